@@ -88,7 +88,7 @@ export function hostFamilies(parts: HostParts, studioAddress: () => string): Ope
       savedTextFamily(downloadsFolder),
       vault,
       recoveryFamily(parts.openedVault, parts.audit),
-      botFamily(data, parts.botFiles, views),
+      botFamily(data, { files: parts.botFiles, assignments: parts.assignments, views }),
       sealedPackageFamily(vault()),
       sharedMemoryFamily(data.database, ownersWindows),
       planFamily(data),

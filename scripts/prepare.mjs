@@ -56,7 +56,7 @@ export async function ensureChromium() {
   console.log("Installing Chromium…");
   const options = { env: { ...process.env, DEBIAN_FRONTEND: "noninteractive" } };
   await run("apt-get", ["update", "-qq"], options);
-  await run("apt-get", ["install", "-y", "-qq", "--no-install-recommends", "chromium"], options);
+  await run("apt-get", ["install", "-y", "-qq", "--no-install-recommends", "chromium", "chromium-headless-shell"], options);
 }
 
 function isOnPath(command) {

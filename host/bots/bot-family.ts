@@ -4,6 +4,7 @@ import { botAssetUrl } from "#common/net/bot-files.ts";
 import { storedMediaUrl } from "#common/net/media-bridge.ts";
 import type { BotOperations } from "#common/operations/bot-operations.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
+import type { SectionAssignments } from "../atlas/assignments/section-assignments.ts";
 import { writeFileAtomically } from "../data/atomic-file.ts";
 import { readOrSetAside } from "../data/kept-record.ts";
 import { bytesOfDataUrl } from "../media/save-attachment.ts";
@@ -21,7 +22,17 @@ type Offered = Pick<
   | "readLocalBotDb" | "writeLocalBotDb" | "botWorkspaceWriteUi"
 >;
 
-export function botFamily({ path, database }: Pick<DataFolder, "path" | "database">, files: BotFiles, views?: Pick<DockedViews, "forgetPartition">, elevenLabs = "https://api.elevenlabs.io"): () => Offered {
+interface BotParts {
+  files: BotFiles;
+  assignments: Pick<SectionAssignments, "removeBot">;
+  views?: Pick<DockedViews, "forgetPartition"> | undefined;
+  elevenLabs?: string;
+}
+
+export function botFamily(
+  { path, database }: Pick<DataFolder, "path" | "database">,
+  { files, assignments, views, elevenLabs = "https://api.elevenlabs.io" }: BotParts,
+): () => Offered {
   const copy = join(path, "bots.json");
 
   const operations: Offered = {
@@ -53,8 +64,7 @@ export function botFamily({ path, database }: Pick<DataFolder, "path" | "databas
       try {
         const deletedFiles = files.purge(botId);
         await views?.forgetPartition(partitionOfBot(botId));
-        // Nobody works on those parts of an app any more.
-        database.run("DELETE FROM section_assignments WHERE bot_id = ?", [botId]);
+        assignments.removeBot(botId);
         return { ok: true, deletedCount: deletedFiles.length, deletedFiles };
       } catch (error) {
         return { ok: false, error: `The bot's files could not be deleted: ${reasonOf(error)}` };

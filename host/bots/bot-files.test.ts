@@ -20,6 +20,7 @@ const { database } = openDatabase(":memory:");
 const picture = Buffer.from("a picture");
 const image = { botId: "bot_a", slotKey: "../talk small", dataUrl: `data:image/png;base64,${picture.toString("base64")}` };
 
+const dismissed: string[] = [];
 let folder: string;
 let operations: ReturnType<ReturnType<typeof botFamily>>;
 let server: Server;
@@ -28,7 +29,7 @@ beforeEach(async () => {
   folder = mkdtempSync(join(tmpdir(), "daravor-bots-"));
   const files = new BotFiles(join(folder, "bots"));
   const views = new DockedViews({ profilesFolder: join(folder, "profiles"), downloadsFolder: folder, extraFlags: [] });
-  operations = botFamily({ path: folder, database }, files, views)();
+  operations = botFamily({ path: folder, database }, { files, views, assignments: { removeBot: (botId) => void dismissed.push(botId) } })();
   server = createServer((request, response) => void files.sendImage(request, response));
   await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
 });
@@ -48,9 +49,8 @@ it("shows the page a stored picture until the bot's files are deleted", async ()
   expect(Buffer.from(await shown.arrayBuffer())).toEqual(picture);
 
   const fileName = saved.url.split("/").at(-1);
-  for (const botId of ["bot_a", "bot_b"]) database.run("INSERT INTO section_assignments VALUES (?, 'shop', ?, 'cart', '{}', 0)", [botId, botId]);
   expect(await operations.purgeBotLocalFiles("bot_a")).toEqual({ ok: true, deletedCount: 1, deletedFiles: [fileName] });
-  expect(database.all("SELECT bot_id FROM section_assignments")).toEqual([{ bot_id: "bot_b" }]);
+  expect(dismissed).toEqual(["bot_a"]);
   expect((await show(shownImageUrl(saved.url))).status).toBe(404);
   expect(await operations.purgeBotLocalFiles("bot_a")).toMatchObject({ ok: true, deletedCount: 0 });
 });
@@ -95,7 +95,7 @@ it("stores pictures only, and shows nothing else", async () => {
 
 it("keeps a recording for players, and has ElevenLabs copy its voice where the owner wants it", async () => {
   const services = await startVoiceServices();
-  const { importOrCloneBotVoice } = botFamily({ path: folder, database }, new BotFiles(join(folder, "bots")), undefined, services.address)();
+  const { importOrCloneBotVoice } = botFamily({ path: folder, database }, { files: new BotFiles(join(folder, "bots")), assignments: { removeBot() {} }, elevenLabs: services.address })();
   const clip = {
     botId: "bot_a", botName: "Ann", fileName: "Ann at home.WAV", dataUrl: `data:audio/wav;base64,${btoa("her voice")}`, emotionTag: "../very happy",
     cloneWithElevenLabs: false, elevenlabsKey: services.key,

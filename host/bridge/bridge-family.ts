@@ -54,7 +54,7 @@ export function bridgeFamily(bridge: Bridge, { remote, tunnel, studioAddress }: 
       bridgeOpenProject: ({ query, instructions = "", remoteBridgeUrl, launchInIde, isOwnIdeOnly }) => outcomeOf(async () => {
         const project = bridge.projects.find(query);
         const projectInfo = project && (await bridge.inspectProject(project.path));
-        if (!projectInfo) throw new Error(`The studio has no project "${query}", or its folder is gone.`);
+        if (!projectInfo) throw new Error(`The studio has no project "${query}", or several of that name, or its folder is gone.`);
         const programs = bridge.listPrograms();
         const isOpen = programs.some(({ isConnected, projectPath }) => isConnected && bridge.projects.isSame(projectPath, project.path));
         const opens = launchInIde && !isOpen ? await openInEditor(project.path, programs.map(({ platform }) => platform), isOwnIdeOnly) : true;

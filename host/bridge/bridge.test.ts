@@ -464,6 +464,9 @@ test("programs of the owner open a project and make an app public, where he has 
   });
   const opened = () => readFileSync(join(folder, "opened"), "utf8");
   await vi.waitFor(() => expect(opened()).not.toBe(""));
+  // Another company's has the same name.
+  studio.registry.save({ projects: [{ id: "other", name: "Tea shop", path: tools, updatedAt: 1 }, { id: "shop", name: "Tea shop", path: shop, updatedAt: 1 }], activeProjectId: "shop" });
+  expect(await bridgeOpenProject({ query: "Tea shop", launchInIde: false })).toMatchObject({ ok: true, projectInfo: { projectPath: shop } });
 
   expect(await bridgeStartAppTunnel("http://localhost:3000/x")).toEqual({ ok: true, url: "https://three-random-words.trycloudflare.com" });
   for (const address of ["http://192.168.1.5:3000", "http://localhost:11434", `http://localhost:${studio.port}`]) {

@@ -2,6 +2,7 @@ import { sep } from "node:path";
 import type { Database } from "node-sqlite3-wasm";
 import { createId } from "#common/ids.ts";
 import { bridgeMessageSchema, ownersWords, stoppedTaskCode, untestedCode, type BridgeMessage, type NewBridgeMessage } from "#common/operations/bridge-operations.ts";
+import { withoutUndefined } from "#common/without-undefined.ts";
 import { inTransaction } from "../data/database.ts";
 import { readJsonRecord } from "../data/read-json-record.ts";
 
@@ -124,7 +125,7 @@ export class MessageStore {
 
   #post(given: NewBridgeMessage, programId?: string): BridgeMessage {
     const known = this.#entries.find(({ message }) => message.id === given.id);
-    const message = { ...usualMessage(), ...known?.message, ...withoutGaps(given) };
+    const message = { ...usualMessage(), ...known?.message, ...withoutUndefined(given) };
     const isOpen = message.status !== "verified";
     if (known) this.#save(known, { ...known.standing, isDue: known.standing.isDue === true && isOpen, change: this.#change + 1 }, message);
     else this.#add(message, { isDue: isFromStudio(message) && isOpen, ...(programId && { programId }) });
@@ -147,7 +148,7 @@ export class MessageStore {
       return this.report({ ...given, type: "chat", code: stoppedTaskCode, content: given.content || "It is done." }, { programId, connection });
     }
     const task = given.inReplyToId ?? (isAnswer && due.length === 1 ? due[0]?.message.id : undefined);
-    const message: BridgeMessage = { ...usualMessage(), ...withoutGaps(given), ...(task && { inReplyToId: task }) };
+    const message: BridgeMessage = { ...usualMessage(), ...withoutUndefined(given), ...(task && { inReplyToId: task }) };
     const answered = isAnswer ? (task ? ofProgram.filter((entry) => entry.message.id === task) : due) : [];
     this.#store(() => {
       this.#add(message, { programId });
@@ -332,9 +333,4 @@ function usualMessage(): BridgeMessage {
     id: createId("br"), timestamp: Date.now(), sender: "daravor", type: "bug_report", title: "Bug Report", content: "", url: "",
     consoleErrors: [], status: "open",
   };
-}
-
-/** What is undefined says nothing, and takes nothing away. */
-function withoutGaps<Fields extends object>(fields: Fields): { [Name in keyof Fields]: Exclude<Fields[Name], undefined> } {
-  return Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined)) as never;
 }

@@ -7,7 +7,7 @@ import { BrowserPages, type Popup } from "./browser-pages.ts";
 import type { BrowserOptions, BrowserProcess } from "./browser-process.ts";
 import type { HideSecrets } from "./cover-secrets.ts";
 import { Downloads } from "./downloads.ts";
-import { keepProfileDiscreet } from "./profile-preferences.ts";
+import { setPreferences } from "./profile-preferences.ts";
 import { SessionCookies } from "./session-cookies.ts";
 import { startBrowser } from "./start-browser.ts";
 
@@ -36,7 +36,7 @@ export class ProfileBrowser {
   /** Rejects with a reason for the owner. */
   static async start(options: ProfileBrowserOptions): Promise<ProfileBrowser> {
     await mkdir(options.profileFolder, { recursive: true, mode: 0o700 });
-    await keepProfileDiscreet(options.profileFolder, options);
+    await setPreferences(options.profileFolder, options);
     const browser = new ProfileBrowser(await startBrowser(options), options);
     await browser.#prepare(options);
     return browser;

@@ -10,19 +10,22 @@ const never = 2;
 const callsNobodyAhead = { net: { network_prediction_options: never } };
 /** The browser writes down in the clear what is typed into forms, and it may be a key or a one-time code. */
 const remembersNoForms = { autofill: { profile_enabled: false, credit_card_enabled: false } };
+const asLeft = 1;
+/** Else the owner is signed out of most sites as soon as the last page closes, and a reload of the studio closes all. */
+const keepsSessionCookies = { session: { restore_on_startup: asLeft } };
 
 /** To be called before its browser starts. */
-export async function keepProfileDiscreet(profileFolder: string, { isHeaded = false }: { isHeaded?: boolean | undefined }): Promise<void> {
+export async function setPreferences(profileFolder: string, { isHeaded = false }: { isHeaded?: boolean | undefined }): Promise<void> {
   const folder = join(profileFolder, "Default");
   const path = join(folder, "Preferences");
   const preferences = await readPreferences(path);
   // In his own windows, the owner may want to be helped with forms.
-  const wanted: Preferences = { ...callsNobodyAhead, ...(isHeaded ? {} : remembersNoForms) };
+  const wanted: Preferences = { ...callsNobodyAhead, ...keepsSessionCookies, ...(isHeaded ? {} : remembersNoForms) };
   const changed = Object.entries(wanted).map(([name, settings]) => [name, { ...preferences[name], ...settings }]);
-  const discreet = { ...preferences, ...Object.fromEntries(changed) as Preferences };
-  if (isDeepStrictEqual(discreet, preferences)) return;
+  const complete = { ...preferences, ...Object.fromEntries(changed) as Preferences };
+  if (isDeepStrictEqual(complete, preferences)) return;
   await mkdir(folder, { recursive: true, mode: 0o700 });
-  writeFileAtomically(path, JSON.stringify(discreet), 0o600);
+  writeFileAtomically(path, JSON.stringify(complete), 0o600);
 }
 
 async function readPreferences(path: string): Promise<Preferences> {

@@ -13,6 +13,8 @@ const patienceMs = 8000;
 export async function startBrowser(options: BrowserOptions): Promise<BrowserProcess> {
   const deadline = performance.now() + patienceMs;
   for (let isLastTry = false; ; isLastTry = performance.now() > deadline) {
+    // It would open the pages of the last time again, beside those that the studio opens.
+    await rm(join(options.profileFolder, "Default", "Sessions"), { recursive: true, force: true });
     const process = new BrowserProcess(options);
     const hasStarted = await process.expectAnswer(process.browser.send("Browser.getVersion")).then(() => true, passOverEnd);
     if (hasStarted) return process;

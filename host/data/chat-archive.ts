@@ -2,6 +2,7 @@ import type { Database } from "node-sqlite3-wasm";
 import type {
   ArchivedChatChange, ArchivedListEntry, ArchivedSession, MissedMessages, SavedChatOperations, SavedNote, UnknownChat,
 } from "#common/operations/chat-archive-operations.ts";
+import { withoutNulls } from "#common/stored/without-nulls.ts";
 import { inTransaction } from "./database.ts";
 import { readJsonRecord } from "./read-json-record.ts";
 
@@ -106,9 +107,8 @@ function saveChange(database: Database, change: ArchivedChatChange): UnknownChat
     return { id, isRemoved: database.get("SELECT id FROM removed_chats WHERE id = ?", [id]) !== null };
   }
   if (!stored) database.run("DELETE FROM removed_chats WHERE id = ?", [id]);
-  const all = Object.entries({ ...readJsonRecord(stored?.chat), ...fields });
-  const chat = Object.fromEntries(all.filter(([, value]) => value !== null));
-  database.run(saveChat, [id, Number(chat["updatedAt"] ?? 0), JSON.stringify(chat)]);
+  const chat = withoutNulls({ ...readJsonRecord(stored?.chat), ...fields });
+  database.run(saveChat, [id, Number(chat.updatedAt ?? 0), JSON.stringify(chat)]);
   for (const message of messages) database.run(saveMessage, [id, message.id, JSON.stringify(message)]);
   for (const messageId of removedMessageIds) database.run(removeMessage, [id, messageId]);
   if (messageOrder) orderMessages(database, id, messageOrder);

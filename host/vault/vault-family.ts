@@ -4,7 +4,7 @@ import { mayGetSecret } from "#common/net/public-site.ts";
 import type { AuditEvent } from "#common/operations/recovery-operations.ts";
 import type { BlindFill, VaultEntry, VaultOperations } from "#common/operations/vault-operations.ts";
 import { resolveCompanyWorkspaceIdentity } from "#common/projects/company-identity.ts";
-import { findEntryToChange, findRequestedEntry } from "#common/vault/entry-choice.ts";
+import { findEntryToChange, findRequestedEntry, requestedEntries } from "#common/vault/entry-choice.ts";
 import { changedEntry, type StoredEntry } from "#common/vault/stored-entry.ts";
 import { outcomeOf } from "../operations/outcome-of.ts";
 import type { DataFolder } from "../data/data-folder.ts";
@@ -115,11 +115,14 @@ export function openVault(
     vaultInjectSecretToEnv: ({ projectPath, vaultQuery, envKey }) => outcomeOf(async () => {
       const folder = projects.folderOf(projectPath);
       const project = projects.hub().projects.find(({ path }) => realPathOf(path) === folder);
-      const found = findRequestedEntry(store.entries(), {
+      const meant = requestedEntries(store.entries(), {
         query: vaultQuery,
         activeCompanyName: String(project?.["companyName"] || project?.name),
         excludeEntryTypes: ["login"],
       });
+      const [found] = meant;
+      const names = new Set(meant.map(({ entry }) => entry.siteName));
+      if (names.size > 1) throw new Error(`"${vaultQuery}" can be several keys. Name one: ${[...names].join(", ")}.`);
       const secret = found && (await openSecret(found));
       if (!secret) throw new Error(`The vault holds no key "${vaultQuery}" for this project.`);
       const envFile = await writeEnvVariable(folder, envKey, secret);

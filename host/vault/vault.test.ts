@@ -129,10 +129,13 @@ test("a key goes into the project of its own company", async () => {
   expect(await inject("Stripe", path)).toMatchObject({ ok: false, error: expect.stringContaining("not the folder of a project") });
   expect(await inject("Stripe")).toEqual({ ok: true, envFile: ".env" });
   expect(readFileSync(join(folder, ".env"), "utf8")).toBe("KEY='sk_1'\n");
+  for (const siteName of ["Maps live", "Maps test"]) await vault.vaultSave({ ...login, siteName, url: "", entryType: "api_key", password: siteName });
+  expect(await inject("Maps")).toMatchObject({ ok: false, error: expect.stringMatching(/Name one: Maps (?:live|test), Maps/) });
+  expect(await inject("Maps test")).toMatchObject({ ok: true });
 
   const saved = await vault.vaultList();
   const id = saved.find(({ siteName }) => siteName === "GitHub")?.id ?? "";
-  expect(await vault.vaultDelete({ id })).toHaveLength(2);
+  expect(await vault.vaultDelete({ id })).toHaveLength(4);
   expect(await vault.vaultGetCredentials({ query: "GitHub", ...acme })).toBeNull();
 });
 

@@ -112,11 +112,17 @@ afterAll(async () => {
   rmSync(folder, { recursive: true, force: true });
 });
 
-test("a sign-in lasts over a restart in its own partition alone", async () => {
-  await open("/sign-in", "persist:acct_ada");
+test("a sign-in outlasts the last page and a restart, in its own partition alone", async () => {
+  const first = await open("/sign-in", "persist:acct_ada");
+  await first.window.event("did-stop-loading");
+  await first.operations.nativeReleaseDetachedWebview(first.webContentsId);
+  await first.window.event("destroyed");
+  // The browser forgets a moment later.
+  await sleep(500);
   const { window } = await open("/who", "persist:acct_ada");
   await window.event("did-navigate");
   await views.close();
+  requests.length = 0;
   // What a crash leaves behind on a machine that has got another name since.
   symlinkSync("old-name-99999999", join(folder, "profiles/acct_ada/SingletonLock"));
   views = startViews();
@@ -128,6 +134,7 @@ test("a sign-in lasts over a restart in its own partition alone", async () => {
   const partitions = ["persist:acct_ada", "persist:acct_bob", "guest"];
   const known = ["session=of-the-owner", "nobody", "nobody"].map((result) => ({ ok: true, result }));
   expect(await Promise.all(partitions.map(whoIn))).toEqual(known);
+  expect(requests.filter((url) => url === "/who")).toHaveLength(3);
 }, 60_000);
 
 test("a new view can be sent elsewhere at once, and tells when its browser has crashed", async () => {

@@ -200,6 +200,8 @@ it("a second bot gets a folder of its own while the first one's section is unfin
   await drop("Bob", "Cart");
   expect(assignments.list(project).map(({ botName, sectionTitle }) => [botName, sectionTitle])).toEqual([["Bob", "Cart"], ["Bob", "Products"]]);
   await expect(assignments.assign(project, { botId: "b", botName: "b", section: { sectionId: "../etc" } })).rejects.toThrow("no section");
+  assignments.removeBot("Bob");
+  expect(assignments.list(project)).toEqual([]);
 });
 
 it("one section goes back to an older state, and every other file stays byte for byte", async () => {

@@ -25,13 +25,16 @@ export function startPlans(): () => void {
   return () => stops.forEach((stop) => stop());
 }
 
-/** What the owner says in a chat is about the plan that was made there. */
+/** What the owner says in a chat is about the plan that was made there, or else about one of its project: a company may have several. */
 function turnToPlanOfChat(sessionId: string): void {
   const { plans, activePlanId, isUnlockedForNewPlan } = getPlansWorkspaceSnapshot();
-  const own = plans.filter((plan) => plan.sessionId === sessionId && isOpenPlan(plan));
-  const [newest] = own;
-  if (isUnlockedForNewPlan || !newest || own.some(({ planId }) => planId === activePlanId)) return;
-  selectPlan(newest.planId);
+  const open = plans.filter(isOpenPlan);
+  const own = open.filter((plan) => plan.sessionId === sessionId);
+  const path = projectOnScreen()?.path;
+  const meant = own.length > 0 ? own : open.filter(({ projectPath }) => path && projectPath === path);
+  const [newest] = meant;
+  if (isUnlockedForNewPlan || !newest || meant.some(({ planId }) => planId === activePlanId)) return;
+  selectPlan(newest.planId, undefined, newest.companyEntityId);
   // For the next request to the model.
   void fetchPlanArtifact(newest.planId, newest.companyEntityId);
 }

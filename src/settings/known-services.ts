@@ -1,12 +1,13 @@
 import { getDomainWithoutSuffix } from "tldts";
 import { mailAddress } from "#common/text/mail-address.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
-import { intuitDomain, jobberDomain } from "./business-sites.ts";
+import { clientCompanyDomain, intuitDomain, jobberDomain } from "./business-sites.ts";
 
 /** The names by which prompts call web services, and where those are found. */
 const services = [
   [phrasePattern("jobber"), jobberDomain],
-  [phrasePattern("quickbooks", "intuit", "qbo"), intuitDomain],
+  [phrasePattern("quick ?books?", "intuit", "qbo"), intuitDomain],
+  [phrasePattern("lindbrook"), clientCompanyDomain],
   [phrasePattern("gmail", "google (?:workspace|drive|docs|sheets|calendar|cloud|maps|ads|analytics)"), "google.com"],
   [phrasePattern("youtube"), "youtube.com"],
   [phrasePattern("facebook"), "facebook.com"],

@@ -1,11 +1,9 @@
 import { hostOf, parseWebAddress } from "#common/net/address.ts";
-import { isPrivateHost } from "#common/net/private-address.ts";
+import { isNamedAtHome, isPrivateHost } from "#common/net/private-address.ts";
 import type { ProviderId } from "./app-settings.ts";
 import { ProviderCatalog } from "./provider-catalog.ts";
 
 const singleCall = /\/(?:chat\/completions|completions|messages|models(?:\/[^/]+)?|responses|api\/(?:chat|generate|tags))$/i;
-/** No such name is given to a server outside. */
-const nameAtHome = /\.(?:home|home\.arpa|internal|lan)$/;
 const onlyHost = /^https?:\/\/[^/]+$/i;
 
 /** Where a provider is asked, without a slash at its end. People paste the address of a single call, or leave out its beginning or its version. */
@@ -26,6 +24,6 @@ function withProtocol(address: string): string {
   if (/^https?:/i.test(address)) return address;
   const parsed = parseWebAddress(address);
   const host = parsed ? hostOf(parsed) : "";
-  const isOutside = host.includes(".") && !isPrivateHost(host) && !nameAtHome.test(host);
+  const isOutside = host.includes(".") && !isPrivateHost(host) && !isNamedAtHome(host);
   return `${isOutside ? "https" : "http"}://${address}`;
 }

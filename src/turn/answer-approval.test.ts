@@ -3,6 +3,7 @@ import "fake-indexeddb/auto";
 import { expect, it, vi } from "vitest";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { upsertPlanArtifact } from "#plans/store/changes/save-plan.ts";
+import { describeWaitingPlans } from "#plans/store/plan-prompt.ts";
 import { onWindowEvent } from "#platform/windows/window-events.ts";
 import { answerPlanGate } from "./answer-approval.ts";
 
@@ -26,5 +27,16 @@ it("takes a plain yes beneath a waiting plan for its approval", async () => {
   await upsertPlanArtifact({ planId: "shop", sessionId: "other", markdown: "# Delete the shop\n\n- [ ] Run the migration" });
   vi.spyOn(Date, "now").mockReturnValue(Date.now() + 5000);
   expect(await answerPlanGate("other", "Looks good, build it")).toBe(true);
+
+  await upsertPlanArtifact({ planId: "tea", sessionId: "other", markdown: "# Tea bar\n\n- [ ] Run the migration", createNewSeparatePlan: true });
+  vi.spyOn(Date, "now").mockReturnValue(Date.now() + 5000);
+  chatStore.appendMessages("other", { ...reply, id: "c", content: "About a day." });
+  expect([await answerPlanGate("other", "Approve it"), await answerPlanGate("other", "OK, approve the plan")]).toEqual([false, true]);
+  await upsertPlanArtifact({ planId: "barn", sessionId: "other", markdown: "# Barn\n\n- [ ] Run the migration", createNewSeparatePlan: true });
+  await upsertPlanArtifact({ planId: "yard", sessionId: "other", markdown: "# Yard plan\n\n- [ ] Run the migration", createNewSeparatePlan: true });
+  vi.spyOn(Date, "now").mockReturnValue(Date.now() + 5000);
+  expect(describeWaitingPlans("other")).toMatch(/2 PLANS WAIT.*"Barn"/);
+  expect([await answerPlanGate("other", "Approve the plan"), await answerPlanGate("other", "Approve the barn plan")]).toEqual([false, true]);
+  expect(approved.slice(2)).toEqual(["tea", "barn"]);
   end();
 });

@@ -1,8 +1,12 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { readApprovalAnswer } from "#common/guards/approvals/approval-answer.ts";
+import type { PlanSummary } from "#common/plans/plan-record.ts";
+import { wordsIn } from "#common/text/words-in.ts";
 import { getTaskAtWork } from "#conversation/limits/task-facts.ts";
 import { approvedScope, isBuildApprovalPhrase } from "#conversation/intent/build-approval.ts";
 import { messagesIn } from "#conversation/session/chat-store.ts";
+import { planKeyText } from "#plans/store/plan-key.ts";
+import { isOpenPlan } from "#plans/store/plan-store.ts";
 import { asksOwner } from "./answers-question.ts";
 import { approvePlan } from "./execute-approved-plan.ts";
 import { isOtherWindowsStep } from "./share-approvals.ts";
@@ -26,14 +30,24 @@ export function answerApproval(sessionId: string, text: string): boolean {
   return true;
 }
 
-/** A yes right beneath a plan that waits means its button. False when the owner says something else, or it isn't clear to what. */
+const namesPlan = /\b(?:plan|blueprint)\b/i;
+/** Whoever speaks of "the plan" after more than these may mean another one. */
+const newestMessages = 9;
+
+/**
+ * A yes right beneath a plan that waits means its button, and so does one that speaks of the plan, further down. False when the owner says
+ * something else, or it isn't clear to what.
+ */
 export async function answerPlanGate(sessionId: string, text: string): Promise<boolean> {
-  const cards = messagesIn(sessionId).at(-1)?.planArtifacts ?? [];
-  const [plan, other] = cards.filter(({ requiresApproval }) => requiresApproval);
+  const messages = messagesIn(sessionId).slice(namesPlan.test(text) ? -newestMessages : -1);
+  const cards = messages.flatMap(({ planArtifacts = [] }) => planArtifacts).filter((card) => card.requiresApproval && isOpenPlan(card));
+  const waiting = new Map(cards.map((card) => [planKeyText(card), card]));
   // What the studio sends for an inspected app isn't about the plan.
   const saysBuild = isBuildApprovalPhrase(text) && !approvedScope.test(text);
-  // The plan's title is the model's: no word of it may count as a yes.
-  const isApproved = saysBuild || readApprovalAnswer(text, 'Approve "start plan · begin · execute · go"') === true;
-  if (!plan || other || !isApproved || Date.now() - plan.updatedAt < glanceMs) return false;
+  // The plan's title is the model's: its words may name the plan, but none may count as a yes.
+  const isMeant = ({ title }: PlanSummary) =>
+    saysBuild || readApprovalAnswer(text, `Approve "start plan ${wordsIn(title).join(" ")} · begin · execute · go"`) === true;
+  const [plan, other] = [...waiting.values()].filter(isMeant);
+  if (!plan || other || Date.now() - plan.updatedAt < glanceMs) return false;
   return (await approvePlan(plan)).ok;
 }

@@ -22,6 +22,13 @@ export function answersApproval(text: string): boolean {
   return pendingApproval !== null && readApprovalAnswer(text, pendingApproval.description) !== null;
 }
 
+/** "OK, cancel it" beside a card that asks whether to cancel the table. "Cancel it" alone may be meant for the task. */
+export function agreesToCard(text: string): boolean {
+  const { pendingApproval } = dockedBrowserAgent.getState();
+  const [before = ""] = text.split(/\b(?:abort|cancel|halt|kill|quit|stop)\b/i, 1);
+  return pendingApproval !== null && [before, text].every((words) => readApprovalAnswer(words, pendingApproval.description) === true);
+}
+
 /** Whether they would answer a card that has come up since he began to speak: they were meant for something else. */
 export function answersUnseenApproval(text: string, begunAt: number): boolean {
   const { pendingApproval } = dockedBrowserAgent.getState();
@@ -30,7 +37,7 @@ export function answersUnseenApproval(text: string, begunAt: number): boolean {
 
 /** Whether so few words would answer what the owner is asked at the moment. "Stop" never has to wait for that. */
 export function answersOpenQuestion(sessionId: string, text: string): boolean {
-  if (isStopCommand(text)) return false;
+  if (isStopCommand(text) && !agreesToCard(text)) return false;
   if (answersApproval(text)) return true;
   const last = messagesIn(sessionId).at(-1);
   return last !== undefined && asksOwner(last) && (isAgreement(text) || wordsIn(text).length <= mostWords);

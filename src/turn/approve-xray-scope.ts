@@ -1,4 +1,5 @@
 import { companyIdentityOf } from "#common/projects/company-identity.ts";
+import { counted } from "#common/text/counted.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { withAttachedContext } from "#conversation/reply/pill-block.ts";
@@ -36,7 +37,7 @@ export async function approveXRayScope(approval: XRayScopeApproval): Promise<voi
   const scope = describeScope(approval, hasSpecification ? specificationFile : "");
   noteOutsideWords(sessionId, approval.targetUrlOrPath, scope);
   await sendChatMessage(withAttachedContext(ownersWords, scope), undefined, {
-    sessionId, ownersWords, compactDisplayLabel: `✅ Approved: build ${countOf(approval)} of ${oneLine(approval.targetLabel)}`,
+    sessionId, ownersWords, compactDisplayLabel: `✅ Approved: build ${counted(approval.selectedFeatures.length, "feature")} of ${oneLine(approval.targetLabel)}`,
   });
 }
 
@@ -126,8 +127,4 @@ function describeScope({ targetUrlOrPath, selectedFeatures }: XRayScopeApproval,
     ...selectedFeatures.map(({ label, description }, index) => `${index + 1}. ${label} (${description})`),
     specificationFile && `What is known of the app stands in ${specificationFile}.`,
   ].filter(Boolean).map((line) => escapeOutsideText(oneLine(line))).join("\n");
-}
-
-function countOf({ selectedFeatures }: XRayScopeApproval): string {
-  return selectedFeatures.length === 1 ? "1 feature" : `${selectedFeatures.length} features`;
 }

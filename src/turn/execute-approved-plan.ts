@@ -1,7 +1,6 @@
 import { dockedBrowserAgent as agent } from "#agent/browser/core/docked-browser-agent.ts";
 import { directZerudoravozTask } from "#agent/ide-bridge/bridge-methods.ts";
 import { programForTask } from "#agent/ide-bridge/bridge-programs.ts";
-import { projectInFolder } from "#agent/ide-bridge/bridge-state.ts";
 import type { PlanKey, PlanSummary } from "#common/plans/plan-record.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { setExecutionMode } from "#conversation/limits/execution-mode.ts";
@@ -16,6 +15,7 @@ import { findWaitingPlan, workOnPlan } from "#plans/store/plan-store.ts";
 import type { PlanChangeResult } from "#plans/store/plan-types.ts";
 import { observable, type Observable } from "#platform/state/observable.ts";
 import { sendWindowEvent, type PlanApproval } from "#platform/windows/window-events.ts";
+import { projectInFolder } from "#projects/hub/project-in-folder.ts";
 import { sendChatMessage } from "./send-chat-message.ts";
 
 const longestPlan = 24_000;
@@ -50,7 +50,7 @@ export async function letProgramBuildPlan({ planId, companyEntityId, version }: 
     `\n--- APPROVED BLUEPRINT (v${plan.version}) ---\n${firstCharacters(head.markdown, longestPlan)}`,
     head.markdown.length > longestPlan && `The plan goes on in .daravor/plans/${plan.planId}.md.`,
   ];
-  await directZerudoravozTask(agent, `Approved Blueprint v${plan.version}: ${plan.title}`, task.filter(Boolean).join("\n"), "", project);
+  await directZerudoravozTask(agent, `Approved Blueprint v${plan.version}: ${plan.title}`, task.filter(Boolean).join("\n"), { project });
   sendWindowEvent("daravor-execute-approved-plan", { planId: plan.planId, companyEntityId: plan.companyEntityId, dispatchedToZerudoravoz: true });
   return approved;
 }

@@ -15,6 +15,7 @@ import { runChatTurn } from "./run-chat-turn.ts";
 import { startTurns } from "./start-turns.ts";
 import { haltTurn } from "./stop/halt-turn.ts";
 import { stopAllActivity } from "./stop/stop-all-activity.ts";
+import { getRunningTurn } from "./turn-slot.ts";
 import { turnState } from "./turn-state.ts";
 import "./take-prompt.ts";
 
@@ -63,7 +64,7 @@ it.each(["Cancel it", "Stop running the old script every night"])("takes %j for 
   expect(streamChatCompletion).toHaveBeenCalledOnce();
 });
 
-it.each(["OK, I'm signed in", "hey vyra i entered the code", "captcha done"])("takes the browser back when the owner says %j", async (prompt) => {
+it.each(["OK, I'm signed in", "hey vyra i entered the code", "captcha done", "I approved it on my phone"])("takes the browser back when the owner says %j", async (prompt) => {
   const work = workUntilStopped();
   await vi.waitFor(() => expect(streamChatCompletion).toHaveBeenCalled());
   const stage = () => humanControlHandoff.getSnapshot().stage;
@@ -157,7 +158,7 @@ it("asks a quick model whether a prompt that waits corrects the work before it",
   vi.mocked(quickModel).mockReturnValue(async ({ userPrompt }) => {
     // It is also asked what kind of task a prompt is.
     if (userPrompt.startsWith("The task at work")) asked.push(userPrompt);
-    return JSON.stringify({ now: userPrompt.includes("ohne Zucker") });
+    return JSON.stringify({ now: /ohne Zucker|It asks whether it may do this: "Send a mail"/.test(userPrompt) });
   });
   onTestFinished(() => void vi.mocked(quickModel).mockReset());
   const work = workUntilStopped();
@@ -166,6 +167,12 @@ it("asks a quick model whether a prompt that waits corrects the work before it",
   await vi.waitFor(() => expect(asked).toEqual(['The task at work: "Write to Ana"\n\nHis message: "Then pay the rent"']));
   await Promise.all([runChatTurn("Ach, bitte ohne Zucker"), work, later]);
   expect(saidHere()).toEqual(["Write to Ana", "Stopped.", "Ach, bitte ohne Zucker", "Sorry.", "Then pay the rent", "Sorry."]);
+
+  const next = workUntilStopped();
+  await vi.waitFor(() => expect(getRunningTurn()).not.toBeNull());
+  const isSent = dockedBrowserAgent.requestMandatoryApproval({ tool: "send_email" }, "Send a mail", getRunningTurn()?.signal ?? AbortSignal.abort(), { isAboutPage: false });
+  await Promise.all([runChatTurn("Yes, send the letter"), next]);
+  expect(await isSent).toBe(false);
 });
 
 it("lets a correction go before what waits in another chat, and a stop gives that back in its own", async () => {
@@ -190,6 +197,25 @@ it("lets a correction go before what waits in another chat, and a stop gives tha
   expect(composerDraft.getState().text).toBe("");
   chatStore.setActiveSession("other");
   expect(takeDraft().text).toBe("Pay the tax");
+});
+
+it("takes \"OK, cancel it\" for an answer where a card or a chat has asked whether to cancel something", async () => {
+  const work = workUntilStopped();
+  await vi.waitFor(() => expect(streamChatCompletion).toHaveBeenCalledOnce());
+  const isCancelled = dockedBrowserAgent.requestMandatoryApproval({ tool: "click" }, 'Click element "Cancel table" on Luigi', new AbortController().signal, { isAboutPage: false });
+  const clock = vi.spyOn(Date, "now").mockReturnValue(Date.now() + 5000);
+  await runChatTurn("OK, cancel it");
+  expect(await isCancelled).toBe(true);
+  clock.mockRestore();
+
+  chatStore.updateSessions((chats) => [...chats, { ...chat, id: "other" }]);
+  chatStore.appendMessages("other", { id: "q", role: "assistant", content: "Shall I cancel the flight as well?", timestamp: 0 });
+  const answer = runChatTurn("Yes, cancel it", [], { sessionId: "other" });
+  await vi.waitFor(() => expect(turnState.getState().waitingPrompts).toHaveLength(1));
+  expect(saidHere()).not.toContain("Stopped.");
+  await runChatTurn("No, the other Ana");
+  await Promise.all([work, answer]);
+  expect(messagesIn("other").at(-2)?.content).toBe("Yes, cancel it");
 });
 
 it("takes a yes for no question that came after it", async () => {

@@ -55,6 +55,11 @@ export class SectionAssignments {
     this.#parts.database.run("DELETE FROM section_assignments WHERE project = ? AND id = ?", [project, id]);
   }
 
+  /** A bot that is gone works on nothing any more. */
+  removeBot(botId: string): void {
+    this.#parts.database.run("DELETE FROM section_assignments WHERE bot_id = ?", [botId]);
+  }
+
   /** Without one the bot works in the project's own folder, as it would alone. */
   async #provideWorktree(project: string, place: { botId: string; botName: string; sectionId: string; sectionRoute: string }) {
     try {

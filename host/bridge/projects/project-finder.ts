@@ -34,14 +34,16 @@ export class ProjectFinder {
     return first.startsWith(second) || second.startsWith(first);
   }
 
-  /** By its folder, whole name or a part of the name that only one has. */
+  /** By its folder, whole name or a part of the name that only one has. Two companies may both have a "Website": then the one at work is meant, or none. */
   find(query: string): StoredProject | undefined {
-    const { projects } = this.#registry.hub();
+    const { projects, activeProjectId } = this.#registry.hub();
     const folder = realPathOf(query);
     const name = query.trim().toLowerCase();
     const byPath = projects.find(({ path }) => path === query || (folder !== null && realPathOf(path) === folder));
+    const called = projects.filter((project) => project.name.toLowerCase() === name);
+    if (byPath || called.length > 1) return byPath ?? called.find(({ id }) => id === activeProjectId);
     const parts = projects.filter((project) => name && project.name.toLowerCase().includes(name));
-    return byPath ?? projects.find((project) => project.name.toLowerCase() === name) ?? (parts.length === 1 ? parts[0] : undefined);
+    return called[0] ?? (parts.length === 1 ? parts[0] : undefined);
   }
 
   /** Null for a folder that belongs to no project of the studio: it isn't read. */

@@ -13,7 +13,7 @@ export async function consultWebAiArchitectFollowUp(agent: DockedBrowserAgent, r
   const question = request.question.trim();
   if (!question) return { ok: false, error: "Follow-up question cannot be empty." };
   const companyEntityId = request.companyEntityId || agent.getWorkspacePartitionForActiveCompany().companyEntityId;
-  const open = getOpenWebAiTabInfo(agent, providerHint, companyEntityId);
+  const open = getOpenWebAiTabInfo(agent, providerHint, companyEntityId, sessionId);
   const wanted = findProvider(providerHint, "");
   // Another one knows nothing of what the question is about.
   const tab = open.open && (!providerHint || open.provider === wanted) ? open : undefined;

@@ -4,6 +4,7 @@ import { watchConsultResponseStream, type ConsultWatchResult } from "./answer/wa
 import { awaitChat, awaitOwner, showToOwner } from "./chat/await-chat.ts";
 import { detectBlockedWebAiTab } from "./chat/blocked-tab.ts";
 import type { LatestAnswer } from "./chat/chat-page.ts";
+import { chatOfTalk } from "./chat/consulted-tabs.ts";
 import { runInChat, type ChatTab } from "./chat/chat-tab.ts";
 import { conversationIn, isNewConversation } from "./chat/open-chats.ts";
 import { insertAndSubmitConsultPrompt } from "./chat/put-question.ts";
@@ -32,7 +33,9 @@ export async function askChat(consultation: Consultation, chat: ChatTab, onText:
   const onStatus = (status: string) => void (isAgents && showStatus(agent, status));
   await openForQuestion(consultation, chat);
   const baseline = await readBaseline(chat, signal);
-  const isKnown = options.sendsContextOnce && conversationIn(chat.page.getURL()) !== "";
+  const url = chat.page.getURL();
+  const isOnTopic = ["", options.sessionId].includes(chatOfTalk({ tabId: chat.id, url }));
+  const isKnown = options.sendsContextOnce && conversationIn(url) !== "" && isOnTopic;
   const prompt = buildConsultPrompt(isKnown ? { question: request.question } : { ...request, files });
   const isSent = await insertAndSubmitConsultPrompt(chat, { prompt, signal, onStatus });
   if (!isSent) throw new Error("The page did not take the question.");

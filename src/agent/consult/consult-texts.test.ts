@@ -63,6 +63,7 @@ it.each([
   ["You've hit your limit · resets 3pm", "https://claude.ai/new", "usage_limit"],
   ["You've reached your limit for GPT-5. Responses will use another model.", "https://chatgpt.com/", undefined],
   ["Hello", "https://chat.deepseek.com/sign_in", "signed_out"],
+  ["Hello", "https://auth.openai.com/authorize?client=1", "signed_out"],
   ["You have reached the end of the list", "https://claude.ai/new", undefined],
   ["Sign in to continue", "https://chatgpt.com/", "signed_out"],
   [`${"An old answer. ".repeat(90)} Sign in to continue`, "https://chatgpt.com/", undefined],

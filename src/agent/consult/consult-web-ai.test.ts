@@ -5,7 +5,9 @@ import { setPinnedPrompt } from "#conversation/session/session-prompts.ts";
 import { runArchitectReview } from "#plans/reviews/run-architect-review.ts";
 import { allReviews } from "#plans/reviews/records/review-state.ts";
 import { consultWebAiArchitectFollowUp } from "./architect-follow-up.ts";
+import { noteTalk } from "./chat/consulted-tabs.ts";
 import { explainUnknownChat, findProvider } from "./chat/find-provider.ts";
+import { findOpenChats } from "./chat/open-chats.ts";
 import { executeConsultWebAi } from "./consult-web-ai.ts";
 
 vi.mock("#plans/reviews/run-architect-review.ts");
@@ -47,6 +49,15 @@ it("asks the AI that the owner has open, where nobody names one", async () => {
   agent.addTab({ url: "https://claude.ai/new", title: "Claude" });
   agent.addTab({ url: "https://shop.test/", title: "Shop" });
   expect(await executeConsultWebAi(agent, { question: "Is it polite?" })).toContain("Claude has not answered");
+});
+
+it("goes on in the conversation that the chat has begun, and not in another chat's", async () => {
+  const agent = createDockedBrowserAgent();
+  const [own, teas] = ["11111111", "22222222"].map((id) => agent.addTab({ url: `https://chatgpt.com/c/${id}` }));
+  const shop = agent.addTab({ url: "https://shop.test/" });
+  if (teas) noteTalk(teas.id, teas.url, "tea");
+  const wanted = (sessionId: string) => findOpenChats(agent, undefined, sessionId).map(({ tabId }) => tabId);
+  expect([wanted("tea")[0], wanted("bakery")[0], shop.id]).toEqual([teas?.id, own?.id, agent.activeTabId]);
 });
 
 it.each([["claude", "claude"], ["gemini", "gemini"], [undefined, "gemini"]])("puts a question about the review of %s to %s, while Gemini is open", async (providerHint, provider) => {

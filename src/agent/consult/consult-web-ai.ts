@@ -12,8 +12,9 @@ import { webAiProviders, type WebAiProviderId } from "#settings/web-ai-providers
 import { failOverToArchitectApi } from "./ask-api-instead.ts";
 import { askChat, shortestAnswerMs } from "./ask-chat.ts";
 import { leaveChat, takeChat } from "./chat/chat-tab.ts";
+import { noteTalk } from "./chat/consulted-tabs.ts";
 import { chatNamedIn, findProvider, isProviderNamed } from "./chat/find-provider.ts";
-import { getOpenWebAiTabInfo } from "./chat/open-chats.ts";
+import { findOpenChats } from "./chat/open-chats.ts";
 import { formatConsultAnswerInline } from "./consult-answer.ts";
 import type { ConsultOptions, ConsultOutcome, ConsultRequest } from "./consult-types.ts";
 import { projectFolderOf, readFilesFor, saveAnswer, showStatus, type ConsultAnswer, type Consultation } from "./consultation.ts";
@@ -47,9 +48,10 @@ export async function consultWebAi(agent: DockedBrowserAgent, request: ConsultRe
   const isAgents = !options.disableSurgicalFailover && !options.keepsNoReview;
   // A model may leave out whom the owner wants to hear.
   const named = request.siteName || (isAgents ? chatNamedIn(getOwnersTask(options.sessionId ?? "")) : "");
-  // He is signed in to the one that he keeps open, and perhaps to no other.
-  const open = getOpenWebAiTabInfo(agent, "", options.companyEntityId);
-  const provider = !named && open.open ? open.provider : findProvider(named, agent.currentUrl);
+  // He is signed in to the one that he keeps open, and perhaps to no other. "It" is the one that he looks at, else the one that this chat has asked.
+  const chats = findOpenChats(agent, options.companyEntityId, options.sessionId);
+  const open = chats.find(({ tabId }) => tabId === agent.activeTabId) ?? chats[0];
+  const provider = !named && open ? open.provider : findProvider(named, agent.currentUrl);
   const reviewId = options.keepsNoReview ? "" : options.reviewIdOverride || beginReview(request, options, provider);
   const projectPath = projectFolderOf(agent, options.companyEntityId);
   const endsAt = performance.now() + (options.longestMs ?? Infinity) - lastStepsMs;
@@ -94,7 +96,8 @@ async function findAnswer(consultation: Consultation): Promise<Result> {
 async function askInTab(consultation: Consultation): Promise<ConsultAnswer> {
   const { agent, options, provider, reviewId } = consultation;
   const startedAt = Date.now();
-  const chat = await takeChat(agent, { provider, tabId: options.targetPinnedTabId, companyEntityId: options.companyEntityId });
+  const { targetPinnedTabId: tabId, companyEntityId, sessionId } = options;
+  const chat = await takeChat(agent, { provider, tabId, companyEntityId, sessionId });
   if (!chat) throw new Error("The docked browser opened no page.");
   try {
     const onText = (text: string) => reviewId && appendArchitectReviewDelta(reviewId, text, { isFullSnapshot: true });
@@ -105,6 +108,7 @@ async function askInTab(consultation: Consultation): Promise<ConsultAnswer> {
     agent.logActivity("consult_web_ai", `Asked ${chat.provider}: ${markdown.length} characters`, { url, isPictured: false });
     return { provider: chat.provider, url, markdown, savedFilePath, keptFilePath, isPartial, elapsedMs };
   } finally {
+    noteTalk(chat.id, chat.page.getURL(), sessionId);
     leaveChat(chat);
   }
 }

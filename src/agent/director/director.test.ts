@@ -367,4 +367,9 @@ it("stops a milestone's clock with a test that ends without a pass, and ticks it
   await read("/");
   expect(await ensureDirectorQaTerminalBridgeVerdict(agent)).toContain('The project\'s milestone "Cart" is done.');
   expect(projectHub.findProject(projectId)?.checklist.map(({ status }) => status)).toEqual(["done", "in_progress"]);
+
+  await projectHub.updateProjectChecklist(projectId, completeSteps([{ step: "Cart" }, { step: "Checkout" }]));
+  startRun();
+  await read("/");
+  expect((await markBugVerified(agent, { passed: true, targetMilestone: "Checkout", notes: "" })).text).toContain('milestone "Checkout" is done');
 });

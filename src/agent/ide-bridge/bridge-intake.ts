@@ -3,9 +3,9 @@ import type { BridgeMessage } from "#common/operations/bridge-operations.ts";
 import { entriesOf } from "#common/stored/entries.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
+import { projectInFolder } from "#projects/hub/project-in-folder.ts";
 import type { DockedBrowserAgent } from "../browser/core/contract.ts";
 import { asksStudio, givesTurnBack } from "./bridge-messages.ts";
-import { projectInFolder } from "./bridge-state.ts";
 
 /** Chats and tabs come first. */
 const settlingMs = 1200;

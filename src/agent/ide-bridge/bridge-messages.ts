@@ -40,6 +40,18 @@ export function isBetween(platformId: string): (message: BridgeMessage) => boole
   return ({ sender, targetPlatform }) => sender === platformId || targetPlatform === platformId;
 }
 
+/** The program that has last done or answered something for a project: it takes tasks. "" for none. */
+export function lastToAnswer(messages: readonly BridgeMessage[], folder: string): string {
+  const isAnswer = (message: BridgeMessage) => isFromProgram(message) && (givesTurnBack(message) || message.type === "zerudoravoz_reply");
+  return messages.find((message) => isAnswer(message) && isSameFolder(message.projectPath ?? "", folder))?.sender ?? "";
+}
+
+/** The studio's newest order to change something in a project. */
+export function lastOrder(messages: readonly BridgeMessage[], folder: string): BridgeMessage | undefined {
+  const orders = new Set(["task_directive", "bug_report", "deploy_to_live"]);
+  return messages.find(({ sender, type, projectPath = "" }) => sender === "daravor" && orders.has(type) && isSameFolder(projectPath, folder));
+}
+
 /** What programs ask the owner, with answers to choose from, as long as nothing more was said between the two about that project. */
 export function openQuestions(messages: readonly BridgeMessage[]): BridgeMessage[] {
   return messages.filter((message) => message.choices?.length && isFromProgram(message) && messages.find(isInTalkOf(message)) === message);

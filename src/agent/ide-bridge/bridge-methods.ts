@@ -9,12 +9,14 @@ import { bridgePlan, lastErrorOf, markBacklogMilestoneInProgress } from "#projec
 import { withProgramsTurn } from "#projects/coder/programs-turn.ts";
 import { resetQaBounceStrikes } from "#projects/coder/qa-bounce-strikes.ts";
 import { startDirectorDirective } from "#projects/director/report/director-records.ts";
+import type { ProjectRecord } from "#projects/hub/project-records.ts";
+import { runningAppOf } from "#workbench/card-context/running-apps.ts";
 import type { DockedBrowserAgent, WritableAgent } from "../browser/core/contract.ts";
 import { dropDirectorQaSession } from "../director/director-fields.ts";
 import { waitsForDecision } from "../director/found-faults.ts";
 import type { BridgeFields } from "./bridge-fields.ts";
 import { givesTurnBack } from "./bridge-messages.ts";
-import { hasCodingProgram, noCodingProgram } from "./bridge-programs.ts";
+import { hasCodingProgram, noCodingProgram, programForTask } from "./bridge-programs.ts";
 import { bounceScope, infoOfProject, inspectProject, projectForTask, takeBridgeUpdate, takeProject, takeProjectAtWork } from "./bridge-state.ts";
 import { remoteBridge, remoteOriginOf } from "./remote-bridge.ts";
 
@@ -26,7 +28,10 @@ const usualAppUrl = "http://127.0.0.1:3000";
 export function postBridgeMessage(agent: DockedBrowserAgent, message: NewBridgeMessage): Promise<readonly BridgeMessage[]> {
   // Else the program of another project may get it, and mend that or even put it online.
   const projectPath = message.id ? "" : projectForTask(agent)?.path || agent.projectInfo?.projectPath;
-  return post(agent, { ...(projectPath && { projectPath }), ...message }, agent.remoteBridgeUrl);
+  const given = { ...(projectPath && { projectPath }), ...message };
+  // Another program that has the project open, too, may come first.
+  const targetPlatform = message.sender === "daravor" && !message.targetPlatform ? programForTask(agent, given.projectPath).targetPlatform : "";
+  return post(agent, { ...given, ...(targetPlatform && { targetPlatform }) }, agent.remoteBridgeUrl);
 }
 
 /** Tells a program what came of its request. */
@@ -59,7 +64,8 @@ async function post(agent: DockedBrowserAgent, message: NewBridgeMessage, remote
 
 /** Gives a coding program its next task, and with it the turn to write in the project. Throws when the task doesn't get through. */
 export async function directZerudoravozTask(
-  agent: DockedBrowserAgent, givenTitle: string, payload: string, url = "", project = projectForTask(agent),
+  agent: DockedBrowserAgent, givenTitle: string, payload: string,
+  { url = "", project = projectForTask(agent), targetPlatform = "" }: { url?: string; project?: ProjectRecord | null; targetPlatform?: string } = {},
 ): Promise<void> {
   if (!hasCodingProgram(agent)) throw new Error(noCodingProgram);
   const title = givenTitle.trim() || usualTask;
@@ -69,7 +75,7 @@ export async function directZerudoravozTask(
   await withProgramsTurn({ ...ofProject, milestoneTitle: title, summary: title, fullPayload: payload }, async () => {
     const [posted] = await postBridgeMessage(agent, {
       sender: "daravor", type: "task_directive", title, content: withFolder(withNextTasks(title, payload, project?.id)), status: "open",
-      url: url || ofItsApp || agent.currentUrl, ...(project?.path && { projectPath: project.path }),
+      url: url || ofItsApp || agent.currentUrl, ...(project?.path && { projectPath: project.path }), ...(targetPlatform && { targetPlatform }),
     });
     if (posted) startDirectorDirective(info, { id: posted.id, title });
     markBacklogMilestoneInProgress(title, project?.id);
@@ -170,8 +176,8 @@ export async function archivePendingBridgeFixes(agent: WritableAgent<BridgeField
 type StartedTunnel = Awaited<ReturnType<BridgeOperations["bridgeStartAppTunnel"]>>;
 
 /** The app that is to be made public. */
-export function tunnelTarget({ projectInfo }: Pick<DockedBrowserAgent, "projectInfo">, address = ""): string {
-  return address.trim() || projectInfo?.targetUrl || usualAppUrl;
+export function tunnelTarget(agent: Pick<DockedBrowserAgent, "projectInfo">, address = "", project = projectForTask(agent)): string {
+  return address.trim() || runningAppOf(project?.path) || infoOfProject(agent, project)?.targetUrl || usualAppUrl;
 }
 
 /** Makes the app under development public. The host tells every window what is public, this one too. */

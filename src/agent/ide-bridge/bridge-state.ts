@@ -4,10 +4,9 @@ import type { BridgeMessage, BridgeUpdate, PublicApp, SyncedProjectInfo } from "
 import { defaultTargetUrl } from "#common/projects/new-project-record.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { getOrCreateDirectorProjectRecord } from "#projects/director/report/director-records.ts";
-import { projectHub } from "#projects/hub/project-hub.ts";
+import { projectInFolder } from "#projects/hub/project-in-folder.ts";
 import { isSameFolder } from "#projects/hub/project-names.ts";
 import type { ProjectRecord } from "#projects/hub/project-records.ts";
-import { matchProjectFromWorkspaceSignals } from "#projects/hub/routing/project-matching.ts";
 import type { DockedBrowserAgent, WritableAgent } from "../browser/core/contract.ts";
 import type { BridgeFields } from "./bridge-fields.ts";
 
@@ -105,12 +104,4 @@ export function projectForTask({ projectInfo }: Pick<DockedBrowserAgent, "projec
 /** All that is rejected in a project counts below this. */
 export function bounceScope(agent: Pick<DockedBrowserAgent, "projectInfo">, project = projectForTask(agent)): string {
   return project?.id || agent.projectInfo?.projectName || "project";
-}
-
-export function projectInFolder(folder = ""): ProjectRecord | null {
-  // Those of companies without software have none.
-  if (!folder) return null;
-  const { projects } = projectHub.getState();
-  // A project may lie in another one.
-  return matchProjectFromWorkspaceSignals(projects, { projectPath: folder }) ?? projects.find(({ path }) => isSameFolder(path, folder)) ?? null;
 }

@@ -7,6 +7,7 @@ import { projectHub } from "#projects/hub/project-hub.ts";
 import { updateSettings } from "#settings/settings-store.ts";
 import { createDockedBrowserAgent } from "../browser/core/docked-browser-agent.ts";
 import { answerBridgeMessage, directZerudoravozTask, onZerudoravozFixReady, openProjectInZerudoravoz, setRemoteBridgeUrl } from "./bridge-methods.ts";
+import { programForTask, programNamed } from "./bridge-programs.ts";
 import { startIdeBridge } from "./start-ide-bridge.ts";
 
 const program: BridgeProgram = { id: "prog", platform: "cursor", label: "Cursor", addedAt: 1, lastSeenAt: 1, isConnected: true, projectPath: "" };
@@ -117,6 +118,24 @@ it("hands the project over with the task, and takes it back when the task doesn'
   tell({ messages: [], programs: [] });
   await expect(directZerudoravozTask(agent, "Cart", "Mend it")).rejects.toThrow("No coding program is connected.");
   expect(handOver).not.toHaveBeenCalled();
+});
+
+it("gives a task to the program that the owner names, else to the one that has answered last, and to no other that is there", async () => {
+  const codex = { ...program, id: "prog_2", platform: "codex_cli", label: "Codex CLI" };
+  const claude = { ...program, id: "prog_3", platform: "claude_code", label: "Claude Code", projectPath: "/work/oak" };
+  await projectHub.upsertProjectFromIdentityLock({ projectName: "Bakery", projectPath: "/work/bakery" });
+  state = { programs: [claude, program, codex], messages: [] };
+  const { agent } = await openStudio();
+  const receiver = () => shell.bridgePostMessage.mock.lastCall?.[0].targetPlatform;
+  await directZerudoravozTask(agent, "Cart", "Mend it");
+  expect(receiver()).toBeUndefined();
+
+  const answer = { type: "zerudoravoz_reply", projectPath: "/work/bakery" };
+  tell({ messages: [message("br_3", { ...answer, sender: "claude_code", projectPath: "/work/oak" }), message("br_2", { ...answer, sender: "codex_cli" })], programs: state.programs });
+  await directZerudoravozTask(agent, "Cart", "Mend it");
+  expect([programForTask(agent).name, receiver()]).toEqual(["Codex CLI", "codex_cli"]);
+  expect(programNamed(agent, "cursor")).toMatchObject({ name: "Cursor", targetPlatform: "cursor" });
+  expect(programNamed(agent, "Claude Code")).toContain("only Cursor, Codex CLI");
 });
 
 it("leaves the project to a program that is at what the owner wrote to it, until it answers or he takes it back", async () => {

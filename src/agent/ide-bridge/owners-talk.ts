@@ -1,12 +1,12 @@
 import { ownersWords, type BridgeMessage } from "#common/operations/bridge-operations.ts";
-import { chatStore, messagesHere } from "#conversation/session/chat-store.ts";
 import { projectOfChat } from "#projects/chats/project-of-chat.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
+import { projectInFolder } from "#projects/hub/project-in-folder.ts";
 import type { ProjectRecord } from "#projects/hub/project-records.ts";
 import type { DockedBrowserAgent } from "../browser/core/contract.ts";
 import { givesTurnBack } from "./bridge-messages.ts";
-import { projectInFolder } from "./bridge-state.ts";
 import { remoteOriginOf } from "./remote-bridge.ts";
+import { findChatOfWords } from "./words-in-chat.ts";
 
 /**
  * A program that is at what the owner has written to it may change the project: until it has answered, the studio doesn't.
@@ -49,7 +49,7 @@ async function passTurns(messages: readonly BridgeMessage[], given: Set<string>)
 /** A program that hasn't told what it has open is at the project of the chat in which he has written to it. He may have gone on to another. */
 function projectOfWords({ id, projectPath }: BridgeMessage): ProjectRecord | null {
   if (projectPath) return projectInFolder(projectPath);
-  const chat = chatStore.getState().sessions.find((some) => messagesHere(some).some((message) => message.id.endsWith(`_${id}`)));
+  const chat = findChatOfWords(id);
   return chat ? (projectOfChat(chat, projectHub.getState().projects) ?? null) : projectHub.getActiveProject();
 }
 

@@ -3,13 +3,14 @@ import type { bridgeToolFacts } from "#common/tools/bridge-tools.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { shorten } from "#common/text/shorten.ts";
-import { actionText } from "#conversation/protocol/agent-action.ts";
+import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
 import { releaseWishIn } from "#projects/director/release/release-intents.ts";
 import {
   directZerudoravozTask, ensureThreePlansCheckedBeforeTask, postBridgeMessage, startAppTunnel, syncProjectFromZerudoravoz, tunnelTarget,
 } from "../ide-bridge/bridge-methods.ts";
-import { hasCodingProgram, noCodingProgram, programForTask } from "../ide-bridge/bridge-programs.ts";
+import { hasCodingProgram, noCodingProgram, programForTask, programNamed } from "../ide-bridge/bridge-programs.ts";
+import type { DockedBrowserAgent } from "../browser/core/contract.ts";
 import { triggerLiveServerDeployment } from "../director/release/live-release.ts";
 import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
 import { asOutsideOutput } from "./outside-output.ts";
@@ -17,6 +18,11 @@ import { asOutsideOutput } from "./outside-output.ts";
 /** Whoever writes more wants something changed first. */
 const longestOrder = 100;
 const usualQuestion = "What project and implementation plan are we currently working on?";
+
+function programMeant(action: AgentAction, agent: DockedBrowserAgent): ReturnType<typeof programNamed> {
+  const named = actionText(action, "program").trim();
+  return named && hasCodingProgram(agent) ? programNamed(agent, named) : programForTask(agent);
+}
 
 const directTask: ExtendedTool = async (action, { agent, logActivity, signal }) => {
   const task = actionText(action, "content").trim();
@@ -26,12 +32,14 @@ const directTask: ExtendedTool = async (action, { agent, logActivity, signal }) 
     sendWindowEvent("daravor-open-right-dock", { tab: "bridge" });
     return { outcome: "refused", text: await triggerLiveServerDeployment(agent, "", { source: "agent_tool" }) };
   }
+  const program = programMeant(action, agent);
+  if (typeof program === "string") return { outcome: "failed", text: program };
+  const { name, isThere, targetPlatform } = program;
   try {
-    await directZerudoravozTask(agent, title, task, actionText(action, "url"));
+    await directZerudoravozTask(agent, title, task, { url: actionText(action, "url"), targetPlatform });
   } catch (error) {
     return { outcome: "failed", text: `⚠️ The coding program did not get the task. ${reasonOf(error)}` };
   }
-  const { name, isThere } = programForTask(agent);
   logActivity(action.tool, `Gave ${name} the task "${title}"`);
   const text = isThere
     ? `✅ ${name} has the task, and works on it alone from now on. Don't change the project's files meanwhile. Do what else he wants, tell him, and end your turn: the report comes by itself.`
@@ -41,15 +49,17 @@ const directTask: ExtendedTool = async (action, { agent, logActivity, signal }) 
 
 const askProgram: ExtendedTool = async (action, { agent, logActivity, signal, task }) => {
   if (!hasCodingProgram(agent)) return { outcome: "failed", text: `⚠️ Nobody was asked. ${noCodingProgram}` };
+  const program = programMeant(action, agent);
+  if (typeof program === "string") return { outcome: "failed", text: program };
+  const { name, isThere, targetPlatform } = program;
   const question = actionText(action, "query").trim() || usualQuestion;
   signal.throwIfAborted();
   await postBridgeMessage(agent, {
     sender: "daravor", type: "ask_zerudoravoz", title: actionText(action, "title") || "Question from Vyra Bot to Zerudoravoz", content: question,
-    url: agent.currentUrl, status: "open",
+    url: agent.currentUrl, status: "open", ...(targetPlatform && { targetPlatform }),
   });
   const project = await syncProjectFromZerudoravoz(agent, question);
   logActivity(action.tool, `Asked Zerudoravoz: "${question}"`);
-  const { name, isThere } = programForTask(agent);
   const sent = `Sent question to Zerudoravoz over the Bridge: "${question}". Tell the owner that you have asked ${name}: its answer comes into this chat ${isThere ? "by itself" : "once it runs"}.`;
   if (!project) return { outcome: "done", text: sent };
   const plan = project.zerudoravozPlanExcerpt || project.masterPlanExcerpt || "";

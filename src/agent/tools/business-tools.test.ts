@@ -54,7 +54,7 @@ it("takes a seller's names for no order in a later chat, and 55 for 55 %", async
 });
 
 it("takes off what a parcel's cards are worth less, however a model writes it, and says what it can't take off", async () => {
-  await run("offer", { tool: "create_tcg_tradein_order", cards: [{ cardName: "Charizard", setName: null, marketUnitUsd: "100,00", condition: "Near Mint" }], cashPercentage: "60,0 %", creditPercentage: null });
+  await run("offer", { tool: "create_tcg_tradein_order", cards: [{ cardName: "Charizard", setName: null, marketUnitUsd: null, price: "100,00", condition: "Near Mint" }], cashPercentage: "60,0 %", creditPercentage: null });
   const [order] = buyOrders.getState();
   expect(order).toMatchObject({ quotedCashTotalUsd: 60, quotedCreditTotalUsd: 70, items: [{ setName: "Standard Set", declaredCondition: "NM" }] });
   const audit = (downgrades: unknown) => run("parcel", { tool: "audit_tcg_barcode_receiving", orderId: order?.orderId, downgrades });
@@ -86,4 +86,11 @@ it("calls a vehicle that it couldn't look up no success", async () => {
     agent, action: { tool: "decode_vin_and_compare_parts", vin: "AB-123" }, signal: new AbortController().signal, task: { ...currentTask(), sessionId: "parts" }, isApproved: true,
   });
   expect(resultOf(decode)).toMatchObject({ outcome: "failed", text: expect.stringContaining("17-character") as string });
+});
+
+it("looks for a code in all of the company's inboxes", async () => {
+  agent.tabs = ["https://shop.test/", "https://mail.google.com/mail/u/0/", "https://mail.google.com/mail/u/1/"].map((url, id) => ({ id: `tab_${id}`, url, title: "", partition: "" }));
+  vi.spyOn(agent, "switchTab").mockImplementation(async (id) => void (agent.activeTabId = id));
+  vi.spyOn(agent, "execScriptInPage").mockImplementation(async () => ({ ok: true, value: { code: agent.activeTabId === "tab_2" ? "481516" : null } }));
+  expect(await run("code", { tool: "verify_company_inbox", senderDomain: "telnyx.com" })).toContain("481516");
 });

@@ -7,12 +7,12 @@ import { evaluateStreamVoiceOrGestureTrigger } from "#bots/vertical/stream-cues.
 import { conditionMultipliers } from "#bots/vertical/trade-in-order.ts";
 import { auditTradeInOrderByBarcode, createTcgTradeInBuyOrder } from "#bots/vertical/trade-in-orders.ts";
 import { decodeVinViaNhtsaApi } from "#bots/vertical/vin-decoder.ts";
+import { withOwnNames } from "#common/own-names.ts";
 import { typedNumber } from "#common/text/typed-number.ts";
 import type { businessToolFacts } from "#common/tools/business-tools.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { sendBroadcast } from "#platform/windows/broadcast.ts";
 import { textIn } from "./changed-bot.ts";
-import { withOwnNames } from "./entry-names.ts";
 import { number, text } from "./entry-values.ts";
 import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
 import { updateBuyerStacks } from "./live-sale-tools.ts";

@@ -2,6 +2,7 @@ import { firstCharacters } from "#common/text/first-characters.ts";
 import { isOutsideAdvisorReviewRequest } from "#conversation/intent/request-cues.ts";
 import { getMissionLedger } from "#conversation/ledger/mission-ledger.ts";
 import { saveReviewFile } from "#plans/project/review-file.ts";
+import { verdictIn, verdictStart } from "#plans/reviews/records/review-verdict.ts";
 import { setArchitectReviewSavedFile } from "#plans/reviews/records/review-runs.ts";
 import { chooseArchitectReviewLane } from "#plans/reviews/review-lane.ts";
 import { runArchitectReview } from "#plans/reviews/run-architect-review.ts";
@@ -13,8 +14,6 @@ import { readArchitectContextFiles } from "./architect-files.ts";
 const shortestDiff = 20;
 const longestFindings = 4800;
 const markdown = /\.md"?$/i;
-/** Some models write it bold, or as a heading. */
-const needsFix = /^[#*\s]*VERDICT[*\s]*:[*\s]*(?:NEEDS_FIX|CRITICAL)/im;
 
 /** The changes that a reviewer has seen: he isn't asked about the same ones twice. */
 let lastAudited = "";
@@ -68,11 +67,18 @@ export async function auditCodeChanges(summary: string, context: ExtendedToolCon
   const cost = `$${review.costUsd.toFixed(4)}`;
   const calls = `call ${review.missionCallCount}/3`;
   logActivity("finish_task", `Pre-Finish Surgical Code Audit (${cost} • cached:${review.cachedTokens} • ${calls})`);
-  if (!needsFix.test(review.text)) return noFindings;
+  if (!review.text.split("\n").some(asksForFix)) return noFindings;
   const findings = [
     `[🔍 SURGICAL PRE-COMMIT CODE AUDIT CAUGHT REGRESSIONS (${cost} • ${calls} — FIX BEFORE FINISHING)]:`,
     firstCharacters(review.text, longestFindings),
     "Apply the fix locally, verify compiler/tests pass, and then call finish_task again.",
   ].join("\n\n");
   return { findings };
+}
+
+function asksForFix(line: string): boolean {
+  const [start] = verdictStart.exec(line) ?? [];
+  if (!start) return false;
+  const verdict = line.slice(start.length);
+  return /^needs[_ ]fix/i.test(verdict) || verdictIn(verdict) === "critical";
 }

@@ -38,7 +38,7 @@ it("helps who copies the lines' numbers, misses the place or means them all", as
 it("leaves the files to a coding program that is at work on them", async () => {
   const { context, file } = openFile("one");
   const projectId = context.task.project?.id;
-  const agent = { bridgePrograms: [{ platform: "cursor", label: "Cursor", isConnected: true, projectPath: "" }] } as unknown as ExtendedToolContext["agent"];
+  const agent = { bridgeMessages: [], bridgePrograms: [{ platform: "cursor", label: "Cursor", isConnected: true, projectPath: "" }] } as unknown as ExtendedToolContext["agent"];
   const edit = () => applySurgicalEdit({ tool: "apply_surgical_edit", filePath: "x", searchBlock: "one", replaceBlock: "two" }, { ...context, agent });
   await projectHub.acquireTurnBatonForCodingAgent({ projectId });
   expect(await edit()).toContain("Cursor is at work");

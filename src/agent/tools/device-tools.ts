@@ -3,6 +3,7 @@ import { devicesMeant } from "#common/devices-at-home.ts";
 import { createId } from "#common/ids.ts";
 import type { PairedDevice } from "#common/operations/smart-device-operations.ts";
 import { meantByName } from "#common/text/holds-words.ts";
+import { localMinute } from "#common/text/local-day.ts";
 import type { deviceToolFacts } from "#common/tools/device-tools.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
@@ -187,7 +188,7 @@ export const deviceTools: HandlersOf<typeof deviceToolFacts> = {
   wake_on_lan: wake,
   async scan_bluetooth_devices(_action, { task }) {
     const { pairedDevices } = await smartDeviceHub.refreshState();
-    const list = pairedDevices.map(({ name, type, brand, lastSeen }) => `- ${name} (${type}, ${brand}, last seen ${new Date(lastSeen).toISOString()})`).join("\n");
+    const list = pairedDevices.map(({ name, type, brand, lastSeen }) => `- ${name} (${type}, ${brand}, last seen ${localMinute(lastSeen)})`).join("\n");
     return { outcome: "done", text: namedByOthers(list, task) || "The studio knows no device. A watch is connected by the owner himself, in Settings, Devices." };
   },
 };

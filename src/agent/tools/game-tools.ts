@@ -1,8 +1,8 @@
 import { z } from "zod";
 import { createId } from "#common/ids.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
+import { withOwnNames } from "#common/own-names.ts";
 import { refuseHigherBot, textIn } from "./changed-bot.ts";
-import { withOwnNames } from "./entry-names.ts";
 import type { ExtendedTool } from "./extended-tools.ts";
 
 const timerNames = { bossName: ["boss", "name"], attackName: ["attack"], cooldownSec: ["cooldown", "everySec", "interval"], calloutText: ["callout", "text"] };

@@ -1,8 +1,8 @@
 import { z } from "zod";
 import { buyerStacks, isOfBuyer, noteBuyers, removeBuyerStack, type BuyerNews, type BuyerStack } from "#bots/vertical/buyer-stacks.ts";
+import { withOwnNames } from "#common/own-names.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 import { textIn } from "./changed-bot.ts";
-import { withOwnNames } from "./entry-names.ts";
 import { number, text } from "./entry-values.ts";
 import type { ExtendedTool } from "./extended-tools.ts";
 import { asOutsideOutput } from "./outside-output.ts";

@@ -4,6 +4,7 @@ import { getSessionIntentClassification } from "#conversation/intent/session-int
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import { stepsNamed } from "#plans/blueprint/same-steps.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
+import { stepToMove } from "./step-status.ts";
 
 type Steps = readonly ChecklistStep[];
 
@@ -36,7 +37,7 @@ export async function moveMilestones({ sessionId, project: atWork }: TaskFacts, 
 /** Null when the project has none of this name. */
 export async function tickMilestone({ project }: Pick<TaskFacts, "project">, name: string, status: ChecklistStep["status"]): Promise<string | null> {
   const checklist = (project && projectHub.findProject(project.id)?.checklist) ?? [];
-  const milestone = checklist.find(({ id }) => id === name) ?? findSame(checklist, { step: name });
+  const milestone = checklist.find(({ id }) => id === name) ?? stepToMove(allSame(checklist, name), status);
   if (!project || !milestone) return null;
   const moved = withOneAtWork(checklist.map((step) => (step === milestone ? { ...step, status } : step)));
   const { ok, message } = await projectHub.updateProjectChecklist(project.id, moved);
@@ -49,7 +50,11 @@ function withOneAtWork(steps: Steps): ChecklistStep[] {
 }
 
 function findSame(steps: Steps, { step }: Pick<ChecklistStep, "step">): ChecklistStep | undefined {
-  return stepsNamed(steps.map((known) => ({ label: known.step, known })), step)[0]?.known;
+  return allSame(steps, step)[0];
+}
+
+function allSame(steps: Steps, name: string): ChecklistStep[] {
+  return stepsNamed(steps.map((known) => ({ label: known.step, known })), name).map(({ known }) => known);
 }
 
 function isUntouched({ step, status }: ChecklistStep): boolean {

@@ -21,7 +21,7 @@ const openProject: ExtendedTool = async (action, { getShellBridge, logActivity, 
   const { projects } = await projectHub.refreshFromDisk();
   signal.throwIfAborted();
   const wanted = nameIn(action) || actionText(action, "query", "cwd", "filePath").trim();
-  const known = wanted ? findProject(projects, wanted) : undefined;
+  const known = wanted ? findProject(projects, wanted, task.project) : undefined;
   const project = known && (await projectHub.selectProject(known.id));
   if (!project) return unknownProject(wanted, projects, task.project);
   logActivity(action.tool, `Opened project "${project.name}"`);
@@ -58,7 +58,7 @@ const crossProjectNote: ExtendedTool = async (action, { logActivity, signal, tas
   const wanted = actionText(action, "targetProjectName", "targetProject", "projectId", "projectName", "name", "target").trim();
   if (!note || !wanted) return '⚠️ cross_project_note needs a "note" and the "projectName" that it is for.';
   const { projects } = await projectHub.refreshFromDisk();
-  const project = findProject(projects, wanted);
+  const project = findProject(projects, wanted, task.project);
   if (!project && !actionFlag(action, "isNewProject")) {
     return `${unknownProject(wanted, projects, task.project)}\nFor one that doesn't exist yet, the same step with "isNewProject":true begins a draft.`;
   }
@@ -140,22 +140,26 @@ function labelOf(option: unknown): string {
 }
 
 function unknownProject(wanted: string, projects: readonly ProjectRecord[], open: ProjectRecord | null): string {
-  return `⚠️ No project is called "${wanted}". The projects are:\n${describeAll(projects, open) || "none"}`;
+  const problem = projects.some(isPartlyCalled(wanted)) ? `Several projects can be meant by "${wanted}": name the folder` : `No project is called "${wanted}"`;
+  return `⚠️ ${problem}. The projects are:\n${describeAll(projects, open) || "none"}`;
 }
 
 function nameIn(action: AgentAction): string {
   return actionText(action, "projectId", "projectName", "name", "title", "target").trim();
 }
 
-/** A whole name outweighs a part of one, and a part that fits several projects names none. */
-function findProject(projects: readonly ProjectRecord[], wanted: string): ProjectRecord | undefined {
+/** A whole name outweighs a part of one. What fits several projects, as "Website" those of two companies, names only another than the open one. */
+function findProject(projects: readonly ProjectRecord[], wanted: string, open: ProjectRecord | null): ProjectRecord | undefined {
   const path = normalizeProjectPath(wanted);
-  const whole = projects.find((project) => {
-    return project.id === wanted || isSameName(project.name, wanted) || normalizeProjectPath(project.path) === path;
-  });
-  const namesOf = ({ name, companyName = "" }: ProjectRecord) => `${name}\n${companyName}`.toLowerCase();
-  const partly = projects.filter((project) => namesOf(project).includes(wanted.toLowerCase()));
-  return whole ?? (partly.length === 1 ? partly[0] : undefined);
+  const known = projects.find((project) => project.id === wanted || normalizeProjectPath(project.path) === path);
+  const called = projects.filter(({ name }) => isSameName(name, wanted));
+  const meant = called.length > 0 ? called : projects.filter(isPartlyCalled(wanted));
+  const [only, ...others] = meant.length > 1 ? meant.filter(({ id }) => id !== open?.id) : meant;
+  return known ?? (others.length === 0 ? only : undefined);
+}
+
+function isPartlyCalled(wanted: string): (project: ProjectRecord) => boolean {
+  return ({ name, companyName = "" }) => `${name}\n${companyName}`.toLowerCase().includes(wanted.toLowerCase());
 }
 
 function describeAll(projects: readonly ProjectRecord[], open: ProjectRecord | null): string {

@@ -27,3 +27,9 @@ export function asStep(written: unknown): unknown {
   const given = status ?? done ?? completed ?? checked;
   return given === undefined ? written : { ...written, status: asStepStatus(given) };
 }
+
+/** Plans repeat steps such as "Run the tests": of those that are called alike, the first that isn't done is meant, and who takes one back means the last that was begun. */
+export function stepToMove<Step extends { status: string }>(alike: readonly Step[], next: ChecklistStep["status"]): Step | undefined {
+  const meant = next === "pending" ? alike.findLast(({ status }) => status !== "pending") : alike.find(({ status }) => status !== "done");
+  return meant ?? alike[0];
+}

@@ -40,13 +40,17 @@ export const verifyInbox: ExtendedTool = async (action, { agent, execScriptInPag
   if (loadSettings().telnyxConfig?.autoVerifyInboxCode === false) return { outcome: "failed", text: "The owner doesn't want you to read codes from his inbox. Ask him for it." };
   const { companyEntityId } = getActiveProjectIdentityLock();
   const isInbox = (tab: AgentTab) => mailHost.test(URL.parse(tab.url)?.hostname ?? "") && (tab.companyEntityId ?? companyEntityId) === companyEntityId;
-  const inboxes = agent.tabs.filter(isInbox);
-  const [inbox] = inboxes;
+  const isInFront = ({ id }: AgentTab) => id === agent.activeTabId;
   // Any other page could show a code of its own making.
-  if (!inbox) return { outcome: "failed", text: "⚠️ The company's inbox isn't open. Open its mail in a tab first." };
-  if (!inboxes.some(({ id }) => id === agent.activeTabId)) await agent.switchTab(inbox.id);
-  signal.throwIfAborted();
-  const { ok, message } = await receptionistTelephony.autoVerifyCompanyInbox(actionText(action, "senderDomain"), execScriptInPage, navigateToUrl);
+  let [ok, message] = [false, "⚠️ The company's inbox isn't open. Open its mail in a tab first."];
+  // The company may have several, and nobody knows to which the mail went.
+  for (const inbox of agent.tabs.filter(isInbox).toSorted((one, other) => Number(isInFront(other)) - Number(isInFront(one)))) {
+    if (!isInFront(inbox)) await agent.switchTab(inbox.id);
+    if (inbox.isAsleep) await agent.waitForNetworkAndDomIdle();
+    signal.throwIfAborted();
+    ({ ok, message } = await receptionistTelephony.autoVerifyCompanyInbox(actionText(action, "senderDomain"), execScriptInPage, navigateToUrl));
+    if (ok) break;
+  }
   logActivity(action.tool, message, ok ? undefined : { status: "failed" });
   return { outcome: ok ? "done" : "failed", text: escapeOutsideText(message) };
 };

@@ -29,3 +29,11 @@ it("ticks the step that the model has read, though the owner has changed the pla
   expect(await tick("plan_step_1")).toContain('"Buy it" is done');
   expect(await tick("plan_step_2")).toContain("isn't in the plan any more");
 });
+
+it("ticks the next of the steps that are called alike", async () => {
+  await upsertPlanArtifact({ planId: "tea", markdown: "# Tea\n\n## Phase 1\n- [ ] Run the tests\n\n## Phase 2\n- [ ] Run the tests\n", source: "user_edit" });
+  keepPlanInRequest(context.task.sessionId, "");
+  await tick("run the tests");
+  keepPlanInRequest(context.task.sessionId, "");
+  expect(await tick("run the tests")).toContain("2 of 2 steps are done");
+});

@@ -8,6 +8,7 @@ import { companyOfProject } from "#plans/store/plan-company.ts";
 import { findActivePlanForSession, stepsInRequest } from "#plans/store/plan-prompt.ts";
 import { findStepAgain, headOf } from "#plans/store/plan-revision.ts";
 import type { ExtendedToolContext } from "../browser/actions/extended-tool-context.ts";
+import { stepToMove } from "./step-status.ts";
 
 /** The steps of a plan are named like this; those of the task itself never are. */
 const planStepId = /^plan_step_\d+$/;
@@ -22,7 +23,7 @@ export async function tickPlanStep(
   const unknown = planStepId.test(name) ? `⚠️ ${plan ? `The plan "${plan.title}" has no ${name}` : "No plan is open, so it has no steps"}.` : null;
   if (!plan) return unknown;
   const findIn = (steps: readonly PlanChecklistItem[] = []) =>
-    steps.find(({ id }) => id === name) ?? stepsNamed(steps, name)[0];
+    steps.find(({ id }) => id === name) ?? stepToMove(stepsNamed(steps, name), status);
   // The reply may have added the step just before.
   const step = findIn(stepsInRequest(plan)) ?? findIn(headOf(await fetchPlanArtifact(plan.planId, plan.companyEntityId))?.checklist);
   if (!step) return unknown;

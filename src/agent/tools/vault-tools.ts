@@ -5,7 +5,7 @@ import { isKeySetupGoal } from "#common/prompts/prompt-cues.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import type { CredentialRequest, VaultEntry } from "#common/operations/vault-operations.ts";
-import { companyOf, findSameLogin, isSameCredential } from "#common/vault/entry-choice.ts";
+import { companyOf, findSameLogin, isSameCredential, requestedEntries } from "#common/vault/entry-choice.ts";
 import { actionText } from "#conversation/protocol/agent-action.ts";
 import type { vaultToolFacts } from "#common/tools/vault-tools.ts";
 import type { ExtendedToolContext } from "../browser/actions/extended-tool-context.ts";
@@ -119,7 +119,11 @@ const getVaultSecret: ExtendedTool = async (action, context) => {
   }
   const owner = entry.companyName || companyName;
   logActivity(tool, `Issued Blind Vault Handle for "${siteName}" [Company: ${owner}] (raw secret withheld from LLM)`, { url });
-  return escapeOutsideText(formatBlindVaultHandle(entry, companyName));
+  const saved = agent.vaultEntries.map((known) => ({ entry: known, otherIds: [], sealedSecret: null }));
+  const alike = requestedEntries(saved, { query, activeCompanyEntityId: lock.companyEntityId, activeProjectName: projectName, preferNonLogin: !isLoginMeant });
+  const others = new Set(alike.map((other) => other.entry.siteName).filter((name) => name !== siteName));
+  const choice = others.size > 0 ? `\n⚠️ "${query}" can also mean ${[...others].join(" or ")}: take the one that the owner means.` : "";
+  return escapeOutsideText(formatBlindVaultHandle(entry, companyName) + choice);
 };
 
 /** Brings a saved key into the project's environment file. Only the host sees it. */

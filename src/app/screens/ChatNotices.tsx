@@ -1,10 +1,10 @@
 import { Suspense } from "react";
 import { botManager } from "#bots/manager/bot-manager.ts";
-import { chatStore, findSession, messagesIn } from "#conversation/session/chat-store.ts";
+import { chatStore, messagesIn } from "#conversation/session/chat-store.ts";
 import { plansState, progressOfChatsPlan } from "#plans/store/plan-store.ts";
-import { continueActiveTask } from "#turn/stop/continue-active-task.ts";
 import { answerRouteQuestion, retryDirectSend } from "#turn/relay/answer-route-question.ts";
 import { takeBackRouteQuestion } from "#turn/relay/route-question.ts";
+import { sendChatMessage } from "#turn/send-chat-message.ts";
 import { dismissCrashedTask } from "#turn/stop/cut-off-task.ts";
 import { resumeCrashedTask } from "#turn/stop/resume-crashed-task.ts";
 import { turnState } from "#turn/turn-state.ts";
@@ -27,18 +27,16 @@ export function TaskNotices() {
   const isBusy = useServiceState(chatStore, ({ busySessionId }) =>
     busySessionId !== null || messagesIn(task?.sessionId ?? "").at(-1)?.isStreaming === true);
   const activeSessionId = useServiceState(chatStore, (state) => state.activeSessionId);
-  // Another company's task is none of this chat's business.
-  const isElsewhere = useServiceState(chatStore, ({ activeSessionId, isLoading }) =>
-    task?.sessionId !== activeSessionId && (isLoading || findSession(task?.sessionId ?? "") !== undefined));
   const planProgress = useServiceState(plansState, () => progressOfChatsPlan(activeSessionId));
   return (
     <>
       <CrashRecoveryBanner task={crashRecovery} onResume={resumeCrashedTask} onDismiss={dismissCrashedTask} />
       <ActiveTaskBar
-        task={isElsewhere ? null : task}
+        // Another company's task is none of this chat's business, also where its own chat is gone.
+        task={task?.sessionId === activeSessionId ? task : null}
         isBusy={isBusy}
         planProgress={planProgress}
-        onContinue={continueActiveTask}
+        onContinue={() => sendChatMessage("continue", undefined, { sessionId: activeSessionId })}
         onClear={() => void botManager.clearActiveTask()}
       />
     </>

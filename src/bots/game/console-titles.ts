@@ -1,6 +1,7 @@
+import { hasName } from "#common/text/has-name.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import type { BotManagerCore } from "../manager/bot-manager-core.ts";
-import { gameCopilotBotId, hasName, type createGameProfiles } from "./game-profiles.ts";
+import { gameCopilotBotId, type createGameProfiles } from "./game-profiles.ts";
 import type { GameProfile } from "./game-state.ts";
 import { every } from "./steady-timer.ts";
 

@@ -1,6 +1,6 @@
 import { freeId } from "#common/ids.ts";
 import { webSearchAddress } from "#common/net/web-search.ts";
-import { escapePattern } from "#common/text/escape-pattern.ts";
+import { hasName } from "#common/text/has-name.ts";
 import type { BotManagerCore } from "../manager/bot-manager-core.ts";
 import { activeGameProfile, usualBossTimer, usualRotationKeys, type GameProfile } from "./game-state.ts";
 
@@ -47,11 +47,6 @@ export function createGameProfiles(core: BotManagerCore) {
   }
 
   return { getActiveGameProfile, selectGameProfile, setAutoSwitchGameProfiles, buildOrUpdateGameProfile };
-}
-
-/** "Diablo II" isn't a part of "Diablo III". */
-export function hasName(title: string, name: string): boolean {
-  return new RegExp(`(?<![\\p{L}\\p{N}])${escapePattern(name)}(?![\\p{L}\\p{N}])`, "iu").test(title);
 }
 
 function updated(known: GameProfile, input: GameProfileInput): GameProfile {

@@ -42,6 +42,10 @@ it("tells what goes on with a task from what is another matter", async () => {
 it.each([
   ["I paid it, please continue", true],
   ["go on with the invoices", true],
+  ["Continue with the newsletter", false],
+  ["Go ahead and order pizza", false],
+  ["Keep going until it's done", true],
+  ["Also check my mail", false],
   ["What happened?", true],
   ["What happened with the invoices?", true],
   ["What happened in Rome yesterday?", false],

@@ -16,7 +16,7 @@ it.each([
   ["look at shop.acme.io and compare", "shop.acme.io"],
   ["ask bob@acme.com when he comes", ""],
   ["on shop.acme.io, send the quote to bob@gmail.com", "shop.acme.io"],
-  ["look at example.com.au", ""],
+  ["look at example.com.au", "example.com.au"],
   ["answer Ada's message", "facebook_messenger"],
   ["open the Ada Byron chat", "facebook_messenger"],
   ["open Ada Byron’s chat", "facebook_messenger"],

@@ -2,7 +2,7 @@ import { siteNamed } from "#common/net/address.ts";
 import { escapePattern } from "#common/text/escape-pattern.ts";
 import { mailAddress } from "#common/text/mail-address.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
-import { webAddressesIn } from "#common/text/web-addresses.ts";
+import { bareDomainsIn, webAddressesIn } from "#common/text/web-addresses.ts";
 import { domainScopeOf, extractCancelledDomains } from "#conversation/ledger/domain-scope.ts";
 import { clientCompanyDomain, jobberDomain } from "#settings/business-sites.ts";
 import { loadSettings } from "#settings/settings-store.ts";
@@ -20,7 +20,6 @@ const services: readonly [scope: string, pattern: RegExp][] = [
   ["github", phrasePattern("github", "pull request", "git clone")],
 ];
 const coding = phrasePattern("build (?:me )?(?:an? )?(?:app|program|software)", "truth_plan", "master_plan", "vyra[ -]?coder");
-const bareDomain = /(?<![\w@.-])[a-z0-9-]+(?:\.[a-z0-9-]+)*\.(?:com|org|net|io|ai|dev)(?![\w-]|\.\w)/i;
 
 /** The service or site that a task is about; "" when the prompt names none, or calls it off. */
 export function inferTaskDomainScope(prompt: string): string {
@@ -32,7 +31,7 @@ export function inferTaskDomainScope(prompt: string): string {
   });
   if (service) return service[0];
   if (coding.test(text)) return "coding_project";
-  const host = siteNamed(webAddressesIn(text)[0] ?? bareDomain.exec(text)?.[0] ?? "");
+  const host = siteNamed(webAddressesIn(text)[0] ?? bareDomainsIn(text)[0] ?? "");
   return cancelled.includes(domainScopeOf(host)) ? "" : host;
 }
 

@@ -1,4 +1,4 @@
-import { escapeHtml } from "../apps/templates/html.ts";
+import { escapeHtml } from "#common/text/escape-html.ts";
 
 /** What the overlay is to show. */
 export interface OverlayCue {

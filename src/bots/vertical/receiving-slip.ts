@@ -1,4 +1,5 @@
-import { escapeHtml } from "../apps/templates/html.ts";
+import { dollars } from "#common/text/dollars.ts";
+import { escapeHtml } from "#common/text/escape-html.ts";
 import type { TradeInBuyOrder } from "./trade-in-order.ts";
 
 /** Lies in the parcel, or is printed for it. */
@@ -13,7 +14,7 @@ export function buildPrintableBarcodePackingSlipHtml(order: TradeInBuyOrder): st
     </div>
     ${barPattern(order.orderId)}
   </div>
-  <div>Quoted Cash: $${quotedCashTotalUsd.toFixed(2)} | Quoted Store Credit: $${quotedCreditTotalUsd.toFixed(2)}</div>
+  <div>Quoted Cash: ${dollars(quotedCashTotalUsd)} | Quoted Store Credit: ${dollars(quotedCreditTotalUsd)}</div>
 </div>`;
 }
 

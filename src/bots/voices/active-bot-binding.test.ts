@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, it, vi } from "vitest";
+import { botCalledIn } from "#voice/listening/heard-words.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
 import { completeBotVoiceEngine } from "#voice/voice-parts.ts";
 import { botManager } from "../manager/bot-manager.ts";
@@ -27,5 +28,18 @@ it("gives the floor and the voice to the bot that is chosen", async () => {
   await botManager.selectBot(first?.id ?? "");
   expect(stopSpeaking).not.toHaveBeenCalled();
   expect(botVoiceEngine.activeBotId).toBe("platform:one");
+  stop();
+});
+
+it("turns to the bot that the owner talks with, where two are called alike", async () => {
+  const ids = [];
+  for (const name of ["Max (Tea)", "Max (Oak)"]) ids.push((await botManager.programOrUpgradeBot({ name })).id);
+  const stop = startActiveBotVoiceBinding();
+  const called = [];
+  for (const id of ids) {
+    await botManager.selectBot(id, undefined, true);
+    called.push(botCalledIn("Hey Max, what's new?"));
+  }
+  expect(called).toEqual(ids);
   stop();
 });

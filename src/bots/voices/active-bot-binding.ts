@@ -13,13 +13,18 @@ export function bindActiveBotVoice(): void {
 /** Keeps it so while bots are chosen and changed, and lets the owner call each by its name. Gives back what ends that. */
 export function startActiveBotVoiceBinding(): () => void {
   let bound = botManager.getActiveBot();
-  let called = botManager.getState().bots;
+  let called: unknown[] = [];
+  const followNames = () => {
+    const { bots, activeBotId } = botManager.getState();
+    if (bots === called[0] && activeBotId === called[1]) return;
+    called = [bots, activeBotId];
+    // Of two that are called alike, he means the one that he talks with.
+    callBotsByName(bots.toSorted((one, other) => Number(other.id === activeBotId) - Number(one.id === activeBotId)));
+  };
   bindActiveBotVoice();
-  callBotsByName(called);
+  followNames();
   return botManager.subscribe(() => {
-    const { bots } = botManager.getState();
-    if (bots !== called) callBotsByName(bots);
-    called = bots;
+    followNames();
     const bot = botManager.getActiveBot();
     if (bot?.id === bound?.id && bot?.voiceProfile === bound?.voiceProfile) return;
     // Who is chosen takes the floor.

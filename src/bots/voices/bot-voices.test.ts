@@ -96,11 +96,19 @@ it.each<[string, BotVoiceProfile, BotVoiceProfile]>([
   expect(withVoice(voice, description)).toMatchObject(expected);
 });
 
-it.each([["A calm old teacher from Scotland", "scottish_highland"], ["A Russian spy", "russian_slavic"], ["My aunt in Germany", "german_precision"], ["A calm teacher", "american_standard"]])(
+it.each([["A calm old teacher from Scotland", "scottish_highland"], ["A Russian spy", "russian_slavic"], ["My aunt in Germany", "german_precision"], ["A calm teacher", "american_standard"], ["A calm man without a German accent", "american_standard"]])(
   "lets %s speak like it", async (description, accent) => {
     await manager.createAndInstallVoiceForBot(ann.id, description);
     expect(voiceOf(ann).accent).toBe(accent);
   });
+
+it("speaks as slowly as it was described", async () => {
+  const rateOf = async (description: string) => {
+    await manager.createAndInstallVoiceForBot(ann.id, description);
+    return voiceOf(ann).baseRate ?? 0;
+  };
+  expect(await rateOf("A warm, slow voice")).toBeLessThan(await rateOf("A warm voice"));
+});
 
 it("lists the owner's own voices, newest first, and forgets none for a face", async () => {
   await manager.createAndInstallVoiceForBot(ann.id, "Warrior queen — Style: anime");

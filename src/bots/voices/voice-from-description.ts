@@ -37,16 +37,23 @@ const tones: readonly [words: RegExp, label: string, voices: { female: string; m
   [/\b(?:old|wise|mentor|teacher|grand\w+)\b/i, "Mentor", { female: "Gacrux", male: "Sadaltager" }],
 ];
 
+const paces: readonly [words: RegExp, factor: number][] = [[/\b(?:slow(?:ly|er)?|unhurried)\b/i, 0.87], [/\b(?:fast|quick(?:ly)?|rapid)\b/i, 1.13]];
+
+/** "A calm man, not British", "without a German accent" */
+const unwanted = /(?<!\w)(?:no|not|without|less|(?:do|does)n['’]?t)\s(?:(?!but\s)[^,.;!?\n]){1,60}/gi;
+
 /** A voice that suits a character, told from the words of its description. */
 export function inferCharacterVoiceDnaFromDescription(description: string): BotVoiceProfile & { archetypeLabel: string | undefined } {
-  const gender = genderOf(description) === "Male" ? "male" : "female";
-  const isMonstrous = isMonstrousCharacter(description);
-  const [, mannerLabel, manner = {}] = manners.find(([words]) => words.test(description)) ?? [];
-  const [, toneLabel, voices = { female: "Aoede", male: "Orus" }] = tones.find(([words]) => words.test(description)) ?? [];
+  const wanted = description.replace(unwanted, " ");
+  const gender = genderOf(wanted) === "Male" ? "male" : "female";
+  const isMonstrous = isMonstrousCharacter(wanted);
+  const [, mannerLabel, manner = {}] = manners.find(([words]) => words.test(wanted)) ?? [];
+  const [, toneLabel, voices = { female: "Aoede", male: "Orus" }] = tones.find(([words]) => words.test(wanted)) ?? [];
   const { geminiVoiceName, kokoroVoiceId, basePitch, baseRate } = resolveVoicePersona(isMonstrous ? { female: "Kore", male: "Algenib" }[gender] : voices[gender]);
+  const [, pace = 1] = paces.find(([words]) => words.test(wanted)) ?? [];
   return {
     ...newVoice,
-    geminiVoiceName, kokoroVoiceId, basePitch, baseRate,
+    geminiVoiceName, kokoroVoiceId, basePitch, baseRate: baseRate * pace,
     ...(isMonstrous && { basePitch: gender === "female" ? 0.9 : 0.85, baseRate: 0.94, eqWarmthDb: 3.5, smileFormantBoostDb: 1.8 }),
     // Else it would keep the manner of the voice that it had before.
     accent: isMonstrous ? "ogre_brute" : "american_standard", speechImpediments: [],

@@ -1,6 +1,6 @@
 import { phrasePattern } from "../text/phrase-pattern.ts";
 import { hostOf, parseWebAddress } from "./address.ts";
-import { isSignInPath } from "./sign-in-address.ts";
+import { isSignInPage } from "./sign-in-address.ts";
 
 interface ChallengeSigns {
   url: string;
@@ -70,7 +70,6 @@ export function isHumanCheck(text: string): boolean {
 
 function isLoginAddress(url: string): boolean {
   const address = parseWebAddress(url);
-  if (!address) return isSignInPath(url);
-  const isCloudflare = /(?:^|\.)cloudflare\.com$/.test(hostOf(address));
-  return isSignInPath(address.pathname) || (isCloudflare && /login/i.test(address.pathname));
+  const isCloudflare = address !== null && /(?:^|\.)cloudflare\.com$/.test(hostOf(address));
+  return isSignInPage(url) || (isCloudflare && /login/i.test(address.pathname));
 }

@@ -20,6 +20,11 @@ export function isPrivateHost(host: string): boolean {
   return isLoopbackHost(host) || host.endsWith(".local") || privateRanges.has(rangeOf(host));
 }
 
+/** Whether a name is one that routers and offices give to the machines in them, and nobody to a server outside. */
+export function isNamedAtHome(host: string): boolean {
+  return /\.(?:home|home\.arpa|internal|lan|local|localhost)$/.test(host);
+}
+
 /** Where a cloud machine reads its own credentials. */
 export function isMetadataHost(host: string): boolean {
   return metadataHosts.has(isIpAddress(host) ? plainAddress(host).toString() : host) || rangeOf(host) === "linkLocal";

@@ -1,9 +1,9 @@
-import { notTold, withoutQuotations } from "../guards/owner/owners-speech.ts";
-import { inPlainWords } from "../guards/owner/plain-words.ts";
+import { notTold, ownWordsIn } from "../guards/owner/owners-speech.ts";
 import { phrasePattern } from "../text/phrase-pattern.ts";
+import { ordersChange } from "./orders-change.ts";
 
 /** "Don't change anything else", "… in src/old", "… that is paid", "…, otherwise set it to 5" */
-const partOnly = "(?!,? (?:except|besides|otherwise|or else|(?:other|apart) (?:than|from))| (?:else|beyond|but|in|on|of|about|inside|outside|to|within|that|which|you|when (?:i|we))(?!\\w))";
+const partOnly = "(?!,? (?:except|besides|otherwise|or else|(?:other|apart) (?:than|from))| (?:else|beyond|but|in|on|of|about|inside|outside|to|within|that|which|you|when|without)(?!\\w))";
 /** Not "My customers don't change anything when they press Save", "You never change anything!" or "Why don't you change anything?" */
 const orderedNot = `${notTold}(?<!(?<!\\w)(?:we|why|if you) )(?:(?:don't|do not)(?: you)?|(?<!(?<!\\w)you )never|(?:you )?(?:may|must) not|mustn't)`;
 const noChange = `(?:${orderedNot} (?:change|edit|modify|touch) (?:anything|any (?:files?|code))|${orderedNot} make any (?:changes?|edits?)|(?:change|edit|modify|touch) nothing)`;
@@ -17,8 +17,7 @@ const notBegun = `${orderedNot} (?:(?:build|code|write)(?: (?:anything|any code|
 const aPlan = "(?:make|write|draft)(?: me)? a plan";
 const withoutChange = "without (?:changing|editing|modifying|touching) anything";
 const noChangeAtAll = phrasePattern(
-  `${nothingYet}${partOnly}`,
-  `${noChange}${partOnly}`, notBegun,
+  `${nothingYet}${partOnly}`, notBegun,
   `${aPlan}(?:,? (?:and|but))?,? (?:don't|do not) (?:build|do|start) anything`,
   `${noRepair},? (?:and )?${justLook}`, `${justLook}[^.!?\\n]{0,120} ${noRepair}(?= ?(?:$|[.!?;]))`,
   `(?:check|explain|list|look at|read|show me|tell me)(?: [^\\s.!?]+){1,8} ${withoutChange}(?= ?(?:$|[.!?;]))`,
@@ -27,7 +26,13 @@ const noChangeAtAll = phrasePattern(
   `(?=w)(?<=(?:^|[^\\w\\s]|(?<!\\w)(?:and|but|please)) ?)${withoutChange},? (?:check|explain|find out|list|look|(?:show|tell) (?:me|us)|how|what|which|who|why)`,
 );
 
+/** "Order the same again, no changes" and "Publish it, don't change anything" want something done. */
+const noChangeToThat = phrasePattern(
+  `${noChange}${partOnly}`, "(?=[mn])(?<=(?:^|[^\\w\\s]) ?(?:(?:and|but|just|now|for now|please),? ){0,2})(?:make )?no (?:changes|edits)(?: (?:please|yet|for now))?(?= ?(?:$|[.!?;:,)\n]))",
+);
+
 /** The owner forbids every change, and not only one to some of the things at hand. */
 export function forbidsAnyChange(text: string): boolean {
-  return noChangeAtAll.test(withoutQuotations(inPlainWords(text)));
+  const said = ownWordsIn(text);
+  return noChangeAtAll.test(said) || (noChangeToThat.test(said) && !ordersChange(said));
 }

@@ -1,4 +1,5 @@
 import { charactersBetween } from "../text/first-characters.ts";
+import { plainly } from "../text/holds-words.ts";
 
 /** So end the ids of prompts that the studio gives the model itself. They stand in the chat, and the owner doesn't see them. */
 export const hiddenPromptEnding = "_system_u";
@@ -14,19 +15,19 @@ export interface ConversationMatch {
 
 /** The newest message that has the words as they were typed, else the newest that has all of them. */
 export function findConversationMatch(newestFirst: Iterable<{ id: string; content: string }>, query: string): ConversationMatch | null {
-  const wanted = query.trim().toLowerCase();
+  const wanted = plainly(query.trim());
   const words = wordsOf(wanted);
   if (words.length === 0) return null;
   let scattered: ConversationMatch | null = null;
   for (const { id, content } of newestFirst) {
-    const lower = content.toLowerCase();
+    const plain = plainly(content);
     // Spares most messages the costly part.
-    if (!words.every((word) => lower.includes(word))) continue;
+    if (!words.every((word) => plain.includes(word))) continue;
     const text = content.replace(/\s+/g, " ").trim();
-    const phraseAt = text.toLowerCase().indexOf(wanted);
+    const phraseAt = plainly(text).indexOf(wanted);
     if (phraseAt >= 0) return { messageId: id, line: cutAround(text, phraseAt, wanted.length) };
     const [first = ""] = words;
-    scattered ??= { messageId: id, line: cutAround(text, Math.max(0, text.toLowerCase().indexOf(first)), first.length) };
+    scattered ??= { messageId: id, line: cutAround(text, Math.max(0, plainly(text).indexOf(first)), first.length) };
   }
   return scattered;
 }

@@ -18,7 +18,7 @@ export function meantByName<Thing extends { name: string }>(things: readonly Thi
   return exact.length > 0 ? exact : things.filter((thing) => holdsWords(thing.name, name.replace(smallWords, " ").trim()));
 }
 
-/** "creme" finds "Crème". */
+/** "creme" finds "Crème". Composed anew, most texts are as long as before. */
 export function plainly(text: string): string {
-  return text.normalize("NFD").replace(/\p{M}/gu, "").toLowerCase();
+  return (/[^\0-\x7f]/.test(text) ? text.normalize("NFD").replace(/\p{M}/gu, "").normalize("NFC") : text).toLowerCase();
 }

@@ -1,6 +1,6 @@
 /**
  * Finds any of the phrases as whole words, in any case. A phrase may hold pattern syntax. Its blanks
- * stand for any white space, " ?" also for none; its apostrophes may be curly or missing, and "you" and "please" may be "u" and "pls".
+ * stand for any white space, " ?" also for none; its apostrophes may be curly or missing.
  */
 export function phrasePattern(...phrases: string[]): RegExp {
   return new RegExp(phraseSource(...phrases), "i");
@@ -9,7 +9,7 @@ export function phrasePattern(...phrases: string[]): RegExp {
 /** The same as a part of a longer pattern. */
 export function phraseSource(...phrases: string[]): string {
   const alternatives = phrases.map((phrase) => {
-    return phrase.replaceAll(/\byou\b/g, "(?:you|u)").replaceAll(/\bplease\b/g, "(?:please|pl[sz])").replaceAll("'", "['’]?").replaceAll(/ (\??)/g, (_blank, mayBeMissing) => (mayBeMissing ? "\\s*" : "\\s+"));
+    return phrase.replaceAll("'", "['’]?").replaceAll(/ (\??)/g, (_blank, mayBeMissing) => (mayBeMissing ? "\\s*" : "\\s+"));
   });
   return `(?<!\\w)(?:${alternatives.join("|")})(?!\\w)`;
 }

@@ -1,10 +1,11 @@
 import { mailAddress } from "./mail-address.ts";
 
 const countries = "ar|at|au|be|bg|br|ca|ch|cl|cn|cz|de|dk|ee|es|eu|fi|fr|gr|hr|hu|ie|il|in|it|jp|kr|li|lt|lu|lv|mx|nl|no|nz|pl|pt|ro|se|si|sk|tr|ua|uk|za";
-const usual = "com|io|net|org|app|co|ai|dev";
-const bareDomain = new RegExp(`(?<![\\w.@/-])(?:[a-z\\d-]+\\.)+(?:${usual}|${countries})(?![\\w-]|\\.\\w)`, "gi");
+const usual = "com|io|net|org|app|co|ai|dev|gov|edu";
+const words = "biz|info|shop|store";
+const bareDomain = new RegExp(`(?<![\\w.@/-])(?:[a-z\\d-]+\\.)+(?:${usual}|${countries}|${words})(?![\\w-]|\\.\\w)`, "gi");
 /** "Fertig.In" only lacks a blank, and "z.B.in" is no site either. */
-const countrySite = new RegExp(`[a-zA-Z\\d-]{3,}\\.(?:(?:com?|org|net|ac|gov)\\.)?(?:${countries})$`);
+const carefullyWritten = new RegExp(`[a-zA-Z\\d-]{3,}\\.(?:(?:(?:com?|org|net|ac|gov)\\.)?(?:${countries})|${words})$`);
 const usualSite = new RegExp(`\\.(?:${usual})$`, "i");
 
 /** The addresses with http or https that stand in a text, as they are written. The signs of the sentence belong to none. */
@@ -16,5 +17,5 @@ export function webAddressesIn(text: string): string[] {
 /** Sites that a text names without "https://", such as "lowes.com". */
 export function bareDomainsIn(text: string): string[] {
   const found = text.replace(mailAddress, " ").match(bareDomain) ?? [];
-  return found.filter((name) => usualSite.test(name) || countrySite.test(name));
+  return found.filter((name) => usualSite.test(name) || carefullyWritten.test(name));
 }

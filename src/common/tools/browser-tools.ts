@@ -51,7 +51,7 @@ export const browserToolFacts = {
   wait: { effect: "reads", reach: null, worksOn: "pageInView", example: { waitMs: 2000 }, guide: "gives a page time that is still working" },
   harvest_structured_web_data: {
     effect: "reads", reach: null, worksOn: "pageInView", isLong: true, otherNames: { filePath: ["path", "file"] }, example: {},
-    guide: 'saves a table or long list, over all its pages, as a file, with "filePath":"data/prices.csv" in the project; "target" is its heading or an element in it',
+    guide: 'saves a table or long list, over all its pages, among the downloads, or where the owner wants it in the project, as "filePath":"data/prices.csv"; "target" is its heading or an element in it',
   },
   harvest_table: { isNamedByToolOnly: true, sameAs: "harvest_structured_web_data" },
   watch_video: {

@@ -32,8 +32,13 @@ export function mayUseEntry(entry: Partial<VaultEntry>, companyEntityId: string)
 
 /** The entry that the query means, among those that the active company may use. */
 export function findRequestedEntry(stored: readonly StoredEntry[], request: CredentialRequest): StoredEntry | undefined {
+  return requestedEntries(stored, request)[0];
+}
+
+/** All that the query can mean: "Stripe" is the live key as well as the test key. */
+export function requestedEntries(stored: readonly StoredEntry[], request: CredentialRequest): StoredEntry[] {
   const query = request.query.trim();
-  if (!query) return undefined;
+  if (!query) return [];
   const company = activeCompany(request);
   const candidates = stored.filter(({ entry }) =>
     mayUseEntry(entry, company) && !request.excludeEntryTypes?.includes(typeOf(entry)));
@@ -55,7 +60,7 @@ export function findRequestedEntry(stored: readonly StoredEntry[], request: Cred
     ({ entry }) => companyOf(entry) === company,
     ({ entry }) => isSameText(entry.projectName, request.activeProjectName),
   ];
-  return preferences.reduce((left, test) => (left.some(test) ? left.filter(test) : left), named)[0];
+  return preferences.reduce((left, test) => (left.some(test) ? left.filter(test) : left), named);
 }
 
 function activeCompany(request: CredentialRequest): string {

@@ -1,5 +1,6 @@
-import { ordersIn, wishPattern } from "#common/guards/owner/owners-speech.ts";
+import { wishPattern } from "#common/guards/owner/owners-speech.ts";
 import { forbidsAnyChange } from "#common/prompts/forbids-any-change.ts";
+import { ordersChange } from "#common/prompts/orders-change.ts";
 import { isReadOnlyIntent, withoutNegatedClauses } from "#common/prompts/prompt-cues.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { oneLine } from "#common/text/one-line.ts";
@@ -17,13 +18,6 @@ const accountChange = phrasePattern(
   "(?:delete|remove) (?:the|this|that|my)", "upload", "connect (?:my|our|the)",
 );
 
-/** At the beginning of a sentence: what changes something with others. "Post office" and "order of the day" order nothing. */
-const orderToChange = new RegExp(
-  "(?:^|[,;:]\\s*|(?<!\\p{L})(?:and|then|please|you) )(?:add|approve|assign|book|cancel|create|delete|invite|move|order|pay|post|publish|refund|reject|remove|rename|reply|reschedule|"
-    + "send|set|subscribe|switch (?:off|on)|turn (?:off|on)|unsubscribe) (?!of |office )\\S",
-  "iu",
-);
-
 export function wantsBridgeReply({ replyToBridge, userPrompt }: IntentClassifierInput): boolean {
   return replyToBridge === true || bridgeReply.test(userPrompt);
 }
@@ -36,13 +30,13 @@ export function wantsNoChange({ bridgeReadOnly, userPrompt }: IntentClassifierIn
 function promptAsksReadOnly(prompt: string): boolean {
   if (!isReadOnlyIntent(prompt)) return false;
   const wanted = withoutNegatedClauses(prompt);
-  return isReadOnlyIntent(wanted) || (forbidsAnyChange(prompt) && !asksForAccountChange(wanted));
+  return (isReadOnlyIntent(wanted) || forbidsAnyChange(prompt)) && !asksForAccountChange(wanted);
 }
 
 /** Whether something is set up is a question, not a change. */
 export function asksForAccountChange(prompt: string): boolean {
   const wish = prompt.replace(questionClause, " ");
-  return accountChange.test(wish) || ordersIn(wish).some((order) => orderToChange.test(order.trim()));
+  return accountChange.test(wish) || ordersChange(wish);
 }
 
 export function goalLine(text: string): string {

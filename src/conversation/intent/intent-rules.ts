@@ -1,4 +1,4 @@
-import { wishPattern } from "#common/guards/owner/owners-speech.ts";
+import { asksForDeed, isQuestion, wishPattern } from "#common/guards/owner/owners-speech.ts";
 import { classifySessionRole } from "#common/prompts/session-role.ts";
 import { isSmallTalkPrompt } from "#common/prompts/small-talk.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
@@ -62,7 +62,7 @@ export function classifyIntentFastPath(input: IntentClassifierInput): TaskIntent
     const kind = "software_director_or_qa";
     return makeClassification({ ...common, kind, confidence: 0.99, shouldReplyOverBridge: true, source });
   }
-  if (harvest.test(prompt)) {
+  if (harvest.test(prompt) && (!isQuestion(prompt) || asksForDeed(prompt))) {
     return makeClassification({ ...common, kind: "web_data_harvest", confidence: 0.94, isReadOnly: true, source });
   }
   if (!input.hasPendingXRayGate && !input.hasApprovedXRayGrant && isSmallTalkPrompt(prompt) && !lookUp.test(prompt) && !asksForAccountChange(prompt)) {

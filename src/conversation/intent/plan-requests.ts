@@ -47,13 +47,14 @@ const newPlanWish = phrasePattern(
 
 /** "Plan it first", but not "the plan it made". */
 const planning = wishPattern(
-  "(?<!\\b(?:an?|current|my|new|old|our|that|the|this|whole|your) )plan (?:an?|how|it|my|our|out|the|them|this|what)",
-  "(?:come up with|create|develop|draft|give|make|need|prepare|put together|want|write)(?: me| us)? (?:an?|another) (?:\\w+ ){0,3}(?:plan|blueprint)",
+  "(?<!\\b(?:an?|current|my|new|old|our|that|the|this|whole|your) )plan (?:an?|how|it|my|our|out|that|the|them|this|what)",
+  "(?:come up with|create|develop|draft|figure out|give|make|need|prepare|put(?: together)?|set up|think of|want|work out|write(?: up)?)(?: me| us)? (?:an?|another|one more) (?:\\w+ ){0,3}(?:plan|blueprint)(?! step)",
+  "(?:an?|another|one more) (?:\\w+ ){0,2}(?:plan|blueprint) for",
 );
 
 /** After a first plan: "And one for the kitchen", "Now do the same for the garden". "Add one for the kitchen" wants a step. */
 const oneMore =
-  /^(?:(?:and|also|great|now|ok|okay|please|thanks|then)[,.! ]+)*(?:(?:(?:can|could) you )?(?:do|draft|give me|make|prepare|write)(?: me)? )?(?:another(?: one)?|one(?: more)?|the same)(?: too)? for /i;
+  /^(?:(?:and|also|great|now|ok|okay|please|thanks|then)[,.! ]+)*(?:(?:(?:can|could) you )?(?:do|draft|give me|make|prepare|write)(?: me)? )?(?:another(?: one)?|one(?: more)?|(?:the )?same(?: thing)?)(?: too)? for /i;
 
 /** "Mach mir bitte einen Plan für die Küche" */
 const planningElsewhere = new RegExp(`(?<!\\p{L})(?:${[

@@ -1,29 +1,31 @@
 import { wishPattern } from "#common/guards/owner/owners-speech.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
+import { bareDomainsIn } from "#common/text/web-addresses.ts";
 import { knownServiceDomains } from "#settings/known-services.ts";
 
 const recon = wishPattern(
-  "reverse(?:-|\\s*)engineer(?:ing)?", "x-?ray", "xray_inspect_(?:web|binary)",
-  "vesk (?:reverse|lookup|analysis|inspect|decompile|mcp)", "decompile", "deconstruct", "tear\\s*down",
+  "reverse(?:-|\\s*)engineer(?:ing)?", "xray_inspect_(?:web|binary)", "vesk (?:reverse|lookup|analysis|inspect|decompile|mcp)", "decompile", "x-?ray (?:it|that|this)",
   "clean(?:-|\\s*)room (?:rebuild|spec|wireframe|benchmark)",
   "clone (?:this|that|the) (?:website|site|web\\s*app|app|application|software|ui|layout)",
-  "(?:recreate|rebuild) (?:this|that|the|it) (?:website|site|app|ui|page|layout|from scratch)",
+  "(?:recreate|rebuild) (?:this|that) (?:website|site|app|ui|page|layout)",
   "how (?:this|that|the) (?:website|site|app|page|software) (?:is|was) (?:built|architected|implemented)",
   "how(?:'s| is| was) (?:this|that|the) (?:website|site|app|page|software) (?:built|architected|implemented)",
-  "start a new project (?:like|based on)", "template and layout", "layout of every page",
+  "start a new project (?:like|based on)",
 );
+/** The vet does the first, too, and a roofer the second. */
+const mayBeRecon = wishPattern("x-?ray", "deconstruct", "tear\\s*down", "template and layout", "layout of every page");
 const plan = wishPattern(
   "(?:make|draft|build|create) (?:a )?(?:plan|blueprint)",
   "add (?:these|those|its|similar|their) features? (?:to|into) (?:our|my)", "harvest features? (?:to|into) (?:our|my)",
   "benchmark (?:its|the|this) (?:ui|ux|layout|architecture)", "recreate (?:it|this|that) in (?:our|my)",
 );
-const inspection = phrasePattern("inspect", "study", "analyze", "reverse", "look at", "click through", "every page");
-const design = phrasePattern("layout", "workflow", "wireframe", "ui", "design tokens");
+const inspection = phrasePattern(
+  "inspect", "study", "analyze", "reverse", "look at", "click through", "every page", "layout", "workflow", "wireframe", "ui", "design tokens",
+);
 /** "Look at the weather, and make a plan for the week" inspects no app. */
 const software = phrasePattern(
-  "(?:web ?)?(?:page|site|app)s?", "applications?", "programs?", "software", "portals?", "screens?", "tabs?", "(?:link|menu|section|view)s?", "ui", "ux", "competitors?", "https?",
+  "(?:web ?|home ?)pages?", "(?:this|that|their) page", "(?:web ?)?(?:site|app)s?", "applications?", "software", "portals?", "screens?", "tabs?", "(?:link|menu|view)s?", "ui", "ux", "https?",
 );
-const domainName = /(?<![\w@.-])[\w-]+(?:\.[\w-]+)*\.[a-z]{2,}(?![\w-])/i;
 const ownThings = phrasePattern("our", "my");
 const othersThings = phrasePattern("their", "its", "competitors?", "competitor's", "(?:this|that) (?:site|website|app|page|ui|layout|workflow)", "https?");
 const programFile = /\w\.(?:exe|dll|asar|apk)\b/i;
@@ -34,12 +36,12 @@ const programInspection = phrasePattern(
 /** The owner wants to know how somebody else's website or program is built. An address alone never means that. */
 export function isReconRequest(prompt: string): boolean {
   return recon.test(prompt)
-    || (plan.test(prompt) && ((inspection.test(prompt) && isAboutSoftware(prompt)) || (design.test(prompt) && !isAboutOwnThings(prompt))))
+    || ((mayBeRecon.test(prompt) || (plan.test(prompt) && inspection.test(prompt) && !isAboutOwnThings(prompt))) && isAboutSoftware(prompt))
     || (programFile.test(prompt) && programInspection.test(prompt));
 }
 
 function isAboutSoftware(prompt: string): boolean {
-  return software.test(prompt) || domainName.test(prompt) || knownServiceDomains(prompt).length > 0;
+  return software.test(prompt) || bareDomainsIn(prompt).length > 0 || knownServiceDomains(prompt).length > 0;
 }
 
 /** "Make a plan for the new UI of our app". */

@@ -27,12 +27,12 @@ const noWebMatter = phrasePattern(
 const claimedSearch = phrasePattern(
   "I (?:just )?searched the web", "(?:I've|I have) searched (?:the web|for)", "here are the web search results",
 );
-const pictures = "(?:images?|pictures?|photos?|wallpapers?)";
-/** Not "Who founded Google?" or "the Google Ads report". What stands before is only looked at behind the word: else a long blank takes minutes. */
-const googling = "google(?<!\\b(?:about|at|by|for|founded|from|is|like|my|of|our|owns|than|the|your) google)"
-  + "(?!'s| (?:ads?|analytics|calendar|chrome|cloud|docs|drive|forms|home|maps|meet|pay|photos|pixel|play|sheets|slides|workspace)(?!\\w))";
+/** "Find the photos on my phone" */
+const pictures = "(?:images?|pictures?|photos?|wallpapers?)(?![^.!?]{0,60}\\b(?:my|our)\\b)";
+/** Not "Who founded Google?", "the Google Ads report" or "Google charged me twice" */
+const googling = "google (?:an?|h(?:er|im|ow)|if|it|some|th(?:at|em?|ese|is|ose)|wh\\w+)(?<!\\b(?:at|by|from|is|of|that|the) google \\w+)";
 const searchRequest = wishPattern(
-  "search (?:on )?(?:the )?(?:web|internet)(?!\\.\\w)", "search(?: \\w+){0,6} online(?! (?:accounts?|banking|bookings?|orders?|payments?|sales|shop|store))", "look(?: \\w+){1,6} up (?:online|on the (?:web|internet))", googling, "duckduckgo", `find (?:me )?(?:some )?(?:web )?${pictures}`,
+  "search (?:on )?(?:the )?(?:web|internet)(?!\\.\\w| app)", "search(?: \\w+){0,6} online(?! (?:accounts?|banking|bookings?|orders?|payments?|sales|shop|store))", "look(?: \\w+){1,6} up (?:online|on the (?:web|internet))", googling, "(?:check|find|look|search)(?: \\w+){0,6} on google(?! (?:ads?|maps|play)(?!\\w))", "duckduckgo", `find (?:me )?(?:some )?(?:web )?${pictures}`,
   `search (?:for )?(?:web )?${pictures}`, `show (?:me )?${pictures} of`, "look up (?:images?|pictures?|photos?) of",
   "open (?:https?://)?[\\w.-]+\\.(?:com|org|net|io|ai|gov|edu)",
 );
@@ -42,6 +42,7 @@ export function impliesWebSearchIntent({ userPrompt, assistantReplyText }: {
   userPrompt: string;
   assistantReplyText: string;
 }): boolean {
-  if (!userPrompt.trim() || noWebMatter.test(userPrompt)) return false;
-  return claimedSearch.test(assistantReplyText) || searchRequest.test(userPrompt);
+  const said = inPlainWords(userPrompt);
+  if (!said || noWebMatter.test(said)) return false;
+  return claimedSearch.test(assistantReplyText) || searchRequest.test(said);
 }

@@ -1,4 +1,5 @@
-import { asksForDeed, isQuestion, wishPattern } from "#common/guards/owner/owners-speech.ts";
+import { asksForDeed, isQuestion, wishPattern, withoutMessages } from "#common/guards/owner/owners-speech.ts";
+import { inPlainWords } from "#common/guards/owner/plain-words.ts";
 import { extractRegistrableDomain } from "#common/net/registrable-domain.ts";
 import { isSignInAddress } from "#common/net/sign-in-address.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
@@ -27,9 +28,16 @@ const dataWord = phrasePattern(
   "account",
 );
 
+/** "Explain how to export them", "Add an export button" */
+const onlyNamed = /\bhow (?:can|do|should|to)\b[^.!?\n]*|\b(?:backup|download|export|sync) (?:button|feature|function|link|option)s?\b/gi;
+
+/** "Every Friday, export the invoices" */
+const regularly = phrasePattern("every (?:\\w+day|day|evening|morning|night|week)");
+
 /** Who pulls up a page wants to see it. */
 function taskText(prompt: string): string {
-  return prompt.trim().replace(/\bpull(ing)? up\b/gi, "open$1");
+  const forNow = withoutMessages(inPlainWords(prompt)).split(/(?<=[.!?\n])/).filter((sentence) => !regularly.test(sentence)).join("");
+  return forNow.replace(onlyNamed, " ").replace(/\bpull(ing)? up\b/gi, "open$1").trim();
 }
 
 /** Whether a prompt is a task of several steps that a checklist must hold together. */
@@ -51,11 +59,11 @@ function yearDateWindow(text: string): { start?: string; end?: string } {
   return {};
 }
 
-const harvest = wishPattern("export", "backup", "back up", "harvest", "scrape", "collect", "gather", "get all my");
+const harvest = wishPattern("export (?:it|them)", "backup", "back up", "harvest", "scrape", "collect", "gather", "get all my");
 /** "The CSV export has broken umlauts": who speaks of one that is there wants no data. */
 const thereAlready = /\b(?:the|this|that|our|my|der|den|dem|des|unser\p{L}*|beim|im)(?: (?!(?:and|or|please|then|to|und|oder|bitte)(?!\p{L}))[\p{L}\p{N}-]+){0,2} (?:exports?|backups?)(?!\p{L})/giu;
 /** These bring a single figure, file or address as well, which is there at a glance. */
-const fetching = wishPattern("download", "pull", "extract", "grab", "get my");
+const fetching = wishPattern("download", "export", "pull", "extract", "grab", "get my");
 const many = phrasePattern(
   "all", "every", "each", "entire", "whole", "everything", "data", "sms", "table", "list", "history", "accounting", "202\\d",
 );

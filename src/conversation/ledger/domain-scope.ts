@@ -1,17 +1,17 @@
-import { withoutQuotations } from "#common/guards/owner/owners-speech.ts";
-import { inPlainWords } from "#common/guards/owner/plain-words.ts";
+import { ownWordsIn, withoutMessages } from "#common/guards/owner/owners-speech.ts";
 import { hostOf, parseWebAddress } from "#common/net/address.ts";
 import { isLocalServerUrl } from "#common/net/local-server.ts";
 import { mailAddress } from "#common/text/mail-address.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
-import { webAddressesIn } from "#common/text/web-addresses.ts";
+import { bareDomainsIn, webAddressesIn } from "#common/text/web-addresses.ts";
 import { clientCompanyDomain } from "#settings/business-sites.ts";
+import { withoutRuledOut } from "../limits/lease-origins.ts";
 import { callsOffSite } from "./called-off.ts";
 
 /** The services that prompts call by name. `inHost` is found anywhere in a host, `words` only as whole words. */
 const services = [
   { scope: "jobber", inHost: ["jobber"], words: ["jobber"] },
-  { scope: "quickbooks", inHost: ["quickbooks", "intuit"], words: ["quickbooks", "intuit", "qbo"] },
+  { scope: "quickbooks", inHost: ["quickbooks", "intuit"], words: ["quickbooks", "quick books", "intuit", "qbo"] },
   { scope: clientCompanyDomain, inHost: ["lindbrook"], words: ["lindbrook"] },
   { scope: "facebook_messenger", inHost: ["facebook", "messenger", "fb."], words: ["facebook", "messenger"] },
   { scope: "godaddy", inHost: ["godaddy"], words: ["godaddy"] },
@@ -49,7 +49,7 @@ const eachService = new RegExp(serviceWord, "gi");
 const serviceWords = `(${serviceWord}(?:(?:,\\s*${serviceWord})*,?\\s*(?:and|or|nor|&|\\/)\\s*(?:(?:also|the|my|our)\\s+)?${serviceWord})?)`;
 const callOff = phrasePattern(
   "not", "no longer", "no more", "never", "aren't", "ain't", "don't", "do not", "stop", "quit", "halt", "abort", "cancel", "kill",
-  "forget", "ignore", "drop", "skip", "leave", "done with", "finished with", "instead of", "rather than", "(?:get|keep|stay) (?:out of|away from|off)",
+  "forget", "ignore", "drop", "skip", "leave", "done with", "finished with", "(?:get|keep|stay) (?:out of|away from|off)",
 ).source;
 const complaint = phrasePattern("why (?:are|did|do|were|would) you", "what are you doing", "what is telling you").source;
 const goingBack = phrasePattern(
@@ -59,22 +59,24 @@ const goingBack = phrasePattern(
 ).source;
 /** The word behind it may tell that something of the service is meant. A pasted file is no word. */
 const nextWord = "(?=(?:\\s+([a-z'’-]{1,20})(?![\\w-]))?)";
+/** "Don't use Stripe in test mode", "… for that" */
+const onlySo = "(?!\\s+(?:as|before|for(?!\\s+(?:now|today|good))|in|on|to|unless|with|yet)(?!\\w))";
 const calledOffService = [
-  new RegExp(`${callOff}([^.!?;,\\r\\n]{0,65}?)${serviceWords}${nextWord}`, "gi"),
+  new RegExp(`${callOff}([^.!?;,\\r\\n]{0,65}?)${serviceWords}${onlySo}${nextWord}`, "gi"),
   new RegExp(`${complaint}([\\s\\S]{0,65}?)${serviceWords}${nextWord}`, "gi"),
   new RegExp(`${goingBack}([\\s\\S]{0,45}?)${serviceWords}${nextWord}`, "gi"),
 ];
-/** What only sounds like it: "Don't forget the Jobber export", "She is not in Jobber yet", "He did not export it from Jobber". */
+/** What only sounds like it: "Don't forget the Jobber export", "She is not in Jobber yet", "When you're done with Jobber, do the taxes". */
 const noCallOff = phrasePattern(
   "(?:don't|do not|never) (?:forget|ignore|drop|skip|leave|stop|quit|halt|abort|cancel|kill)",
-  "(?:is|are|was|were)(?: [^\\s.!?;,]+){0,3} not (?:in|on)", "\\w+'s not (?:in|on)", "(?:leave|drop) an?", "(?:cancel|leave) (?:all|everything|it|that|them|this) (?:in|on)", "(?:not|don't|do not) (?:just|only)", "(?:aren't|ain't|don't) you", "why (?:are|did|do|were|would) you (?:not|never)",
+  "(?:is|are|was|were)(?: [^\\s.!?;,]+){0,3} not (?:yet )?(?:in|on)", "\\w+'s not (?:in|on)", "not (?:in|on) \\S+ (?:but )?(?:in|on)", "(?:leave|drop) an?", "(?:cancel|leave) (?:all|everything|it|that|them|this) (?:in|on)", "(?:not|don't|do not) (?:just|only)", "(?:aren't|ain't|don't) you", "why (?:are|did|do|were|would) you (?:not|never)", "why not", "(?:(?<!why )are you|after|how|if|once|until|when) [^.!?;,]*", "leave(?= [^.!?;,]{1,40} (?:as|open))",
   "(?:did|does|has|have|had|was|were|(?:can|could|will|would)(?<!you (?:can|could|will|would))|who|which|that) (?:not|never|no longer)",
 ).source;
 const stillWanted = new RegExp(noCallOff, "gi");
 
 /** The scopes that the owner calls off, or complains about, in a prompt. */
 export function extractCancelledDomains(prompt: string): string[] {
-  const text = withoutQuotations(inPlainWords(readableText(prompt))).replace(stillWanted, " ");
+  const text = withoutMessages(ownWordsIn(readableText(prompt))).replace(stillWanted, " ");
   const found = calledOffService.flatMap((pattern) => [...text.matchAll(pattern)]);
   const named = found.filter(callsOffSite).flatMap(([, , names = ""]) => names.match(eachService) ?? []);
   return [...new Set(named.map(domainScopeOf))];
@@ -86,7 +88,6 @@ const testServer = phrasePattern(
   "test server", "local server", "local dev server", "direct_zerudoravoz", "ZERUDORAVOZ BRIDGE",
 );
 const localServer = /https?:\/\/((?:localhost|127\.0\.0\.1)(?::\d+)?)(?![\w-]|\.\w)/i;
-const bareDomain = /(?<![\w-])[a-z0-9-]+\.(?:com|org|net|io|ai|dev)(?![\w-]|\.\w)/i;
 
 /** "news.test/why-stripe-failed" */
 const pathOfAddress = /(?<=\.[a-z]{2,24}(?::\d{1,5})?)\/\S*/gi;
@@ -101,10 +102,11 @@ export function inferDomainScope(prompt: string, currentUrl = ""): string {
   if (testServer.test(text) && !namesLiveServer) return "localhost";
 
   const calledOff = extractCancelledDomains(prompt);
-  const names = text.replace(pathOfAddress, " ");
+  // "Post it on LinkedIn instead of Facebook" is about LinkedIn, and leaves Facebook for another time.
+  const names = withoutRuledOut(text.replace(pathOfAddress, " "));
   const named = services.find(({ scope, pattern }) => !calledOff.includes(scope) && pattern.test(names));
   if (named) return named.scope;
-  const hosts = [webHostIn(text) || (bareDomain.exec(text)?.[0] ?? ""), webHostIn(currentUrl)];
+  const hosts = [webHostIn(text) || (bareDomainsIn(text)[0] ?? ""), webHostIn(currentUrl)];
   return hosts.map(domainScopeOf).find((scope) => scope && !calledOff.includes(scope)) ?? "";
 }
 

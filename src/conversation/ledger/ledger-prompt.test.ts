@@ -85,7 +85,7 @@ it.each([
   ["2025 and 2025", "2025-01-01", "2026-12-31"],
   ["2024", undefined, undefined],
 ])("reads the dates of %j", (years, dateRangeStart, dateRangeEnd) =>
-  expect(seedMissionChecklist(`export the invoices of ${years}`)).toMatchObject([{ dateRangeStart, dateRangeEnd }]),
+  expect(seedMissionChecklist(`export the invoices ${years}`)).toMatchObject([{ dateRangeStart, dateRangeEnd }]),
 );
 
 it("puts the ledger and the last messages in place of a long history", () => {

@@ -27,7 +27,7 @@ export function buildPinnedLedgerBlock(sessionId?: string, hints: LedgerPromptHi
     ledger.mode === "plan"
       ? "EXECUTION_MODE: 🧭 PLAN MODE (HARD READ-ONLY — mutating/coding tools physically blocked until user clicks [⚡ Proceed & Execute])"
       : "EXECUTION_MODE: ⚡ ACT MODE",
-    ...scopeLockLine(),
+    ...scopeLockLine(ledger),
     ...goalLines(ledger, hints),
     ...watchedVideoLines(ledger, hints),
     ...auditedFilesLine(ledger),
@@ -37,8 +37,8 @@ export function buildPinnedLedgerBlock(sessionId?: string, hints: LedgerPromptHi
   ].join("\n");
 }
 
-function scopeLockLine(): string[] {
-  const lock = getActiveScopeLock();
+function scopeLockLine({ sessionId }: MissionLedger): string[] {
+  const lock = getActiveScopeLock(sessionId);
   if (!lock?.enabled) return [];
   const companions = lock.allowCompanionVideoRoutes ? " (+ Companion Reels/Videos allowed)" : "";
   return [`BROWSER_SCOPE_LOCK: 🔒 ${lock.label}${companions} — out-of-scope domains/routes are blocked`];

@@ -50,6 +50,10 @@ describe("the owner's prompts", () => {
     }
     recordUserStop(sessionId);
     expect(prompt("resume the backup in Jobber, please")).toMatchObject({ missionStatus: "active", missionId, missionChecklist: [{}, {}] });
+
+    // Few tasks have a checklist.
+    for (const text of ["Order two teas", "stop", "go on"]) prompt(text, { sessionId: "tea" });
+    expect(getMissionLedger("tea").missionStatus).toBe("active");
   });
 
   it("call a site off until they name it again", () => {

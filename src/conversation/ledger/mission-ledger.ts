@@ -23,7 +23,7 @@ export function getMissionLedger(sessionId?: string): MissionLedger {
   const id = sessionId || "default_session";
   const record = findLedger(ledgers.getState(), id);
   if (!record) return changeMissionLedger(id, (ledger) => ledger);
-  const scopeLock = getActiveScopeLock();
+  const scopeLock = getActiveScopeLock(id);
   return { ...record, mode: getExecutionMode(), scopeLockLabel: scopeLock?.enabled ? scopeLock.label : null };
 }
 

@@ -1,4 +1,5 @@
 import { createId } from "#common/ids.ts";
+import { isStopWord } from "#common/prompts/prompt-cues.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { archiveMission } from "./archive-mission.ts";
 import { extractCancelledDomains, inferDomainScope, mentionsDomainScope } from "./domain-scope.ts";
@@ -6,7 +7,7 @@ import type { LedgerRecord, MissionLedger } from "./ledger-record.ts";
 import { itemMentions, pendingHarvestSteps } from "./mission-checklist.ts";
 import { changeMissionLedger, publishMissionChange, taskFilterStart } from "./mission-ledger.ts";
 import {
-  beginsTask, extractResumedDomain, isContinueWord, isFollowUpPrompt, isStopWord, namesNewTask, shortestTask,
+  beginsTask, extractResumedDomain, isContinueWord, isFollowUpPrompt, namesNewTask, shortestTask,
 } from "./prompt-intents.ts";
 
 /** The owner stopped the work. The text is what they typed to do so. */
@@ -74,7 +75,7 @@ function ledgerAfterPrompt(
 
   if (isStopWord(ownersWords)) return pauseMission(ledger);
   const goesOn = isContinueWord(ownersWords) || (isAnswer && calledOff.length === 0);
-  if (goesOn && ledger.missionStatus === "paused_by_user" && checklist.length > 0) return { ...ledger, missionStatus: "active" };
+  if (goesOn && ledger.missionStatus === "paused_by_user") return { ...ledger, missionStatus: "active" };
   if (goesOn && isAnswer) return ledger;
 
   const scope = ledger.missionDomainScope || inferDomainScope(ledger.goalSummary);

@@ -1,18 +1,22 @@
-import { asksForDeed, isQuestion, wishPattern } from "#common/guards/owner/owners-speech.ts";
+import { asksForDeed, isQuestion, notTold, wishPattern } from "#common/guards/owner/owners-speech.ts";
 import { bareOrder, inPlainWords } from "#common/guards/owner/plain-words.ts";
+import { isStopWord } from "#common/prompts/prompt-cues.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { wordsIn } from "#common/text/words-in.ts";
 import { extractCancelledDomains, inferDomainScope } from "./domain-scope.ts";
 
-const stopWord = /^(?:\/stop|stop|halt|abort|cancel|kill|freeze|pause|enough|quit)[.!?]*$/i;
 /** Not "Add a new task for Bob" */
 const otherTask = "(?:(?:here's|here is|i have|this is) an? |(?<!\\b(?:an?|each|every|my|our|that|the|this) ))(?:new|different) task(?! (?:button|form|list|page|view))";
 /** Not "Don't stop working on it", nor "Did it stop downloading?" */
 const pivot = wishPattern(
-  otherTask, "no longer working (?:on|in)", "not working (?:in|on|with)", "not supposed to be doing anything (?:in|on|with)",
-  "stop (?:doing|going|downloading|logging|working)",
+  otherTask, "(?:we|you|i)(?:'re|'m| are| am) (?:no longer|not) working (?:in|on|with)", "not supposed to be doing anything (?:in|on|with)",
+  `${notTold}(?<!(?<!\\w)to )stop (?:doing|going|downloading|logging|working)`,
 );
-const continueWord = /^(?:(?:continue|carry on|go on|pick up|resume)(?: from)? where you (?:left off|stopped)|continue|keep (?:it going|going|at it)|go on|next|resume|proceed|go ahead|carry on)$/i;
+const continueWord = new RegExp(`^(?:${[
+  "next", "go ahead", "keep (?:it going|going|at it)", "(?:mach )?weiter",
+  "(?:continue|resume|proceed|go on|carry on)(?:(?: with)? (?:it|that|(?:the|that|this|your) (?:task|work)))?",
+  "(?:continue|resume|go on|carry on|pick up)(?: from)? where (?:we|you) (?:left off|stopped)",
+].join("|")})$`, "i");
 const assent = /^(?:yes|ok|okay)$/i;
 const newTask = wishPattern(otherTask, "switch tasks?", "move on to");
 const work = phrasePattern(
@@ -101,13 +105,9 @@ export function concernsQuestion(prompt: string, question: string): boolean {
   return wordsIn(prompt).some((word) => word.length > 3 && !questionWords.has(word) && asked.has(word));
 }
 
-export function isStopWord(prompt: string): boolean {
-  return stopWord.test(bareOrder(prompt));
-}
-
 /** Whether the owner stops the work, or turns from it to something else. */
 export function isStopOrPivotPrompt(prompt: string): boolean {
-  const text = prompt.trim();
+  const text = inPlainWords(prompt);
   return isStopWord(text) || pivot.test(text) || extractCancelledDomains(text).length > 0;
 }
 
@@ -121,7 +121,7 @@ export function namesNewTask(prompt: string): boolean {
 
 /** Whether the prompt goes on with the mission in hand or asks about it. */
 export function isFollowUpPrompt(prompt: string): boolean {
-  const text = prompt.trim();
+  const text = inPlainWords(prompt);
   if (!text) return true;
   if (isStopOrPivotPrompt(text)) return false;
   if (isContinueWord(text) || assent.test(text)) return true;
@@ -131,7 +131,7 @@ export function isFollowUpPrompt(prompt: string): boolean {
 
 /** The scope whose earlier mission the owner wants back, or "". */
 export function extractResumedDomain(prompt: string): string {
-  const text = prompt.trim();
+  const text = inPlainWords(prompt);
   const wish = resume.exec(text);
   if (!wish || (isQuestion(text) && !asksForDeed(text))) return "";
   const [wanted = ""] = text.slice(wish.index + wish[0].length).slice(0, 60).split(/[.!?;,](?:\s|$)|\n/);

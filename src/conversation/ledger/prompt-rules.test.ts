@@ -64,7 +64,7 @@ it.each([
   ["not Jobber but GoHighLevel", "", "gohighlevel"],
   ["look at https://www.acme-tools.com/a", "", "acme-tools.com"],
   ["look at acme-tools.com.", "", "acme-tools.com"],
-  ["look at acme-tools.com.au", "", ""],
+  ["look at acme-tools.com.au", "", "acme-tools.com.au"],
   ["send the invoice to jason@gmail.com", "https://secure.getjobber.com/", "jobber"],
   ["don't use Jobber", "https://secure.getjobber.com/", ""],
 ])("takes %j on %j to be about %j", (prompt, url, scope) => expect(inferDomainScope(prompt, url)).toBe(scope));

@@ -1,3 +1,4 @@
+import { bareOrder } from "#common/guards/owner/plain-words.ts";
 import { hostOf, parseWebAddress } from "#common/net/address.ts";
 import { searchHomeAddress } from "#common/net/web-search.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
@@ -10,13 +11,13 @@ import type { ScopeLock } from "./url-scope-lock.ts";
 const messageWords = phrasePattern("(?<!\\b(?:an?|like|our|signal|telegram|whatsapp) )messenger", "facebook messages", "videos in the (?:chat|thread|messenger)");
 const ownMessages = phrasePattern("my messages");
 const thisThread = phrasePattern("this (?:chat|thread)");
-/** "What is the weather tomorrow?", "Find a flight to Rome" */
-const outsideQuestion =
-  /^\W*(?:(?:please|hey|can you|could you)\W+){0,2}(?:what|who|when|where|how|which|is|are|will|search|find|look (?:up|for)|show me|tell me|get me|buy|book|order)\b/i;
+/** "What did Ana say?", "Find the message about the roof", but not "Check my calendar" or "Create an invoice and send it" */
 const messageTalk = phrasePattern(
-  "s?he", "they", "h(?:er|is|im)", "the(?:ir|m)", "sa(?:ys?|id)", "writes?", "wrote", "written", "sen[dt]s?", "messages?", "chats?", "threads?", "conversations?",
-  "repl(?:y|ies|ied)", "answer(?:s|ed)?", "videos?", "reels?", "photos?", "pictures?", "links?", "this", "these", "here", "it",
+  "(?:did|does|has|have) \\w+ (?:already )?(?:answer|ask|reply|say|send|want|write)", "sa(?:id|ys)", "wrote", "written", "sent", "shared", "answered", "replied",
+  "messages?", "chats?", "threads?", "conversations?", "repl(?:y|ies)", "reels?",
 );
+const messageOrder = /^(?:answer|ask|forward|respond|say|send|tell(?! (?:me|us)\b)|text|thank|write)\b/i;
+const mail = phrasePattern("e-?mails?", "mails?", "sms");
 
 export const messagesLabel = "facebook.com/messages/*";
 const messageHosts = [
@@ -48,13 +49,14 @@ function isAboutMessages(prompt: string, page: URL | null): boolean {
   return isMessageSite && thisThread.test(prompt);
 }
 
-/** "Make the invoice in Jobber" and "Google the way there" are about other places, whatever is in front. */
+/** "Make the invoice in Jobber" and "Check my calendar" are about other places, whatever is in front. */
 export function leadsFromMessages(prompt: string): boolean {
   const named = inferLeaseOriginsFromText(prompt);
   const isLinkedTo = (site: string) => messageSites.has(site) || (site === "instagram.com" && sharedVideo.test(prompt) && !posting.test(prompt));
   if (named.length > 0) return otherFacebook.test(prompt) || !named.every(isLinkedTo);
   if (messageWords.test(prompt)) return false;
-  return impliesWebSearchIntent({ userPrompt: prompt, assistantReplyText: "" }) || (outsideQuestion.test(prompt) && !messageTalk.test(prompt));
+  const isAboutMessages = (messageTalk.test(prompt) || messageOrder.test(bareOrder(prompt))) && !mail.test(prompt);
+  return !isAboutMessages || impliesWebSearchIntent({ userPrompt: prompt, assistantReplyText: "" });
 }
 
 function showsMessages(page: URL): boolean {

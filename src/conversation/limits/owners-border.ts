@@ -1,4 +1,4 @@
-import { asksForDeed, notTold, withoutQuotations } from "#common/guards/owner/owners-speech.ts";
+import { asksForDeed, notTold, ownWordsIn } from "#common/guards/owner/owners-speech.ts";
 import { escapePattern } from "#common/text/escape-pattern.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { originKeyOf } from "./lease-origins.ts";
@@ -6,8 +6,8 @@ import { originKeyOf } from "./lease-origins.ts";
 const anyPage = "(?:web ?)?(?:domain|page|site|tab)";
 const here = `(?:this|the|the current|the open) ${anyPage}`;
 const elsewhere = "(?:(?:another|any other|other|different) (?:web ?)?(?:page|site)s?|anywhere else|elsewhere)";
-/** Other pages may be on the same site. */
-const otherSite = "(?:(?:another|any other|other|different) (?:web ?)?sites?|anywhere else|elsewhere)";
+/** "Leave this page open" */
+const asItIs = "(?! (?:alone|as|blank|empty|open))";
 const leaving = "(?:leave|leaving|(?:go|going|navigate|navigating) (?:away from|off))";
 const not = "(?:do not|don't|never|(?<!do )not|mustn't|can't|cannot|without)";
 /** Not "The banner should stay on the page" */
@@ -21,21 +21,25 @@ export function staysOnSite(prompt: string, page: URL): boolean {
   const site = originKeyOf(page.href);
   const place = site ? `(?:${here}|(?:www\\.)?${escapePattern(site)})` : here;
   return saysInOrder(prompt, phrasePattern(
-    `${ordered}(?<!${unneeded} )(?:(?:stay|remain) (?:at|on|in|within)|(?:keep|stick) to) ${place}`, `${ordered}(?:${not}|may not)(?: allowed)?(?: to)?(?: ever)? ${leaving} ${place}`,
+    `${ordered}(?<!${unneeded} )(?:(?:stay|remain) (?:at|on|in|within)|(?:keep|stick) (?:to|with)) ${place}`, `${ordered}(?:${not}|may not)(?: allowed)?(?: to)?(?: ever)? ${leaving} ${place}${asItIs}`,
     `(?=[jo])${statement}(?:just|only) (?:(?:look|search|stay|work) )?(?:on|in|use|within) ${place}`, `(?=[iosuw])${statement}(?:on|in|search|use|within) ${place} only`,
     `${ordered}(?:search|use|visit) only ${place}`, `^\\W*(?:please )?(?:(?:just|only) ${place}|stay here)(?: please)?(?=\\W*$)`,
-    `${ordered}${not} (?:browse|go|going|navigate|open|opening|search|switch|use|using|visit|visiting)(?: (?:on|to))? ${elsewhere}`,
+    `${ordered}${not} (?:browse|go|going|look|looking|navigate|open|opening|search|switch|use|using|visit|visiting)(?: (?:at|on|to))? ${elsewhere}`,
   ));
 }
 
 const there = `(?:that ${anyPage}|${here})`;
-const otherPlaces = `(?:${otherSite}|(?:other|another|different) (?:shop|store|seller)s?)(?=\\W*$| (?:and|as|for|now|please|to|too)(?!\\w))`;
-const leave = "(?:^\\W*|(?<!\\w)(?:you (?:can|may)(?: now| also)?|feel free to|now|ok|okay|please|then) )";
+/** Other pages may be on the same site. */
+const otherPlaces = "(?:(?:any|another|other|different) (?:(?:web ?)?site|shop|store|seller)s?|(?:any|every|some)where(?: else)?|elsewhere|wherever)(?=\\W*$| (?:again|and|as|for|now|please|to|too|you)(?!\\w))";
+const allowed = "(?:^\\W*|(?<!\\w)(?:you (?:can|may)(?: now| also)?|(?:fine|free|ok|okay) to|now|ok|okay|please|then) )";
 const lifting = phrasePattern(
-  `${leave}(?:buy|check|compare|find|get|look|order|see|search)(?: \\S+){1,5} (?:(?:at|from|in|on|with) )?${otherPlaces}`, `${leave}(?:go|look|search) (?:any|every)where`, `${leave}(?:go to|use|visit) any (?:web ?)?sites?`,
-  `${leave}(?:forget(?: about)?|stop (?:staying|working) (?:on|in|within)) ${there}`, "(?:any|every|other) (?:web ?)?sites? (?:is|are) (?:fine|ok|okay|allowed)",
-  `${ordered}${unneeded} stay (?:(?:on|in|within) ${here}|here)`, `you (?:can|may)(?: now)? leave ${here}`, `^(?:please |now |ok |okay )*leave ${here}(?! (?:alone|as|open))`,
-  `${leave}(?:browse|check|go|look|open|search|try|use|visit)(?: (?:at|in|on|to))?(?: a)? ${otherSite}`, `feel free to leave ${here}`);
+  `${allowed}(?:browse|buy|check|compare|find|get|go|look|open|order|search|see|try|use|visit) (?:\\S+ ){0,5}?${otherPlaces}`,
+  `${allowed}leave ${here}${asItIs}`, `${allowed}(?:forget(?: about)?|stop (?:staying|working) (?:on|in|within)) ${there}`,
+  `${ordered}${unneeded} stay (?:(?:on|in|within) ${here}|here)`, "(?:any|every|other) (?:web ?)?sites? (?:is|are) (?:fine|ok|okay|allowed)",
+);
+
+/** What the agent asks him, where the border keeps it from what he wants. */
+export const askToLeave = "May I leave this site?";
 
 /** "You can leave this site now" */
 export function liftsBorder(prompt: string): boolean {
@@ -47,5 +51,5 @@ const question = /^\W*(?:how|what|when|where|which|who|why|are|can|could|did|do(
 
 /** "What does it cost? Only on this site" asks about the price, and "Do visitors stay on this page?" orders nothing. */
 function saysInOrder(prompt: string, order: RegExp): boolean {
-  return withoutQuotations(prompt).split(clauseEnd).some((clause) => order.test(clause) && (!question.test(clause) || asksForDeed(clause)));
+  return ownWordsIn(prompt).split(clauseEnd).some((clause) => order.test(clause) && (!question.test(clause) || asksForDeed(clause)));
 }

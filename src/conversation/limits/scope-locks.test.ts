@@ -50,6 +50,8 @@ it.each([
   ["Add a messenger to my website", "", undefined],
   ["google the way to Ana", messages, undefined],
   ["What's the weather in Rome?", messages, undefined],
+  ["Check my calendar", messages, undefined],
+  ["Create an invoice and send it to Ana", messages, undefined],
   ["What did Ana say about Rome?", messages, "facebook.com/messages/*"],
   ["Stay on the website", shop, "shop.test/orders/*"],
   ["Don’t leave this site", shop, "shop.test/orders/*"],

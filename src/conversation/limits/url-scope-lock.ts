@@ -1,4 +1,5 @@
 import { observable, type Observable } from "#platform/state/observable.ts";
+import { getTurnSessionId } from "../session/session-prompts.ts";
 
 /** Keeps the docked browser on one site, or one section of it, while a task that needs it runs. */
 export interface ScopeLock {
@@ -14,10 +15,14 @@ export interface ScopeLock {
   sourceReason: string;
 }
 
-const activeLock = observable<ScopeLock | null>(null);
-export const activeScopeLock: Observable<ScopeLock | null> = activeLock;
-export const getActiveScopeLock = activeLock.getState;
+/** Each chat has its own. Null says that its task has none, and no entry that the task began before the page was loaded. */
+const locks = observable<ReadonlyMap<string, ScopeLock | null>>(new Map());
+export const scopeLocks: Observable<ReadonlyMap<string, ScopeLock | null>> = locks;
+
+export function getActiveScopeLock(sessionId = getTurnSessionId()): ScopeLock | null {
+  return locks.getState().get(sessionId) ?? null;
+}
 
 export function setActiveScopeLock(lock: ScopeLock | null): void {
-  activeLock.update(lock);
+  locks.update((all) => new Map(all).set(getTurnSessionId(), lock));
 }

@@ -1,3 +1,4 @@
+import { inPlainWords } from "#common/guards/owner/plain-words.ts";
 import type { TaskCapsule } from "#common/operations/chat-archive-operations.ts";
 import { fileName } from "#common/text/file-name.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
@@ -40,7 +41,7 @@ export function evaluateRecallGate({
   activeDomainScope?: string;
   capsules: readonly TaskCapsule[];
 }): RecallGateDecision {
-  const text = userPrompt.trim();
+  const text = inPlainWords(userPrompt);
   if (!text) return { allowed: false, reason: "blocked_shared_keywords_only" };
   const cancelled = extractCancelledDomains(userPrompt);
   const isMeant = (scope: string) => Boolean(scope) && !cancelled.includes(scope) && mentionsDomainScope(text, scope);

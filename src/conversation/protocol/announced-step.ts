@@ -13,6 +13,8 @@ const laterOrNever = phrasePattern(
   "remind", "remember", "keep", "wait", "be (?:here|happy|glad|able)", "won't", "will not",
   "wenn", "falls", "sobald", "bis", "morgen", "merke", "warte", "si", "quand", "dès que", "cuando", "se", "quando",
 );
+/** "Tell me which, and I'll book it": the owner's turn comes first. */
+const ownersTurn = /^(?:(?:just|please|then)\s+)*(?:tell|say|give|send|choose|pick|press|click|type|confirm|approve|reply|answer|sign|log)\b.*\b(?:and|then)\s+I(?:['’]ll|\s+will)\b/i;
 /** What only a step can do. */
 const work = phrasePattern(
   "look", "search", "check", "open", "browse", "find", "run", "execute", "navigate", "visit", "fetch", "read", "click", "start", "load", "scan", "fix", "edit", "rename", "test",
@@ -32,7 +34,7 @@ export function speaksOfOwnStep(words: string): boolean {
 /** Whether a reply without an action ends with a step that is still to come: "Now I'll run the script:". */
 export function announcesStep(reply: string, hasActed: boolean): boolean {
   const lastSentence = lastSentenceOf(reply);
-  if (/[?？]/.test(lastSentence) || laterOrNever.test(lastSentence)) return false;
+  if (/[?？]/.test(lastSentence) || laterOrNever.test(lastSentence) || ownersTurn.test(lastSentence)) return false;
   if (hasActed && /(?:[:：…]|\.\.\.)$/.test(lastSentence)) return true;
   return intention.test(lastSentence) && (hasActed || (reply.length < longestPromise && work.test(lastSentence)));
 }

@@ -1,3 +1,4 @@
+import { counted } from "#common/text/counted.ts";
 import { foldBlankLines } from "#common/text/fold-blank-lines.ts";
 import { extractCompilerLines } from "./compiler-lines.ts";
 import { diagnosticIcon, summarizeDiagnostics, type DiagnosticEntry } from "./diagnostics.ts";
@@ -39,13 +40,13 @@ export function prepareMessageContent(
   function pillLabel(): string {
     if (backgroundSteps.length === 0) return "";
     if (diagnostics.length > 0 && sentSteps.length > 0) {
-      return `⚡ ${count(sentSteps.length, "step")} • ${diagnosticIcon} ${count(diagnostics.length, "diagnostic")}`;
+      return `⚡ ${counted(sentSteps.length, "step")} • ${diagnosticIcon} ${counted(diagnostics.length, "diagnostic")}`;
     }
     if (diagnostics.length > 0 && contextSteps.length === 0) return summarizeDiagnostics(diagnostics).summaryLabel;
     if (hasDiagnostics && sentSteps.length > 0 && role === "user") {
-      return `${diagnosticIcon} ${count(backgroundSteps.length, "diagnostic item")}`;
+      return `${diagnosticIcon} ${counted(backgroundSteps.length, "diagnostic item")}`;
     }
-    return `⚡ ${count(backgroundSteps.length, "background step")}`;
+    return `⚡ ${counted(backgroundSteps.length, "background step")}`;
   }
 }
 
@@ -60,9 +61,5 @@ function standInText(diagnostics: DiagnosticEntry[], contextSteps: string[], rol
     return role === "user" ? defaultUserPrompt : `Captured ${summaryLabel.slice(diagnosticIcon.length).trimStart()}`;
   }
   const isAttachedOnly = role === "user" && contextSteps.length > 0;
-  return isAttachedOnly ? `Analyze ${count(contextSteps.length, "attached context item")}.` : "";
-}
-
-function count(number: number, noun: string): string {
-  return `${number} ${noun}${number === 1 ? "" : "s"}`;
+  return isAttachedOnly ? `Analyze ${counted(contextSteps.length, "attached context item")}.` : "";
 }

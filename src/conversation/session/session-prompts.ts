@@ -1,12 +1,18 @@
 import { isAgreement } from "#common/guards/owner/owners-speech.ts";
 import { bringsOtherTask, isContinueWord } from "../ledger/prompt-intents.ts";
 import { getTaskAtWork } from "../limits/task-facts.ts";
-import { getCurrentChatSessionId, messagesIn } from "./chat-store.ts";
+import { chatStore, getCurrentChatSessionId, messagesIn } from "./chat-store.ts";
 import { ownersWordsOf, saidIn, type SaidMessage } from "./owners-words.ts";
 
 /** The chat that this window's running turn belongs to: the owner may be looking at another one meanwhile. */
 export function getTurnSessionId(): string {
   return getTaskAtWork()?.sessionId || getCurrentChatSessionId() || "default_session";
+}
+
+/** Whether a task is at work in this chat while the owner has another one before him: what it brings up must not take the place of what he looks at. */
+export function worksUnseen(sessionId: string): boolean {
+  const { activeSessionId } = chatStore.getState();
+  return getTaskAtWork()?.sessionId === sessionId && activeSessionId !== "" && activeSessionId !== sessionId;
 }
 
 interface PinnedPrompt {

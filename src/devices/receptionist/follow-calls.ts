@@ -39,9 +39,13 @@ export function hearCallers(): Promise<void> {
 
 async function hearAll(): Promise<void> {
   if (!isGatewayOpen()) return;
-  for (const companyId of new Set([...Object.keys(receptionists.getState()), companyOnScreen.getState()])) {
+  const known = receptionists.getState();
+  const companies = new Set([...Object.keys(known), companyOnScreen.getState()]);
+  for (const companyId of companies) {
+    const name = companies.size > 1 ? known[companyId]?.companyName : "";
     for (const { isUrgent, at, from, text } of await readInbox(companyId)) {
-      if (isUrgent && Date.now() - at < urgentForMs) await smartDeviceHub.triggerOwnerEscalation([from, text].filter(Boolean).join(": "));
+      const who = [from, name && `for ${name}`].filter(Boolean).join(" ");
+      if (isUrgent && Date.now() - at < urgentForMs) await smartDeviceHub.triggerOwnerEscalation([who, text].filter(Boolean).join(": "));
     }
   }
 }

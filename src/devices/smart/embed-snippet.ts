@@ -1,3 +1,5 @@
+import { escapeHtml } from "#common/text/escape-html.ts";
+
 export interface EmbedOptions {
   websitePersonality?: string | undefined;
   ownerName?: string | undefined;
@@ -15,16 +17,12 @@ export function embedSnippet({ websitePersonality = "receptionist_deescalator", 
   return [
     "<!-- Vyra Bot Universal Website Embed (Public Visitor Security Firewall + Host-Page Co-Browsing Enabled) -->",
     `<script>window.VYRA_BOT_EMBED_CONFIG = ${configText};</script>`,
-    `<iframe src="${attribute(source)}" title="Vyra Bot AI Assistant" allow="microphone; autoplay; clipboard-write" style="position:fixed;right:20px;bottom:20px;width:400px;height:620px;border:none;border-radius:16px;box-shadow:0 12px 40px rgba(0,0,0,.35);z-index:2147483647"></iframe>`,
+    `<iframe src="${escapeHtml(source)}" title="Vyra Bot AI Assistant" allow="microphone; autoplay; clipboard-write" style="position:fixed;right:20px;bottom:20px;width:400px;height:620px;border:none;border-radius:16px;box-shadow:0 12px 40px rgba(0,0,0,.35);z-index:2147483647"></iframe>`,
   ].join("\n");
 }
 
 /** The same as a button that opens the chat. */
 export function buttonSnippet({ botId, title }: { botId: string; title: string }, baseAddress: string): string {
-  const address = attribute(baseAddress.replace(/\/+$/, ""));
-  return `<script src="${address}/vyra-embed.js" data-bot-id="${attribute(botId)}" data-title="${attribute(title)}" data-endpoint="${address}" defer></script>`;
-}
-
-function attribute(text: string): string {
-  return text.replaceAll("&", "&amp;").replaceAll('"', "&quot;").replaceAll("<", "&lt;");
+  const address = escapeHtml(baseAddress.replace(/\/+$/, ""));
+  return `<script src="${address}/vyra-embed.js" data-bot-id="${escapeHtml(botId)}" data-title="${escapeHtml(title)}" data-endpoint="${address}" defer></script>`;
 }

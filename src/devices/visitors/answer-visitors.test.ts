@@ -20,8 +20,9 @@ it("tells the visitors of each website only of the company that it belongs to", 
     websiteChatServe: async () => {}, websiteChatAnswer: async ({ id, reply }) => void replies.set(id, reply), onWebsiteQuestion: (listener) => ((ask = listener), () => {}),
   } as Partial<ShellBridge> as ShellBridge);
   const stop = answerVisitors();
-  for (const named of [botId, "website_2", "gone", ""]) ask({ id: `to ${named}`, botId: named, message: "When?" });
-  await vi.waitFor(() => expect(replies.size).toBe(4));
-  expect([...replies.values()]).toEqual(["Open at 9", "Open at 11", "Open at 9", "Open at 9"]);
+  const sites = [botId, "website_2", "gone", "", "website_3"];
+  for (const named of sites) ask({ id: `to ${named}`, botId: named, message: "When?" });
+  await vi.waitFor(() => expect(replies.size).toBe(5));
+  expect(sites.map((named) => replies.get(`to ${named}`))).toEqual(["Open at 9", "Open at 11", "Open at 9", "Open at 9", null]);
   stop();
 });

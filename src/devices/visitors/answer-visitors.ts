@@ -32,7 +32,7 @@ export function answerVisitors(): () => void {
 /** One call of the model, which has no tools, and reads nothing but the question and what strangers may know. */
 async function answerTo({ botId, message }: WebsiteQuestion): Promise<string | null> {
   const site = siteOf(botId);
-  const bot = botForVisitors(site);
+  const bot = site && botForVisitors(site);
   if (!websiteChat.getState().isOn || !bot) return null;
   const { provider, model } = chosenModel(loadSettings());
   const answer = await askReviewer({ provider, model, system: promptFor(bot, site.facts), prompt: message, thinkingLevel: "low", signal: AbortSignal.timeout(longestMs) });

@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { createId } from "#common/ids.ts";
 import { entriesOf } from "#common/stored/entries.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
 
@@ -22,8 +23,14 @@ export const websiteChat = storedRecord<z.infer<typeof websiteChatSchema>>({
   key: "daravor_website_chat_v1", schema: websiteChatSchema, initial: { isOn: false, botId: "", facts: "", others: [] },
 });
 
-/** By what its code names. The first website's names a bot, or nobody. */
-export function siteOf(named: string): ChatSite {
+const furtherSite = "website";
+
+export function newSiteId(): string {
+  return createId(furtherSite);
+}
+
+/** By what its code names. The first website's names a bot, or nobody; undefined for one that the owner has removed. */
+export function siteOf(named: string): ChatSite | undefined {
   const chat = websiteChat.getState();
-  return chat.others.find(({ id }) => id === named) ?? chat;
+  return chat.others.find(({ id }) => id === named) ?? (named.startsWith(`${furtherSite}_`) ? undefined : chat);
 }

@@ -35,7 +35,7 @@ it("takes persons, keys and folders out of a lesson", () => {
     "cc -I<PATH> src/pages/home/Home.tsx ./var/a.ts @/home/x <PATH> file://<PATH>",
   );
   expect(scrubLessonText(`PGPASSWORD=hunter2 node a.js --token="abc" postgres://shop:hunter2@localhost/orders ghp_${"a1".repeat(12)} Unexpected token: }`)).toBe(
-    "PGPASSWORD=<SECRET> node a.js --token=<SECRET> postgres://<SECRET>@localhost/orders <API_KEY> Unexpected token: }",
+    'PGPASSWORD=<SECRET> node a.js --token="<SECRET>" postgres://<SECRET>@localhost/orders <API_KEY> Unexpected token: }',
   );
   expect(scrubLessonText('deploy --auth-token abc -H "Authorization: Bearer abc" if (token=== next)')).toBe(
     'deploy --auth-token <SECRET> -H "Authorization: Bearer <SECRET>" if (token=== next)',

@@ -1,4 +1,4 @@
-import { providerKeyPattern } from "#common/guards/data-safety/scrub-sensitive-text.ts";
+import { redactSecrets } from "#common/guards/data-safety/redact-secrets.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import type { FrontierEditTaintMap } from "./edit-taint.ts";
 import { classifyTrainingProvenance, type ProvenanceVerdict } from "./training-provenance.ts";
@@ -24,11 +24,8 @@ interface LessonRefusal extends ProvenanceVerdict {
 
 const stop = "[^\\s\"'`<>|]";
 const scrubbed: readonly [RegExp, string][] = [
-  // "postgres://shop:password@localhost/orders", "PGPASSWORD=… npm test", "deploy --token …"
-  [/(?<=:\/\/)[^\s/:@]{0,80}:[^\s/@]{1,200}(?=@)/g, "<SECRET>"],
-  [/((?:\b\w{0,40}(?:password|passwd|secret|token|api_?key)=|--[\w-]{0,40}(?:password|secret|token|key) |\bBearer )(?!=))(?:"[^"]+"|'[^']+'|[^\s"'<]+)/gi, "$1<SECRET>"],
-  [/(?<![\w-])(?:AIza[\w-]{20,}|sk-(?:(?:ant|or|proj)-)?[\w-]{16,}|gsk_[\w-]{16,})/g, "<API_KEY>"],
-  [new RegExp(providerKeyPattern, "g"), "<API_KEY>"],
+  [/\[REDACTED_(?:KEY|JWT)\]/g, "<API_KEY>"],
+  [/(?<=:\/\/)[^\s/:@]{0,100}:\[REDACTED\](?=@)|\[REDACTED\]/g, "<SECRET>"],
   // Only from its beginning on: else a long word is read anew for each of its letters.
   [/(?<![\w.%+-])[\w.%+-]+@[a-z\d.-]+\.[a-z]{2,}/gi, "<EMAIL>"],
   // Many folders are called by their owner's whole name.
@@ -40,7 +37,7 @@ const scrubbed: readonly [RegExp, string][] = [
 
 /** A text without what belongs to one person or computer. */
 export function scrubLessonText(text: string): string {
-  return scrubbed.reduce((result, [pattern, placeholder]) => result.replace(pattern, placeholder), text).trim();
+  return scrubbed.reduce((result, [pattern, placeholder]) => result.replace(pattern, placeholder), redactSecrets(text)).trim();
 }
 
 /** What a failed command and the passing one after it teach: this error, mended so, proved by that. */

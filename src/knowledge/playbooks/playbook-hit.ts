@@ -5,7 +5,7 @@ import { detectLocalhostTask } from "../sites/localhost-task.ts";
 import { isPrivateNetworkHost } from "../sites/private-network-host.ts";
 import { isSameSiteDomain } from "../sites/same-site.ts";
 import { playbookMatchesLocalhostTask, scorePlaybookIntentFit } from "./matching/playbook-fit.ts";
-import { doesTaskOf, saysTaskOf } from "./matching/same-task.ts";
+import { doesTaskOf, ordersGraveDeedsOf, saysTaskOf } from "./matching/same-task.ts";
 import { extractTargetDomains } from "./matching/target-domains.ts";
 import { isMultiStepPlaybook } from "./playbook-steps.ts";
 import { listPlaybooksOf, listStoredPlaybooks } from "./playbook-store.ts";
@@ -65,6 +65,7 @@ export function decidePlaybookHit({ userPrompt, currentUrl = "", canonicalDomain
   const saysWhat = tokens.featureTokens.length + tokens.actionTokens.length > 0;
   const fitting = local
     .filter((playbook) => saysWhat && !(isChange && isReadOnly(playbook)))
+    .filter(ordersGraveDeedsOf(userPrompt))
     .map((playbook) => ({ playbook, ...scorePlaybookIntentFit(playbook, tokens) }))
     .filter(({ playbook, compatible }) => compatible || saysTaskOf(userPrompt, playbook))
     .toSorted((one, other) => other.score - one.score)

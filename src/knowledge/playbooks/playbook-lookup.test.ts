@@ -79,7 +79,7 @@ describe("a prompt", () => {
     ["Write an invoice for Ana: gutters, 2 hours", "create invoice"], ["Write a quote for Ana: search light", undefined],
     ["Book a room for 3 guests", "book late arrival"],
     ["Make a new order for Ana: gutters", "write order"], ["Show the order of Ana", undefined],
-    ["Cancel my subscription", "cancel subscription"], ["Cancel the visit, and tell me of the plan", undefined],
+    ["Cancel my subscription", "cancel subscription"], ["Cancel the visit, and tell me of the plan", undefined], ["Cancel the add-on of my subscription", undefined], ["How do I cancel my subscription?", undefined],
     ["Download the orders of May", "export orders"],
   ])("%j has the way of its very task: %s", (prompt, found) => {
     learn("create_invoice", { intentSummary: "create invoice", successCount: 9 });

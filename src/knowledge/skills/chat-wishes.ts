@@ -1,27 +1,30 @@
-import { agreeing, asSaid, notTold } from "#common/guards/owner/owners-speech.ts";
+import { asSaid, isAgreement, notTold } from "#common/guards/owner/owners-speech.ts";
+import { bareOrder, inPlainWords } from "#common/guards/owner/plain-words.ts";
 import { forbidsAnyChange } from "#common/prompts/forbids-any-change.ts";
 import { withoutNegatedClauses } from "#common/prompts/prompt-cues.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { addSessionConstraint, liftSessionConstraints, taskFilterStart } from "#conversation/ledger/mission-ledger.ts";
 import { isBuildApprovalPhrase } from "#conversation/intent/build-approval.ts";
-import { beginsTask } from "#conversation/ledger/prompt-intents.ts";
+import { beginsTask, lastParagraphOf } from "#conversation/ledger/prompt-intents.ts";
+import { messagesIn } from "#conversation/session/chat-store.ts";
 import { asksForChange } from "../playbooks/playbook-hit.ts";
 
 const timeFilter = phrasePattern(
-  "(?:(?:for|in|from) the )?(?:past|last) \\d+ (?:hour|day|week|month)s?", "go back \\d+ (?:hour|day|week)s?",
+  // "It has been broken for the last 2 weeks" asks for nothing of that time.
+  "(?<!\\bbeen\\b[^.!?\\n]{0,40})(?:(?:for|in|from) the )?(?:past|last) \\d+ (?:hour|day|week|month)s?", "go back \\d+ (?:hour|day|week)s?",
   "only (?:today|yesterday)(?:'s)?", "skip (?:the )?first \\d+",
 );
-/** "And those of last month?" */
+/** "And those of last month?", "All invoices, please" */
 const otherTime = phrasePattern(
-  "today", "yesterday", "(?:this|last|past|previous) (?:week|month|quarter|year)", "older", "earlier", "all of (?:them|it)", "all time", "20\\d\\d",
+  "today", "yesterday", "(?:this|last|past|previous) (?:week|month|quarter|year)", "older", "earlier", "all(?! (?:of )?(?:these|those)(?!\\w))", "every(?:thing)?", "the rest", "(?:no|drop|remove|without) (?:the )?filter", "20\\d\\d",
   "(?:in|of|from|for|since) (?:january|february|march|april|may|june|july|august|september|october|november|december)",
 );
 /** "And who owes me money?", "Show them as a table" */
 const refersBack = phrasePattern("and", "also", "it", "others?", "same", "that", "them", "there", "these", "they", "those");
 /** Not "I don't code, so build it for me" */
 const planningWish = phrasePattern(`(?=d)(?<!(?<!\\w)we )${notTold}(?:don't|do not) code(?= ?(?:$|[.!?;,:)])| (?:anything|now|yet)(?!\\w))`, "no coding(?: yet)?(?: please)?(?= ?(?:$|[.!?;,:)]))", "just planning(?! (?:an?|the|my|our|to)(?!\\w))");
-/** Also said of work that he wants done. */
-const reportWish = phrasePattern("report back");
+/** "Do it, and report back when it's done" wants the work. */
+const reportWish = phrasePattern("(?:analy[sz]e|audit|check|compare|inspect|look|read|review|see|test)(?!\\w)[^.!?\\n]{0,120}(?<!\\w)report back", "(?:just|only) report back", "report back only");
 const codingWish = phrasePattern(
   "build", "code it", "implement", "program", "refactor", "develop",
   "(?:write|fix|change|edit|add|create) .{0,40}(?:code|files?|functions?|components?|tests?|bugs?|pages?|apps?|projects?|scripts?|features?)",
@@ -31,10 +34,11 @@ const workWish = phrasePattern("make", "repair", "mend", "solve", "resolve", "im
 const planTalk = phrasePattern("plans?", "phases?", "milestones?", "lists?", "summary", "outline", "drafts?", "ideas?", "risks?", "answers?", "text", "e-?mails?", "letters?");
 /** Also what the studio says for him when he approves a plan. */
 const goAhead = new RegExp(
-  `^(?:(?:${agreeing}|great|good|now|then|please|and) )*(?:go ahead|go for it|do (?:it|that|so)|proceed|carry (?:it|that|the plan) out|execute|`
-    + "approved blueprint|(?:do|build|begin|start|go on with|continue with) (?:(?:the|next|first|last) ){0,2}(?:milestone|phase|step)|(?:start|begin)(?= now| building| working| on it|$))(?= |$)",
-  "u",
+  "^(?:approved blueprint|approve the plan|carry (?:(?:it|that|the plan) out|out (?:it|the plan))|code(?= it| now|$)|do (?:it|so|that|this)|execute|go(?= ahead| for it|$)|proceed|run with it|work on it|fang an|leg los|mach (?:das|es)|adelante|vas y"
+    + "|(?:begin|get|start)(?= building| coding| going| it done| now| on it| started| to work| working|$)|(?:begin|build|continue|do|go on|start)(?: with)? (?:(?:first|last|next|the) ){0,2}(?:milestone|one|phase|step))(?= |$)",
 );
+/** "Shall I start?" */
+const offersWork = phrasePattern("begin", "build", "cod(?:e|ing)", "execute", "go ahead", "implement", "proceed", "start");
 /** "How would you make it faster?" only wants to know. */
 const openQuestion = /(?<![^.!?\n])\s*(?:(?:and|but|so|ok|okay)[, ]+)?(?:how|what|when|where|which|who|why)\b[^.!?\n]*\?/gi;
 const noCoding = "Do NOT create coding projects or modify code files in this session";
@@ -45,7 +49,7 @@ export function liftOutdatedWishes(sessionId: string, text: string): void {
   const isAboutElse = (beginsTask(text) || text.endsWith("?")) && !refersBack.test(text);
   if (timeFilter.test(text) || otherTime.test(text) || isAboutElse) liftSessionConstraints(sessionId, taskFilterStart);
   const wantsWork = asksForWork(text) && !planTalk.test(wantedIn(text));
-  const goesOn = isBuildApprovalPhrase(text) || asksForCode(text) || goAhead.test(asSaid(text)) || wantsWork;
+  const goesOn = isBuildApprovalPhrase(text) || asksForCode(text) || saysGoAhead(sessionId, text) || wantsWork;
   if (goesOn && !wantsNoCoding(text)) liftSessionConstraints(sessionId, noCoding);
 }
 
@@ -58,8 +62,16 @@ export function noteWishesForChat(sessionId: string, text: string): string | und
   return wishes[0];
 }
 
+/** "The plan is fine, let's start", or "Yes, please" where he was asked */
+function saysGoAhead(sessionId: string, text: string): boolean {
+  if (text.split(/[.!?,;\n]+/).some((clause) => goAhead.test(asSaid(bareOrder(clause))))) return true;
+  const reply = messagesIn(sessionId).findLast(({ role, content }) => role === "assistant" && content !== "")?.content ?? "";
+  const [question = ""] = /[^.!?\n]*\?\s*$/.exec(lastParagraphOf(reply)) ?? [];
+  return isAgreement(text) && offersWork.test(question);
+}
+
 function wantsNoCoding(text: string): boolean {
-  return planningWish.test(text) || forbidsAnyChange(text);
+  return planningWish.test(inPlainWords(text)) || forbidsAnyChange(text);
 }
 
 function asksForCode(text: string): boolean {

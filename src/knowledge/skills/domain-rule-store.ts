@@ -1,5 +1,6 @@
 import { z } from "zod";
-import { asksForDeed, isQuestion, notTold, withoutQuotations } from "#common/guards/owner/owners-speech.ts";
+import { asksForDeed, isQuestion, notTold, ownWordsIn, withoutMessages } from "#common/guards/owner/owners-speech.ts";
+import { bareOrder } from "#common/guards/owner/plain-words.ts";
 import { createId } from "#common/ids.ts";
 import { searchHomeAddress } from "#common/net/web-search.ts";
 import { oneLine } from "#common/text/one-line.ts";
@@ -39,6 +40,8 @@ const rulePhrase = phrasePattern(
   "remember that on", "opens? at the (?:bottom|top)", "scroll up for older",
   "(?:always|never) .{2,160} (?:on|for) this (?:web)?site", "(?:on|for) this (?:web)?site,? (?:always|never)",
 );
+/** Before such a phrase: "Add to the page: never open this door", "Ana says, never use oil" */
+const writtenOrTold = /^(?:add|create|draft|e-?mail|make(?! sure)|post|print|publish|put|reply|say|text|write)\b.*(?<!,|\b(?:and|but))$|(?<!\bi )\b(?:says?|said|wants)\b/is;
 const wholeSite = phrasePattern("this (?:web)?site");
 /** How he wants his own programs written, whatever page is open beside the chat. "The promo code TEA" is of its shop. */
 const aboutCode = phrasePattern("(?:clean|source|typed) code", "code (?:comments?|reviews?|style)", "commits?", "components?", "css", "functions?", "java(?:script)?", "npm", "pnpm", "python", "react", "tailwind", "typescript", "unit tests?", "variables?");
@@ -52,7 +55,9 @@ export function learnDomainRule(text: string, currentUrl: string): DomainRule | 
   if (temporary.test(text)) return null;
   // What he asks for beside that is done once.
   const lasting = sentencesIn(text).filter((sentence) => {
-    return rulePhrase.test(withoutQuotations(sentence)) && (!(sentence.includes("?") || isQuestion(sentence)) || asksForDeed(sentence));
+    const said = withoutMessages(ownWordsIn(sentence));
+    const { index = -1 } = rulePhrase.exec(said) ?? {};
+    return index >= 0 && !writtenOrTold.test(bareOrder(said.slice(0, index))) && (!(sentence.includes("?") || isQuestion(sentence)) || asksForDeed(sentence));
   });
   const ruleText = oneLine(lasting.join(" "));
   // Where each tab begins is no site that a rule could be about.

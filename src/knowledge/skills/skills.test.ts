@@ -2,6 +2,7 @@
 import { beforeEach, expect, it } from "vitest";
 import { getMissionLedger } from "#conversation/ledger/mission-ledger.ts";
 import { updateMissionLedgerForPrompt } from "#conversation/ledger/mission-lifecycle.ts";
+import { chatStore } from "#conversation/session/chat-store.ts";
 import { forgetDomainRules } from "./domain-rule-store.ts";
 import { buildDomainSkillPromptBlocks, learnDomainRuleFromUserText } from "./domain-rules.ts";
 import { parseSkillMarkdown } from "./parse-skill-markdown.ts";
@@ -90,11 +91,18 @@ it.each([
 it.each([
   ["Go ahead", true], ["OK, do it", true], ["[✅ X-RAY SCOPE APPROVED]\nTarget Inspected: tea.test", true], ["Do the next step", true], ["✅ Approved Blueprint (Plan v1, id: plan_1). Execute the phased checklist step-by-step now and verify each milestone.", true],
   ["Make the header blue", true], [`Build the shop: ${"a shelf for tea, ".repeat(80)}`, true], ["Add a phase for the launch", false], ["How would you do it with Stripe?", false],
-  ["How would you make it faster?", false], ["What is next? Build it.", true], ["Don't do it yet", false], ["Yes", false],
+  ["How would you make it faster?", false], ["What is next? Build it.", true], ["Don't do it yet", false], ["Yes", false], ["ok you can start coding now", true], ["The plan is fine, let's start with phase 1", true], ["Write the plan down", false],
 ])("after he only wanted to plan, %j has work done on code: %s", (text, isAllowed) => {
   say("Just planning: how would you add gift cards?");
   say(text);
   expect(getMissionLedger(sessionId).hardConstraints).toHaveLength(isAllowed ? 0 : 1);
+});
+
+it.each([["Shall I start building?", 0], ["Shall I add a phase for tests?", 1]])("after %j, a yes leaves %i of his wish to plan only", (question, left) => {
+  chatStore.updateSessions(() => [{ id: sessionId, title: "", botId: "", createdAt: 0, updatedAt: 0, provider: "", model: "", messages: [{ id: "a", role: "assistant", content: `Here is the plan.\n\n${question}`, timestamp: 0 }] }]);
+  say("Just planning: how would you add gift cards?");
+  say("Yes, please");
+  expect(getMissionLedger(sessionId).hardConstraints).toHaveLength(left);
 });
 
 it("holds the chat to what the owner wants of its task, until he wants something else", () => {
@@ -105,6 +113,9 @@ it("holds the chat to what the owner wants of its task, until he wants something
   say("And who of them has paid?");
   expect(constraints()).toEqual(["Task filter: in the last 7 days", noCoding]);
   say("Show me all clients");
+  expect(constraints()).toEqual([noCoding]);
+  say("What came in the last 7 days?");
+  say("all invoices please");
   expect(constraints()).toEqual([noCoding]);
   say("What came in the last 7 days?");
   say("And those of last month?");

@@ -7,12 +7,15 @@ export function stepKey(label: string): string {
   return wordsIn(label.replace(/^\(plan_step_\d+\)\s*/i, "")).join(" ");
 }
 
+/** Of signs alone, no word is left. */
+function keyOf(label: string): string {
+  return stepKey(label) || label.trim();
+}
+
 const joiningWords = new Set(["a", "an", "and", "for", "my", "of", "on", "our", "the", "to", "with", "your"]);
 
 /** The steps that are called so, however they are written. Models leave words out: "Run tests" is "Run the tests", where only one step can be meant. */
 export function stepsNamed<Step extends Pick<PlanChecklistItem, "label">>(steps: readonly Step[], name: string): Step[] {
-  // Of signs alone, no word is left.
-  const keyOf = (words: string) => stepKey(words) || words.trim();
   const exact = steps.filter(({ label }) => keyOf(label) === keyOf(name));
   const briefly = (words: string) => stepKey(words).split(" ").filter((word) => !joiningWords.has(word)).join(" ");
   const wanted = briefly(name);
@@ -20,32 +23,40 @@ export function stepsNamed<Step extends Pick<PlanChecklistItem, "label">>(steps:
   return similar.length === 1 ? similar : exact;
 }
 
+/**
+ * The steps of one version with the same ones of another. Plans repeat steps such as "Run the tests": the one of the
+ * same phase counts, then that of a phase with another number, then their order.
+ */
+export function pairSteps(
+  steps: readonly PlanChecklistItem[],
+  others: readonly PlanChecklistItem[],
+): ReadonlyMap<PlanChecklistItem, PlanChecklistItem> {
+  const pairs = new Map<PlanChecklistItem, PlanChecklistItem>();
+  let [unpaired, free] = [steps, others];
+  for (const nameOf of [placeOf, placeWithoutNumber, keyOfStep]) {
+    const [wanted, known] = [grouped(unpaired, nameOf), grouped(free, nameOf)];
+    for (const [name, alike] of wanted) {
+      const same = known.get(name) ?? [];
+      // Where some are gone, nobody knows which: one that waits still to be done counts.
+      const open = same.length > alike.length ? same.find(({ status }) => status !== "done") : undefined;
+      for (const [position, step] of alike.entries()) {
+        const other = open ?? same[position];
+        if (other) pairs.set(step, other);
+      }
+    }
+    unpaired = unpaired.filter((step) => !known.has(nameOf(step)));
+    free = free.filter((step) => !wanted.has(nameOf(step)));
+  }
+  return pairs;
+}
+
 /** Ticks the steps of a new text that were done in the one before. */
 export function carryOverChecklistProgress(
   checklist: readonly PlanChecklistItem[] = [],
   previous: readonly PlanChecklistItem[] = [],
 ): PlanChecklistItem[] {
-  const done = new Set<PlanChecklistItem>();
-  let [before, now] = [previous, checklist.filter((step) => keyOfStep(step))];
-  // Plans repeat steps such as "Run the tests": the one of the same phase counts, then that of a phase with another number, then their order.
-  for (const nameOf of [placeOf, placeWithoutNumber, keyOfStep]) {
-    const [were, are] = [grouped(before, nameOf), grouped(now, nameOf)];
-    for (const [name, steps] of are) {
-      const same = were.get(name) ?? [];
-      const areAllDone = same.every(hasEnded);
-      for (const [position, step] of steps.entries()) {
-        const was = same[position];
-        if (was && (same.length > steps.length ? areAllDone : hasEnded(was))) done.add(step);
-      }
-    }
-    before = before.filter((step) => !are.has(nameOf(step)));
-    now = now.filter((step) => !were.has(nameOf(step)));
-  }
-  return checklist.map((step) => (step.status === "pending" && done.has(step) ? { ...step, status: "done" } : step));
-}
-
-function hasEnded({ status }: PlanChecklistItem): boolean {
-  return status === "done";
+  const before = pairSteps(checklist, previous);
+  return checklist.map((step) => (step.status === "pending" && before.get(step)?.status === "done" ? { ...step, status: "done" } : step));
 }
 
 function grouped(steps: readonly PlanChecklistItem[], nameOf: (step: PlanChecklistItem) => string): Map<string, PlanChecklistItem[]> {
@@ -60,7 +71,7 @@ function grouped(steps: readonly PlanChecklistItem[], nameOf: (step: PlanCheckli
 }
 
 function keyOfStep({ label }: PlanChecklistItem): string {
-  return stepKey(label);
+  return keyOf(label);
 }
 
 function placeOf(step: PlanChecklistItem): string {

@@ -2,12 +2,11 @@ import { firstCharacters } from "#common/text/first-characters.ts";
 import { wrapUntrustedExternalData } from "#conversation/limits/untrusted-data.ts";
 import { messagesIn } from "#conversation/session/chat-store.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
+import { mayMeanReview } from "../reviews/records/open-findings.ts";
 import type { CouncilFinding, CouncilNotes, CouncilRun } from "./council-types.ts";
 import { findingLines } from "./papers/council-archive.ts";
 
 const longestFindings = 8000;
-/** So long after a review, the owner says "work them in" and means its findings. */
-const newestMessages = 5;
 
 /** All that the owner hasn't rejected so far. */
 export function keptFindings({ findings }: Pick<CouncilRun, "findings">, notes: CouncilNotes | undefined): CouncilFinding[] {
@@ -28,7 +27,7 @@ export function buildKeptFindingsBlock(sessionId: string, prompt: string): strin
   const messages = messagesIn(sessionId);
   const place = messages.findLastIndex(isReview);
   const { planReviewCouncil: run, councilNotes } = messages[place] ?? {};
-  if (!run || (place < messages.length - newestMessages && !/\b(?:review|finding)/i.test(prompt))) return "";
+  if (!run || !mayMeanReview(prompt, messages.length - place)) return "";
   const findings = keptFindings(run, councilNotes);
   if (findings.length === 0) return "";
   const rawText = firstCharacters([run.planTitle, ...findings.flatMap(findingLines)].filter(Boolean).join("\n"), longestFindings);

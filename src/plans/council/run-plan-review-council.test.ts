@@ -10,7 +10,7 @@ import { loadSettings, saveSettings } from "#settings/settings-store.ts";
 import { allReviews, dropReviews } from "../reviews/records/review-state.ts";
 import { stopReviewWork } from "../reviews/running-work.ts";
 import { upsertPlanArtifact } from "../store/changes/save-plan.ts";
-import { setPlansCompany } from "../store/plan-store.ts";
+import { findOpenPlan, setPlansCompany } from "../store/plan-store.ts";
 import type { CouncilRunRequest, CouncilTarget } from "./council-types.ts";
 import { buildKeptFindingsBlock } from "./kept-findings.ts";
 import { withoutRejected } from "./papers/keep-as-review.ts";
@@ -144,6 +144,13 @@ it("tells the agent what the owner keeps of the last review, while he may speak 
   expect(told("Work the findings in")).toContain("Charges the customer twice");
   chatStore.patchMessage("chat", messages()[0]?.id ?? "", { councilNotes: { rejectedFindingIds: [id], ownerNote: "", followUps: [] } });
   expect(told("Work the findings in")).toBe("");
+});
+
+it("makes the plan under review the one that is talked of", async () => {
+  const write = async (title: string) => upsertPlanArtifact({ sessionId: "chat", companyEntityId: "shop", markdown: `# ${title}\n\n- [ ] Open`, createNewSeparatePlan: true });
+  const [garden] = [await write("Garden"), await write("Kitchen")];
+  ask([local], { planSlug: garden.ok ? garden.summary.planId : "" });
+  expect(findOpenPlan("shop", "chat")?.title).toBe("Garden");
 });
 
 it("takes only what the owner keeps into the plan, also from the list of reviews", async () => {

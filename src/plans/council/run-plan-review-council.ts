@@ -7,6 +7,7 @@ import { allReviews } from "../reviews/records/review-state.ts";
 import { beginReviewWork } from "../reviews/running-work.ts";
 import { findFetchedPlan } from "../store/fetch-plan.ts";
 import { planKeyText } from "../store/plan-key.ts";
+import { selectPlan } from "../store/plan-store.ts";
 import { openCouncilMessage, type CouncilMessage } from "./council-message.ts";
 import type { CouncilLeg, CouncilRun, CouncilRunRequest } from "./council-types.ts";
 import { mergeReviews } from "./merge-reviews.ts";
@@ -27,6 +28,8 @@ export async function runPlanReviewCouncil(request: CouncilRunRequest): Promise<
   // A second click means the same review, also one in another window.
   if (targets.length === 0 || underReview.has(key) || isUnderReviewElsewhere(request)) return;
   underReview.add(key);
+  // "Work the findings in" means this one.
+  selectPlan(planId, undefined, companyEntityId);
   // The owner may turn to another company while the earlier reviews are looked for.
   const chatId = getCurrentChatSessionId();
   const previous = await findPreviousRuns(request);

@@ -1,11 +1,9 @@
-import { wordsIn } from "#common/text/words-in.ts";
+import { tokenizeForSearch } from "#common/search/search-terms.ts";
 
 /** They stand in what is said of any plan, and tell no flaw from another. */
-const emptyWords = new Set(`
-about after also and any are because been before being but can cannot could does each every few for from had has have how into its lack lacks like
-may might missing must need needs never none not nothing once only other over plan should some such than that the their them then there these they
-this those too until very was were what when where which while who will with without would you your
-`.split(/\s+/));
+const emptyWords = new Set(tokenizeForSearch(
+  "after because before being cannot each every few lack may might missing must need never none nothing once only other plan such until while without",
+));
 
 /** Of fewer words in common, chance may be the cause: "No index on the orders" and "No lock on the orders". */
 const leastShare = 0.7;
@@ -29,6 +27,5 @@ export function saysTheSame(one: string, other: string): boolean {
 }
 
 function tellingWords(text: string): Set<string> {
-  const words = wordsIn(text).filter((word) => (word.length > 2 || /\d/.test(word)) && !emptyWords.has(word));
-  return new Set(words.map((word) => word.replace(/(?<=\p{L}{3})(?:ing|ed|es|e|s)$/u, "")));
+  return new Set(tokenizeForSearch(text).filter((word) => !emptyWords.has(word)));
 }

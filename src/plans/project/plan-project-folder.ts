@@ -1,6 +1,7 @@
 import type { PlanSummary } from "#common/plans/plan-record.ts";
 import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
+import { normalizeProjectPath } from "#projects/hub/project-names.ts";
 import { companyOfProject } from "../store/plan-company.ts";
 
 /** The project that the plan is about; undefined for one that belongs to none. */
@@ -33,13 +34,13 @@ export function pickProjectCwdFromPlanLinks({ planMarkdown, registeredProjects, 
 }): PlanCwdChoice {
   const links = [...planMarkdown.matchAll(fileLink)].flatMap(([, path = ""]) => decoded(path) ?? []);
   const [best] = registeredProjects
-    .map((project) => ({ project, path: normalized(project.path) }))
+    .map((project) => ({ project, path: normalizeProjectPath(project.path) }))
     .filter(({ path }) => path.length >= 3)
     .map((entry) => ({ ...entry, hits: links.filter((link) => link === entry.path || link.startsWith(`${entry.path}/`)).length }))
     .filter(({ hits }) => hits > 0)
     .toSorted((one, other) => other.hits - one.hits || other.path.length - one.path.length);
   if (!best) return { cwd: fallbackCwd, switchedFromFallback: false };
-  const fallback = normalized(fallbackCwd);
+  const fallback = normalizeProjectPath(fallbackCwd);
   return {
     cwd: best.project.path,
     matchedRegisteredProjectName: best.project.name,
@@ -55,8 +56,4 @@ function decoded(link: string): string | null {
   } catch {
     return null;
   }
-}
-
-function normalized(path: string): string {
-  return path.trim().replaceAll("\\", "/").replace(/\/+$/, "").toLowerCase();
 }

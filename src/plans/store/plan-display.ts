@@ -1,5 +1,6 @@
 import type { PlanKey, PlanSummary } from "#common/plans/plan-record.ts";
 import { chatStore, findSession } from "#conversation/session/chat-store.ts";
+import { worksUnseen } from "#conversation/session/session-prompts.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { addCard, newestReplyIn, replaceCards } from "../message-cards.ts";
@@ -50,9 +51,9 @@ export function showSavedPlan(summary: PlanSummary, policy: PlanDisplayPolicy, s
   const { companyEntityId, planId, version } = summary;
   const reply = policy.attachInlineChatPointer && sessionId ? newestReplyIn(sessionId) : undefined;
   if (reply) addCard("planArtifacts", reply, summary, (card) => isSamePlan(card, summary));
-  // The dock shows one company. A task for another one goes on unseen.
-  const isOnScreen = companyEntityId === companyOnScreen.getState();
-  if (isOnScreen) selectPlan(planId, version);
+  // The dock shows one company. A task for another one, or in a chat that the owner has left, goes on unseen.
+  const isOnScreen = companyEntityId === companyOnScreen.getState() && !worksUnseen(summary.sessionId);
+  if (isOnScreen) selectPlan(planId, version, companyEntityId);
   const opensDock = policy.autoOpenRightDock && isOnScreen;
   // Once the dock shows the plans, it takes the count back.
   if (policy.incrementUnreadBadge || (opensDock && policy.leavesOwnerAtWork)) countUnreadPlan();

@@ -1,5 +1,6 @@
 import type { PlanArtifact, PlanChecklistItem, PlanKey, PlanSummary } from "#common/plans/plan-record.ts";
 import { middleCut } from "#common/text/middle-cut.ts";
+import { someNames } from "#common/text/some-names.ts";
 import { withinTag } from "#common/text/within-tag.ts";
 import { escapeOutsideText, noteOutsideWords } from "#conversation/limits/untrusted-data.ts";
 import { boxMarks } from "../blueprint/parse-blueprint.ts";
@@ -10,7 +11,7 @@ import { companyKeyOf } from "./plan-company.ts";
 import { isSamePlan } from "./plan-key.ts";
 import { linesByOrigin } from "./plan-origins.ts";
 import { headOf } from "./plan-revision.ts";
-import { findOpenPlan, isCompanyUnlockedForNewPlan, isOpenPlan, plansOf } from "./plan-store.ts";
+import { findOpenPlan, isCompanyUnlockedForNewPlan, isOpenPlan, plansOf, plansOfChat } from "./plan-store.ts";
 
 const mostOtherPlans = 6;
 
@@ -85,6 +86,13 @@ function describePlan(plan: PlanSummary): string {
 
 function copyInProject({ planId, projectPath }: Pick<PlanSummary, "planId" | "projectPath">): string {
   return projectPath ? `.daravor/plans/${planId}.md` : "";
+}
+
+/** For "Approve it", where several plans of the chat wait for that; else "". */
+export function describeWaitingPlans(sessionId: string): string {
+  const titles = plansOfChat(sessionId).filter((plan) => plan.requiresApproval && isOpenPlan(plan)).map(({ title }) => `"${title}"`);
+  if (titles.length < 2) return "";
+  return `[🚦 ${titles.length} PLANS WAIT FOR THE OWNER'S APPROVAL: ${escapeOutsideText(someNames(titles, mostOtherPlans))}. He gives it with the button on the plan's card, or with the plan's name, as in "approve the garden plan". If it isn't clear which he means, ask him.]`;
 }
 
 /** The plan itself, for a chat about it: replies only show its card. One that has just made the plan still holds it among the `sent` texts. */

@@ -4,10 +4,13 @@ import type { StoredPlan } from "#common/operations/plan-operations.ts";
 import type { PlanChecklistItem, PlanRevision } from "#common/plans/plan-record.ts";
 import { completeMission, syncMissionChecklist } from "#conversation/ledger/mission-checklist.ts";
 import { changeMissionLedger, forgetMissionLedger, getMissionLedger } from "#conversation/ledger/mission-ledger.ts";
+import { setTaskAtWork, type TaskFacts } from "#conversation/limits/task-facts.ts";
 import { chatStore, findSession } from "#conversation/session/chat-store.ts";
+import type { ListedChat } from "#conversation/session/chat-types.ts";
 import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
 import { LostAnswerError } from "#platform/shell/shell-connection.ts";
 import { sendBroadcast } from "#platform/windows/broadcast.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
 import { startPlans } from "../start-plans.ts";
 import { pagePlans } from "./archive/page-plans.ts";
 import { savedPlanOf } from "./archive/saved-plan.ts";
@@ -20,7 +23,7 @@ import { redoPlanRevision, undoPlanRevision } from "./changes/plan-history.ts";
 import { patchPlanArtifact, upsertPlanArtifact } from "./changes/save-plan.ts";
 import { fetchAnew, fetchPlanArtifact, forgetPlan } from "./fetch-plan.ts";
 import { followMissions } from "./missions/follow-missions.ts";
-import { buildActiveBlueprintPromptBlock, keepPlanInRequest } from "./plan-prompt.ts";
+import { buildActiveBlueprintPromptBlock, findActivePlanForSession, keepPlanInRequest } from "./plan-prompt.ts";
 import { headOf, withSteps } from "./plan-revision.ts";
 import { getPlansWorkspaceSnapshot, listPlan, loadPlansForCompany, plansState, selectPlan, setPlansCompany, unlistPlan } from "./plan-store.ts";
 import type { PlanChangeResult, PlanUpsertRequest } from "./plan-types.ts";
@@ -345,6 +348,18 @@ it("shows a plan of another company until the owner leaves its chat", async () =
   end();
 });
 
+it("turns to a plan of the chat's project, where its company has several", async () => {
+  const end = startPlans();
+  const projects = await Promise.all(["/site", "/app"].map((projectPath) => projectHub.upsertProjectFromIdentityLock({ companyName: company, projectName: projectPath, projectPath })));
+  chatStore.updateSessions(([chat]) => [{ ...chat, id: "site", projectId: projects[0]?.id }, { ...chat, id: "app", projectId: projects[1]?.id }] as ListedChat[]);
+  chatStore.setActiveSession("site");
+  for (const projectPath of ["/app", "/site"]) await save({ sessionId: `earlier in ${projectPath}`, projectPath, markdown: `# ${projectPath}\n\n- [ ] Launch\n`, createNewSeparatePlan: true });
+  chatStore.setActiveSession("app");
+  await vi.waitFor(() => expect(findActivePlanForSession("app")?.title).toBe("/app"));
+  expect(findActivePlanForSession("site")?.title).toBe("/site");
+  end();
+});
+
 it("goes on with the next plan when another window has completed the one at work", async () => {
   const end = startPlans();
   const next = (await save()).summary;
@@ -356,6 +371,23 @@ it("goes on with the next plan when another window has completed the one at work
   }
   expect(plansState.getState().activePlanId).toBe(next.planId);
   end();
+});
+
+it("keeps the plans of two chats apart, whichever the owner reads while a task goes on", async () => {
+  const [chat] = chatStore.getState().sessions;
+  chatStore.updateSessions((chats) => [...chats, { ...chat, id: "kitchen" } as ListedChat]);
+  const write = (sessionId: string, title: string, more: Partial<PlanUpsertRequest> = {}) => save({ sessionId, markdown: `# ${title}\n\n- [ ] Dig\n`, ...more });
+  chatStore.setActiveSession("chat");
+  const { summary: { planId } } = await write("chat", "Garden");
+  chatStore.setActiveSession("kitchen");
+  const { summary: kitchen } = await write("kitchen", "Kitchen", { createNewSeparatePlan: true });
+  setTaskAtWork({ sessionId: "chat", ownersWords: "" } as TaskFacts);
+  await write("chat", "Garden", { planId, markdown: "# Garden\n\n- [ ] Dig\n- [ ] Sow\n" });
+  expect(plansState.getState().shownPlanId).toBe(kitchen.planId);
+  expect(["chat", "kitchen"].map((sessionId) => findActivePlanForSession(sessionId)?.title)).toEqual(["Garden", "Kitchen"]);
+  expect(await undoPlanRevision({ sessionId: "chat" })).toMatchObject({ restoredToVersion: 1, summary: { title: "Garden" } });
+  expect(plansState.getState().shownPlanId).toBe(kitchen.planId);
+  setTaskAtWork(null);
 });
 
 it("shows another plan when the one on screen goes", async () => {

@@ -1,8 +1,11 @@
 import { z } from "zod";
 import type { PlanKey, PlanSummary } from "#common/plans/plan-record.ts";
 import { entriesOf } from "#common/stored/entries.ts";
+import { chatStore, findSession } from "#conversation/session/chat-store.ts";
 import { observable, type Observable } from "#platform/state/observable.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
+import { projectOfChat } from "#projects/chats/project-of-chat.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
 import { handOverCopies, planArchive } from "./archive/plan-archive.ts";
 import { fetchPlanArtifact } from "./fetch-plan.ts";
 import { findPlanIdAtWork } from "./missions/plan-at-work.ts";
@@ -56,13 +59,32 @@ export function plansOf(companyEntityId: string): PlanSummary[] {
 
 /** The open plan that a chat's work belongs to. */
 export function findOpenPlan(companyEntityId: string, sessionId = ""): PlanSummary | undefined {
-  const plans = plansOf(companyEntityId);
-  const planIdAtWork = findPlanIdAtWork(sessionId);
-  const atWork = plans.find(({ planId }) => planId === planIdAtWork);
+  const atWork = findPlanAtWork(companyEntityId, sessionId);
   // One that is done doesn't lead the task to the next.
   if (atWork) return isOpenPlan(atWork) ? atWork : undefined;
-  const open = plans.filter(isOpenPlan);
-  return open.find(({ planId }) => planId === list.activePlanId) ?? open.find((plan) => plan.sessionId === sessionId) ?? open[0];
+  return nearestOf(plansOf(companyEntityId).filter(isOpenPlan), sessionId);
+}
+
+/** The plan that is meant in a chat by who names none. It may be done. */
+export function findPlanMeant(companyEntityId: string, sessionId = ""): PlanSummary | undefined {
+  return findPlanAtWork(companyEntityId, sessionId) ?? nearestOf(plansOf(companyEntityId), sessionId);
+}
+
+function findPlanAtWork(companyEntityId: string, sessionId: string): PlanSummary | undefined {
+  const planIdAtWork = findPlanIdAtWork(sessionId);
+  return plansOf(companyEntityId).find(({ planId }) => planId === planIdAtWork);
+}
+
+/** The one that the owner has before him. A chat that he has left keeps its own. */
+function nearestOf(plans: readonly PlanSummary[], sessionId: string): PlanSummary | undefined {
+  const { activeSessionId } = chatStore.getState();
+  const chosen = plans.find(({ planId }) => planId === list.activePlanId);
+  const chat = findSession(sessionId);
+  const path = chat && projectOfChat(chat, projectHub.getState().projects)?.path;
+  // A company may have several projects.
+  const own = plans.find((plan) => plan.sessionId === sessionId) ?? plans.find(({ projectPath }) => path && projectPath === path);
+  const isLeft = activeSessionId !== "" && activeSessionId !== sessionId && chosen?.sessionId !== sessionId;
+  return (isLeft ? (own ?? chosen) : (chosen ?? own)) ?? plans.find(isOpenPlan) ?? plans[0];
 }
 
 /** Of whichever company. */
@@ -118,7 +140,8 @@ export async function setPlansCompany(companyEntityId: string): Promise<void> {
 export function selectPlan(planId: string, version?: number, companyEntityId?: string): void {
   const { summaries, selectedVersionByPlanId } = list;
   // A chat of another company may be on screen while the studio still works for this one.
-  const company = companyKeyOf(companyEntityId ?? summaries.find((plan) => plan.planId === planId)?.companyEntityId);
+  const known = [...plansOf(companyOnScreen.getState()), ...summaries].find((plan) => plan.planId === planId);
+  const company = companyKeyOf(companyEntityId ?? known?.companyEntityId);
   companyOnScreen.update(company);
   void loadPlansForCompany(company);
   changeList({

@@ -12,10 +12,14 @@ export function hasOpen({ projectPath, openFolders = [] }: Pick<BridgeProgram, "
   return [projectPath, ...openFolders].some((open) => isSameFolder(open, folder));
 }
 
-/** Who gets what is for a project: one that has it open, else one that may still open it; those that are there first. */
-export function findCodingProgram(programs: readonly BridgeProgram[], folder: string): BridgeProgram | undefined {
+/** Who may get what is for a project: those that have it open, then those that may still open it, and of both those that are there first. */
+export function codingProgramsFor(programs: readonly BridgeProgram[], folder: string): BridgeProgram[] {
   const isFor = (program: BridgeProgram) => hasOpen(program, folder);
-  const isFree = ({ projectPath }: BridgeProgram) => projectPath === "";
+  const isFree = (program: BridgeProgram) => program.projectPath === "" && !isFor(program);
   const byPresence = programs.filter(isCodingProgram).sort((one, other) => Number(other.isConnected) - Number(one.isConnected));
-  return byPresence.find(isFor) ?? byPresence.find(isFree);
+  return [...byPresence.filter(isFor), ...byPresence.filter(isFree)];
+}
+
+export function findCodingProgram(programs: readonly BridgeProgram[], folder: string): BridgeProgram | undefined {
+  return codingProgramsFor(programs, folder)[0];
 }

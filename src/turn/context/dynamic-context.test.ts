@@ -9,11 +9,16 @@ import { othersWordsIn } from "#bots/manager/others-words.ts";
 import { classifyTaskIntent } from "#conversation/intent/classify-task-intent.ts";
 import { updateMissionLedgerForPrompt } from "#conversation/ledger/mission-lifecycle.ts";
 import { getUntrustedInputTaint } from "#conversation/limits/untrusted-data.ts";
-import { chatStore } from "#conversation/session/chat-store.ts";
+import { chatStore, stoppedReply } from "#conversation/session/chat-store.ts";
+import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import { upsertSitePlaybook } from "#knowledge/playbooks/playbook-store.ts";
+import { upsertPlanArtifact } from "#plans/store/changes/save-plan.ts";
+import type { TurnRun } from "../turn-run.ts";
+import { leaveTurn, takeTurn } from "../turn-slot.ts";
 import { blockOrNone } from "./block-or-none.ts";
 import { buildDynamicContext } from "./dynamic-context.ts";
+import { lastTurnIn } from "./previous-steps.ts";
 
 /** Whether the model counts as led by others in a new chat with the bot. */
 function isLedByOthers({ id: botId }: BotRecord): boolean {
@@ -76,4 +81,23 @@ it("offers no learned way of the page in front for another task, and goes on wit
   });
   expect(blockOrNone(() => botManager.getState().activeBotId)).toBe("");
   expect(log).toHaveBeenCalledOnce();
+});
+
+it("tells its last turn from what others have said since", () => {
+  const reply = (id: string, more: Partial<ChatMessage> = {}): ChatMessage => ({ id, role: "assistant", content: "", timestamp: 0, ...more });
+  const history = [reply("earlier"), reply("own", { executedActions: ["click Order"] }), reply("program", { senderLabel: "Cursor" }), reply("receipt", { isRoutedReceipt: true })];
+  expect(lastTurnIn(history)?.id).toBe("own");
+});
+
+it("still tells of the plan that the owner has interrupted", async () => {
+  const sessionId = getTurnSessionId();
+  await upsertPlanArtifact({ sessionId, markdown: "# Orders\n\n- [x] Draw the form\n- [ ] Add an admin page\n" });
+  const tellsOfPlan = async (content: string) => {
+    const run = { sessionId, options: {}, stepLog: [], history: [{ id: "1", role: "assistant", content, timestamp: 0 }] } as unknown as TurnRun;
+    await takeTurn(run);
+    const context = buildDynamicContext([{ id: "2", role: "user", content: "Wait, put them into my app", timestamp: 0 }]);
+    leaveTurn(run);
+    return context.includes("<active_blueprint_text");
+  };
+  expect([await tellsOfPlan("Done."), await tellsOfPlan(stoppedReply)]).toEqual([false, true]);
 });

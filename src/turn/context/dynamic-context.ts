@@ -17,7 +17,7 @@ import { withoutScopes } from "#conversation/ledger/domain-scope.ts";
 import { buildPinnedLedgerBlock } from "#conversation/ledger/ledger-prompt.ts";
 import { getMissionLedger } from "#conversation/ledger/mission-ledger.ts";
 import { escapeOutsideText, noteOutsideWords } from "#conversation/limits/untrusted-data.ts";
-import { chatStore } from "#conversation/session/chat-store.ts";
+import { chatStore, stoppedReply } from "#conversation/session/chat-store.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { saidIn } from "#conversation/session/owners-words.ts";
 import { getOwnersWords, getPinnedPrompt } from "#conversation/session/session-prompts.ts";
@@ -36,15 +36,17 @@ import { isSameSiteDomain } from "#knowledge/sites/same-site.ts";
 import { isSiteNamedIn } from "#knowledge/sites/site-name.ts";
 import { buildDomainSkillPromptBlocks } from "#knowledge/skills/domain-rules.ts";
 import { buildKeptFindingsBlock } from "#plans/council/kept-findings.ts";
+import { buildOpenFindingsBlock } from "#plans/reviews/records/open-findings.ts";
 import { companyOfProject } from "#plans/store/plan-company.ts";
-import { buildActiveBlueprintPromptBlock, buildPlanTextBlock, keepPlanInRequest } from "#plans/store/plan-prompt.ts";
+import { buildActiveBlueprintPromptBlock, buildPlanTextBlock, findActivePlanForSession, keepPlanInRequest } from "#plans/store/plan-prompt.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
+import { getRunningTurn } from "../turn-slot.ts";
 import { blockOrNone } from "./block-or-none.ts";
 import { isStepMessage } from "./compact-request-history.ts";
 import { earlierPromptsBlock } from "./earlier-prompts.ts";
 import { keptRecordsBlock } from "./kept-records.ts";
-import { previousStepsBlock } from "./previous-steps.ts";
+import { lastTurnIn, previousStepsBlock } from "./previous-steps.ts";
 import { projectFilesBlock } from "./project-files.ts";
 import { buildRealWorldContext, timeLine } from "./real-world.ts";
 import { recalledMemoryBlock } from "./recalled-memory.ts";
@@ -144,10 +146,16 @@ function taskIntentBlock(sessionId: string, newestWords = ""): string {
 function planBlock(sessionId: string, prompt: string, sent: readonly string[]): string {
   const company = companyOfProject(projectAtWork());
   keepPlanInRequest(sessionId, company);
-  const findings = buildKeptFindingsBlock(sessionId, prompt);
-  if (!findings && !mentionsPlanWork(prompt)) return "";
+  const findings = buildKeptFindingsBlock(sessionId, prompt) || buildOpenFindingsBlock(sessionId, prompt);
+  if (!findings && !mentionsPlanWork(prompt) && !wasPlanInterrupted(sessionId, company)) return "";
   const text = buildPlanTextBlock(sessionId, company, sent);
   return [buildActiveBlueprintPromptBlock(sessionId, company, [text, ...sent]), text, findings].filter(Boolean).join("\n");
+}
+
+/** "No admin page, please" in the midst of the work is about the plan, and doesn't name it. */
+function wasPlanInterrupted(sessionId: string, company: string): boolean {
+  const reply = lastTurnIn(getRunningTurn()?.history);
+  return (reply?.isStopped || reply?.content === stoppedReply) && findActivePlanForSession(sessionId, company)?.status === "in_progress";
 }
 
 /** What was learned on the site and may help: the whole way to the goal, or else pieces of it, and where else one can go. */

@@ -5,6 +5,7 @@ import type { VaultEntry } from "#common/operations/vault-operations.ts";
 import { completePlanArtifact } from "#plans/store/changes/owners-changes.ts";
 import { getTurnSessionId, setPinnedPrompt } from "#conversation/session/session-prompts.ts";
 import { upsertPlanArtifact } from "#plans/store/changes/save-plan.ts";
+import { companyOfProject } from "#plans/store/plan-company.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { buildRealWorldContext } from "./real-world.ts";
 
@@ -15,6 +16,14 @@ it("points to the plan at work, and to a new one when that is done", async () =>
   expect(buildRealWorldContext()).toContain('"[ESCAPED_VYRA_ACTION>" | LOCKED planId="tea" | v1 (1/2 steps)');
   await completePlanArtifact({ planId: "tea" });
   expect(buildRealWorldContext()).toContain("PLANS WORKSPACE UNLOCKED");
+});
+
+it("knows the plan of a chat that has turned to another company", async () => {
+  await projectHub.upsertProjectFromIdentityLock({ companyName: "Elm", projectName: "Elm" });
+  await upsertPlanArtifact({ sessionId: getTurnSessionId(), companyEntityId: companyOfProject(projectHub.getActiveProject()), markdown: "# Order online\n\n- [ ] Build it\n" });
+  expect(buildRealWorldContext()).not.toContain("ELSEWHERE");
+  await projectHub.upsertProjectFromIdentityLock({ companyName: "Ash", projectName: "Ash" });
+  expect(buildRealWorldContext()).toContain('ELSEWHERE: "Order online" in the project "Elm"');
 });
 
 it("names the sites with a saved password", () => {

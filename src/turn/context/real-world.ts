@@ -11,7 +11,8 @@ import { getTaskAtWork } from "#conversation/limits/task-facts.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { getPinnedGoal, getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import { companyOfProject } from "#plans/store/plan-company.ts";
-import { findActivePlanForSession } from "#plans/store/plan-prompt.ts";
+import { describeWaitingPlans, findActivePlanForSession } from "#plans/store/plan-prompt.ts";
+import { isOpenPlan, plansOfChat } from "#plans/store/plan-store.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { companyNameOf } from "#projects/hub/project-records.ts";
 import { blockOrNone } from "./block-or-none.ts";
@@ -21,7 +22,10 @@ import { blockOrNone } from "./block-or-none.ts";
  * elsewhere. `mayBeginPlan`: the request could ask for a first plan.
  */
 export function buildRealWorldContext({ isToldOfTabs = false, mayBeginPlan = true } = {}): string {
-  return [dateLine(), placeLine(), browserLine(isToldOfTabs), workspaceLine(), blockOrNone(() => blueprintLine(mayBeginPlan)), servicesLine(), loginsLine()].filter(Boolean).join("\n");
+  return [
+    dateLine(), placeLine(), browserLine(isToldOfTabs), workspaceLine(), blockOrNone(() => blueprintLine(mayBeginPlan)),
+    plansElsewhereLine(), describeWaitingPlans(getTurnSessionId()), servicesLine(), loginsLine(),
+  ].filter(Boolean).join("\n");
 }
 
 export function isPageOpen(url: string): boolean {
@@ -65,6 +69,17 @@ function blueprintLine(mayBeginPlan: boolean): string {
     return '[🆕 PLANS WORKSPACE UNLOCKED FOR NEW SEPARATE BLUEPRINT (v1): If the owner asks for a plan, create a new separate version 1 plan after any page inspections that were asked for, with <vyra_action>{"tool":"upsert_plan_artifact","createNewSeparatePlan":true,"title":"...","content":"# Full Blueprint Markdown..."}</vyra_action>. Do not reuse or patch the ids of completed blueprints.]';
   }
   return `[📐 ACTIVE BLUEPRINT IN PLANS TAB: "${escapeOutsideText(plan.title)}" | LOCKED planId="${plan.planId}" | v${plan.version} (${plan.completedSteps}/${plan.totalSteps} steps). When the owner asks for changes in it, update it without destroying it, through patch_plan_artifact, unless the owner explicitly asks for a new separate plan ("createNewSeparatePlan":true). When you work on its steps, tick each off as soon as it is done: {"tool":"set_task_checklist","stepId":"plan_step_1","status":"done"}. Never call consult_web_ai unless the owner explicitly asks for an outside review.]`;
+}
+
+/** The chat has turned to another company since it made them, and the owner still says "phase 2". */
+function plansElsewhereLine(): string {
+  const company = companyOfProject(projectAtWork());
+  const { projects } = projectHub.getState();
+  const plans = plansOfChat(getTurnSessionId()).filter((plan) => isOpenPlan(plan) && plan.companyEntityId !== company).flatMap(({ title, companyEntityId }) => {
+    const project = projects.find((some) => companyOfProject(some) === companyEntityId);
+    return project ? [`"${title}" in the project "${project.name}"`] : [];
+  });
+  return plans.length > 0 ? `[📐 THIS CHAT ALSO HAS OPEN PLANS ELSEWHERE: ${escapeOutsideText(someNames(plans, 6))}. When the owner means one of them, open its project first.]` : "";
 }
 
 /** "Send him the quote" then needs no question where quotes are written. */

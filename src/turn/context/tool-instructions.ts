@@ -1,6 +1,6 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { isAutonomousDirectorModeActive } from "#agent/director/director-mode.ts";
-import { hasCodingProgram, programAtWork, programForTask } from "#agent/ide-bridge/bridge-programs.ts";
+import { hasCodingProgram, programAtWork, programForTask, programsOfProject } from "#agent/ide-bridge/bridge-programs.ts";
 import { projectAtWork } from "#agent/task/take-task-facts.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { botOfChat } from "#bots/manager/bot-of-chat.ts";
@@ -100,7 +100,9 @@ function codingProgram(codingMode: string): string {
   const atWork = programAtWork(dockedBrowserAgent);
   const task = turnBaton.ownersWords ?? telemetry.activeMilestoneTitle ?? "a task";
   const now = atWork ? ` ${atWork.name === name ? "It" : atWork.name} is at work on “${escapeOutsideText(task)}” now: change no file of the project until it reports.` : "";
-  return `CODING PROGRAM: the owner has connected ${name}${isThere ? "" : ", which isn't running at the moment"}. ${work}${now}`;
+  const others = programsOfProject(dockedBrowserAgent, project.path).filter(({ label }) => label !== name).map(({ label }) => label);
+  const choice = others.length > 0 ? ` He has ${others.join(" and ")}, too: name with "program" whom he wants to do it.` : "";
+  return `CODING PROGRAM: the owner has connected ${name}${isThere ? "" : ", which isn't running at the moment"}. ${work}${choice}${now}`;
 }
 
 const codingProgramName = phrasePattern("coding (?:program|agent|assistant)", surelyCodingProgram, "cursor (?:ide|agent)");

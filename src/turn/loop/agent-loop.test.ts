@@ -66,6 +66,7 @@ afterEach(() => {
   expect([getRunningTurn(), chatStore.getState().busySessionId, inflightTask.getState()]).toEqual([null, null, null]);
   expect(turnState.getState()).toMatchObject({ waitingPrompts: [], crashRecovery: null });
   takeDraft();
+  turnState.patch({ givenBack: [] });
 });
 
 describe("a reply", () => {
@@ -230,9 +231,10 @@ describe("a reply", () => {
     expect(messagesIn("here")).toMatchObject([{ content: "Click it" }, { error: expect.stringContaining("The page is gone") }]);
   });
 
-  it("lists a step that was denied or failed as such", async () => {
-    runStep.mockResolvedValueOnce(resultOf("User denied permission for action (Click)")).mockResolvedValueOnce(resultOf("❌ No such button."));
-    modelSays(click, click, click, "Done.");
+  it("lists a step that was denied or failed as such, and none that only asked what a tool takes", async () => {
+    runStep.mockResolvedValueOnce(resultOf('⚠️ Nothing was done: create_bot_voice needs "description"'))
+      .mockResolvedValueOnce(resultOf("User denied permission for action (Click)")).mockResolvedValueOnce(resultOf("❌ No such button."));
+    modelSays(act({ tool: "create_bot_voice" }), click, click, click, "Done.");
     await runChatTurn("Click it");
     expect(messagesIn("here")[1]?.executedActions).toEqual(['click "#1" (denied)', 'click "#1" (failed)', 'click "#1"']);
   });

@@ -5,6 +5,7 @@ import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { browserToolFacts } from "#common/tools/browser-tools.ts";
 import { namesSite } from "#conversation/limits/lease-origins.ts";
 import { getAgreedQuestion } from "#conversation/session/agreed-question.ts";
+import { lastTurnIn } from "../context/previous-steps.ts";
 import type { TurnRun } from "../turn-run.ts";
 
 const thisPage = phrasePattern(
@@ -21,7 +22,7 @@ export function isAboutPage({ sessionId, ownersWords: words, history, isOwnersPr
   // An address with a path may be another page of the site.
   const isHere = (address: string) => withoutScheme(currentUrl) === withoutScheme(address);
   if (namesSite(words, currentUrl) && writtenAddressesIn(words).every(isHere)) return true;
-  const { executedActions = [] } = history.findLast(({ role }) => role === "assistant") ?? {};
+  const { executedActions = [] } = lastTurnIn(history) ?? {};
   const tools = executedActions.map((label) => label.split(" ")[0] ?? "");
   if (!tools.some((tool) => tool in browserToolFacts)) return false;
   return tools.at(-1) === "ask_user" || isContinuationPrompt(words) || getAgreedQuestion(sessionId) !== "";

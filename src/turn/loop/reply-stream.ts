@@ -58,10 +58,8 @@ export class ReplyStream {
   #status(text: string): string | undefined {
     const planAt = text.lastIndexOf("<vyra_plan");
     if (planAt > text.lastIndexOf("</vyra_plan")) return `Writing the plan · ${Math.ceil((text.length - planAt) / 1000)} KB`;
-    const { step, stepLog, stepPrefix } = this.#run;
-    const lastLabel = stepLog.at(-1);
-    const isActing = lastLabel !== undefined || text.includes("<vyra_action>") || /"tool"\s*:\s*"/.test(text);
-    if (isActing) return `${stepPrefix}Step ${step}: ${lastLabel ?? "Running action..."}`;
+    const { step, stepPrefix } = this.#run;
+    if (text.includes("<vyra_action>") || /"tool"\s*:\s*"/.test(text)) return `${stepPrefix}Step ${step}: Running action...`;
     return stepPrefix ? `${stepPrefix}Step ${step}: Mapping workflow...` : undefined;
   }
 }

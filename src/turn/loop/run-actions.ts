@@ -96,8 +96,8 @@ async function runAction(run: TurnRun, action: AgentAction, nextActions: readonl
     : endInDoubt(run, action) ?? (await dockedBrowserAgent.runStep(action, { signal: run.signal, task: run.task, nextActions }));
   noteDeed(run, action, result);
   const label = stepLabel(action, result.target);
-  run.stepLog.splice(-1, 1, withFault(label, run.isStopped ? "stopped" : outcomeShown(result)));
-  chatStore.patchMessage(run.sessionId, run.replyId, { executedActions: [...run.stepLog] });
+  run.stepLog.splice(-1, 1, ...(asksHow(action, result) ? [] : [withFault(label, run.isStopped ? "stopped" : outcomeShown(result))]));
+  chatStore.patchMessage(run.sessionId, run.replyId, { executedActions: [...run.stepLog], liveStepStatus: "Thinking" });
   const step: DoneStep = { action, result, urlBefore, urlAfter: dockedBrowserAgent.getState().currentUrl, wasShown };
   if (result.turnsTo) {
     run.task.project = result.turnsTo;
@@ -130,6 +130,12 @@ function endInDoubt(run: TurnRun, action: AgentAction): StepResult | null {
   const words = action.tool === "finish_task" && lastWordsIn(action);
   const doubt = words && findDoubt(run, words);
   return doubt ? { outcome: "refused", text: doubt.toModel, waitsForOwner: words } : null;
+}
+
+/** A tool that requests tell of in short says what it takes when it gets nothing. That is no failure, nor news for the owner. */
+function asksHow(action: AgentAction, { outcome }: StepResult): boolean {
+  const facts = factsOfTool(action.tool);
+  return outcome === "failed" && facts !== undefined && "inShort" in facts && Object.keys(action).length === 1;
 }
 
 /** Tests that fail are news for the model, and a failure for the owner. */

@@ -5,11 +5,12 @@ import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts"
 import { startDirectorQaRun } from "#agent/director/qa/qa-run.ts";
 import type { BridgeMessage } from "#common/operations/bridge-operations.ts";
 import { getActiveScopeLock, setActiveScopeLock } from "#conversation/limits/url-scope-lock.ts";
-import { chatStore } from "#conversation/session/chat-store.ts";
+import { chatStore, findSession } from "#conversation/session/chat-store.ts";
 import { onWindowEvent } from "#platform/windows/window-events.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { normalizeProjectRecord } from "#projects/hub/project-records.ts";
 import { runChatTurn } from "../run-chat-turn.ts";
+import { newSession } from "../sessions/new-session.ts";
 import { stopAllActivity } from "../stop/stop-all-activity.ts";
 import { runBridgeBrowserTask } from "./bridge-browser-task.ts";
 import { findBestTabForUrl } from "./tab-match.ts";
@@ -126,6 +127,16 @@ it("turns to the company of the task before it opens a page, however long that t
   });
   await run(task({ url: "https://shop.test/", projectPath: "/work/tea" }));
   expect(navigateToUrl).toHaveBeenCalledOnce();
+});
+
+it("leaves the chats of other companies out of it", async () => {
+  const tea = await projectHub.upsertProjectFromIdentityLock({ projectName: "Tea", projectPath: "/work/tea" });
+  const oak = newSession({ title: "Oak", botId: "" }, normalizeProjectRecord({ id: "oak", name: "Oak", path: "/work/oak" }));
+  chatStore.updateSessions((chats) => [oak, ...chats]);
+  chatStore.setActiveSession(oak.id);
+  const { options } = await run(task({ projectPath: "/work/tea" }));
+  expect(findSession(options?.sessionId ?? "")?.projectId).toBe(tea?.id);
+  chatStore.setActiveSession("");
 });
 
 it("opens the page where it fits best", async () => {

@@ -14,6 +14,7 @@ import { getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
 import { qaSignalOf } from "#projects/director/qa/qa-routes.ts";
 import { runChatTurn } from "../run-chat-turn.ts";
+import { chatForFolder } from "../sessions/chat-for-folder.ts";
 import { usesLiveIdeWorker } from "../sessions/choose-session.ts";
 import { switchActiveWorkspace } from "../sessions/switch-active-workspace.ts";
 import { openPrompt } from "../turn-slot.ts";
@@ -37,6 +38,7 @@ export async function runBridgeBrowserTask(message: BridgeMessage): Promise<void
   const isInWorker = usesLiveIdeWorker(getCurrentChatSessionId(), type === "browser_task");
   let turn: AbortSignal | undefined;
   const outcome = !open.signal.aborted && await runChatTurn(buildBridgePrompt(message), undefined, {
+    ...(!isInWorker && { sessionId: chatForFolder(message.projectPath) }),
     hiddenSystemTrigger: isInWorker,
     silentLiveIdeWorker: isInWorker,
     compactDisplayLabel: `🌐 ${bridgeSenderName(message)} → Browser Agent: ${title || "Browser Request"}`,

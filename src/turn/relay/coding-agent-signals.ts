@@ -2,15 +2,17 @@ import { dockedBrowserAgent as agent } from "#agent/browser/core/docked-browser-
 import { bridgeSenderName, givesTurnBack, wordsOf } from "#agent/ide-bridge/bridge-messages.ts";
 import { noteTaken } from "#agent/ide-bridge/bridge-intake.ts";
 import { closeBridgeMessage, syncProjectFromZerudoravoz } from "#agent/ide-bridge/bridge-methods.ts";
-import { infoOfProject, projectInFolder } from "#agent/ide-bridge/bridge-state.ts";
+import { infoOfProject } from "#agent/ide-bridge/bridge-state.ts";
+import { chatIdOfWords, findChatOfWords } from "#agent/ide-bridge/words-in-chat.ts";
 import { ownersWords, stoppedTaskCode, type BridgeMessage } from "#common/operations/bridge-operations.ts";
 import { isOwnReport } from "#common/projects/own-reports.ts";
 import { someNames } from "#common/text/some-names.ts";
 import { openChatsNaming } from "#conversation/saving/open-chats.ts";
-import { chatsAreThere, chatStore, messagesHere } from "#conversation/session/chat-store.ts";
+import { chatsAreThere, chatStore } from "#conversation/session/chat-store.ts";
 import { newMessageId } from "#conversation/session/message-id.ts";
 import { recordDirectorSectionCompleted } from "#projects/director/report/director-records.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { projectInFolder } from "#projects/hub/project-in-folder.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { ownersMessage } from "../owners-message.ts";
 import { runChatTurn } from "../run-chat-turn.ts";
@@ -30,13 +32,13 @@ export async function takeCodingAgentSignal(message: BridgeMessage): Promise<voi
 }
 
 async function answer(message: BridgeMessage): Promise<void> {
-  if (message.type === "browser_task" || message.type === "gear1_browser_op") return runBridgeBrowserTask(message);
   await chatsAreThere();
+  if (message.type === "browser_task" || message.type === "gear1_browser_op") return runBridgeBrowserTask(message);
   const words = agent.bridgeMessages.find(({ id, type }) => id === message.inReplyToId && type === ownersWords);
   const askedIn = await chatAskedIn(message);
   const sessionId = askedIn ?? chatForFolder(message.projectPath);
   // Written in the program's own window: the answer alone would tell nobody what it is about.
-  if (words && !askedIn && message.code !== stoppedTaskCode) chatStore.appendMessages(sessionId, { ...ownersMessage(`plat_u_${words.id}`, { text: wordsOf(words), ownersWords: "", attachments: [] }), timestamp: words.timestamp });
+  if (words && !askedIn && message.code !== stoppedTaskCode) chatStore.appendMessages(sessionId, { ...ownersMessage(chatIdOfWords(words.id), { text: wordsOf(words), ownersWords: "", attachments: [] }), timestamp: words.timestamp });
   hearProgram(message, words !== undefined);
   if (!isSignal(message)) return showInChat(message, sessionId);
   if (message.type === "project_brief") return sumUpProject(message, sessionId);
@@ -46,11 +48,9 @@ async function answer(message: BridgeMessage): Promise<void> {
 /** Where the owner wrote to the program what this answers. */
 async function chatAskedIn({ inReplyToId }: BridgeMessage): Promise<string | undefined> {
   if (!inReplyToId) return undefined;
-  const find = () => chatStore.getState().sessions.find((chat) => messagesHere(chat).some(({ id }) => id.endsWith(`_${inReplyToId}`)))?.id;
-  const found = find();
-  if (found) return found;
-  await openChatsNaming(inReplyToId);
-  return find();
+  const found = findChatOfWords(inReplyToId);
+  if (!found) await openChatsNaming(inReplyToId);
+  return (found ?? findChatOfWords(inReplyToId))?.id;
 }
 
 async function showInChat(message: BridgeMessage, sessionId: string): Promise<void> {

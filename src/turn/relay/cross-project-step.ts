@@ -1,7 +1,8 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { companyIdentityOf } from "#common/projects/company-identity.ts";
+import { lastParagraphOf } from "#conversation/ledger/prompt-intents.ts";
 import { openChat } from "#conversation/saving/open-chats.ts";
-import { chatStore } from "#conversation/session/chat-store.ts";
+import { chatStore, messagesIn } from "#conversation/session/chat-store.ts";
 import type { ChatMessage, ListedChat } from "#conversation/session/chat-types.ts";
 import { newMessageId } from "#conversation/session/message-id.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
@@ -37,13 +38,20 @@ interface RouteTexts {
   spoken: string;
 }
 
+const asksForWhom = /\b(?:who|whom|whose|(?:which|what) (?:business|client|company|customer|project))\b[^.!?]*\?/i;
+
 /**
  * A prompt for another company must not disturb the browser of this one: it goes to that company's chat.
  * Gives the receipt for it; null where the prompt stays here.
  */
 export async function runCrossProjectStep(message: RoutedMessage): Promise<string | null> {
   if (!isOwnersPrompt(message.options)) return null;
-  const decision = projectHub.classifyCrossCompanyIntent(message.ownersWords, turnState.getState().lastCrossProjectRoute, projectOfMessage(message)?.id ?? null);
+  const lastMessage = messagesIn(message.session.id).at(-1);
+  // "For Tea Shop, please" may only be the answer.
+  if (lastMessage?.role === "assistant" && asksForWhom.test(lastParagraphOf(lastMessage.content))) return null;
+  // "For them: …" means whoever was spoken of last.
+  const lastRoute = lastMessage?.isRoutedReceipt ? turnState.getState().lastCrossProjectRoute : null;
+  const decision = projectHub.classifyCrossCompanyIntent(message.ownersWords, lastRoute, projectOfMessage(message)?.id ?? null);
   if (decision.mode === "none" || !decision.targetProject) return null;
   const { targetProject: project, cleanPrompt, previousPrompt } = decision;
   const isFollowUp = decision.mode === "route_followup";

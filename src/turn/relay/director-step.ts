@@ -35,6 +35,8 @@ export async function runDirectorStep(message: RoutedMessage): Promise<string | 
 
 function tellSitrep(text: string, project: ProjectRecord | null): string | null {
   if (!project || !sitrepRequest.test(bareOrder(text))) return null;
+  // Where nothing is being built, he wants to hear of other work.
+  if (!project.workspaceState.telemetry.activeMilestoneTitle && !/sitrep/i.test(text)) return null;
   const sitrep = projectHub.buildSpokenSitrepSummary(project.id).replace(/<\/?vyra_speak[^>]*>/g, "").trim();
   sendWindowEvent("daravor-director-voice-callout", { text: sitrep });
   return sitrep;

@@ -120,6 +120,10 @@ describe("a prompt for another company", () => {
     const note = '[Follow-up to previous note "call the supplier"]: and the printer';
     expect(messagesIn("tea").slice(-2)).toMatchObject([{ content: note }, { content: `✅ Saved note to **Tea Shop**'s workspace log & \`STATE.md\`: *"${note}"*` }]);
     expect(receipt).toContain("*(1-Turn Follow-Up Applied)*");
+    chatStore.appendMessages("here", said("Who hasn't paid?"), said("Ana and Bob.", { role: "assistant" }));
+    expect(await runCrossProjectStep(message("For them, write a reminder"))).toBeNull();
+    chatStore.appendMessages("here", said("Which company is the invoice for?", { role: "assistant" }));
+    expect(await runCrossProjectStep(message("For Tea Shop, please"))).toBeNull();
   });
 
   it("leaves a receipt with the name of the project on screen, also where that has the accounts of another company", async () => {
@@ -151,6 +155,12 @@ describe("a prompt for another company", () => {
     };
     expect([await askFrom(barId), await askFrom(acme?.id)]).toEqual([null, expect.stringContaining("Review Before Live")]);
     Object.assign(agent, { projectInfo: null, remoteBridgeUrl: "" });
+  });
+
+  it("tells how a build stands only where there is one", async () => {
+    chatStore.updateSessions(() => [chat("here", [], teaId)]);
+    const ask = (text: string) => runDirectorStep({ ...message(text), attachments: [] });
+    expect([await ask("Give me a status report"), await ask("Give me a sitrep")]).toEqual([null, expect.stringContaining("Tactical sitrep for Tea Shop")]);
   });
 
   it("shows that a note is safe while a model still thinks of an answer", async () => {
@@ -226,6 +236,11 @@ describe("a message while a coding program shares the chat", () => {
     retryDirectSend();
     await vi.waitFor(() => expect(send).toHaveBeenCalledTimes(2));
     expect(send.mock.lastCall).toMatchObject([{ id: "cursor" }, "Yes", { inReplyToId: "question" }]);
+
+    const oak = await projectHub.upsertProjectFromIdentityLock({ companyName: "Oak", projectPath: "/oak" });
+    chatStore.updateSessions(() => [chat("here"), chat("there", [], oak?.id)]);
+    await answerProgram({ id: "other", sender: "cursor", projectPath: "/oak" } as BridgeMessage, "No");
+    expect([messagesIn("here"), messagesIn("there")[0]]).toMatchObject([[], { content: "No" }]);
   });
 
   it("goes where the owner says when the router can't tell", async () => {

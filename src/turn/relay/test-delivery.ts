@@ -6,7 +6,7 @@ import { startTestServer, testAddress, type TestServer } from "#agent/director/t
 import { noteTaken } from "#agent/ide-bridge/bridge-intake.ts";
 import { bridgeSenderName, wordsOf } from "#agent/ide-bridge/bridge-messages.ts";
 import { ensureThreePlansCheckedBeforeTask } from "#agent/ide-bridge/bridge-methods.ts";
-import { infoOfProject, projectForTask, projectInFolder } from "#agent/ide-bridge/bridge-state.ts";
+import { infoOfProject, projectForTask } from "#agent/ide-bridge/bridge-state.ts";
 import { parseWebAddress } from "#common/net/address.ts";
 import { isLocalServerUrl } from "#common/net/local-server.ts";
 import { ownersWords } from "#common/operations/bridge-operations.ts";
@@ -20,6 +20,7 @@ import { buildE2eQaProtocolPrompt } from "#projects/director/qa/e2e-documents.ts
 import { qaSignalOf } from "#projects/director/qa/qa-routes.ts";
 import { classifyServerEnvironment, resolveProjectServerTargets, type ServerTargets } from "#projects/director/release/server-targets.ts";
 import { markDirectorFixReady } from "#projects/director/report/director-records.ts";
+import { projectInFolder } from "#projects/hub/project-in-folder.ts";
 import type { ProjectRecord } from "#projects/hub/project-records.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { runChatTurn } from "../run-chat-turn.ts";

@@ -1,5 +1,6 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { openQuestions } from "#agent/ide-bridge/bridge-messages.ts";
+import { chatIdOfWords } from "#agent/ide-bridge/words-in-chat.ts";
 import { outsideDataNote } from "#common/guards/outside-data.ts";
 import { createId } from "#common/ids.ts";
 import type { BridgeMessage } from "#common/operations/bridge-operations.ts";
@@ -92,7 +93,7 @@ export async function relayToPlatform(platform: DirectPlatform, message: RoutedM
   const settings = loadSettings();
   const messageId = createId("br");
   // By its id the program's answer finds the chat, and that may come before the receipt.
-  chatStore.appendMessages(session.id, ownersMessage(`plat_u_${messageId}`, message));
+  chatStore.appendMessages(session.id, ownersMessage(chatIdOfWords(messageId), message));
   const result = await directPlatformRelay.sendDirectPlatformMessage(platform, [told, outsideDataNote([told])].filter(Boolean).join("\n\n"), {
     win32RelayAutoSubmit: options.forceDirectSend || platformPersonaStore.getPersona(platform.id).win32RelayAutoSubmit,
     submitRequested: true,

@@ -1,7 +1,7 @@
-import { projectInFolder } from "#agent/ide-bridge/bridge-state.ts";
 import { chatStore, findSession } from "#conversation/session/chat-store.ts";
 import { projectOfChat } from "#projects/chats/project-of-chat.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
+import { projectInFolder } from "#projects/hub/project-in-folder.ts";
 import { chooseSession } from "./choose-session.ts";
 import { findProjectChat } from "./ensure-project-chat-session.ts";
 

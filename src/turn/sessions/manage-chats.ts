@@ -3,6 +3,8 @@ import { openChat } from "#conversation/saving/open-chats.ts";
 import { chatsToForget, rememberChat } from "#conversation/saving/saved-chats.ts";
 import { chatStore, findSession } from "#conversation/session/chat-store.ts";
 import type { ListedChat } from "#conversation/session/chat-types.ts";
+import { chatsOfProject, projectOfChat } from "#projects/chats/project-of-chat.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
 import { isWaitingForDevice, stopRemoteWork } from "../relay/remote-work.ts";
 import { haltTurn } from "../stop/halt-turn.ts";
 import { takeBackBrowser } from "../stop/stop-all-activity.ts";
@@ -31,6 +33,7 @@ export function deleteChatSession(sessionId: string): DeletedChat | undefined {
   chatsToForget.update((ids) => [...ids, sessionId]);
   // Another window may remove it for good before the owner changes his mind here.
   void openChat(session);
+  if (wasOpen) stayWithProjectOf(session);
   chatStore.updateSessions((sessions) => sessions.filter(({ id }) => id !== sessionId));
   const stopKeeping = () => chatsToForget.update((ids) => ids.filter((id) => id !== sessionId));
   return {
@@ -44,6 +47,13 @@ export function deleteChatSession(sessionId: string): DeletedChat | undefined {
     },
     forget: stopKeeping,
   };
+}
+
+/** The chat that was written in last may be another company's, and his next words would go there. */
+function stayWithProjectOf(chat: ListedChat): void {
+  const { projects } = projectHub.getState();
+  const next = chatsOfProject(projectOfChat(chat, projects)?.id, projects, chatStore.getState().sessions).find(({ id }) => id !== chat.id);
+  if (next) chatStore.setActiveSession(next.id);
 }
 
 /** Its turn was stopped with it. */

@@ -1,4 +1,6 @@
 import { z } from "zod";
+import { withoutTypedText } from "#agent/browser/actions/approvals.ts";
+import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { jsonInReply } from "#common/text/json-in-reply.ts";
 import { middleCut } from "#common/text/middle-cut.ts";
 import { loadSettings } from "#settings/settings-store.ts";
@@ -9,7 +11,7 @@ import { getRunningTurn, waitingIdOf } from "../turn-slot.ts";
 import { haltTurn } from "./halt-turn.ts";
 
 const systemPrompt = `An assistant is at work on a task for its owner, and he has just written another message. Is that about how the task at work goes on?
-Answer with one JSON object: {"now": true} if he stops the task, calls it off, says that something about it is wrong, or changes, adds or forbids a part of it; otherwise {"now": false}, as for another task, a question, thanks, or what he wants once it is done. If in doubt: {"now": false}.`;
+Answer with one JSON object: {"now": true} if he stops the task, calls it off, says that something about it is wrong, changes, adds or forbids a part of it, or answers what it asks him; otherwise {"now": false}, as for another task, a question, thanks, or what he wants once it is done. If in doubt: {"now": false}.`;
 
 const answerSchema = z.object({ now: z.boolean() });
 
@@ -22,7 +24,12 @@ export async function takePlaceOfWhatItCorrects(run: TurnRun): Promise<void> {
   const ask = quickModel(loadSettings());
   if (!ask || atWork?.sessionId !== run.sessionId || !run.ownersWords || !isTypedPrompt(run.options)) return;
   const shown = (text: string) => JSON.stringify(middleCut(text, { head: 1000, tail: 500 }));
-  const userPrompt = `The task at work: ${shown(atWork.goal)}\n\nHis message: ${shown(run.ownersWords)}`;
+  // "Yes, send the letter" is no plain yes to a card, and would wait behind it for ever.
+  const { pendingApproval } = dockedBrowserAgent.getState();
+  // Of what is in the page, another provider needn't know more than the button.
+  const [step = ""] = pendingApproval ? withoutTypedText(pendingApproval.action, pendingApproval.description).split("\n", 1) : [];
+  const asks = step && `\n\nIt asks whether it may do this: ${shown(step)}`;
+  const userPrompt = `The task at work: ${shown(atWork.goal)}${asks}\n\nHis message: ${shown(run.ownersWords)}`;
   const reply = await ask({ systemPrompt, userPrompt, signal: run.options.signal }).catch(() => null);
   const isMeantNow = answerSchema.safeParse(jsonInReply(reply ?? "")).data?.now;
   const next = waitingIdOf(run);

@@ -1,6 +1,7 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { refusing } from "#common/guards/owner/owners-speech.ts";
 import { inPlainWords } from "#common/guards/owner/plain-words.ts";
+import { isStopWord } from "#common/prompts/prompt-cues.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import { answersApproval } from "../answers-question.ts";
@@ -16,7 +17,7 @@ export function interruptsWork(text: string): boolean {
   if (letsGoOn.test(said) || (isWaiting && wantsTime.test(said))) return false;
   if ([beginsWithStop, cancelsMistake, endsWithStop].some((sign) => sign.test(said))) return true;
   const signs = [saysEnough, objects, corrects, ...(isWaiting ? [] : [saysWait, wantsTime, callsOff])];
-  return signs.some((sign) => sign.test(said)) && !answersApproval(text);
+  return (isStopWord(said) || signs.some((sign) => sign.test(said))) && !answersApproval(text);
 }
 
 /** "One moment" then says that he is still at it. */
@@ -32,20 +33,20 @@ function sentence(beginning: string, ...ways: string[]): RegExp {
 
 const moment = "(?:for )?(?:a|one) (?:minute|moment|second|sec)";
 const itIs = "(?:that|it|this)(?:'s| is)";
-const smallWord = "no|oh|ok|okay|hey|please|just";
+const smallWord = "no|oh|ok|okay|hey|please|just|actually";
 const request = "(?:can|could|will|would) you";
 const lead = `(?:(?:${smallWord}|wait|${request}|you can)[,.! ]+)*`;
 const end = "[.! ]*$";
 /** In a hurry, nobody types a comma before it: "stop that's the wrong client". */
 const whatIsWrong = `(?:don't|do not|${itIs}|you(?:'re| are)|not|wrong|the (?:other|wrong)|i (?:said|meant)|(?:i|you) (?:\\w+ )?(?:did|have|had|made))(?!\\w)`;
-const nextSentence = "(?:i(?:m|ve|ll)?|we|s?hes?|they(?:re|ve)?|there(?:'s| are| is)|let me|go back|what are|why|(?:before|until) (?:i|it|we|you)|(?:and|first) (?:ask|check|explain|let|show|tell|wait))(?![\\w-])";
+const nextSentence = "(?:i(?:m|ve|ll)?|we|you|that one|s?hes?|they(?:re|ve)?|it(?! (?:after|as soon|if|once|when))|there(?:'s| are| is)|let me|go back|what are|why|(?:before|till?|until) (?:i|it|we|you)|and|first)(?![\\w-])";
 
 const beginsWithStop = sentence(
   `${lead}(?:stop|halt|abort)(?: please)?`,
   // "Stop! Don't send it", "Stop it you're deleting the wrong one"
   `(?: (?:it|that|there|here|this|now))?(?: ?(?:[,.!;:…–—]|-(?!\\w))| ${whatIsWrong})`,
   // "Stop I forgot the attachment", "Stop a second let me check"
-  `(?: (?:it|that|this|now|please|${moment})){0,2} ${nextSentence}`,
+  `(?: (?:it|that|this|everything|now|please|${moment})){0,2} ${nextSentence}`,
   // "Stop clicking there", "Stop sending emails to Bob", "Stop searching". "Stop talking" is for the voice.
   " \\w+ing (?:it|that|them|there|these|this|those)(?!\\w)",
   " (?:sending|paying|posting|deleting|booking|ordering|buying|calling|doing|going|working|downloading|exporting|harvesting|logging|clicking|typing|entering|opening|scrolling|searching|trying)(?!\\w)",
@@ -55,38 +56,39 @@ const beginsWithStop = sentence(
 );
 
 /** "Cancel that, wrong client". What else he cancels may be a booking. */
-const cancelsMistake = sentence(lead, `cancel (?:it|that|this)[,.! ]+${whatIsWrong}`);
+const cancelsMistake = sentence(lead, `cancel(?: (?:it|that|this))?(?: please)?[,.! ]+${whatIsWrong}`);
 
 /** "That's the wrong client, stop!", but not "If one bounces, stop" nor "Bob says, stop" */
 const endsWithStop = sentence(
   "(?!.*(?<!\\p{L})(?:after|and|as soon as|if|once|then|unless|until|when(?:ever)?|asked|sa(?:id|ys)|tell|told|writes?|wrote)(?!\\p{L}))(?:\\S+ ){1,12}",
-  `(?<=[,.!;:…–—-] | (?:please|you can) )(?:please )?(?:stop|halt)(?: (?:it|now|please|that))*${end}`,
+  `(?<=[,.!?;:…–—-] | (?:please|you can) )(?:please )?(?:stop|halt)(?: (?:it|now|please|that))*${end}`,
 );
 
 const objects = sentence(
   lead,
-  // "Don't send it"
-  "(?:don't|do not) (?:accept|add|approve|book|buy|call|cancel|change|charge|click|confirm|create|delete|deploy|do (?:it|that)|e-?mail|install|invite|merge|message|move|order|overwrite|pay|post|press|publish|push|refund|remove|reply|save|send|share|sign|submit|subscribe|text|touch|transfer|upload)(?!\\w)[^?]{0,40}$",
+  // "Don't send it", but not "Don't forget the attachment"
+  `(?:don't|do not) (?!(?:ask|be|care|continue|forget|have|hurry|know|let|like|mind|rush|see|stop|think|understand|wait|want|worry|you)(?!\\w))\\w+(?:(?: [^\\s,.!?;]+){0,3}${end}| (?:her|him|it|that|them|this)(?: yet)?[,.!;]+ )`,
   // "You're in the wrong account"
-  `(?:(?:${itIs}|you(?:'re?)?(?: (?!anything|if|never|not|something|what)\\w+){0,2}) )?(?:the )?wrong(?: \\w+){0,2}${end}`,
+  `(?:(?:${itIs}|you(?:'re?)?(?: (?!anything|if|never|not|something|what)\\w+){0,4}) )?(?:the )?wrong(?: \\w+){0,2}(?:${end}|[,.!;]+ )`,
   // "Not that one", "That's not what I asked for"
-  `(?:${itIs} )?not (?:correct|her|him|it|right|that|there|this|what i \\w+(?: for)?|the (?:one|right))(?: one| way)?${end}`,
+  `(?:(?:${itIs} )?not|(?:that|it|this) isn't) (?:correct|her|him|it|like that|right|that|there|this|what i \\w+(?: for)?|the (?:one|right(?: \\w+)?))(?: one| way)?${end}`,
 );
 
 const corrects = sentence(
   "(?:(?:oh|ah|ok|okay|hey|sorry|actually)[,.! ]+)*",
   // "No, the other one", "Wait! Only the roasted tea". Without such a sign, "no" begins a sentence like any other: "No sugar in mine".
-  `(?!non[ -]stop)(?:${refusing}|wait|hold on|wrong(?: one)?|warte|halt|attends|espera)(?:(?: ?[,.!;:…–—，、。！]| -) ?[^ \\d]| (?:${whatIsWrong}|(?:i (?:mean|need|want)|choose|click|pick|take|use|no|wait|stop)(?!\\p{L})))`,
+  `(?!non[ -]stop)(?:${refusing}|wait|hold on|hang on|wrong(?: one)?|warte|halt|attends|espera)(?:(?: ?[,.!;:…–—，、。！]| -) ?[^ \\d]| (?:${whatIsWrong}|(?:i (?:mean|need|want)|choose|click|make|pick|take|use|no|wait|stop)(?!\\p{L})))`,
   // "Sorry, I meant Ana"
-  "(?:i meant|scratch that|correction ?[:,])(?!\\w)",
+  "(?:i meant(?! to )|scratch that|correction ?[:,])(?!\\w)",
 );
 
 /** "Never mind, I found it", "Cancel that I changed my mind", "No need anymore": what it is still looking for is of no use. */
 const callsOff = sentence(
   "(?:(?:no|oh|ok|okay|sorry|actually|wait|stop|cancel|it|that|this|please)[,.! ]+)*",
-  "(?:never mind|forget it)[,.! ]+\\w",
-  "i(?:'ve| have)? (?:changed my mind|(?:already |just )?(?:did|done|found|got) it)(?!\\w)",
-  "i(?:'ll| will) (?:do|finish) (?:it|that|this|the rest) myself(?!\\w)",
+  "(?:never mind|forget it)[,.! ]+(?!(?:about|how|if|my|the|wh\\w+) )\\w",
+  "(?:i(?:'ve| have)? )?changed my mind(?!\\w)",
+  "i(?:'ve| have)? (?:(?:already |just )?(?:did|done|found|got) it)(?!\\w)",
+  "i(?:'ll| will| can) (?:(?:do|finish) (?:(?:it|that|this) myself|the rest)|take it from here)(?!\\w)",
   "(?:(?:there|it|that)(?:'s| is) )?(?:no longer needed|no need (?:any ?more|now)|not needed any ?more)(?!\\w)",
 );
 
@@ -107,8 +109,8 @@ function onlySays(...phrases: string[]): RegExp {
 const saysWait = onlySays("wait", "hold (?:it|on|up)", "hang on", "pause(?: (?:it|that|this))?", "not yet", "warte[nt]?", "moment", "attends", "attendez", "espera");
 
 const saysEnough = onlySays(
-  "(?:(?:that|this)(?:'s| is) )?enough", "quit it", "never mind", "forget (?:it|that)", "leave (?:it|that)(?: alone)?",
-  "(?:end|pause|stop) (?:(?:the|this|your) )?(?:current )?(?:task|work)", "(?:don't|do not) (?:continue|do (?:anything|it|that)|go on)",
+  "(?:that|this)(?:'s| is) enough", "that(?:'ll| will) do", "never mind", "(?:drop|forget|scrap)(?: about)? (?:it|that)", "leave (?:it|that)(?: alone)?", "don't bother",
+  "(?:end|pause) (?:(?:the|this|your) )?(?:current )?(?:task|work)", "(?:don't|do not) (?:continue|do (?:anything|it|that)|go on)",
   // Without the sign, both may answer something.
   "(?:don't|no+)(?= *!)",
   "hör auf", "aufhören", "genug", "arr[êe]te[zr]?", "para", "basta", "alto",

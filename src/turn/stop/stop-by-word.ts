@@ -1,10 +1,11 @@
 import { isOnlyStop, isStopCommand, mayStopSomethingElse } from "#common/prompts/prompt-cues.ts";
-import { chatStore } from "#conversation/session/chat-store.ts";
+import { chatStore, messagesIn } from "#conversation/session/chat-store.ts";
 import { isOtherWindowReplying } from "#conversation/session/chats-at-work.ts";
 import { newMessageId } from "#conversation/session/message-id.ts";
 import { runningReviewWork } from "#plans/reviews/running-work.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
+import { agreesToCard, asksOwner } from "../answers-question.ts";
 import { chatWaitingForDevice } from "../relay/remote-work.ts";
 import { getRunningTurn } from "../turn-slot.ts";
 import { turnState } from "../turn-state.ts";
@@ -21,11 +22,17 @@ const whatTurnsHold = " Halted active stream, evicted queued GPU tasks, and canc
  * like any other.
  */
 export function asksToStop(sessionId: string, text: string): boolean {
-  if (!isStopCommand(text)) return false;
+  if (!isStopCommand(text) || agreesToCard(text) || (mayStopSomethingElse(text) && isAskedIn(sessionId))) return false;
   if (isAnythingAtWork() || isOtherWindowReplying(sessionId)) return true;
   // Nobody "cancels" what is read aloud: he has heard of something that he doesn't want.
   const isAboutSpeech = botVoiceEngine.getStatus().isSpeaking && !/\bcancel\b/i.test(text);
   return isOnlyStop(text) && (isAboutSpeech || !mayStopSomethingElse(text));
+}
+
+/** Whether the chat waits for an answer, while another may be at work. */
+function isAskedIn(sessionId: string): boolean {
+  const last = messagesIn(sessionId).at(-1);
+  return last !== undefined && asksOwner(last) && getRunningTurn()?.sessionId !== sessionId && !isOtherWindowReplying(sessionId);
 }
 
 function isAnythingAtWork(): boolean {

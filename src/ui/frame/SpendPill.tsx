@@ -1,3 +1,4 @@
+import { dollars } from "#common/text/dollars.ts";
 import { costOfToday, daySpend } from "#models/metering/day-spend.ts";
 import { tokenUsageMeter } from "#models/metering/token-usage-meter.ts";
 import { currentSettings } from "#settings/settings-store.ts";
@@ -19,20 +20,20 @@ export function SpendPill() {
   if (!isShown) return null;
   const burn = tokenUsageMeter.getBurnSummary(provider, model, { providers });
   const lines: [name: string, value: string][] = [
-    ["Today", dollars(today)],
-    [`Since ${shortMoment(sessionStartedAt)}`, `${dollars(burn.sessionCostUsd)} · ${burn.sessionTotalTokens.toLocaleString("en")} tokens`],
-    ["Per hour", dollars(burn.costPerHourUsd)],
-    [burn.providerResetAt ? `${burn.providerName} since ${shortMoment(burn.providerResetAt)}` : burn.providerName, dollars(burn.providerCostUsd)],
+    ["Today", spent(today)],
+    [`Since ${shortMoment(sessionStartedAt)}`, `${spent(burn.sessionCostUsd)} · ${burn.sessionTotalTokens.toLocaleString("en")} tokens`],
+    ["Per hour", spent(burn.costPerHourUsd)],
+    [burn.providerResetAt ? `${burn.providerName} since ${shortMoment(burn.providerResetAt)}` : burn.providerName, spent(burn.providerCostUsd)],
   ];
-  if (burn.remainingCreditsUsd !== null) lines.push(["Credits left", dollars(burn.remainingCreditsUsd)]);
+  if (burn.remainingCreditsUsd !== null) lines.push(["Credits left", spent(burn.remainingCreditsUsd)]);
 
   return (
     <Popover
       label="Spending"
       align="end"
       trigger={
-        <Button kind="quiet" aria-label={`Spent ${dollars(today)} today`} className="px-2! tabular-nums">
-          {dollars(today)}
+        <Button kind="quiet" aria-label={`Spent ${spent(today)} today`} className="px-2! tabular-nums">
+          {spent(today)}
         </Button>
       }
     >
@@ -51,6 +52,6 @@ export function SpendPill() {
   );
 }
 
-function dollars(amount: number): string {
-  return amount > 0 && amount < 0.01 ? "< $0.01" : `$${amount.toFixed(2)}`;
+function spent(amount: number): string {
+  return amount > 0 && amount < 0.01 ? "< $0.01" : dollars(amount);
 }

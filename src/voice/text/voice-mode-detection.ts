@@ -23,12 +23,14 @@ const endsOrder = "(?=\\s*(?:$|[.,;!?\\n])|\\s+(?:again|and|mode|now|please|spee
 /** "Add a reading mode to the app" is about another program. */
 const ofApp = "(?![^.!?\\n]{0,80}\\b(?:app|button|editor|extension|machine|page|plugin|printer|server|settings?|shop|site|toggle|website)\\b)";
 const mode = (names: string) => `(?<!\\b(?:an?|github) )(?:${names}) ?mode${ofApp}`;
+/** "Read the whole file, then fix it" asks for the work. */
+const aloneWanted = "(?![^.!?\\n]{0,80}\\b(?:and|before|first|then)\\b)";
 const aloud = "(?:aloud|out loud|to (?:me|us)|verbatim|word for word)";
 
 /** In the order in which they are looked for. */
 const wishes: readonly (readonly [VoiceModeWish["mode"], words: RegExp])[] = [
   ["concise", phrasePattern(
-    `${ofStudio}back to (?:normal|default|summary)${endsOrder}`, "default voice mode", "short summary mode", "just summarize", "stop reading aloud",
+    `${ofStudio}back to (?:normal|default|summary)${endsOrder}`, "default voice mode", "short summary mode", `just summarize${endsOrder}`, "stop reading aloud",
   )],
   ["instructional", wishPattern(
     "instructional manual", "read (?:the )?instructions", "(?:guide|talk|walk) me through(?! the plan\\b)", "step(?: |-)by(?: |-)step", "how-to manual", "repair guide",
@@ -40,10 +42,9 @@ const wishes: readonly (readonly [VoiceModeWish["mode"], words: RegExp])[] = [
     "narrate a", "bedtime story", "fairy ?tale", "fable", "once upon a time", "tell me an epic", "spin a yarn",
   )],
   ["verbatim_reader", wishPattern(
-    "read this (?:to me|book|chapter|article|pdf|document|page)", `read ${aloud}`, "read me (?:her|his|my|that|the|their|this)", `(?<!\\b(?:had|has|have|he|i|she|they|we|who) )read (?:\\S+ ){1,6}?${aloud}`,
+    "read this to me", `read this (?:book|chapter|article|pdf|document|page)${aloneWanted}`, `read ${aloud}`, "read me (?:her|his|my|that|the|their|this)", `(?<!\\b(?:had|has|have|he|i|she|they|we|who) )read (?:(?!and )\\S+ ){1,6}?${aloud}`,
     mode("reading"),
-    // "Read the whole file, then fix it" asks for the work.
-    "read the (?:whole|entire)(?! (?:code|codebase|repo|repository)\\b)(?![^.!?\\n]{0,80}\\b(?:and|before|first|then)\\b)",
+    `read the (?:whole|entire)(?! (?:code|codebase|repo|repository)\\b)${aloneWanted}`,
   )],
   ["whisper_companion", wishPattern(
     // The program of that name hears, and doesn't speak.

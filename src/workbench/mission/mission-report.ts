@@ -1,11 +1,12 @@
-import { projectHub } from "#projects/hub/project-hub.ts";
+import { localMinute } from "#common/text/local-day.ts";
+import { projectInFolder } from "#projects/hub/project-in-folder.ts";
 import type { MissionSnapshot } from "./mission-snapshot.ts";
 import type { RemoteClientContext } from "./remote-client-context.ts";
 
 /** Where the work stands, to keep or to send to somebody. */
 export function writeMissionReport(snapshot: MissionSnapshot, context: RemoteClientContext | null, now: number): { content: string; fileName: string } {
   const { workspacePath, reportTail, progress: { build, qa }, catchUpDigest, recentDiffs } = snapshot;
-  const time = new Date(now).toISOString();
+  const time = localMinute(now);
   const lines = [
     `# Mission Report — ${projectNameOf(workspacePath)}`,
     `- **Written:** ${time}`,
@@ -18,13 +19,12 @@ export function writeMissionReport(snapshot: MissionSnapshot, context: RemoteCli
     "", "## Changed files", ...listOr("None.", recentDiffs.map(({ filePath, additions, deletions }) => `- \`${filePath}\` +${additions} / -${deletions}`)),
     "", "## Bots at work", ...listOr("None.", context?.swarmBots.filter(({ status }) => status === "coding").map(({ name, activeSection, progressPct }) => `- ${name}: ${activeSection ?? ""} (${progressPct} %)`)),
   ];
-  return { content: `${lines.join("\n")}\n`, fileName: `mission-report-${time.slice(0, 19).replaceAll(":", "-")}.md` };
+  return { content: `${lines.join("\n")}\n`, fileName: `mission-report-${time.replace(/[ :]/g, "-")}.md` };
 }
 
 /** As the owner calls it: his "Süd Tea" may lie in a folder "s-d-tea". */
 export function projectNameOf(workspacePath: string): string {
-  const project = projectHub.getState().projects.find(({ path }) => path && path === workspacePath);
-  return project?.name || workspacePath.split(/[\\/]/).findLast(Boolean) || "Vyra Studio Workspace";
+  return projectInFolder(workspacePath)?.name || workspacePath.split(/[\\/]/).findLast(Boolean) || "Vyra Studio Workspace";
 }
 
 function listOr(nothing: string, lines: readonly string[] = []): readonly string[] {

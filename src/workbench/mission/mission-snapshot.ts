@@ -1,4 +1,5 @@
 import type { WorkspaceFacts } from "#common/operations/mission-operations.ts";
+import { counted } from "#common/text/counted.ts";
 import type { AtlasModuleCard } from "../atlas/atlas-modules.ts";
 import type { DirectorPageAudit } from "#projects/director/report/director-record.ts";
 
@@ -43,11 +44,9 @@ export function countQa(pageAudits: readonly DirectorPageAudit[], overallVerdict
   return { passedCount, failedCount: newest.size - passedCount, overallVerdict };
 }
 
-const count = (number: number, noun: string) => `${number} ${noun}${number === 1 ? "" : "s"}`;
-
 /** From commits and finished steps. */
 export function digestOf(commits: WorkspaceFacts["commitsSince"], finishedSteps: readonly string[]): MissionSnapshot["catchUpDigest"] {
-  const parts = [commits.length > 0 && count(commits.length, "commit"), finishedSteps.length > 0 && count(finishedSteps.length, "finished step")].filter(Boolean);
+  const parts = [commits.length > 0 && counted(commits.length, "commit"), finishedSteps.length > 0 && counted(finishedSteps.length, "finished step")].filter(Boolean);
   if (parts.length === 0) return null;
   return { headline: `${parts.join(" and ")} since you last looked`, items: [...finishedSteps, ...commits.map(({ subject }) => subject)] };
 }

@@ -144,6 +144,7 @@ it.each<[PlatformSpeechMode, VoiceModeId, boolean, string, string | RegExp]>([
 
 it("says what becomes of a message", () => {
   expect(buildRelayAcknowledgement("Cursor IDE", "please fix the login bug", "mcp_live_pipe")).toBe("Got it — sending that fix over to Cursor right now.");
+  expect(buildRelayAcknowledgement("Cursor", "Why is the build so slow?", "mcp_live_pipe")).toContain("sent that over to Cursor");
   expect(buildRelayAcknowledgement("Cursor", "fix it", "win32_unconfirmed_clipboard")).toContain("copied that to your clipboard");
 });
 

@@ -1,3 +1,4 @@
+import { ordersIn } from "#common/guards/owner/owners-speech.ts";
 import { verbosityCharBudget, voiceDeliveryModes } from "#voice/catalogue/delivery-modes.ts";
 import { splitSentences } from "#voice/text/split-sentences.ts";
 import { cleanTextForSpeech } from "#voice/text/speech-text.ts";
@@ -90,6 +91,8 @@ const acknowledgements: readonly [orders: RegExp, say: (name: string) => string]
 export function buildRelayAcknowledgement(platformName: string, prompt: string, transport: string): string {
   const name = platformName.replace(/ IDE$/i, "").trim();
   if (transport === "win32_unconfirmed_clipboard") return `I copied that to your clipboard — click ${name}'s chat box and press paste, or retry direct send.`;
-  const [, say] = acknowledgements.find(([orders]) => orders.test(prompt)) ?? [];
+  // "Why is the build so slow?" starts none.
+  const ordered = ordersIn(prompt).join(" ");
+  const [, say] = acknowledgements.find(([orders]) => orders.test(ordered)) ?? [];
   return say?.(name) ?? `Got it — I've sent that over to ${name} and I'll let you know once it finishes.`;
 }

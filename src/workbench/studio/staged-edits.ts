@@ -63,7 +63,8 @@ export async function acceptStagedEdits(request: RequestOf<"studioAcceptStaged">
   const companyEntityId = companyOnScreen.getState();
   const result = await (getShellBridge()?.studioAcceptStaged?.(request) ?? acceptHere(request));
   // What the reviewers found is in the project's files now.
-  if (result.ok && result.appliedFiles.length > 0) markInPlanReviewsAppliedLive({ companyEntityId, includeApprovedAudits: true });
+  const planId = request.planId === usualPlan ? undefined : request.planId;
+  if (result.ok && result.appliedFiles.length > 0) markInPlanReviewsAppliedLive({ companyEntityId, planId, includeApprovedAudits: true });
   return result;
 }
 

@@ -4,7 +4,7 @@ import { observable, type Listener, type Observable } from "#platform/state/obse
 import { storedRecord } from "#platform/storage/stored-record.ts";
 import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
 import { withProgramsTurn } from "#projects/coder/programs-turn.ts";
-import { projectHub } from "#projects/hub/project-hub.ts";
+import { projectInFolder } from "#projects/hub/project-in-folder.ts";
 import { canTakeTasks, findTargetEngine, visualTargetEngines, type VisualTargetEngine } from "./target-engines.ts";
 import { buildVisualToCodeContract, type VisualSelection, type VisualTask } from "./visual-contract.ts";
 
@@ -111,7 +111,7 @@ async function handToProgram(platform: string, cwd: string, title: string, conte
   const bridge = await shell?.bridgeGetState?.().catch(() => null);
   // The task would wait for ever, and the screen says that the chat stands in.
   if (!send || (bridge && !canTakeTasks({ id: platform }, bridge.programs, cwd))) return false;
-  const project = projectHub.getState().projects.find(({ path }) => path && path === cwd);
+  const project = projectInFolder(cwd);
   const ofProject = project && { projectId: project.id };
   try {
     await withProgramsTurn({ ...ofProject, milestoneTitle: title, summary: title, fullPayload: content }, () =>

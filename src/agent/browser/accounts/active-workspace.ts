@@ -3,7 +3,7 @@ import { partitionOfBot } from "#common/bots/bot-partition.ts";
 import { resolveCompanyWorkspaceIdentity } from "#common/projects/company-identity.ts";
 import { botOfWindow } from "#platform/windows/main-window.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
-import { projectInFolder } from "../../ide-bridge/bridge-state.ts";
+import { projectInFolder } from "#projects/hub/project-in-folder.ts";
 import type { DockedBrowserAgent, WorkspacePartition } from "../core/contract.ts";
 import { partitionOfIdentity, resolveCompanyPartition } from "./company-partition.ts";
 

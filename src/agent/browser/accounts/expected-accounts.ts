@@ -17,7 +17,7 @@ interface AccountWishes {
 }
 
 /** Has a person after it, who may well have one of the owner's addresses. */
-const withPerson = "e-?mail|invite|contact|cc|bcc|add|answer|ask|block|call|delete|find|give|look up|message|notify|pay|refund|remind|remove|send|subscribe|tell|text|thank|who";
+const withPerson = "e-?mail|invite|contact|cc|bcc|add|answer|ask|block|call|delete|find|give|look up|message|notify|pay|refund|remind|remove|send|subscribe|tell|text|thank|who|write";
 const sending = "e-?mail|forward|mail|reply|send|share|write";
 
 /** Before an address that the agent has never seen as an account, but is told to sign in with. */
@@ -28,6 +28,8 @@ const signInCue = new RegExp(
 );
 /** "… is the login for the shop" */
 const isLogin = /^\s+is\s+(?:the|my|our)\s+(?:(?!wrong|old)[\w-]+\s+){0,2}(?:account|login|username)(?!\w)/i;
+/** "Use … as the billing contact" */
+const isContact = /^\s+(?:as|for)\s+(?:an?|h(?:er|is)|our|the(?:ir)?)\s+(?:[\w-]+\s+){0,2}(?:address|clients?|contact|customers?|e-?mails?|invoices?|recipient)(?!\w)/i;
 /** Before an address that gets something, though it may be one of the owner's own. */
 const recipientCue = new RegExp(
   `(?<!\\w)(?:(?:${sending})[\\s-][^@\\r\\n]{0,48}?(?<!\\w)to|share\\s(?:(?!(?<!\\w)using(?!\\w))[^@\\r\\n]){0,48}?(?<!\\w)with|${withPerson}|(?:^|[,.;:!?]|(?<!\\w)(?:and|please|then))\\s*mail)\\s*:?\\s*$`, "i",
@@ -36,9 +38,9 @@ const recipientCue = new RegExp(
 const sendsIt = new RegExp(phraseSource(sending), "i");
 /** "Has … answered?" */
 const isPerson = /^\s+(?:already\s+)?(?:answer|call|confirm|paid|pay|repl|said|say|send|sent|writ|wrote)/i;
-/** "The mail from …" has come from there, but "Send the mail from …" names the account. */
+/** "The mail from …" has come from there, but "Send the mail from …" and "Mail from … to …" name the account. */
 const authorCue =
-  /(?:^(?!.*(?<!\w)(?:forward|reply|send|write)(?!\w)).*|(?=[^@]*by\s*$))(?<!\w)(?:answers?|anything|bills?|e-?mails?|files?|invoices?|letters?|mails?|messages?|news|offers?|orders?|photos?|reply|replies|something)\s+(?:\w+\s+){0,2}(?:by|from)\s*$/i;
+  /(?:^(?!.*(?<!\w)(?:forward|reply|send|write)(?!\w)).*|(?=[^@]*by\s*$))(?<!\w)(?:answers|(?:an|any|the) answer|anything|bills?|e-?mails?|files?|invoices?|letters?|mails?|messages?|news|offers?|orders?|photos?|reply|replies|something)\s+(?:\w+\s+){0,2}(?:by|from)\s*$/i;
 /** "I'm signed in as …", "That's …": so it stands, and not so he wants it. */
 const standsSo =
   /(?<!\w)(?:i['’]?m|i am|it['’]?s|it is|you['’]?re|you are|that['’]?s|this is|are you|were you|you (?:chose|took|used)|currently|still)(?!\w)(?:(?!(?<!\w)(?:need|should|switch|take|try|use|want)(?!\w))[^@.,;!?\r\n]){0,32}$/i;
@@ -66,10 +68,12 @@ const order = new RegExp(`(?<!(?:you|we|they|i|it)\\s{1,3})${phraseSource(forbid
 const otherWish = /^\s+(?:forget|fail|hesitate)(?!\w)|^\s*[^,\s].*(?:,|(?<!\w)(?:and|but|then))\s.*(?<!\w)(?:use|take|try|continue|sign\s?in|log\s?in|switch\s+to)(?!\w)/i;
 /** "… instead of", "Switch from", "Log out of" */
 const left = new RegExp(
-  phraseSource("anything but", givingWay, "(?:switch|change) (?:(?:the |my )?accounts? )?from", "(?:sign|log) ?out(?: (?:of|from))?") + "\\s+(?:(?:the|my|our)\\s+)?(?:accounts?\\s+)?$", "i",
+  phraseSource("anything but", givingWay, "(?:switch|change) (?:(?:the |my )?accounts? )?from", "(?:sign|log) ?out(?: (?:of|from))?",
+    "(?:nicht|(?:an)?statt|pas|au lieu de|en vez de)(?: (?:als|avec|con|mit))?", "no us(?:ar|es?)",
+  ) + "\\s+(?:(?:the|my|our)\\s+)?(?:accounts?\\s+)?$", "i",
 );
 /** "Not this one, that one" */
-const contrast = /(?<!\w)(?<!(?:do|does|did)\s)not\s+$/i;
+const contrast = /(?<!\w)(?<!(?:do|does|did)\s)(?:not|nicht|pas)\s+$/i;
 /** "Use this one, no wait, that one" */
 const corrected = /^[\s,.;:–—-]*(?:(?:actually|i mean(?:t)?|make (?:it|that)|no|oh|oops|or rather|scratch that|sorry|wait)[\s,.;:–—-]+)+(?:(?:as|it['’]?s|the other one|use|with)[\s,.;:–—-]+){0,2}$/i;
 const listing = /^\s*(?:,|&|\/|or|nor|and|,\s*(?:or|nor|and))\s*$/i;
@@ -108,14 +112,13 @@ function readPrompt(prompt = "", isAccount: AccountWishes["isAccount"] = () => t
     const after = prompt.slice(end, end + longestCue);
     const isCalledWrong = calledWrong.test(before);
     const isLeft = left.test(before) || isCalledWrong;
-    const isRefused = isListed || isLeft || negation.test(clause);
-    const isRecipient = (previous.isRecipient && isNext) || recipientCue.test(before) || (/^\s+to\s+$/.test(between) && sendsIt.test(clause)) || authorCue.test(clause) || isPerson.test(after);
+    const isRefused = isListed || isLeft || (negation.test(clause) && !isAboutElse(clause));
+    const isRecipient = (previous.isRecipient && isNext) || recipientCue.test(before) || (/^\s+to\s+$/.test(between) && sendsIt.test(clause)) || (authorCue.test(clause) && !/^\s+to\s/.test(after)) || isPerson.test(after);
     const fails = isUseless.test(after);
     // "If this one doesn't work, use that one" wants this one first.
     const isFirstTry = fails && condition.test(clause);
-    if (isRefused) {
-      if (isLeft || !isAboutElse(clause)) refused.push(email);
-    } else if (signInCue.test(before) || isLogin.test(after) || (isAccount(email) && !isRecipient)) {
+    if (isRefused) refused.push(email);
+    else if ((signInCue.test(before) && !isRecipient && !isContact.test(after)) || isLogin.test(after) || (isAccount(email) && !isRecipient)) {
       const wish = isFirstTry || cue.test(before) ? asked : named;
       (fails && !isFirstTry ? useless : standsSo.test(before) ? current : wish).push(email);
     }
@@ -129,7 +132,7 @@ function clauseBefore(prompt: string, start: number): string {
   return before.split(clauseEnd).at(-1) || before;
 }
 
-/** A "not" may concern something else than the account after it, which then stays among the saved ones. */
+/** A "not" may concern something else than the account after it. */
 function isAboutElse(clause: string): boolean {
   return (condition.test(clause) && !order.test(clause)) || otherWish.test(clause.split(negationWord).at(-1) ?? "");
 }

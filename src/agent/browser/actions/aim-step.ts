@@ -25,7 +25,7 @@ export async function aimStep(step: ToolStep): Promise<(Aim & { action: AgentAct
   if ("problem" in aimed) return aimed;
   const savedSecret = (handle && (await step.agent.findVaultEntry(handle))) || null;
   // What the studio knows of services loads with the first call.
-  const service = aimed.action.tool === "call_official_api" ? (await import("./guards/service-call.ts")).deedAtService(aimed.action) : null;
+  const service = aimed.action.tool === "call_official_api" ? (await import("./guards/service-deed.ts")).deedAtService(aimed.action) : null;
   return { ...aimed, savedSecret, service };
 }
 

@@ -8,6 +8,7 @@ import { makeRoom } from "../page/make-room.ts";
 import { callInPage } from "../page/script-methods.ts";
 import { selectWords } from "../page/select-words.ts";
 import { typeCode } from "../page/type-code.ts";
+import type { PageWorld } from "../snapshot/page-scripts/page-world.ts";
 import type { ToolStep } from "./tool-step.ts";
 import { sendKey } from "./tools/press-key.ts";
 
@@ -22,6 +23,12 @@ export async function writeIntoField(step: ToolStep, field: HitTarget, text: str
   // Never the text: it may have been copied, and the model doesn't get to see that.
   const advice = `The field stays as it was. Write it like this: ${example}.`;
   if (text.trim() && !value) return { problem: `"${field.label}" is a ${inputType} field, and this text isn't clear there. ${advice}` };
+  if (field.isReadOnly) {
+    // Some take text once they have the cursor, and others open a calendar.
+    if (!(await agent.sendNativeTrustedClick(x, y, signal))) return false;
+    const stays = await callInPage(agent, isTargetReadOnly, [], { frame });
+    if (!stays.ok || stays.value) return { problem: `"${field.label}" is read only, so nothing was typed. It was clicked: see whether that has opened anything.` };
+  }
   if (!example || inputType === "number") {
     const asked = actionFlag(action, "clearFirst");
     const [isAll, isAdded] = [asked === true, asked === false];
@@ -51,6 +58,12 @@ export async function writeIntoField(step: ToolStep, field: HitTarget, text: str
   // The page is told a moment after the field was filled in.
   await agent.waitForDomSettle();
   return !signal.aborted && sendKey(agent, "Enter");
+}
+
+/** Runs in the page. */
+function isTargetReadOnly(): boolean {
+  const { daravorTarget: element } = globalThis as PageWorld;
+  return ((element as HTMLLabelElement | undefined)?.control as HTMLInputElement | undefined ?? (element as HTMLInputElement | undefined))?.readOnly === true;
 }
 
 export async function replaceWords({ agent, signal }: Pick<ToolStep, "agent" | "signal">, { label, frame }: Pick<HitTarget, "label" | "frame">, words: string, typing: TrustedText): Promise<boolean | { problem: string }> {

@@ -9,6 +9,7 @@ import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { isOfCompany } from "../core/agent-memories.ts";
 import type { AgentMemory } from "../core/autonomy-contract.ts";
 import type { AgentTab, ControlMode, ProjectIdentityLock } from "../core/contract.ts";
+import { findCompanysOwn, findPageAccounts } from "../vault/page-account.ts";
 import { describePage, formatOpenTabsSummary } from "./open-tabs.ts";
 
 export interface BrowserStateContextInput {
@@ -23,8 +24,8 @@ export interface BrowserStateContextInput {
   safeMode: boolean;
   /** Of all companies, as the notes are, and newest first. */
   vaultEntries: readonly VaultEntry[];
-  /** Of the page in front. Null also where the site has refused it. */
-  savedSignIn: Pick<VaultEntry, "siteName" | "username"> | null;
+  /** Whether the site has refused the saved sign-in. */
+  isSignInRefused: boolean;
   memories: readonly AgentMemory[];
   projectInfo: ProjectServers | null;
   /** Where the project's app runs before the owner's eyes. */
@@ -74,12 +75,17 @@ export function findLiveHost({ liveServerUrl = "", targetUrl = "" }: ProjectServ
   return target && !isLocalServerUrl(target.href) ? siteNamed(target.href) : "";
 }
 
-function vaultLines({ vaultEntries, identityLock, savedSignIn }: BrowserStateContextInput): string[] {
+function vaultLines({ vaultEntries, identityLock, tabs, activeTabId, currentUrl, isSignInRefused }: BrowserStateContextInput): string[] {
   const entries = vaultEntries.filter((entry) => entry.hasPassword && mayUseEntry(entry, identityLock.companyEntityId));
   // Those of connected services are used by the studio itself.
   const keys = entries.filter(({ id, entryType = "login" }) => entryType !== "login" && !isCredentialId(id)).slice(0, mostKeys);
+  const signIns = isSignInRefused ? [] : findPageAccounts(entries, currentUrl);
+  const own = findCompanysOwn(signIns, identityLock);
+  const isSignedIn = tabs.some(({ id, signedInAccount }) => id === activeTabId && signedInAccount);
+  const choice = signIns.length > 1 && !own && !isSignedIn ? ", of which the owner means one" : "";
+  const named = (own ? [own] : signIns).map(({ siteName, username }) => `${username.trim()} ("${siteName}")`);
   return [
-    savedSignIn ? `Saved sign-in for this page: ${savedSignIn.username} ("${savedSignIn.siteName}")` : "",
+    named.length > 0 ? `Saved sign-in for this page${choice}: ${named.join(", ")}` : "",
     keys.length > 0 ? `Saved keys (get_vault_secret gives a handle): ${keys.map(({ siteName }) => siteName).join(", ")}` : "",
   ].map((line) => firstCharacters(escapeOutsideText(line), 2 * longestLine));
 }

@@ -1,4 +1,5 @@
 import { projectAtWork } from "#agent/task/take-task-facts.ts";
+import { extractRegistrableDomain } from "#common/net/registrable-domain.ts";
 import { noteOutsideWords } from "#conversation/limits/untrusted-data.ts";
 import { getLastRecordedUserPrompt, getPinnedGoal, getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import { runningAppOf } from "#workbench/card-context/running-apps.ts";
@@ -29,7 +30,7 @@ export function makeContextMethods(agent: DockedBrowserAgent): ContextMethods {
         controlMode: agent.controlMode,
         safeMode: agent.isSafeModeInForce(sessionId),
         vaultEntries: agent.vaultEntries,
-        savedSignIn: agent.findMatchingVaultAccountMetadataForUrl(agent.currentUrl),
+        isSignInRefused: Boolean(agent.failedLoginAttemptsByDomain.get(extractRegistrableDomain(agent.currentUrl))),
         memories: agent.memories,
         projectInfo: agent.projectInfo ?? projectAtWork() ?? null,
         runningApp: runningAppOf(projectAtWork()?.path),

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, it } from "vitest";
 import { projectHub } from "#projects/hub/project-hub.ts";
+import { inPlanMode } from "../actions/guards/plan-mode-refusal.ts";
 import type { ActivityLogEntry, AgentTab } from "../core/contract.ts";
 import { createDockedBrowserAgent } from "../core/docked-browser-agent.ts";
 import { findLiveHost } from "./browser-state-context.ts";
@@ -14,7 +15,7 @@ it("lists the newest security events of the last half hour", () => {
   const entry = (minutesAgo: number, change: Partial<ActivityLogEntry>): ActivityLogEntry =>
     ({ id: "a", timestamp: now - minutesAgo * 60_000, actionType: "click", summary: "Clicked", url: "", status: "completed", ...change });
   const log = [
-    entry(1, {}), entry(5, { actionType: "save_vault", summary: "Saved" }), entry(6, { summary: "Changed a PASSWORD field" }),
+    entry(1, {}), entry(2, { status: "blocked", summary: inPlanMode('"click" was not run') }), entry(5, { actionType: "save_vault", summary: "Saved" }), entry(6, { summary: "Changed a PASSWORD field" }),
     ...Array.from({ length: 6 }, () => entry(7, { status: "blocked" })), entry(31, { status: "blocked" }),
   ];
   expect(recentSecurityLines(log, now)).toEqual([
@@ -76,6 +77,8 @@ it("names the saved sign-in of the page until the site has refused it", () => {
   agent.vaultEntries = [{ id: "1", siteName: "Shop", url: "https://shop.test/", username: "ana@shop.test", hasPassword: true, notes: "", updatedAt: 0 }];
   agent.addTab({ url: "https://shop.test/login" });
   expect(agent.getDynamicBrowserStateContext()).toContain('Saved sign-in for this page: ana@shop.test ("Shop")');
+  agent.vaultEntries = [...agent.vaultEntries, ...agent.vaultEntries.map((entry) => ({ ...entry, id: "2", username: "orders" }))];
+  expect(agent.getDynamicBrowserStateContext()).toContain('means one: ana@shop.test ("Shop"), orders ("Shop")');
   agent.failedLoginAttemptsByDomain.set("shop.test", 1);
   expect(agent.getDynamicBrowserStateContext()).not.toContain("Saved sign-in");
 });

@@ -1,3 +1,4 @@
+import { planModeIsOn } from "../actions/guards/plan-mode-refusal.ts";
 import type { ActivityLogEntry } from "../core/contract.ts";
 
 const rememberedMs = 1_800_000;
@@ -9,6 +10,8 @@ export function recentSecurityLines(log: readonly ActivityLogEntry[], now: numbe
   return log
     .filter(({ timestamp, actionType, status, summary }) =>
       timestamp >= now - rememberedMs
+      // The owner may have ended it since; the task's ledger tells the mode.
+      && !summary.startsWith(planModeIsOn)
       && (actionType === "login" || actionType === "save_vault" || status === "blocked" || securityWords.test(summary)))
     .slice(0, mostLines)
     .map(({ timestamp, actionType, status, summary }) =>

@@ -1,9 +1,13 @@
 import { evaluateRegulatedDataPolicy } from "#common/guards/data-safety/regulated-data-policy.ts";
+import { companyIdentityOf } from "#common/projects/company-identity.ts";
 import {
   grantFullAutoLease, nextLeaseEnd, readFullAutoLease, revokeAllFullAutoLeases, revokeFullAutoLease, type FullAutoLease,
 } from "#conversation/limits/full-auto-lease.ts";
-import { getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
+import { getTaskAtWork } from "#conversation/limits/task-facts.ts";
+import { findSession, getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
 import { addAuditReceipt } from "#platform/audit/audit-receipts.ts";
+import { projectOfChat } from "#projects/chats/project-of-chat.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
 import { currentSettings } from "#settings/settings-store.ts";
 import { isProjectOpen } from "../accounts/active-workspace.ts";
 import { storeMemory } from "./agent-memories.ts";
@@ -20,6 +24,12 @@ export function makeAutonomyMethods(agent: WritableAgent<CoreFields>): AutonomyM
   let expiry: ReturnType<typeof setTimeout> | undefined;
   const evaluate = sameInputs(evaluateOpenPages);
   const companyId = () => agent.getWorkspacePartitionForActiveCompany().companyEntityId;
+  /** The owner may set the chat on screen free while a task of another company runs. */
+  const companyOfChat = (sessionId: string) => {
+    const chat = getTaskAtWork()?.sessionId === sessionId ? undefined : findSession(sessionId);
+    const project = chat && projectOfChat(chat, projectHub.getState().projects);
+    return project ? companyIdentityOf(project).companyEntityId : companyId();
+  };
   const isManualRegulatedModeEnabled = () => currentSettings.getState().regulatedCompanies?.includes(companyId()) ?? false;
 
   return {
@@ -31,8 +41,8 @@ export function makeAutonomyMethods(agent: WritableAgent<CoreFields>): AutonomyM
         return null;
       }
       const origins = allowedOrigins.length > 0 ? allowedOrigins : suggestFreeSites(agent);
-      const holder = { sessionId: getCurrentChatSessionId(), companyEntityId: companyId() };
-      const lease = grantFullAutoLease({ ...holder, allowedOrigins: origins, ...(ttlMs && { ttlMs }) });
+      const sessionId = getCurrentChatSessionId();
+      const lease = grantFullAutoLease({ sessionId, companyEntityId: companyOfChat(sessionId), allowedOrigins: origins, ...(ttlMs && { ttlMs }) });
       agent.recordAuditChainReceipt(receiptOf(lease));
       shift(gear);
       awaitExpiry();
@@ -46,7 +56,7 @@ export function makeAutonomyMethods(agent: WritableAgent<CoreFields>): AutonomyM
 
     getActiveFullAutoLease(sessionId = getCurrentChatSessionId()) {
       if (agent.autonomyGear !== "full_auto_secure") return null;
-      const companyEntityId = companyId();
+      const companyEntityId = companyOfChat(sessionId);
       const lease = readFullAutoLease({ sessionId, companyEntityId });
       // Granted before the first chat was there, it goes along with that chat's first prompt.
       const early = lease ?? readFullAutoLease({ sessionId: "", companyEntityId });

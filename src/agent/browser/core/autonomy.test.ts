@@ -1,8 +1,12 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { setTaskAtWork } from "#conversation/limits/task-facts.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
+import type { ChatSession } from "#conversation/session/chat-types.ts";
 import { auditReceipts } from "#platform/audit/audit-receipts.ts";
 import { currentSettings } from "#settings/settings-store.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
+import { currentTask } from "../../task/take-task-facts.ts";
 import { createDockedBrowserAgent } from "./docked-browser-agent.ts";
 
 beforeEach(() => void vi.useFakeTimers());
@@ -85,4 +89,18 @@ it("sees regulated data as soon as the owner or a tab says so", () => {
   agent.addTab({ url: "https://app.gusto.com/payroll" });
   expect(agent.getState().regulatedModeReasons).toEqual(["Live regulated financial/payroll/tax tab open (https://app.gusto.com/payroll)"]);
   expect(agent.evaluateCurrentRegulatedState({ rawPromptText: "My SSN is 078-05-1121" }).reasons).toHaveLength(2);
+});
+
+it("sets a chat free for its own company, also while a task of another one runs", async () => {
+  const agent = createDockedBrowserAgent();
+  const open = (projectName: string) => projectHub.upsertProjectFromIdentityLock({ projectName, projectPath: `/work/${projectName}` });
+  await open("Oak House");
+  await open("Tea Shop");
+  setTaskAtWork({ ...currentTask(), sessionId: "tea" });
+  chatStore.updateSessions(() => [{ id: "oak", title: "", projectName: "Oak House", messages: [], createdAt: 1, updatedAt: 1 } as unknown as ChatSession]);
+  chatStore.setActiveSession("oak");
+  agent.setAutonomyGear("full_auto_secure", { allowedOrigins: ["oak.example"] });
+  setTaskAtWork(null);
+  await open("Oak House");
+  expect(agent.getActiveFullAutoLease("oak")?.allowedOrigins).toEqual(["oak.example"]);
 });

@@ -1,13 +1,13 @@
 import { inferLeaseOriginsFromText } from "#conversation/limits/lease-origins.ts";
 import { getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
 import { getOwnersWords } from "#conversation/session/session-prompts.ts";
-import { projectHub } from "#projects/hub/project-hub.ts";
+import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
+import { infoOfProject } from "../../ide-bridge/bridge-state.ts";
 import type { DockedBrowserAgent } from "./contract.ts";
 
-/** The sites that the owner most likely wants to set the agent free on: those of his task and project, and the page in front. */
-export function suggestFreeSites({ currentUrl, projectInfo }: Pick<DockedBrowserAgent, "currentUrl" | "projectInfo">): string[] {
-  const task = [
-    getOwnersWords(getCurrentChatSessionId()), projectHub.getActiveProject()?.targetUrl ?? "", projectInfo?.liveServerUrl ?? "",
-  ];
-  return inferLeaseOriginsFromText(task.join(" "), currentUrl);
+/** The sites that the owner most likely wants to set the agent free on: those of his chat and its project, and the page in front. */
+export function suggestFreeSites(agent: Pick<DockedBrowserAgent, "currentUrl" | "projectInfo">): string[] {
+  const project = projectOnScreen();
+  const task = [getOwnersWords(getCurrentChatSessionId()), project?.targetUrl ?? "", (project && infoOfProject(agent, project)?.liveServerUrl) ?? ""];
+  return inferLeaseOriginsFromText(task.join(" "), agent.currentUrl);
 }

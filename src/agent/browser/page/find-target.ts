@@ -2,7 +2,7 @@ import type { PageWorld } from "../snapshot/page-scripts/page-world.ts";
 
 /** Where an element can be hit, in the pixels of its document, and what it is called. */
 export type FoundTarget =
-  | { label: string; tagName: string; inputType: string; x: number; y: number }
+  | { label: string; tagName: string; inputType: string; isReadOnly: boolean; x: number; y: number }
   /** Missing: another frame, or a new reading, may have it. Some show only while the pointer rests on their row. */
   | { problem: string; isMissing?: boolean; isCovered?: boolean; showsAt?: { x: number; y: number } };
 
@@ -182,5 +182,5 @@ export async function findTarget(target: string, isFilledIn = false): Promise<Fo
   world.daravorHeldBack = undefined;
   const { label, tagName } = kit.describe(element);
   const field = (element as HTMLLabelElement).control ?? element;
-  return { label, tagName, inputType: field.localName === "input" ? (field as HTMLInputElement).type : "", ...free };
+  return { label, tagName, inputType: field.localName === "input" ? (field as HTMLInputElement).type : "", isReadOnly: (field as HTMLInputElement).readOnly === true, ...free };
 }

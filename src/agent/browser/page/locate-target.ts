@@ -12,6 +12,7 @@ export interface HitTarget {
   tagName: string;
   /** What kind of input field it is, such as "date"; "" for anything else. */
   inputType: string;
+  isReadOnly?: boolean;
   x: number;
   y: number;
   frame: FrameWay;

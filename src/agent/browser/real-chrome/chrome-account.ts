@@ -3,7 +3,7 @@ import { isProjectOpen } from "../accounts/active-workspace.ts";
 import { isolatedPartitionForAccount, normalizeAccountEmail } from "../accounts/account-email.ts";
 import { extractExpectedAccountEmails } from "../accounts/expected-accounts.ts";
 import { loadAccountPartitionState } from "../accounts/map/account-map.ts";
-import { findLastChromeAccount, isOwnersAccount } from "../accounts/owners-accounts.ts";
+import { findLastChromeAccount, isOwnersAccount, savedLoginsFor } from "../accounts/owners-accounts.ts";
 import { isolatedPrefix } from "../accounts/partition-names.ts";
 import type { WritableAgent } from "../core/contract.ts";
 import type { RealChromeFields, RealChromeMethods } from "./real-chrome-contract.ts";
@@ -33,9 +33,7 @@ export function makeChromeAccountMethods(agent: WritableAgent<RealChromeFields>)
       const wishes = {
         userPrompt: agent.lastUserPromptText,
         isAccount: (email: string) => isOwnersAccount(agent, email),
-        vaultEntries: agent.getCompanyScopedVaultEntries(),
-        preferredLogin: agent.findMatchingVaultAccountMetadataForUrl(currentUrl)?.username,
-        currentUrl,
+        ...savedLoginsFor(agent, currentUrl),
       };
       const wanted = currentUrl && !isLocalOrInternalUrl(currentUrl) ? extractExpectedAccountEmails(wishes) : [];
       const account = readEmail(explicit)

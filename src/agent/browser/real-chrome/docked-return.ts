@@ -95,10 +95,8 @@ export function makeDockedReturnMethods(agent: WritableAgent<RealChromeFields>):
   function findRealChromeTab({ url }: AgentTab, account: string) {
     if (isLocalOrInternalUrl(url)) return undefined;
     const domain = extractRegistrableDomain(url);
-    return agent.realChromeTabs.find((real) => {
-      const isAccounts = !account || !real.accountEmail || real.accountEmail.toLowerCase() === account;
-      const isSamePage = normalizeUrlForComparison(real.url) === normalizeUrlForComparison(url);
-      return isAccounts && (isSamePage || (domain !== "" && extractRegistrableDomain(real.url) === domain));
-    });
+    const ofAccount = agent.realChromeTabs.filter(({ accountEmail }) => !account || !accountEmail || accountEmail.toLowerCase() === account);
+    return ofAccount.find((real) => normalizeUrlForComparison(real.url) === normalizeUrlForComparison(url))
+      ?? ofAccount.find((real) => domain !== "" && extractRegistrableDomain(real.url) === domain);
   }
 }

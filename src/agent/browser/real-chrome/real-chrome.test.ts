@@ -3,6 +3,8 @@ import { beforeEach, expect, test } from "vitest";
 import type { RealChromeStateReply, RealChromeTab } from "#common/operations/real-chrome-operations.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
+import type { ToolStep } from "../actions/tool-step.ts";
+import { closeTab } from "../actions/tools/tabs.ts";
 import type { WritableAgent } from "../core/contract.ts";
 import { createDockedBrowserAgent } from "../core/docked-browser-agent.ts";
 
@@ -102,6 +104,18 @@ test("the docked tab comes back with the last window, also when another one was 
   await agent.closeRealChromeWindow();
   expect([agent.viewMode, agent.realChromeRunning, agent.currentUrl]).toEqual(["compact", false, "https://shop.test/cart"]);
   expect(agent.chromeReturnDockedTabState).toBeNull();
+});
+
+test("a tab that is closed while real Chrome is in front is one of its own", async () => {
+  agent.readPageSnapshot = async () => "";
+  for (const account of ["ana@tea.test", "bob@tea.test"]) await agent.openRealChromeTab(`https://shop.test/${account}`, account);
+  const closed: string[] = [];
+  agent.closeRealChromeTab = async (targetId) => Boolean(closed.push(targetId));
+  const close = (target: string) => closeTab({ agent, action: { tool: "close_tab", target }, signal: new AbortController().signal } as unknown as ToolStep);
+  expect(await close("shop")).toContain("Nothing was closed");
+  await close("ana");
+  await close("");
+  expect([closed, agent.tabs.length]).toEqual([["ana@tea.test", "bob@tea.test"], 1]);
 });
 
 test("a step that was stopped takes nobody to real Chrome, and one that finds it closed is not done in the docked page", async () => {

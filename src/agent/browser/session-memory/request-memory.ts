@@ -1,13 +1,16 @@
+import { isAgreement } from "#common/guards/owner/owners-speech.ts";
 import { extractRegistrableDomain } from "#common/net/registrable-domain.ts";
 import { mailAddress } from "#common/text/mail-address.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { bareDomainsIn, webAddressesIn } from "#common/text/web-addresses.ts";
 import { impliesWebSearchIntent } from "#conversation/intent/request-cues.ts";
-import { isAnswer, isContinueWord } from "#conversation/ledger/prompt-intents.ts";
+import { isAnswer, isContinueWord, lastParagraphOf } from "#conversation/ledger/prompt-intents.ts";
 import { deriveScopeLockFromPrompt, leadsFromMessages, messagesLabel } from "#conversation/limits/derive-scope-lock.ts";
 import { withoutRuledOut } from "#conversation/limits/lease-origins.ts";
-import { liftsBorder } from "#conversation/limits/owners-border.ts";
-import { getActiveScopeLock, setActiveScopeLock, type ScopeLock } from "#conversation/limits/url-scope-lock.ts";
+import { askToLeave, liftsBorder } from "#conversation/limits/owners-border.ts";
+import { checkScopeLockUrl } from "#conversation/limits/scope-lock-check.ts";
+import { getActiveScopeLock, scopeLocks, setActiveScopeLock, type ScopeLock } from "#conversation/limits/url-scope-lock.ts";
+import { messagesIn } from "#conversation/session/chat-store.ts";
 import { getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import { knownServiceDomains } from "#settings/known-services.ts";
 import type { WritableAgent } from "../core/contract.ts";
@@ -16,11 +19,6 @@ import { withoutClosingMarks, writtenAddressesIn } from "../navigation-guards/wr
 import type { RequestMemoryMethods, SessionMemoryFields } from "./session-memory-contract.ts";
 
 const continuation = /^\[AUTOPILOT BATCH CONTINUATION\]/i;
-const otherService = phrasePattern(
-  "quickbook[se]", "intuit", "qbo", "jobber", "lindbrook", "gmail", "google workspace", "stripe", "telnyx", "github",
-  "gitlab", "supabase", "vercel", "cloudflare", "localhost",
-);
-
 /** "Find pictures of it" can be done where he is. */
 const theWeb = phrasePattern("web", "internet", "online", "google", "duckduckgo");
 
@@ -30,27 +28,17 @@ export function isContinuationPrompt(prompt: string): boolean {
 }
 
 export function makeRequestMemory(agent: WritableAgent<SessionMemoryFields>): RequestMemoryMethods {
-  const borders = new Map<string, ScopeLock | null>();
-  let chatAtWork: string | undefined;
-
-  /** A border that was drawn in one chat holds nobody in another, and stands again when its own goes on. */
-  function turnToChat(chat: string): void {
-    if (chatAtWork !== undefined && chatAtWork !== chat) setActiveScopeLock(borders.get(chat) ?? null);
-    chatAtWork = chat;
-  }
-
   /** The task goes on, but the page was loaded anew since. Where on the site it began is no longer known. */
   function drawBorderOf(goal: string): void {
     const border = deriveScopeLockFromPrompt(goal, agent.currentUrl);
     const [site = ""] = border?.allowedHosts ?? [];
     setActiveScopeLock(border && border.label !== messagesLabel ? { ...border, label: `${site}/*`, allowedPathPrefixes: [] } : border);
-    borders.set(getTurnSessionId(), getActiveScopeLock());
   }
 
   return {
     setSessionPinnedRequirements(requirements, prompt = "", goal = prompt) {
-      turnToChat(getTurnSessionId());
-      if (goal !== prompt && !getActiveScopeLock() && !borders.has(getTurnSessionId())) drawBorderOf(goal);
+      if (goal !== prompt && !scopeLocks.getState().has(getTurnSessionId())) drawBorderOf(goal);
+      if (grantsLeave(prompt)) setActiveScopeLock(null);
       agent.activeSessionPinnedRequirements = [...requirements];
       const request = requestOf(prompt, goal);
       if (!request || isContinuationPrompt(request)) return;
@@ -80,15 +68,19 @@ export function makeRequestMemory(agent: WritableAgent<SessionMemoryFields>): Re
     refreshScopeLockFromUserPrompt(prompt) {
       const request = prompt.trim();
       if (!request) return;
-      const wanted = deriveScopeLockFromPrompt(request, agent.currentUrl);
       const lock = getActiveScopeLock();
-      if (wanted) setActiveScopeLock(wanted);
-      else if (lock?.enabled && (namesAnotherPlace(request, lock) || liftsBorder(request) || isOutside(agent.currentUrl, lock))) setActiveScopeLock(null);
-      // The owner hasn't drawn this border himself.
-      else if (lock?.label === messagesLabel && leadsFromMessages(request)) setActiveScopeLock(null);
-      borders.set(getTurnSessionId(), getActiveScopeLock());
+      const isLifted = lock?.enabled && (namesAnotherPlace(request, lock) || liftsBorder(request) || isOutside(agent.currentUrl, lock)
+        // The owner hasn't drawn this border himself.
+        || (lock.label === messagesLabel && leadsFromMessages(request)));
+      setActiveScopeLock(deriveScopeLockFromPrompt(request, agent.currentUrl) ?? (isLifted ? null : lock));
     },
   };
+}
+
+/** "Yes", where the agent has asked him whether it may go on elsewhere. */
+function grantsLeave(answer: string): boolean {
+  const reply = messagesIn(getTurnSessionId()).findLast(({ role, content }) => role === "assistant" && content.trim());
+  return lastParagraphOf(reply?.content ?? "").includes(askToLeave) && (isAgreement(answer) || isContinueWord(answer));
 }
 
 /** "Yes please" still means the account and the pages that were named before; a longer answer adds to them, and counts first. */
@@ -99,12 +91,12 @@ function requestOf(prompt: string, goal: string): string {
 }
 
 /** To whom something is to be sent is no place to go, and neither is what he rules out. */
-function namesAnotherPlace(prompt: string, { allowedHosts }: ScopeLock): boolean {
+function namesAnotherPlace(prompt: string, lock: ScopeLock): boolean {
   const request = withoutRuledOut(prompt.replace(mailAddress, " "));
-  const isAllowed = (domain: string) => allowedHosts.some((host) => isUnder(host.toLowerCase(), domain));
+  const isAllowed = (domain: string) => lock.allowedHosts.some((host) => isUnder(host.toLowerCase(), domain));
   const searchesWeb = theWeb.test(request) && impliesWebSearchIntent({ userPrompt: request, assistantReplyText: "" });
-  return otherService.test(request) || searchesWeb || webAddressesIn(request).length > 0 || bareDomainsIn(request).length > 0
-    || knownServiceDomains(request).some((domain) => !isAllowed(domain));
+  return searchesWeb || /\blocalhost\b/i.test(request) || knownServiceDomains(request).some((domain) => !isAllowed(domain))
+    || [...webAddressesIn(request), ...bareDomainsIn(request)].some((address) => !checkScopeLockUrl(address, lock).allowed);
 }
 
 function isOutside(url: string, { allowedHosts }: ScopeLock): boolean {

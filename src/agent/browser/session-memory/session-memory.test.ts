@@ -3,6 +3,9 @@ import { beforeEach, expect, it } from "vitest";
 import { currentTask } from "#agent/task/take-task-facts.ts";
 import { setTaskAtWork } from "#conversation/limits/task-facts.ts";
 import { getActiveScopeLock, setActiveScopeLock } from "#conversation/limits/url-scope-lock.ts";
+import { chatStore } from "#conversation/session/chat-store.ts";
+import type { ChatSession } from "#conversation/session/chat-types.ts";
+import { getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import { createDockedBrowserAgent } from "../core/docked-browser-agent.ts";
 import { noteKeyStep } from "./key-form-receipts.ts";
 import { extractCanonicalVideoKey } from "./video-key.ts";
@@ -28,6 +31,7 @@ it.each([
   ["Find pictures of the green one", lock],
   ["Search the online orders for Ana", lock],
   ["Don't go to Stripe for that", lock],
+  ["Look at https://shop.test/tea again", lock],
   ["Order two more, and write to ana@lowes.com", lock],
   ["Order two more, and write to ana@gmail.com", lock],
   ["keep  going!!", lock],
@@ -84,6 +88,18 @@ it("draws the border again when the task goes on after a reload", () => {
   setTaskAtWork(null);
 });
 
+it("lifts the border with a mere yes, once the agent has asked for that", () => {
+  const answer = (reply: string, prompt: string) => {
+    const messages = [{ id: "reply", role: "assistant", content: reply, timestamp: 1 }];
+    chatStore.updateSessions(() => [{ id: getTurnSessionId(), updatedAt: 1, messages } as Partial<ChatSession> as ChatSession]);
+    agent.setSessionPinnedRequirements([], prompt, "Order tea");
+    return getActiveScopeLock();
+  };
+  expect(answer("The tea is in the cart. Shall I order it?", "yes")).toEqual(lock);
+  expect(answer("The bank is elsewhere. May I leave this site?", "Yes, go ahead")).toBeNull();
+  chatStore.updateSessions(() => []);
+});
+
 it("keeps a border to the chat in which it was drawn", () => {
   const ask = (sessionId: string, prompt: string) => {
     setTaskAtWork({ ...currentTask(), sessionId });
@@ -94,6 +110,10 @@ it("keeps a border to the chat in which it was drawn", () => {
   expect(ask("tea", "Only on this site: find green tea")).toBe("shop.test/tea/*");
   expect(ask("home", "Find a plumber")).toBeUndefined();
   expect(ask("tea", "continue")).toBe("shop.test/tea/*");
+  // A coding program's task lifts it.
+  setActiveScopeLock(null);
+  ask("home", "Find a plumber");
+  expect(ask("tea", "continue")).toBeUndefined();
   setTaskAtWork(null);
 });
 

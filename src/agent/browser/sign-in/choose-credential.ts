@@ -1,8 +1,9 @@
+import { siteNamed } from "#common/net/address.ts";
 import { hasSameAccounts } from "#common/net/public-site.ts";
 import type { VaultEntry, VaultEntryType } from "#common/operations/vault-operations.ts";
 import { getOwnersWords, getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import { normalizeAccountEmail } from "../accounts/account-email.ts";
-import { chooseVaultLoginAccount } from "../accounts/expected-accounts.ts";
+import { chooseVaultLoginAccount, extractExpectedAccountEmails } from "../accounts/expected-accounts.ts";
 import { isOwnersAccount } from "../accounts/owners-accounts.ts";
 import { rankVaultLoginsForUrl } from "../accounts/vault-logins.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
@@ -51,16 +52,16 @@ export async function chooseCredential(agent: DockedBrowserAgent, { named, url, 
   }
 
   const tabExpectedAccount = agent.tabs.find(({ id }) => id === agent.activeTabId)?.expectedAccount;
-  const choice = chooseVaultLoginAccount({
-    userPrompt: getOwnersWords(getTurnSessionId()),
-    isAccount: (email) => isOwnersAccount(agent, email),
-    tabExpectedAccount, vaultEntries, currentUrl,
-  });
-  if (choice.ambiguous) {
-    const fitting = vaultEntries.filter(({ username }) => choice.candidateEmails.includes(normalizeAccountEmail(username)));
+  const wishes = { userPrompt: getOwnersWords(getTurnSessionId()), isAccount: (email: string) => isOwnersAccount(agent, email), tabExpectedAccount };
+  const choice = chooseVaultLoginAccount({ ...wishes, vaultEntries, currentUrl });
+  const fitting = choice.ambiguous ? vaultEntries.filter(({ username }) => choice.candidateEmails.includes(normalizeAccountEmail(username))) : vaultEntries.filter(isWorking);
+  const accounts = [...new Set(fitting.map(({ username }) => username.trim()).filter(Boolean))];
+  // Many accounts have a name in place of an address, which no rule finds in his words.
+  if (choice.ambiguous || (accounts.length > 1 && extractExpectedAccountEmails(wishes).length === 0)) {
     const own = findCompanysOwn(fitting, agent.getActiveProjectIdentityLock());
     if (own) return usable(own);
-    return { problem: `🖐️ ${choice.reason} Ask the owner which one to use, then call login again with it as "username".` };
+    const reason = choice.reason || `Several sign-ins are saved for ${siteNamed(currentUrl)} (${accounts.join(", ")}).`;
+    return { problem: `🖐️ ${reason} Call login again with "username": the one that the owner has named, or else ask him first.` };
   }
   const saved = rankVaultLoginsForUrl({ vaultEntries, currentUrl, preferredEmail: choice.chosenEmail });
   const chosen = saved.find(({ email }) => choice.candidateEmails.includes(email));
@@ -81,6 +82,10 @@ function findSpokenOf(entries: readonly VaultEntry[], named: string, url: string
 function isSpokenOf(name: string, words: string): boolean {
   const [part, whole] = [name, words].map((text) => text.toLowerCase().replace(/\s+/g, "")) as [string, string];
   return part.length > 2 && whole.includes(part);
+}
+
+function isWorking({ authStatus, needsPasswordUpdate }: VaultEntry): boolean {
+  return authStatus !== "needs_update" && !needsPasswordUpdate;
 }
 
 function usable(entry: VaultEntry): CredentialChoice {

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it, vi } from "vitest";
 import type { VaultEntry } from "#common/operations/vault-operations.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
 import type { AgentTab, DockedBrowserAgent } from "../core/contract.ts";
 import { createDockedBrowserAgent } from "../core/docked-browser-agent.ts";
 import { chooseCredential } from "./choose-credential.ts";
@@ -70,6 +71,18 @@ it("signs nobody in to the profile of another account", async () => {
   expect(navigateToUrl).toHaveBeenCalledWith(entry.url, { expectedAccount: ana.username, signal });
 });
 
+it("signs nobody in among the sign-ins of another company", async () => {
+  const agent = createDockedBrowserAgent();
+  await projectHub.upsertProjectFromIdentityLock({ companyName: "Oak", projectName: "oak-desk", projectPath: "/work/oak-desk" });
+  vaultGetCredentials.mockResolvedValue(entry);
+  agent.addTab({ url: entry.url, companyEntityId: "tea", partition: "persist:company_tea" });
+  const navigateToUrl = vi.fn(async () => ({ ok: false, error: "no host" }));
+  agent.navigateToUrl = navigateToUrl;
+  console.log("P1", agent.tabs, await agent.performVaultLoginFlow({ tool: "login", siteName: "Shop" }, signal));
+  expect(navigateToUrl).toHaveBeenCalledWith(entry.url, { expectedAccount: "", signal });
+  projectHub.setProjectAside();
+});
+
 it("tries another account where the site has refused one", async () => {
   const agent = createDockedBrowserAgent();
   agent.viewMode = "compact";
@@ -104,6 +117,8 @@ it("chooses the credential that is meant", async () => {
     { ...entry, id: "v2", siteName: "Saved Website", url: "https://shop.test/" },
     { ...entry, id: "v3", siteName: "Mail", url: "https://mail.test/", username: "ann@mail.test" },
     { ...entry, id: "v4", siteName: "Mail", url: "https://mail.test/", username: "bob@mail.test" },
+    { ...entry, id: "v5", siteName: "Photos", url: "https://photos.test/", username: "teatime" },
+    { ...entry, id: "v6", siteName: "More photos", url: "https://photos.test/", username: "oakhouse" },
   ];
   const agent = openAt("https://shop.test/login");
   agent.getCompanyScopedVaultEntries = () => logins;
@@ -119,6 +134,8 @@ it("chooses the credential that is meant", async () => {
   expect(await choose("Mail", "https://shop.test/", "Bob@mail.test")).toBe("v4");
   expect(await choose("Mail", "https://shop.test/", "ann")).toBe("v3");
   expect(await choose("Mail", "https://shop.test/", "eve@mail.test")).toMatch(/^No saved credentials for "eve@mail.test"/);
+  expect(await choose("", "https://photos.test/")).toMatch(/^🖐️ Several sign-ins are saved for photos.test \(teatime, oakhouse\)/);
+  expect(await choose("", "https://photos.test/", "oakhouse")).toBe("v6");
   expect(await choose("Bakery", "https://shop.test/")).toMatch(/^No saved credentials for "Bakery"/);
 });
 

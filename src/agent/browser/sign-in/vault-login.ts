@@ -10,6 +10,7 @@ import { getActiveScopeLock } from "#conversation/limits/url-scope-lock.ts";
 import { actionText } from "#conversation/protocol/agent-action.ts";
 import { getOwnersWords, getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import { isPartitionOwnedByAccount, normalizeAccountEmail } from "../accounts/account-email.ts";
+import { isProjectOpen } from "../accounts/active-workspace.ts";
 import { rememberAccountPartition } from "../accounts/map/observed-accounts.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import { lendEntry } from "../vault/lend-entry.ts";
@@ -31,7 +32,8 @@ export function makeVaultLogin(agent: DockedBrowserAgent): Pick<SignInMethods, "
   return {
     async performVaultLoginFlow(action, signal, { autoTriggeredFromNavigate = false } = {}) {
       const url = actionText(action, "url").trim() || agent.currentUrl;
-      const wanted = { named: actionText(action, "siteName", "query").trim(), url, account: actionText(action, "username", "accountEmail").trim() };
+      // By itself, the studio knows only the page, and its owner may have several accounts there.
+      const wanted = { named: autoTriggeredFromNavigate ? "" : actionText(action, "siteName", "query").trim(), url, account: actionText(action, "username", "accountEmail").trim() };
       let choice = await chooseCredential(agent, wanted);
       signal.throwIfAborted();
       if ("missing" in choice && choice.missing !== undefined && !autoTriggeredFromNavigate) {
@@ -64,10 +66,12 @@ export function makeVaultLogin(agent: DockedBrowserAgent): Pick<SignInMethods, "
     },
   };
 
-  /** The tab has the cookies of another account alone. */
+  /** The tab has the cookies of another company, or of another account alone. */
   function isInOthersProfile({ username }: VaultEntry): boolean {
     const tab = agent.viewMode === "chrome" ? undefined : agent.tabs.find(({ id }) => id === agent.activeTabId);
-    return tab !== undefined && normalizeAccountEmail(username) !== "" && !isPartitionOwnedByAccount(username, tab.partition);
+    if (!tab) return false;
+    const isOtherCompanys = isProjectOpen(agent) && tab.companyEntityId && tab.companyEntityId !== agent.getWorkspacePartitionForActiveCompany().companyEntityId;
+    return Boolean(isOtherCompanys) || (normalizeAccountEmail(username) !== "" && !isPartitionOwnedByAccount(username, tab.partition));
   }
 
   /** Gives the reason when the site can't be opened. */

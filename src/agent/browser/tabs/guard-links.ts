@@ -1,5 +1,5 @@
 import { buildScopeLockGuardScript } from "#conversation/limits/scope-lock-page-script.ts";
-import { activeScopeLock, type ScopeLock } from "#conversation/limits/url-scope-lock.ts";
+import { getActiveScopeLock, scopeLocks, type ScopeLock } from "#conversation/limits/url-scope-lock.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import type { DockedWebviewElement } from "#platform/docked-webview/docked-webview-element.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
@@ -19,7 +19,7 @@ export function followScopeLock(agent: DockedBrowserAgent): () => void {
   const follow = () => {
     for (const page of agent.tabWebviews.values()) guardLinks(agent, page);
   };
-  const stops = [activeScopeLock.subscribe(follow), chatStore.subscribe(follow), agent.subscribe(follow)];
+  const stops = [scopeLocks.subscribe(follow), chatStore.subscribe(follow), agent.subscribe(follow)];
   return () => {
     for (const stop of stops) stop();
   };
@@ -27,7 +27,7 @@ export function followScopeLock(agent: DockedBrowserAgent): () => void {
 
 /** The border is the agent's: the owner follows any link in his own page, and in all of them once the task has ended. */
 function guardLinks(agent: DockedBrowserAgent, page: DockedWebviewElement): void {
-  const active = activeScopeLock.getState();
+  const active = getActiveScopeLock();
   const lock = active?.enabled && isAgentsPage(agent, page) ? active : undefined;
   // A page that looks for robots gets no script.
   if (locks.get(page) === lock || agent.isWebviewChallengeScreen(page)) return;

@@ -5,7 +5,7 @@ import { searchHomeAddress } from "#common/net/web-search.ts";
 import { wordsIn } from "#common/text/words-in.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { tabsOfActiveCompany } from "../accounts/company-tabs.ts";
-import type { AgentTab, WritableAgent } from "../core/contract.ts";
+import type { AgentTab, DockedBrowserAgent, WritableAgent } from "../core/contract.ts";
 import { webContentsIdOf } from "../page/script-methods.ts";
 import { noteForAgent } from "./agent-news.ts";
 import { bringToFront, isAgentAtWork, nameOf } from "./front-tab.ts";
@@ -40,18 +40,7 @@ export function makeOpenTabMethods(
       return tab;
     },
 
-    findTabByQueryOrId(query) {
-      const wanted = query.trim().toLowerCase();
-      if (!wanted) return null;
-      const number = /^(?:tab\s*)?#?\s*(\d+)$/.exec(wanted)?.[1];
-      // Of two companies' tabs at one site, the active company's is meant.
-      const tabs = [...tabsOfActiveCompany(agent), ...agent.tabs];
-      return agent.tabs.find(({ id }) => id.toLowerCase() === wanted)
-        ?? (number ? agent.tabs[Number(number) - 1] : undefined)
-        ?? tabs.find((tab) => [tab.url, tab.title, tab.signedInAccount].some((text) => text?.toLowerCase().includes(wanted)))
-        ?? (number ? undefined : tabs.find((tab) => isMeant(tab, wanted)))
-        ?? null;
-    },
+    findTabByQueryOrId: (query) => tabsMeantBy(agent, query)[0] ?? null,
 
     async switchTab(idOrQuery, { userInitiated = false } = {}) {
       const tab = findTab(idOrQuery);
@@ -94,6 +83,24 @@ export function makeOpenTabMethods(
       agent.emit();
     },
   };
+}
+
+/** By id, number, whole address or title, or else all that have something of it. Of two companies' tabs at one site, the active company's are meant. */
+export function tabsMeantBy(agent: DockedBrowserAgent, query: string): AgentTab[] {
+  const wanted = query.trim().toLowerCase();
+  if (!wanted) return [];
+  const number = /^(?:tab\s*)?#?\s*(\d+)$/.exec(wanted)?.[1];
+  const address = normalizeUrlForComparison(wanted);
+  const ways: ((tab: AgentTab) => boolean)[] = [
+    ({ id }) => id.toLowerCase() === wanted,
+    (tab) => tab === agent.tabs[Number(number) - 1],
+    ({ url, title }) => title.trim().toLowerCase() === wanted || (address !== "" && normalizeUrlForComparison(url) === address),
+    ({ url, title, signedInAccount }) => [url, title, signedInAccount].some((text) => text?.toLowerCase().includes(wanted)),
+    (tab) => !number && isMeant(tab, wanted),
+  ];
+  const found = ways.map((way) => agent.tabs.filter(way)).find(({ length }) => length > 0) ?? [];
+  const own = tabsOfActiveCompany(agent).filter((tab) => found.includes(tab));
+  return own.length > 0 ? own : found;
 }
 
 /** "the orders of Ana" is the tab "Ana · Orders", and "www.shop.test" the one at "shop.test". */

@@ -1,5 +1,7 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it, vi } from "vitest";
+import type { ToolStep } from "../actions/tool-step.ts";
+import { closeTab } from "../actions/tools/tabs.ts";
 import type { AgentTab } from "../core/contract.ts";
 import { createDockedBrowserAgent } from "../core/docked-browser-agent.ts";
 import { keepTabs } from "./keep-tabs.ts";
@@ -66,6 +68,15 @@ it("finds a tab by its number, and by what it shows in any order", () => {
   const names = ["Ana · Orders", "Oven 9"].map((title) => agent.addTab({ url: `https://shop.test/${title.length}`, title }).id);
   const find = (query: string) => names.indexOf(agent.findTabByQueryOrId(query)?.id ?? "");
   expect(["tab #2", "9", "orders of ana", "https://www.shop.test/6", "tab 9", "ana oven", "the tab", "orders.test"].map(find)).toEqual([1, 1, 0, 1, -1, -1, -1, -1]);
+  names.push(agent.addTab({ url: "https://shop.test/", title: "Orders" }).id);
+  expect(["https://shop.test/", "orders"].map(find)).toEqual([2, 2]);
+});
+
+it("closes no tab that only might be meant", async () => {
+  const agent = createDockedBrowserAgent();
+  for (const page of ["inbox", "sent"]) agent.addTab({ url: `https://mail.test/${page}` });
+  expect(await closeTab({ agent, action: { tool: "close_tab", target: "mail" } } as unknown as ToolStep)).toContain("Nothing was closed");
+  expect(agent.tabs).toHaveLength(2);
 });
 
 it("comes back from a pop-up to the page that opened it", async () => {

@@ -7,7 +7,11 @@ type CompanyNames = Pick<ProjectIdentityLock, "companyName" | "projectName" | "o
 
 /** The sign-in that the agent would use on a page. The entries are the company's, its own first. */
 export function findPageAccount(entries: readonly VaultEntry[], url: string): VaultEntry | undefined {
-  return entries.find((entry) => isUsableLogin(entry) && hasSameAccounts(entry.url, url));
+  return findPageAccounts(entries, url)[0];
+}
+
+export function findPageAccounts(entries: readonly VaultEntry[], url: string): VaultEntry[] {
+  return entries.filter((entry) => isUsableLogin(entry) && hasSameAccounts(entry.url, url));
 }
 
 /** Those that speak of the company at work before those of all companies. */

@@ -143,6 +143,13 @@ describe("the model's tools", () => {
     expect(await act("get_vault_secret", { siteName: "Resend" })).toContain("Site / Key Label: Resend key");
   });
 
+  it("says that another key can be meant", async () => {
+    for (const siteName of ["Ledger live", "Ledger test"]) await agent.saveVaultEntry({ siteName, companyName: "Tea Shop", entryType: "api_key", password: siteName });
+    say("Put it into the env");
+    expect(await act("get_vault_secret", { siteName: "Ledger" })).toMatch(/can also mean Ledger (?:live|test):/);
+    expect(await act("get_vault_secret", { siteName: "Ledger test" })).not.toContain("can also mean");
+  });
+
   it.each(["Till", "Till API key", "TILL_SECRET_KEY", "till.test"])("finds the key beside the sign-in as %j", async (siteName) => {
     await agent.saveVaultEntry({ siteName: "Till", url: "https://till.test/", companyName: "Tea Shop", entryType: "api_key", password: "till-key" });
     await agent.saveVaultEntry({ siteName: "Till", url: "https://till.test/", username: "ann", companyName: "Tea Shop", password: "till-pass" });

@@ -1,7 +1,8 @@
 import type { DockedBrowserAgent } from "#agent/browser/core/contract.ts";
+import { isSignInPage } from "#common/net/sign-in-address.ts";
 import { pause } from "#common/pause.ts";
 import { webAiProviders } from "#settings/web-ai-providers.ts";
-import { detectBlockedWebAiTab, isSignInAddress } from "./blocked-tab.ts";
+import { detectBlockedWebAiTab } from "./blocked-tab.ts";
 import { runInChat, type ChatTab } from "./chat-tab.ts";
 import { detectWebAiProvider } from "./find-provider.ts";
 
@@ -59,7 +60,7 @@ async function lookAtChat(agent: DockedBrowserAgent, chat: ChatTab): Promise<Cha
   if (agent.isWebviewChallengeScreen(page)) return { kind: "owner", detail: `${name} wants to see a human first.` };
   const url = page.getURL();
   if (page.isLoading() || !/^https?:/i.test(url)) return { kind: "opening" };
-  const isElsewhere = isSignInAddress(url) || !detectWebAiProvider(url);
+  const isElsewhere = isSignInPage(url) || !detectWebAiProvider(url);
   const seen = isElsewhere ? undefined : await runInChat(chat, "look");
   const block = detectBlockedWebAiTab(seen?.pageText ?? "", url);
   if (block.blocked) return { kind: block.reason === "usage_limit" ? "used up" : "owner", detail: block.detail };

@@ -1,6 +1,7 @@
+import { isSignInPage } from "#common/net/sign-in-address.ts";
+
 type WebAiTabBlock = { blocked: false } | { blocked: true; reason: "signed_out" | "usage_limit"; detail: string };
 
-const signInAddress = /accounts\.google\.com|\/log[-_]?in|\/sign[-_]?in|\/auth/i;
 const usageLimit = new RegExp(
   "you(?:['’]ve|\\s+have)\\s+reached\\s+(?:your\\s+)?(?:usage|message|chat|pro)\\s+limit"
     + "|usage\\s+limit\\s+reached|daily\\s+limit\\s+reached|out\\s+of\\s+free\\s+messages|upgrade\\s+to\\s+google\\s+ai\\s+pro\\s+to\\s+continue"
@@ -13,13 +14,9 @@ const signInWall = /\b(?:sign\s+in\s+to\s+(?:gemini|continue)|log\s+in\s+to\s+co
 /** Further down, the words may belong to a conversation. */
 const longestWall = 1200;
 
-export function isSignInAddress(address: string): boolean {
-  return signInAddress.test(address);
-}
-
 /** Whether a chat page can't answer: nobody is signed in, or the account has used up its share. */
 export function detectBlockedWebAiTab(pageText: string, address: string): WebAiTabBlock {
-  if (isSignInAddress(address)) {
+  if (isSignInPage(address)) {
     return { blocked: true, reason: "signed_out", detail: `Web-AI tab is on an authentication screen (${address}).` };
   }
   const limit = usageLimit.exec(pageText)?.[0];

@@ -6,7 +6,7 @@ import { resolveCompanyWorkspaceIdentity } from "#common/projects/company-identi
 import type { DockedWebviewElement } from "#platform/docked-webview/docked-webview-element.ts";
 import { chatPartsOf, webAiProviders, type WebAiProviderId } from "#settings/web-ai-providers.ts";
 import { workInChatPage, type ChatJob, type ChatJobResult } from "./chat-page.ts";
-import { consultedTabs } from "./consulted-tabs.ts";
+import { chatOfTalk, consultedTabs } from "./consulted-tabs.ts";
 import { detectWebAiProvider } from "./find-provider.ts";
 import { findOpenChats } from "./open-chats.ts";
 
@@ -24,6 +24,7 @@ interface WantedChat {
   provider: WebAiProviderId;
   tabId?: string | undefined;
   companyEntityId?: string | undefined;
+  sessionId?: string | undefined;
 }
 
 /** False once the tab was closed, or the owner has gone elsewhere in it. */
@@ -40,10 +41,14 @@ export async function runInChat<Job extends ChatJob>(chat: ChatTab, job: Job, pr
 
 /**
  * Takes the chat that is open and free, else a new one; the pages in front stay there. One in which the owner has begun to
- * write is his. Undefined when no page opens. Whoever is done there gives it back with `leaveChat`.
+ * write is his, and one that another of the studio's chats has asked is about something else, unless he looks at it. Undefined when no page
+ * opens. Whoever is done there gives it back with `leaveChat`.
  */
-export async function takeChat(agent: DockedBrowserAgent, { provider, tabId, companyEntityId }: WantedChat): Promise<ChatTab | undefined> {
-  const open = findOpenChats(agent, companyEntityId).filter((chat) => (tabId ? chat.tabId === tabId : chat.provider === provider));
+export async function takeChat(agent: DockedBrowserAgent, { provider, tabId, companyEntityId, sessionId = "" }: WantedChat): Promise<ChatTab | undefined> {
+  const open = findOpenChats(agent, companyEntityId, sessionId).filter((chat) => {
+    const isOthers = !["", sessionId].includes(chatOfTalk(chat)) && chat.tabId !== agent.activeTabId;
+    return !isOthers && (tabId ? chat.tabId === tabId : chat.provider === provider);
+  });
   for (const { tabId: id, provider: kind } of open) {
     // Another question may have come here meanwhile.
     if (consultedTabs.has(id)) continue;

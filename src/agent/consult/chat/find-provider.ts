@@ -1,4 +1,5 @@
 import { hostOf, parseWebAddress } from "#common/net/address.ts";
+import { escapePattern } from "#common/text/escape-pattern.ts";
 import { wordsIn } from "#common/text/words-in.ts";
 import { webAiProviders, type WebAiProviderId } from "#settings/web-ai-providers.ts";
 
@@ -49,15 +50,25 @@ export function explainUnknownChat(nameOrAddress: string): string {
 
 /** Whether a text speaks of this very chat, as in "Ask Chat GPT what it thinks". */
 export function isProviderNamed(id: WebAiProviderId, text: string): boolean {
-  // "GPT5"
-  const said = ` ${wordsIn(text.replace(/(?<=\p{L})(?=\d)/gu, " ")).join(" ")} `.replace(codingPrograms, " ");
+  const said = asSaid(text);
   return namesOf(id).some((called) => said.includes(` ${called.toLowerCase()} `));
 }
 
-/** The one chat that a text speaks of; "" where it is none, or several. */
+/** The one chat that a text wants to hear; "" where it is none, or several. */
 export function chatNamedIn(text: string): WebAiProviderId | "" {
-  const [named, another] = providerIds.filter((id) => isProviderNamed(id, text));
+  const said = asSaid(text);
+  const [named, another] = providerIds.filter((id) => {
+    const names = namesOf(id).map((called) => escapePattern(called.toLowerCase())).join("|");
+    // "ChatGPT told me so, ask another one", "but not ChatGPT"
+    const aside = new RegExp(` (?:but|don t|except|not|never|than|without)(?: (?:ask|by|from|the|use|with))* (?:${names})(?= )| (?:from )?(?:${names}) (?:answered|claimed|claims|said|says|suggested|told|wrote) `, "g");
+    return isProviderNamed(id, said.replace(aside, " "));
+  });
   return (!another && named) || "";
+}
+
+function asSaid(text: string): string {
+  // "GPT5"
+  return ` ${wordsIn(text.replace(/(?<=\p{L})(?=\d)/gu, " ")).join(" ")} `.replace(codingPrograms, " ");
 }
 
 export function namesOf(id: WebAiProviderId): string[] {

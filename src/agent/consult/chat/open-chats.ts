@@ -1,10 +1,10 @@
 import type { AgentTab, DockedBrowserAgent } from "#agent/browser/core/contract.ts";
 import { parseWebAddress } from "#common/net/address.ts";
+import { isSignInPage } from "#common/net/sign-in-address.ts";
 import { resolveCompanyWorkspaceIdentity } from "#common/projects/company-identity.ts";
 import { webAiProviders, type WebAiProviderId } from "#settings/web-ai-providers.ts";
 import type { WebAiTabInfo } from "../consult-types.ts";
-import { isSignInAddress } from "./blocked-tab.ts";
-import { consultedTabs } from "./consulted-tabs.ts";
+import { chatOfTalk, consultedTabs } from "./consulted-tabs.ts";
 import { detectWebAiProvider } from "./find-provider.ts";
 
 type Tabs = Pick<DockedBrowserAgent, "tabs" | "activeTabId" | "tabWebviews" | "getWorkspacePartitionForActiveCompany">;
@@ -26,23 +26,26 @@ export function companyFor(agent: Pick<Tabs, "getWorkspacePartitionForActiveComp
   return companyEntityId ? resolveCompanyWorkspaceIdentity({ companyEntityId }).companyEntityId : active;
 }
 
-/** A company's chats that are free for a question, the one in front first. */
-export function findOpenChats(agent: Tabs, companyEntityId?: string): OpenChat[] {
+/** A company's AI chats that are free for a question: the one that this chat has asked before, then the one in front, and those that other chats have asked last. */
+export function findOpenChats(agent: Tabs, companyEntityId?: string, sessionId = ""): OpenChat[] {
   const active = companyFor(agent);
   const wanted = companyFor(agent, companyEntityId);
   const isFree = (tab: AgentTab) => (tab.companyEntityId || active) === wanted && !tab.userProtected && !consultedTabs.has(tab.id);
-  const front = agent.tabs.filter(({ id }) => id === agent.activeTabId);
-  const others = agent.tabs.filter(({ id }) => id !== agent.activeTabId);
-  return [...front, ...others].filter(isFree).flatMap((tab) => {
+  const chats = agent.tabs.filter(isFree).flatMap((tab): OpenChat[] => {
     const url = liveAddressOf(agent, tab);
     const provider = detectWebAiProvider(url);
-    if (!provider || isSignInAddress(url)) return [];
-    return { open: true, tabId: tab.id, url, provider, hasExistingConversationThread: conversationIn(url) !== "" };
+    if (!provider || isSignInPage(url)) return [];
+    return [{ open: true, tabId: tab.id, url, provider, hasExistingConversationThread: conversationIn(url) !== "" }];
   });
+  const rankOf = (chat: OpenChat) => {
+    const asker = chatOfTalk(chat);
+    return asker && asker === sessionId ? 0 : chat.tabId === agent.activeTabId ? 1 : asker ? 3 : 2;
+  };
+  return chats.toSorted((one, other) => rankOf(one) - rankOf(other));
 }
 
-export function getOpenWebAiTabInfo(agent: Tabs, providerHint = "", companyEntityId?: string): WebAiTabInfo {
-  const chats = findOpenChats(agent, companyEntityId);
+export function getOpenWebAiTabInfo(agent: Tabs, providerHint = "", companyEntityId?: string, sessionId?: string): WebAiTabInfo {
+  const chats = findOpenChats(agent, companyEntityId, sessionId);
   const hint = providerHint.trim().toLowerCase() as WebAiProviderId;
   return chats.find(({ provider }) => provider === hint) ?? chats[0] ?? { open: false };
 }

@@ -105,8 +105,9 @@ function isOfProject({ projectPath }: BridgeMessage, project: DockedBrowserAgent
 async function tickOwnMilestone(projectId = "", { milestoneId = "", targetMilestone = "" }: Pick<Verdict, "milestoneId" | "targetMilestone">): Promise<string> {
   const project = projectHub.findProject(projectId);
   const names = [milestoneId, targetMilestone, project?.workspaceState.telemetry.activeMilestoneTitle ?? ""].filter(Boolean);
-  const open = project?.checklist.find(({ id, step, status }) => status !== "done" && names.some((name) => name === id || isSameName(name, step)));
-  return (open && (await tickMilestone({ project }, open.id, "done"))) ?? "";
+  const open = project?.checklist.filter(({ status }) => status !== "done") ?? [];
+  const [milestone] = names.flatMap((name) => open.find(({ id, step }) => name === id || isSameName(name, step)) ?? []);
+  return (milestone && (await tickMilestone({ project }, milestone.id, "done"))) ?? "";
 }
 
 /** Its last point may be that the owner has a look before anything goes live. */

@@ -1,9 +1,9 @@
 import { parseWebAddress } from "#common/net/address.ts";
 import { normalizeProjectPath } from "#projects/hub/project-names.ts";
 import { isHarmlessError } from "#projects/director/report/page-health-triage.ts";
+import { projectInFolder } from "#projects/hub/project-in-folder.ts";
 import { checkProject, type ProjectCheck } from "#workbench/studio/security/check-project.ts";
 import type { DockedBrowserAgent } from "../../browser/core/contract.ts";
-import { projectInFolder } from "../../ide-bridge/bridge-state.ts";
 
 /** Checks a project before it goes live. Errors in the page count where its own app is in front, and in no other. */
 export function checkRelease({ projectInfo, currentUrl, recentConsoleErrors }: DockedBrowserAgent, cwd: string): Promise<ProjectCheck> {

@@ -42,6 +42,7 @@ a { color: var(--accent) }
 .result { display: block; margin-top: 12px; color: var(--done) }
 #quickNotesPad { height: 110px; margin-bottom: 8px; font-family: ui-monospace, monospace }
 #customBotInjectedBody > :first-child { margin-top: 0 }
+:where(#customBotInjectedBody > .card + .card) { margin-top: 12px }
 .own-page { max-height: calc(100dvh - 24px) }
 .own-page :where(thead th) { position: sticky; top: -12px; background: linear-gradient(var(--line), var(--line)) bottom / 100% 1px no-repeat, var(--raised) }
 .own-page > footer { position: sticky; left: 0; margin-top: 16px; color: #71717a; font-size: 10px }

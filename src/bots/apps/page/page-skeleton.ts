@@ -1,7 +1,7 @@
 import { appFramePolicy, appFrameSandbox } from "#common/bots/app-frame.ts";
+import { escapeHtml } from "#common/text/escape-html.ts";
 import { typedNumber } from "#common/text/typed-number.ts";
 import { toPageScript } from "#platform/page-script/to-page-script.ts";
-import { escapeHtml } from "../templates/html.ts";
 import { openAppDatabase, type AppData } from "./app-database.ts";
 import { appStyles } from "./app-styles.ts";
 import { connectApp } from "./connect-app.ts";

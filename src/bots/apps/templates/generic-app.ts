@@ -1,6 +1,7 @@
+import { escapeHtml } from "#common/text/escape-html.ts";
 import { ownFeatures } from "../../manager/bot-program.ts";
 import type { AppBot } from "./app-bot.ts";
-import { card, escapeHtml, sendButton } from "./html.ts";
+import { card, sendButton } from "./html.ts";
 
 /** What every bot can do, and a pad from which its owner sends it more. */
 export function genericApp({ name, icon, badge, category, shortDescription, customFeatures }: AppBot): string {

@@ -1,7 +1,4 @@
-/** A text as it stands in a page, also within the quotes of an attribute. */
-export function escapeHtml(text: string): string {
-  return text.replaceAll("&", "&amp;").replaceAll('"', "&quot;").replaceAll("'", "&#39;").replaceAll("<", "&lt;").replaceAll(">", "&gt;");
-}
+import { escapeHtml } from "#common/text/escape-html.ts";
 
 interface Card {
   badge: string;

@@ -1,7 +1,7 @@
+import { dollars } from "#common/text/dollars.ts";
+import { escapeHtml } from "#common/text/escape-html.ts";
 import { buyerStacks, getBuyerStacks, type BuyerStack } from "../../vertical/buyer-stacks.ts";
-import { card, escapeHtml, sendButton } from "./html.ts";
-
-const dollars = (amount: number) => `$${amount.toFixed(2)}`;
+import { card, sendButton } from "./html.ts";
 
 /** What to pack after a live sale, and what to hold back until it is paid. */
 export function packingTable(): string {

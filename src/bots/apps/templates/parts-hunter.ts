@@ -1,3 +1,4 @@
+import { escapeHtml } from "#common/text/escape-html.ts";
 import { card } from "./html.ts";
 
 const columns = ["Wholesale Portal", "Brand & Part #", "Shop Cost", "Core Charge", "List / Customer Price", "Stock & ETA"];
@@ -9,7 +10,7 @@ const examples = [
 
 /** What a vehicle is, and where its part costs least. */
 export function partsHunter(): string {
-  const row = (cells: readonly string[], tag: "td" | "th") => `<tr>${cells.map((cell) => `<${tag}>${cell.replace("&", "&amp;")}</${tag}>`).join("")}</tr>`;
+  const row = (cells: readonly string[], tag: "td" | "th") => `<tr>${cells.map((cell) => `<${tag}>${escapeHtml(cell)}</${tag}>`).join("")}</tr>`;
   return card({
     badge: "🔧 FEDERAL NHTSA vPIC 17-DIGIT VIN DECODER & WHOLESALE PARTS MATRIX",
     content: `<div class="form-row">

@@ -1,5 +1,6 @@
+import { escapeHtml } from "#common/text/escape-html.ts";
 import { obsAddress } from "../../vertical/stream-cues.ts";
-import { card, escapeHtml, sendButton } from "./html.ts";
+import { card, sendButton } from "./html.ts";
 
 const tiers = [
   [1, "⭐ Tier 1 ($1-$9 Stars)", 5],

@@ -1,9 +1,10 @@
+import { dollars } from "#common/text/dollars.ts";
+import { escapeHtml } from "#common/text/escape-html.ts";
 import { buildPrintableBarcodePackingSlipHtml } from "../../vertical/receiving-slip.ts";
 import type { TradeInBuyOrder } from "../../vertical/trade-in-order.ts";
 import { buyOrders } from "../../vertical/trade-in-orders.ts";
-import { card, escapeHtml, sendButton } from "./html.ts";
+import { card, sendButton } from "./html.ts";
 
-const dollars = (amount: number) => `$${amount.toFixed(2)}`;
 const states: Readonly<Record<TradeInBuyOrder["status"], string>> = {
   awaiting_shipment: "Awaiting shipment", in_transit: "In transit", received_auditing: "Being checked", ready_for_payout: "Ready for payout",
 };

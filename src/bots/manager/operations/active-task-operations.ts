@@ -1,7 +1,8 @@
-import { wishPattern, withoutQuotations } from "#common/guards/owner/owners-speech.ts";
+import { ownWordsIn, wishPattern } from "#common/guards/owner/owners-speech.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
+import { saysWord } from "#common/text/word-forms.ts";
 import { wordsIn } from "#common/text/words-in.ts";
-import { concernsQuestion, isContinueWord, isStopOrPivotPrompt, resumeVerb } from "#conversation/ledger/prompt-intents.ts";
+import { bringsOtherTask, concernsQuestion, isContinueWord, isStopOrPivotPrompt, resumeVerb } from "#conversation/ledger/prompt-intents.ts";
 import { getTaskAtWork } from "#conversation/limits/task-facts.ts";
 import { findSession } from "#conversation/session/chat-store.ts";
 import { forgetInflightTask } from "#conversation/session/inflight-task.ts";
@@ -16,11 +17,13 @@ import { currentStep } from "../checklist.ts";
 import { inferTaskDomainScope } from "../task-domain-scope.ts";
 
 /** "Write to Ana that we proceed" and "the Continue button" speak of something else. */
-const opening = "(?<=^|[.!?,;:] ?|(?<!\\w)(?:and|but|just|let's|now|ok|okay|please|pls|so|then|to|you) )";
-const goesOn = wishPattern(...[
+const opening = "(?<=^|[.!?,;:] ?|(?<!\\w)(?:and|but|just|let's|now|ok|okay|please|so|then|to|you) )";
+const phraseThatBegins = (...phrases: string[]) => wishPattern(...phrases.map((phrase) => opening + phrase));
+const goesOn = phraseThatBegins(
   "continue", "keep going", "go ahead", "proceed", "(?:go|carry) on with", resumeVerb, "it is loaded", "it is fully loaded",
-  "finish (?:it|the task|the rest|what you started)", "do the rest", "try (?:it )?again", "also,? (?:grab|add|include|check|save|watch|download|get)", "don't forget",
-].map((phrase) => opening + phrase));
+  "finish (?:it|the task|the rest|what you started)", "do the rest", "try (?:it )?again",
+);
+const addsTo = phraseThatBegins("also,? (?:grab|add|include|check|save|watch|download|get)", "don't forget");
 const asksAfterTask = phrasePattern("what are you waiting on", "what are you stuck on", "what happened", "why did you stop");
 const longestRemark = 140;
 
@@ -75,7 +78,8 @@ export function createActiveTaskOperations(core: BotManagerCore, manager: BotMan
       const text = message.trim();
       if (!text || isStopOrPivotPrompt(text)) return false;
       const task = getTask();
-      if (text.length <= longestRemark && (isContinueWord(text) || goesOn.test(withoutQuotations(text)) || asksAfter(task, text))) return true;
+      const said = ownWordsIn(text);
+      if (text.length <= longestRemark && (isContinueWord(text) || takesUp(task, said) || asksAfter(task, said))) return true;
       const scope = inferTaskDomainScope(text);
       return isOpen(task) && scope !== "" && scope === task.domainScope;
     },
@@ -133,12 +137,28 @@ function newTaskOfTurn(): ActiveTaskArtifact | null {
   return prompt ? { ...refinedTask(newActiveTask(getPinnedGoal(sessionId), {}), prompt), sessionId } : null;
 }
 
-/** "What happened in Rome yesterday?" leaves the task where it is. */
+/** "Continue with the newsletter" and "Go ahead and order pizza" leave the task where it is, and so does "Also check my mail" one that he has stopped. */
+function takesUp(task: ActiveTaskArtifact | null, text: string): boolean {
+  const isStopped = task?.status === "paused_for_user" && ownersStops.includes(task.pausedQuestion ?? "");
+  if (!isStopped && addsTo.test(text)) return true;
+  const wish = goesOn.exec(text);
+  if (!wish) return false;
+  const [rest = ""] = text.slice(wish.index + wish[0].length).split(/[.!?;,\n]/);
+  const [, link = "", named = ""] = /^ (and|with|the|my|our) (.+)/i.exec(rest) ?? [];
+  return /and/i.test(link) ? !bringsOtherTask(named) : namesNothingElse(task, named);
+}
+
+/** "What happened in Rome yesterday?" */
 function asksAfter(task: ActiveTaskArtifact | null, text: string): boolean {
-  if (!asksAfterTask.test(text)) return false;
-  const subject = wordsIn(text.replace(asksAfterTask, "")).filter((word) => word.length > 3 && word !== "there" && word !== "with");
-  const known = new Set(task ? wordsIn([task.title, task.originalPrompt, ...task.checklist.map(({ step }) => step)].join(" ")) : []);
-  return subject.length === 0 || subject.some((word) => known.has(word));
+  return asksAfterTask.test(text) && namesNothingElse(task, text.replace(asksAfterTask, ""));
+}
+
+const ofAnyTask = new Set("from have last more next ones other others rest same step steps task that them then there these they this those until what when where with work your".split(" "));
+
+function namesNothingElse(task: ActiveTaskArtifact | null, text: string): boolean {
+  const subject = wordsIn(text).filter((word) => word.length > 3 && !ofAnyTask.has(word));
+  const known = task ? [task.title, task.originalPrompt, ...task.refinements, ...task.checklist.map(({ step }) => step)].join("\n") : "";
+  return subject.length === 0 || subject.some((word) => saysWord(known, word));
 }
 
 function answersQuestion({ status, pausedQuestion = "" }: ActiveTaskArtifact, text: string): boolean {

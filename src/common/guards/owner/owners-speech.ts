@@ -1,5 +1,5 @@
 import { asRead } from "../../text/as-read.ts";
-import { phrasePattern } from "../../text/phrase-pattern.ts";
+import { phrasePattern, phraseSource } from "../../text/phrase-pattern.ts";
 import { wordsIn } from "../../text/words-in.ts";
 import { inPlainWords } from "./plain-words.ts";
 
@@ -25,8 +25,19 @@ export function asSaid(text: string): string {
 /** What he quotes, others have said. */
 const quotation = /"[^"\n]*"|“[^”\n]*”|„[^“\n]*“|`[^`\n]*`|^>.*$/gm;
 
-export function withoutQuotations(text: string): string {
-  return text.replace(quotation, '""');
+/** What he says himself, in the words that rules know. */
+export function ownWordsIn(text: string): string {
+  return inPlainWords(text).replace(quotation, '""');
+}
+
+/** "Tell Ana that …", "Write Bob a mail that …", "Remind me to …" */
+const forOthers = new RegExp(phraseSource(
+  "(?:ask|inform|tell)(?! (?:for|me|us|you)\\b)", "let (?!me\\b|us\\b)\\S+ know", "remind", "(?:send|write)(?: \\S+){0,4}? (?:e-?mail|letter|mail|message|note|reply|text)",
+) + "[^.!?\\n]*", "gi");
+
+/** What somebody is to hear or to be reminded of is no order for now. */
+export function withoutMessages(text: string): string {
+  return text.replace(forOthers, " ");
 }
 
 /** He quotes nobody with `Click "Delete client"`. */
@@ -66,11 +77,11 @@ const request =
 const opening = "^[^\\p{L}\\p{N}]*(?:(?:and|but|great|hey|now|ok|okay|please|so|sure|thanks|then|yeah|yes)[^\\p{L}\\p{N}]+)*";
 const requestFirst = new RegExp(`${opening}(?:${request})(?!\\p{L})`, "iu");
 
-const anyone = "(?:an?|any|h(?:e|er|is)|i|it|m[ey]|our|she|that|the(?:ir|re|se|y)?|this|those|we|your?)";
+const anyone = "(?:all|an?|(?:any|every|some)(?:body|one|thing)?|h(?:e|er|is)|i|it|m[ey]|our|she|that|the(?:ir|re|se|y)?|this|those|we|your?)";
 /** Not "Do it", "Did that already", "Have it sent to Ana", "Will do", "What a mess", "What I need is a list" nor "When he has paid, …" */
 const questionFirst = new RegExp(
-  `${opening}(?:how|what(?! (?:an?|i) )|which|who|why|did(?! (?:it|that)(?:,| (?:already|myself|now)|\\W*$))|does|(?:when|where) (?:are|can|did|do|does|has|have|is|should|was|were|will)`
-    + `|(?:do|have) (?:i|they|we|you)|(?:am|are|can|could|has|is|should|was|were|will|would) ${anyone})(?!\\w)`,
+  `${opening}(?:(?:how|what|when|where|who)['’]?s|how|what(?! (?:an?|i) )|which|who|why|did(?! (?:it|that)(?:,| (?:already|myself|now)|\\W*$))|does|(?:when|where) (?:are|can|did|do|does|has|have|is|should|was|were|will)`
+    + `|(?:do|have) (?:i|they|we|you)|(?:am|are|can|could|has|is|shall|should|was|were|will|would|(?:are|did|does|is|was|were)n['’]?t) ${anyone})(?!\\w)`,
   "iu",
 );
 
@@ -107,7 +118,6 @@ function withoutReason(sentence: string): string {
  * Questions such as "How do I delete it?" and what he quotes order nothing.
  */
 export function ordersIn(ownersText: string): string[] {
-  const ownersWords = inPlainWords(ownersText);
-  const sentences = withoutQuotations(ownersWords.replace(namedButton, "$1 $2")).split(/(?<=[.!?;])|[\r\n]+/).filter((sentence) => !isQuestion(sentence) || asksForDeed(sentence));
+  const sentences = ownWordsIn(ownersText.replace(namedButton, "$1 $2")).split(/(?<=[.!?;])|[\r\n]+/).filter((sentence) => !isQuestion(sentence) || asksForDeed(sentence));
   return sentences.map(withoutReason).filter((sentence) => !foreignNegation.test(sentence)).map((sentence) => sentence.split(negation, 1)[0] ?? "");
 }

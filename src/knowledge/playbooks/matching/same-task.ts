@@ -1,3 +1,4 @@
+import { asksForDeed, isQuestion } from "#common/guards/owner/owners-speech.ts";
 import { withoutNegatedClauses } from "#common/prompts/prompt-cues.ts";
 import { deedsIn, tokenizePromptIntent } from "#common/prompts/task-words.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
@@ -16,6 +17,21 @@ const alike = [
 const endings = ["cancel", "delete", "remove", "archive", "disable", "revoke", "reject", "refund", "unsubscribe"];
 const takingAway = phrasePattern(...endings);
 const grave = phrasePattern(...endings, "pay", "buy", "send", "publish", "post");
+
+/** "… of client Ana", "… from the list" */
+const belonging = /(?<!\p{L})(?:at|by|for|from|in|of|on|to|with) (?:(?:all|her|his|my|our|the|their) )*[\p{L}\p{N}-]+/gu;
+
+/** Tells whether a prompt orders what can't be taken back: "Delete the note of client Ana" deletes no client, nor does "Who has deleted the client?" */
+export function ordersGraveDeedsOf(prompt: string): (playbook: SitePlaybook) => boolean {
+  const wanted = withoutNegatedClauses(prompt).toLowerCase();
+  const isOrder = !isQuestion(prompt) || asksForDeed(prompt);
+  const things = wanted.replace(belonging, " ");
+  return ({ intentSummary }) => {
+    if (!grave.test(intentSummary)) return true;
+    const { featureTokens } = tokenizePromptIntent(intentSummary);
+    return isOrder && (!takingAway.test(intentSummary) || featureTokens.length === 0 || featureTokens.some((thing) => saysWord(things, thing)));
+  };
+}
 
 /** Tells whether a playbook does what the prompt asks for, and nothing else: who wants to see an invoice doesn't go the way to a new one. */
 export function doesTaskOf(prompt: string): (playbook: SitePlaybook) => boolean {

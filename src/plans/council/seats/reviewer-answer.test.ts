@@ -21,6 +21,7 @@ it.each<[form: string, answer: string, findings: string[][]]>([
 
 it.each([
   ["Rejected", "CRITICAL"], ["Not approved", "WARNINGS"], ["Approved, no changes needed", "APPROVED"], ["Approved. Nothing critical.", "APPROVED"], ["Non-blocking warnings", "WARNINGS"],
+  ["Approved, minor changes needed", "WARNINGS"], ["APPROVED_WITH_CHANGES", "WARNINGS"], ["Has critical issues", "CRITICAL"], ["Clean", "APPROVED"], ["?", undefined],
 ])("takes the verdict %j for %s", (verdict, read) => {
   expect(readReviewerAnswer(JSON.stringify({ verdict }), { id: "x", modelId: "x" })?.verdict).toBe(read);
 });

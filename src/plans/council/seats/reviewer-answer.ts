@@ -1,8 +1,9 @@
 import { jsonrepair } from "jsonrepair";
 import { z } from "zod";
+import { withOwnNames } from "#common/own-names.ts";
 import { readableList } from "#common/readable.ts";
 import { jsonInReply } from "#common/text/json-in-reply.ts";
-import { parseReviewVerdict } from "../../reviews/records/review-verdict.ts";
+import { parseReviewVerdict, verdictIn } from "../../reviews/records/review-verdict.ts";
 import type { ReviewVerdict } from "../../reviews/review-types.ts";
 import type { CouncilLegResult, CouncilRun, CouncilTarget } from "../council-types.ts";
 import { sanitizeCouncilDiagram } from "../papers/council-diagram.ts";
@@ -19,31 +20,14 @@ const text = z.string().trim().catch("");
 const lowerCase = z.string().transform((word) => word.trim().toLowerCase());
 
 /** What models call the fields instead. */
-const otherNames: Readonly<Record<string, readonly string[]>> = {
+const withUsualNames = withOwnNames({
   findings: ["issues", "problems", "concerns", "risks"],
   readiness_score: ["readinessScore", "score", "readiness"],
   section_ref: ["sectionRef", "section", "location"],
   trap: ["issue", "problem", "finding", "risk", "title", "description"],
   why_it_breaks: ["whyItBreaks", "why", "reason", "impact", "details"],
   concrete_fix: ["concreteFix", "fix", "recommendation", "solution", "suggestion"],
-};
-
-function withUsualNames(record: unknown): unknown {
-  if (typeof record !== "object" || record === null || Array.isArray(record)) return record;
-  const fields: Record<string, unknown> = { ...record };
-  for (const [name, others] of Object.entries(otherNames)) fields[name] ??= others.map((other) => fields[other]).find((value) => value !== undefined);
-  return fields;
-}
-
-const deniedFlaw = /\b(?:no|non|not|nothing|without|zero)[ -](?:(?:any|further|major) )?(?:block|chang|critical|issue|warn)\w*/gi;
-
-/** "Approved with warnings" is no full yes. */
-function verdictIn(answer: string): CouncilRun["verdict"] | undefined {
-  const words = answer.replace(deniedFlaw, " ");
-  if (/\b(?:critical|reject|block)/i.test(words)) return "CRITICAL";
-  if (/\b(?:warn|adjust|change|needs|not\b|conditional)/i.test(words)) return "WARNINGS";
-  return /\b(?:approved?|pass)/i.test(words) ? "APPROVED" : undefined;
-}
+});
 
 /** Some write "7.5/10", or a share of one. */
 function scoreIn(value: unknown): number | undefined {
@@ -56,8 +40,8 @@ function scoreIn(value: unknown): number | undefined {
 }
 
 const answerSchema = z.preprocess(withUsualNames, z.object({
-  verdict: z.string().transform(verdictIn).optional().catch(undefined),
-  readiness_score: z.unknown().transform(scoreIn),
+  verdict: z.string().transform((words) => verdicts[verdictIn(words) ?? "error"]).optional().catch(undefined),
+  readiness_score: z.unknown().optional().transform(scoreIn),
   summary: text,
   logic_blueprint_markdown: text,
   mermaid_diagram: text,

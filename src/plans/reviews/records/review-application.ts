@@ -9,6 +9,8 @@ interface AppliedReviews {
   sessionId?: string;
   /** The one on screen when it is missing; "" for all. */
   companyEntityId?: string;
+  /** The plan that was carried out. What was said of another one is still to be done. */
+  planId?: string;
   /** Also those that had nothing to say against the plan or the code. */
   includeApprovedAudits?: boolean;
 }
@@ -41,11 +43,11 @@ export function markInPlanReviewsAppliedLive(applied: AppliedReviews = {}): numb
   return meant.length;
 }
 
-function isMeant(review: ArchitectReviewRecord, { sessionId, companyEntityId, includeApprovedAudits }: AppliedReviews): boolean {
+function isMeant(review: ArchitectReviewRecord, { sessionId, companyEntityId, planId, includeApprovedAudits }: AppliedReviews): boolean {
   const { status, verdict, gate } = review;
   const company = companyEntityId === "" ? "" : companyEntityId ? companyKeyOf(companyEntityId) : companyOnScreen.getState();
   const isElsewhere = (wanted: string | undefined, own: string | undefined) => Boolean(wanted && own && wanted !== own);
-  if (status !== "completed" || isElsewhere(sessionId, review.sessionId) || isElsewhere(company, review.companyEntityId)) return false;
+  if (status !== "completed" || isElsewhere(sessionId, review.sessionId) || isElsewhere(company, review.companyEntityId) || isElsewhere(planId, review.planId)) return false;
   const state = getReviewApplicationState(review);
   const isApprovedAudit = verdict === "approved" && (gate === "code_diff_audit" || gate === "plan_audit");
   return state === "in_plan" || Boolean(includeApprovedAudits && state === "unapplied" && isApprovedAudit);

@@ -1,6 +1,7 @@
 import { createId } from "#common/ids.ts";
 import { stripThinkBlocks } from "#common/text/tagged-blocks.ts";
 import { whenChatsAreThere } from "#conversation/session/chat-store.ts";
+import { worksUnseen } from "#conversation/session/session-prompts.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { companyKeyOf, companyOnScreen } from "../../store/plan-company.ts";
@@ -75,8 +76,8 @@ export function startArchitectReview(start: ReviewStart): string {
   }));
   const policy = displayPolicyOf({ gate, phase: "start", verdict: "streaming", isBrowserInteractiveOrManualCoop });
   if (policy.attachInlineChatCard) attachReviewToChat(review);
-  // The owner may be reading another one by now, and a task for another company goes on unseen.
-  const isNews = !known && (!review.companyEntityId || review.companyEntityId === companyOnScreen.getState());
+  // The owner may be reading another one by now, and a task for another company, or in a chat that he has left, goes on unseen.
+  const isNews = !known && (!review.companyEntityId || review.companyEntityId === companyOnScreen.getState()) && !worksUnseen(review.sessionId);
   if (isNews) selectReview(reviewId);
   if (isNews && policy.autoOpenRightDock) showInDock(reviewId);
   return reviewId;

@@ -38,6 +38,11 @@ export async function readReviewTexts(reviewId: string): Promise<ReviewTexts | u
   return (read.ok && read.value) || newest.get(reviewId);
 }
 
+/** The critique, if it came since the last start. */
+export function newestReviewText(reviewId: string): string {
+  return newest.get(reviewId)?.text ?? "";
+}
+
 export function forgetReviewTexts(reviewIds: readonly string[]): void {
   for (const reviewId of reviewIds) {
     newest.delete(reviewId);

@@ -11,6 +11,8 @@ it.each<[answer: string, verdict: string, gate?: ReviewGate]>([
   ["VERDICT: APPROVED with changes\n- Mind the VAT", "warnings"],
   ["VERDICT: APPROVED with no concerns", "approved"],
   ["VERDICT: APPROVED with high confidence", "approved"],
+  ["VERDICT: NOT APPROVED", "warnings"],
+  ["VERDICT: APPROVED. The critical path is covered.", "approved"],
   ["VERDICT: NEEDS_FIX\nThe security of the login.", "critical"],
   ["VERDICT: NEEDS_FIX\nThe label is wrong.", "warnings"],
   ["1\n2\n3\n4\nVERDICT: APPROVED", "warnings"],

@@ -11,14 +11,12 @@ interface ParsedReview {
 
 /** Models like to write it bold, as a heading or as code. */
 export const verdictStart = /^[#>*`\s]*VERDICT[*`\s]*:[*`\s]*/i;
-const verdictWords: readonly (readonly [words: RegExp, verdict: ReviewVerdict | null])[] = [
-  [/^APPROVED[^\w\n]*(?:with(?! (?:no|zero|out|(?:full |high )?confidence)(?!\w))|but|if|once|after|provided|subject to)(?!\w)/i, "warnings"],
-  [/^(?:APPROVED|PASS|CLEAN)(?!\w)/i, "approved"],
-  [/^(?:CRITICAL|BLOCKER|REJECTED)(?!\w)/i, "critical"],
-  [/^(?:WARNINGS?|ADJUSTMENTS?(?:_NEEDED)?)(?!\w)/i, "warnings"],
-  // How bad it is stands in the text.
-  [/^NEEDS[_ ]FIX(?!\w)/i, null],
-];
+const deniedFlaw = /\b(?:no|non|not|nothing|without|zero)[ -](?:(?:any|further|major) )?(?:block|chang|critical|issue|warn)\w*/gi;
+const firstVerdict =
+  /(?<![a-z])(?:(approved?(?![a-z])|pass(?:e[ds])?(?![a-z])|clean(?![a-z]))|(critical|reject|block)|(needs[_ ]fix)|not(?![a-z])|warn|adjust|chang|needs|conditional)/i;
+/** "Approved with warnings" is no full yes. */
+const limitedYes =
+  /(?:approved?|pass(?:e[ds])?)[\W_]*(?:with(?! (?:no|zero|out|(?:full |high )?confidence)(?![a-z]))|but|if|once|after|provided|subject to|pending|minor|needs?|requires?|changes?|warnings?)(?![a-z])/i;
 const graveMatter =
   /\b(?:critical|security|vulnerability|sql injection|tenant (?:isolation|leak)|data loss|race condition|auth(?:entication|orization)? bypass)/i;
 /** "No critical issues" is good news. */
@@ -39,12 +37,21 @@ export function parseReviewVerdict(answer: string, gate: ReviewGate = "plan_audi
   return { verdict: verdictOf(cleanedMarkdown, gate), topBullets: bulletsOf(cleanedMarkdown), cleanedMarkdown };
 }
 
+/** The verdict that a few words give, whichever of its names they use. */
+export function verdictIn(words: string, review = words): "approved" | "warnings" | "critical" | undefined {
+  const [verdict, yes, no, needsFix] = firstVerdict.exec(words.replace(deniedFlaw, " ")) ?? [];
+  if (!verdict) return undefined;
+  if (yes) return limitedYes.test(words) ? "warnings" : "approved";
+  // How bad it is, the text of the review tells.
+  return no || (needsFix && graveMatter.test(review.slice(0, 1800))) ? "critical" : "warnings";
+}
+
 function verdictOf(text: string, gate: ReviewGate): ReviewVerdict {
   const beginning = text.split("\n").map((line) => line.trim()).filter(Boolean).slice(0, 4);
   for (const line of beginning) {
     const [start] = verdictStart.exec(line) ?? [];
-    const word = start && verdictWords.find(([words]) => words.test(line.slice(start.length)));
-    if (word) return word[1] ?? (graveMatter.test(text.slice(0, 1800)) ? "critical" : "warnings");
+    const verdict = start && verdictIn(line.slice(start.length), text);
+    if (verdict) return verdict;
   }
   if (gate === "stuck_dom_rescue") return text.includes("<vyra_action>") ? "approved" : "warnings";
   if (graveFinding.test(text.slice(0, 2200))) return "critical";

@@ -5,6 +5,7 @@ import { chatStore } from "#conversation/session/chat-store.ts";
 import type { ChatMessage, ChatSession } from "#conversation/session/chat-types.ts";
 import { onWindowEvent } from "#platform/windows/window-events.ts";
 import { companyOnScreen } from "../../store/plan-company.ts";
+import { buildOpenFindingsBlock } from "./open-findings.ts";
 import { markInPlanReviewsAppliedLive, setReviewApplicationState } from "./review-application.ts";
 import { resolveReviewDisplayPolicy, type ReviewMoment } from "./review-display.ts";
 import { deleteReview, focusArchitectReview, getArchitectReviewFullText, removeArchitectReviews } from "./review-reading.ts";
@@ -37,6 +38,17 @@ afterEach(() => {
   stops.forEach((stop) => stop());
   removeArchitectReviews(reviewsState.getState().reviews.map(({ reviewId }) => reviewId));
   vi.clearAllMocks();
+});
+
+it("tells the agent what a reviewer has found, until that is in the plan", () => {
+  const reviewId = begin();
+  appendArchitectReviewDelta(reviewId, "VERDICT: WARNINGS\n- Lock the row", { coalesceMs: 0 });
+  expect(buildOpenFindingsBlock("chat", "Work that in")).toBe("");
+  completeArchitectReview(reviewId, { ok: true });
+  expect(buildOpenFindingsBlock("chat", "Work that in")).toContain("- Lock the row");
+  expect(buildOpenFindingsBlock("other chat", "Work the review in")).toBe("");
+  setReviewApplicationState(reviewId, "in_plan");
+  expect(buildOpenFindingsBlock("chat", "Work that in")).toBe("");
 });
 
 it("a review streams in, ends, and is there with all its words after a restart", async () => {
@@ -118,12 +130,14 @@ it("what was taken over into a plan is live with the code, as are audits that fo
   const clean = finished({ gate: "code_diff_audit" }, "VERDICT: APPROVED");
   finished({ gate: "direct_followup" }, "VERDICT: APPROVED");
   setReviewApplicationState(inPlan, "in_plan", { appliedPlanVersion: 3 });
+  const ofOtherPlan = finished({ planId: "kitchen" }, "VERDICT: WARNINGS");
+  setReviewApplicationState(ofOtherPlan, "in_plan");
   expect(markInPlanReviewsAppliedLive({ sessionId: "another" })).toBe(0);
-  expect(markInPlanReviewsAppliedLive({ includeApprovedAudits: true })).toBe(2);
+  expect(markInPlanReviewsAppliedLive({ planId: "garden", includeApprovedAudits: true })).toBe(2);
   const states = Object.fromEntries(cards()?.map(({ reviewId, applicationState }) => [reviewId, applicationState]) ?? []);
-  expect(states).toEqual({ [inPlan]: "applied_live", [clean]: "applied_live", [elsewhere]: undefined });
+  expect(states).toEqual({ [inPlan]: "applied_live", [clean]: "applied_live", [elsewhere]: undefined, [ofOtherPlan]: "in_plan" });
   expect(reviewsState.getState().reviews.find(({ reviewId }) => reviewId === inPlan)?.appliedPlanVersion).toBe(3);
-  expect(markInPlanReviewsAppliedLive({ companyEntityId: "", includeApprovedAudits: true })).toBe(1);
+  expect(markInPlanReviewsAppliedLive({ companyEntityId: "", includeApprovedAudits: true })).toBe(2);
 });
 
 it("shows the company on screen its own reviews, and another's only where the owner opens it", () => {

@@ -5,7 +5,7 @@ import { companyKeyOf } from "../plan-company.ts";
 import { showSavedPlan } from "../plan-display.ts";
 import { hasOutsideWords } from "../plan-origins.ts";
 import { headOf, withNewRevision } from "../plan-revision.ts";
-import { getPlansWorkspaceSnapshot, loadPlansForCompany, plansOf } from "../plan-store.ts";
+import { findPlanMeant, loadPlansForCompany, plansOf } from "../plan-store.ts";
 import type { PlanChangeResult, PlanMergeRequest } from "../plan-types.ts";
 import { idOfPlan } from "./choose-plan.ts";
 
@@ -17,8 +17,9 @@ export async function mergePlanArtifacts(request: PlanMergeRequest): Promise<Pla
   const companyEntityId = companyKeyOf(request.companyEntityId);
   await loadPlansForCompany(companyEntityId);
   const sourceId = idOfPlan(request.sourcePlanId, companyEntityId);
-  const targetId = idOfPlan(request.targetPlanId, companyEntityId) || getPlansWorkspaceSnapshot(companyEntityId).activePlanId
-    || plansOf(companyEntityId).find(({ planId }) => planId !== sourceId)?.planId;
+  const others = plansOf(companyEntityId).filter(({ planId }) => planId !== sourceId);
+  const [meant] = others.length === 1 ? others : [findPlanMeant(companyEntityId, sessionId)];
+  const targetId = idOfPlan(request.targetPlanId, companyEntityId) || meant?.planId;
   if (!targetId || !sourceId || targetId === sourceId) return { ok: false, reason: "Select two distinct plans to merge." };
 
   const source = await fetchPlanArtifact(sourceId, companyEntityId);

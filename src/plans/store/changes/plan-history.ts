@@ -1,11 +1,11 @@
 import type { PlanArtifact, PlanChecklistItem, PlanRevision } from "#common/plans/plan-record.ts";
 import { parseBlueprintMarkdown } from "../../blueprint/parse-blueprint.ts";
+import { pairSteps } from "../../blueprint/same-steps.ts";
 import { changePlan } from "../change-plan.ts";
-import { pairSteps } from "../pair-steps.ts";
 import { companyKeyOf } from "../plan-company.ts";
 import { showSavedPlan } from "../plan-display.ts";
 import { headFacts, headOf, withHeadChanged, withSteps } from "../plan-revision.ts";
-import { getPlansWorkspaceSnapshot, loadPlansForCompany, plansOf } from "../plan-store.ts";
+import { findPlanMeant, loadPlansForCompany } from "../plan-store.ts";
 import type { PlanChangeResult, PlanRedoRequest, PlanUndoRequest } from "../plan-types.ts";
 import { idOfPlan } from "./choose-plan.ts";
 
@@ -48,7 +48,7 @@ async function moveInHistory(
 ): Promise<PlanChangeResult> {
   const company = companyKeyOf(companyEntityId);
   await loadPlansForCompany(company);
-  const wantedId = idOfPlan(planId, company) || getPlansWorkspaceSnapshot(company).activePlanId || plansOf(company)[0]?.planId;
+  const wantedId = idOfPlan(planId, company) || findPlanMeant(company, sessionId)?.planId;
   if (!wantedId) return { ok: false, reason: `No active plan found in workspace to ${verb}.` };
   const key = { companyEntityId: company, planId: wantedId };
   const moved = await changePlan(key, (plan) => {

@@ -9,10 +9,9 @@ import { derivePinnedInvariants } from "../../blueprint/merging/pinned-invariant
 import { firstMermaidDiagram, reconcileMermaidBlocks } from "../../blueprint/mermaid-hygiene.ts";
 import { normalizePlanMarkdown } from "../../blueprint/normalize-plan-markdown.ts";
 import { parseBlueprintMarkdown, rewritePlanCheckboxes } from "../../blueprint/parse-blueprint.ts";
-import { stepKey, stepsNamed } from "../../blueprint/same-steps.ts";
+import { pairSteps, stepKey, stepsNamed } from "../../blueprint/same-steps.ts";
 import { changePlan } from "../change-plan.ts";
 import { keepPlanAtWork } from "../missions/plan-at-work.ts";
-import { pairSteps } from "../pair-steps.ts";
 import { resolvePlanDisplayPolicy, showSavedPlan } from "../plan-display.ts";
 import { isDeletedSince, ownersVersionSince } from "../plan-prompt.ts";
 import { headOf, withNewRevision } from "../plan-revision.ts";

@@ -1,6 +1,6 @@
 import { createId } from "#common/ids.ts";
 import type { SyncedProjectInfo } from "#common/operations/bridge-operations.ts";
-import { escapePattern } from "#common/text/escape-pattern.ts";
+import { hasName } from "#common/text/has-name.ts";
 import { parsePlanCheckboxes } from "../plan-checklist.ts";
 import { resolveProjectServerTargets } from "../release/server-targets.ts";
 import { appPathsIn, localAddressesIn, pathStart } from "./app-paths.ts";
@@ -139,25 +139,23 @@ export function buildE2eQaPlan(request: E2eQaPlanRequest): E2eQaPlan {
 function milestoneIn(plans: readonly PlanText[], title = ""): string {
   const wanted = title.trim();
   if (!wanted) return "";
-  // "Milestone 10" is another one than "Milestone 1".
-  const name = new RegExp(`(?<![\\p{L}\\p{N}])${escapePattern(wanted)}(?![\\p{L}\\p{N}])`, "iu");
   const lines = plans.flatMap(({ text }) => {
     const items = parsePlanCheckboxes(text, "workspace_plan");
     const chosen = new Set<number>();
     for (const { lineIndex, parentLineIndex, fullRequirementLine } of items) {
       const isBelow = parentLineIndex !== null && chosen.has(parentLineIndex);
-      if (isBelow || name.test(fullRequirementLine)) chosen.add(lineIndex);
+      if (isBelow || hasName(fullRequirementLine, wanted)) chosen.add(lineIndex);
     }
-    return [...items.filter(({ lineIndex }) => chosen.has(lineIndex)).map(({ rawLine }) => rawLine), ...linesBelowHeading(text, name)];
+    return [...items.filter(({ lineIndex }) => chosen.has(lineIndex)).map(({ rawLine }) => rawLine), ...linesBelowHeading(text, wanted)];
   });
   return [title, ...lines].join("\n");
 }
 
-function linesBelowHeading(text: string, name: RegExp): string[] {
+function linesBelowHeading(text: string, name: string): string[] {
   let level = 0;
   return text.split(/\r?\n/).filter((line) => {
     const [, marks = "", heading = ""] = /^(#{1,6})\s+(.*)/.exec(line) ?? [];
-    if (marks && (level === 0 || marks.length <= level)) level = name.test(heading) ? marks.length : 0;
+    if (marks && (level === 0 || marks.length <= level)) level = hasName(heading, name) ? marks.length : 0;
     return level > 0;
   });
 }

@@ -21,8 +21,8 @@ const releasePhrases: readonly (readonly [ReleaseMode | "push_live_now", RegExp]
 ];
 
 const statusRequest = phrasePattern(
-  "(?:director|status|qa) report", "read(?: (?:me|off))?(?: the)? report", "give me an? (?:status )?update",
-  "what errors? (?:did you find|were found|have you found)", "is there still a bug", "any open bugs?",
+  "(?:what's |(?:give|read|show) me )?(?:the )?(?:director|status|qa) report", "read(?: (?:me|off))?(?: the)? report", "give me an? (?:status )?update",
+  "what errors? (?:did you find|were found|have you found)", "is there still a bug", "(?:are there )?any open bugs?",
   "check(?:-| )?in on (?:the )?(?:build|project|plan)", "how(?: is|'s) the (?:build|project|plan) going",
 );
 
@@ -69,9 +69,8 @@ export function releaseOrderIn(ownersText: string): ReturnType<typeof releaseWis
   return otherOrder.test(oneLine(text)) || wordsIn(rest).every((word) => orderWords.has(word)) ? releaseWishIn(text) : null;
 }
 
-/** "Send Ana the status report" wants more than to hear it. */
-const otherDeed = /^\W*(?:(?:please|now|can you|could you)\W+)*(?:add|compare|create|draft|e-?mail|fix|forward|mail|make|post|print|put|rename|save|send|share|translate|write)\b/i;
-
+/** "Read the report that Ana has sent" and "Give me an update on the invoice" are about something else. */
 export function isDirectorStatusReportRequest(ownersText: string): boolean {
-  return statusRequest.test(ownersText) && !otherDeed.test(ownersText);
+  const text = inPlainWords(ownersText);
+  return statusRequest.test(text) && wordsIn(text.replace(statusRequest, " ")).every((word) => orderWords.has(word));
 }

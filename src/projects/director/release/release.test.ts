@@ -52,6 +52,8 @@ it.each([
   ["please check the live site", true],
   ["do not open the live site yet", false],
   ["Don't worry. Test the live website", true],
+  ["Run QA on the live site", true],
+  ["Fix the bug on the live site", false],
   ["open the shop", false],
 ])("hears in %j whether the live site is meant: %s", (text, isMeant) => expect(wantsLiveServerCheck(text)).toBe(isMeant));
 
@@ -78,6 +80,6 @@ it.each([
   ["Write a script that can deploy to production", null],
 ])("takes %j for the wish %s", (text, wish) => expect(releaseWishIn(text)).toBe(wish));
 
-it.each(["Read me the report", "give me an update", "any open bugs?", "check in on the build", "How is the plan going?", "Hows the build going", "How's the project going?"])("hears a question for the report in %j", (text) => {
+it.each(["Read me the report", "Show me the QA report", "give me an update", "any open bugs?", "check in on the build", "How is the plan going?", "Hows the build going", "How's the project going?"])("hears a question for the report in %j", (text) => {
   expect(isDirectorStatusReportRequest(text)).toBe(true);
 });

@@ -28,7 +28,8 @@ interface StageUrlRewrite {
 const siteWithoutScheme = /^(?:[\w-]+\.)+[a-z]{2,}(?::\d+)?(?:[/?#]|$)/i;
 const liveSite = "(?:live server|live site|live website)";
 const liveCheck = wishPattern(
-  `(?:check|test|open) (?:the )?${liveSite}`, "on (?:the )?production (?:server|site)", "verify production", "live_deploy_ready",
+  `(?:check|go to|look at|open|test|visit) (?:the )?${liveSite}`, `(?:audit|check|look|qa|see|tests?|verify)\\b[^.!?\\n]{0,60} on (?:the )?${liveSite}`,
+  "on (?:the )?production (?:server|site)", "verify production", "live_deploy_ready",
 );
 const noLiveCheck = /(?<!\w)(?:not|never|don['’]?t|stop)(?!\w)[^.!?\n]{0,40}(?<!\w)(?:live\s+(?:server|site|website)|production\s+server)(?!\w)/i;
 

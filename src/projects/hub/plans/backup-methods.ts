@@ -7,8 +7,8 @@ import { chatsOfProject } from "../../chats/project-of-chat.ts";
 import { storedProjectOf } from "../project-records.ts";
 import type { ProjectStore } from "../project-store.ts";
 
-/** What goes into the backup of a project that has no chats of its own. */
-const othersChats = 5;
+/** Of those that belong to no project, for the backup of one that has no chats of its own. Other companies' chats go into none. */
+const mostFreeChats = 5;
 
 export function makeBackupMethods(store: ProjectStore) {
   return {
@@ -17,9 +17,10 @@ export function makeBackupMethods(store: ProjectStore) {
       if (!project) return { ok: false, message: "Project not found" };
       const exportBackup = getShellBridge()?.projectsExportBackup;
       if (!exportBackup) return { ok: false, message: "Backup export requires desktop mode" };
-      const own = chatsOfProject(projectId, store.getState().projects, sessions);
+      const { projects } = store.getState();
+      const own = chatsOfProject(projectId, projects, sessions);
       const { webhookToken: _secret, ...companyStack } = project.companyStack ?? {};
-      const exported = await openWhole(own.length > 0 ? own : sessions.slice(0, othersChats))
+      const exported = await openWhole(own.length > 0 ? own : chatsOfProject(undefined, projects, sessions).slice(0, mostFreeChats))
         .then((chats) => exportBackup({ project: storedProjectOf({ ...project, companyStack }), sessions: chats }))
         .catch(asFailure);
       return { ok: exported.ok, message: exported.ok ? exported.message || "Export complete" : exported.error };

@@ -212,6 +212,9 @@ it("backs a project's chats up from their first message", async () => {
   chatStore.updateSessions(() => [chat]);
   expect(await hub.exportProjectBackup("tea", [chat])).toEqual({ ok: true, message: "Saved." });
   expect(projectsExportBackup).toHaveBeenCalledWith(expect.objectContaining({ sessions: [expect.objectContaining({ messages: [message("m1"), message("m2")] })] }));
+  const oak = await hub.upsertProjectFromIdentityLock({ projectName: "Oak" });
+  await hub.exportProjectBackup(oak?.id ?? "", [chat]);
+  expect(projectsExportBackup).toHaveBeenLastCalledWith(expect.objectContaining({ sessions: [] }));
 });
 
 it("asks Gemini about a reference without its key in the address, and does without a good answer", async () => {

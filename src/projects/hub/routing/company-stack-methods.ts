@@ -11,8 +11,9 @@ interface StackRequest {
 
 /** Which outside services each company works with. */
 export function makeCompanyStackMethods(store: ProjectStore) {
-  const findNamed = (name: string) =>
-    store.getState().projects.find((project) => isSameName(project.name, name) || isSameName(project.companyName, name)) ?? null;
+  const isNamed = (name: string) => (project: ProjectRecord) => isSameName(project.name, name) || isSameName(project.companyName, name);
+  /** A company may have several projects, and two companies one of the same name: the one at work comes first. */
+  const findNamed = (name: string) => [store.activeProject() ?? [], store.getState().projects].flat().find(isNamed(name)) ?? null;
 
   /** Of the project with this id or name, else of the active one. */
   async function updateCompanyStackConfig(projectKey: string, patch: CompanyStackConfig): Promise<ProjectRecord | null> {

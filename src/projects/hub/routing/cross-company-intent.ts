@@ -1,3 +1,4 @@
+import { isQuestion } from "#common/guards/owner/owners-speech.ts";
 import { inPlainWords, withoutCall } from "#common/guards/owner/plain-words.ts";
 import { siteNamed } from "#common/net/address.ts";
 import { escapePattern } from "#common/text/escape-pattern.ts";
@@ -31,9 +32,10 @@ interface PromptFacts {
 }
 
 /** What a project may be called that anybody says of his own. */
-const commonWords = new Set([
-  "api", "app", "blog", "demo", "docs", "note", "notes", "project", "shop", "site", "test", "web", "website",
-]);
+const commonWords = new Set(
+  `accounting api app blog booking bookings budget calendar clients crm customers dashboard demo docs emails events expenses finance finances hours inventory invoice invoices leads mails marketing menu
+  newsletter note notes orders payments payroll photos portfolio prices project quotes recipes reports sales schedule shop site social staff store support tasks taxes team test tracker web website`.split(/\s+/),
+);
 /** "Vyra Bot: …" speaks to the studio itself. */
 const assistantName = "(?:vyra[ _-]*bot|daravor)\\b";
 /** Takes a project as a model, or asks what was done there. */
@@ -81,6 +83,8 @@ const needsTools = new RegExp(
     + ")\\b",
   "i",
 );
+/** "Did they pay?" isn't answered by what was said in that chat. */
+const records = /\b(?:balance|book(?:ed|ings?)|e-?mails?|invoices?|mails?|order(?:s|ed)?|owes?|paid|pay|payments?|revenue|sales|sold|visits?)\b/i;
 
 /**
  * Whether the owner gives this prompt to another of his projects. Naming one is not enough, he often
@@ -101,7 +105,8 @@ export function classifyCrossCompanyIntent(facts: PromptFacts): CrossProjectRout
   if (!best || best.score === second?.score || meansActive || staysHere.test(prompt)) return stay;
   const { routingWords, cleanPrompt, project: targetProject } = best;
   if (projects.some((project) => project !== targetProject && isNamedBeside(project, cleanPrompt))) return stay;
-  const isTask = !noteWords.test(routingWords) && (queueWords.test(routingWords) || needsTools.test(inPlainWords(cleanPrompt)));
+  const asksForRecords = isQuestion(cleanPrompt) && records.test(cleanPrompt);
+  const isTask = !noteWords.test(routingWords) && (queueWords.test(routingWords) || needsTools.test(inPlainWords(cleanPrompt)) || asksForRecords);
   return { mode: isTask ? "route_queue_heavy" : "route_instant", targetProject, cleanPrompt };
 }
 

@@ -89,6 +89,7 @@ describe("a prompt written while working on Blue Note", () => {
     ["Tea Shop: buy new cups", "route_queue_heavy", "buy new cups"],
     ["Hey, for the tea shop project, log in to the bank and pay the invoice", "route_queue_heavy", "log in to the bank and pay the invoice"],
     ["In teashop.test: what did we decide about the colours?", "route_instant", "what did we decide about the colours?"],
+    ["Tea Shop: did they pay the invoice", "route_queue_heavy", "did they pay the invoice"],
     ["Add a note to Tea Shop: check the oven", "route_instant", "check the oven"],
     ["Queue for tea-shop: the weekly report", "route_queue_heavy", "the weekly report"],
     ["Add a dark mode to the Tea Shop backlog.", "route_instant", "Add a dark mode"],
@@ -133,6 +134,11 @@ describe("a prompt written while working on Blue Note", () => {
     "",
   ])("%j stays", (prompt) => {
     expect(classify(prompt)).toEqual({ mode: "none", cleanPrompt: prompt });
+  });
+
+  it("takes no everyday word for a project of that name", () => {
+    const letters = project("letters", "Newsletter", "", "/srv/newsletter");
+    expect(classify("For the newsletter, write something about spring", { projects: [letters] }).mode).toBe("none");
   });
 
   it("knows a company by its name as it is dictated or typed on a phone", () => {

@@ -1,9 +1,9 @@
-import { isOnlyStop, mayStopSomethingElse } from "#common/prompts/prompt-cues.ts";
+import { isStopWord } from "#common/prompts/prompt-cues.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 
 const freshStart = phrasePattern("run fully autonomously", "start a fresh", "fresh clean run", "ignore any previous");
 const relayedMessage = /_[sb][ua]$/i;
-const interruption = /^\s*(?:you look stuck(?:\s*\d+)?|stop|abort|pause|cancel)[!?.…]*\s*$/i;
+const complaint = /^\s*you look stuck(?:\s*\d+)?[!?.…]*\s*$/i;
 
 const outsideHelper = "(?:zerudoravoz|(?:(?:the|a|an|outside|external) )*web(?:-|\\s*)ai)";
 const helpRequest = phrasePattern(
@@ -32,7 +32,7 @@ export function filterHistoryForContinuation<Message extends { id: string; role:
   return messages.filter(({ id, role, content }) => {
     if (relayedMessage.test(id)) return false;
     if (role === "user") {
-      dropsNextReply = interruption.test(content) || (isOnlyStop(content) && !mayStopSomethingElse(content)) || (!asksForHelp && helpRequest.test(content));
+      dropsNextReply = complaint.test(content) || isStopWord(content) || (!asksForHelp && helpRequest.test(content));
       return !dropsNextReply;
     }
     if (role !== "assistant") return true;

@@ -6,6 +6,8 @@ it.each([
   ["/plan", "plan", "Create a clear step-by-step plan without making changes."],
   [" /PLAN a new shop ", "plan", "a new shop"],
   ["/planning ahead", undefined, "/planning ahead"],
+  ["ok switch to plan mode please", "plan", "Create a clear step-by-step plan without making changes."],
+  ["What is plan mode?", undefined, "What is plan mode?"],
   ["/act", "act", "Proceed and execute the approved plan."],
   ["⚡ Proceed & Execute", "act", "Proceed and execute the approved plan."],
   ["⚡️proceed execute step 2", "act", "step 2"],

@@ -1,4 +1,4 @@
-import { inPlainWords } from "#common/guards/owner/plain-words.ts";
+import { bareOrder, inPlainWords } from "#common/guards/owner/plain-words.ts";
 import { forbidsAnyChange } from "#common/prompts/forbids-any-change.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 
@@ -11,18 +11,21 @@ export interface ModeCommand {
 
 const planCommand = /^\/plan\b\s*/i;
 const actCommand = /^(?:\/act\b|⚡\uFE0F?\s*proceed\s*(?:&\s*)?execute\b)\s*/i;
+/** Who dictates says no "/plan". */
+const modeByName = /^(?:(?:change|go|switch)(?: back)? to |stay in |use )?(?:the )?(act|plan)(?:ning)? mode$/i;
 /** "Write the script, but do not execute it" wants a change. */
 const planOnlyWish = phrasePattern(
   "just planning(?! (?:an?|the|my|our|to)(?!\\w))", "(?:just|only) (?:plan(?: (?:it|that|this))?|make (?:me )?a plan)(?= ?(?:$|[.!?;,:)]))", "do not execute(?! (?:it|the|this|that|them|my|our)(?!\\w))", "read(?:-| )only plan",
 );
 /** Not "the free plan only allows two users", nor "read only the first page". */
 const planOnly =
-  /(?:^|[.!?;:,(\n])\s{0,9}(?:(?:but|and|please|just|now|for now),?\s{1,9}){0,2}(?:plan\s{1,9}only(?=\s{0,9}(?:$|[.!?;:,)\n]|(?:please|yet|for now)(?!\w)))|(?:read[-\s]?only|(?:make\s{1,9})?no\s{1,9}(?:changes|edits))(?:\s{1,9}(?:please|yet|for now))?\s{0,9}(?:$|[.!?;:,)\n]))/i;
+  /(?:^|[.!?;:,(\n])\s{0,9}(?:(?:but|and|please|just|now|for now),?\s{1,9}){0,2}(?:plan\s{1,9}|read[-\s]?)only(?=\s{0,9}(?:$|[.!?;:,)\n]|(?:please|yet|for now)(?!\w)))/i;
 const browsing = phrasePattern("watch (?:all )?(?:the )?videos?", "scroll", "click", "open messenger");
 
 /** Whether a prompt asks to plan only, or to act on what was planned. */
 export function parseModeCommand(prompt: string): ModeCommand {
-  const text = prompt.trim();
+  const [, named = ""] = modeByName.exec(bareOrder(prompt)) ?? [];
+  const text = named ? `/${named}` : prompt.trim();
   if (planCommand.test(text)) {
     const rest = text.replace(planCommand, "");
     return { explicitMode: "plan", strippedCommandPrompt: rest || "Create a clear step-by-step plan without making changes." };

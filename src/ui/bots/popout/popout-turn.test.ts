@@ -9,6 +9,7 @@ const sendChatMessage = vi.hoisted(() => vi.fn());
 vi.mock("#turn/send-chat-message.ts", () => ({ sendChatMessage }));
 
 it.each([
+  ["Can you open otto.de please?", "https://otto.de"],
   ["open tea-shop.dev", "https://tea-shop.dev"],
   ["Go to http://tea.com/orders?new=1", "http://tea.com/orders?new=1"],
   ["navigate to tea.com:8080", "https://tea.com:8080"],

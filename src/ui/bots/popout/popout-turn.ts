@@ -1,5 +1,7 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { postSwarmMessage } from "#agent/browser/swarm-bus.ts";
+import { bareOrder } from "#common/guards/owner/plain-words.ts";
+import { bareDomainsIn, webAddressesIn } from "#common/text/web-addresses.ts";
 import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
 import { chatStore, getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
 import { newMessageId } from "#conversation/session/message-id.ts";
@@ -10,12 +12,14 @@ import type { SendChatOptions } from "#turn/send-chat-options.ts";
 import { getRunningTurn } from "#turn/turn-slot.ts";
 import { withoutTypedSecrets } from "../../chat/secure/typed-secret.ts";
 
-const wishToOpen = /^(?:open|go to|navigate to)\s+(https?:\/\/)?([a-z\d][a-z\d.-]*\.(?:com|org|net|io|ai|dev)(?:[/:?#]\S*)?)$/i;
+const wishToOpen = /^(?:open|go to|navigate to) (\S+)$/i;
 
 /** The whole address, where a prompt asks for nothing but to open it. */
 export function addressToOpen(prompt: string): string | null {
-  const [, scheme = "https://", rest] = wishToOpen.exec(prompt.trim()) ?? [];
-  return rest ? scheme + rest : null;
+  const [, place = ""] = wishToOpen.exec(bareOrder(prompt)) ?? [];
+  if (webAddressesIn(place).includes(place)) return place;
+  const [site] = bareDomainsIn(place);
+  return site && place.startsWith(site) ? `https://${place}` : null;
 }
 
 /** What the owner writes in a bot's own window. The other bots hear of it. */

@@ -1,5 +1,5 @@
-import { projectInFolder } from "#agent/ide-bridge/bridge-state.ts";
 import { shownProject } from "#projects/chats/project-on-screen.ts";
+import { projectInFolder } from "#projects/hub/project-in-folder.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 
 /** What the project of a folder is called, where it isn't the one on screen; else "". One program may work for several companies. */

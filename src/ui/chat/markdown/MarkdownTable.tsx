@@ -1,4 +1,5 @@
 import { memo, useState, type CSSProperties, type ReactNode } from "react";
+import { counted } from "#common/text/counted.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { useCopyFeedback } from "../../kit/controls/use-copy-feedback.ts";
 import { tableToHtml } from "./markdown-to-html.ts";
@@ -30,7 +31,7 @@ export function MarkdownTable({ renderInline, ...table }: MarkdownTableProps) {
     <figure className="min-w-0 text-control overflow-hidden rounded-control border border-line">
       <figcaption className="flex select-none items-center border-b border-line bg-raised py-0.5 pr-0.5 pl-3 text-label text-soft">
         <span className="min-w-0 flex-1 truncate tabular-nums">
-          {count(rows.length, "row")} · {count(headers.length, "column")}
+          {counted(rows.length, "row")} · {counted(headers.length, "column")}
         </span>
         {/* A spreadsheet would put each line of it into one cell. */}
         <CopyTableButton format="CSV" getText={() => tableToCsv(table, isMarkdown)} getHtml={() => tableToHtml(table, isMarkdown)} />
@@ -62,7 +63,7 @@ export function MarkdownTable({ renderInline, ...table }: MarkdownTableProps) {
       {hiddenCount > 0 && (
         <div className="border-t border-line p-1 text-center">
           <Button size="small" kind="quiet" onClick={() => setMostRows(mostRows + rowsAtATime)}>
-            Show {count(Math.min(hiddenCount, rowsAtATime), "more row")}
+            Show {counted(Math.min(hiddenCount, rowsAtATime), "more row")}
           </Button>
         </div>
       )}
@@ -114,8 +115,4 @@ function CopyTableButton({ format, getText, getHtml }: { format: "CSV" | "MD"; g
       {hasCopied ? "Copied" : "Copy"} {format}
     </Button>
   );
-}
-
-function count(number: number, noun: string): string {
-  return `${number} ${noun}${number === 1 ? "" : "s"}`;
 }

@@ -1,9 +1,8 @@
 import { notFormula } from "#common/text/csv-cell.ts";
+import { escapeHtml } from "#common/text/escape-html.ts";
 import { readInlineTokens, type InlineToken } from "./inline-tokens.ts";
 import { parseMarkdownBlocks, type MarkdownBlock, type MarkdownListItem } from "./markdown-blocks.ts";
 import type { TableText } from "./table-text.ts";
-
-const entities: Readonly<Record<string, string>> = { "&": "&amp;", "<": "&lt;", ">": "&gt;", '"': "&quot;" };
 
 /** For mail and office programs, which would show the marks. */
 export function markdownToHtml(markdown: string): string {
@@ -13,7 +12,7 @@ export function markdownToHtml(markdown: string): string {
 function blockToHtml(block: MarkdownBlock): string {
   switch (block.kind) {
     case "code":
-      return `<pre><code>${escaped(block.code.trimEnd())}</code></pre>`;
+      return `<pre><code>${escapeHtml(block.code.trimEnd())}</code></pre>`;
     case "hr":
       return "<hr>";
     case "heading":
@@ -33,7 +32,7 @@ function blockToHtml(block: MarkdownBlock): string {
 
 /** `isMarkdown` tells whether the cells hold marks. */
 export function tableToHtml({ headers, alignments, rows }: TableText, isMarkdown = true): string {
-  const toCell = (text: string) => (notFormula(text) === text && isMarkdown ? inline(text) : escaped(notFormula(text)));
+  const toCell = (text: string) => (notFormula(text) === text && isMarkdown ? inline(text) : escapeHtml(notFormula(text)));
   const toRow = (cells: readonly string[], tag: "th" | "td") =>
     `<tr>${cells.map((cell, column) => `<${tag} align="${alignments[column] ?? "left"}">${toCell(cell)}</${tag}>`).join("")}</tr>`;
   return `<table border="1"><thead>${toRow(headers, "th")}</thead><tbody>${rows.map((cells) => toRow(cells, "td")).join("")}</tbody></table>`;
@@ -66,9 +65,9 @@ function inline(text: string): string {
 function tokenToHtml(token: InlineToken): string {
   switch (token.kind) {
     case "text":
-      return escaped(token.text).replace(/\n|&lt;br\s*\/?&gt;/gi, "<br>");
+      return escapeHtml(token.text).replace(/\n|&lt;br\s*\/?&gt;/gi, "<br>");
     case "code":
-      return `<code>${escaped(token.text)}</code>`;
+      return `<code>${escapeHtml(token.text)}</code>`;
     case "strong":
       return `<strong>${inline(token.text)}</strong>`;
     case "struck":
@@ -76,9 +75,9 @@ function tokenToHtml(token: InlineToken): string {
     case "emphasis":
       return `<em>${inline(token.text)}</em>`;
     case "address":
-      return link(token.text, escaped(token.text));
+      return link(token.text, escapeHtml(token.text));
     case "image":
-      return link(token.target, escaped(token.text || "Image"));
+      return link(token.target, escapeHtml(token.text || "Image"));
     case "link":
       return link(token.target, inline(token.text));
   }
@@ -86,9 +85,5 @@ function tokenToHtml(token: InlineToken): string {
 
 /** The owner's own files are nowhere for others. */
 function link(target: string, label: string): string {
-  return /^https?:\/\//i.test(target) ? `<a href="${escaped(target)}">${label}</a>` : label;
-}
-
-function escaped(text: string): string {
-  return text.replace(/[&<>"]/g, (sign) => entities[sign] ?? sign);
+  return /^https?:\/\//i.test(target) ? `<a href="${escapeHtml(target)}">${label}</a>` : label;
 }

@@ -31,6 +31,8 @@ export function Reply({ message, settings }: { message: ChatMessage; settings: A
   const { visibleContent, backgroundSteps, pillSummaryLabel } = prepareMessageContent(answer, message.backgroundSteps);
   // Between two steps, what was said last stays: a text that comes and goes makes the chat jump.
   const shown = visibleContent || (isStreaming && reasoningTimeline.findLast(({ focus, isDone }) => isDone && focus)?.focus);
+  const isLastAtWork = isStreaming && message.liveStepStatus?.endsWith(`: ${executedActions.at(-1)}`) === true;
+  const doneSteps = isLastAtWork ? executedActions.slice(0, -1) : executedActions;
 
   return (
     <article data-message={message.id} aria-busy={isStreaming} className="group/message flex min-w-0 flex-col gap-2">
@@ -61,8 +63,8 @@ export function Reply({ message, settings }: { message: ChatMessage; settings: A
         </Suspense>
       )}
       <FoldedLines summary={pillSummaryLabel} lines={backgroundSteps} />
-      <FoldedLines summary={countSteps(executedActions)} lines={executedActions.map((step) => stepInWords(step))} />
-      {isStreaming && <StepLine message={message} />}
+      <FoldedLines summary={countSteps(doneSteps)} lines={doneSteps.map((step) => stepInWords(step))} />
+      {isStreaming && <StepLine message={message} number={doneSteps.length + 1} />}
       {!isStreaming && (
         <MessageFooter timestamp={timestamp} text={textToCopy(message, visibleContent)} isMarkdown>
           {model && <span className="truncate">{model}</span>}

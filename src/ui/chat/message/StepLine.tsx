@@ -1,5 +1,4 @@
 import { humanControlHandoff } from "#agent/browser/handoff/human-control-handoff.ts";
-import { browserToolFacts } from "#common/tools/browser-tools.ts";
 import { stepInWords } from "#common/tools/step-in-words.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
@@ -8,11 +7,10 @@ import { useBrowserAgent } from "../../kit/hooks/use-browser-agent.ts";
 import { StatusLine } from "../../kit/layout/StatusLine.tsx";
 import { Spinner } from "../../kit/signs/Spinner.tsx";
 
-/** What happens at this moment, under a reply that is still being written. */
-export function StepLine({ message: { liveStepStatus, liveProgress, content } }: { message: ChatMessage }) {
+/** What happens at this moment, under a reply that is still being written; `number` counts a step with those that are done. */
+export function StepLine({ message: { liveStepStatus, liveProgress, content }, number }: { message: ChatMessage; number: number }) {
   const isHeld = useBrowserAgent(({ controlMode }) => controlMode === "user");
   const doing = useBrowserAgent(({ isAgentActing, agentStatusText }) => (isAgentActing ? agentStatusText : ""));
-  const isBrowserAtRest = useBrowserAgent(({ isAgentActing, pendingApproval }) => !isAgentActing && !pendingApproval);
   const [, helper = "", shown = ""] = /^(\[🎓[^\]]*\] )?(.*)$/su.exec(liveStepStatus ?? "") ?? [];
   // The dock, where the browser is handed back as well, may be closed.
   if (isHeld && shown.startsWith("Step ")) {
@@ -27,11 +25,9 @@ export function StepLine({ message: { liveStepStatus, liveProgress, content } }:
   }
   // The progress above tells the steps; without them, its label is a thought that the text leaves behind.
   const thought = liveProgress?.total === 0 ? liveProgress.label : undefined;
-  const [, number = "", label = ""] = /^(Step \d+: )(.*)$/s.exec(shown) ?? [];
-  // The last step's name stays until the next one begins.
-  const isOver = isBrowserAtRest && Object.hasOwn(browserToolFacts, label.split(" ", 1)[0] ?? "");
-  const step = number ? number + (doing || stepInWords(label, false)) : shown || undefined;
-  const status = isOver ? "Thinking" : (step ?? (content ? "Writing" : thought) ?? "Thinking");
+  const [, label = ""] = /^Step \d+: (.*)$/s.exec(shown) ?? [];
+  const step = label ? `Step ${number}: ${doing || stepInWords(label, false)}` : shown || undefined;
+  const status = step ?? (content ? "Writing" : thought) ?? "Thinking";
   return (
     <div className="flex h-control-small items-center gap-2 text-control text-soft">
       <Spinner />

@@ -1,9 +1,10 @@
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { addSpokenWords } from "#conversation/session/composer-draft.ts";
 import { getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
+import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { sendChatMessage } from "#turn/send-chat-message.ts";
-import { openBotConversation } from "#turn/sessions/open-bot-conversation.ts";
+import { openBotConversationIn } from "#turn/sessions/open-bot-conversation.ts";
 import { frameLayout } from "../../frame/frame-layout.ts";
 import { sendComposerContents } from "../composer/sending/send-composer-contents.ts";
 import { needsProviderKey } from "../start/needs-provider-key.ts";
@@ -22,7 +23,7 @@ export function sayToActiveBot(text: string): void {
 function turnToActiveBot(): boolean {
   const bot = botManager.getActiveBot();
   // Who has spoken from here goes on in the chat that he sees.
-  if (bot && frameLayout.getState().phoneTab !== "chat") openBotConversation(bot);
+  if (bot && frameLayout.getState().phoneTab !== "chat") openBotConversationIn(projectOnScreen(), bot);
   frameLayout.uncoverChat();
   return !needsProviderKey(loadSettings());
 }

@@ -1,8 +1,8 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { hasCodingProgram } from "#agent/ide-bridge/bridge-programs.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
-import { wordsIn } from "#common/text/words-in.ts";
 import { chatStore, getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
+import { reviewsState } from "#plans/reviews/records/review-state.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
 import { projectOnScreen, worksForProjectOnScreen } from "#projects/chats/project-on-screen.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
@@ -13,6 +13,7 @@ import { showToast } from "../../kit/overlays/show-toast.ts";
 import { composerHeight, emptyHeight, resetComposerHeight, setComposerHeight } from "../composer/composer-height.ts";
 import { openBotWorkspacePopout } from "../../bots/popout/bot-workspace-popout.ts";
 import { chooseBot } from "../sidebar/choose-bot.ts";
+import { findNamed } from "./find-named.ts";
 import { routeInterfaceCommand, type InterfaceContext, type SwitchResult } from "./interface-router.ts";
 import { pendingSensitiveAction } from "./sensitive-actions.ts";
 
@@ -30,6 +31,7 @@ function currentContext(): InterfaceContext {
     composerHeight: composerHeight.getState() ?? emptyHeight,
     workspace: dockedBrowserAgent.viewMode === "closed" ? "chat" : "browser",
     hasLiveButton: hasCodingProgram(dockedBrowserAgent) && projectOnScreen() !== null && worksForProjectOnScreen(),
+    hasReview: reviewsState.getState().reviews.length > 0,
     setPaneSwapped: (isSwapped) => sendWindowEvent("daravor-set-pane-swapped", isSwapped),
     setComposerHeight: (height) => (height <= emptyHeight ? resetComposerHeight() : setComposerHeight(height)),
     switchWorkspace: (workspace) => sendWindowEvent("daravor-switch-workspace", { workspace }),
@@ -41,9 +43,9 @@ function currentContext(): InterfaceContext {
   };
 }
 
-function switchBot(name: string): SwitchResult {
+function switchBot(name: string, isSaid = true): SwitchResult {
   const { bots, activeBotId } = botManager.getState();
-  const bot = findNamed(bots, name, (candidate) => [candidate.name]);
+  const [bot] = findNamed(bots, name, namesOfBot, isSaid);
   if (!bot) return { switched: false };
   const chatBefore = getCurrentChatSessionId();
   chooseBot(bot.id);
@@ -61,25 +63,25 @@ const codingRole = /^(?:coder|qa|(?:qa )?tester)$/i;
 
 function popOutBot(name: string): string | null {
   const { bots } = botManager.getState();
-  const bot = findNamed(bots, name, (candidate) => [candidate.name]) ?? bots.find(({ id }) => id === codingBotId && codingRole.test(name.trim()));
+  const bot = findNamed(bots, name, namesOfBot)[0] ?? bots.find(({ id }) => id === codingBotId && codingRole.test(name.trim()));
   if (bot) openBotWorkspacePopout(bot.id);
   return bot?.name ?? null;
 }
 
-function switchProject(name: string): SwitchResult {
+function switchProject(name: string, isSaid = true): SwitchResult {
   const { projects } = projectHub.getState();
-  const project = findNamed(projects, name, (candidate) => [candidate.name, candidate.companyName ?? ""]);
-  if (!project) return { switched: false };
-  const isThere = project.id === projectOnScreen()?.id;
+  const [project, ...others] = findNamed(projects, name, (candidate) => [candidate.name, candidate.companyName ?? ""], isSaid);
+  const isThere = project?.id === projectOnScreen()?.id;
   const chatBefore = getCurrentChatSessionId();
+  // Who is there already, or sees the agent at work, may want another account in the page.
+  const mayMeanAccount = isThere || chatBefore === chatStore.getState().busySessionId;
+  const isOneCompany = others.every((other) => project && companyNameOf(other) === companyNameOf(project));
+  if (!project || !isOneCompany || (mayMeanAccount && !isSaid)) return { switched: false };
   if (!isThere) chooseProject(project);
   return { switched: true, name: companyNameOf(project), undo: isThere ? undefined : () => chatStore.setActiveSession(chatBefore) };
 }
 
-/** By its id, or by whole words of a name: "talk to her" is not for the Researcher. */
-function findNamed<Item extends { id: string }>(items: readonly Item[], name: string, namesOf: (item: Item) => string[]): Item | undefined {
-  const wanted = wordsIn(name).join(" ");
-  if (!wanted) return undefined;
-  const isNamed = (item: Item) => namesOf(item).some((own) => ` ${wordsIn(own).join(" ")} `.includes(` ${wanted} `));
-  return items.find(({ id }) => id.toLowerCase() === name.trim().toLowerCase()) ?? items.find(isNamed);
+/** "Vyra Bot (Orsela)" is called "Vyra" and "Orsela" as well. */
+function namesOfBot({ name }: { name: string }): string[] {
+  return [name, ...name.split(/[()]/).map((part) => part.trim().replace(/ bot$/i, ""))];
 }

@@ -1,15 +1,16 @@
 import { expect, test } from "vitest";
+import { findNamed } from "./find-named.ts";
 import { routeInterfaceCommand, type InterfaceContext, type SwitchResult } from "./interface-router.ts";
 
 function contextWith(done: string[]): InterfaceContext {
   const note = (name: string) => (value?: unknown) => void done.push([name, value].filter((part) => part !== undefined).join(" "));
   const switchTo = (kind: string) => (name: string): SwitchResult => {
-    if (name.toLowerCase() !== "sales") return { switched: false };
+    if (name.toLowerCase() !== "sales" && !(kind === "project" && /^tea shop$/i.test(name))) return { switched: false };
     done.push(`${kind} ${name}`);
-    return { switched: true, name: "Sales", undo: kind === "bot" ? () => void done.push("back") : undefined };
+    return { switched: true, name, undo: kind === "bot" ? () => void done.push("back") : undefined };
   };
   return {
-    isPaneSwapped: false, composerHeight: 52, workspace: "chat", hasLiveButton: true,
+    isPaneSwapped: false, composerHeight: 52, workspace: "chat", hasLiveButton: true, hasReview: true,
     setPaneSwapped: note("swap"), setComposerHeight: note("height"), switchWorkspace: note("workspace"), openSettings: note("settings"), openProjects: note("projects"),
     popOutBot: (name) => (done.push(`window ${name}`), name === "Sales" ? name : null),
     switchBot: switchTo("bot"), switchProject: switchTo("project"),
@@ -21,6 +22,9 @@ test.each([
   ["talk to sales", ["bot sales", "back"]],
   ["please switch  project to Sales", ["project Sales"]],
   ["Switch to the sales project", ["project sales"]],
+  ["Switch to sales", ["bot sales", "back"]],
+  ["OK, switch to Tea Shop please", ["project Tea Shop"]],
+  ["switch to the tea shop company", ["project tea shop"]],
   ["Pop out the Sales bot", ["window Sales"]],
   ["show the browser", ["workspace browser", "workspace chat"]],
   ["swap panes", ["swap true", "swap false"]],
@@ -49,9 +53,18 @@ test.each([
 test("what is sensitive waits for the owner", () => {
   const context = contextWith([]);
   expect(routeInterfaceCommand(" Deploy to live! ", context).pendingConfirmation).toMatchObject({ actionId: "sensitive_live_deploy", rawInput: "Deploy to live!" });
-  // Where nothing could put the project online, the model gets to know of the wish.
+  // Where nothing could put the project online, the model gets to know of the wish; and a shop has reviews, too.
   expect(routeInterfaceCommand("Deploy to live", { ...context, hasLiveButton: false })).toEqual({ handled: false });
+  expect(routeInterfaceCommand("Approve the review", { ...context, hasReview: false })).toEqual({ handled: false });
   expect(routeInterfaceCommand("unlock the vault", context).pendingConfirmation).toMatchObject({ actionId: "sensitive_vault_unlock" });
   expect(routeInterfaceCommand("Approve the review.", context).pendingConfirmation).toMatchObject({ actionId: "sensitive_approve_review_before_live" });
   expect(routeInterfaceCommand("End leftover processes", context).pendingConfirmation).toMatchObject({ actionId: "sensitive_reap_zombies" });
+});
+
+test("a name is for whom it fits best, and for nobody where it may be another word", () => {
+  const named = (name: string) => ({ id: name, name });
+  const items = [{ ...named("Live Shopping Seller"), isOfficial: true }, named("Tea Shop Berlin"), named("Tea Shop"), named("Maple Café")];
+  const find = (name: string, isSaid?: boolean) => findNamed(items, name, (item) => [item.name], isSaid).map(({ id }) => id).join();
+  expect([find("tea shop"), find("seller"), find("cafe"), find("maple", false)]).toEqual(["Tea Shop", "Live Shopping Seller", "Maple Café", "Maple Café"]);
+  expect([find("tea", false), find("live", false), find("cafe", false), find("me")]).toEqual(["Tea Shop Berlin,Tea Shop", "", "", ""]);
 });

@@ -36,13 +36,16 @@ export interface InterfaceContext {
   workspace: "chat" | "browser";
   /** A coding program can put the project online, at the press of a button. */
   hasLiveButton: boolean;
+  /** A plan of the company on screen was reviewed. */
+  hasReview: boolean;
   setPaneSwapped(isSwapped: boolean): void;
   setComposerHeight(height: number): void;
   switchWorkspace(workspace: "chat" | "browser" | "command_center"): void;
   openSettings(): void;
   openProjects(): void;
-  switchBot(name: string): SwitchResult;
-  switchProject(name: string): SwitchResult;
+  /** Where he hasn't said that it is a bot, `isSaid` is false, and the name has to tell: "Switch to live" may be about a payment page. */
+  switchBot(name: string, isSaid?: boolean): SwitchResult;
+  switchProject(name: string, isSaid?: boolean): SwitchResult;
   /** Opens the window of a bot. Gives its name, null for a name that nobody has. */
   popOutBot(name: string): string | null;
 }
@@ -71,14 +74,19 @@ const composerStep = 96;
 
 const phrases: readonly Phrase[] = [
   {
-    pattern: /^(?:(?:switch|change) (?:the )?project to (.+)|(?:switch|change) to (?:the )?project (.+)|(?:switch|change) to (?:the )?(.+) project)$/i,
+    pattern: /^(?:(?:switch|change) (?:the )?project to (.+)|(?:switch|change) to (?:the )?project (.+)|(?:switch|change) to (?:the )?(.+) project|switch (?:company to (.+)|to (?:the )?(.+) company))$/i,
     actionId: "switch_project",
     run: ({ switchProject }, name) => doneBy(switchProject(name), "Switched to"),
   },
   {
-    pattern: /^(?:switch|change|talk) to (?:the )?(.+?)(?: bot)?$/i,
+    pattern: /^(?:talk to (?:the )?(.+?)(?: bot)?|(?:switch|change) to (?:the )?(.+) bot)$/i,
     actionId: "switch_bot",
     run: ({ switchBot }, name) => doneBy(switchBot(name), "You are talking to"),
+  },
+  {
+    pattern: /^(?:switch|change) to (?:the )?(.+)$/i,
+    actionId: "switch_by_name",
+    run: ({ switchBot, switchProject }, name) => doneBy(switchBot(name, false), "You are talking to") ?? doneBy(switchProject(name, false), "Switched to"),
   },
   {
     pattern: /^pop out (?:the )?(.+?)(?: bot)?$/i,
@@ -89,7 +97,7 @@ const phrases: readonly Phrase[] = [
     },
   },
   {
-    pattern: /^(?:show|go to) (?:me )?(?:the )?(chat|browser|command center)$/i,
+    pattern: /^(?:show|(?:go|switch) to) (?:me )?(?:the )?(chat|browser|command center)$/i,
     actionId: "switch_workspace",
     run({ workspace, switchWorkspace }, name) {
       const [wanted, label] = workspaces[name.toLowerCase() as keyof typeof workspaces];
@@ -157,6 +165,7 @@ const sensitivePhrases: readonly SensitivePhrase[] = [
     actionId: "sensitive_approve_review_before_live",
     title: "Approve the review?",
     detail: "The tab “Reviews” opens: there you read it, and decide.",
+    isPossible: ({ hasReview }) => hasReview,
   },
   {
     pattern: /^end (?:all |the )?leftover processes$/i,

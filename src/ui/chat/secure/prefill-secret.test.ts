@@ -20,6 +20,7 @@ it.each([
   ["The new password of Tea Shop is butter-99!x", "https://tea.test/login", "Tea Shop", "ana"],
   ["The password for mill.test is butter-99!x", "mill.test", "", ""],
   ["My new password is butter-99!x", "https://video.test/watch", "", ""],
+  ["jobber password butter-99!x", "getjobber.com", "", ""],
 ])("the form knows what %j is for", (text, url, siteName, username) => {
   const saved = { id: "tea", siteName: "Tea Shop", url: "https://tea.test/login", username: "ana", hasPassword: true, notes: "", updatedAt: 0 };
   dockedBrowserAgent.getCompanyScopedVaultEntries = () => [saved];

@@ -1,8 +1,10 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
-import { parseWebAddress } from "#common/net/address.ts";
+import { parseWebAddress, siteNamed } from "#common/net/address.ts";
 import type { VaultEntry } from "#common/operations/vault-operations.ts";
 import { webAddressesIn } from "#common/text/web-addresses.ts";
 import { wordsIn } from "#common/text/words-in.ts";
+import { isSameSiteDomain } from "#knowledge/sites/same-site.ts";
+import { knownServiceDomains } from "#settings/known-services.ts";
 import { ProviderCatalog } from "#settings/provider-catalog.ts";
 import type { SecureBlockFields } from "./save-secret.ts";
 import type { TypedSecretDetection } from "./typed-secret.ts";
@@ -30,7 +32,13 @@ export function prefillSecret(
   if (mode === "api_key") return { mode, url: URL.parse(portals[envKey] ?? "")?.origin ?? pageOf(currentUrl), siteName: "", envKey, username, secret };
   const named = webAddressesIn(strippedText)[0] ?? writtenSite.exec(strippedText)?.[0];
   const saved = named || !detection ? undefined : findNamedLogin(text, username);
-  return { mode, url: named ?? (saved?.url || pageOf(currentUrl)), siteName: saved?.siteName ?? "", envKey, username: username || (saved?.username ?? ""), secret };
+  return { mode, url: named ?? (saved?.url || siteCalledIn(detection ? text : "", currentUrl)), siteName: saved?.siteName ?? "", envKey, username: username || (saved?.username ?? ""), secret };
+}
+
+/** "My Jobber password is …" is for Jobber, also while Facebook is in front. */
+function siteCalledIn(text: string, currentUrl: string): string {
+  const [service] = knownServiceDomains(text);
+  return service && !isSameSiteDomain(siteNamed(currentUrl), service) ? service : pageOf(currentUrl);
 }
 
 /** "The new password of GitHub is …" is for the sign-in that is saved as GitHub, whatever page is in front. */

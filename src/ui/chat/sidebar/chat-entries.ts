@@ -1,4 +1,5 @@
 import { findConversationMatch, hiddenPromptEnding, wordsOf, type ConversationMatch } from "#common/search/conversation-match.ts";
+import { plainly } from "#common/text/holds-words.ts";
 import type { ListedChat } from "#conversation/session/chat-types.ts";
 
 /** What the list shows of a chat. */
@@ -55,8 +56,8 @@ export function findChats(
 
 /** "acme invoice" may mean the company and what was said there: gives back what its title and names don't have. */
 export function otherWords({ title, companyName = "", projectName = "" }: ListedChat, query: string): string {
-  const names = [title || untitled, companyName, projectName].join(" ").toLowerCase();
-  return wordsOf(query).filter((word) => !names.includes(word)).join(" ");
+  const names = plainly([title || untitled, companyName, projectName].join(" "));
+  return wordsOf(query).filter((word) => !names.includes(plainly(word))).join(" ");
 }
 
 const entries = new WeakMap<ListedChat, ChatEntry>();

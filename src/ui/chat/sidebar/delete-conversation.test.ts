@@ -2,6 +2,9 @@
 import { beforeEach, expect, it } from "vitest";
 import { chatsToForget } from "#conversation/saving/saved-chats.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
+import type { ChatSession } from "#conversation/session/chat-types.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
+import type { ProjectRecord } from "#projects/hub/project-records.ts";
 import { newSession } from "#turn/sessions/new-session.ts";
 import { removeToast, toasts } from "../../kit/overlays/show-toast.ts";
 import { deleteConversation, undoDeletion } from "./delete-conversation.ts";
@@ -37,4 +40,13 @@ it("lets go for good of what nobody brought back, and begins anew", async () => 
   expect(shownTexts()).toEqual(["Deleted “b”"]);
   undoDeletion();
   expect(shownIds()).toEqual(["b", "c"]);
+});
+
+it("stays with the company of the chat that goes", async () => {
+  const [tea, oak] = [await projectHub.upsertProjectFromIdentityLock({ projectName: "Tea" }), await projectHub.upsertProjectFromIdentityLock({ projectName: "Oak" })];
+  chatStore.updateSessions(() => [["old", tea, 1], ["open", tea, 2], ["newest", oak, 3]].map(([id, project, updatedAt]) =>
+    newSession({ id, title: "", botId: "", updatedAt } as ChatSession, project as ProjectRecord)));
+  chatStore.setActiveSession("open");
+  deleteConversation("open");
+  expect(chatStore.getState().activeSessionId).toBe("old");
 });

@@ -5,6 +5,8 @@ import { botManager } from "#bots/manager/bot-manager.ts";
 import { startActiveBotVoiceBinding } from "#bots/voices/active-bot-binding.ts";
 import { chatStore, findSession, getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
 import { changeDraft, composerDraft, takeDraft } from "#conversation/session/composer-draft.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
+import { newSession } from "#turn/sessions/new-session.ts";
 import { directPlatformRelay } from "#workbench/platforms/direct-platform-relay.ts";
 import { platformPersonaStore } from "#workbench/platforms/platform-persona.ts";
 import { secureBlock } from "../secure/secure-block.ts";
@@ -74,6 +76,14 @@ it("gives what is said to a bot by name to that bot, in its own chat", async () 
   say("Hey Max, run the checks.");
   expect(send).toHaveBeenCalledWith("run the checks.");
   expect(chatsWhenSent).toEqual([max.id]);
+
+  // Max's only chat is about none.
+  const oak = await projectHub.upsertProjectFromIdentityLock({ projectName: "Oak" });
+  chatStore.updateSessions((chats) => [...chats, newSession({ id: "oak", title: "", botId: "" }, oak)]);
+  chatStore.setActiveSession("oak");
+  await botManager.selectBot(botManager.getState().bots.find(({ id }) => id !== max.id)?.id ?? "");
+  say("Hey Max, write the invoice.");
+  expect(findSession(getCurrentChatSessionId())).toMatchObject({ botId: max.id, projectId: oak?.id });
 });
 
 it("keeps a spoken secret back, beside what was typed, until he has said what becomes of it", () => {

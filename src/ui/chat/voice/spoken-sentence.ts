@@ -2,9 +2,10 @@ import { botManager } from "#bots/manager/bot-manager.ts";
 import { botOfChat } from "#bots/manager/bot-of-chat.ts";
 import { addSpokenWords } from "#conversation/session/composer-draft.ts";
 import { chatOnScreenAt, getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
+import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { answersOpenQuestion, answersUnseenApproval } from "#turn/answers-question.ts";
-import { activateBot, openBotConversation } from "#turn/sessions/open-bot-conversation.ts";
+import { activateBot, openBotConversationIn } from "#turn/sessions/open-bot-conversation.ts";
 import { botCalledIn, withoutWakePhrase } from "#voice/listening/heard-words.ts";
 import { directPlatformRelay } from "#workbench/platforms/direct-platform-relay.ts";
 import { platformPersonaStore } from "#workbench/platforms/platform-persona.ts";
@@ -33,10 +34,10 @@ export function takeSpokenSentence(text: string, { isOwners, begunAt }: { isOwne
   focusComposer();
 }
 
-/** "Hey Max" is for Max, whoever the owner talks to just now. */
+/** "Hey Max" is for Max, whoever the owner talks to just now, and about what he works on: Max's last chat may be another company's. */
 function turnToBot(botId: string | undefined): boolean {
   const current = botOfChat(getCurrentChatSessionId())?.id ?? botManager.getState().activeBotId;
   const bot = botId && botId !== current ? activateBot(botId) : undefined;
-  if (bot) openBotConversation(bot);
+  if (bot) openBotConversationIn(projectOnScreen(), bot);
   return bot !== undefined;
 }

@@ -12,7 +12,7 @@ const notEncrypted =
 /** What a phone shows of the computer that works for it. */
 export function HomeComputerSection() {
   const { activeDaraVorDevices, remoteControlTarget: target, remoteViewMode: mode, remoteProblem: problem } = useServiceState(deviceFleetManager);
-  const computer = activeDaraVorDevices.find(({ isThisDevice }) => !isThisDevice);
+  const computer = target ?? activeDaraVorDevices.find(({ isThisDevice }) => !isThisDevice);
   if (!computer) return null;
   const task = mode === "remote" ? "Does what you write here." : "Is connected, but this device answers itself.";
   const state = problem?.message ?? (target ? task : "Doesn't work for this device at the moment.");

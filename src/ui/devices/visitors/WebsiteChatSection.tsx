@@ -1,11 +1,10 @@
 import { useState } from "react";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import type { BotRecord } from "#bots/manager/bot-records.ts";
-import { createId } from "#common/ids.ts";
 import type { AnsweredWebsiteQuestion } from "#common/operations/website-chat-operations.ts";
 import { buttonSnippet, embedSnippet } from "#devices/smart/embed-snippet.ts";
 import { botForVisitors } from "#devices/visitors/answer-visitors.ts";
-import { websiteChat, type ChatSite } from "#devices/visitors/website-chat.ts";
+import { newSiteId, websiteChat, type ChatSite } from "#devices/visitors/website-chat.ts";
 import { asFailure } from "#platform/shell/as-failure.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { SettingsSection } from "../../docks/settings/SettingsSection.tsx";
@@ -37,7 +36,7 @@ export function WebsiteChatSection() {
   const change = (fields: Partial<ChatSite>) => websiteChat.update((now) =>
     (other ? { ...now, others: now.others.map((one) => (one.id === other.id ? { ...one, ...fields } : one)) } : { ...now, ...fields }));
   function add(botId: string) {
-    const id = createId("website");
+    const id = newSiteId();
     websiteChat.update((now) => ({ ...now, others: [...now.others, { id, botId, facts: "" }] }));
     setShownId(id);
   }
@@ -72,7 +71,7 @@ export function WebsiteChatSection() {
           <ConfirmDialog
             isOpen={isRemoving}
             title="Remove this website?"
-            text="What its visitors may know is deleted. Take the code out of the website, too: else they get the answers of Website 1."
+            text="What its visitors may know is deleted. Take the code out of the website, too: nobody answers there any more."
             confirmLabel="Remove"
             isDangerous
             onConfirm={() => websiteChat.update((now) => ({ ...now, others: now.others.filter(({ id }) => id !== other?.id) }))}

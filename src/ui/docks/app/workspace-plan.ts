@@ -1,9 +1,11 @@
 import { useEffect, useMemo, useState } from "react";
-import type { PlanChecklistItem } from "#common/plans/plan-record.ts";
+import type { PlanChecklistItem, PlanSummary } from "#common/plans/plan-record.ts";
 import { parseBlueprintMarkdown } from "#plans/blueprint/parse-blueprint.ts";
 import { fetchPlanArtifact } from "#plans/store/fetch-plan.ts";
 import { headOf } from "#plans/store/plan-revision.ts";
-import { getPlansWorkspaceSnapshot, plansState } from "#plans/store/plan-store.ts";
+import { plansState } from "#plans/store/plan-store.ts";
+import type { PlansWorkspaceSnapshot } from "#plans/store/plan-types.ts";
+import { isSameFolder } from "#projects/hub/project-names.ts";
 import { appAtlas } from "#workbench/atlas/app-atlas.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 
@@ -20,17 +22,17 @@ export interface DockWorkspacePlan {
 
 const placeholderId = "workspace_master_plan";
 
-/** The project's master plan, else the company's plan at work, else one that says how to begin. For a folder that `followAtlas` follows. */
+/** The project's master plan, else its plan at work, else one that says how to begin. For a folder that `followAtlas` follows. */
 export function useWorkspacePlan(cwd: string, projectName = ""): DockWorkspacePlan {
   const name = projectName || "Live Workspace Atlas";
   const masterPlan = useMasterPlan(cwd, name);
   const [storedPlan, setStoredPlan] = useState<DockWorkspacePlan | null>(null);
-  const activePlan = useServiceState(plansState, ({ plans, activePlanId }) => plans.find(({ planId }) => planId === activePlanId) ?? plans[0]);
+  const summary = useServiceState(plansState, (state) => planOfFolder(state, cwd));
   useEffect(() => {
     let isCurrent = true;
-    void readStoredPlan(name).catch(() => null).then((plan) => isCurrent && setStoredPlan(plan));
+    void readStoredPlan(summary, name).catch(() => null).then((plan) => isCurrent && setStoredPlan(plan));
     return () => void (isCurrent = false);
-  }, [name, activePlan]);
+  }, [name, summary]);
   const firstWords = useMemo(() => placeholder(name), [name]);
   return masterPlan ?? storedPlan ?? firstWords;
 }
@@ -52,15 +54,19 @@ export function writtenText({ planId, planMarkdown }: DockWorkspacePlan): string
   return planId === placeholderId ? "" : planMarkdown;
 }
 
-async function readStoredPlan(name: string): Promise<DockWorkspacePlan | null> {
-  const { plans, activePlanId } = getPlansWorkspaceSnapshot();
-  const summary = plans.find(({ planId }) => planId === activePlanId) ?? plans[0];
+/** The company may have another project, whose plans say nothing of this one. */
+function planOfFolder({ plans, activePlanId }: PlansWorkspaceSnapshot, cwd: string): PlanSummary | undefined {
+  const own = plans.filter(({ projectPath }) => !projectPath || isSameFolder(projectPath, cwd));
+  return own.find(({ planId }) => planId === activePlanId) ?? own[0];
+}
+
+async function readStoredPlan(summary: PlanSummary | undefined, name: string): Promise<DockWorkspacePlan | null> {
   const plan = summary && (await fetchPlanArtifact(summary.planId, summary.companyEntityId));
   const revision = headOf(plan);
   if (!plan || !revision?.markdown) return null;
   return {
     planId: plan.planId,
-    planTitle: plan.title || summary?.title || name,
+    planTitle: plan.title || name,
     planMarkdown: revision.markdown,
     planChecklist: revision.checklist.length > 0 ? revision.checklist : parseBlueprintMarkdown(revision.markdown).checklist,
     isWorkspaceStorePlan: true,

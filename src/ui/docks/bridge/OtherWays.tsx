@@ -2,6 +2,7 @@ import { useState } from "react";
 import { dockedBrowserAgent as agent } from "#agent/browser/core/docked-browser-agent.ts";
 import { tunnelTarget } from "#agent/ide-bridge/bridge-methods.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { CopyButton } from "../../kit/controls/CopyButton.tsx";
 import { Field } from "../../kit/fields/Field.tsx";
@@ -25,8 +26,8 @@ export function OtherWays() {
 
 function PublicApp() {
   const { appTunnelActive, appTunnelUrl } = useBrowserAgent((state) => ({ appTunnelActive: state.appTunnelActive, appTunnelUrl: state.appTunnelUrl }));
-  // What is public may belong to another project than the one at work.
-  const target = useBrowserAgent(() => agent.appTunnelTarget || tunnelTarget(agent));
+  // What is public may belong to another project than the one on screen.
+  const target = useBrowserAgent(() => agent.appTunnelTarget || tunnelTarget(agent, "", projectOnScreen()));
   const [isBusy, setIsBusy] = useState(false);
 
   async function change(isShown: boolean) {

@@ -35,7 +35,10 @@ const drawnMs = 30;
 
 /** The talk with one coding program, in a window of its own or in the dock. */
 export function ProgramWindow({ platformId, isDocked = false }: { platformId: string; isDocked?: boolean }) {
-  const program = useBrowserAgent(({ bridgePrograms }) => bridgePrograms.find(({ platform }) => platform === platformId));
+  const program = useBrowserAgent(({ bridgePrograms }) => {
+    const copies = bridgePrograms.filter(({ platform }) => platform === platformId);
+    return copies.find(({ isConnected }) => isConnected) ?? copies[0];
+  });
   const all = useBrowserAgent(({ bridgeMessages }) => bridgeMessages);
   const messages = all.filter(isBetween(platformId)).slice(0, mostShown).toReversed();
   const [openedAt] = useState(Date.now);

@@ -1,12 +1,13 @@
 import { dockedBrowserAgent as agent } from "#agent/browser/core/docked-browser-agent.ts";
 import {
-  archivePendingBridgeFixes, directZerudoravozTask, openProjectInZerudoravoz, setRemoteBridgeUrl, startAppTunnel, stopAppTunnel,
+  archivePendingBridgeFixes, directZerudoravozTask, openProjectInZerudoravoz, setRemoteBridgeUrl, startAppTunnel, stopAppTunnel, tunnelTarget,
 } from "#agent/ide-bridge/bridge-methods.ts";
 import { parseWebAddress } from "#common/net/address.ts";
 import type { BridgeProgram } from "#common/operations/bridge-operations.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { asFailure } from "#platform/shell/as-failure.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
 import type { CrossProjectInboxItem } from "#projects/hub/project-lists.ts";
 import type { ProjectRecord } from "#projects/hub/project-records.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
@@ -64,7 +65,7 @@ export async function disconnectProgram({ id, label, platform }: BridgeProgram):
 /** A note from another project becomes a task. */
 export async function giveNoteToProgram({ id, targetProjectId, note }: CrossProjectInboxItem): Promise<void> {
   try {
-    await directZerudoravozTask(agent, note.split("\n", 1)[0]?.slice(0, 100) ?? "", note, "", projectHub.findProject(targetProjectId));
+    await directZerudoravozTask(agent, note.split("\n", 1)[0]?.slice(0, 100) ?? "", note, { project: projectHub.findProject(targetProjectId) });
     await projectHub.triageCrossProjectInboxItem(targetProjectId, id, "send_to_agent");
   } catch (error) {
     tellFailure(reasonOf(error));
@@ -88,6 +89,6 @@ export function leaveOtherStudio(): void {
 
 export async function showAppToOthers(isShown: boolean): Promise<void> {
   if (!isShown) return stopAppTunnel().catch((error: unknown) => tellFailure(reasonOf(error)));
-  const started = await startAppTunnel(agent).catch(asFailure);
+  const started = await startAppTunnel(agent, tunnelTarget(agent, "", projectOnScreen())).catch(asFailure);
   if (!started.ok) tellFailure(started.error);
 }

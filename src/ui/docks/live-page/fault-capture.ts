@@ -1,9 +1,9 @@
+import { redactSecrets } from "#common/guards/data-safety/redact-secrets.ts";
 import { scrubSensitiveText } from "#common/guards/data-safety/scrub-sensitive-text.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import type { DockedWebviewEvents } from "#platform/docked-webview/docked-webview-element.ts";
 import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
 import { getCardContext, patchActiveVisualCard, setActiveVisualCard } from "#workbench/card-context/card-context-store.ts";
-import { redactSecrets } from "../browser/bug-packet/redact-secrets.ts";
 
 const longestMessage = 260;
 /** A page that fails in a loop would keep all windows busy with its card. */

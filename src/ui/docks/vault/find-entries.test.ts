@@ -12,4 +12,5 @@ it("shows every entry, also that of a company whose name was mistyped", () => {
     .map((group) => [group.company, ...group.entries.map(({ siteName }) => siteName)]);
   expect(shown("")).toEqual([["Oak", "Bank", "Shop"], ["Oka", "Mail"]]);
   expect(shown("oka")).toEqual([["Oka", "Mail"]]);
+  expect(findEntries([entry("Café Süd")], "sud cafe")).toHaveLength(1);
 });

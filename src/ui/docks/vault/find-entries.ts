@@ -1,5 +1,6 @@
 import { ownerOf } from "#agent/browser/accounts/company-records.ts";
-import { hostOf, parseWebAddress } from "#common/net/address.ts";
+import { siteNamed } from "#common/net/address.ts";
+import { holdsWords } from "#common/text/holds-words.ts";
 import type { VaultEntry } from "#common/operations/vault-operations.ts";
 import { entryKinds } from "./entry-kinds.ts";
 
@@ -7,11 +8,9 @@ const { compare } = new Intl.Collator(undefined, { numeric: true, sensitivity: "
 
 /** The entries that speak of every word of the search, by name. */
 export function findEntries(entries: readonly VaultEntry[], search: string): VaultEntry[] {
-  const words = search.toLowerCase().split(/\s+/).filter(Boolean);
   const found = entries.filter((entry) => {
     const { siteName, username, notes, entryType = "login" } = entry;
-    const text = [siteName, username, siteOf(entry), notes, ownerOf(entry), entryKinds[entryType].label].join("\n").toLowerCase();
-    return words.every((word) => text.includes(word));
+    return holdsWords([siteName, username, siteOf(entry), notes, ownerOf(entry), entryKinds[entryType].label].join("\n"), search.trim());
   });
   return found.toSorted((one, other) => compare(one.siteName, other.siteName) || compare(one.username, other.username));
 }
@@ -31,6 +30,5 @@ export function groupEntries(
 
 /** The host, or what was saved in its place. */
 export function siteOf({ url }: VaultEntry): string {
-  const address = url && parseWebAddress(url);
-  return address ? hostOf(address).replace(/^www\./, "") : url;
+  return siteNamed(url) || url;
 }

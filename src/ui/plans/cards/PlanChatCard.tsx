@@ -2,18 +2,18 @@ import type { PlanSummary } from "#common/plans/plan-record.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { Card } from "../../kit/layout/Card.tsx";
-import { Pill } from "../../kit/signs/Pill.tsx";
 import { ProgressBar } from "../../kit/signs/ProgressBar.tsx";
 import type { Tone } from "../../kit/tone.ts";
 import { approveAndWatch } from "../approve-and-watch.ts";
 import { ReviewPlanButton } from "../council/ReviewPlanButton.tsx";
 import { planStatusPill } from "../plan-status-pill.ts";
+import { PlanPill } from "../PlanStatus.tsx";
 import { CardBullets } from "./CardBullets.tsx";
 
 /** A plan that was written or changed in this chat. A click opens it beside the chat. */
 export function PlanChatCard({ plan }: { plan: PlanSummary }) {
   const { planId, companyEntityId, title, version } = plan;
-  const { label, tone, icon } = planStatusPill(plan);
+  const { tone } = planStatusPill(plan);
   const open = () => sendWindowEvent("daravor-open-right-dock", { tab: "plans", planId, companyEntityId, version });
 
   return (
@@ -21,7 +21,7 @@ export function PlanChatCard({ plan }: { plan: PlanSummary }) {
       tone={tone}
       title={title}
       onOpen={open}
-      aside={<Pill tone={tone} icon={icon}>{label}</Pill>}
+      aside={<PlanPill plan={plan} />}
       buttons={
         <>
           <Progress plan={plan} tone={tone} />

@@ -46,6 +46,8 @@ it.each<[Parameters<typeof planStatusPill>[0], string]>([
   [{ ...steps, status: "approved", totalSteps: 0 }, "Approved Blueprint"],
 ])("%o reads %s", (plan, label) => expect(planStatusPill(plan).label).toBe(label));
 
+it("says of a plan that nobody works on that it is begun", () => expect(planStatusPill({ ...steps, status: "in_progress" }, false).label).toBe("Begun (1/3)"));
+
 it.each<[CouncilRun["verdict"], number, ReturnType<typeof readinessOf>]>([
   ["CRITICAL", 85, { score: 85, tone: "done" }],
   ["APPROVED", 30, { score: 30, tone: "done" }],

@@ -1,22 +1,16 @@
 import { SendHorizontal } from "lucide-react";
 import { useState } from "react";
 import { hasCodingProgram, programForTask } from "#agent/ide-bridge/bridge-programs.ts";
-import { projectInFolder } from "#agent/ide-bridge/bridge-state.ts";
 import type { PlanArtifact } from "#common/plans/plan-record.ts";
-import { chatStore } from "#conversation/session/chat-store.ts";
-import { isOtherWindowReplying } from "#conversation/session/chats-at-work.ts";
-import { planKeyText } from "#plans/store/plan-key.ts";
 import { headOf, sectionNotesOf } from "#plans/store/plan-revision.ts";
-import { projectHub } from "#projects/hub/project-hub.ts";
-import { plansUnderWay } from "#turn/execute-approved-plan.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { IconButton } from "../../kit/controls/IconButton.tsx";
 import { Form, submitOnEnter } from "../../kit/fields/Form.tsx";
 import { TextArea } from "../../kit/fields/TextArea.tsx";
 import { useBrowserAgent } from "../../kit/hooks/use-browser-agent.ts";
-import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { useSurroundingOverlay } from "../../kit/overlays/overlay-layer.ts";
 import { approveAndWatch, letBuildAndWatch } from "../approve-and-watch.ts";
+import { usePlanAtWork } from "../use-plan-at-work.ts";
 import { askForRevision } from "./ask-for-revision.ts";
 import { changePlanScreen, usePlanScreen } from "./screen-state/plan-screen.ts";
 import { useShownRevision } from "./screen-state/use-shown-revision.ts";
@@ -26,13 +20,8 @@ import { SubmitForReview } from "./SubmitForReview.tsx";
 export function PlanActions({ plan }: { plan: PlanArtifact }) {
   const wish = usePlanScreen(plan, "wish") ?? "";
   const [isApproving, setIsApproving] = useState(false);
-  const isChatBusy = useServiceState(chatStore, ({ busySessionId }) => busySessionId === plan.sessionId);
-  const isUnderWayHere = useServiceState(plansUnderWay, (keys) => keys.includes(planKeyText(plan)));
-  const isUnderWay = useServiceState(chatStore, () => isOtherWindowReplying(plan.sessionId)) || isUnderWayHere;
-  // A new version that waits for approval may come in the midst of the work.
+  const { isAgentAtWork, isProgramAtWork } = usePlanAtWork(plan);
   const program = useBrowserAgent((agent) => hasCodingProgram(agent) && programForTask(agent, plan.projectPath).name);
-  const isProgramAtWork = useServiceState(projectHub, () => projectHub.isVyraWriteBlockedByTurnBaton(projectInFolder(plan.projectPath)?.id));
-  const isAtWork = (isChatBusy && plan.status === "in_progress") || (isUnderWay && !plan.requiresApproval);
   const head = headOf(plan);
   const isNewest = useShownRevision(plan) === head;
   const notes = sectionNotesOf(head);
@@ -69,7 +58,7 @@ export function PlanActions({ plan }: { plan: PlanArtifact }) {
       <div className="flex flex-wrap justify-end gap-2">
         <SubmitForReview plan={plan} />
         {plan.status !== "completed" && program && (
-          <Button disabled={!isNewest || isApproving || isAtWork || isProgramAtWork} onClick={() => void approve(letBuildAndWatch)}>
+          <Button disabled={!isNewest || isApproving || isAgentAtWork || isProgramAtWork} onClick={() => void approve(letBuildAndWatch)}>
             {isProgramAtWork ? `${program} is at work` : `Let ${program} build it`}
           </Button>
         )}
@@ -79,7 +68,7 @@ export function PlanActions({ plan }: { plan: PlanArtifact }) {
             title={isNewest ? undefined : "Only the newest version can be carried out"}
             disabled={!isNewest}
             answers={plan.version}
-            isBusy={isApproving || isAtWork}
+            isBusy={isApproving || isAgentAtWork}
             onClick={() => void approve(approveAndWatch)}
           >
             {plan.requiresApproval ? "Approve & Execute" : "Execute"}

@@ -8,9 +8,8 @@ import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { Card } from "../../kit/layout/Card.tsx";
 import { Panel } from "../../kit/layout/Panel.tsx";
 import { showToast } from "../../kit/overlays/show-toast.ts";
-import { Pill } from "../../kit/signs/Pill.tsx";
 import { deletePlan } from "../delete-plan.ts";
-import { planStatusPill } from "../plan-status-pill.ts";
+import { PlanPill } from "../PlanStatus.tsx";
 import { tellRefusal } from "../tell-refusal.ts";
 
 /** Every plan of the company, to open, to merge and to clear away. */
@@ -37,7 +36,6 @@ export function PlanList({ onClose }: { onClose: () => void }) {
       <Panel title="All plans">
         {plans.map((plan) => {
           const { planId, title, version, completedSteps, totalSteps, updatedAt } = plan;
-          const { tone, label, icon } = planStatusPill(plan);
           const isActive = plan === active;
           return (
             <Card
@@ -45,7 +43,7 @@ export function PlanList({ onClose }: { onClose: () => void }) {
               tone={isActive ? "running" : "neutral"}
               title={title}
               onOpen={() => open(plan)}
-              aside={<Pill tone={tone} icon={icon}>{label}</Pill>}
+              aside={<PlanPill plan={plan} />}
               buttons={
                 <>
                   <p className="pointer-events-none! mr-auto self-center text-label text-soft tabular-nums">

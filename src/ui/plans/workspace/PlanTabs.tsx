@@ -4,9 +4,8 @@ import type { PlanSummary } from "#common/plans/plan-record.ts";
 import { selectPlan } from "#plans/store/plan-store.ts";
 import { classes } from "../../kit/classes.ts";
 import { IconButton } from "../../kit/controls/IconButton.tsx";
-import { StatusDot } from "../../kit/signs/StatusDot.tsx";
 import { deletePlan } from "../delete-plan.ts";
-import { planStatusPill } from "../plan-status-pill.ts";
+import { PlanDot } from "../PlanStatus.tsx";
 
 interface PlanTabsProps {
   plans: readonly PlanSummary[];
@@ -33,7 +32,6 @@ export function PlanTabs({ plans, shownPlanId, onChoose }: PlanTabsProps) {
     <ul ref={row} aria-label="Plans" className="flex min-w-0 flex-1 scrollbar-none gap-1.5 overflow-x-auto">
       {plans.map((plan) => {
         const { planId, title, version, completedSteps, totalSteps } = plan;
-        const { tone, label } = planStatusPill(plan);
         const isShown = planId === shownPlanId;
         const steps = totalSteps > 0 && `${completedSteps}/${totalSteps} steps`;
         return (
@@ -45,9 +43,7 @@ export function PlanTabs({ plans, shownPlanId, onChoose }: PlanTabsProps) {
               isShown ? "border-line-strong bg-hover" : "border-line hover:border-line-strong hover:bg-raised",
             )}
           >
-            <span className={classes("flex", plan.status === "in_progress" && "animate-breathe")}>
-              <StatusDot tone={tone} label={label} />
-            </span>
+            <PlanDot plan={plan} />
             <button
               type="button"
               aria-current={isShown || undefined}

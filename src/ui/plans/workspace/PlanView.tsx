@@ -9,8 +9,7 @@ import { IconButton } from "../../kit/controls/IconButton.tsx";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { EmptyState } from "../../kit/layout/EmptyState.tsx";
 import { Panel } from "../../kit/layout/Panel.tsx";
-import { StatusLine } from "../../kit/layout/StatusLine.tsx";
-import { planStatusPill } from "../plan-status-pill.ts";
+import { PlanStatusLine } from "../PlanStatus.tsx";
 import { tellRefusal } from "../tell-refusal.ts";
 import { PlanActions } from "./PlanActions.tsx";
 import { PlanEditor } from "./PlanEditor.tsx";
@@ -22,7 +21,7 @@ import { PlanPages } from "./views/PlanPages.tsx";
 
 /** One plan: to read, to change, and to have carried out. */
 export function PlanView({ summary }: { summary: PlanSummary }) {
-  const { planId, title, version, canUndo, canRedo } = summary;
+  const { planId, title, canUndo, canRedo } = summary;
   const { plan, hasFailed, fetchAgain } = useWholePlan(summary);
   const edited = usePlanScreen(summary, "edited");
   const wanted = useServiceState(plansState, ({ wantedView }) => (wantedView?.planId === planId ? wantedView.view : null));
@@ -52,7 +51,6 @@ export function PlanView({ summary }: { summary: PlanSummary }) {
   if (!plan || !head) return null;
   if (edited) return <PlanEditor plan={plan} edited={edited} />;
 
-  const { label, tone } = planStatusPill(summary);
   return (
     <>
       <div className="min-h-0 flex-1">
@@ -66,7 +64,7 @@ export function PlanView({ summary }: { summary: PlanSummary }) {
               <PlanMenu plan={plan} />
             </>
           }
-          status={<StatusLine tone={tone} figures={`Version ${version}`}>{label}</StatusLine>}
+          status={<PlanStatusLine plan={summary} />}
         >
           <PlanPages plan={plan} />
         </Panel>

@@ -48,6 +48,21 @@ it("takes a page that names one of the owner's companies for the wrong one only 
   expect(status()).toBe("matched");
 });
 
+it("takes the account of another company for somebody whom the owner writes to", async () => {
+  const agent = createDockedBrowserAgent();
+  for (const name of ["Tea", "Oak"]) await projectHub.upsertProjectFromIdentityLock({ companyName: name, projectName: name, projectPath: `/work/${name}` });
+  agent.vaultEntries = ["Tea", "Oak"].map((companyName) =>
+    ({ id: companyName, siteName: companyName, companyName, url: "https://mail.test/", username: `${companyName}@mail.test`, hasPassword: true, notes: "", updatedAt: 0 }));
+  const { id } = agent.addTab({ url: "https://mail.test/" });
+  const status = (prompt: string) => {
+    agent.setSessionPinnedRequirements([], prompt);
+    agent.syncPassiveTabAccountSignals(id, ["oak@mail.test"]);
+    return agent.tabs.find((tab) => tab.id === id)?.accountMatchStatus;
+  };
+  expect(status("Let tea@mail.test know that the shelves come on Tuesday")).toBe("matched");
+  expect(status("Sign in as tea@mail.test")).toBe("mismatch");
+});
+
 it("keeps the account that the owner is content with, until he names another", () => {
   const agent = createDockedBrowserAgent();
   agent.vaultEntries = [{ id: "shop", siteName: "Shop", url: "https://shop.test/", username: "ana@shop.test", hasPassword: true, notes: "", updatedAt: 0 }];

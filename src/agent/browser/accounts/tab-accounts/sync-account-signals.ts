@@ -5,7 +5,7 @@ import { isProjectOpen } from "../active-workspace.ts";
 import { accountProfileLabel, extractSignalEmails, isPartitionOwnedByAccount, normalizeAccountEmail } from "../account-email.ts";
 import { extractExpectedAccountEmails } from "../expected-accounts.ts";
 import { checkPartitionContamination, rememberAccountPartition } from "../map/observed-accounts.ts";
-import { isOwnersAccount } from "../owners-accounts.ts";
+import { isOwnersAccount, savedLoginsFor } from "../owners-accounts.ts";
 import { isolatedPrefix, localPartition } from "../partition-names.ts";
 import { evaluateSignedInAccountStatus } from "../signed-in-account.ts";
 import { findAcceptedAccount } from "./accepted-account.ts";
@@ -49,11 +49,7 @@ export function makeAccountSync(agent: DockedBrowserAgent): Pick<TabAccountMetho
       const isExpectedHere = extractExpectedAccountEmails(wishes).length === 0;
       const expectedEmails = extractExpectedAccountEmails({
         ...wishes,
-        ...(isAgents && !isChooser && {
-          vaultEntries: agent.getCompanyScopedVaultEntries(),
-          preferredLogin: agent.findMatchingVaultAccountMetadataForUrl(url)?.username,
-        }),
-        currentUrl: url,
+        ...(isAgents && !isChooser && savedLoginsFor(agent, url)),
       });
       const status = evaluateSignedInAccountStatus({
         detectedSignals: signals,

@@ -5,7 +5,7 @@ import { accountProfileLabel, normalizeAccountEmail } from "../account-email.ts"
 import { tabsOfActiveCompany } from "../company-tabs.ts";
 import { extractExpectedAccountEmails } from "../expected-accounts.ts";
 import { findKnownPlace, resolvePartitionForAccount } from "../map/choose-partition.ts";
-import { isOwnersAccount } from "../owners-accounts.ts";
+import { isOwnersAccount, savedLoginsFor } from "../owners-accounts.ts";
 import { isolatedPrefix, localPartition } from "../partition-names.ts";
 import { rankVaultLoginsForUrl } from "../vault-logins.ts";
 import { findAcceptedAccount } from "./accepted-account.ts";
@@ -31,7 +31,7 @@ export function makeTargetPartition(agent: DockedBrowserAgent): Pick<TabAccountM
       const isInherited = options.inheritActiveTabExpectedAccount !== false && own !== undefined && !isLocalOrInternalUrl(own.url)
         && (!isChooser || own.partition.startsWith(isolatedPrefix));
       const isPromptRead = !options.ignorePromptAccountInference && agent.controlMode === "agent" && !isChooser;
-      const vaultEntries = isPromptRead ? agent.getCompanyScopedVaultEntries() : [];
+      const saved = isPromptRead ? savedLoginsFor(agent, url) : {};
       const prompt = {
         userPrompt: isPromptRead ? agent.lastUserPromptText : "",
         isAccount: (candidate: string) => isOwnersAccount(agent, candidate),
@@ -46,14 +46,12 @@ export function makeTargetPartition(agent: DockedBrowserAgent): Pick<TabAccountM
         ...prompt,
         explicitExpectedAccount: options.expectedAccount,
         tabExpectedAccount: isInherited && !isNamed ? own.expectedAccount : "",
-        vaultEntries,
-        preferredLogin: agent.findMatchingVaultAccountMetadataForUrl(url)?.username,
-        currentUrl: url,
+        ...saved,
       });
       if (email) {
         const open = options.forceIsolatedAcctPartition ? undefined : findTabOf(agent, email, url);
         if (open) return { ...company, partition: open.partition, expectedAccount: email, profileLabel: accountProfileLabel(email, open.partition) };
-        const [login] = rankVaultLoginsForUrl({ vaultEntries, currentUrl: url, preferredEmail: email });
+        const [login] = rankVaultLoginsForUrl({ ...saved, preferredEmail: email });
         const isSaved = login?.email === email;
         const choice = resolvePartitionForAccount({
           email,

@@ -5,6 +5,7 @@ import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 import { vaultHandleIn } from "../../vault/vault-handle.ts";
 import { pressOf } from "../press/press-of-step.ts";
 import { isFreeAddress } from "./free-by-fact.ts";
+import { inPlanMode } from "./plan-mode-refusal.ts";
 import type { Objection, StepFacts } from "./step-guards.ts";
 
 /**
@@ -16,10 +17,6 @@ export function checkPlanMode(action: AgentAction, facts: StepFacts): Objection 
   if (facts.executionMode !== "plan" || factsOfTool(tool)?.effect === "reads" || facts.service?.reading || mayPress(action, facts)) return null;
   const words = facts.element.button || facts.element.label;
   return { kind: "refuse", text: inPlanMode(words ? `"${tool}" on "${escapeOutsideText(words.slice(0, 80))}" was not run` : `"${tool}" was not run`) };
-}
-
-export function inPlanMode(whatWasLeftOut: string): string {
-  return `🚫 Plan mode is on: ${whatWasLeftOut}, because it can change something. Read and plan. The owner switches to act mode by typing /act, or does this step himself in the page.`;
 }
 
 function mayPress(action: AgentAction, facts: StepFacts): boolean {

@@ -8,7 +8,7 @@ import type { FullAutoLease } from "#conversation/limits/full-auto-lease.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 import { mergeAddonSchemas } from "#knowledge/addons/addon-registry.ts";
 import type { PressedElement } from "../read-pressed.ts";
-import { deedAtService } from "./service-call.ts";
+import { deedAtService } from "./service-deed.ts";
 import { noAim, noElement } from "./step-facts.ts";
 import { guardAgentStep, type StepFacts } from "./step-guards.ts";
 

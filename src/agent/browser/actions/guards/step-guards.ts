@@ -2,6 +2,7 @@ import { checkNavigationBlocklist } from "#common/guards/navigation-blocklist.ts
 import type { CardScopeLock } from "#conversation/limits/card-scope-lock.ts";
 import type { ExecutionMode } from "#conversation/limits/execution-mode.ts";
 import type { FullAutoLease } from "#conversation/limits/full-auto-lease.ts";
+import { askToLeave } from "#conversation/limits/owners-border.ts";
 import { checkScopeLockUrl } from "#conversation/limits/scope-lock-check.ts";
 import type { ScopeLock } from "#conversation/limits/url-scope-lock.ts";
 import type { WordOrigins } from "#conversation/limits/word-origins.ts";
@@ -20,7 +21,7 @@ import { checkOutreach } from "./outreach-guard.ts";
 import { checkPayroll } from "./payroll-guard.ts";
 import { checkPlanMode } from "./plan-mode.ts";
 import { checkSecrets } from "./secret-guard.ts";
-import type { ServiceDeed } from "./service-call.ts";
+import type { ServiceDeed } from "./service-deed.ts";
 import { checkBotSandbox, checkFiles, checkMcpTool } from "./tool-guards.ts";
 import { wantedAddress } from "./wanted-address.ts";
 
@@ -122,6 +123,6 @@ function checkAddress(action: AgentAction, { scopeLock, element }: StepFacts): O
   // The page drops a click on a link that leads out, and the model would take it for done.
   const link = pressesButton(action) && /^https?:/i.test(element.address) ? element.address : "";
   const { allowed, reason } = checkScopeLockUrl(url || link, scopeLock);
-  const advice = "The owner has drawn this border. Where his newest request leads out of it, ask him to say so: \"You can leave this site\".";
+  const advice = `The owner has drawn this border. Where his newest request leads out of it, ask him at the end of your answer: "${askToLeave}"`;
   return allowed ? null : { kind: "refuse", text: `🚫 ${reason} ${advice}`, summary: reason };
 }

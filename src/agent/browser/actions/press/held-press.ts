@@ -14,7 +14,7 @@ import { askOwner } from "../ask-owner.ts";
 import { describeStep } from "../describe-step.ts";
 import { wrongAccountOf } from "../guards/account-guard.ts";
 import { isPayment } from "../guards/money-guard.ts";
-import { inPlanMode } from "../guards/plan-mode.ts";
+import { inPlanMode } from "../guards/plan-mode-refusal.ts";
 import { isPayrollAddress, payrollWaits } from "../guards/payroll-guard.ts";
 import type { StepFacts } from "../guards/step-guards.ts";
 import { tellsNothing } from "../guards/told-words.ts";

@@ -22,7 +22,7 @@ export const harvest: ToolHandler = async (step) => {
   }
   const csv = toCsv(result.columns, result.rows);
   const site = URL.parse(agent.currentUrl)?.hostname ?? "table";
-  const { isSaved, place } = await saveTable(step, csv, site);
+  const { isSaved, place, refusal = "" } = await saveTable(step, csv, site);
   signal.throwIfAborted();
 
   const { isComplete, text } = verdictOf(result);
@@ -33,11 +33,11 @@ export const harvest: ToolHandler = async (step) => {
   const shown = csv.length <= longestShown ? csv : csv.slice(0, csv.lastIndexOf("\n", longestShown / 2));
   const heading = shown === csv ? "All rows:" : "The first rows (the file has all):";
   const { wrappedText } = wrapUntrustedExternalData({ rawText: shown, sourceLabel: agent.currentUrl, sessionId });
-  return `${isComplete ? "✅" : "⚠️"} ${text}\n${place}\n${heading}\n${wrappedText}`;
+  return `${isComplete ? "✅" : "⚠️"} ${text}\n${refusal}${place}\n${heading}\n${wrappedText}`;
 };
 
 /** Into the project where the step names a file of it, by the rules for such files; else into the downloads. */
-async function saveTable({ agent, action, task, signal }: ToolStep, csv: string, site: string): Promise<{ isSaved: boolean; place: string }> {
+async function saveTable({ agent, action, task, signal }: ToolStep, csv: string, site: string): Promise<{ isSaved: boolean; place: string; refusal?: string }> {
   const filePath = actionText(action, "filePath");
   const written = filePath ? await agent.runStep({ tool: "write_code_file", filePath, content: csv }, { task, signal }) : null;
   if (written?.outcome === "done") return { isSaved: true, place: written.text };
@@ -46,7 +46,9 @@ async function saveTable({ agent, action, task, signal }: ToolStep, csv: string,
   const saved = await getShellBridge()?.downloadsSaveText?.({ fileName, content: `\uFEFF${csv}` });
   if (saved?.ok) noteDownload(task.sessionId, saved.path);
   const place = saved?.ok ? `Saved as ${saved.path}` : `The file could not be saved: ${saved?.error ?? "that needs the studio's host."}`;
-  return { isSaved: saved?.ok ?? false, place: written ? `${written.text}\n${place}` : place };
+  // What the owner reads of a step that he denies holds the whole table.
+  const refusal = written && `${written.outcome === "denied" ? "The owner doesn't want it in the project." : written.text}\n`;
+  return { isSaved: saved?.ok ?? false, place, ...(refusal && { refusal }) };
 }
 
 function verdictOf({ rows, pages, total, gap, isWanted }: Harvest): { isComplete: boolean; text: string } {

@@ -1,3 +1,4 @@
+import type { RealChromeTab } from "#common/operations/real-chrome-operations.ts";
 import { actionText } from "#conversation/protocol/agent-action.ts";
 import { withPage, type ToolHandler, type ToolStep } from "../tool-step.ts";
 import { wantedAddress } from "../guards/wanted-address.ts";
@@ -37,23 +38,31 @@ export const openHeadedBrowser: ToolHandler = async (step) => {
   return withPage(step, `✅ The owner sees ${agent.currentUrl || "an empty tab"} now.`);
 };
 
-/** `close_tab` without a target, while real Chrome is in front. */
-export const closeFrontTab: ToolHandler = async (step) => {
+/** `close_tab` while real Chrome is in front: its front tab, unless another is named. Null where none of its tabs is meant. */
+export async function closeRealChromeTab(step: ToolStep, wanted: string): Promise<string | null> {
   const { agent, action } = step;
-  const tab = agent.realChromeTabs.find(({ targetId }) => targetId === agent.realChromeActiveTargetId);
+  const exact = agent.realChromeTabs.filter(({ targetId, url }) => (wanted ? url === wanted : targetId === agent.realChromeActiveTargetId));
+  const meant = exact.length > 0 ? exact : agent.realChromeTabs.filter(isMeantBy(wanted));
+  const [tab] = meant;
+  if (!tab && wanted) return null;
+  if (meant.some(({ url }) => url !== tab?.url)) return `⚠️ Nothing was closed: "${wanted}" can be several tabs of real Chrome. Name one by its whole address: ${meant.map(({ url }) => url).join(", ")}`;
   if (!tab || !(await agent.closeRealChromeTab(tab.targetId, tab.profileKey))) return "⚠️ This tab is closed already.";
   agent.logActivity(action.tool, `Closed ${tab.title || tab.url}`, { url: tab.url });
   await agent.waitForNetworkAndDomIdle();
   return withPage(step, "✅ Closed the tab.");
-};
+}
 
 /** `switch_tab` while real Chrome is in front; null where none of its tabs is meant. */
 export async function switchRealChromeTab(step: ToolStep, wanted: string): Promise<string | null> {
   const { agent, action } = step;
-  const words = wanted.trim().toLowerCase();
-  const tab = agent.realChromeTabs.find(({ title, url }) => words && `${title} ${url}`.toLowerCase().includes(words));
+  const tab = agent.realChromeTabs.find(isMeantBy(wanted));
   if (!tab || !(await agent.activateRealChromeTab(tab.targetId, tab.profileKey))) return null;
   await agent.waitForNetworkAndDomIdle();
   agent.logActivity(action.tool, `Switched to ${agent.currentTitle || agent.currentUrl}`);
   return withPage(step, `✅ Switched to ${agent.currentUrl}`);
+}
+
+function isMeantBy(wanted: string): (tab: RealChromeTab) => boolean {
+  const words = wanted.trim().toLowerCase();
+  return ({ title, url }) => words !== "" && `${title} ${url}`.toLowerCase().includes(words);
 }

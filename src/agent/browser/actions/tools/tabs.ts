@@ -1,8 +1,10 @@
 import { actionText } from "#conversation/protocol/agent-action.ts";
 import type { DockedWebviewElement } from "#platform/docked-webview/docked-webview-element.ts";
+import type { AgentTab } from "../../core/contract.ts";
+import { tabsMeantBy } from "../../tabs/open-tabs.ts";
 import { awaitAnswers } from "../press/step-at-work.ts";
 import { withPage, type ToolHandler, type ToolStep } from "../tool-step.ts";
-import { closeFrontTab, switchRealChromeTab } from "./real-chrome.ts";
+import { closeRealChromeTab, switchRealChromeTab } from "./real-chrome.ts";
 
 export const switchTab: ToolHandler = async (step) => {
   const { agent, action } = step;
@@ -20,9 +22,12 @@ export const switchTab: ToolHandler = async (step) => {
 
 export const closeTab: ToolHandler = async (step) => {
   const { agent, action } = step;
-  if (agent.viewMode === "chrome" && !wantedTab(step)) return closeFrontTab(step);
-  const tab = agent.findTabByQueryOrId(wantedTab(step) || agent.activeTabId);
+  const closed = agent.viewMode === "chrome" ? await closeRealChromeTab(step, wantedTab(step)) : null;
+  if (closed !== null) return closed;
+  const meant = tabsMeantBy(agent, wantedTab(step) || agent.activeTabId);
+  const [tab] = meant;
   if (!tab) return noSuchTab(step);
+  if (meant.some(({ url }) => url !== tab.url)) return `⚠️ Nothing was closed: "${wantedTab(step)}" can be several tabs. Name one by its number:\n${listTabs(step, meant)}`;
   if (tab.userProtected) return `⚠️ The owner works in "${tab.title || tab.url}": leave that tab open.`;
   const isOnly = agent.tabs.length === 1;
   await leave(agent.tabWebviews.get(tab.id));
@@ -47,8 +52,8 @@ function noSuchTab(step: ToolStep): string {
   return `⚠️ No open tab matches "${wantedTab(step)}". Open tabs:\n${listTabs(step)}`;
 }
 
-function listTabs({ agent }: ToolStep): string {
-  return agent.tabs
-    .map((tab, index) => `#${index + 1} "${tab.title || "Empty tab"}" ${tab.url}${tab.id === agent.activeTabId ? " [ACTIVE]" : ""}`)
+function listTabs({ agent }: ToolStep, listed: readonly AgentTab[] = agent.tabs): string {
+  return listed
+    .map((tab) => `#${agent.tabs.indexOf(tab) + 1} "${tab.title || "Empty tab"}" ${tab.url}${tab.id === agent.activeTabId ? " [ACTIVE]" : ""}`)
     .join("\n");
 }

@@ -17,3 +17,10 @@ it.each([
   const report = formatDevToolsDiagnosticReport({ ...page, networkCalls: [call] } as unknown as DevToolsDiagnostic, []);
   expect(report).toContain(`[GET] https://shop.test${shown} -> HTTP 404`);
 });
+
+it("shows no password or login that the page has logged", () => {
+  const report = formatDevToolsDiagnosticReport({ ...page, networkCalls: [] } as unknown as DevToolsDiagnostic, [
+    '401 {"authorization": "Bearer 9f8a7b6c"}', 'sent {"password":"my own phrase"}',
+  ]);
+  expect(report).toContain('401 {"authorization": "Bearer [REDACTED]"}\nsent {"password":"[REDACTED]"}');
+});

@@ -1,3 +1,4 @@
+import { redactSecrets } from "#common/guards/data-safety/redact-secrets.ts";
 import type { DevToolsDiagnostic } from "./page-diagnostic.ts";
 
 /** A page's diagnostic as the model reads it, with console lines that were heard elsewhere. */
@@ -35,12 +36,11 @@ export function formatDevToolsDiagnosticReport(
 
 /** Addresses and errors carry passwords, links that sign in and keys; their names are enough to find a fault. */
 function withoutSecrets(report: string): string {
-  return report
+  return redactSecrets(report)
     .replace(/(:\/\/)[^\s/@]{1,200}@/g, "$1…@")
     .replace(/([?&#;][\w.%[\]-]{1,80}=)[^&#\s"'<>)]+/g, "$1…")
     // Built files have such names as well, and tell where the fault is.
-    .replace(/\/(?=[\w%~-]*\d)[\w%~-]{20,}(?![\w%~-]|\.(?:[cm]?[jt]sx?|css|map|wasm|html?|vue|svelte|json|png|jpe?g|gif|svg|webp|woff2?)\b)/g, (part) => (isInWords(part) ? part : "/…"))
-    .replace(/\b((?:\w{0,40}(?:passw(?:or)?d|secret|token|api_?key)|authorization|cookie)["']?\s?[:=]\s?["']?)[^\s"',;}]+/gi, "$1…");
+    .replace(/\/(?=[\w%~-]*\d)[\w%~-]{20,}(?![\w%~-]|\.(?:[cm]?[jt]sx?|css|map|wasm|html?|vue|svelte|json|png|jpe?g|gif|svg|webp|woff2?)\b)/g, (part) => (isInWords(part) ? part : "/…"));
 }
 
 /** "/orders-of-customers-2024" and "/getCustomerOrders2", but no key: that has no words. */

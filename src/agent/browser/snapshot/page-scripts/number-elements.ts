@@ -44,7 +44,7 @@ export function numberElements(
   };
   const statesOf = (element: Element) => {
     const control = element.localName === "label" ? ((element as HTMLLabelElement).control ?? element) : element;
-    const { type, value, checked, disabled } = control as HTMLInputElement;
+    const { type, value, checked, disabled, readOnly } = control as HTMLInputElement;
     const kind = kit.kindOf(control);
     const states: string[] = [];
     if (control.localName === "select") {
@@ -68,6 +68,7 @@ export function numberElements(
     const isFolded = control.matches("details:not([open]) > summary");
     if (isFolded || control.getAttribute("aria-expanded") === "false") states.push("(closed)");
     if (disabled || control.getAttribute("aria-disabled") === "true" || control.closest("[inert]")) states.push("(disabled)");
+    else if (readOnly || control.getAttribute("aria-readonly") === "true") states.push("(read only)");
     return states;
   };
 

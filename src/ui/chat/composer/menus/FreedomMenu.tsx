@@ -6,6 +6,7 @@ import { chatStore } from "#conversation/session/chat-store.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
 import { updateSettings } from "#settings/settings-store.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
+import { clock } from "../../../kit/dates.ts";
 import { useBrowserAgent } from "../../../kit/hooks/use-browser-agent.ts";
 import { useServiceState } from "../../../kit/hooks/use-service-state.ts";
 import { lazyPart } from "../../../kit/lazy-part.ts";
@@ -26,7 +27,7 @@ export function FreedomMenu() {
   const asksFirst = !lease && dockedBrowserAgent.isSafeModeInForce(sessionId);
   const sites = lease?.allowedOrigins.join(", ");
   const { icon, label } = isPlanning ? { icon: ListChecks, label: "Only plans" }
-    : lease ? { icon: Timer, label: `Asks less until ${timeOf(lease.expiresAt)}` }
+    : lease ? { icon: Timer, label: `Asks less until ${clock.format(lease.expiresAt)}` }
     : asksFirst ? { icon: ShieldCheck, label: "Asks first" }
     : { icon: Shield, label: "Asks when it matters" };
   return (
@@ -72,8 +73,4 @@ async function shift(autonomyGear: AppSettings["autonomyGear"]): Promise<void> {
   dockedBrowserAgent.setAutonomyGear(autonomyGear);
   const saved = await updateSettings((settings) => ({ ...settings, autonomyGear }));
   if (!saved.ok) showToast(saved.error, { tone: "failed" });
-}
-
-function timeOf(timestamp: number): string {
-  return new Date(timestamp).toLocaleTimeString([], { hour: "numeric", minute: "2-digit" });
 }

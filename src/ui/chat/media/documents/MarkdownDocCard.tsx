@@ -1,5 +1,6 @@
 import { FileText, FileX } from "lucide-react";
 import { useState } from "react";
+import { counted } from "#common/text/counted.ts";
 import { summarizeMarkdownDoc, type MarkdownDocSummary } from "../../markdown/markdown-doc-summary.ts";
 import { HeldMedia, MediaCard } from "../MediaCard.tsx";
 import { useMediaAddress } from "../use-media-address.ts";
@@ -45,5 +46,5 @@ export function MarkdownDocCard({ source, label }: MarkdownDocCardProps) {
 
 function describe({ lineCount, headingCount, checkedTasks, totalTasks }: MarkdownDocSummary): string {
   if (totalTasks > 0) return `${checkedTasks} of ${totalTasks} tasks done`;
-  return headingCount > 1 ? `${headingCount} sections` : `${lineCount} line${lineCount === 1 ? "" : "s"}`;
+  return headingCount > 1 ? `${headingCount} sections` : counted(lineCount, "line");
 }

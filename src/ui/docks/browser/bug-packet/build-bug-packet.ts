@@ -1,5 +1,5 @@
+import { redactSecrets } from "#common/guards/data-safety/redact-secrets.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
-import { redactSecrets } from "./redact-secrets.ts";
 
 export interface FlightRecorderFault {
   kind: "http_error" | "network_error" | "console_error" | "runtime_exception";

@@ -1,3 +1,5 @@
+import { escapeHtml } from "#common/text/escape-html.ts";
+
 interface ResponsivePictureSnippet {
   webpSrcSet: string;
   avifSrcSet: string;
@@ -18,13 +20,9 @@ export function buildResponsivePictureSnippet({ src, alt, maxWidth = 1440 }: { s
     estimatedSavingsPct: 68,
     pictureSnippet: [
       "<picture>",
-      `  <source type="image/avif" srcset="${escapeAttribute(avifSrcSet)}">`,
-      `  <source type="image/webp" srcset="${escapeAttribute(webpSrcSet)}">`,
-      `  <img src="${escapeAttribute(`${base}-820w.webp`)}" alt="${escapeAttribute(seoAlt)}" loading="lazy" decoding="async"></picture>`,
+      `  <source type="image/avif" srcset="${escapeHtml(avifSrcSet)}">`,
+      `  <source type="image/webp" srcset="${escapeHtml(webpSrcSet)}">`,
+      `  <img src="${escapeHtml(`${base}-820w.webp`)}" alt="${escapeHtml(seoAlt)}" loading="lazy" decoding="async"></picture>`,
     ].join("\n"),
   };
-}
-
-function escapeAttribute(text: string): string {
-  return text.replaceAll("&", "&amp;").replaceAll('"', "&quot;").replaceAll("<", "&lt;").replaceAll(">", "&gt;");
 }

@@ -1,4 +1,5 @@
 import { z } from "zod";
+import type { CodeMatch } from "#common/operations/code-edit-operations.ts";
 import { pageLeftError } from "#common/operations/docked-view-operations.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { asFailure } from "#platform/shell/as-failure.ts";
@@ -83,10 +84,17 @@ async function findSource(picked: PickedInPage, { cwd, files, pageUrl }: Omit<Pi
   const frames = creationFrames(creationStacks);
   const request = { cwd, pageUrl, frames: frames.map(({ url, line, column }) => ({ url, line, column })) };
   const found = frames.length > 0 && (await getShellBridge()?.livePageFindSource?.(request).catch(asFailure));
-  if (!found || !found.ok || !found.source) return byName;
-  const { filePath, line, frame } = found.source;
-  const resolved = resolvePickedElement({ ...probe, dataVyraSource: `${filePath}:${line}` });
-  return { ...resolved, componentName: frames[frame]?.functionName || resolved.componentName };
+  const source: { filePath: string; line: number; frame?: number } | undefined = (found && found.ok && found.source) || (await findInPlainPage(picked, { cwd, files }));
+  if (!source) return byName;
+  const resolved = resolvePickedElement({ ...probe, dataVyraSource: `${source.filePath}:${source.line}` });
+  return { ...resolved, componentName: frames[source.frame ?? -1]?.functionName || resolved.componentName };
+}
+
+/** A page that nobody builds says nothing of its source: there, the line that begins such an element with these words is it. */
+async function findInPlainPage({ tagName, textSnippet }: PickedInPage, { cwd, files }: Pick<PickRequest, "cwd" | "files">): Promise<CodeMatch | undefined> {
+  const found = textSnippet && (await getShellBridge()?.coderSearchCode?.({ cwd, query: textSnippet }).catch(asFailure));
+  const lines = found && found.ok ? found.matches.filter(({ text }) => text.toLowerCase().includes(`<${tagName}`)) : [];
+  return lines.find(({ filePath }) => files.includes(filePath)) ?? (lines.length === 1 ? lines[0] : undefined);
 }
 
 /** Of "<path>:<line>", alone or as in "at Button (<path>:<line>)". */

@@ -1,5 +1,8 @@
 import { ExternalLink, FileDown, GitBranch, Maximize2, Minimize2, Pin, Rocket } from "lucide-react";
 import { useEffect, useState } from "react";
+import { tabsOfActiveCompany } from "#agent/browser/accounts/company-tabs.ts";
+import type { AgentStateSnapshot } from "#agent/browser/core/contract.ts";
+import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { tokenUsageMeter } from "#models/metering/token-usage-meter.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { currentSettings } from "#settings/settings-store.ts";
@@ -45,9 +48,15 @@ export function MissionControlPanel({ cwd, companyEntityId, ...props }: MissionC
   return <RestsBehindTabs tab="mission" isPopout={props.isPopout}><ShownPanel {...props} /></RestsBehindTabs>;
 }
 
+/** The page in front may still be another company's. */
+function pageOfCompany({ currentUrl, activeTabId }: AgentStateSnapshot): string {
+  const tabs = tabsOfActiveCompany(dockedBrowserAgent);
+  return tabs.some(({ id }) => id === activeTabId) ? currentUrl : (tabs.at(-1)?.url ?? "");
+}
+
 function ShownPanel({ isPopout = false, isMiniHud = false, alwaysOnTop = false, onToggleAlwaysOnTop, onToggleMiniHud }: PopoutPanelProps) {
   const snapshot = useServiceState(mission);
-  const currentUrl = useBrowserAgent((agent) => agent.currentUrl);
+  const currentUrl = useBrowserAgent(pageOfCompany);
   const { workspacePath, reportTail, progress: { build, qa } } = snapshot;
   useEffect(() => {
     const shownAt = performance.now();

@@ -1,4 +1,5 @@
 import { useEffect, useState } from "react";
+import { dollars } from "#common/text/dollars.ts";
 import { fetchOpenRouterBalance } from "#models/metering/openrouter-balance.ts";
 
 /** What the owner's account there still holds. Whether the key works at all, the test says. */
@@ -13,5 +14,5 @@ export function OpenRouterCredit({ apiKey }: { apiKey: string }) {
       isCurrent = false;
     };
   }, [apiKey]);
-  return remainingUsd === null ? null : <p className="text-soft tabular-nums">{`$${remainingUsd.toFixed(2)} of credit left`}</p>;
+  return remainingUsd === null ? null : <p className="text-soft tabular-nums">{`${dollars(remainingUsd)} of credit left`}</p>;
 }

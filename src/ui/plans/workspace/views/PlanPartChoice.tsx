@@ -1,5 +1,6 @@
 import { useDeferredValue, useMemo } from "react";
 import type { PlanArtifact, PlanRevision } from "#common/plans/plan-record.ts";
+import { counted } from "#common/text/counted.ts";
 import { buildBlueprintLanes, routeDisplayLabel, type BlueprintLane } from "#plans/blueprint/blueprint-views.ts";
 import { Select } from "../../../kit/fields/Select.tsx";
 import { changePlanScreen, usePlanScreen, wholePlan } from "../screen-state/plan-screen.ts";
@@ -22,10 +23,6 @@ export function PlanPartChoice({ plan, revision: { markdown } }: { plan: PlanArt
 }
 
 function laneOption({ key, label, kind, stepCount, fileCount, hasHumanLock }: BlueprintLane) {
-  const facts = [countOf(stepCount, "step"), countOf(fileCount, "file"), hasHumanLock && "needs your approval"];
+  const facts = [stepCount > 0 && counted(stepCount, "step"), fileCount > 0 && counted(fileCount, "file"), hasHumanLock && "needs your approval"];
   return { value: key, label: (kind === "route" && routeDisplayLabel(label)) || label, hint: facts.filter(Boolean).join(" · ") };
-}
-
-function countOf(count: number, word: string): string {
-  return count === 0 ? "" : `${count} ${word}${count === 1 ? "" : "s"}`;
 }

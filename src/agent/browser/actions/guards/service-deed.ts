@@ -1,0 +1,35 @@
+import { soundsLikeDeed } from "#common/guards/deed-words.ts";
+import { findServiceCall } from "#connectors/official-api/find-service-call.ts";
+import { checkDisbursementAndSsrfGuard } from "#connectors/official-api/request-guard.ts";
+import { parameterText, type AgentAction } from "#conversation/protocol/agent-action.ts";
+import { serviceCallIn } from "./service-call.ts";
+
+/** What a step does at a connected service, by the call as the studio knows it, and not by what the model says of it. */
+export interface ServiceDeed {
+  /** Why it can't do anything; "" where it can. */
+  problem: string;
+  /** What is sent: the name of a call, which the exchange may have given, can say something else. "" for one that only reads. */
+  request: string;
+  /** Where it only reads: there, and all that it tells. */
+  reading: { address: string; told: string } | null;
+  movesMoney: boolean;
+}
+
+/** A number of two digits or a round hundred, as "limit" has it, tells nobody anything. */
+const shortNumber = /(?<![\p{L}\p{N}])(?:\d{1,2}|[1-9]00)(?![\p{L}\p{N}])/gu;
+
+export function deedAtService(action: AgentAction): ServiceDeed {
+  const call = serviceCallIn(action);
+  const found = findServiceCall(call);
+  if ("problem" in found) {
+    const instead = found.isOnWebsite ? " Work on its website in the browser instead." : "";
+    return { problem: `⚠️ Nothing was sent. ${found.problem}${instead}`, request: "", reading: null, movesMoney: false };
+  }
+  const { baseUrl, mutating, method, pathTemplate, id } = found.endpoint;
+  // Some services also cancel and delete by GET.
+  const mayChange = mutating || soundsLikeDeed(baseUrl + pathTemplate, id.replaceAll("_", " "));
+  const told = [call.query ?? "", ...Object.values(call.payload).map(parameterText)].join(" ").replace(shortNumber, "");
+  if (!mayChange) return { problem: "", request: "", reading: { address: baseUrl, told }, movesMoney: false };
+  const movesMoney = checkDisbursementAndSsrfGuard({ ...call, endpoint: `${id} ${pathTemplate}` }).blocked;
+  return { problem: "", request: `${method} ${baseUrl}${pathTemplate}`, reading: null, movesMoney };
+}

@@ -1,0 +1,21 @@
+// @vitest-environment happy-dom
+import { expect, it } from "vitest";
+import type { AgentAction } from "#conversation/protocol/agent-action.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
+import type { ExtendedToolContext } from "../browser/actions/extended-tool-context.ts";
+import { resultOf } from "../browser/actions/step-result.ts";
+import { currentTask } from "../task/take-task-facts.ts";
+import { projectTools } from "./project-tools.ts";
+
+it("opens no project of another company that has the same name", async () => {
+  const add = (companyName: string, projectPath: string, projectName = "web") => projectHub.upsertProjectFromIdentityLock({ projectName, companyName, projectPath });
+  const oak = await add("Oak", "/oak/web");
+  await add("Elm", "/elm/web");
+  const tea = await add("Tea", "/tea", "tea");
+  const open = async (name: string, project = tea) => {
+    const context = { logActivity: () => {}, signal: new AbortController().signal, getShellBridge: () => undefined, task: { ...currentTask(), project } };
+    return resultOf(await projectTools.open_project({ tool: "open_project", name } as AgentAction, context as unknown as ExtendedToolContext)).text;
+  };
+  expect(await open("web")).toMatch(/^⚠️ Several projects/);
+  expect([await open("Oak"), await open("/elm/web"), await open("web", oak)]).toEqual(["oak", "elm", "elm"].map((folder) => expect.stringContaining(`in /${folder}/web`)));
+});

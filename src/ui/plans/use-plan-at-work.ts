@@ -1,0 +1,20 @@
+import type { PlanSummary } from "#common/plans/plan-record.ts";
+import { chatStore } from "#conversation/session/chat-store.ts";
+import { isOtherWindowReplying } from "#conversation/session/chats-at-work.ts";
+import { planKeyText } from "#plans/store/plan-key.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
+import { projectInFolder } from "#projects/hub/project-in-folder.ts";
+import { plansUnderWay } from "#turn/execute-approved-plan.ts";
+import { useServiceState } from "../kit/hooks/use-service-state.ts";
+
+type GivenPlan = Pick<PlanSummary, "planId" | "companyEntityId" | "sessionId" | "projectPath" | "status" | "requiresApproval">;
+
+/** Who carries a plan out at this moment. */
+export function usePlanAtWork(plan: GivenPlan): { isAgentAtWork: boolean; isProgramAtWork: boolean } {
+  const isChatBusy = useServiceState(chatStore, ({ busySessionId }) => busySessionId === plan.sessionId);
+  const isUnderWayHere = useServiceState(plansUnderWay, (keys) => keys.includes(planKeyText(plan)));
+  const isUnderWay = useServiceState(chatStore, () => isOtherWindowReplying(plan.sessionId)) || isUnderWayHere;
+  const isProgramAtWork = useServiceState(projectHub, () => projectHub.isVyraWriteBlockedByTurnBaton(projectInFolder(plan.projectPath)?.id));
+  // A new version that waits for approval may come in the midst of the work.
+  return { isAgentAtWork: (isChatBusy && plan.status === "in_progress") || (isUnderWay && !plan.requiresApproval), isProgramAtWork };
+}
