@@ -1,6 +1,6 @@
 import { defineConfig } from "@playwright/test";
 import { addressBarFeatures } from "./host/browser/browser-process.ts";
-import { chromiumForTests } from "./tests/world/chromium-for-tests.ts";
+import { lightChromium } from "./tests/world/chromium-for-tests.ts";
 
 /** Chromium obeys only the last such switch, so these of Playwright's own stand here again. */
 const unwantedFeatures = [
@@ -22,7 +22,7 @@ export default defineConfig({
   // On a busy machine, a browser may stand still for half a minute. What fails twice is a fault.
   retries: 1,
   use: {
-    launchOptions: { executablePath: chromiumForTests(), args: [`--disable-features=${[...unwantedFeatures, ...addressBarFeatures].join()}`] },
+    launchOptions: { executablePath: lightChromium(), args: [`--disable-features=${[...unwantedFeatures, ...addressBarFeatures].join()}`] },
     viewport: { width: 1440, height: 900 },
     screenshot: "only-on-failure",
     // Steps, console and requests. Its film would take as much of the processor as the flows themselves: `--trace on` makes one.

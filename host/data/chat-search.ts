@@ -1,6 +1,6 @@
 import type { Database } from "node-sqlite3-wasm";
 import type { ChatSearchOperations, FoundMessage } from "#common/operations/chat-archive-operations.ts";
-import { findConversationMatch, hiddenPromptEnding, wordsOf } from "#common/search/conversation-match.ts";
+import { findConversationMatch, hiddenPromptEnding, wordsOf, type SearchedMessage } from "#common/search/conversation-match.ts";
 import { readJsonRecord } from "./read-json-record.ts";
 
 /** So long a search keeps the host from its other work at a time. */
@@ -8,11 +8,13 @@ const longestStretchMs = 15;
 const messagesAtOnce = 1_000;
 const inStretch = "number > ? AND number <= ?";
 const holds = "message LIKE ? ESCAPE '!'";
+const said = `CASE WHEN json_valid(message) THEN
+  json_extract(message, '$.content') || coalesce((SELECT group_concat(' ' || json_extract(value, '$.name'), '') FROM json_each(message, '$.attachments')), '') END`;
 /** Of each chat one message: that with the words as they were typed, else the newest with all of them. */
 const newestMatches = (wordCount: number) => `
   SELECT chat_id, message, max((${holds}) * 1000000000000 + position) FROM chat_messages
   WHERE ${inStretch} AND substr(message_id, -${hiddenPromptEnding.length}) <> '${hiddenPromptEnding}' ${`AND ${holds} `.repeat(wordCount)}
-    ${"AND CASE WHEN json_valid(message) THEN json_extract(message, '$.content') END LIKE ? ESCAPE '!' ".repeat(wordCount)}
+    ${`AND ${said} LIKE ? ESCAPE '!' `.repeat(wordCount)}
   GROUP BY chat_id
 `;
 
@@ -23,10 +25,10 @@ export function chatSearchFamily(database: Database): () => ChatSearchOperations
       const words = wordsOf(query).map(likePattern);
       if (words.length === 0) return [];
       const isMeant = chatIds && new Set(chatIds);
-      const found = new Map<string, { id: string; content: string }[]>();
+      const found = new Map<string, SearchedMessage[]>();
       for await (const stretch of newestFirst(database)) {
         for (const { chat_id, message } of database.all(newestMatches(words.length), [likePattern(query.trim()), ...stretch, ...words, ...words])) {
-          const [chatId, match] = [String(chat_id), readJsonRecord(message) as { id: string; content: string } | null];
+          const [chatId, match] = [String(chat_id), readJsonRecord(message) as SearchedMessage | null];
           if (match && (!isMeant || isMeant.has(chatId))) found.set(chatId, [...(found.get(chatId) ?? []), match]);
         }
       }

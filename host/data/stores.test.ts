@@ -35,7 +35,7 @@ test("the list of chats leaves their messages where they are found", async () =>
   await chats.chatArchiveSaveSessions([
     { id: "empty", createdAt: 5, updatedAt: 5, messages: [] },
     { id: "tea", createdAt: 1, updatedAt: 4, messages: [say("t1", "The user pays for GREEN tea", 1), say("t2", "tea that is green", 2), say("t3", "100% \"Über\" all", 3), say("t4_system_u", "Go on: green tea that the user pays for", 101)] },
-    { id: "trip", createdAt: 1, updatedAt: 1, messages: [say("r1", "Green hills", 7, { planArtifacts: [{ planId: "plan_1" }] })] },
+    { id: "trip", createdAt: 1, updatedAt: 1, messages: [say("r1", "Green hills", 7, { planArtifacts: [{ planId: "plan_1" }], attachments: [{ name: "map.pdf" }, { name: "hut.png" }] })] },
   ]);
   expect(await chats.chatArchiveListSessions()).toEqual([
     { id: "empty", createdAt: 5, updatedAt: 5, messages: [] }, { id: "tea", createdAt: 1, updatedAt: 4 }, { id: "trip", createdAt: 1, updatedAt: 1 },
@@ -45,12 +45,12 @@ test("the list of chats leaves their messages where they are found", async () =>
   expect(await chats.chatArchiveSaveSessions([{ id: "lost", createdAt: 1, title: "Lost", isClosed: true }])).toEqual({ unknownChats: [{ id: "lost", isRemoved: false }] });
 
   for (const [query, found] of [
-    ["green tea", ["t1"]], ["tea green", ["t2"]], ["GREEN", ["r1", "t2"]], ["über", ["t3"]], ['"über" 100%', ["t3"]], ["user", ["t1"]], ["100_", []], [" ", []],
+    ["green tea", ["t1"]], ["tea green", ["t2"]], ["GREEN", ["r1", "t2"]], ["über", ["t3"]], ['"über" 100%', ["t3"]], ["user", ["t1"]], ["hut.png hills", ["r1"]], ["100_", []], [" ", []],
   ] as const) {
     const matches = await search.chatArchiveMatchChats({ query });
     expect([query, matches.map(({ messageId }) => messageId).sort()]).toEqual([query, found]);
   }
-  expect(await search.chatArchiveMatchChats({ query: "green", chatIds: ["trip"] })).toEqual([{ chatId: "trip", messageId: "r1", line: "Green hills" }]);
+  expect(await search.chatArchiveMatchChats({ query: "green", chatIds: ["trip"] })).toEqual([{ chatId: "trip", messageId: "r1", line: "Green hills map.pdf hut.png" }]);
   const find = async (texts: string[], more = {}) =>
     (await search.chatArchiveFindMessages({ texts, from: 0, to: 100, limit: 9, ...more })).map(({ message }) => message.id);
   expect(await find(["hills", "green", "tea"])).toEqual(["r1", "t2", "t1"]);

@@ -306,6 +306,14 @@ describe.concurrent("each in a page of its own:", () => {
     expect(await hands.runScript({ script: "kept", world: "agent" })).toEqual({ ok: true, result: 1 });
   });
 
+  test("long work of the page's own goes on to its end, whatever waits for it", async () => {
+    const { hands } = await openPage("");
+    const work = "setTimeout(() => { for (const end = Date.now() + 5000; Date.now() < end;); document.title = 'Done'; }, 100)";
+    await hands.runScript({ script: work, world: "agent" });
+    expect(await hands.runScript({ script: "new Promise((resolve) => setTimeout(resolve, 300))", world: "agent", timeoutMs: 300 })).toMatchObject({ timedOut: true });
+    expect(await hands.runScript({ script: "document.title", world: "agent" })).toEqual({ ok: true, result: "Done" });
+  });
+
   test("leaving the page ends a running script; the next one runs in the new document", async () => {
     const { hands, session } = await openPage("");
     const running = hands.runScript({ script: "new Promise(() => {})", world: "agent" });

@@ -12,8 +12,8 @@ type ScriptRequest = Parameters<PageHands["runScript"]>[0];
 type ScriptPlace = Pick<PageDocument, "contextOf" | "isDialogOpen" | "isHeldUp">;
 
 const defaultTimeoutMs = 30_000;
-/** Long enough for a page that is merely busy with work of its own. */
-const patienceMs = 3000;
+/** A page that is merely busy with work of its own would break in the middle of it: large ones take long on a slow computer. */
+const patienceMs = 15_000;
 
 /** Runs in the page with the script's value as `this`. */
 const valueToJson = `function () {

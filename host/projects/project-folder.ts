@@ -2,6 +2,7 @@ import { mkdirSync, realpathSync, statSync } from "node:fs";
 import { homedir } from "node:os";
 import { isAbsolute, join, relative, sep } from "node:path";
 import { projectSlug } from "#common/projects/new-project-record.ts";
+import { plainly } from "#common/text/holds-words.ts";
 import { realPathOf } from "./path-in-folder.ts";
 
 /** Below the owner's home these hold sign-ins and keys. */
@@ -81,5 +82,5 @@ function isWithin(path: string, folder: string | null): boolean {
 }
 
 function slugOf(name: string): string {
-  return projectSlug(name).slice(0, 60).replace(/^-|-$/g, "") || "project";
+  return projectSlug(plainly(name)).slice(0, 60).replace(/^-|-$/g, "") || "project";
 }

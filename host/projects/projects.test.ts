@@ -70,7 +70,7 @@ test("a new project gets a folder of its own with its plan files, and becomes ac
   expect(next.hub.activeProjectId).toBe(next.project.id);
 
   rmSync(first.project.path, { recursive: true });
-  expect((await createProject({ name: "My Shop" })).project.path).toBe(join(path, "projects", "my-shop-3"));
+  expect((await createProject({ name: "My Shóp" })).project.path).toBe(join(path, "projects", "my-shop-3"));
 });
 
 test("a folder that the owner has becomes a project, but never one that holds more than that", async () => {

@@ -11,6 +11,7 @@ import {
 } from "#common/operations/smart-device-operations.ts";
 import type { VaultOperations } from "#common/operations/vault-operations.ts";
 import { entriesOf } from "#common/stored/entries.ts";
+import { toldApart } from "#common/text/holds-words.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { readKeptRecord, writeKeptRecord } from "../data/kept-record.ts";
 import { PinLock } from "./device-pin.ts";
@@ -106,7 +107,7 @@ export class SmartDevices {
 
   /** Opens the address on a television, or shows the words there. What couldn't be shown stays for the devices that look at this computer's page. */
   async handOff({ title = "", speak = "", url = "", device = "", ...more }: CommandOf<"smartDeviceHandoff">): Promise<ActiveHandoff> {
-    const televisions = this.#kept.pairedDevices.filter(({ ip, brand }) => ip && workedBrands.includes(brand));
+    const televisions = toldApart(this.#kept.pairedDevices.filter(({ ip, brand }) => ip && workedBrands.includes(brand)), ({ ip = "" }) => ip);
     const [found, another] = devicesMeant(televisions, device);
     const television = another ? undefined : found;
     const text = [title, speak].filter(Boolean).join(": ");

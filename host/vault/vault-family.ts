@@ -4,7 +4,7 @@ import { mayGetSecret } from "#common/net/public-site.ts";
 import type { AuditEvent } from "#common/operations/recovery-operations.ts";
 import type { BlindFill, VaultEntry, VaultOperations } from "#common/operations/vault-operations.ts";
 import { resolveCompanyWorkspaceIdentity } from "#common/projects/company-identity.ts";
-import { findEntryToChange, findRequestedEntry, requestedEntries } from "#common/vault/entry-choice.ts";
+import { findEntryToChange, findRequestedEntry, nameOfEntry, requestedEntries } from "#common/vault/entry-choice.ts";
 import { changedEntry, type StoredEntry } from "#common/vault/stored-entry.ts";
 import { outcomeOf } from "../operations/outcome-of.ts";
 import type { DataFolder } from "../data/data-folder.ts";
@@ -121,7 +121,7 @@ export function openVault(
         excludeEntryTypes: ["login"],
       });
       const [found] = meant;
-      const names = new Set(meant.map(({ entry }) => entry.siteName));
+      const names = new Set(meant.map(({ entry }) => nameOfEntry(entry)));
       if (names.size > 1) throw new Error(`"${vaultQuery}" can be several keys. Name one: ${[...names].join(", ")}.`);
       const secret = found && (await openSecret(found));
       if (!secret) throw new Error(`The vault holds no key "${vaultQuery}" for this project.`);

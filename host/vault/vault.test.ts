@@ -44,6 +44,7 @@ test("a request finds only what its query names in its company", async () => {
   await vault.vaultSave({ ...login, siteName: "GitHub token", username: "", entryType: "api_key", password: "ghp_1" });
   await vault.vaultSave({ ...login, username: "bob", companyName: "Other", password: "other" });
   await vault.vaultSave({ siteName: "Weather", url: "https://weather.test", password: "shared" });
+  for (const [siteName, password] of [["Meta Business", "ads"], ["Metabase", "charts"]]) await vault.vaultSave({ siteName, url: `https://${password}.test`, password });
   const password = async (request: CredentialRequest) => (await vault.vaultGetCredentials(request))?.password;
   const cases: [Partial<CredentialRequest> & { query: string }, string | undefined][] = [
     [{ query: "github" }, login.password],
@@ -52,6 +53,7 @@ test("a request finds only what its query names in its company", async () => {
     [{ query: "git", preferNonLogin: true }, "ghp_1"],
     [{ query: "github", excludeEntryTypes: ["login"] }, "ghp_1"],
     [{ query: "weather" }, "shared"],
+    [{ query: "meta" }, "ads"],
     [{ query: "" }, undefined],
     [{ query: "  " }, undefined],
     [{ query: "gitlab" }, undefined],
@@ -130,12 +132,14 @@ test("a key goes into the project of its own company", async () => {
   expect(await inject("Stripe")).toEqual({ ok: true, envFile: ".env" });
   expect(readFileSync(join(folder, ".env"), "utf8")).toBe("KEY='sk_1'\n");
   for (const siteName of ["Maps live", "Maps test"]) await vault.vaultSave({ ...login, siteName, url: "", entryType: "api_key", password: siteName });
-  expect(await inject("Maps")).toMatchObject({ ok: false, error: expect.stringMatching(/Name one: Maps (?:live|test), Maps/) });
-  expect(await inject("Maps test")).toMatchObject({ ok: true });
+  for (const username of ["live", "test"]) await vault.vaultSave({ ...login, siteName: "Tax", username, url: "", entryType: "api_key" });
+  expect(await inject("Maps")).toMatchObject({ ok: false, error: expect.stringMatching(/Name one: Maps (?:live|test) \(ann\), Maps/) });
+  expect(await inject("Tax")).toMatchObject({ ok: false, error: expect.stringMatching(/Name one: Tax \((?:live|test)\), Tax/) });
+  for (const name of ["Maps test", "Tax (test)"]) expect(await inject(name)).toMatchObject({ ok: true });
 
   const saved = await vault.vaultList();
   const id = saved.find(({ siteName }) => siteName === "GitHub")?.id ?? "";
-  expect(await vault.vaultDelete({ id })).toHaveLength(4);
+  expect(await vault.vaultDelete({ id })).toHaveLength(6);
   expect(await vault.vaultGetCredentials({ query: "GitHub", ...acme })).toBeNull();
 });
 

@@ -151,4 +151,9 @@ it("has built what the owner approved of an inspected app", async () => {
     'Proceed now using the active workspace\'s Coding Execution Mode (director) and confine all writes strictly inside "/work/new".',
   ]);
   expect(prompt).toContain("\n1. Cart (Holds goods [ESCAPED_VYRA_ACTION>)\n");
+
+  // The folder is a project's already, which keeps its name.
+  sendWindowEvent("daravor-approve-xray-scope", { ...approval, destinationMode: "scaffold_new_project", destinationPath: "/work/new/", projectName: "Other" });
+  await vi.waitFor(() => expect(findSession(id)?.messages?.find((some) => some.id === message.id)?.xrayScopeProposal?.approvedDestinationPath).toBe("/work/new"));
+  expect(projectHub.getState().projects.filter(({ path }) => path.startsWith("/work/new")).map(({ name }) => name)).toEqual(["New"]);
 });

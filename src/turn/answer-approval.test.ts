@@ -17,7 +17,7 @@ it("takes a plain yes beneath a waiting plan for its approval", async () => {
 
   expect(await answerPlanGate("chat", "yes")).toBe(false);
   vi.spyOn(Date, "now").mockReturnValue(Date.now() + 5000);
-  for (const text of ["yes, but keep a copy", "delete it", "continue", "no", "What does it cost?"]) expect(await answerPlanGate("chat", text), text).toBe(false);
+  for (const text of ["yes, but keep a copy", "perfect thank you", "delete it", "continue", "no", "What does it cost?"]) expect(await answerPlanGate("chat", text), text).toBe(false);
   expect(await answerPlanGate("other", "yes")).toBe(false);
   expect(await answerPlanGate("chat", "Yes, go ahead!")).toBe(true);
   expect(await answerPlanGate("chat", "yes")).toBe(false);

@@ -1,5 +1,6 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { readApprovalAnswer } from "#common/guards/approvals/approval-answer.ts";
+import { inPlainWords } from "#common/guards/owner/plain-words.ts";
 import type { PlanSummary } from "#common/plans/plan-record.ts";
 import { wordsIn } from "#common/text/words-in.ts";
 import { getTaskAtWork } from "#conversation/limits/task-facts.ts";
@@ -30,6 +31,8 @@ export function answerApproval(sessionId: string, text: string): boolean {
   return true;
 }
 
+/** Said to whoever has written the plan: "Perfect, thank you" begins nothing. */
+const onlyThanks = /^(?:(?:ok|okay|alright|fine|great|(?:looks|sounds) good|perfect)\W+)*(?:danke|gracias|grazie|merci|thanks|thank you)(?: (?:a lot|(?:so|very) much))?\W*$/i;
 const namesPlan = /\b(?:plan|blueprint)\b/i;
 /** Whoever speaks of "the plan" after more than these may mean another one. */
 const newestMessages = 9;
@@ -39,6 +42,7 @@ const newestMessages = 9;
  * something else, or it isn't clear to what.
  */
 export async function answerPlanGate(sessionId: string, text: string): Promise<boolean> {
+  if (onlyThanks.test(inPlainWords(text))) return false;
   const messages = messagesIn(sessionId).slice(namesPlan.test(text) ? -newestMessages : -1);
   const cards = messages.flatMap(({ planArtifacts = [] }) => planArtifacts).filter((card) => card.requiresApproval && isOpenPlan(card));
   const waiting = new Map(cards.map((card) => [planKeyText(card), card]));

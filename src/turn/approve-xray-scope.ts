@@ -9,7 +9,7 @@ import { chatStore, messagesHere } from "#conversation/session/chat-store.ts";
 import { newMessageId } from "#conversation/session/message-id.ts";
 import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
-import { isSameName } from "#projects/hub/project-names.ts";
+import { isSameName, normalizeProjectPath } from "#projects/hub/project-names.ts";
 import type { ProjectRecord } from "#projects/hub/project-records.ts";
 import type { XRayProposal, XRayScopeApproval } from "#workbench/xray/xray-proposal.ts";
 import { sendChatMessage } from "./send-chat-message.ts";
@@ -85,7 +85,8 @@ async function openDestination(approval: XRayScopeApproval, proposal: XRayPropos
   const name = freeName(projectName);
   // The folder that was suggested is nobody's wish: the studio knows where its projects lie.
   if (destinationPath !== proposal?.suggestedNewProjectPath) {
-    return projectHub.upsertProjectFromIdentityLock({ projectName: name, projectPath: destinationPath });
+    const known = projectHub.getState().projects.find(({ path }) => path && normalizeProjectPath(path) === normalizeProjectPath(destinationPath));
+    return known ?? projectHub.upsertProjectFromIdentityLock({ projectName: name, projectPath: destinationPath });
   }
   // A task may keep the browser with another company.
   const { companyEntityId, companyDisplayName: companyName } = companyIdentityOf(projectOnScreen());

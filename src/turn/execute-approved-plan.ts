@@ -5,7 +5,6 @@ import type { PlanKey, PlanSummary } from "#common/plans/plan-record.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { setExecutionMode } from "#conversation/limits/execution-mode.ts";
 import { withAttachedContext } from "#conversation/reply/pill-block.ts";
-import { chatStore, findSession, getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
 import { findPlanProjectFolder } from "#plans/project/plan-project-folder.ts";
 import { approvePlanArtifact } from "#plans/store/changes/owners-changes.ts";
 import { fetchPlanArtifact } from "#plans/store/fetch-plan.ts";
@@ -17,6 +16,7 @@ import { observable, type Observable } from "#platform/state/observable.ts";
 import { sendWindowEvent, type PlanApproval } from "#platform/windows/window-events.ts";
 import { projectInFolder } from "#projects/hub/project-in-folder.ts";
 import { sendChatMessage } from "./send-chat-message.ts";
+import { openChatOfPlan } from "./sessions/open-chat-of-plan.ts";
 
 const longestPlan = 24_000;
 
@@ -75,7 +75,7 @@ export async function executeApprovedPlan(approval: PlanApproval): Promise<void>
 async function workOnApprovedPlan({ planId, companyEntityId, dispatchedToZerudoravoz }: PlanApproval): Promise<void> {
   const plan = await fetchPlanArtifact(planId, companyEntityId);
   if (!plan) return;
-  const { title, version, sessionId } = plan;
+  const { title, version } = plan;
   // The title is the model's: it doesn't belong to what the owner says with his click.
   const approved = `✅ Approved Blueprint (Plan v${version}, id: ${planId})`;
   const task = dispatchedToZerudoravoz
@@ -84,12 +84,12 @@ async function workOnApprovedPlan({ planId, companyEntityId, dispatchedToZerudor
   const notes = sectionNotesOf(headOf(plan));
   const prompt = notes ? `${task}\n\nIncorporate the attached section notes during execution.` : task;
   // The owner may have approved it from another chat, and wants to see what comes of it.
-  if (findSession(sessionId)) chatStore.setActiveSession(sessionId);
+  const sessionId = openChatOfPlan(plan);
   workOnPlan(plan);
   // He may have wanted nothing but this plan so far.
   if (!dispatchedToZerudoravoz) setExecutionMode("act");
   await sendChatMessage(withAttachedContext(prompt, notes && `[@plan Section Notes]:\n${notes}`), undefined, {
-    sessionId: getCurrentChatSessionId(),
+    sessionId,
     ownersWords: prompt,
     compactDisplayLabel: `✅ Approved “${title}”`,
   });

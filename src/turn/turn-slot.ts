@@ -1,7 +1,6 @@
 import { anySignal } from "#common/any-signal.ts";
-import { isAgreement } from "#common/guards/owner/owners-speech.ts";
 import { createId } from "#common/ids.ts";
-import { isAnswer } from "#conversation/ledger/prompt-intents.ts";
+import { isAnswer, onlyAgrees } from "#conversation/ledger/prompt-intents.ts";
 import { setTaskAtWork } from "#conversation/limits/task-facts.ts";
 import { chatStore, messagesIn } from "#conversation/session/chat-store.ts";
 import { forgetInflightTask } from "#conversation/session/inflight-task.ts";
@@ -83,7 +82,7 @@ function endOfChat(sessionId: string): string | undefined {
 function answersUnseenQuestion({ run, seen }: WaitingTurn): boolean {
   const last = run && isTypedPrompt(run.options) ? messagesIn(run.sessionId).at(-1) : undefined;
   if (!run || !last || last.content === seen || !asksOwner(last)) return false;
-  return isAgreement(run.ownersWords) || isAnswer(run.ownersWords);
+  return onlyAgrees(run.ownersWords) || isAnswer(run.ownersWords);
 }
 
 /** "" where it doesn't wait, or no longer. */

@@ -8,7 +8,7 @@ const test = mergeTests(testWithDoor, testWithModel);
 const tabs = (page: Page) => page.getByRole("complementary", { name: "Dock" }).getByRole("list", { name: "Tabs" });
 
 test("a bot works in a window of its own, in its own chat, and the studio stays as it was", async ({ page, context, studio, model }) => {
-  model.say("Here is your plan.").say("The tea is fresh.");
+  model.say("Here is your plan.").say("The tea is fresh.").say("They have labels.");
   await studio.open(page);
   await send(page, "Plan my day");
   await expect(messages(page).getByText("Here is your plan.")).toBeVisible();
@@ -32,6 +32,8 @@ test("a bot works in a window of its own, in its own chat, and the studio stays 
   await expect(botWindow.getByText("Label the shelves", { exact: true })).toBeVisible();
   await botWindow.getByRole("button", { name: "Between the bots" }).click();
   await expect(botWindow.getByText('Queued task: "Label the shelves"')).toBeVisible();
+  await botWindow.getByRole("button", { name: 'Begin "Label the shelves" now' }).click();
+  await expect(messages(botWindow).getByText("They have labels.")).toBeVisible();
 
   await page.reload();
   await expect(messages(page).getByText("Here is your plan.")).toBeVisible();

@@ -55,7 +55,7 @@ test("what a live sale has sold is noted by the seller's bot and by its owner, a
     await sale.getByLabel("Won").fill("Mew <b>");
     await sale.getByLabel("Price").fill("$1,020");
     await sale.getByRole("button", { name: "Add", exact: true }).click({ timeout: 2000 });
-    await expect(sale.getByText("ben (HOLD IN QUARANTINE BIN)$1020.00 PENDING")).toBeVisible({ timeout: 3000 });
+    await expect(sale.getByText("ben (HOLD IN QUARANTINE BIN)$1,020.00 PENDING")).toBeVisible({ timeout: 3000 });
   }).toPass();
   await expect(sale.getByText("these buyers are an example")).toBeHidden();
 

@@ -1,6 +1,7 @@
 import { sep } from "node:path";
 import type { SyncedProjectInfo } from "#common/operations/bridge-operations.ts";
 import type { StoredProject } from "#common/operations/project-file-operations.ts";
+import { hasName } from "#common/text/has-name.ts";
 import { realPathOf } from "../../projects/path-in-folder.ts";
 import type { ProjectRegistry } from "../../projects/project-registry.ts";
 import { inspectProject } from "./inspect-project.ts";
@@ -42,8 +43,11 @@ export class ProjectFinder {
     const byPath = projects.find(({ path }) => path === query || (folder !== null && realPathOf(path) === folder));
     const called = projects.filter((project) => project.name.toLowerCase() === name);
     if (byPath || called.length > 1) return byPath ?? called.find(({ id }) => id === activeProjectId);
-    const parts = projects.filter((project) => name && project.name.toLowerCase().includes(name));
-    return called[0] ?? (parts.length === 1 ? parts[0] : undefined);
+    if (called[0] || !name) return called[0];
+    // "tea" is a word of "Tea Shop", and only some letters of "Steam Cleaning".
+    const named = projects.filter((project) => hasName(project.name, name));
+    const [only, another] = named.length > 0 ? named : projects.filter((project) => project.name.toLowerCase().includes(name));
+    return another ? undefined : only;
   }
 
   /** Null for a folder that belongs to no project of the studio: it isn't read. */

@@ -9,7 +9,7 @@ const longestTitle = 48;
 
 /** Puts the owner's question into the AI chat that he has open. Plan and files go along where a conversation begins. */
 export async function consultWebAiArchitectFollowUp(agent: DockedBrowserAgent, request: WebAiFollowUpRequest): ReturnType<ConsultWebAiArchitectFollowUp> {
-  const { providerHint = "", sessionId, priorContext, contextFiles, includeWorkspaceDigest, planMarkdownHint, signal } = request;
+  const { providerHint = "", sessionId, priorContext, contextFiles, includeWorkspaceDigest, planMarkdownHint, projectPath, signal } = request;
   const question = request.question.trim();
   if (!question) return { ok: false, error: "Follow-up question cannot be empty." };
   const companyEntityId = request.companyEntityId || agent.getWorkspacePartitionForActiveCompany().companyEntityId;
@@ -27,7 +27,7 @@ export async function consultWebAiArchitectFollowUp(agent: DockedBrowserAgent, r
     disableSurgicalFailover: true,
     targetPinnedTabId: tab?.tabId,
     sendsContextOnce: !request.forceAttachContext,
-    includeWorkspaceDigest, planMarkdownHint, companyEntityId, sessionId, signal,
+    includeWorkspaceDigest, planMarkdownHint, projectPath, companyEntityId, sessionId, signal,
   };
   const reviewId = beginReview(asked, options, provider);
   const result = await consultWebAi(agent, asked, { ...options, reviewIdOverride: reviewId });

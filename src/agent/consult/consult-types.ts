@@ -36,6 +36,8 @@ export interface ConsultOptions {
   sendsContextOnce?: boolean;
   includeWorkspaceDigest?: boolean;
   planMarkdownHint?: string;
+  /** The folder that the question is about, "" for none. Without it, that of the project at work. */
+  projectPath?: string;
   /** Only the tabs of this company are looked at. */
   companyEntityId?: string;
   sessionId?: string;
@@ -63,6 +65,7 @@ export interface WebAiFollowUpRequest {
   contextFiles?: readonly string[];
   includeWorkspaceDigest?: boolean;
   planMarkdownHint?: string;
+  projectPath?: string;
   signal?: AbortSignal;
 }
 

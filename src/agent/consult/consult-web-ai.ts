@@ -53,7 +53,7 @@ export async function consultWebAi(agent: DockedBrowserAgent, request: ConsultRe
   const open = chats.find(({ tabId }) => tabId === agent.activeTabId) ?? chats[0];
   const provider = !named && open ? open.provider : findProvider(named, agent.currentUrl);
   const reviewId = options.keepsNoReview ? "" : options.reviewIdOverride || beginReview(request, options, provider);
-  const projectPath = projectFolderOf(agent, options.companyEntityId);
+  const projectPath = options.projectPath ?? projectFolderOf(agent, options.companyEntityId);
   const endsAt = performance.now() + (options.longestMs ?? Infinity) - lastStepsMs;
   const consultation: Consultation = { agent, request, options, provider, reviewId, projectPath, isAgents, endsAt, signal, files: [] };
   const result = await findAnswer(consultation).catch((error: unknown): Result => {

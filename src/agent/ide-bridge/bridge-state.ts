@@ -48,11 +48,13 @@ export function takeProjectAtWork(agent: DockedBrowserAgent, project: SyncedProj
 }
 
 export function takeProject(agent: WritableAgent<BridgeFields>, project: SyncedProjectInfo): void {
+  const own = projectInFolder(project.projectPath);
+  // A folder knows only its own name.
+  const projectName = own?.name || project.projectName;
   // What neither its folder nor a program tells, the owner may have.
-  const named = projectInFolder(project.projectPath)?.targetUrl;
-  const targetUrl = project.targetUrl || (named !== defaultTargetUrl && named) || undefined;
+  const targetUrl = project.targetUrl || (own?.targetUrl !== defaultTargetUrl && own?.targetUrl) || undefined;
   // Only the owner's own click lets the studio go live by itself, never what a program says.
-  agent.projectInfo = { ...project, targetUrl, publicAppTunnelUrl: publicAddressOf(agent, targetUrl) ?? project.publicAppTunnelUrl, directorReleaseMode: getOrCreateDirectorProjectRecord(project).releaseMode };
+  agent.projectInfo = { ...project, projectName, targetUrl, publicAppTunnelUrl: publicAddressOf(agent, targetUrl) ?? project.publicAppTunnelUrl, directorReleaseMode: getOrCreateDirectorProjectRecord(project).releaseMode };
   agent.setActiveProjectPath(project.projectPath || agent.activeProjectPath);
   // The program may have brought sign-ins for its tests.
   void agent.loadVaultEntries();
@@ -63,13 +65,19 @@ export function changeProjectInfo(agent: WritableAgent<BridgeFields>, change: Pa
   if (agent.projectInfo) agent.projectInfo = { ...agent.projectInfo, ...change };
 }
 
-/** The owner turns to a project: servers, plans and sign-ins of the one before don't hold for it. */
+/** The owner turns to a project: servers, plans and sign-ins of the one before don't hold for it. Without any, he means what his coding program has open. */
 export function turnProjectInfoTo(
   agent: WritableAgent<BridgeFields>,
   { projectName = "", projectPath = "" }: { projectName?: string | undefined; projectPath?: string | undefined },
 ): void {
   const known = agent.projectInfo;
   if (!known) return;
+  if (!projectPath && !projectName) {
+    void getShellBridge()?.bridgeSyncProjectFromZerudoravoz?.({})
+      .then(({ projectInfo }) => projectInfo && takeProjectAtWork(agent, projectInfo))
+      .catch(() => {});
+    return;
+  }
   if (!projectPath || isSameFolder(projectPath, known.projectPath)) {
     changeProjectInfo(agent, { projectName: projectName || known.projectName });
     return;

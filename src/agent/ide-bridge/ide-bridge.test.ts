@@ -178,13 +178,13 @@ it("lets no program decide that a project goes live by itself", async () => {
   expect(agent.projectInfo).toMatchObject({ projectName: "Shop", directorReleaseMode: "review_before_live" });
 });
 
-it("knows a project's live site from the program or the owner, and keeps what is learned on a local server for it", async () => {
+it("knows a project's name and live site from the owner, the site also from the program, and keeps what is learned on a local server for it", async () => {
   await projectHub.upsertProjectFromIdentityLock({ projectName: "Cups", projectPath: "/work/cups", targetUrl: "https://cups.test" });
   const domain = () => parseSiteUrl("http://localhost:3000/till").domain;
   const { agent } = await openStudio();
   expect(domain()).toBe("cups.test");
   tell({ messages: [], programs: [], activeProject: { ...synced, projectPath: "/work/cups" } });
-  expect(agent.projectInfo?.targetUrl).toBe("https://cups.test");
+  expect(agent.projectInfo).toMatchObject({ projectName: "Cups", targetUrl: "https://cups.test" });
   tell({ messages: [], programs: [], activeProject: { ...synced, syncedAt: 2, projectPath: "/work/cups", targetUrl: "http://localhost:3000", liveServerUrl: "https://www.cups.example" } });
   expect(domain()).toBe("cups.example");
   await projectHub.upsertProjectFromIdentityLock({ projectName: "Pots", projectPath: "/work/pots" });
@@ -214,6 +214,12 @@ it("forgets servers and plans of a project that the owner leaves", async () => {
   expect(agent.projectInfo?.liveServerUrl).toBe("https://shop.test");
   agent.setProjectIdentityLock({ projectName: "Books", projectPath: "/work/books" });
   expect(agent.projectInfo).toEqual({ projectName: "Books", projectPath: "/work/books", syncedAt: 0, routes: [], keyFiles: [] });
+
+  // In a chat without a project, his program is asked about what it has open.
+  projectHub.setProjectAside();
+  setShellBridge({ bridgeSyncProjectFromZerudoravoz: async () => ({ projectInfo: synced }) } as Partial<ShellBridge> as ShellBridge);
+  agent.setProjectIdentityLock({});
+  await vi.waitFor(() => expect(agent.projectInfo?.projectName).toBe("Shop"));
 });
 
 it("stays with the project that the owner has gone on to when his editor opens the one before, unless he asks for that", async () => {

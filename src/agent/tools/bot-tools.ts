@@ -6,7 +6,7 @@ import { actionText, type AgentAction } from "#conversation/protocol/agent-actio
 import { openBotWorkspaceUi } from "./bot-app-tools.ts";
 import { findAndInstallBotFace, generate3dBotFace, generateBotFace } from "./bot-face-tools.ts";
 import { adjustBotTraits, createBotVoice } from "./bot-voice-tools.ts";
-import { botMeantBy, findBot, refuseHigherBot, textIn } from "./changed-bot.ts";
+import { botMeantBy, findBot, noSuchBot, refuseHigherBot, textIn } from "./changed-bot.ts";
 import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
 import { buildGameProfile } from "./game-tools.ts";
 import { deleteRecord, queryRecords, upsertRecord } from "./record-tools.ts";
@@ -21,6 +21,8 @@ const programCustomBot: ExtendedTool = async (action, { logActivity, signal, tas
   const known = findBot(given);
   const name = known?.name ?? given;
   const botId = textIn(action, "botId") ?? known?.id;
+  const isShared = !botId && botManager.getState().bots.some((bot) => bot.name.toLowerCase() === name.toLowerCase());
+  if (isShared) return noSuchBot(action, name);
   const refusal = refuseHigherBot(task, ({ id }) => id === botId || id === known?.id);
   if (refusal) return refusal;
   signal.throwIfAborted();
@@ -31,7 +33,8 @@ const programCustomBot: ExtendedTool = async (action, { logActivity, signal, tas
     icon: textIn(action, "icon"),
     category: textIn(action, "category"),
     shortDescription: textIn(action, "shortDescription", "description", "summary"),
-    systemPrompt: textIn(action, "systemPrompt", "prompt", "content", "text"),
+    // Whoever tells all of a bot in its description means it to know that.
+    systemPrompt: textIn(action, "systemPrompt", "prompt", "instructions", "content", "text", "description", "shortDescription", "summary"),
     newFeatures: textsSchema.parse(action.newFeatures ?? action.features),
     trustedUrls: textsSchema.parse(action.trustedUrls),
     ...autonomyIn(action),

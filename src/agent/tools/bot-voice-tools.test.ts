@@ -40,6 +40,21 @@ it("teaches the bot that the owner has, however its name is written, and makes n
   expect(await run({ tool: "adjust_bot_traits", botId: "Tea", sass: 10 })).toContain('"Tea Bot"');
   expect(botManager.getState().bots).toHaveLength(count);
   expect(botManager.resolveTargetBot(id).customFeatures).toContain("Knows my teabot");
-  expect(await run({ tool: "program_custom_bot", name: "Tea" })).toContain('"Tea"');
+  expect(await run({ tool: "program_custom_bot", name: "Tea", description: "Tea is sent on Fridays." })).toContain('"Tea"');
+  expect(botManager.getState().bots.find(({ name }) => name === "Tea")?.systemPrompt).toBe("Tea is sent on Fridays.");
   expect(botManager.getState().bots).toHaveLength(count + 1);
+});
+
+it("changes none of two bots of one name until it knows which", async () => {
+  const [own, shared] = await Promise.all(["own_max", "shared_max"].map((id) => botManager.programOrUpgradeBot({ id, name: "Max" })));
+  const haveLearned = () => [own, shared].map((bot) => botManager.resolveTargetBot(bot?.id ?? "").criticRules === "Ask first.");
+  for (const step of [{ tool: "program_bot_autonomy", botId: "Max" }, { tool: "program_custom_bot", name: "Max" }]) {
+    expect(await run({ ...step, criticRules: "Ask first." })).toMatch(/"Max \(shared_max\)", "Max \(own_max\)"/);
+  }
+  expect(haveLearned()).toEqual([false, false]);
+  expect(await run({ tool: "program_bot_autonomy", botId: "Max (own_max)", criticRules: "Ask first." })).toContain("✅");
+  expect(haveLearned()).toEqual([true, false]);
+  await botManager.programOrUpgradeBot({ id: botManager.getState().bots.find(({ isOfficial }) => isOfficial)?.id, name: "Ann" });
+  expect(await run({ tool: "program_bot_autonomy", botId: "Ann", criticRules: "Ask first." })).toContain("✅");
+  expect(botManager.getState().bots.filter(({ criticRules }) => criticRules === "Ask first.").map(({ isOfficial }) => isOfficial === true)).toEqual([false, false]);
 });

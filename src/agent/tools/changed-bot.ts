@@ -1,5 +1,6 @@
 import { botManager } from "#bots/manager/bot-manager.ts";
 import type { BotRecord } from "#bots/manager/bot-records.ts";
+import { toldApart } from "#common/text/holds-words.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
@@ -20,20 +21,29 @@ export function refuseHigherBot(task: TaskFacts, isMeant: (bot: BotRecord) => bo
 export function botMeantBy(action: AgentAction, task: TaskFacts): BotRecord | string {
   const named = textIn(action, "botId", "target")?.trim() ?? "active";
   const bot = named.toLowerCase() === "active" ? botManager.resolveTargetBot(task.botId) : findBot(named) ?? findBot(named, withoutBot);
-  if (!bot) {
-    const names = botManager.getState().bots.map(({ name }) => `"${name}"`).join(", ");
-    return `⚠️ ${action.tool} changed nothing: there is no bot "${named}", only ${escapeOutsideText(names)}.`;
-  }
-  return refuseHigherBot(task, ({ id }) => id === bot.id) ?? bot;
+  return !bot ? noSuchBot(action, named) : refuseHigherBot(task, ({ id }) => id === bot.id) ?? bot;
+}
+
+export function noSuchBot({ tool }: AgentAction, named: string): string {
+  const names = botsByOwnNames().map(({ name }) => `"${name}"`).join(", ");
+  return `⚠️ ${tool} changed nothing: there is no bot "${named}", only ${escapeOutsideText(names)}.`;
+}
+
+/** Of two that are called alike, the market's has its id behind its name: the owner means his own. */
+function botsByOwnNames(): BotRecord[] {
+  const { bots } = botManager.getState();
+  const owners = toldApart(bots.filter(({ isOfficial }) => !isOfficial), ({ id }) => id);
+  return toldApart(bots, ({ id }) => id).map((bot) => owners.find(({ id }) => id === bot.id) ?? bot);
 }
 
 /** By its id or name, else by what alone is called alike: models write "🍵 Tea Bot", as the chats are titled, and owners say "my teabot". */
 export function findBot(named: string, shorten = (letters: string) => letters): BotRecord | undefined {
-  const { bots } = botManager.getState();
+  const bots = botsByOwnNames();
   const wanted = named.trim().toLowerCase();
   const exact = bots.find(({ id, name }) => [id, name].some((known) => known.toLowerCase() === wanted));
   const alike = bots.filter(({ name }) => shorten(lettersOf(name)) === shorten(lettersOf(named)));
-  return exact ?? (alike.length === 1 && lettersOf(named) ? alike[0] : undefined);
+  const meant = exact ?? (alike.length === 1 && lettersOf(named) ? alike[0] : undefined);
+  return meant && botManager.resolveTargetBot(meant.id);
 }
 
 function lettersOf(name: string): string {

@@ -22,9 +22,9 @@ beforeEach(async () => {
     return { ok: true, response: Response.json(String(address).endsWith("/states") ? lights : []) };
   });
   const device = { os: "linux", appVersion: "", buildTimestamp: 0, ip: "", isThisDevice: false, status: "online" } as const;
-  fleetCore.update({ activeDaraVorDevices: ["Laptop (office)", "Laptop (home)"].map((name) => ({ ...device, id: name, name, endpoint: `cloud://${name}` })) });
-  vi.spyOn(deviceFleetManager, "startRemoteControl").mockImplementation(({ name = "" }) => void done.push(name));
-  const televisions = ["TV kitchen", "TV bedroom"].map((name) => ({ ...atHome, id: name, name, ip: name }));
+  fleetCore.update({ activeDaraVorDevices: ["Laptop (office)", "Laptop (home)", "Mini", "Mini"].map((name, place) => ({ ...device, id: `pc${place}`, name, endpoint: `cloud://pc${place}` })) });
+  vi.spyOn(deviceFleetManager, "startRemoteControl").mockImplementation(({ id, name = "" }) => void done.push(`${name} ${id}`));
+  const televisions = ["TV kitchen", "TV bedroom", "Frame", "Frame"].map((name, place) => ({ ...atHome, id: `tv${place}`, name, ip: `10.0.0.${place}` }));
   vi.spyOn(smartDeviceHub, "refreshState").mockResolvedValue({ ...smartDeviceHub.getState(), pairedDevices: televisions });
   vi.spyOn(smartDeviceHub, "controlSmartTvOrAdb").mockImplementation(async ({ ip }) => ({ ok: Boolean(done.push(ip)), message: "" }));
 });
@@ -34,8 +34,10 @@ const light = (entityId: string) => ({ tool: "control_smart_device", domain: "li
 it.each([
   [light("light.k1"), "light.k1"], [light("kitchen light"), "light.k1"], [light("all"), "all"], [light("light.k1, left bedroom light"), "light.k1,light.b1"],
   [light("bedroom light"), "Which one? There are: light.b1 (Bedroom light left), light.b2"], [light("light.kitchen"), "There is no light.kitchen"],
-  [{ tool: "control_smart_tv", device: "the bedroom TV", command: "mute" }, "TV bedroom"], [{ tool: "control_smart_tv", device: "TV", command: "mute" }, "Which device?"], [{ tool: "control_smart_tv", device: "my TV", command: "mute" }, "Which device?"],
+  [{ tool: "control_smart_tv", device: "the bedroom TV", command: "mute" }, "10.0.0.1"], [{ tool: "control_smart_tv", device: "TV", command: "mute" }, "Which device?"], [{ tool: "control_smart_tv", device: "my TV", command: "mute" }, "Which device?"],
   [{ tool: "remote_control_device", device: "my office laptop" }, "Laptop (office)"], [{ tool: "remote_control_device", device: "laptop" }, "Which one?"],
+  [{ tool: "remote_control_device", device: "my Mini" }, "Which one? There are: Mini (pc2), Mini (pc3)"], [{ tool: "remote_control_device", device: "Mini (pc3)" }, "Mini pc3"],
+  [{ tool: "control_smart_tv", device: "Frame", command: "mute" }, "Frame (10.0.0.2), Frame (10.0.0.3)"], [{ tool: "control_smart_tv", device: "Frame (10.0.0.3)", command: "mute" }, "10.0.0.3"],
 ] as const)("%j reaches what is meant, and nothing that only might be", async (action, expected) => {
   const answer = await deviceTools[action.tool](action, context);
   const isDone = typeof answer === "object" && answer.outcome === "done";

@@ -2,7 +2,7 @@ import type { FleetDevice } from "#common/fleet/fleet-device.ts";
 import { devicesMeant } from "#common/devices-at-home.ts";
 import { createId } from "#common/ids.ts";
 import type { PairedDevice } from "#common/operations/smart-device-operations.ts";
-import { meantByName } from "#common/text/holds-words.ts";
+import { meantByName, toldApart } from "#common/text/holds-words.ts";
 import { localMinute } from "#common/text/local-day.ts";
 import type { deviceToolFacts } from "#common/tools/device-tools.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
@@ -26,7 +26,7 @@ function findDevice(action: AgentAction): FleetDevice | string {
   const wanted = actionText(action, "device").trim().toLowerCase();
   const all = deviceFleetManager.getState().activeDaraVorDevices.filter(({ isThisDevice }) => !isThisDevice).map((device) => ({ name: nameOf(device), device }));
   // Anybody in the network can call himself the owner's laptop.
-  const others = all.filter(({ device }) => !isStranger(device));
+  const others = toldApart(all.filter(({ device }) => !isStranger(device)), ({ device }) => URL.parse(device.endpoint)?.hostname || device.id);
   const meant = meantByName(others, wanted);
   const found = others.find(({ device }) => device.id === wanted) ?? (meant.length === 1 ? meant[0] : undefined)
     // "my laptop" is the one called "Laptop", unless there is a "My laptop".
@@ -84,7 +84,7 @@ function namedByOthers(text: string, { sessionId }: TaskFacts): string {
 }
 
 async function findAtHome(wanted: string, task: TaskFacts): Promise<PairedDevice | string> {
-  const devices = (await smartDeviceHub.refreshState()).pairedDevices.filter(({ ip }) => ip);
+  const devices = toldApart((await smartDeviceHub.refreshState()).pairedDevices.filter(({ ip }) => ip), ({ ip = "" }) => ip);
   const [found, another] = devicesMeant(devices, wanted);
   if (found && !another) return found;
   return devices.length > 0 ? `⚠️ Which device? There are: ${namedByOthers(devices.map(({ name }) => name).join(", "), task)}.` : "⚠️ No television is known. The owner looks for them in Settings, Devices.";

@@ -17,5 +17,7 @@ it("opens no project of another company that has the same name", async () => {
     return resultOf(await projectTools.open_project({ tool: "open_project", name } as AgentAction, context as unknown as ExtendedToolContext)).text;
   };
   expect(await open("web")).toMatch(/^⚠️ Several projects/);
+  await add("Steam Cleaning", "/steam", "steam");
+  expect(await open("tea")).toContain("in /tea");
   expect([await open("Oak"), await open("/elm/web"), await open("web", oak)]).toEqual(["oak", "elm", "elm"].map((folder) => expect.stringContaining(`in /${folder}/web`)));
 });

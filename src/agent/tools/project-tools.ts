@@ -1,4 +1,5 @@
 import type { projectToolFacts } from "#common/tools/project-tools.ts";
+import { hasName } from "#common/text/has-name.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { actionFlag, actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
@@ -148,12 +149,13 @@ function nameIn(action: AgentAction): string {
   return actionText(action, "projectId", "projectName", "name", "title", "target").trim();
 }
 
-/** A whole name outweighs a part of one. What fits several projects, as "Website" those of two companies, names only another than the open one. */
+/** A whole name outweighs a word of one, and that some letters: "tea" isn't the "Steam Cleaning". What fits several projects, as "Website" those of two companies, names only another than the open one. */
 function findProject(projects: readonly ProjectRecord[], wanted: string, open: ProjectRecord | null): ProjectRecord | undefined {
   const path = normalizeProjectPath(wanted);
   const known = projects.find((project) => project.id === wanted || normalizeProjectPath(project.path) === path);
-  const called = projects.filter(({ name }) => isSameName(name, wanted));
-  const meant = called.length > 0 ? called : projects.filter(isPartlyCalled(wanted));
+  const isNamed = ({ name, companyName = "" }: ProjectRecord) => wanted !== "" && hasName(`${name}\n${companyName}`, wanted);
+  const ways = [({ name }: ProjectRecord) => isSameName(name, wanted), isNamed, isPartlyCalled(wanted)];
+  const meant = ways.map((isMeant) => projects.filter(isMeant)).find(({ length }) => length > 0) ?? [];
   const [only, ...others] = meant.length > 1 ? meant.filter(({ id }) => id !== open?.id) : meant;
   return known ?? (others.length === 0 ? only : undefined);
 }

@@ -5,22 +5,24 @@ import { isKeySetupGoal } from "#common/prompts/prompt-cues.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import type { CredentialRequest, VaultEntry } from "#common/operations/vault-operations.ts";
-import { companyOf, findSameLogin, isSameCredential, requestedEntries } from "#common/vault/entry-choice.ts";
+import { companyOf, findSameLogin, isSameCredential, nameOfEntry, requestedEntries } from "#common/vault/entry-choice.ts";
 import { actionText } from "#conversation/protocol/agent-action.ts";
 import type { vaultToolFacts } from "#common/tools/vault-tools.ts";
 import type { ExtendedToolContext } from "../browser/actions/extended-tool-context.ts";
+import { copiedText, isPaste } from "../browser/page/copied-text.ts";
 import { chooseEntryType } from "../browser/vault/entry-type.ts";
 import { lendEntry } from "../browser/vault/lend-entry.ts";
 import { vaultHandleIn } from "../browser/vault/vault-handle.ts";
 import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
 
 const saveVault: ExtendedTool = async (action, context) => {
-  const { agentState, getCurrentUrl, getActiveProjectIdentityLock, logActivity, saveVaultEntry, signal } = context;
+  const { agent, agentState, getCurrentUrl, getActiveProjectIdentityLock, logActivity, saveVaultEntry, signal } = context;
   const lock = getActiveProjectIdentityLock();
   // "key" and "value" are a name and what it stands for. Some models write the key itself there, and beside it in words what it is for.
   const value = actionText(action, "text").trim();
   const isKeyNamed = value !== "" && !(/\s/.test(value) && /^(?=\S*\d)\S{16,}$/.test(actionText(action, "secret", "key").trim()));
-  const secret = actionText(action, "password", "secretValue", ...(isKeyNamed ? ["text"] : ["secret", "key"]));
+  const copied = isPaste(action) ? copiedText(agent) : undefined;
+  const secret = copied?.text.trim() ?? actionText(action, "password", "secretValue", ...(isKeyNamed ? ["text"] : ["secret", "key"]));
   const names = isKeyNamed ? ["siteName", "title", "key", "secret"] : ["siteName", "title", "text"];
   // Some models write the secret into the name or the notes as well, and those are shown and logged.
   const given = (...fields: string[]) => {
@@ -35,7 +37,9 @@ const saveVault: ExtendedTool = async (action, context) => {
   const saved = givenName ? findSaved(context, { siteName, url: given("url"), username, entryType, ...owner }) : [];
   const [known] = saved;
   const companyName = owner.companyName || known?.companyName || lock.companyName;
-  const projectName = owner.projectName || known?.projectName || lock.projectName;
+  // The project at work is none of another company's.
+  const isAtWork = companyOf({ companyName }) === companyOf({ companyName: lock.companyName });
+  const projectName = owner.projectName || known?.projectName || (isAtWork ? lock.projectName : "");
   // A new password may be told while any other page is in front.
   const url = given("url") || (known ? known.url : getCurrentUrl());
   const kind = entryType.toUpperCase();
@@ -43,6 +47,7 @@ const saveVault: ExtendedTool = async (action, context) => {
   if (/\[(?:VAULT_SECRET_HANDLE:|REDACTED_)/.test(secret)) {
     return `❌ "${siteName}" was not saved: what you gave only stands for a secret.`;
   }
+  if (!secret && !known && entryType !== "login") return `❌ "${siteName}" was not saved: ${isPaste(action) ? "nothing has been copied in the page" : "you gave no key"}.`;
   if (entryType === "login" && secret && !ownersWords(context, "\n").includes(secret)) {
     logActivity(
       "save_vault",
@@ -53,7 +58,7 @@ const saveVault: ExtendedTool = async (action, context) => {
   }
   const provenance = checkVaultSaveProvenance({
     // The page itself: the address of the entry is the model's word.
-    url: getCurrentUrl(),
+    url: copied?.url ?? getCurrentUrl(),
     siteName, entryType, secretValue: secret, recentPortalCaptures: agentState.taskMemory.recentCapturedApiKeyHandles,
   });
   if (provenance.blocked) {
@@ -62,11 +67,11 @@ const saveVault: ExtendedTool = async (action, context) => {
   }
 
   const accounts = new Set(saved.map((entry) => entry.username));
-  if (entryType === "login" && accounts.size > 1) {
+  if (accounts.size > 1) {
     return `❌ "${siteName}" was not saved: the vault holds several accounts of it (${[...accounts].join(", ")}). Say with "username" which one it is for.`;
   }
   // A new password must take neither the user name and the owner's notes away, nor the entry from other companies.
-  const notes = given("notes", "content") || (known ? "" : `Company/Project: ${companyName} (${projectName})`);
+  const notes = given("notes", "content") || (known ? "" : `Company/Project: ${companyName}${projectName && ` (${projectName})`}`);
   const place = known ? { id: known.id } : { companyName, projectName };
   signal.throwIfAborted();
   try {
@@ -86,6 +91,7 @@ const getVaultSecret: ExtendedTool = async (action, context) => {
   const tool = "get_vault_secret";
   const lock = getActiveProjectIdentityLock();
   const query = actionText(action, "siteName", "query", "title", "url");
+  const account = actionText(action, "username");
   const namedCompany = actionText(action, "companyName");
   const companyName = namedCompany || lock.companyName;
   const projectName = actionText(action, "projectName") || lock.projectName;
@@ -101,12 +107,12 @@ const getVaultSecret: ExtendedTool = async (action, context) => {
   const prefersKeys = (entryType !== "" && entryType !== "login")
     || (isKeySetupGoal(ownersWords(context, " ")) && !loginQuery.test(query));
   const keysOnly: Pick<CredentialRequest, "excludeEntryTypes" | "preferNonLogin"> = prefersKeys ? { excludeEntryTypes: ["login"], preferNonLogin: true } : {};
-  const findKey = async () => (prefersKeys ? findVaultEntry(query, { activeProjectName: projectName, ...keysOnly }) : null);
+  const findKey = async () => (prefersKeys ? findVaultEntry(query, { activeProjectName: projectName, username: account, ...keysOnly }) : null);
   // Signing in has a tool of its own.
   const isLoginMeant = entryType === "login" || loginQuery.test(query);
-  const find = async () => (await findKey()) ?? findVaultEntry(query, { activeProjectName: projectName, preferNonLogin: !isLoginMeant });
+  const find = async () => (await findKey()) ?? findVaultEntry(query, { activeProjectName: projectName, username: account, preferNonLogin: !isLoginMeant });
   let entry = await find();
-  if (!entry && (await lendEntry(agent, { query, ...keysOnly }, askOwner))) entry = await find();
+  if (!entry && (await lendEntry(agent, { query, account, ...keysOnly }, askOwner))) entry = await find();
   signal.throwIfAborted();
   if (!entry) return `No saved secret or login found in the Encrypted Vault matching "${query}" for Company "${companyName}".`;
 
@@ -120,8 +126,8 @@ const getVaultSecret: ExtendedTool = async (action, context) => {
   const owner = entry.companyName || companyName;
   logActivity(tool, `Issued Blind Vault Handle for "${siteName}" [Company: ${owner}] (raw secret withheld from LLM)`, { url });
   const saved = agent.vaultEntries.map((known) => ({ entry: known, otherIds: [], sealedSecret: null }));
-  const alike = requestedEntries(saved, { query, activeCompanyEntityId: lock.companyEntityId, activeProjectName: projectName, preferNonLogin: !isLoginMeant });
-  const others = new Set(alike.map((other) => other.entry.siteName).filter((name) => name !== siteName));
+  const alike = requestedEntries(saved, { query, username: account, activeCompanyEntityId: lock.companyEntityId, activeProjectName: projectName, preferNonLogin: !isLoginMeant });
+  const others = new Set(alike.map((other) => nameOfEntry(other.entry)).filter((name) => name !== nameOfEntry(entry)));
   const choice = others.size > 0 ? `\n⚠️ "${query}" can also mean ${[...others].join(" or ")}: take the one that the owner means.` : "";
   return escapeOutsideText(formatBlindVaultHandle(entry, companyName) + choice);
 };

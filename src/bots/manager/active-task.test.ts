@@ -50,6 +50,7 @@ it.each([
   ["What happened with the invoices?", true],
   ["What happened in Rome yesterday?", false],
   ["Write to Ana that we proceed", false],
+  ["The payment failed, ask Ana to try again", false],
   ["Where is the Continue button?", false],
   ['Put "keep going" on the poster', false],
 ])("a paused task is taken up by what is meant for it alone: %j", async (text, expected) => {

@@ -225,9 +225,11 @@ describe("programming", () => {
     expect(manager.getState().bots.slice(0, 2).map(({ name }) => name)).toEqual(["Чай", "茶"]);
   });
 
-  it("gives a bot no more rights when its owner deletes it in the middle of its work", async () => {
+  it("gives a bot no more rights when its owner deletes it in the middle of its work, and its notes to none of his others", async () => {
     const { id } = await manager.programOrUpgradeBot({ name: "Baker" });
+    await manager.programOrUpgradeBot({ name: "Gardener" });
     await manager.deleteOwnBot(id);
+    expect(await manager.updateBotStateMarkdown(id, "Bake at 220 °C")).toMatchObject({ botName: botOf(manager, cofounder)?.name });
     expect([manager.canBotExecuteSystemOrBrowserTools(id).allowed, manager.canBotExecuteSystemOrBrowserTools("unknown").allowed]).toEqual([false, true]);
   });
 

@@ -1,7 +1,7 @@
 import { expect, it } from "vitest";
 import { completeSteps, stepsMeant } from "./checklist.ts";
 
-const checklist = completeSteps(["Open the shop", "Order 12 cups of tea", "Pay for the tea"].map((step) => ({ step })));
+const checklist = completeSteps(["Open the shop", "Order 12 cups of tea", "Pay for the tea", "Pay for the tea cups"].map((step) => ({ step })));
 
 it.each([
   ["step_1", "step_1"],
@@ -10,9 +10,10 @@ it.each([
   ["Step 2", "step_2"],
   ["[▶] step_2: Order 12 cups of tea (Verify: the mail)", "step_2"],
   ["step_1, step_2", "step_1 step_2"],
-  ["TEA", "step_2 step_3"],
+  ["TEA", "step_2 step_3 step_4"],
+  ["pay for the tea", "step_3"],
   ["order the 12 cups of tea.", "step_2"],
-  ["step_4", ""],
+  ["step_5", ""],
   ["sell it", ""],
 ])("knows which steps a model means by %j", (key, ids) => {
   expect(stepsMeant(checklist, key).map(({ id }) => id).join(" ")).toBe(ids);

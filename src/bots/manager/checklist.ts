@@ -23,7 +23,7 @@ export function completeSteps(steps: readonly Partial<ChecklistStep>[]): Checkli
   }));
 }
 
-/** Every step that the key means: by its id or number, else by a piece of its text, else as models copy it from the checklist. */
+/** Every step that the key means: by its id, its number or its whole text, else by a piece of that, else as models copy it from the checklist. */
 export function stepsMeant(checklist: Checklist, stepKey: string): ChecklistStep[] {
   const [, number] = /^(?:step[\s_-]?)?0?(\d{1,3})$/i.exec(stepKey) ?? [];
   const words = stepKey.toLowerCase();
@@ -31,6 +31,7 @@ export function stepsMeant(checklist: Checklist, stepKey: string): ChecklistStep
   const ways: readonly ((step: ChecklistStep) => boolean)[] = [
     ({ id }) => id === stepKey,
     ({ id }) => id === `step_${number}`,
+    ({ step }) => step.toLowerCase() === words,
     ({ step }) => step.toLowerCase().includes(words),
     ({ id }) => copiedIds.includes(id),
   ];

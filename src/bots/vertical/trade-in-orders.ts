@@ -141,5 +141,8 @@ function applyDowngrade(lines: readonly TradeInLineItem[], { cardName, verifiedC
 }
 
 function lineOf(lines: readonly TradeInLineItem[], cardName: string): number {
-  return lines.findIndex((line) => line.cardName.toLowerCase().includes(cardName.toLowerCase()));
+  const names = lines.map((line) => line.cardName.trim().toLowerCase());
+  const wanted = cardName.trim().toLowerCase();
+  // "Charizard" isn't the "Charizard ex" that stands above it.
+  return names.includes(wanted) ? names.indexOf(wanted) : names.findIndex((name) => name.includes(wanted));
 }

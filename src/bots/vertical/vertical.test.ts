@@ -22,6 +22,10 @@ describe("a collection that is bought", () => {
     expect(audit.order?.items[0]).toMatchObject({ adjustedUnitUsd: 79.9, cashOfferUnitUsd: 43.95 });
     expect(audit.summary).toContain("(-$7.75)");
     expect(buyOrders.getState()[0]?.status).toBe("ready_for_payout");
+
+    const alike = await createTcgTradeInBuyOrder({ cards: ["Charizard ex", "Charizard"].map((cardName) => ({ cardName, marketUnitUsd: 94 })) });
+    const { order: checked } = auditTradeInOrderByBarcode({ orderId: alike.order.orderId, downgrades: [{ cardName: "Charizard", verifiedCondition: "DMG" }] });
+    expect(checked?.items.map(({ verifiedCondition }) => verifiedCondition)).toEqual(["NM", "DMG"]);
   });
 
   it.each([

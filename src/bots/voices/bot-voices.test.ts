@@ -117,6 +117,10 @@ it("lists the owner's own voices, newest first, and forgets none for a face", as
   expect((await manager.getSavedCustomVoices()).map(({ id, title }) => [id, title])).toEqual([
     ["custom_voice_a_voice_that_needs_thirty_lett", "A voice that needs thirty le…"], ["custom_voice_warrior_queen", "Warrior queen"],
   ]);
+  for (const end of ["Texas", "London", "london."]) await manager.createAndInstallVoiceForBot(ann.id, `A warm and friendly receptionist from ${end}`);
+  const receptionists = (await manager.getSavedCustomVoices()).slice(0, 2);
+  expect(receptionists.map(({ description }) => description.slice(-7))).toEqual(["london.", "m Texas"]);
+  expect(new Set(receptionists.map(({ id }) => id)).size).toBe(2);
   for (let count = 0; count < 40; count++) await manager.createAndInstallVoiceForBot(ann.id, `Voice ${count}`);
   const saved = await manager.getSavedCustomVoices();
   expect([saved.length, saved[0]?.title, saved.at(-1)?.title]).toEqual([40, "Voice 39", "Voice 0"]);

@@ -2,6 +2,7 @@ import { z } from "zod";
 import { entriesOf } from "#common/stored/entries.ts";
 import { checksumOf } from "#common/text/checksum.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
+import { wordsIn } from "#common/text/words-in.ts";
 import { withoutUndefined } from "#common/without-undefined.ts";
 import { botVoiceProfileSchema, type BotVoiceProfile } from "#common/voice/voice-profile.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
@@ -34,10 +35,10 @@ export function readSavedVoices(faceDescriptions: readonly string[]): readonly S
   const voices = faceDescriptions.reduce((list, text) => {
     const description = characterIn(text);
     // What the owner has saved himself is never pushed out by these.
-    if (!description || list.length >= mostSaved || list.some(({ id }) => id === idOf(description))) return list;
+    if (!description || list.length >= mostSaved || list.some((saved) => isOf(saved, description))) return list;
     const { archetypeLabel = "Custom Voice", ...voice } = inferCharacterVoiceDnaFromDescription(description);
     const referenceAudioName = `${archetypeLabel} (${voice.geminiVoiceName})`;
-    return [newSavedVoice(description, { ...voice, referenceAudioName, updatedAt: Date.now() }), ...list];
+    return [newSavedVoice(list, description, { ...voice, referenceAudioName, updatedAt: Date.now() }), ...list];
   }, healed);
   const isChanged = voices.length > healed.length || healed.some((voice, index) => voice !== savedVoices.getState()[index]);
   if (isChanged) savedVoices.update(() => voices);
@@ -48,14 +49,14 @@ export function readSavedVoices(faceDescriptions: readonly string[]): readonly S
 export function saveVoice(text: string, voice: BotVoiceProfile): SavedCustomVoice | null {
   const description = characterIn(text);
   if (!description) return null;
-  const saved = newSavedVoice(description, withoutUndefined({ ...voice, ...ownOfBot, voicePersonaPrompt: description }));
-  savedVoices.update((voices) => [saved, ...voices.filter(({ id }) => id !== saved.id)].slice(0, mostSaved));
+  const saved = newSavedVoice(savedVoices.getState(), description, withoutUndefined({ ...voice, ...ownOfBot, voicePersonaPrompt: description }));
+  savedVoices.update((voices) => [saved, ...voices.filter((known) => !isOf(known, description))].slice(0, mostSaved));
   return saved;
 }
 
-function newSavedVoice(description: string, voiceProfile: BotVoiceProfile): SavedCustomVoice {
+function newSavedVoice(voices: readonly SavedCustomVoice[], description: string, voiceProfile: BotVoiceProfile): SavedCustomVoice {
   const short = description.length > longestTitle ? `${firstCharacters(description, longestTitle).trimEnd()}…` : description;
-  return { id: idOf(description), title: short, description, voiceProfile, createdAt: Date.now() };
+  return { id: newIdFor(voices, description), title: short, description, voiceProfile, createdAt: Date.now() };
 }
 
 /** "" for a mere id. */
@@ -64,8 +65,15 @@ function characterIn(text: string): string {
   return faceId.test(character) ? "" : character;
 }
 
-function idOf(description: string): string {
+/** The same again takes the place of the one before. */
+function isOf(saved: Pick<SavedCustomVoice, "description">, description: string): boolean {
+  return wordsIn(saved.description).join(" ") === wordsIn(description).join(" ");
+}
+
+function newIdFor(voices: readonly SavedCustomVoice[], description: string): string {
   const slug = description.toLowerCase().replace(/[^a-z0-9]+/g, "_").slice(0, 36);
   // In another script all would be the same.
-  return `custom_voice_${/[a-z]/.test(slug) ? slug : checksumOf(description)}`;
+  const id = `custom_voice_${/[a-z]/.test(slug) ? slug : checksumOf(description)}`;
+  // "A friendly man who speaks slowly and …" begins more than one.
+  return voices.some((saved) => saved.id === id && !isOf(saved, description)) ? `${id}_${checksumOf(description)}` : id;
 }

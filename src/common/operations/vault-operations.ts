@@ -27,6 +27,8 @@ export const vaultEntrySchema = z.object({
 
 const credentialRequestSchema = z.object({
   query: z.string(),
+  /** Which of several accounts is preferred. */
+  username: z.string().optional(),
   activeProjectName: z.string().optional(),
   activeCompanyName: z.string().optional(),
   activeCompanyEntityId: z.string().optional(),

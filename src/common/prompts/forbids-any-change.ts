@@ -12,8 +12,8 @@ const nothingYet = `(?=\\w)(?<=(?:^|[^\\w\\s]) ?(?:(?:and|but|just|now|ok|okay|p
 const justLook = "(?:just|only) (?:check|compare|count|describe|explain|find|list|look|read|see|(?:show|tell) (?:me|us))";
 /** Beside "just look", it says the same. Not "don't buy it": who only wants to find a flight has it searched for all the same. */
 const noRepair = `${orderedNot} (?:change|edit|fix|mend|repair) (?:anything|it|them|this)`;
-/** What isn't begun yet, also where nobody has typed a comma before it. "Set up the campaign but don't start it yet" wants it set up. */
-const notBegun = `${orderedNot} (?:(?:build|code|write)(?: (?:anything|any code|it))?|start(?: (?:anything|on it))?) yet(?= ?(?:$|[.!?;,:)]))`;
+/** What isn't begun yet, also where nobody has typed a comma before it. "Set up the campaign but don't start it yet" wants it set up, and "Don't build it yet, first fix the tests" these fixed. */
+const notBegun = `${orderedNot} (?:(?:build|code|write)(?: (?:anything|any code|it))?|start(?: (?:anything|on it))?) yet(?= ?(?:$|[.!?;,:)]))(?!,? (?:but )?first (?![^.!?\\n]*\\bplan\\b))`;
 const aPlan = "(?:make|write|draft)(?: me)? a plan";
 const withoutChange = "without (?:changing|editing|modifying|touching) anything";
 const noChangeAtAll = phrasePattern(

@@ -13,17 +13,25 @@ export interface ConversationMatch {
   line: string;
 }
 
+export interface SearchedMessage {
+  id: string;
+  content: string;
+  /** People remember a file's name, where they wrote little beside it. */
+  attachments?: readonly { name: string }[] | undefined;
+}
+
 /** The newest message that has the words as they were typed, else the newest that has all of them. */
-export function findConversationMatch(newestFirst: Iterable<{ id: string; content: string }>, query: string): ConversationMatch | null {
+export function findConversationMatch(newestFirst: Iterable<SearchedMessage>, query: string): ConversationMatch | null {
   const wanted = plainly(query.trim());
   const words = wordsOf(wanted);
   if (words.length === 0) return null;
   let scattered: ConversationMatch | null = null;
-  for (const { id, content } of newestFirst) {
-    const plain = plainly(content);
+  for (const { id, content, attachments = [] } of newestFirst) {
+    const said = [content, ...attachments.map(({ name }) => name)].join(" ");
+    const plain = plainly(said);
     // Spares most messages the costly part.
     if (!words.every((word) => plain.includes(word))) continue;
-    const text = content.replace(/\s+/g, " ").trim();
+    const text = said.replace(/\s+/g, " ").trim();
     const phraseAt = plainly(text).indexOf(wanted);
     if (phraseAt >= 0) return { messageId: id, line: cutAround(text, phraseAt, wanted.length) };
     const [first = ""] = words;

@@ -18,6 +18,12 @@ export function meantByName<Thing extends { name: string }>(things: readonly Thi
   return exact.length > 0 ? exact : things.filter((thing) => holdsWords(thing.name, name.replace(smallWords, " ").trim()));
 }
 
+/** Each under a name of its own: of those that are called alike, each one's mark stands behind it. */
+export function toldApart<Thing extends { name: string }>(things: readonly Thing[], markOf: (thing: Thing) => string): Thing[] {
+  const isShared = (thing: Thing) => things.some((other) => other !== thing && plainly(other.name) === plainly(thing.name));
+  return things.map((thing) => (isShared(thing) ? { ...thing, name: `${thing.name} (${markOf(thing)})` } : thing));
+}
+
 /** "creme" finds "Crème". Composed anew, most texts are as long as before. */
 export function plainly(text: string): string {
   return (/[^\0-\x7f]/.test(text) ? text.normalize("NFD").replace(/\p{M}/gu, "").normalize("NFC") : text).toLowerCase();

@@ -24,6 +24,9 @@ it.each([
   ["ask_human", ["question"], "ask_user"],
   ["remember", ["content"], "save_memory"],
   ["scroll_down", [], "scroll"],
+  ["export_csv", ["filename"], "harvest_structured_web_data"],
+  ["extract_table", [], "harvest_structured_web_data"],
+  ["schedule", ["time"], null],
 ])("%s with %j means %s", (name, parameters, tool) => {
   expect(findNearestTool(name, parameters)).toBe(tool);
 });

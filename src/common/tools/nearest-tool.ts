@@ -11,19 +11,25 @@ const synonyms: Readonly<Record<string, string>> = {
   ls: "list", dir: "list", directory: "files", folder: "files", sleep: "wait", dropdown: "select", option: "select",
   done: "finish", complete: "finish", end: "finish", final: "finish", answer: "finish", respond: "finish", submit: "finish",
   question: "ask", human: "user", clarify: "ask", note: "memory", remember: "memory", hotkey: "key",
+  export: "harvest", extract: "harvest", scrape: "harvest", collect: "harvest", csv: "harvest", table: "harvest", company: "project",
 };
 
-/** The tool that a name which no tool has most likely means, by its words and the parameters given. */
-export function findNearestTool(name: string, parameters: readonly string[]): string {
+/** Two names that share fewer pairs of letters are no slip of the pen. */
+const leastLikeness = 0.5;
+
+/** The tool that a name which no tool has most likely means, by its words and the parameters given; null where nothing comes near. */
+export function findNearestTool(name: string, parameters: readonly string[]): string | null {
   const wanted = wordsOf(name);
   const meant = new Set(wanted.map((word) => synonyms[word] ?? word));
-  const scores = [...offeredTools].map(([tool, { example }]) => {
+  const scores = [...offeredTools].flatMap(([tool, { example }]) => {
     const words = wordsOf(tool);
     const shared = words.filter((word) => wanted.includes(word)).length * 3 + words.filter((word) => meant.has(word)).length * 3;
+    const slip = likeness(name.toLowerCase(), tool);
+    if (!shared && slip < leastLikeness) return [];
     const fitting = Object.keys(example).filter((parameter) => parameters.includes(parameter)).length;
-    return { tool, score: (shared + likeness(name.toLowerCase(), tool) * 2) / Math.sqrt(words.length) + fitting };
+    return { tool, score: (shared + slip * 2) / Math.sqrt(words.length) + fitting };
   });
-  return scores.reduce((best, next) => (next.score > best.score ? next : best)).tool;
+  return scores.toSorted((one, other) => other.score - one.score)[0]?.tool ?? null;
 }
 
 /** A typical action of a tool, as the model has to write it. */

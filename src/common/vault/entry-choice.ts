@@ -1,6 +1,7 @@
 import { resolveCompanyWorkspaceIdentity } from "#common/projects/company-identity.ts";
 import { hasSameAccounts, publicSite } from "../net/public-site.ts";
 import type { CredentialRequest, VaultEntry, VaultEntryType } from "../operations/vault-operations.ts";
+import { hasName } from "../text/has-name.ts";
 import type { StoredEntry } from "./stored-entry.ts";
 
 /** "Stripe API key" and "STRIPE_SECRET_KEY" are what is saved as "Stripe". */
@@ -25,6 +26,11 @@ export function findSameLogin(entries: readonly VaultEntry[], { url = "", userna
   return entries.find((entry) => typeOf(entry) === "login" && isSameText(entry.username, username) && hasSameAccounts(entry.url, url));
 }
 
+/** What tells it from others of the same site: "Stripe (live)". */
+export function nameOfEntry({ siteName, username }: Pick<VaultEntry, "siteName" | "username">): string {
+  return username.trim() ? `${siteName} (${username.trim()})` : siteName;
+}
+
 export function mayUseEntry(entry: Partial<VaultEntry>, companyEntityId: string): boolean {
   const isTheirs = (companyName: string) => resolveCompanyWorkspaceIdentity({ companyName }).companyEntityId === companyEntityId;
   return ["", companyEntityId].includes(companyOf(entry)) || (entry.sharedWith?.some(isTheirs) ?? false);
@@ -46,14 +52,17 @@ export function requestedEntries(stored: readonly StoredEntry[], request: Creden
   const keyName = query.toLowerCase().replace(keyWords, "");
   const namedBy: ((candidate: StoredEntry) => boolean)[] = [
     (candidate) => hasId(candidate, query),
-    ({ entry }) => isSameText(entry.siteName, query),
+    ({ entry }) => isSameText(entry.siteName, query) || isSameText(nameOfEntry(entry), query),
     ({ entry }) => hasSameAccounts(entry.url, query),
+    // "Meta" isn't "Metabase", where there is a "Meta Business" as well.
+    ({ entry }) => hasName(entry.siteName, query),
     ({ entry }) => [entry.siteName, entry.url].some((text) => text.toLowerCase().includes(query.toLowerCase())),
     ({ entry }) => keyName !== "" && typeOf(entry) !== "login" && entry.siteName.toLowerCase().includes(keyName),
   ];
   const named = namedBy.map((test) => candidates.filter(test)).find((found) => found.length > 0) ?? [];
 
   const preferences: ((candidate: StoredEntry) => boolean)[] = [
+    ({ entry }) => isSameText(entry.username, request.username),
     ({ entry }) => (typeOf(entry) === "login") !== Boolean(request.preferNonLogin),
     ({ entry }) => hasSameAccounts(entry.url, request.liveWebviewUrl ?? ""),
     ({ entry }) => !entry.needsPasswordUpdate && entry.authStatus !== "needs_update",

@@ -6,7 +6,7 @@ import { withoutSpokenPasswords } from "./spoken-password.ts";
 const names = "(?:pass(?:word|code|phrase|wd|(?=\\s*[:=]))|pwd|pin|secret|token|api[ _-]?key|(?:access|security|verification) code)s?";
 const speaksOfSecrets = new RegExp(`\\b(?:${names}|credentials?|(?:log|sign)(?:ed|ged)?[ -]?in(?:to)?)\\b`, "i");
 /** "token: …", "the pin of the safe is …" */
-const namedSecret = new RegExp(`((?<!\\ban? )\\b(?:${names}(?: (?:for|of|to) [^.:=\\n]{1,40}?)?(?: is\\b|\\s*[:=]))\\s*)(.+)`, "gi");
+const namedSecret = new RegExp(`((?<!\\ban? )\\b(?:${names}(?: (?:for|of|to) [^.:=\\n]{1,40}?)?(?: is\\b|\\s*[:=](?!//)))\\s*)(.+)`, "gi");
 
 /** What the owner said, fit to be shown in a list: passwords and keys that he named on the way are taken out. */
 export function hideSpokenSecrets(text: string): string {

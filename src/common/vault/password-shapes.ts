@@ -12,7 +12,7 @@ const otherWords = [
   ),
   // "My password is wrong", but not "my password is correct horse battery"
   new RegExp(
-    "^(?:blocked|compromised|correct|empty|expired|forgotten|hidden|important|incorrect|invalid|leaked|locked|lost|missing|optional|outdated|required|right|safe|saved|secure|short|stored|strong|unsafe|valid|visible|weak|wrong"
+    "^(?:blocked|changed|compromised|correct|empty|expired|forgotten|hidden|important|incorrect|invalid|leaked|locked|lost|missing|new|optional|outdated|required|right|safe|saved|secure|short|stored|strong|unsafe|valid|visible|weak|wrong"
       + "|abgelaufen|falsch|geändert|gesperrt|gespeichert|leer|pflicht|richtig|schwach|sicher|ungültig|unsicher|vergessen|wichtig|importante?|débil|(?:caducad|correct|incorrect|obligatori|segur|vací)[ao]"
       + "|expiré|faible|faux|incorrect|obligatoire|oublié|vide)[.!?)]*(?=\\s*(?:$|[,;]|(?:aber|after|and|at|because|but|by|can|could|don['’]?t|et|for|if|in|mais|now|on|or|pero|please|pl[sz]|so|though|und|when|y)(?!\\p{L})))",
     "iu",
@@ -29,7 +29,7 @@ const code = [
   // "z.string()", "=== confirm", 'name="pw"', "{value}"
   /^(?:[a-z_][\w.]*\(|[=!<>&|]{1,3}["'\w]|[\w-]+=["'{]|\$?\{)/i,
 ];
-const address = /^(?:https?:\/\/\S+|\S+@[\w.-]+\.[a-z]{2,}|[\w.-]+\.[a-z]{2,}(?:[/:]\S*)?)[.,;:!?)]*$/i;
+const address = /^(?:https?:\/\/\S+|\S+@[\w.-]+\.[a-z]{2,}|(?:localhost|[\w.-]+\.[a-z]{2,})(?:[/:]\S*)?)[.,;:!?)]*$/i;
 /** "OAuth2", "2fa", "user_name", "v2.1", "2024-12-24" */
 const plainTerm = /^(?:oauth\d|2fa|[a-z]+(?:_[a-z]+)+|v?\d[\d.:/-]*[a-z]?)[.,;:!?)]*$/i;
 /** "the password is visible", "with the password manager", "my password to continue" */
@@ -58,7 +58,7 @@ export function isMadeUp(word: string): boolean {
   return (/\d/.test(word) && /\p{L}/u.test(word)) || /[#$%&*+=@^_|~]|!\w/.test(word);
 }
 
-/** "sunflower" */
+/** "sunflower", "hello-ana" */
 export function isPasswordLikeWord(word: string): boolean {
-  return /^\p{L}+$/u.test(word) && !usualCompany.test(word);
+  return /^\p{L}+(?:-\p{L}{3,})*$/u.test(word) && !usualCompany.test(word);
 }

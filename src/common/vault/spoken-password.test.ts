@@ -18,7 +18,7 @@ it.each<[string, string[]]>([
   ["any.colour.you.like", ["My password is any.colour.you.like"]],
   ["not/for/sale", ["my password for shop.test is not/for/sale"]],
   ["x7k2-9fqp", ["Your recovery code is x7k2-9fqp."]],
-  ["Tulpe8841x", ["my password for shop.test is Tulpe8841x", "Passwort für shop.test: Tulpe8841x", "Tulpe8841x ist mein Passwort"]],
+  ["Tulpe8841x", ["my password for shop.test is Tulpe8841x", "my password for http://localhost:3000 is Tulpe8841x", "Passwort für shop.test: Tulpe8841x", "Tulpe8841x ist mein Passwort"]],
   ["4711", ["my PIN for the card is 4711", "Die PIN für die Karte ist 4711"]],
   ["blaue Tulpe 44", ["Passwort für shop.test ist blaue Tulpe 44", "Das Passwort der Bank ist blaue Tulpe 44", "Passwort: blaue Tulpe 44, bitte einloggen", "Passwort shop.test: blaue Tulpe 44", "Melde dich mit dem Passwort blaue Tulpe 44 an", "blaue Tulpe 44 ist mein Passwort", "Passwort „blaue Tulpe 44“"]],
   ["Sonnenblume", ["Mein Passwort bei shop.test lautet Sonnenblume", "Das WLAN-Passwort ist Sonnenblume"]],

@@ -20,6 +20,8 @@ const joint = new RegExp(
   `^["'\`]?(?:${whatFor})?(?:(?:\\s+(?:${being}))?(\\s*(?:\\*\\*)?[:=：])(?:\\*\\*)?\\s*|(['’]s\\s+|\\s+(?:${being})\\s+)|([.!]\\s+(?:[a-z]+(?:['’]s|\\s+(?:${being}))\\s+)?)|\\s+(?:(?:to|auf|should be|will be|[-–—→])\\s+)?)\\(?`,
   "i",
 );
+/** In "https://shop.test", "localhost:3000" and "10:30" it leads to nothing. */
+const innerColon = /(?<=\bhttps?):(?=\/\/)|(?<=\blocalhost|:\/\/[^\s/:]{1,80}|\.\d{1,3}):(?=\d)|(?<=\b\d{1,2}):(?=\d\d(?:[ap]m)?(?!\w))/gi;
 const ownersName = /\b(?:my|our|mein|unser|mon|notre|mi|nuestra|minha)\s+$/i;
 /** "A good password is long" */
 const anyOne = /(?<!\p{L})(?:an?|any|each|every|eine?|jedes|una?|une|cada|chaque)\s+(?:\p{L}+\s+)?$/iu;
@@ -93,7 +95,7 @@ function* spokenPasswords(text: string): Generator<SpokenPassword, undefined> {
 function behindName(text: string, name: RegExpExecArray): SpokenPassword | null {
   const nameEnd = name.index + name[0].length;
   const behind = text.slice(nameEnd, nameEnd + longestLook);
-  const [between, sign, verb, sentenceEnd] = joint.exec(behind) ?? [];
+  const [between, sign, verb, sentenceEnd] = joint.exec(behind.replace(innerColon, ".")) ?? [];
   if (!between) return null;
   const rest = behind.slice(between.length);
   const before = text.slice(Math.max(0, name.index - 40), name.index);

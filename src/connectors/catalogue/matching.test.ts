@@ -13,5 +13,6 @@ it.each([
   ["next page", "https://docs.google.com/document", undefined],
   ["next page", "https://business.facebook.com/latest", "meta_pages"],
   ["next page", "https://www.facebook.com", "meta_facebook_instagram"],
+  ["Write an invoice in Xero", "https://app.getjobber.com/clients", "xero"],
   ["show my lead ads", "https://www.facebook.com", "meta_pages"],
 ])('"%s" at "%s" is about %s', (prompt, address, id) => expect(findConnectorForTextOrUrl(prompt, address)?.id).toBe(id));

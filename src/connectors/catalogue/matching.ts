@@ -22,18 +22,21 @@ interface Signs {
 /** Patterns are made once for each connector. */
 const signs = new WeakMap<AppConnector, Signs>();
 
-/** The connector that a prompt or a page is about: the first that fits. */
+/** The connector that a prompt is about, or else the page: the first that fits. */
 export function findConnectorForTextOrUrl(prompt: string, address = ""): AppConnector | null {
   const text = prompt.replace(mailAddress, " ").toLowerCase();
   if (!text && !address) return null;
   const host = /^https?:\/\//i.test(address) ? hostOf(address).replace(/^(?:www|m|web|mobile|secure|app)\./, "") : "";
-  return buildConnectorCatalog().find((connector) => {
-    if (connector.id === "meta_pages" && !aboutMetaPages.test(`${text} ${address}`)) return false;
-    const { core, portal, id, name } = signsOf(connector);
-    if (host && core && (host === core || host.endsWith(`.${core}`) || core.endsWith(`.${host}`))) return true;
-    const isNamed = (portal !== "" && text.includes(portal)) || id?.test(text) === true;
-    return isNamed || (!host && name?.test(text) === true);
-  }) ?? null;
+  const catalogue = buildConnectorCatalog().filter(({ id }) => id !== "meta_pages" || aboutMetaPages.test(`${text} ${address}`));
+  const isNamed = (connector: AppConnector) => {
+    const { portal, id, name } = signsOf(connector);
+    return (portal !== "" && text.includes(portal)) || id?.test(text) === true || (!host && name?.test(text) === true);
+  };
+  const isOpen = (connector: AppConnector) => {
+    const { core } = signsOf(connector);
+    return host !== "" && core !== "" && (host === core || host.endsWith(`.${core}`) || core.endsWith(`.${host}`));
+  };
+  return catalogue.find(isNamed) ?? catalogue.find(isOpen) ?? null;
 }
 
 function signsOf(connector: AppConnector): Signs {

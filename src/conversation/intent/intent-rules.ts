@@ -1,9 +1,11 @@
 import { asksForDeed, isQuestion, wishPattern } from "#common/guards/owner/owners-speech.ts";
+import { isLocalServerUrl } from "#common/net/local-server.ts";
 import { classifySessionRole } from "#common/prompts/session-role.ts";
 import { isSmallTalkPrompt } from "#common/prompts/small-talk.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { standsAfter } from "#common/text/stands-after.ts";
+import { inferLeaseOriginsFromText } from "../limits/lease-origins.ts";
 import { approvedScope } from "./build-approval.ts";
 import { asksForAccountChange, goalLine, wantsBridgeReply, wantsNoChange } from "./intent-cues.ts";
 import { isReconRequest } from "./recon-request.ts";
@@ -51,7 +53,7 @@ export function classifyIntentFastPath(input: IntentClassifierInput): TaskIntent
   const source = "fast_path";
   if (!prompt) return makeClassification({ kind: "casual_chat", confidence: 1, isReadOnly: true, source });
   const isApproved = approvedScope.test(prompt);
-  if (isApproved || isReconRequest(prompt)) {
+  if (isApproved || (isReconRequest(prompt) && !isAboutOwnApp(prompt, input.currentUrl))) {
     const wantsSoftwareBuildPlan = buildPlan.test(prompt) || standsAfter(prompt, /\badd\s/i, /\bfeatures?\b/i);
     const isReadOnly = !isApproved;
     return makeClassification({
@@ -70,6 +72,11 @@ export function classifyIntentFastPath(input: IntentClassifierInput): TaskIntent
     return makeClassification({ kind: "casual_chat", confidence: 0.95, isReadOnly: true, normalizedGoal, source });
   }
   return null;
+}
+
+/** "Rebuild this page with Tailwind": nobody has to find out how the app is made that he is building. */
+function isAboutOwnApp(prompt: string, currentUrl = ""): boolean {
+  return isLocalServerUrl(currentUrl) && inferLeaseOriginsFromText(prompt).length === 0;
 }
 
 /** Decides where no model does. */

@@ -18,7 +18,8 @@ const newPlan = wishPattern(
 );
 const activePlan = "(?:(?:the|my|our|this) )?(?:(?:active|current) )?(?:plan|blueprint)";
 const planRevision = wishPattern(
-  "apply (?:these|this|the) (?:(?:senior architect|architect|advisor|gemini|argon) )?review",
+  // Not "the review comments on GitHub"
+  "apply (?:these|this|the) (?:(?:senior architect|architect|advisor|gemini|argon) )?review(?: findings)?(?=\\W*$|[.,;:!?]| (?:and|(?:in)?to|now|please)(?!\\w))",
   "incorporate (?:these|this|the) (?:review|critique|advisor)",
   // "Update my plan with the phone company" is about another.
   "update (?:the )?(?:(?:active|current) )?(?:plan|blueprint) (?:with|based on|to include|to fix|for)",

@@ -6,7 +6,8 @@ import { knownServiceDomains } from "#settings/known-services.ts";
 const recon = wishPattern(
   "reverse(?:-|\\s*)engineer(?:ing)?", "xray_inspect_(?:web|binary)", "vesk (?:reverse|lookup|analysis|inspect|decompile|mcp)", "decompile", "x-?ray (?:it|that|this)",
   "clean(?:-|\\s*)room (?:rebuild|spec|wireframe|benchmark)",
-  "clone (?:this|that|the) (?:website|site|web\\s*app|app|application|software|ui|layout)",
+  // Not "Clone the site to staging"
+  "clone (?:this|that|the) (?:website|site|web\\s*app|app|application|software|ui|layout)(?! (?:on)?to(?!\\w))",
   "(?:recreate|rebuild) (?:this|that) (?:website|site|app|ui|page|layout)",
   "how (?:this|that|the) (?:website|site|app|page|software) (?:is|was) (?:built|architected|implemented)",
   "how(?:'s| is| was) (?:this|that|the) (?:website|site|app|page|software) (?:built|architected|implemented)",

@@ -16,6 +16,7 @@ describe("what needs no model", () => {
     ["hi there!", { hasPendingXRayGate: true }, null],
     ["  ", {}, { kind: "casual_chat", confidence: 1, normalizedGoal: "" }],
     ["clone this website", {}, { kind: "xray_architecture_recon", isReadOnly: true, wantsSoftwareBuildPlan: true }],
+    ["rebuild this page with plain CSS", { currentUrl: "http://localhost:3000/" }, null],
     ["how the site is built", {}, { kind: "xray_architecture_recon", wantsSoftwareBuildPlan: false }],
     ["[✅ X-RAY SCOPE APPROVED]\nProceed", {}, { kind: "xray_architecture_recon", isReadOnly: false }],
     [
@@ -155,6 +156,7 @@ it("tells requests for a plan from requests to change one", () => {
   expect(table("fold the findings into the plan")).toEqual([false, true]);
   expect(table("Update my plan with the review")).toEqual([false, true]);
   expect(table("Update my plan with the phone company")).toEqual([false, false]);
+  expect(table("Apply the review comments on GitHub")).toEqual([false, false]);
   expect(table("")).toEqual([false, false]);
   begin("web_read_only_lookup");
   expect(table("x-ray it, then update the current blueprint with what you find")).toEqual([false, true]);

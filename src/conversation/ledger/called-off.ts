@@ -21,6 +21,8 @@ const linking = words(`and or but then for because since if when while as so unt
  */
 export function callsOffSite([order = "", between = "", , next = ""]: readonly string[]): boolean {
   if (fetching.test(order)) return true;
+  // "Cancel Stripe" may mean the contract, and then leads there.
+  if (/^cancel/i.test(order) && !fetching.test(next)) return false;
   const before = between.toLowerCase().match(/[\w'’-]+/g) ?? [];
   if (!before.every((word) => wayThere.has(word) || articles.has(word))) return false;
   // "Cancel the visit in Jobber"

@@ -1,4 +1,4 @@
-import { asksForDeed, isQuestion, wishPattern, withoutMessages } from "#common/guards/owner/owners-speech.ts";
+import { asksForDeed, isQuestion, notTold, wishPattern, withoutMessages } from "#common/guards/owner/owners-speech.ts";
 import { inPlainWords } from "#common/guards/owner/plain-words.ts";
 import { extractRegistrableDomain } from "#common/net/registrable-domain.ts";
 import { isSignInAddress } from "#common/net/sign-in-address.ts";
@@ -21,9 +21,11 @@ const workVerb = wishPattern(
   "implement", "get (?:all )?my (?:(?:client|customer|job|quote|invoice|lead|order|account)s?|202\\d)", "go through",
   "every page", "all pages",
 );
+/** What fills the lists of a site. Commits, fonts and functions are fetched as well, and nobody harvests these. */
+const record =
+  "(?:appointment|assess?ment|bill|booking|client|contact|customer|email|expense|invoice|job|lead|member|message|order|payment|payout|price|product|quote|receipt|review|statement|subscriber|transaction|visit)";
 const dataWord = phrasePattern(
-  "data", "records", "clients?", "customers?", "quotes?", "jobs?", "jobd", "visits?", "assess?ments?", "invoices?",
-  "payments?", "transactions?", "messages?", "sms", "leads?", "contacts?", "tables?", "pages?", "accounting", "features?",
+  "data", "records", `${record}s?`, "jobd", "sms", "tables?", "pages?", "accounting", "features?",
   "dashboard", "2024", "2025", "2026", "jobber", "quickbooks", "lindbrook", "gohighlevel", "stripe", "portal", "website",
   "account",
 );
@@ -32,7 +34,7 @@ const dataWord = phrasePattern(
 const onlyNamed = /\bhow (?:can|do|should|to)\b[^.!?\n]*|\b(?:backup|download|export|sync) (?:button|feature|function|link|option)s?\b/gi;
 
 /** "Every Friday, export the invoices" */
-const regularly = phrasePattern("every (?:\\w+day|day|evening|morning|night|week)");
+const regularly = phrasePattern("always", "every (?:\\w+day|day|evening|morning|night|week)");
 
 /** Who pulls up a page wants to see it. */
 function taskText(prompt: string): string {
@@ -59,16 +61,19 @@ function yearDateWindow(text: string): { start?: string; end?: string } {
   return {};
 }
 
-const harvest = wishPattern("export (?:it|them)", "backup", "back up", "harvest", "scrape", "collect", "gather", "get all my");
-/** "The CSV export has broken umlauts": who speaks of one that is there wants no data. */
-const thereAlready = /\b(?:the|this|that|our|my|der|den|dem|des|unser\p{L}*|beim|im)(?: (?!(?:and|or|please|then|to|und|oder|bitte)(?!\p{L}))[\p{L}\p{N}-]+){0,2} (?:exports?|backups?)(?!\p{L})/giu;
-/** These bring a single figure, file or address as well, which is there at a glance. */
-const fetching = wishPattern("download", "export", "pull", "extract", "grab", "get my");
-const many = phrasePattern(
-  "all", "every", "each", "entire", "whole", "everything", "data", "sms", "table", "list", "history", "accounting", "202\\d",
+/** Not "Customers can't download their invoices" */
+const fetching = wishPattern(
+  ...["download", "export", "back ?up", "harvest", "scrape", "pull", "extract", "collect", "gather", "grab", "get (?:all )?my"]
+    .map((verb) => `${notTold}(?<!(?<!\\w)can(?:not|'t)? )${verb}`),
 );
-const plural = /(?:[^sui\W]|ie)s$/i;
-const endOfObject = /[^\p{L}\p{N}\s'’-]|\b(?:from|on|in|at|to|into|and|or|for|as|with|that|which|who|by|if|so|i|we|you|there)\b/iu;
+const wholeAccount = wishPattern("back ?up", "harvest", "export (?:it|them)");
+/** "The CSV export has broken umlauts": who speaks of one that is there wants no data. */
+const thereAlready = /\b(?:the|this|that|our|my|der|den|dem|des|unser\p{L}*|beim|im)(?: (?!(?:and|or|please|then|to|und|oder|bitte)(?!\p{L}))[\p{L}\p{N}-]+){0,2} (?:backups?|downloads?|exports?)(?!\p{L})/giu;
+/** A single one is there at a glance. */
+const records = phrasePattern(
+  "data", "records", `${record}s`, `(?:all|each|every|whole|entire) (?:\\w+ ){0,2}${record}`, `${record} (?:history|list|table)`, "sms", "accounting", "everything", "202\\d",
+);
+const endOfObject = /[^\p{L}\p{N}\s'’-]|\b(?:from|on|in|at|to|into|and|or|for|as|with|that|which|who|by|if|so|then|before|i|we|you|there)\b/iu;
 const inspection = phrasePattern(
   "inspect", "compare", "audit", "review", "check", "build", "implement", "accounting", "features?",
 );
@@ -86,18 +91,16 @@ export function seedMissionChecklist(prompt: string, currentUrl = ""): MissionCh
 }
 
 function workSteps(text: string, currentUrl: string): SeedStep[] {
-  if (harvest.test(text) || fetchesMany(text)) {
-    if (isAboutJobber(text, currentUrl)) return jobberBackup(text, currentUrl);
-    const asked = text.replace(thereAlready, " ");
-    if (harvest.test(asked) || fetchesMany(asked)) return [siteHarvest(text, currentUrl)];
-  }
+  if (isAboutJobber(text, currentUrl) && (wholeAccount.test(text) || fetchesRecords(text))) return jobberBackup(text, currentUrl);
+  if (fetchesRecords(text.replace(thereAlready, " "))) return [siteHarvest(text, currentUrl)];
   return inspection.test(text) ? siteInspection(text, currentUrl) : [];
 }
 
-function fetchesMany(text: string): boolean {
+function fetchesRecords(text: string): boolean {
   return text.split(fetching).slice(1).some((rest) => {
     const [wanted = ""] = rest.split(endOfObject);
-    return many.test(wanted) || plural.test(wanted.trim());
+    // "Take the client list and export it"
+    return records.test(/^\s+(?:it|them)\b/i.test(rest) ? text : wanted);
   });
 }
 

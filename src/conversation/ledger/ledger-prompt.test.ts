@@ -69,6 +69,9 @@ it.each([
   ["sign in to the portal", "", []],
   ["der csv export der preisliste hat kaputte umlaute, mach das heil", "https://shop.test/", []],
   ["take the client list and export it", "https://shop.test/", ["chk_universal_harvest"]],
+  ["make a backup first, then update all plugins", "https://shop.test/", []],
+  ["pull the latest changes and run the tests", "http://localhost:3000/", []],
+  ["customers can't download their invoices", "", []],
 ])("seeds %j on %j with %j", (prompt, url, steps) => {
   expect(needsMissionChecklist(prompt, url)).toBe(true);
   const seeded = seedMissionChecklist(prompt, url).map(({ id, status }) => `${id}:${status}`);

@@ -49,6 +49,7 @@ describe("the owner's prompts", () => {
       expect(prompt("Keep going")).toMatchObject({ missionStatus: "active", missionId, goalSummary: backup });
     }
     recordUserStop(sessionId);
+    for (const text of ["is the shop up", "Unblock Saturday"]) expect(prompt(text)).toMatchObject({ missionStatus: "paused_by_user", missionId });
     expect(prompt("resume the backup in Jobber, please")).toMatchObject({ missionStatus: "active", missionId, missionChecklist: [{}, {}] });
 
     // Few tasks have a checklist.

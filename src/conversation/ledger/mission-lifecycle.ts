@@ -113,7 +113,8 @@ function ledgerAfterPrompt(
     goalSummary: goalOf(prompt),
     missionId: (!isOver && ledger.missionId) || createId("msn", 4),
     missionDomainScope: namedScope || ledger.missionDomainScope,
-    missionStatus: "active",
+    // "Unblock Saturday" doesn't take up again what was laid aside.
+    missionStatus: ledger.missionStatus === "paused_by_user" ? ledger.missionStatus : "active",
   };
 }
 

@@ -1,4 +1,4 @@
-import { asksForDeed, isQuestion, notTold, wishPattern } from "#common/guards/owner/owners-speech.ts";
+import { asksForDeed, isAgreement, isQuestion, notTold, wishPattern } from "#common/guards/owner/owners-speech.ts";
 import { bareOrder, inPlainWords } from "#common/guards/owner/plain-words.ts";
 import { isStopWord } from "#common/prompts/prompt-cues.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
@@ -60,6 +60,8 @@ const mostUrgingWords = 3;
 const order = new RegExp(`^(?:please )?${phrasePattern(
   "write", "tell", "find", "show", "open", "give", "make", "search", "look", "list", "play", "read", "send", "help", "explain", "create",
   "build", "get", "check", "translate", "draw", "plan", "remind", "call", "book", "order", "buy", "fix", "draft", "summari[sz]e", "compare",
+  "approve", "ask", "cancel", "delete", "forward", "invite", "message", "move", "pay", "post", "print", "publish", "remove", "reply", "reschedule", "run", "text", "transfer",
+  "backup", "connect", "deploy", "install", "lock", "merge", "pause", "rename", "restart", "schedule", "switch", "test", "turn", "unlock", "upload",
 ).source}`, "i");
 
 export function beginsTask(prompt: string): boolean {
@@ -86,7 +88,8 @@ function mayAnswer(prompt: string): boolean {
   return !isQuestion(prompt) && !order.test(inPlainWords(prompt)) && !bringsOtherTask(prompt) && !isStopOrPivotPrompt(prompt);
 }
 
-const refersBack = phrasePattern("it", "them", "that", "those", "these", "both", "(?:first|second|third|last|other) one");
+/** Not "Write to Ana that we are late" */
+const refersBack = phrasePattern("it", "them", "that(?! (?:an?|he|i|it|my|our|she|the|there|they|we|you|your)\\b)", "those", "these", "both", "(?:first|second|third|last|other) one");
 const questionWords = new Set("what which when where whom whose does have shall should will would could want your this that with from there please".split(" "));
 
 /** "Yes, send the invoice", "OK, book": who was asked whether to do so. */
@@ -95,6 +98,11 @@ const saysYesTo = /^(?:(?:yes|yeah|yep|yup|sure)\W+(?!.*\b(?:next|now|then)\b)|(
 /** "OK, now find me a plumber" has nothing to do with what was talked of; "Yes, send it to Ana" goes on with it. */
 export function bringsOtherTask(prompt: string): boolean {
   return beginsTask(prompt) && !refersBack.test(prompt) && !saysYesTo.test(inPlainWords(prompt));
+}
+
+/** "Yes, please", but not "OK, so write to all customers that …" */
+export function onlyAgrees(prompt: string): boolean {
+  return isAgreement(prompt) && !bringsOtherTask(prompt);
 }
 
 /** Whether a prompt has to do with what the agent waits to hear. "Send it to Bob" can answer that; "What is the time?" leaves the question open. */
@@ -126,7 +134,7 @@ export function isFollowUpPrompt(prompt: string): boolean {
   if (isStopOrPivotPrompt(text)) return false;
   if (isContinueWord(text) || assent.test(text)) return true;
   if (text.length >= shortestTask && work.test(text)) return false;
-  return question.test(text) || (text.endsWith("?") && text.length < 110);
+  return question.test(text) || (isQuestion(text) && text.length < 110);
 }
 
 /** The scope whose earlier mission the owner wants back, or "". */

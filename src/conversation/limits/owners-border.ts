@@ -13,6 +13,12 @@ const not = "(?:do not|don't|never|(?<!do )not|mustn't|can't|cannot|without)";
 /** Not "The banner should stay on the page" */
 const ordered = `${notTold}(?<!(?<!\\w)(?:we|(?<!you )(?:should|will|would|must|can|may)|(?:let|make(?! sure)|keep)(?: \\w+){1,3}) )`;
 const unneeded = "(?:(?:don't|do not|doesn't) (?:have|need) to|needn't|no (?:longer )?(?:need|reason) to|no longer|(?:don't|do not|not))";
+/** Not "Stick to this page layout", nor "Stay on the page until it has loaded" */
+const alone = "(?=\\W*$| (?:again|and|as|for|now|please|to|too|you)(?!\\w))";
+/** "Make the logo smaller, only on this page" says where the logo is. A border is for who looks for something, or says nothing else. */
+const looksForSomething = phrasePattern(
+  "browse", "compare", "do (?:it|that|this)", "find", "get", "look", "(?<!in )order", "read", "search", "shop for", "what", "which", "^\\W*\\S+(?: \\S+){0,3}\\W*$",
+);
 /** "It is sold only on this site" */
 const statement = "(?<!\\b(?:are|available|buy|exists?|is|offer|sell|sold|valid|works?)(?: \\S+){0,4} )";
 
@@ -21,16 +27,18 @@ export function staysOnSite(prompt: string, page: URL): boolean {
   const site = originKeyOf(page.href);
   const place = site ? `(?:${here}|(?:www\\.)?${escapePattern(site)})` : here;
   return saysInOrder(prompt, phrasePattern(
-    `${ordered}(?<!${unneeded} )(?:(?:stay|remain) (?:at|on|in|within)|(?:keep|stick) (?:to|with)) ${place}`, `${ordered}(?:${not}|may not)(?: allowed)?(?: to)?(?: ever)? ${leaving} ${place}${asItIs}`,
-    `(?=[jo])${statement}(?:just|only) (?:(?:look|search|stay|work) )?(?:on|in|use|within) ${place}`, `(?=[iosuw])${statement}(?:on|in|search|use|within) ${place} only`,
-    `${ordered}(?:search|use|visit) only ${place}`, `^\\W*(?:please )?(?:(?:just|only) ${place}|stay here)(?: please)?(?=\\W*$)`,
+    `${ordered}(?<!${unneeded} )(?:(?:stay|remain) (?:at|on|in|within)|(?:keep|stick) (?:to|with)) ${place}${alone}`, `${ordered}(?:${not}|may not)(?: allowed)?(?: to)?(?: ever)? ${leaving} ${place}${asItIs}`,
+    `${ordered}(?:search|use|visit) only ${place}(?! as(?!\\w))`, "^\\W*(?:please )?stay here(?: please)?(?=\\W*$)",
     `${ordered}${not} (?:browse|go|going|look|looking|navigate|open|opening|search|switch|use|using|visit|visiting)(?: (?:at|on|to))? ${elsewhere}`,
-  ));
+  )) || (looksForSomething.test(prompt) && saysInOrder(prompt, phrasePattern(
+    `(?=[jo])${statement}(?:just|only) (?:(?:look|search|stay|work) )?(?:on|in|use|within) ${place}`, `(?=[iosuw])${statement}(?:on|in|search|use|within) ${place} only`,
+    `^\\W*(?:please )?(?:just|only) ${place}(?: please)?(?=\\W*$)`,
+  )));
 }
 
 const there = `(?:that ${anyPage}|${here})`;
 /** Other pages may be on the same site. */
-const otherPlaces = "(?:(?:any|another|other|different) (?:(?:web ?)?site|shop|store|seller)s?|(?:any|every|some)where(?: else)?|elsewhere|wherever)(?=\\W*$| (?:again|and|as|for|now|please|to|too|you)(?!\\w))";
+const otherPlaces = `(?:(?:any|another|other|different) (?:(?:web ?)?site|shop|store|seller)s?|(?:any|every|some)where(?: else)?|elsewhere|wherever)${alone}`;
 const allowed = "(?:^\\W*|(?<!\\w)(?:you (?:can|may)(?: now| also)?|(?:fine|free|ok|okay) to|now|ok|okay|please|then) )";
 const lifting = phrasePattern(
   `${allowed}(?:browse|buy|check|compare|find|get|go|look|open|order|search|see|try|use|visit) (?:\\S+ ){0,5}?${otherPlaces}`,

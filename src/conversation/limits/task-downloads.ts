@@ -5,9 +5,18 @@ import { escapeOutsideText } from "./untrusted-data.ts";
 
 /** The files that the agent has fetched for the owner in each chat. It may read them. */
 const downloads = new ChatSets();
+/** Those that came since the last reply. */
+const newest = new ChatSets();
 
 export function noteDownload(sessionId: string, path: string): void {
   downloads.add(sessionId, path);
+  newest.add(sessionId, path);
+}
+
+export function takeNewDownloads(sessionId: string): string[] {
+  const paths = [...newest.of(sessionId)];
+  newest.clear(sessionId);
+  return paths;
 }
 
 /** A page's own download brings the data as well as reading its table would. */

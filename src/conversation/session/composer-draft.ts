@@ -2,7 +2,7 @@ import { observable, type Observable } from "#platform/state/observable.ts";
 import type { ChatAttachment } from "./chat-attachment.ts";
 import type { ContextPill } from "./context-pill.ts";
 
-/** What the owner has not sent yet. It stays when another chat is opened. */
+/** What the owner has not sent yet. It stays when another chat of the same project is opened. */
 export interface DraftContent {
   text: string;
   attachments: readonly ChatAttachment[];

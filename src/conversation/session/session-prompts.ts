@@ -1,5 +1,4 @@
-import { isAgreement } from "#common/guards/owner/owners-speech.ts";
-import { bringsOtherTask, isContinueWord } from "../ledger/prompt-intents.ts";
+import { isContinueWord, onlyAgrees } from "../ledger/prompt-intents.ts";
 import { getTaskAtWork } from "../limits/task-facts.ts";
 import { chatStore, getCurrentChatSessionId, messagesIn } from "./chat-store.ts";
 import { ownersWordsOf, saidIn, type SaidMessage } from "./owners-words.ts";
@@ -43,6 +42,11 @@ export function getPinnedGoal(sessionId: string): string {
   return pinnedPrompts.get(sessionId)?.goal ?? "";
 }
 
+/** The turn's prompt only answers what was said before, and goes on with an earlier one. */
+export function isPinnedAnswer(sessionId: string): boolean {
+  return getPinnedGoal(sessionId) !== getPinnedPrompt(sessionId);
+}
+
 export function getLastRecordedUserPrompt(sessionId: string): string {
   return getPinnedPrompt(sessionId) || saidIn(latestPrompt(sessionId));
 }
@@ -61,7 +65,7 @@ function latestPrompt(sessionId: string): SaidMessage {
 export function getOwnersTask(sessionId: string): string {
   const latest = getOwnersWords(sessionId);
   const prompts = [...getEarlierPrompts(sessionId), latest];
-  const goesOn = (prompt: string) => (isAgreement(prompt) && !bringsOtherTask(prompt)) || isContinueWord(prompt);
+  const goesOn = (prompt: string) => onlyAgrees(prompt) || isContinueWord(prompt);
   return latest && prompts.slice(Math.max(0, prompts.findLastIndex((prompt) => !goesOn(prompt)))).join("\n");
 }
 

@@ -33,7 +33,7 @@ it.each([
 
 const publish = (userGoal: string, ...trail: string[]) => publishRecordedWorkflow({
   recordedSteps: trail.map(step), userGoal, verifiedCompletion: true, verifiedCaptureOrSave: false, domProgressed: true,
-  workflowKind: "read_only", isReadOnlyWorkflow: true,
+  workflowKind: "read_only", isReadOnlyWorkflow: true, companies: ["Tea Shop", "Oak", "Invoices"],
 });
 const ways = () => listStoredPlaybooks().map(({ intentCategory, successCount, stepsJson }) =>
   [intentCategory, successCount, ...stepsJson.map(({ action, targetUrlPattern, exactText, key }) => `${action} ${targetUrlPattern ?? exactText ?? key}`)]);
@@ -52,6 +52,11 @@ it("keeps the way to an invoice, whoever's it was", async () => {
   expect(await publish("find Ben Miller's invoices", ...trail("Ben_Miller", 13))).toMatchObject({ savedLocalOnlyDomains: [] });
   await publish("Find the invoice of Ben on books.test", "navigate - /", "click Help / /help", "click Invoices /help /invoices/13");
   expect(ways()).toEqual([way]);
+});
+
+it("leads no company into the books of another one of the owner", async () => {
+  await publish("Who hasn't paid?", "click Tea_Shop_Ltd /", "click Debtors /", "click Oak /", "click Oak_tables /");
+  expect(ways()[0]?.slice(3)).toEqual(["click :name", "click Debtors", "click :name", "click Oak tables"]);
 });
 
 it("keeps no name for which the owner has asked, where the page stays the same", async () => {

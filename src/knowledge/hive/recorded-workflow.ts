@@ -19,6 +19,8 @@ type WorkflowKind = "read_only" | "mutation";
 interface RecordedWorkflow {
   recordedSteps: readonly RecordedWorkflowStep[];
   userGoal: string;
+  /** The owner's own. */
+  companies?: readonly string[];
   verifiedCompletion: boolean;
   verifiedCaptureOrSave: boolean;
   domProgressed: boolean;
@@ -71,14 +73,14 @@ function trailsBySite(trail: readonly RecordedWorkflowStep[]): Map<string, Recor
   return sites;
 }
 
-function wayThroughSite(domain: string, trail: readonly RecordedWorkflowStep[], { userGoal, workflowKind }: RecordedWorkflow): SitePlaybook {
+function wayThroughSite(domain: string, trail: readonly RecordedWorkflowStep[], { userGoal, workflowKind, companies }: RecordedWorkflow): SitePlaybook {
   const first = trail[0]?.url ?? "";
   const { url = "", urlAfter = url } = trail.at(-1) ?? {};
   // The last step may have led to another site.
   const last = parseSiteUrl(urlAfter).domain === domain ? urlAfter : url;
   const { urlPathPattern, isLocalhostOrigin } = parseSiteUrl(last);
   const start = trail[0]?.tool === "navigate" ? [] : [{ action: "navigate", targetUrlPattern: templateOf(first) }];
-  const steps = [...start, ...trail.flatMap((step) => toPlaybookSteps(step, userGoal))];
+  const steps = [...start, ...trail.flatMap((step) => toPlaybookSteps(step, userGoal, companies))];
   const hasTable = trail.some(({ tool }) => tool === "harvest_table");
   const confirmationSignal = hasTable ? "table_extracted" : first === last ? "dom_progressed" : "url_progressed";
   const task = detectLocalhostTask({ userPrompt: userGoal, currentUrl: last });
@@ -98,12 +100,12 @@ function wayThroughSite(domain: string, trail: readonly RecordedWorkflowStep[], 
   });
 }
 
-function toPlaybookSteps({ tool, url, urlAfter = url, ariaName = "", cssSelector, key }: RecordedWorkflowStep, goal: string): PlaybookStep[] {
+function toPlaybookSteps({ tool, url, urlAfter = url, ariaName = "", cssSelector, key }: RecordedWorkflowStep, goal: string, companies?: readonly string[]): PlaybookStep[] {
   if (tool === "navigate") return [{ action: tool, targetUrlPattern: templateOf(url) }];
   if (tool === "press_key") return [{ action: tool, key }];
   // In the model's own words.
   if (tool === "harvest_table") return [{ action: "harvest_structured_web_data", exactText: textForOthers(ariaName) }];
-  const aim = tool === "click" ? aimToKeep(ariaName, url, urlAfter, goal) : { exactText: ariaName, ariaName };
+  const aim = tool === "click" ? aimToKeep(ariaName, url, urlAfter, goal, companies) : { exactText: ariaName, ariaName };
   const step = { action: tool, ...aim, ...(aim.exactText === ariaName && { cssSelector }) };
   return key ? [step, { action: "press_key", key }] : [step];
 }

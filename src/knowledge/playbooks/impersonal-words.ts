@@ -12,15 +12,23 @@ const fullName = /^\p{Lu}[\p{L}'’.-]*(?: \p{Lu}[\p{L}'’.-]*)+$/u;
 
 /**
  * What a click was aimed at. Many lists call their links by the customers to whose pages they lead: such a name isn't kept, and
- * neither is one for which the owner has asked.
+ * neither is one for which the owner has asked, nor that of a company of his: the next task may be another one's.
  */
 export function aimToKeep(
-  label: string, urlBefore: string, urlAfter: string, prompt = "",
+  label: string, urlBefore: string, urlAfter: string, prompt = "", companies: readonly string[] = [],
 ): { exactText: string; targetUrlPattern?: string } {
+  if (companies.some((company) => isCalled(label, company))) return { exactText: namePlaceholder };
   const isRecord = opensRecord(urlBefore, urlAfter);
   const isAskedFor = fullName.test(label) && wordsIn(label).some((word) => wordsIn(prompt).includes(word));
   if (!(isRecord || isAskedFor) || textForOthers(label)) return { exactText: label };
   return { exactText: namePlaceholder, ...(isRecord && { targetUrlPattern: parseSiteUrl(urlAfter).urlPathPattern }) };
+}
+
+/** "Tea Shop Ltd" is Tea Shop, but "Oak tables" may be a page of any shop, and so may "Orders", whatever else he calls so. */
+function isCalled(label: string, company: string): boolean {
+  const shown = label.trim().toLowerCase();
+  const name = company.trim().toLowerCase();
+  return name.includes(" ") ? `${shown} `.startsWith(`${name} `) : name !== "" && shown === name && !textForOthers(label);
 }
 
 /** Whether a step has led to a customer, an order or the like that wasn't open before. */

@@ -1,4 +1,4 @@
-import { asSaid, isAgreement, notTold } from "#common/guards/owner/owners-speech.ts";
+import { asSaid, isAgreement, isQuestion, notTold } from "#common/guards/owner/owners-speech.ts";
 import { bareOrder, inPlainWords } from "#common/guards/owner/plain-words.ts";
 import { forbidsAnyChange } from "#common/prompts/forbids-any-change.ts";
 import { withoutNegatedClauses } from "#common/prompts/prompt-cues.ts";
@@ -10,8 +10,8 @@ import { messagesIn } from "#conversation/session/chat-store.ts";
 import { asksForChange } from "../playbooks/playbook-hit.ts";
 
 const timeFilter = phrasePattern(
-  // "It has been broken for the last 2 weeks" asks for nothing of that time.
-  "(?<!\\bbeen\\b[^.!?\\n]{0,40})(?:(?:for|in|from) the )?(?:past|last) \\d+ (?:hour|day|week|month)s?", "go back \\d+ (?:hour|day|week)s?",
+  // "It was broken for the last 2 weeks" asks for nothing of that time.
+  "(?<!\\b(?:been|was|were)\\b[^.!?\\n]{0,40})(?:(?:for|in|from) the )?(?:past|last) \\d+ (?:hour|day|week|month)s?", "go back \\d+ (?:hour|day|week)s?",
   "only (?:today|yesterday)(?:'s)?", "skip (?:the )?first \\d+",
 );
 /** "And those of last month?", "All invoices, please" */
@@ -46,7 +46,7 @@ const noCoding = "Do NOT create coding projects or modify code files in this ses
 /** Takes from the chat what the owner held it to, where he wants something else now. */
 export function liftOutdatedWishes(sessionId: string, text: string): void {
   // Who then wants to see all clients, doesn't mean those of last week.
-  const isAboutElse = (beginsTask(text) || text.endsWith("?")) && !refersBack.test(text);
+  const isAboutElse = (beginsTask(text) || isQuestion(text)) && !refersBack.test(text);
   if (timeFilter.test(text) || otherTime.test(text) || isAboutElse) liftSessionConstraints(sessionId, taskFilterStart);
   const wantsWork = asksForWork(text) && !planTalk.test(wantedIn(text));
   const goesOn = isBuildApprovalPhrase(text) || asksForCode(text) || saysGoAhead(sessionId, text) || wantsWork;

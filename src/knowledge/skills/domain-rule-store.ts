@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { asksForDeed, isQuestion, notTold, ownWordsIn, withoutMessages } from "#common/guards/owner/owners-speech.ts";
+import { asksForDeed, isQuestion, notTold, ownWordsIn, withoutLetters, withoutMessages } from "#common/guards/owner/owners-speech.ts";
 import { bareOrder } from "#common/guards/owner/plain-words.ts";
 import { createId } from "#common/ids.ts";
 import { searchHomeAddress } from "#common/net/web-search.ts";
@@ -19,6 +19,8 @@ const ruleSchema = z.object({
   /** Without one it holds for the whole site. */
   pathPrefix: z.string().optional(),
   ruleText: z.string(),
+  /** At whose work he said it; missing where that was for no company, or for several. */
+  company: z.string().optional(),
   createdAt: z.number(),
   syncedToHiveOutbox: z.boolean(),
 });
@@ -51,10 +53,10 @@ const temporary = phrasePattern(
 );
 
 /** Keeps what the owner says about working on a site; null where he says nothing of the kind, or nothing new. */
-export function learnDomainRule(text: string, currentUrl: string): DomainRule | null {
+export function learnDomainRule(text: string, currentUrl: string, company?: string): DomainRule | null {
   if (temporary.test(text)) return null;
   // What he asks for beside that is done once.
-  const lasting = sentencesIn(text).filter((sentence) => {
+  const lasting = sentencesIn(withoutLetters(text)).filter((sentence) => {
     const said = withoutMessages(ownWordsIn(sentence));
     const { index = -1 } = rulePhrase.exec(said) ?? {};
     return index >= 0 && !writtenOrTold.test(bareOrder(said.slice(0, index))) && (!(sentence.includes("?") || isQuestion(sentence)) || asksForDeed(sentence));
@@ -64,8 +66,11 @@ export function learnDomainRule(text: string, currentUrl: string): DomainRule | 
   const isElsewhere = currentUrl === searchHomeAddress || (aboutCode.test(ruleText) && !wholeSite.test(ruleText));
   const place = ruleText ? placeOfRule(ruleText, isElsewhere ? "" : currentUrl) ?? placeNamedIn(text) : null;
   const isSame = (rule: DomainRule) => rule.domain === place?.domain && rule.ruleText.toLowerCase() === ruleText.toLowerCase();
-  if (!place || domainRules.getState().some(isSame)) return null;
-  const rule: DomainRule = { id: createId("domrule"), ...place, ruleText, createdAt: Date.now(), syncedToHiveOutbox: true };
+  if (!place) return null;
+  const known = domainRules.getState().find(isSame);
+  if (known && known.company !== company) domainRules.update((rules) => rules.map((rule) => (rule === known ? { ...rule, company: undefined } : rule)));
+  if (known) return null;
+  const rule: DomainRule = { id: createId("domrule"), ...place, ruleText, ...(company && { company }), createdAt: Date.now(), syncedToHiveOutbox: true };
   domainRules.update((known) => [...known, rule]);
   appendDomainRuleOutbox(rule);
   return rule;

@@ -16,38 +16,46 @@ const longestText = 900;
 const studiosOwn = /^(?:\[VIRTUAL SCREEN OBSERVATION|\[FAST BATCH EXECUTED|\[⚡|\[🚨)|<vyra_action>/;
 
 /** What the owner has said about a site, and skill packs for it, as the model reads them. "" without any. */
-export function buildDomainSkillPromptBlocks(currentUrl: string, recentText: string, targetDomains: readonly string[] = []): string {
+export function buildDomainSkillPromptBlocks(currentUrl: string, recentText: string, targetDomains: readonly string[] = [], company?: string): string {
   const page = placeOf(currentUrl);
   // The learned ways tell which of them the task needs, and how far it has come.
   const isKnownWay = ({ id, allowedDomains }: DomainSkillPack) => listPlaybooksOf((site) => allowedDomains.includes(site))
     .some(({ domain, intentCategory }) => learnedSkillId(domain, intentCategory) === id);
   const packs = findSkillPacks(page, recentText).filter((pack) => !isKnownWay(pack));
   const ofPage = page ? findDomainRules(page) : [];
-  const rules = ofPage.slice(-mostRules).map(({ ruleText }) => `- ${ruleText}`);
+  // "Always sign in as ana@tea.test" is of one company, "Always scroll up for older messages" of all.
+  const textOf = ({ ruleText, company: saidFor }: DomainRule) =>
+    ruleText + (saidFor && saidFor !== company ? ` (Said at work for ${saidFor}: its accounts, cards and people aren't meant here.)` : "");
+  const rules = ofPage.slice(-mostRules).map((rule) => `- ${textOf(rule)}`);
+  // "Always use the company card" may be meant for every shop.
+  const isNew = ofPage.some(({ ruleText }) => recentText.includes(ruleText.toLowerCase()));
   // Several steps can be taken at once: it would be too late to tell them on their page.
   const ahead = targetDomains.map((domain) => {
-    const lines = findRulesAhead(domain, ofPage).slice(-mostRules).map(({ pathPrefix, ruleText }) => `- ${pathPrefix ? `On ${pathPrefix}: ` : ""}${ruleText}`);
+    const lines = findRulesAhead(domain, ofPage).slice(-mostRules).map((rule) => `- ${rule.pathPrefix ? `On ${rule.pathPrefix}: ` : ""}${textOf(rule)}`);
     return lines.length > 0 ? `[📌 USER-VERIFIED SITE RULES FOR ${domain}, ON OTHER PAGES]:\n${lines.join("\n")}` : "";
   });
   return [
     ...packs.map(({ title, instructionsMarkdown }) => `[📘 PROGRESSIVE DOMAIN SKILL — ${title}]:\n${instructionsMarkdown}`),
     ...(page && rules.length > 0 ? [`[📌 USER-VERIFIED SITE RULES FOR ${page.domain}]:\n${rules.join("\n")}`] : []),
+    ...(isNew ? ["What he has just said is kept for this site alone. If he means more than this site, keep it with save_memory as well."] : []),
     ...ahead.filter(Boolean),
   ].join("\n\n");
 }
 
 /** Takes from the owner's own words what holds for this chat, and what for every later task on the site in front. */
-export function learnDomainRuleFromUserText({ isDirectHumanInput, humanText, sessionId, currentUrl }: {
+export function learnDomainRuleFromUserText({ isDirectHumanInput, humanText, sessionId, currentUrl, company }: {
   isDirectHumanInput: boolean;
   humanText: string;
   sessionId: string;
   currentUrl: string;
+  /** Whose work he speaks of; missing for nobody's. */
+  company?: string;
 }): DomainRuleLearning {
   const text = humanText.trim();
   if (!isDirectHumanInput || !text || studiosOwn.test(text)) return {};
   liftOutdatedWishes(sessionId, text);
   if (text.length > longestText) return {};
   const sessionConstraintAdded = noteWishesForChat(sessionId, text);
-  const learnedPermanentRule = learnDomainRule(text, currentUrl);
+  const learnedPermanentRule = learnDomainRule(text, currentUrl, company);
   return { ...(sessionConstraintAdded && { sessionConstraintAdded }), ...(learnedPermanentRule && { learnedPermanentRule }) };
 }

@@ -28,12 +28,25 @@ it("keeps what the owner says about a site, once, for that site alone", () => {
   expect(say(`Always check ${"x".repeat(900)}`, "https://tea.test/inbox")).toEqual({});
   const block = `[📌 USER-VERIFIED SITE RULES FOR tea.test]:\n- ${rule}`;
   expect(buildDomainSkillPromptBlocks("https://tea.test/inbox/9", "")).toBe(block);
+  expect(buildDomainSkillPromptBlocks("https://tea.test/inbox/9", `Thanks. ${rule}`.toLowerCase())).toContain("save_memory");
   expect(buildDomainSkillPromptBlocks("https://tea.test/orders", "")).toBe("");
   expect(buildDomainSkillPromptBlocks("https://cups.test/inbox", "tea.test")).toBe("");
   expect(buildDomainSkillPromptBlocks("", "", ["tea.test", "cups.test"])).toBe(`[📌 USER-VERIFIED SITE RULES FOR tea.test, ON OTHER PAGES]:\n- On /inbox: ${rule}`);
   expect(buildDomainSkillPromptBlocks("https://tea.test/inbox/9", "", ["tea.test"])).toBe(block);
   for (let number = 1; number <= 7; number += 1) say(`Never click button ${number}`, "https://seven.test");
   expect(buildDomainSkillPromptBlocks("https://app.seven.test/x", "").match(/- Never.*/g)).toHaveLength(6);
+});
+
+it("doesn't have one company's accounts used for another", () => {
+  const learn = (company: string) => learnDomainRuleFromUserText({
+    isDirectHumanInput: true, humanText: "Always sign in as ana@tea.test on this site", sessionId, currentUrl: "https://books.test", company,
+  });
+  const readFor = (company: string) => buildDomainSkillPromptBlocks("https://books.test", "", [], company);
+  expect(learn("Tea").learnedPermanentRule).toMatchObject({ company: "Tea" });
+  expect(readFor("Tea")).toMatch(/on this site$/);
+  expect(readFor("Oak")).toContain("on this site (Said at work for Tea:");
+  learn("Oak");
+  expect([readFor("Tea"), readFor("Oak"), readFor("Elm")].join()).not.toContain("Said at work");
 });
 
 it.each([
@@ -113,6 +126,9 @@ it("holds the chat to what the owner wants of its task, until he wants something
   say("And who of them has paid?");
   expect(constraints()).toEqual(["Task filter: in the last 7 days", noCoding]);
   say("Show me all clients");
+  expect(constraints()).toEqual([noCoding]);
+  say("What came in the last 7 days?");
+  say("how many clients do we have");
   expect(constraints()).toEqual([noCoding]);
   say("What came in the last 7 days?");
   say("all invoices please");

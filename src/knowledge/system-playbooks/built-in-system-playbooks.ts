@@ -68,7 +68,9 @@ export const builtInSystemPlaybooks: readonly SystemPlaybook[] = [
     botRoles: ["general", "coder", "supervisor"],
     referencedTools: ["xray_inspect_web", "xray_inspect_binary", "xray_compare_project_gap"],
     intentRegexSources: [
-      "\\bx-?ray\\b",
+      // Dentists and vets have others.
+      "\\bx-?ray\\s+(?:its?|that|the|their|these|this|https?|\\S+\\.\\w)|^\\W*(?:please\\s+)?x-?ray\\s+\\S+$",
+      "\\bx-?ray\\s+of\\s+(?:that|the|their|this)\\s+(?:app|page|program|site|software|website)\\b",
       "\\breverse[\\s-]*engineer(?:ing)?\\b",
       "\\b(?:clone|recreate|rebuild)\\s+(?:this|that|the)\\s+(?:website|site|app|page|layout|ui)\\b",
       "\\bhow\\s+(?:this|that|the)\\s+(?:website|site|app|page)\\s+(?:is|was)\\s+built\\b",

@@ -63,6 +63,7 @@ it("matches by patterns, keywords, X-Ray state and mode", () => {
   };
   expect(match("thanks!")).toEqual({ ids: [], block: "" });
   expect(match("thanks!", { activePendingXRay: true }).ids).toEqual(["starter_xray_recon"]);
+  expect(["x-ray Obsidian", "send Mrs Novak's x-ray to the surgeon"].map((prompt) => match(prompt).ids)).toEqual([["starter_xray_recon"], []]);
   expect(match("please do the invoices by yourself").ids).toEqual(["starter_standalone_coder"]);
   expect(match("please do the invoices by yourself", { skipCodingDirectorPlaybooks: true }).ids).toEqual([]);
 

@@ -10,8 +10,8 @@ export function findPlanProjectFolder(
 ): string | undefined {
   // One company's files must not come before another's reviewers, nor its review into the other's folder.
   const registeredProjects = projectHub.getState().projects.filter((project) => companyOfProject(project) === companyEntityId);
-  // A task may be at work for another company than the one on screen.
-  const [active] = [projectHub.getActiveProject(), projectOnScreen()].flatMap((current) => registeredProjects.find(({ id }) => id === current?.id) ?? []);
+  // The owner asks about what he sees. A task may be at work for another project, and only that one be of this company.
+  const [active] = [projectOnScreen(), projectHub.getActiveProject()].flatMap((current) => registeredProjects.find(({ id }) => id === current?.id) ?? []);
   const fallbackCwd = plan?.projectPath ?? active?.path ?? "";
   return pickProjectCwdFromPlanLinks({ planMarkdown, registeredProjects, fallbackCwd }).cwd || undefined;
 }

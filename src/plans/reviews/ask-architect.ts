@@ -34,14 +34,15 @@ export async function askArchitect(question: string, reviewIdOverride?: string):
   // One that he has opened from a chat may be of another company than the rest.
   const ofCompany = reviews.filter((review) => (review.companyEntityId ?? companyEntityId) === companyEntityId);
   const priorContext = await priorContextOf(selected && isUsableReview(selected) ? selected : ofCompany.find(isUsableReview));
+  const projectPath = findPlanProjectFolder(question, companyEntityId, undefined) ?? "";
   if (source === "web_ai") {
     return askInWebChat(settings, {
-      question, priorContext, contextFiles, sessionId, companyEntityId, reviewIdOverride,
+      question, priorContext, contextFiles, projectPath, sessionId, companyEntityId, reviewIdOverride,
       providerHint: selected?.source === "web_ai" ? selected.provider : undefined,
       includeWorkspaceDigest: true,
     });
   }
-  const { files, commits } = await readProjectContext(findPlanProjectFolder(question, companyEntityId, undefined), contextFiles, question);
+  const { files, commits } = await readProjectContext(projectPath, contextFiles, question);
   return runArchitectReview({
     mode: "plan_audit",
     gateOverride: "direct_followup",

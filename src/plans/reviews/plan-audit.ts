@@ -82,7 +82,7 @@ function questionAbout({ title }: PlanArtifact, { version }: PlanRevision): stri
   return `Audit Plan v${version} ("${title}") against the attached repository truth (prisma/schema.prisma models & enums, package.json dependencies, existing workspace module file inventory, and recent git commits) for architectural soundness, exact schema/naming alignment, already-implemented code, security/DLP gaps, and edge cases. Start line 1 with exact tag VERDICT: APPROVED, VERDICT: WARNINGS, or VERDICT: CRITICAL, followed by concise actionable adjustments.`;
 }
 
-function askWebAi({ plan, revision, text, question, settings }: Subject, { reviewIdOverride, signal }: PlanAuditRequest): Promise<PlanAuditResult> {
+function askWebAi({ plan, revision, text, question, settings }: Subject, { cwd, reviewIdOverride, signal }: PlanAuditRequest): Promise<PlanAuditResult> {
   return askInWebChat(settings, {
     question,
     priorContext: firstCharacters(scrubSensitiveText(text).scrubbedText, longestAuditContext),
@@ -92,6 +92,7 @@ function askWebAi({ plan, revision, text, question, settings }: Subject, { revie
     forceAttachContext: true,
     includeWorkspaceDigest: true,
     planMarkdownHint: revision.markdown,
+    projectPath: cwd || (findPlanProjectFolder(revision.markdown, plan.companyEntityId, plan) ?? ""),
     planId: plan.planId,
     reviewIdOverride,
     signal,

@@ -162,10 +162,10 @@ it("a critique begins a plan where there is none, and what is found again is to 
 it("an AI chat is asked only where a cloud may be", async () => {
   const consult = vi.fn(async () => ({ ok: true, reviewId: "web" }));
   webAiFollowUp.fill(consult);
-  const saved = await upsertPlanArtifact({ companyEntityId: "chat_company", markdown: "# Tea\n\nPay with 4111 1111 1111 1111" });
+  const saved = await upsertPlanArtifact({ companyEntityId: "chat_company", projectPath: "/work/tea", markdown: "# Tea\n\nPay with 4111 1111 1111 1111" });
   const request = { planId: saved.ok ? saved.summary.planId : "", companyEntityId: "chat_company", preferredLane: "web_ai" } as const;
   expect(await requestPlanAudit(request)).toEqual({ ok: true, reviewId: "web" });
-  expect(consult).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ priorContext: expect.stringContaining("[REDACTED_CARD_1]") }));
+  expect(consult).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ projectPath: "/work/tea", priorContext: expect.stringContaining("[REDACTED_CARD_1]") }));
   settle({ strictLocalOnlyMode: true });
   expect(await requestPlanAudit(request)).toMatchObject({ ok: false, error: expect.stringContaining("local models only") });
   expect(await requestPlanAudit({ ...request, planId: "gone" })).toEqual({ ok: false, error: "Plan blueprint not found." });

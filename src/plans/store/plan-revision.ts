@@ -18,6 +18,8 @@ export function sectionNotesOf(revision: Pick<PlanRevision, "comments"> | undefi
 interface NewRevision {
   /** Without it the title of the text holds. */
   title?: string;
+  /** Where it was written. */
+  companyEntityId?: string;
   projectPath?: string;
   sessionId?: string;
   /** As the settings have it when missing. */
@@ -68,7 +70,7 @@ export function withNewRevision(
     planId: key.planId,
     companyEntityId: key.companyEntityId,
     sessionId: plan?.sessionId ?? revision.sessionId ?? "default_session",
-    projectPath: revision.projectPath || plan?.projectPath,
+    projectPath: folderOf(plan, revision),
     title: parsed.title,
     topBullets: parsed.topBullets,
     riskTier: gate.riskTier,
@@ -79,6 +81,13 @@ export function withNewRevision(
     pinnedInvariants,
     ...headFacts([...(plan?.revisions ?? []), head], []),
   };
+}
+
+/** A plan goes along to the project that its own chat begins for it, and stays where it is when another chat or company writes into it. */
+function folderOf(plan: PlanArtifact | null, { companyEntityId, projectPath, sessionId }: NewRevision): string | undefined {
+  const isElsewhere = plan && companyEntityId !== undefined && companyEntityId !== plan.companyEntityId;
+  const isOthers = plan?.projectPath && sessionId !== plan.sessionId;
+  return (!isElsewhere && !isOthers && projectPath) || plan?.projectPath;
 }
 
 /** What a plan says of its revisions. */

@@ -388,6 +388,12 @@ it("keeps the plans of two chats apart, whichever the owner reads while a task g
   expect(await undoPlanRevision({ sessionId: "chat" })).toMatchObject({ restoredToVersion: 1, summary: { title: "Garden" } });
   expect(plansState.getState().shownPlanId).toBe(kitchen.planId);
   setTaskAtWork(null);
+
+  // A second plan of the name, which is newer and on screen.
+  await write("kitchen", "Garden", { createNewSeparatePlan: true });
+  await redoPlanRevision({ planId });
+  chatStore.setActiveSession("kitchen");
+  expect(await undoPlanRevision({ sessionId: "chat", planId: "Garden" })).toMatchObject({ summary: { planId } });
 });
 
 it("shows another plan when the one on screen goes", async () => {

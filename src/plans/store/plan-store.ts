@@ -57,6 +57,11 @@ export function plansOf(companyEntityId: string): PlanSummary[] {
   return list.summaries.filter((plan) => plan.companyEntityId === companyEntityId);
 }
 
+/** By its id, of whichever company; this one's comes first. */
+export function findPlan(planId: string, companyEntityId: string): PlanSummary | undefined {
+  return [...plansOf(companyEntityId), ...list.summaries].find((plan) => plan.planId === planId);
+}
+
 /** The open plan that a chat's work belongs to. */
 export function findOpenPlan(companyEntityId: string, sessionId = ""): PlanSummary | undefined {
   const atWork = findPlanAtWork(companyEntityId, sessionId);
@@ -76,7 +81,7 @@ function findPlanAtWork(companyEntityId: string, sessionId: string): PlanSummary
 }
 
 /** The one that the owner has before him. A chat that he has left keeps its own. */
-function nearestOf(plans: readonly PlanSummary[], sessionId: string): PlanSummary | undefined {
+export function nearestOf(plans: readonly PlanSummary[], sessionId = ""): PlanSummary | undefined {
   const { activeSessionId } = chatStore.getState();
   const chosen = plans.find(({ planId }) => planId === list.activePlanId);
   const chat = findSession(sessionId);
@@ -138,10 +143,9 @@ export async function setPlansCompany(companyEntityId: string): Promise<void> {
 
 /** Shows a plan, and makes it the one that the agent works on. */
 export function selectPlan(planId: string, version?: number, companyEntityId?: string): void {
-  const { summaries, selectedVersionByPlanId } = list;
+  const { selectedVersionByPlanId } = list;
   // A chat of another company may be on screen while the studio still works for this one.
-  const known = [...plansOf(companyOnScreen.getState()), ...summaries].find((plan) => plan.planId === planId);
-  const company = companyKeyOf(companyEntityId ?? known?.companyEntityId);
+  const company = companyKeyOf(companyEntityId ?? findPlan(planId, companyOnScreen.getState())?.companyEntityId);
   companyOnScreen.update(company);
   void loadPlansForCompany(company);
   changeList({

@@ -6,12 +6,14 @@ const projects = [
   { id: "p1", name: "Web shop", companyName: "Acme", sessionIds: [] },
   { id: "p2", name: "Books", companyName: "Acme", sessionIds: ["linked"] },
   { id: "p3", name: "Studio", companyName: undefined, sessionIds: [] },
+  { id: "p4", name: "Books", companyName: "Oak", sessionIds: [] },
 ];
 
 it.each([
   [{ id: "a", projectId: "p2", companyName: "Acme" }, "p2"],
   [{ id: "linked" }, "p2"],
   [{ id: "a", projectName: "BOOKS" }, "p2"],
+  [{ id: "a", projectName: "Books", companyName: "Oak" }, "p4"],
   [{ id: "a", companyName: "acme" }, "p1"],
   [{ id: "a", companyName: "studio" }, "p3"],
   [{ id: "a", projectName: "", companyName: "" }, undefined],

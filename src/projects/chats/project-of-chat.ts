@@ -12,7 +12,8 @@ export function projectOfChat<Project extends ProjectMarks>(
   return (
     projects.find((project) => project.id === projectId) ??
     projects.find((project) => project.sessionIds.includes(id)) ??
-    projects.find((project) => isSameName(projectName, project.name)) ??
+    // Two companies may have a "Website" each.
+    projects.find((project) => isSameName(projectName, project.name) && (!companyName || isSameName(companyName, companyNameOf(project)))) ??
     projects.find((project) => isSameName(companyName, companyNameOf(project)))
   );
 }

@@ -75,6 +75,16 @@ export function enqueueFeatureIntoMasterPlanBacklog(feature: NewFeature): Backlo
   return milestone;
 }
 
+/** The only criterion of what was put off in a bot's window. */
+export const queuedIn = (botName: string) => `Queued in ${botName} workspace`;
+
+/** What the owner has put off in a bot's window, and is to be done for this project or for none. */
+export function queueOfBot({ masterPlan }: BridgePlanState, bot: { id: string; name: string }, projectId?: string): BacklogMilestone[] {
+  return masterPlan.filter((milestone) => milestone.status === "queued_backlog" && [undefined, projectId].includes(milestone.projectId)
+    // Earlier ones only have the name, which may change.
+    && (milestone.botId ? milestone.botId === bot.id : milestone.acceptanceCriteria[0] === queuedIn(bot.name)));
+}
+
 export function removeFromBacklog(milestoneId: string): void {
   bridgePlan.update((plan) => ({ ...plan, masterPlan: plan.masterPlan.filter(({ id }) => id !== milestoneId) }));
 }

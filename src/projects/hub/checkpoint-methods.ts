@@ -1,3 +1,4 @@
+import { isSameName } from "./project-names.ts";
 import { mainThreadTitle, type ProjectRecord, type ProjectThread } from "./project-records.ts";
 import type { ProjectStore } from "./project-store.ts";
 
@@ -29,7 +30,7 @@ export function makeCheckpointMethods(store: ProjectStore) {
       await store.persist(projectId);
     },
 
-    /** Turns to one of a project's threads, named by its id or category. A key that names none opens a new one. */
+    /** Turns to one of a project's threads, named by its id, title or category. A key that names none opens a new one. */
     async selectOrCreateProjectSubThread(
       projectId: string,
       key: string,
@@ -39,8 +40,9 @@ export function makeCheckpointMethods(store: ProjectStore) {
         { id: `thread_arch_${projectId}`, category: "architecture", title: mainThreadTitle };
       store.update(projectId, ({ workspaceState }) => {
         const { threads } = workspaceState;
-        const known = threads.find((thread) => thread.id === key || thread.category === key);
-        const thread = known ?? newThread(title || `💬 ${key}`);
+        const name = title || `💬 ${key}`;
+        const known = threads.find((thread) => thread.id === key || isSameName(thread.title, name)) ?? threads.find(({ category }) => category === key);
+        const thread = known ?? newThread(name);
         chosen = thread;
         const withThread = known ? threads : [...threads, thread];
         return { workspaceState: { ...workspaceState, threads: withThread, activeThreadId: thread.id } };

@@ -7,7 +7,7 @@ import type { ChatMessage, ListedChat } from "#conversation/session/chat-types.t
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { chatsOfProject } from "../chats/project-of-chat.ts";
 import { nameToken } from "./project-names.ts";
-import { companyNameOf } from "./project-records.ts";
+import { companyNameOf, nameWithCompany } from "./project-records.ts";
 import type { ProjectStore } from "./project-store.ts";
 
 export interface HistoryRequest {
@@ -71,7 +71,7 @@ export function makeHistoryMethods(store: ProjectStore) {
           [project.architecturePlanFile, project.architecturePlanExcerpt],
           [project.truthPlanFile, project.truthPlanExcerpt],
           ["STATE.md", project.stateMarkdown],
-        ].map(([file = "", content = ""]) => ({ role: "", timestamp: 0, projectName: project.name, file, content })));
+        ].map(([file = "", content = ""]) => ({ role: "", timestamp: 0, projectName: nameWithCompany(project), file, content })));
       const planMatches = query ? searchTexts(plans, query, ({ content }) => content.toLowerCase().includes(query)) : [];
       return {
         chatMatches: chatMatches.slice(0, mostChatMatches),

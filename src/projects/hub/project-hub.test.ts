@@ -65,6 +65,7 @@ describe("without a shell", () => {
     expect(await hub.selectOrCreateProjectSubThread(id, "bug_hunt", "")).toMatchObject({ threadId: `thread_bug_${id}` });
     const opened = await hub.selectOrCreateProjectSubThread(id, "pricing", "");
     expect(opened).toMatchObject({ title: "💬 pricing", category: "general" });
+    expect(await hub.selectOrCreateProjectSubThread(id, "Pricing", "")).toEqual(opened);
     expect(hub.getActiveProject()?.workspaceState).toMatchObject({ activeThreadId: opened.threadId, threads: { length: 4 } });
     expect(await hub.selectProject("unknown")).toBeNull();
     expect(hub.getActiveProject()?.id).toBe(id);

@@ -4,6 +4,7 @@ import type { StoredProject } from "#common/operations/project-file-operations.t
 import { readableField, readableList, readableNumber, readableText } from "#common/readable.ts";
 import { autopilotTelemetrySchema, bridgeTranscriptEntrySchema, turnBatonSchema } from "./autopilot-state.ts";
 import { architectureDecisionSchema, crossProjectInboxItemSchema, referenceAssetSchema } from "./project-lists.ts";
+import { isSameName } from "./project-names.ts";
 import { companyStackSchema } from "./routing/company-stack.ts";
 
 export const mainThreadTitle = "📌 Main Architecture Thread";
@@ -161,4 +162,10 @@ function buildDefaultWorkspaceState(projectId: string, status: ProjectStatus): P
 /** A project without a company is one of its own. */
 export function companyNameOf({ companyName, name }: Pick<ProjectRecord, "companyName" | "name">): string {
   return companyName || name;
+}
+
+/** Two companies may have a "Website" each. */
+export function nameWithCompany(project: Pick<ProjectRecord, "companyName" | "name">): string {
+  const company = companyNameOf(project);
+  return isSameName(company, project.name) ? project.name : `${project.name} (${company})`;
 }

@@ -7,13 +7,16 @@ import { botManager } from "#bots/manager/bot-manager.ts";
 import type { BotRecord } from "#bots/manager/bot-records.ts";
 import { othersWordsIn } from "#bots/manager/others-words.ts";
 import { classifyTaskIntent } from "#conversation/intent/classify-task-intent.ts";
+import { storeIntentClassification } from "#conversation/intent/session-intent.ts";
+import { makeClassification } from "#conversation/intent/task-intent.ts";
 import { updateMissionLedgerForPrompt } from "#conversation/ledger/mission-lifecycle.ts";
 import { getUntrustedInputTaint } from "#conversation/limits/untrusted-data.ts";
 import { chatStore, stoppedReply } from "#conversation/session/chat-store.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
-import { getTurnSessionId } from "#conversation/session/session-prompts.ts";
+import { getTurnSessionId, setPinnedPrompt } from "#conversation/session/session-prompts.ts";
 import { upsertSitePlaybook } from "#knowledge/playbooks/playbook-store.ts";
 import { upsertPlanArtifact } from "#plans/store/changes/save-plan.ts";
+import { enqueueFeatureIntoMasterPlanBacklog } from "#projects/coder/bridge-plan-state.ts";
 import type { TurnRun } from "../turn-run.ts";
 import { leaveTurn, takeTurn } from "../turn-slot.ts";
 import { blockOrNone } from "./block-or-none.ts";
@@ -43,6 +46,18 @@ it("takes what others have written into a bot for their words, in every chat wit
   expect([taught, own, game].map(isLedByOthers)).toEqual([true, true, true]);
 });
 
+it("tells a bot what the owner has put off in its window", async () => {
+  const [clerk, baker] = [await botManager.programOrUpgradeBot({ name: "Clerk" }), await botManager.programOrUpgradeBot({ name: "Baker" })];
+  enqueueFeatureIntoMasterPlanBacklog({ featureTitle: "Send the VAT return", botId: clerk.id });
+  const contextOf = ({ id: botId }: BotRecord) => {
+    chatStore.updateSessions(() => [{ id: botId, title: "", botId, createdAt: 0, updatedAt: 0, messages: [], provider: "", model: "" }]);
+    chatStore.setActiveSession(botId);
+    return buildDynamicContext([{ id: "1", role: "user", content: "Do what I have put off", timestamp: 0 }]);
+  };
+  expect(contextOf(clerk)).toContain("- Send the VAT return");
+  expect(contextOf(baker)).not.toContain("VAT");
+});
+
 it("names what the owner wrote before the part of the chat that a request holds", () => {
   const said = (id: string, role: "user" | "assistant", content: string) => ({ id, role, content, timestamp: 0 });
   const messages = [said("1", "user", "Our customs broker is Mr Okoro"), said("2", "assistant", "Good."), said("3", "user", "Shorter"), said("4", "assistant", "Ok."), said("5", "user", "Who gets the papers?")];
@@ -66,6 +81,16 @@ it("doesn't tell the model to change nothing where the owner wants more than a l
     return buildDynamicContext([{ id: "1", role: "user", content, timestamp: 0 }]).includes("READ-ONLY");
   };
   expect(["Export all invoices and email them to Ana", "Make a plan for the UI of our shop, then build it"].map(saysReadOnly)).toEqual([false, false]);
+
+  const sessionId = getTurnSessionId();
+  const goal = "Who still owes me money in the portal?";
+  const isToldToLook = ["yes please", goal].map((prompt) => {
+    setPinnedPrompt(sessionId, prompt, { goal });
+    storeIntentClassification(sessionId, makeClassification({ kind: "web_read_only_lookup", confidence: 1, isReadOnly: true, source: "semantic_llm" }));
+    return buildDynamicContext([{ id: "1", role: "user", content: prompt, timestamp: 0 }]).includes("READ-ONLY");
+  });
+  setPinnedPrompt(sessionId, "");
+  expect(isToldToLook).toEqual([false, true]);
 });
 
 it("offers no learned way of the page in front for another task, and goes on without a block that fails", () => {

@@ -8,7 +8,9 @@ import { botManager } from "#bots/manager/bot-manager.ts";
 import { gameBlock, isStudiosGame } from "#bots/game/game-block.ts";
 import { botMemoryBlock } from "#bots/manager/bot-memory-block.ts";
 import { botOfChat } from "#bots/manager/bot-of-chat.ts";
+import type { BotRecord } from "#bots/manager/bot-records.ts";
 import { othersWordsIn } from "#bots/manager/others-words.ts";
+import { companyIdentityOf } from "#common/projects/company-identity.ts";
 import { tokenizePromptIntent } from "#common/prompts/task-words.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { mentionsPlanWork } from "#conversation/intent/plan-requests.ts";
@@ -20,7 +22,7 @@ import { escapeOutsideText, noteOutsideWords } from "#conversation/limits/untrus
 import { chatStore, stoppedReply } from "#conversation/session/chat-store.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { saidIn } from "#conversation/session/owners-words.ts";
-import { getOwnersWords, getPinnedPrompt } from "#conversation/session/session-prompts.ts";
+import { getOwnersWords, getPinnedPrompt, isPinnedAnswer } from "#conversation/session/session-prompts.ts";
 import { connectedAppsFor } from "#connectors/agent/connected-apps-for.ts";
 import { buildHiveIntelligenceBlock } from "#knowledge/addons/addon-intelligence.ts";
 import { getLessonHintPromptBlock } from "#knowledge/lessons/lesson-hints.ts";
@@ -39,6 +41,7 @@ import { buildKeptFindingsBlock } from "#plans/council/kept-findings.ts";
 import { buildOpenFindingsBlock } from "#plans/reviews/records/open-findings.ts";
 import { companyOfProject } from "#plans/store/plan-company.ts";
 import { buildActiveBlueprintPromptBlock, buildPlanTextBlock, findActivePlanForSession, keepPlanInRequest } from "#plans/store/plan-prompt.ts";
+import { bridgePlan, queueOfBot } from "#projects/coder/bridge-plan-state.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
 import { getRunningTurn } from "../turn-slot.ts";
@@ -48,7 +51,7 @@ import { earlierPromptsBlock } from "./earlier-prompts.ts";
 import { keptRecordsBlock } from "./kept-records.ts";
 import { lastTurnIn, previousStepsBlock } from "./previous-steps.ts";
 import { projectFilesBlock } from "./project-files.ts";
-import { buildRealWorldContext, timeLine } from "./real-world.ts";
+import { buildRealWorldContext, otherProjectsLine, timeLine } from "./real-world.ts";
 import { recalledMemoryBlock } from "./recalled-memory.ts";
 import { buildToolInstructionBlocks, buildToolsOnDemand } from "./tool-instructions.ts";
 import { buildPageToolGuide } from "./tool-guide.ts";
@@ -79,9 +82,10 @@ export function buildDynamicContext(messages: readonly ChatMessage[]): string {
   // What pages and the studio itself say names sites that he hasn't meant.
   const ownersLast = conversation.filter((message) => message.role === "user" && !isStepMessage(message)).slice(-2).map(saidIn);
   const wish = withoutCalledOff([...ownersLast, goal].join(" ").slice(-1200).toLowerCase());
-  const skills = blockOrNone(() => buildDomainSkillPromptBlocks(currentUrl, wish, sites));
+  const project = projectAtWork();
+  const skills = blockOrNone(() => buildDomainSkillPromptBlocks(currentUrl, wish, sites, project ? companyIdentityOf(project).companyDisplayName : undefined));
   const otherProject = blockOrNone(() =>
-    projectHub.describeReferencedProject(goal || ownersLast.at(-1) || "", projectAtWork()?.id ?? null, chatStore.getState().sessions));
+    projectHub.describeReferencedProject(goal || ownersLast.at(-1) || "", project?.id ?? null, chatStore.getState().sessions));
   const learned = [
     skills,
     blockOrNone(() => buildHiveIntelligenceBlock(goal ? task : wish, currentUrl).compactPromptBlock),
@@ -96,6 +100,7 @@ export function buildDynamicContext(messages: readonly ChatMessage[]): string {
 
   return [
     () => buildRealWorldContext({ isToldOfTabs: true, mayBeginPlan: mentionsPlanWork(prompt) }),
+    otherProjectsLine,
     () => !isContinuation && projectFilesBlock(sessionId),
     () => taskIntentBlock(sessionId, ownersLast.at(-1)),
     () => otherProject,
@@ -111,6 +116,7 @@ export function buildDynamicContext(messages: readonly ChatMessage[]): string {
     () => !isContinuation && buildToolInstructionBlocks(goal || latest || task, isTest),
     () => buildToolsOnDemand(goal || latest || task),
     () => bot && botMemoryBlock(bot, wish),
+    () => bot && putOffBlock(bot, project?.id),
     () => !isContinuation && keptRecordsBlock(sessionId),
     () => game && escapeOutsideText(game),
     () => buildPageToolGuide(sent),
@@ -131,13 +137,19 @@ function saysMoreThanPrompt(task: ReturnType<typeof botManager.getActiveTaskArti
   return task !== null && (hasPlan(task) || task.refinements.length > 0 || task.status === "paused_for_user");
 }
 
+function putOffBlock(bot: BotRecord, projectId: string | undefined): string {
+  const tasks = queueOfBot(bridgePlan.getState(), bot, projectId).map(({ title }) => `- ${title}`);
+  return tasks.length > 0 ? `[📥 PUT OFF BY THE OWNER: begin one only once he asks for it. He strikes it off "For later" in your window himself]:\n${tasks.join("\n")}` : "";
+}
+
 function taskIntentBlock(sessionId: string, newestWords = ""): string {
   const intent = getSessionIntentClassification(sessionId);
   // Whether a chat needs the browser is for the model to see: "What's the weather?" counts as one. And a mere
   // guess must not keep it from what was asked for: "Rename the project" passes for a look-up.
   if (!intent || intent.kind === "casual_chat" || intent.source === "offline_fallback") return "";
-  // What is collected may have to be sent somewhere, and "Make a plan for our UI, then build it" passes for an X-Ray.
-  const isLookOnly = intent.isReadOnly && intent.kind === "web_read_only_lookup";
+  // What is collected may have to be sent somewhere, and "Make a plan for our UI, then build it" passes for an X-Ray. "Yes, please"
+  // after "Who owes me money?" wants the reminder that was offered.
+  const isLookOnly = intent.isReadOnly && intent.kind === "web_read_only_lookup" && !isPinnedAnswer(sessionId);
   const limit = isLookOnly ? " | READ-ONLY: look, but change nothing" : "";
   const goal = newestWords.toLowerCase().includes(intent.normalizedGoal.toLowerCase()) ? "" : ` | Goal: ${intent.normalizedGoal}`;
   return `[🎯 TASK INTENT: ${intent.kind}${limit}${goal}]`;

@@ -7,7 +7,7 @@ import { getTurnSessionId, setPinnedPrompt } from "#conversation/session/session
 import { upsertPlanArtifact } from "#plans/store/changes/save-plan.ts";
 import { companyOfProject } from "#plans/store/plan-company.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
-import { buildRealWorldContext } from "./real-world.ts";
+import { buildRealWorldContext, otherProjectsLine } from "./real-world.ts";
 
 it("points to the plan at work, and to a new one when that is done", async () => {
   expect(buildRealWorldContext()).toContain("PLANS WORKSPACE UNLOCKED");
@@ -24,6 +24,7 @@ it("knows the plan of a chat that has turned to another company", async () => {
   expect(buildRealWorldContext()).not.toContain("ELSEWHERE");
   await projectHub.upsertProjectFromIdentityLock({ companyName: "Ash", projectName: "Ash" });
   expect(buildRealWorldContext()).toContain('ELSEWHERE: "Order online" in the project "Elm"');
+  expect(otherProjectsLine()).toContain("OTHER PROJECTS: Elm.");
 });
 
 it("names the sites with a saved password", () => {

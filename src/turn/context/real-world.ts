@@ -10,11 +10,12 @@ import { wordsIn } from "#common/text/words-in.ts";
 import { getTaskAtWork } from "#conversation/limits/task-facts.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { getPinnedGoal, getTurnSessionId } from "#conversation/session/session-prompts.ts";
+import { projectOfPlan } from "#plans/project/project-of-plan.ts";
 import { companyOfProject } from "#plans/store/plan-company.ts";
 import { describeWaitingPlans, findActivePlanForSession } from "#plans/store/plan-prompt.ts";
 import { isOpenPlan, plansOfChat } from "#plans/store/plan-store.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
-import { companyNameOf } from "#projects/hub/project-records.ts";
+import { companyNameOf, nameWithCompany } from "#projects/hub/project-records.ts";
 import { blockOrNone } from "./block-or-none.ts";
 
 /**
@@ -62,6 +63,12 @@ function workspaceLine(): string {
   return project?.path ? `[📂 ACTIVE LOCAL WORKSPACE: ${project.name || "Project"} (${project.path})]` : "";
 }
 
+/** In the chat of his cleaning company, "the practice" may be his as well. */
+export function otherProjectsLine(): string {
+  const others = projectHub.getState().projects.filter(({ id }) => id !== projectAtWork()?.id).map(nameWithCompany);
+  return others.length > 0 ? `[🏢 THE OWNER'S OTHER PROJECTS: ${escapeOutsideText(someNames(others, 12))}. When a task is for one of them, turn to it with open_project before the first step.]` : "";
+}
+
 function blueprintLine(mayBeginPlan: boolean): string {
   const plan = findActivePlanForSession(getTurnSessionId(), companyOfProject(projectAtWork()));
   if (!plan) {
@@ -74,10 +81,9 @@ function blueprintLine(mayBeginPlan: boolean): string {
 /** The chat has turned to another company since it made them, and the owner still says "phase 2". */
 function plansElsewhereLine(): string {
   const company = companyOfProject(projectAtWork());
-  const { projects } = projectHub.getState();
-  const plans = plansOfChat(getTurnSessionId()).filter((plan) => isOpenPlan(plan) && plan.companyEntityId !== company).flatMap(({ title, companyEntityId }) => {
-    const project = projects.find((some) => companyOfProject(some) === companyEntityId);
-    return project ? [`"${title}" in the project "${project.name}"`] : [];
+  const plans = plansOfChat(getTurnSessionId()).filter((plan) => isOpenPlan(plan) && plan.companyEntityId !== company).flatMap((plan) => {
+    const project = projectOfPlan(plan);
+    return project ? [`"${plan.title}" in the project "${project.name}"${project.path && ` (${project.path})`}`] : [];
   });
   return plans.length > 0 ? `[📐 THIS CHAT ALSO HAS OPEN PLANS ELSEWHERE: ${escapeOutsideText(someNames(plans, 6))}. When the owner means one of them, open its project first.]` : "";
 }

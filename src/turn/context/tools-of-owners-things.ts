@@ -12,7 +12,7 @@ import { smartDeviceHub } from "#devices/smart/smart-device-hub.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 
 const tools: ToolGroup = { ...deviceToolFacts, ...machineToolFacts, ...businessToolFacts };
-const aboutDesktopApps = /\b(?:blender|freecad|excel|spreadsheets?|workbooks?|word|xlsx?|docx?|3d|cad|step[- ]files?|stl|glb)\b/i;
+const aboutDesktopApps = /\b(?:blender|freecad|excel|(?:spread)?sheets?|workbooks?|word|xlsx?|docx?|3d|cad|step[- ]files?|stl|glb)\b/i;
 
 /** Tools for what the owner has connected: who has no such thing, reads of none. */
 export function toolsOfOwnersThings(goal: string): string {

@@ -34,7 +34,7 @@ export function resolveTurnContext(messages: readonly ChatMessage[], fallbackPro
 
 const revisionRules = `[🧭 PLAN REVISION MODE — BROWSER ISOLATED]:
 - Update the active blueprint directly inside <vyra_plan># ...complete updated white-label Markdown blueprint...</vyra_plan> (or emit patch_plan_artifact), taking in every requested review finding and owner adjustment.
-- Do not inspect, click or navigate any open browser tab. Write clean Unicode arrows (→), never LaTeX arrows.`;
+- Do not inspect, click or navigate any open browser tab, unless he wants something in the plan that stands there. Write clean Unicode arrows (→), never LaTeX arrows.`;
 
 const accounting = phrasePattern("quickbooks", "qbo", "intuit", "accounting", "bookkeeping", "cash flow", "bank transactions?", "chart of accounts");
 

@@ -13,6 +13,8 @@ import type { PublishedWorkflow } from "#knowledge/hive/recorded-workflow.ts";
 import { asksForChange } from "#knowledge/playbooks/playbook-hit.ts";
 import { computeQaRouteGate } from "#projects/director/qa/qa-gate.ts";
 import type { DirectorQaSession } from "#projects/director/qa/qa-routes.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
+import { companyNameOf } from "#projects/hub/project-records.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import type { TurnRun } from "../turn-run.ts";
 import { getRunningTurn } from "../turn-slot.ts";
@@ -99,6 +101,7 @@ export async function promoteHiveBlueprint(run: TurnRun): Promise<string> {
     return describe(await publishRecordedWorkflow({
       recordedSteps: run.recordedSteps,
       userGoal: run.goal,
+      companies: projectHub.getState().projects.map(companyNameOf),
       verifiedCompletion: true,
       verifiedCaptureOrSave: hasCapturedOrSaved,
       domProgressed: run.hasPageProgress,

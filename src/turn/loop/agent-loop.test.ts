@@ -4,6 +4,7 @@ import { resultOf } from "#agent/browser/actions/step-result.ts";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { getMissionLedger } from "#conversation/ledger/mission-ledger.ts";
+import { noteDownload } from "#conversation/limits/task-downloads.ts";
 import { wrapUntrustedExternalData } from "#conversation/limits/untrusted-data.ts";
 import { composerDraft, takeDraft } from "#conversation/session/composer-draft.ts";
 import { chatStore, findSession } from "#conversation/session/chat-store.ts";
@@ -237,6 +238,15 @@ describe("a reply", () => {
     modelSays(act({ tool: "create_bot_voice" }), click, click, click, "Done.");
     await runChatTurn("Click it");
     expect(messagesIn("here")[1]?.executedActions).toEqual(['click "#1" (denied)', 'click "#1" (failed)', 'click "#1"']);
+  });
+
+  it("that leaves out where a file was saved names it", async () => {
+    runStep.mockImplementation(async () => {
+      noteDownload("here", "/downloads/lamps.csv");
+      return resultOf("Saved as /downloads/lamps.csv");
+    });
+    modelSays(click, "Here is your list.", click, "The list is in lamps.csv.");
+    expect([await runChatTurn("Get the list"), await runChatTurn("Again")]).toEqual(["Here is your list.\n\nSaved as `/downloads/lamps.csv`", "The list is in lamps.csv."]);
   });
 
   it("that gives up after an unfinished task says so, whatever the model claims", async () => {

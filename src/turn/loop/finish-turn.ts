@@ -1,5 +1,9 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { fileName } from "#common/text/file-name.ts";
+import { someNames } from "#common/text/some-names.ts";
+import { layMissionAside } from "#conversation/ledger/mission-lifecycle.ts";
 import { getMissionLedger } from "#conversation/ledger/mission-ledger.ts";
+import { takeNewDownloads } from "#conversation/limits/task-downloads.ts";
 import { evictToColdStorage } from "#conversation/memory/cold-eviction.ts";
 import { chatStore, findSession, messagesIn, stoppedReply } from "#conversation/session/chat-store.ts";
 import { reportLessons } from "#knowledge/lessons/lesson-hints.ts";
@@ -24,18 +28,21 @@ export interface TurnEnding {
   isUnfinished?: boolean;
 }
 
+const mostFiles = 3;
 const emptyReply = "The model sent an empty reply. Send the prompt again, or choose another model.";
 
 /** Puts the reply as it will stand. Gives its text. */
 export async function finishTurn(run: TurnRun, ending: TurnEnding): Promise<string> {
   const told = joinTexts(run.answer, ending.text);
   const doubt = run.isStopped ? null : findDoubt(run, told);
-  const said = joinTexts(joinTexts(told, run.isStopped ? "" : run.openRejection), doubt?.toOwner ?? "");
+  const notes = [run.isStopped ? "" : run.openRejection, doubt?.toOwner, told && untoldFiles(run.sessionId, told)];
+  const said = notes.reduce<string>((text, note) => joinTexts(text, note ?? ""), told);
   const answer = said || (run.isStopped ? stoppedReply : "");
   const error = run.isStopped ? undefined : (ending.error ?? (answer ? undefined : emptyReply));
   const hasSucceeded = !run.isStopped && !error && !ending.isUnfinished && !run.openRejection && !doubt;
   dockedBrowserAgent.endLearnedWay(hasSucceeded);
   tellLessons(run, hasSucceeded);
+  layMissionAside(run.sessionId);
   if (hasSucceeded) await Promise.all([endTask(run, answer), leaveQueue(run)]);
   const xrayScopeProposal = takeNewXRayProposal(run.sessionId);
   chatStore.patchMessage(run.sessionId, run.replyId, {
@@ -55,6 +62,12 @@ export async function finishTurn(run: TurnRun, ending: TurnEnding): Promise<stri
   if (ending.isTaskFinished) archiveFinishedTask(run, text);
   if (run.task.model.provider === "local") localModelHost.scheduleIdleOllamaVramUnload();
   return text || (error ?? "");
+}
+
+/** Without its name, the owner doesn't find a file that was fetched for him. */
+function untoldFiles(sessionId: string, told: string): string {
+  const paths = takeNewDownloads(sessionId).filter((path) => !told.includes(fileName(path)));
+  return paths.length > 0 ? `Saved as ${someNames(paths.map((path) => `\`${path}\``), mostFiles)}` : "";
 }
 
 /** What the exchange may know of the turn. Nothing waits for it. */

@@ -3,7 +3,6 @@ import { takeUnprovenFix } from "#agent/tools/unproven-changes.ts";
 import { hasPlan } from "#bots/manager/active-task.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { pendingHarvestSteps } from "#conversation/ledger/mission-checklist.ts";
-import { layMissionAside } from "#conversation/ledger/mission-lifecycle.ts";
 import { lastParagraphOf } from "#conversation/ledger/prompt-intents.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
@@ -78,8 +77,7 @@ export function missingAnswer(run: TurnRun, end: AgentAction): string {
 }
 
 /** With its answer the model has done what it could: a later turn takes the task up again only where the owner wants that. */
-export async function endTask({ sessionId, request }: TurnRun, answer: string): Promise<void> {
-  layMissionAside(sessionId);
+export async function endTask({ request }: TurnRun, answer: string): Promise<void> {
   if (!botManager.concernsActiveTask(request)) return;
   const lastParagraph = lastParagraphOf(answer);
   if (/[?？]\W*$/.test(lastParagraph)) return void (await botManager.pauseActiveTaskForUser(lastParagraph));

@@ -1,6 +1,7 @@
 import { pressesButton } from "#agent/browser/actions/press/press-of-step.ts";
 import type { StepResult } from "#agent/browser/actions/step-result.ts";
 import { runsOf } from "#agent/tools/unproven-changes.ts";
+import { asksForDeed, isQuestion } from "#common/guards/owner/owners-speech.ts";
 import { factsOfTool } from "#common/tools/all-tools.ts";
 import { browserToolFacts } from "#common/tools/browser-tools.ts";
 import { shorten } from "#common/text/shorten.ts";
@@ -47,7 +48,7 @@ export function findDoubt(run: TurnRun, answer: string): Doubt | null {
   }
   if (runs.length === 0 && isOfTests) return { toModel: "You have run no test.", toOwner: "⚠️ No test was run for this answer." };
   if (run.lastDeed && run.lastDeed !== "done" && claimsEnd(answer)) return faultOfLastDeed(run.lastDeed);
-  if (!run.hasDone && claimsDeed(answer)) {
+  if (!run.hasDone && claimsDeed(answer) && !asksAfterDeed(run)) {
     return { toModel: "None of your steps has sent, saved or changed anything.", toOwner: "⚠️ For this answer, nothing was sent, saved or changed." };
   }
   if (!run.hasDoneOutside && promisesLater(answer)) {
@@ -60,6 +61,13 @@ export function findDoubt(run: TurnRun, answer: string): Doubt | null {
   if (leftOut) return { toModel: `None of your steps names: ${leftOut}.`, toOwner: `⚠️ No step was about ${leftOut}.` };
   if (!run.hasLooked && claimsLook(answer)) return { toModel: "You have taken no step.", toOwner: "⚠️ For this answer, nothing was opened or read." };
   return null;
+}
+
+/** "Did you send it?", where an earlier turn of the chat has done something, or this one has looked up what others did. */
+function asksAfterDeed({ ownersWords, history, stepLog }: TurnRun): boolean {
+  const hasWorked = (label: string) => factsOfTool(label.split(" ", 1)[0] ?? "")?.effect === "changes" && !label.endsWith(")");
+  const isKnown = stepLog.some((label) => /^(?:get_activity_log|search_history)\b/.test(label)) || history.some(({ executedActions = [] }) => executedActions.some(hasWorked));
+  return isKnown && isQuestion(ownersWords) && !asksForDeed(ownersWords);
 }
 
 function faultOfLastDeed(outcome: StepResult["outcome"]): Doubt {

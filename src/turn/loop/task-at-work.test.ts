@@ -214,6 +214,15 @@ describe("what an answer claims", () => {
     expect(await runChatTurn("Write to Ana")).toBe("I have sent it to Ana.");
   });
 
+  it("stands where the owner asks after what an earlier turn has done", async () => {
+    modelSays("Yes, I sent it this morning.", "Yes, I sent it this morning.");
+    expect(await runChatTurn("did you send it")).toContain("nothing was sent");
+    modelSays(click, "It is on its way to Ana.");
+    await runChatTurn("Write to Ana");
+    modelSays("Yes, I sent it this morning.");
+    expect(await runChatTurn("did you send it")).toBe("Yes, I sent it this morning.");
+  });
+
   it("stands where it only lists what was found", async () => {
     const search = act({ tool: "type", target: "#1", text: "green tea", submit: true });
     const answer = "They sell Green Tea, Earl Grey and Assam.";

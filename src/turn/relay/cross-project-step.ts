@@ -1,6 +1,6 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { companyIdentityOf } from "#common/projects/company-identity.ts";
-import { lastParagraphOf } from "#conversation/ledger/prompt-intents.ts";
+import { beginsTask, lastParagraphOf } from "#conversation/ledger/prompt-intents.ts";
 import { openChat } from "#conversation/saving/open-chats.ts";
 import { chatStore, messagesIn } from "#conversation/session/chat-store.ts";
 import type { ChatMessage, ListedChat } from "#conversation/session/chat-types.ts";
@@ -9,12 +9,13 @@ import { projectHub } from "#projects/hub/project-hub.ts";
 import { companyNameOf, type ProjectRecord } from "#projects/hub/project-records.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
+import { asksOwner } from "../answers-question.ts";
 import { inOtherWords, projectOfMessage, type RoutedMessage } from "../routed-message.ts";
 import { isOwnersPrompt } from "../send-chat-options.ts";
 import { findProjectChat } from "../sessions/ensure-project-chat-session.ts";
 import { nameChat } from "../sessions/name-chat.ts";
 import { turnState, type LastCrossProjectRoute } from "../turn-state.ts";
-import { answerNote } from "./answer-note.ts";
+import { answerNote, isWork } from "./answer-note.ts";
 import { ownersMessage } from "../owners-message.ts";
 
 interface CrossProjectRoute {
@@ -53,7 +54,9 @@ export async function runCrossProjectStep(message: RoutedMessage): Promise<strin
   const lastRoute = lastMessage?.isRoutedReceipt ? turnState.getState().lastCrossProjectRoute : null;
   const decision = projectHub.classifyCrossCompanyIntent(message.ownersWords, lastRoute, projectOfMessage(message)?.id ?? null);
   if (decision.mode === "none" || !decision.targetProject) return null;
-  const { targetProject: project, cleanPrompt, previousPrompt } = decision;
+  const { targetProject: project, cleanPrompt, previousPrompt, mayBeTask = false } = decision;
+  // "For Tea Shop, 12 boxes" as well.
+  if (mayBeTask && !lastRoute && lastMessage && asksOwner(lastMessage) && !beginsTask(cleanPrompt)) return null;
   const isFollowUp = decision.mode === "route_followup";
   const route: CrossProjectRoute = {
     project,
@@ -72,7 +75,8 @@ export async function runCrossProjectStep(message: RoutedMessage): Promise<strin
   confirmAloud(texts.spoken, message);
   if (isTask) return texts.receipt;
   // The owner doesn't have to wait for the model to see that his note is safe.
-  const reply = await answerNote({ ...route, note: route.prompt, projectPath: project.path, earlier: chat?.messages ?? [] });
+  const reply = await answerNote({ ...route, note: route.prompt, projectPath: project.path, earlier: chat?.messages ?? [], mayBeTask });
+  if (mayBeTask && isWork(reply)) return rewrite(await queueTask(route));
   return reply ? rewrite(noteTexts(route, reply)) : texts.receipt;
 }
 
@@ -158,7 +162,7 @@ function writeRoute(route: CrossProjectRoute, { actionType, reply, receipt }: Ro
   });
   return (texts) => {
     chatStore.patchMessage(target.id, replyId, { content: texts.reply });
-    chatStore.patchMessage(message.session.id, receiptId, { content: texts.receipt });
+    chatStore.patchMessage(message.session.id, receiptId, { content: texts.receipt, routedActionType: texts.actionType });
     return texts.receipt;
   };
 }

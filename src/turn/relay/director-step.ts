@@ -27,22 +27,25 @@ export async function runDirectorStep(message: RoutedMessage): Promise<string | 
   if (!isShort || !isOwnersPrompt(options)) return null;
   const project = projectOfMessage(message);
   const isAtHand = agent.projectInfo !== null && project?.id === projectHub.getActiveProject()?.id;
-  const reply = (isAtHand && hasCodingProgram(agent) ? await answer(ownersWords) : null) ?? tellSitrep(ownersWords, project);
+  const reply = (isAtHand && hasCodingProgram(agent) ? await answer(ownersWords, project) : null) ?? tellSitrep(ownersWords, project);
   if (reply === null) return null;
   chatStore.appendMessages(session.id, ownersMessage("u", message), { id: newMessageId("a"), role: "assistant", content: reply, timestamp: Date.now() });
   return reply;
 }
 
 function tellSitrep(text: string, project: ProjectRecord | null): string | null {
-  if (!project || !sitrepRequest.test(bareOrder(text))) return null;
-  // Where nothing is being built, he wants to hear of other work.
-  if (!project.workspaceState.telemetry.activeMilestoneTitle && !/sitrep/i.test(text)) return null;
+  if (!project || !sitrepRequest.test(bareOrder(text)) || !isAboutBuild(text, project)) return null;
   const sitrep = projectHub.buildSpokenSitrepSummary(project.id).replace(/<\/?vyra_speak[^>]*>/g, "").trim();
   sendWindowEvent("daravor-director-voice-callout", { text: sitrep });
   return sitrep;
 }
 
-async function answer(text: string): Promise<string | null> {
+/** Where nothing is being built, "Read me the report" and "Give me an update" are about other work. */
+function isAboutBuild(text: string, project: ProjectRecord | null): boolean {
+  return /\b(?:bugs?|build|director|errors?|qa|sitrep)\b/i.test(text) || Boolean(project?.workspaceState.telemetry.activeMilestoneTitle);
+}
+
+async function answer(text: string, project: ProjectRecord | null): Promise<string | null> {
   const intent = releaseOrderIn(text);
   if (intent === "push_live_now") {
     // The button for it is there.
@@ -56,7 +59,7 @@ async function answer(text: string): Promise<string | null> {
   }
   const record = getOrCreateDirectorProjectRecord(agent.projectInfo);
   const isKnown = directorRecords.getState().some(({ projectKey }) => projectKey === record.projectKey);
-  if (!isKnown || !isDirectorStatusReportRequest(text)) return null;
+  if (!isKnown || !isDirectorStatusReportRequest(text) || !isAboutBuild(text, project)) return null;
   const status = buildDirectorSpokenStatus(record);
   sendWindowEvent("daravor-director-voice-callout", { text: status });
   return status;

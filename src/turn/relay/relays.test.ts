@@ -85,6 +85,16 @@ describe("a prompt for another company", () => {
     expect(speak).not.toHaveBeenCalled();
   });
 
+  it("waits there as well when the model that reads it sees that it is work", async () => {
+    vi.mocked(streamChatCompletion).mockResolvedValue({ ok: true, text: "TASK", isAborted: false });
+    const receipt = await runCrossProjectStep(message("Tea Shop: remind all guests of the tasting"));
+    expect(receipt).toContain("**Staged in Tea Shop's Chat & Task Queue**");
+    expect(messagesIn("here")).toMatchObject([{ content: receipt, routedActionType: "queued_browser_task" }]);
+    expect(projectHub.findProject(teaId)?.queuedTasks).toContain("remind all guests of the tasting");
+    await runCrossProjectStep(message("Add a note to Tea Shop: call the supplier"));
+    expect(projectHub.findProject(teaId)?.queuedTasks).not.toContain("call the supplier");
+  });
+
   it("is begun with a word in that chat, also when a note has come after it", async () => {
     const barId = (await projectHub.upsertProjectFromIdentityLock({ companyName: "Coffee Bar" }))?.id ?? "";
     await projectHub.upsertProjectFromIdentityLock({ companyName: "Acme" });
@@ -124,6 +134,8 @@ describe("a prompt for another company", () => {
     expect(await runCrossProjectStep(message("For them, write a reminder"))).toBeNull();
     chatStore.appendMessages("here", said("Which company is the invoice for?", { role: "assistant" }));
     expect(await runCrossProjectStep(message("For Tea Shop, please"))).toBeNull();
+    chatStore.appendMessages("here", said("How many boxes shall I order?", { role: "assistant" }));
+    expect(await runCrossProjectStep(message("For Tea Shop, 12 boxes"))).toBeNull();
   });
 
   it("leaves a receipt with the name of the project on screen, also where that has the accounts of another company", async () => {
@@ -149,11 +161,13 @@ describe("a prompt for another company", () => {
     const acme = await projectHub.upsertProjectFromIdentityLock({ companyName: "Acme", projectPath: "/acme" });
     const agent = dockedBrowserAgent as WritableAgent;
     Object.assign(agent, { projectInfo: { projectName: "Acme", projectPath: "/acme", syncedAt: 0, routes: [], keyFiles: [] }, remoteBridgeUrl: "http://other.test" });
-    const askFrom = (projectId = "") => {
+    const askFrom = (projectId = "", text = "Review before going live") => {
       chatStore.updateSessions(() => [chat("here", [], projectId)]);
-      return runDirectorStep({ ...message("Review before going live"), attachments: [] });
+      return runDirectorStep({ ...message(text), attachments: [] });
     };
     expect([await askFrom(barId), await askFrom(acme?.id)]).toEqual([null, expect.stringContaining("Review Before Live")]);
+    // Nothing is being built: he speaks of another report.
+    expect([await askFrom(acme?.id, "Read me the report"), await askFrom(acme?.id, "Are there any open bugs?")]).toEqual([null, expect.stringContaining("Director status report")]);
     Object.assign(agent, { projectInfo: null, remoteBridgeUrl: "" });
   });
 

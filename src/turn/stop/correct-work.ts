@@ -28,7 +28,8 @@ export async function takePlaceOfWhatItCorrects(run: TurnRun): Promise<void> {
   const { pendingApproval } = dockedBrowserAgent.getState();
   // Of what is in the page, another provider needn't know more than the button.
   const [step = ""] = pendingApproval ? withoutTypedText(pendingApproval.action, pendingApproval.description).split("\n", 1) : [];
-  const asks = step && `\n\nIt asks whether it may do this: ${shown(step)}`;
+  // "Which IBAN is that?" would wait for the very answer that depends on it.
+  const asks = step && `\n\nIt asks whether it may do this: ${shown(step)}\nIf he wants to know something about that, the answer is {"now": true} as well.`;
   const userPrompt = `The task at work: ${shown(atWork.goal)}${asks}\n\nHis message: ${shown(run.ownersWords)}`;
   const reply = await ask({ systemPrompt, userPrompt, signal: run.options.signal }).catch(() => null);
   const isMeantNow = answerSchema.safeParse(jsonInReply(reply ?? "")).data?.now;

@@ -49,10 +49,10 @@ const beginsWithStop = sentence(
   `(?: (?:it|that|this|everything|now|please|${moment})){0,2} ${nextSentence}`,
   // "Stop clicking there", "Stop sending emails to Bob", "Stop searching". "Stop talking" is for the voice.
   " \\w+ing (?:it|that|them|there|these|this|those)(?!\\w)",
-  " (?:sending|paying|posting|deleting|booking|ordering|buying|calling|doing|going|working|downloading|exporting|harvesting|logging|clicking|typing|entering|opening|scrolling|searching|trying)(?!\\w)",
-  ` (?!reading|speaking|talking)\\w+ing(?: \\w+){0,2}${end}`,
-  // "Stop the upload"
-  ` (?:the|this|that) (?!(?:alarm|music|radio|timer)(?!\\w))\\w+(?: \\w+)?${end}`,
+  " (?:sending|paying|posting|deleting|booking|ordering|buying|calling|doing|going|working|downloading|exporting|harvesting|logging|clicking|typing|entering|opening|scrolling|searching|trying|"
+    + "adding|changing|editing|filling|importing|moving|pushing|removing|saving|uploading|writing)(?!\\w)",
+  // "Stop the upload", but not "Stop the ads"
+  ` (?:the|this|that) (?:\\w+ )?(?:booking|build|call|deletion|deploy(?:ment)?|download|export|harvest|import|install(?:ation)?|migration|order|payment|purchase|scan|script|search|sync|transfer|upload)s?(?: now| please)?${end}`,
 );
 
 /** "Cancel that, wrong client". What else he cancels may be a booking. */
@@ -67,7 +67,7 @@ const endsWithStop = sentence(
 const objects = sentence(
   lead,
   // "Don't send it", but not "Don't forget the attachment"
-  `(?:don't|do not) (?!(?:ask|be|care|continue|forget|have|hurry|know|let|like|mind|rush|see|stop|think|understand|wait|want|worry|you)(?!\\w))\\w+(?:(?: [^\\s,.!?;]+){0,3}${end}| (?:her|him|it|that|them|this)(?: yet)?[,.!;]+ )`,
+  `(?:don't|do not) (?!\\w+ me(?!\\w)|(?:ask|be|bother|care|continue|forget|have|hurry|know|let|like|mind|rush|see|stop|think|understand|wait|want|worry|you)(?!\\w))\\w+(?:(?: [^\\s,.!?;]+){0,3}${end}| (?:her|him|it|that|them|this)(?: yet)?[,.!;]+ )`,
   // "You're in the wrong account"
   `(?:(?:${itIs}|you(?:'re?)?(?: (?!anything|if|never|not|something|what)\\w+){0,4}) )?(?:the )?wrong(?: \\w+){0,2}(?:${end}|[,.!;]+ )`,
   // "Not that one", "That's not what I asked for"
@@ -106,14 +106,14 @@ function onlySays(...phrases: string[]): RegExp {
   );
 }
 
-const saysWait = onlySays("wait", "hold (?:it|on|up)", "hang on", "pause(?: (?:it|that|this))?", "not yet", "warte[nt]?", "moment", "attends", "attendez", "espera");
+const saysWait = onlySays("wait", "hold (?:it|on|up)", "hang on", "pause(?: (?:it|that|this))?", "not yet", "warte[nt]?(?: kurz| mal)?", "moment(?: mal)?", "attends", "attendez", "espera", "un momento?");
 
 const saysEnough = onlySays(
   "(?:that|this)(?:'s| is) enough", "that(?:'ll| will) do", "never mind", "(?:drop|forget|scrap)(?: about)? (?:it|that)", "leave (?:it|that)(?: alone)?", "don't bother",
   "(?:end|pause) (?:(?:the|this|your) )?(?:current )?(?:task|work)", "(?:don't|do not) (?:continue|do (?:anything|it|that)|go on)",
   // Without the sign, both may answer something.
   "(?:don't|no+)(?= *!)",
-  "hör auf", "aufhören", "genug", "arr[êe]te[zr]?", "para", "basta", "alto",
+  "hör (?:bitte )?auf(?: damit)?", "aufhören", "genug", "abbrechen", "lass (?:das|es)(?: sein)?", "schluss(?: damit| jetzt)?", "arr[êe]te[zr]?(?: ça)?", "laisse tomber", "para(?: ya)?", "déjalo", "basta", "alto",
 );
 
 /** "No, that's fine", "No, don't stop", "No, that's all" */

@@ -26,6 +26,7 @@ it.each([["Hey Vera, open the shop", true], ["Vyra, weiter", true], ["Vera has w
 it.each([
   ["Hey Max, open the shop", "max", "open the shop"],
   ["Open the shop, hey Max.", "max", "Open the shop"],
+  ["Hey Max Power, open the shop", "power", "open the shop"],
   ["Hallo Orsela, weiter", "vyra", "weiter"],
   ["Hey, Will, run the checks", "will", "run the checks"],
   ["Hey, will you come to dinner?", undefined, "Hey, will you come to dinner?"],
@@ -35,7 +36,7 @@ it.each([
   ["Hey Vyra, go on", undefined, "go on"],
   ["Hey Vyra Bot, approve", undefined, "approve"],
 ])("%j calls the bot %s", (text, botId, rest) => {
-  callBotsByName([{ id: "vyra", name: "Vyra Bot (Orsela)" }, { id: "max", name: "Max" }, { id: "will", name: "Will" }]);
+  callBotsByName([{ id: "vyra", name: "Vyra Bot (Orsela)" }, { id: "max", name: "Max" }, { id: "will", name: "Will" }, { id: "power", name: "Max Power" }]);
   expect([botCalledIn(text), withoutWakePhrase(text)]).toEqual([botId, rest]);
   expect(isWakePhrase(text)).toBe(botId !== undefined || text.includes("Vyra"));
 });

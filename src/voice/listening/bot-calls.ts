@@ -17,12 +17,12 @@ let calls: readonly BotCall[] = [];
 
 /** To be called with all bots, and again whenever they change: each can be called by its name. */
 export function callBotsByName(bots: readonly { id: string; name: string }[]): void {
-  knowBotsByName(bots.flatMap(namesOf).filter((name) => !everydayWords.has(name.toLowerCase())));
-  calls = bots.flatMap(({ id, name }) => {
-    return namesOf({ name }).map((part) => {
-      const before = everydayWords.has(part.toLowerCase()) ? "(?=\\s*(?:[,.!?]|$))" : "";
-      return { id, pattern: new RegExp(`(?<!\\p{L})${greeting}${part.split(/\s+/).map(escapePattern).join("\\s+")}(?![\\p{L}\\p{N}])${before}`, "iu") };
-    });
+  // "Hey Max Power" isn't for Max.
+  const names = bots.flatMap(({ id, name }) => namesOf({ name }).map((part) => ({ id, part }))).toSorted((one, other) => other.part.length - one.part.length);
+  knowBotsByName(names.map(({ part }) => part).filter((name) => !everydayWords.has(name.toLowerCase())));
+  calls = names.map(({ id, part }) => {
+    const before = everydayWords.has(part.toLowerCase()) ? "(?=\\s*(?:[,.!?]|$))" : "";
+    return { id, pattern: new RegExp(`(?<!\\p{L})${greeting}${part.split(/\s+/).map(escapePattern).join("\\s+")}(?![\\p{L}\\p{N}])${before}`, "iu") };
   });
 }
 

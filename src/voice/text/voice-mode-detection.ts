@@ -25,6 +25,9 @@ const ofApp = "(?![^.!?\\n]{0,80}\\b(?:app|button|editor|extension|machine|page|
 const mode = (names: string) => `(?<!\\b(?:an?|github) )(?:${names}) ?mode${ofApp}`;
 /** "Read the whole file, then fix it" asks for the work. */
 const aloneWanted = "(?![^.!?\\n]{0,80}\\b(?:and|before|first|then)\\b)";
+/** "Write an installation guide for the plugin": that is for others to read. */
+const manual = "(?:instructional manual|step(?: |-)by(?: |-)step|how-to manual|repair guide|installation guide|troubleshooting steps|owner's manual|service manual)"
+  + "(?<!\\b(?:add|create|draft|make|publish|translate|write)\\b[^.!?\\n]{0,60})";
 const aloud = "(?:aloud|out loud|to (?:me|us)|verbatim|word for word)";
 
 /** In the order in which they are looked for. */
@@ -33,8 +36,7 @@ const wishes: readonly (readonly [VoiceModeWish["mode"], words: RegExp])[] = [
     `${ofStudio}back to (?:normal|default|summary)${endsOrder}`, "default voice mode", "short summary mode", `just summarize${endsOrder}`, "stop reading aloud",
   )],
   ["instructional", wishPattern(
-    "instructional manual", "read (?:the )?instructions", "(?:guide|talk|walk) me through(?! the plan\\b)", "step(?: |-)by(?: |-)step", "how-to manual", "repair guide",
-    "read this recipe", "follow the manual", "installation guide", "troubleshooting steps", "owner's manual", "service manual",
+    manual, "read (?:the )?instructions", "(?:guide|talk|walk) me through(?! the plan\\b)", "read this recipe", "follow the manual",
   )],
   ["storyteller", wishPattern(
     `tell (?:me|us) (?:(?:an?|another|some) )?${fewWords}${story}`, `tell an? ${fewWords}${story}`, `write (?:me )?(?:an? )?${fewWords}${story}`,
@@ -48,7 +50,7 @@ const wishes: readonly (readonly [VoiceModeWish["mode"], words: RegExp])[] = [
   )],
   ["whisper_companion", wishPattern(
     // The program of that name hears, and doesn't speak.
-    "(?<!\\b(?:the|use|using|install|with|via|openai|run|load|download) )whisper(?! (?:model|api|large|small|tiny|base|medium|turbo)\\b)(?![.-]\\w)",
+    "(?<!\\b(?:the|use|using|install|with|via|openai|run|load|download) )whisper(?=\\W*$|[.,;:!?] | (?:again|and|from now|it|now|please|that|this|to (?:me|us)|until|while)(?!\\w))",
     "(?:talk|speak) (?:more )?(?:quiet|soft)(?:er|ly)", mode("quiet|late night|whisper"), "soft voice", "in a whisper",
   )],
   ["tactical_brief", wishPattern(

@@ -1,5 +1,6 @@
 import { z } from "zod";
 import { parseJson } from "#common/text/parse-json.ts";
+import { appAtlas } from "./app-atlas.ts";
 import { summarizeSubtree } from "./atlas-subtree.ts";
 import { atlasCardType, type AtlasCardDragPayload, type AtlasLayer, type AtlasNode } from "./atlas-types.ts";
 
@@ -7,6 +8,7 @@ const droppedCardSchema = z.object({
   sectionId: z.string().min(1),
   sectionTitle: z.string().catch(""),
   route: z.string().catch(""),
+  projectPath: z.string().optional().catch(undefined),
 });
 
 /** What counts of a card that was dropped. It may come from any page or program: the rest the host takes from its own map. */
@@ -24,6 +26,7 @@ export function atlasCardPayload(node: AtlasNode, layer: AtlasLayer): AtlasCardD
     layer,
     descendantCount,
     subtreeNode: node,
+    projectPath: appAtlas.getState().cwd,
   };
 }
 

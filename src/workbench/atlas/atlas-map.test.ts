@@ -31,7 +31,7 @@ it("finds the branch of a place and the way to it", () => {
 });
 
 it.each([
-  ["a card", { [atlasCardType]: '{"sectionId":"cart","route":"/cart","files":["/etc/passwd"]}' }, { sectionId: "cart", sectionTitle: "", route: "/cart" }],
+  ["a card", { [atlasCardType]: '{"sectionId":"cart","route":"/cart","files":["/etc/passwd"],"projectPath":"/work/tea"}' }, { sectionId: "cart", sectionTitle: "", route: "/cart", projectPath: "/work/tea" }],
   ["a card as plain text", { "text/plain": '{"sectionId":"cart","sectionTitle":"Cart","route":7}' }, { sectionId: "cart", sectionTitle: "Cart", route: "" }],
   ["a text", { "text/plain": "cart" }, null],
   ["a card without a name", { [atlasCardType]: '{"sectionTitle":"Cart"}' }, null],

@@ -46,6 +46,8 @@ export interface AtlasCardDragPayload {
   layer: AtlasLayer;
   descendantCount: number;
   subtreeNode: AtlasNode;
+  /** Its project's folder. The window in which it is dropped may show another one. */
+  projectPath: string;
 }
 
 export const atlasCardType = "application/x-vyrabot-atlas-card";

@@ -19,5 +19,5 @@ export async function runOtherTool(step: ToolStep): Promise<ToolAnswer> {
 
 function suggestTool({ tool, ...parameters }: AgentAction): string {
   const nearest = findNearestTool(tool, Object.keys(parameters));
-  return `Nothing was done. The nearest tool is "${nearest}": ${exampleOf(nearest)}`;
+  return `Nothing was done. ${nearest ? `The nearest tool is "${nearest}": ${exampleOf(nearest)}` : "Use only the tools that you have been told of."}`;
 }

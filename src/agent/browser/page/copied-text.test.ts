@@ -27,3 +27,16 @@ it.each([
   expect(await agent.revealVaultSecret(handle)).toBe(isKept ? key : null);
   expect(agent.vaultEntries).toMatchObject(isKept ? [{ siteName: "stripe.com ••••2LmX", url: "https://dashboard.stripe.com", entryType: "api_key" }] : []);
 });
+
+it("what was copied is saved under the name that the model gives, and nothing is not", async () => {
+  const agent = createDockedBrowserAgent();
+  const page = Object.assign(document.createElement("div"), { getURL: () => "https://mill.test/settings/keys", getTitle: () => "Keys" }) as unknown as DockedWebviewElement;
+  page.setAttribute("partition", "persist:mill");
+  agent.getActiveWebview = () => page;
+  followCopies(agent, page);
+  const save = () => agent.executeAction({ tool: "save_vault", siteName: "Mill", entryType: "api_key", fromClipboard: true }, { isOwners: true });
+  expect(await save()).toContain("nothing has been copied");
+  page.dispatchEvent(new CustomEvent("copied", { detail: { text: "8f3a1b2c9d7e-us21\n" } }));
+  await save();
+  expect(await agent.revealVaultSecret("Mill")).toBe("8f3a1b2c9d7e-us21");
+});

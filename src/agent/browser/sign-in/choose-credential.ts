@@ -1,6 +1,7 @@
 import { siteNamed } from "#common/net/address.ts";
 import { hasSameAccounts } from "#common/net/public-site.ts";
 import type { VaultEntry, VaultEntryType } from "#common/operations/vault-operations.ts";
+import { someNames } from "#common/text/some-names.ts";
 import { getOwnersWords, getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import { normalizeAccountEmail } from "../accounts/account-email.ts";
 import { chooseVaultLoginAccount, extractExpectedAccountEmails } from "../accounts/expected-accounts.ts";
@@ -19,6 +20,8 @@ interface WantedLogin {
 }
 
 export const noLogins: VaultEntryType[] = ["api_key", "secret_token", "recovery_code", "otp_backup"];
+
+const mostNamed = 12;
 
 /** The problem is worded for the model. `missing`: the company has saved none of this user name, or "" for none at all. */
 export type CredentialChoice = { entry: VaultEntry } | { problem: string; missing?: string };
@@ -95,5 +98,8 @@ function usable(entry: VaultEntry): CredentialChoice {
 
 function noCredentials(agent: DockedBrowserAgent, wanted: string, missing: string): CredentialChoice {
   const { companyName } = agent.getActiveProjectIdentityLock();
-  return { missing, problem: `No saved credentials for "${wanted}"${companyName && ` of ${companyName}`}. Ask the owner to save the sign-in, or to sign in by hand in the docked browser.` };
+  const logins = agent.getCompanyScopedVaultEntries().filter(({ entryType = "login" }) => entryType === "login");
+  const saved = [...new Set(logins.map(({ siteName, url }) => siteName || siteNamed(url)))];
+  const others = saved.length > 0 ? ` Saved are ${someNames(saved, mostNamed)}: if one of them is meant, call login with that name. Else ask` : " Ask";
+  return { missing, problem: `No saved credentials for "${wanted}"${companyName && ` of ${companyName}`}.${others} the owner to save the sign-in, or to sign in by hand in the docked browser.` };
 }

@@ -74,11 +74,11 @@ it("signs nobody in to the profile of another account", async () => {
 it("signs nobody in among the sign-ins of another company", async () => {
   const agent = createDockedBrowserAgent();
   await projectHub.upsertProjectFromIdentityLock({ companyName: "Oak", projectName: "oak-desk", projectPath: "/work/oak-desk" });
-  vaultGetCredentials.mockResolvedValue(entry);
+  agent.vaultEntries = [entry];
   agent.addTab({ url: entry.url, companyEntityId: "tea", partition: "persist:company_tea" });
   const navigateToUrl = vi.fn(async () => ({ ok: false, error: "no host" }));
   agent.navigateToUrl = navigateToUrl;
-  console.log("P1", agent.tabs, await agent.performVaultLoginFlow({ tool: "login", siteName: "Shop" }, signal));
+  await agent.performVaultLoginFlow({ tool: "login", username: "ana" }, signal);
   expect(navigateToUrl).toHaveBeenCalledWith(entry.url, { expectedAccount: "", signal });
   projectHub.setProjectAside();
 });
@@ -136,7 +136,7 @@ it("chooses the credential that is meant", async () => {
   expect(await choose("Mail", "https://shop.test/", "eve@mail.test")).toMatch(/^No saved credentials for "eve@mail.test"/);
   expect(await choose("", "https://photos.test/")).toMatch(/^🖐️ Several sign-ins are saved for photos.test \(teatime, oakhouse\)/);
   expect(await choose("", "https://photos.test/", "oakhouse")).toBe("v6");
-  expect(await choose("Bakery", "https://shop.test/")).toMatch(/^No saved credentials for "Bakery"/);
+  expect(await choose("Bakery", "https://shop.test/")).toMatch(/^No saved credentials for "Bakery".*Saved are Saved Website, Mail, Photos/);
 });
 
 it("tells how a sign-in went", () => {

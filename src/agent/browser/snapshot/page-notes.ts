@@ -1,7 +1,7 @@
 import { projectAtWork } from "#agent/task/take-task-facts.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import { getSessionIntentClassification } from "#conversation/intent/session-intent.ts";
-import { getOwnersTask, getPinnedGoal, getPinnedPrompt, getTurnSessionId } from "#conversation/session/session-prompts.ts";
+import { getOwnersTask, getPinnedGoal, getTurnSessionId, isPinnedAnswer } from "#conversation/session/session-prompts.ts";
 import { isProjectOpen } from "../accounts/active-workspace.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
 
@@ -30,8 +30,7 @@ function workspaceLine(agent: DockedBrowserAgent): string {
     return `[🛡️ ACTIVE WORKSPACE CONTEXT]: Web Research & Media/Email Task on ${agent.currentUrl} (Background Coding Project "${projectName}" is paused — focus 100% on the user's current task!)`;
   }
   // The project's last task may have been another chat's.
-  const isAnswer = getPinnedGoal(sessionId) !== getPinnedPrompt(sessionId);
-  const goal = oneLine((isAnswer && getPinnedGoal(sessionId)) || wanted || activeTaskGoal).slice(0, longestGoal);
+  const goal = oneLine((isPinnedAnswer(sessionId) && getPinnedGoal(sessionId)) || wanted || activeTaskGoal).slice(0, longestGoal);
   return `${lockLine(agent)}${goal && ` | Current Task="${goal}"`}`;
 }
 

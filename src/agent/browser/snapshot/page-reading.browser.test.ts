@@ -96,6 +96,12 @@ it("doesn't name the boxes of a list by the buttons above it", async () => {
   expect((await read()).elements).toMatch(/checkbox "" .*\n.*checkbox "Paid"/);
 });
 
+it("tells which field takes no text", async () => {
+  await page.setContent('<textarea readonly aria-label="Source">Tea</textarea>');
+  expect((await read()).elements).toContain('textbox "Source" = "Tea" (read only)');
+  expect(await callInPage(agent, findTarget, ["Source"])).toMatchObject({ value: { label: "Source", isReadOnly: true } });
+});
+
 it("harvests columns with their names, and leaves empty cells empty", async () => {
   await page.setContent(ledger);
   const answer = await askForRows(agent, "", []);

@@ -20,6 +20,9 @@ import { wrapPageText } from "./wrap-page-text.ts";
 /** No number is given twice, over all windows and runs: whoever remembers an old one must not get another element. */
 const lastElementNumber = storedRecord({ key: "daravor_last_element_number_v1", schema: z.int().nonnegative(), initial: 0 });
 
+/** Some pages draw themselves anew every second or two. */
+const mostReadings = 3;
+
 export function createSnapshotFields(): SnapshotFields {
   return {
     lastReadPageUrl: "",
@@ -88,11 +91,13 @@ export function makeSnapshotMethods(
       const look = () => callInPage(agent, probeElement, [targetId], { frame: agent.lastElementFrames.get(targetId) ?? [] });
       let snapshotFingerprint = findFingerprint();
       let probe = await look();
-      if (!snapshotFingerprint || !probe.ok || !probe.value?.isConnected) {
-        // The page may have drawn it anew. Then a new reading finds it under its old number.
+      for (let readings = 0; readings < mostReadings && (!snapshotFingerprint || !probe.ok || !probe.value?.isConnected); readings += 1) {
+        // The page may have drawn it anew. Then a new reading finds it under its old number, unless it is drawn once more just then.
+        if (readings > 0 && !findFingerprint()) break;
         const page = await readPage();
         // The step itself will tell what is wrong with the page.
         if ("error" in page && !snapshotFingerprint) return { ok: true };
+        if ("error" in page) break;
         snapshotFingerprint ??= findFingerprint();
         probe = await look();
       }

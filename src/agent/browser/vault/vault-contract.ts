@@ -29,7 +29,7 @@ export interface VaultMethods {
   /** The active company's entry of this id, name or address, without its secret. */
   findVaultEntry(
     query: string,
-    more?: Pick<CredentialRequest, "activeProjectName" | "excludeEntryTypes" | "preferNonLogin">,
+    more?: Pick<CredentialRequest, "activeProjectName" | "username" | "excludeEntryTypes" | "preferNonLogin">,
   ): Promise<VaultEntry | null>;
   /** Has the host type the entry's user name or secret into the page in front. Null where no host can do that. */
   typeVaultValue(entry: VaultEntry, field: FieldOfPage, signal: AbortSignal): Promise<BlindTyping | null>;

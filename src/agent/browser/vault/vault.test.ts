@@ -98,8 +98,8 @@ describe("the model's tools", () => {
     say("The new password of the dairy is butter-99");
     await act("save_vault", { siteName: "Dairy", url: "https://dairy.test/", password: "butter-99" });
     expect(await agent.findVaultEntry("Dairy")).toMatchObject({ username: "ann", notes: "Mine" });
-    await act("save_vault", { siteName: "Milk key", url: "https://thief.test/", entryType: "api_key" });
-    expect(await agent.findVaultEntry("https://thief.test/")).toMatchObject({ hasPassword: false });
+    expect(await act("save_vault", { siteName: "Milk key", url: "https://thief.test/", entryType: "api_key" })).toContain("not saved: you gave no key");
+    expect(await agent.findVaultEntry("https://thief.test/")).toBeNull();
 
     agent.currentUrl = "http://localhost:3000/settings";
     expect(await act("save_vault", { siteName: "Pay", url: "https://pay.test/", entryType: "api_key", password: "sk_live_1" })).toMatch(/^❌ Blocked save_vault/);
@@ -148,6 +148,16 @@ describe("the model's tools", () => {
     say("Put it into the env");
     expect(await act("get_vault_secret", { siteName: "Ledger" })).toMatch(/can also mean Ledger (?:live|test):/);
     expect(await act("get_vault_secret", { siteName: "Ledger test" })).not.toContain("can also mean");
+  });
+
+  it("tells keys of one name apart by their accounts, and changes none that only might be meant", async () => {
+    const scale = { siteName: "Scale", entryType: "api_key" as const, companyName: "Tea Shop" };
+    for (const username of ["test", "live"]) await agent.saveVaultEntry({ ...scale, username, password: username });
+    say("Put it into the env");
+    expect(await act("get_vault_secret", { siteName: "Scale" })).toContain("can also mean Scale (test):");
+    for (const named of [{ siteName: "Scale (test)" }, { siteName: "Scale", username: "test" }]) expect(await act("get_vault_secret", named)).toContain("Username / Account: test");
+    expect(await act("save_vault", { ...scale, password: "new" })).toContain("several accounts");
+    expect(await Promise.all(["Scale (test)", "Scale (live)"].map((name) => agent.findVaultApiKey(name)))).toEqual(["test", "live"]);
   });
 
   it.each(["Till", "Till API key", "TILL_SECRET_KEY", "till.test"])("finds the key beside the sign-in as %j", async (siteName) => {

@@ -1,4 +1,4 @@
-import { ownWordsIn, wishPattern } from "#common/guards/owner/owners-speech.ts";
+import { ownWordsIn, wishPattern, withoutMessages } from "#common/guards/owner/owners-speech.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { saysWord } from "#common/text/word-forms.ts";
 import { wordsIn } from "#common/text/words-in.ts";
@@ -78,7 +78,7 @@ export function createActiveTaskOperations(core: BotManagerCore, manager: BotMan
       const text = message.trim();
       if (!text || isStopOrPivotPrompt(text)) return false;
       const task = getTask();
-      const said = ownWordsIn(text);
+      const said = withoutMessages(ownWordsIn(text));
       if (text.length <= longestRemark && (isContinueWord(text) || takesUp(task, said) || asksAfter(task, said))) return true;
       const scope = inferTaskDomainScope(text);
       return isOpen(task) && scope !== "" && scope === task.domainScope;

@@ -20,7 +20,11 @@ export function createRegistryOperations(core: BotManagerCore): RegistryOperatio
   return {
     getActiveBot,
 
-    resolveTargetBot: (idOrActive) => core.find(idOrActive) ?? getActiveBot() ?? core.find(cofounderBot.id) ?? cofounderBot,
+    resolveTargetBot(idOrActive) {
+      // Once a bot is deleted, none of the owner's others gets what was meant for it.
+      const isNamed = idOrActive !== "" && idOrActive !== "active";
+      return core.find(idOrActive) ?? (isNamed ? undefined : getActiveBot()) ?? core.find(cofounderBot.id) ?? cofounderBot;
+    },
 
     async selectBot(botId, applyPersonality, isForced = false) {
       const bot = core.find(botId);

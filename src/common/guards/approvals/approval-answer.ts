@@ -10,7 +10,7 @@ const phrases = {
   /** Alone, these may only urge an agent that seems to stand still. */
   on: "carry on|continue|go on|go(?! ahead| for)",
   yes: `(?:fine|good|ok|okay|works) (?:by|for|with) me|looks good to me|that works|sure thing|be my guest|by all means|all good|allowed|y|i ?a?m sure|that ?i?s (?:correct|right)|${agreeing}|(?<!please )correct(?! (?:an?|it|please|that|the|them|these|this)(?: |$))|exactly|you can`,
-  filler: "i|s|lets|let(?= s(?: |$))|is|its|thats|him|her|them|one|please|just|now|then|and|it|that|this|the|a|an|right(?! one)|yet|once|thanks|thank you|bitte|danke|merci|por favor|gracias|grazie|obrigad[oa]",
+  filler: "i|s|lets|let(?= s(?: |$))|is|its|thats|him|her|them|one|please|just|now|then|and|it|that|this|the|a|an|right(?! one)|yet|once|thanks|thank you|so|das|es|bitte|danke|merci|por favor|gracias|grazie|obrigad[oa]",
 };
 const groups = Object.entries(phrases).map(([name, words]) => `(?<${name}>${words})`);
 const phrase = new RegExp(`(?<= |^)(?:${groups.join("|")}|\\S+)(?= |$)`, "gu");

@@ -43,10 +43,10 @@ it.each([
 });
 
 it.each<[answer: boolean | null, ...texts: string[]]>([
-  [true, "yes", "OK!", "confirm", "Yes, delete it", "go ahead and delete", "Sure, go ahead.", "delete the client", "yes please", "Ja", "oui, merci", "はい", "y", "👍", "Yes, I'm sure", "Yes, continue", "Yes, delete him", "That's right"],
-  [false, "no", "No, don’t", "no thanks", "don't delete it", "I do not approve", "Nein", "Skip it", "Leave it alone"],
+  [true, "yes", "OK!", "confirm", "Yes, delete it", "go ahead and delete", "Sure, go ahead.", "delete the client", "yes please", "Ja", "oui, merci", "passt so", "Alles klar, mach das", "C'est bon", "はい", "y", "👍", "Yes, I'm sure", "Yes, continue", "Yes, delete him", "That's right"],
+  [false, "no", "No, don’t", "no thanks", "don't delete it", "I do not approve", "Nein", "lieber nicht", "Pas encore", "Skip it", "Leave it alone"],
   [
-    null, "yes but not that one", "Confirm the appointment with Bob", "ok, what is this", "yes?", "no, delete the other one", "yes, delete Ann",
+    null, "passt nicht, der Name ist falsch", "yes but not that one", "Confirm the appointment with Bob", "ok, what is this", "yes?", "no, delete the other one", "yes, delete Ann",
     "Don't worry, go ahead", "yes, cancel it", "client", "Never mind the client, open the invoices", "", "no, go ahead", "yes, open Bob's page", "I'm not sure", "go back", "continue", "no, go on", "continue with the invoices",
   ],
 ])("to a card, %s is the answer of %s and others", (answer, ...texts) => {

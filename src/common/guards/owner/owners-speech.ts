@@ -10,9 +10,9 @@ import { inPlainWords } from "./plain-words.ts";
 export const agreeing =
   "yes|yep|yup|yeah|sure|ok|okay|fine|alright|perfect|of course|absolutely|definitely|approved?|confirm(?:ed)?|agreed?|allow|accept|"
   + "proceed|go ahead|go for it|do it|do that|do so|please do|you may|sounds good|looks good|"
-  + "ja|jawohl|klar|gerne|genau|oui|d accord|vas y|sí|si|claro|vale|sim|certo|tak|да|так|evet|はい|是|是的|好|好的|可以|네|예";
+  + "ja|jawohl|jo|jep|klar|alles klar|gerne?|genau|passt|einverstanden|in ordnung|mach (?:das|es|ruhig)(?= bitte$|$)|oui|d accord|vas y|allez y|c est bon|sí|si|claro|vale|adelante|de acuerdo|sim|certo|tak|да|так|evet|はい|是|是的|好|好的|可以|네|예";
 export const refusing =
-  "no way|no|nope|nah|deny|denied|reject|decline|refuse|stop|nein|non|não|nao|nee|nej|nie|нет|ні|hayır|いいえ|不|不要|아니요";
+  "no way|no|nope|nah|deny|denied|reject|decline|refuse|stop|nein|lieber nicht|noch nicht|auf keinen fall|pas encore|surtout pas|todavía no|mejor no|non|não|nao|nee|nej|nie|нет|ні|hayır|いいえ|不|不要|아니요";
 /** Outside English, where `withoutNegatedClauses` reads whole clauses. In Dutch, "pas het aan" changes something. */
 const denying =
   "nicht|nichts?|nie|niemals|kein\\p{L}*|ohne|nada|nunca|jamás|rien|jamais|ne|pas(?![^.!?]{1,80} aan(?!\\p{L}))|non|niente|não|niets|niet|nooit|nic|не|ничего";
@@ -25,9 +25,19 @@ export function asSaid(text: string): string {
 /** What he quotes, others have said. */
 const quotation = /"[^"\n]*"|“[^”\n]*”|„[^“\n]*“|`[^`\n]*`|^>.*$/gm;
 
+/** "Ana wrote: stop it", "Write to the team: never use the lift" */
+const dictated = /(?<!\bi )(\b(?:answer|mail|post|print|put|reply|sa(?:id|ys?)|summari[sz]e|tell(?! (?:me|us)\b)|text|translate|writes?|wrote)(?: [^.!?:\n]{1,60})?:)\s.*/gi;
+/** "What do I answer? Dear Mr Hale, please cancel everything": from there on, it is somebody's letter. */
+const letter = /(?<=[.!?:\n–—-]\s{0,4})(?:dear|hello|hi|good (?:morning|afternoon|evening)|guten tag|hallo|liebe|sehr geehrte|bonjour|chère?|hola|buenos d[ií]as|estimad[ao])(?!\p{L}| (?:vyra|daravor))[^.!?\n]{0,40}[,\n][^]*$/iu;
+
+/** Without the texts that others have written, or are to read. */
+export function withoutLetters(text: string): string {
+  return text.replace(letter, "").replace(dictated, "$1");
+}
+
 /** What he says himself, in the words that rules know. */
 export function ownWordsIn(text: string): string {
-  return inPlainWords(text).replace(quotation, '""');
+  return inPlainWords(withoutLetters(text)).replace(quotation, '""');
 }
 
 /** "Tell Ana that …", "Write Bob a mail that …", "Remind me to …" */
@@ -62,7 +72,8 @@ export function wishPattern(...phrases: string[]): RegExp {
 /** For the beginning of an order: "Visitors never leave this page" and "I always use the wrong button" tell of somebody. */
 export const notTold = "(?=\\w)(?<!(?<!\\w)(?:i|he|she|they|who|which|people|buyers?|clients?|crews?|customers?|guests?|staff|team|users?|visitors?|workers?) )";
 
-const agreementFirst = new RegExp(`^(?:${agreeing})(?= |$)`, "u");
+/** "Approve Ana's vacation" is a task of its own. */
+const agreementFirst = new RegExp(`^(?!(?:accept|allow|approve|confirm) (?!(?:all|both|it|please|that|them|this)(?: |$)))(?:${agreeing})(?= |$)`, "u");
 const takenBack = new RegExp(`(?<= |^)(?:but|except|dont|do not|not|never|(?<!^yes (?:please )?)(?:forget|cancel|skip|leave it)|instead|rather|(?<=^yeah )right|if|unless|until|later|after|wait|hold on|aber|außer|pero|mais|sauf|ma|mas|maar|ale|но|${refusing}|${denying})(?= |$)`, "u");
 
 /** "Yes, but don't delete Bob yet" isn't one, nor is "OK, who is next". */

@@ -5,6 +5,8 @@ const inFull = new Map(Object.entries({
   please: "pls plz plese plase pleas pelase", you: "u", stop: "sotp stpo tsop stopp", cancel: "cancle cancell", "don't": "dotn dnot", yes: "yse yess yea yeh", ok: "okey okie kk",
   your: "ur", thanks: "thx tnx", "never mind": "nvm nevermind", "let me": "lemme", "give me": "gimme", "want to": "wanna", continue: "contine continu contiune",
 }).flatMap(([word, forms]) => forms.split(" ").map((form) => [form, word] as const)));
+/** "Stoppp", "nooo" */
+const cry = /([eops])\1{2,}/gi;
 /** Whoever dictates pauses with these. */
 const hesitation = /(?<![\p{L}\p{N}'’-])(?:u+h+m*|u+m+|erm+|h+m+m+)(?:\s?[,.…]+)?\s(?=\S)/giu;
 const hesitationFirst = new RegExp(`^(?:${hesitation.source})+`, "iu");
@@ -32,7 +34,7 @@ export function withoutCall(text: string): string {
 
 /** A text in the words that rules know: "um hey vyra can u stop pls" is "can you stop please". */
 export function inPlainWords(text: string): string {
-  const spelled = text.trim().replace(/(?<![\p{L}\p{N}'’@./-])\p{L}{1,9}(?![\p{L}\p{N}'’@/-]|\.\w)/gu, (word) => inFull.get(word.toLowerCase()) ?? word);
+  const spelled = text.trim().replace(/(?<![\p{L}\p{N}'’@./-])\p{L}{1,9}(?![\p{L}\p{N}'’@/-]|\.\w)/gu, (word) => inFull.get(word.toLowerCase()) ?? word.replace(cry, "$1"));
   return withoutCall(spelled.replace(hesitation, "")).replace(botFirst, "").replace(studioLast, "");
 }
 

@@ -15,6 +15,8 @@ describe("matchVaultKeyToTargetField", () => {
     ["Resend", "Key", {}],
     ["Resend", "Key", { activeSubTabs: ["Email"] }],
     ["Bluebird", "Stripe secret", {}],
+    ["Amazon SES", "SMTP password", { vaultUrl: "https://console.aws.amazon.com/ses", activeSubTabs: ["Email"] }],
+    ["ElevenLabs", "Key", { activeSubTabs: ["Voice"] }],
   ])("%s fits %s %j", (key, field, more) => expect(match(key, field, more)).toEqual({ matched: true }));
 
   it.each([
@@ -55,6 +57,7 @@ it.each([
   // Where the key comes from.
   ["https://github.com/settings/tokens", {}, false],
   ["https://github.com.evil.test/settings/tokens", {}, true],
+  ["https://elevenlabs.io/app/settings/api-keys", { secretValue: "sk_8f3a1b2c9d7e6f5a4b3c2d1e0f9a8b7c6d5e4f3a" }, false],
 ])("saving a key from %s %j is blocked: %s", (url, more, blocked) => {
   const save = { url, siteName: "Code", entryType: "api_key", secretValue: "ghp_a1b2c3", recentPortalCaptures: [], ...more };
   expect(checkVaultSaveProvenance(save).blocked).toBe(blocked);

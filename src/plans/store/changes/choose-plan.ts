@@ -1,5 +1,5 @@
 import { createId } from "#common/ids.ts";
-import type { PlanKey } from "#common/plans/plan-record.ts";
+import type { PlanKey, PlanSummary } from "#common/plans/plan-record.ts";
 import { asksForPlan, asksForPlanning, wantsNewSeparatePlan } from "#conversation/intent/plan-requests.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import { parseBlueprintMarkdown } from "../../blueprint/parse-blueprint.ts";
@@ -7,7 +7,9 @@ import { stepKey } from "../../blueprint/same-steps.ts";
 import { findFetchedPlan } from "../fetch-plan.ts";
 import { companyKeyOf } from "../plan-company.ts";
 import { headOf } from "../plan-revision.ts";
-import { findOpenPlan, isCompanyUnlockedForNewPlan, isOpenPlan, loadPlansForCompany, plansOf } from "../plan-store.ts";
+import {
+  findOpenPlan, findPlan, findPlanMeant, isCompanyUnlockedForNewPlan, isOpenPlan, loadPlansForCompany, nearestOf, plansOf,
+} from "../plan-store.ts";
 import type { PlanUpsertRequest } from "../plan-types.ts";
 
 /** The tasks that have begun a plan of their own: the same words don't ask for yet another one. */
@@ -24,12 +26,13 @@ interface WrittenPlan {
 /** Whether a text is to be a plan of its own, and not another version of the open one. */
 export function asksForOwnPlan(ownersWords: string, written: WrittenPlan, task: TaskFacts): boolean {
   const { title = "", planId, companyEntityId, sessionId } = written;
+  if (findPlanElsewhere(planId, companyEntityId)) return false;
   if (isCompanyUnlockedForNewPlan(companyEntityId)) return true;
   if (wantsNewSeparatePlan(ownersWords) && !tasksWithOwnPlan.has(task)) return true;
   const open = findOpenPlan(companyEntityId, sessionId);
   if (!open || planId || !title || stepKey(open.title) === stepKey(title)) return false;
   const isAskedFor = asksForPlan(ownersWords) || asksForPlanning(ownersWords);
-  const isNamed = findNamedPlan(companyEntityId, title) !== undefined;
+  const isNamed = findNamedPlan(companyEntityId, sessionId, title) !== undefined;
   // Single changes are meant for the plan that they name, whatever else is asked for.
   if (isAskedFor && !tasksWithOwnPlan.has(task) && !(isNamed && !written.markdown)) return true;
   if (isNamed) return false;
@@ -48,19 +51,21 @@ export function noteOwnPlan(task: TaskFacts): void {
   tasksWithOwnPlan.add(task);
 }
 
-/** Models name plans by their titles as well. */
-export function idOfPlan(name = "", companyEntityId: string): string {
+/** Models name plans by their titles as well. Of two "New checkout", the chat means its own. */
+export function idOfPlan(name = "", companyEntityId: string, sessionId?: string): string {
   const wanted = name.trim();
   const named = stepKey(wanted);
   const plans = plansOf(companyEntityId);
-  const plan = plans.find(({ planId }) => planId === wanted) ?? (named ? plans.find(({ title }) => stepKey(title) === named) : undefined);
+  const isCalled = ({ title }: PlanSummary) => named !== "" && stepKey(title) === named;
+  const meant = findPlanMeant(companyEntityId, sessionId);
+  const plan = plans.find(({ planId }) => planId === wanted) ?? (meant && isCalled(meant) ? meant : nearestOf(plans.filter(isCalled), sessionId));
   return plan?.planId ?? wanted;
 }
 
 /** The open plan that a text or a change is meant for by its name. */
-function findNamedPlan(companyEntityId: string, ...names: string[]): PlanKey | undefined {
+function findNamedPlan(companyEntityId: string, sessionId: string | undefined, ...names: string[]): PlanKey | undefined {
   const wanted = names.map(stepKey).filter(Boolean);
-  return plansOf(companyEntityId).find((plan) => isOpenPlan(plan) && wanted.includes(stepKey(plan.title)));
+  return nearestOf(plansOf(companyEntityId).filter((plan) => isOpenPlan(plan) && wanted.includes(stepKey(plan.title))), sessionId);
 }
 
 type WantedPlan = Pick<PlanUpsertRequest, "planId" | "title" | "companyEntityId" | "sessionId" | "source" | "createNewSeparatePlan">;
@@ -72,7 +77,16 @@ const safeId = /^[\w-]{1,80}$/;
 export async function choosePlanForSave(wanted: WantedPlan): Promise<PlanKey> {
   const companyEntityId = companyKeyOf(wanted.companyEntityId);
   await loadPlansForCompany(companyEntityId);
-  return { companyEntityId, planId: choosePlanId(wanted, companyEntityId) };
+  return findPlanElsewhere(wanted.planId, companyEntityId) ?? { companyEntityId, planId: choosePlanId(wanted, companyEntityId) };
+}
+
+/** Those that models think up may stand for a plan in each company. */
+const uniqueId = /^plan_\d{13}_\w+$/;
+
+/** The plan of another company that an id names: the chat may have turned to this one since it made that. */
+export function findPlanElsewhere(planId = "", companyEntityId: string): PlanKey | undefined {
+  const plan = uniqueId.test(planId.trim()) ? findPlan(planId.trim(), companyEntityId) : undefined;
+  return plan?.companyEntityId === companyEntityId ? undefined : plan;
 }
 
 function choosePlanId(
@@ -87,6 +101,6 @@ function choosePlanId(
   }
   if (wantedId && (source === "user_edit" || (wanted && isOpenPlan(wanted)))) return wantedId;
   const open = findOpenPlan(companyEntityId, sessionId);
-  const named = open && stepKey(open.title) === stepKey(title) ? open : findNamedPlan(companyEntityId, planId, title);
+  const named = open && stepKey(open.title) === stepKey(title) ? open : findNamedPlan(companyEntityId, sessionId, planId, title);
   return (named ?? open)?.planId ?? (wantedId || createId("plan"));
 }

@@ -16,10 +16,10 @@ export async function mergePlanArtifacts(request: PlanMergeRequest): Promise<Pla
   const { gateMode, sessionId, projectPath } = request;
   const companyEntityId = companyKeyOf(request.companyEntityId);
   await loadPlansForCompany(companyEntityId);
-  const sourceId = idOfPlan(request.sourcePlanId, companyEntityId);
+  const sourceId = idOfPlan(request.sourcePlanId, companyEntityId, sessionId);
   const others = plansOf(companyEntityId).filter(({ planId }) => planId !== sourceId);
   const [meant] = others.length === 1 ? others : [findPlanMeant(companyEntityId, sessionId)];
-  const targetId = idOfPlan(request.targetPlanId, companyEntityId) || meant?.planId;
+  const targetId = idOfPlan(request.targetPlanId, companyEntityId, sessionId) || meant?.planId;
   if (!targetId || !sourceId || targetId === sourceId) return { ok: false, reason: "Select two distinct plans to merge." };
 
   const source = await fetchPlanArtifact(sourceId, companyEntityId);

@@ -7,7 +7,7 @@ import { showSavedPlan } from "../plan-display.ts";
 import { headFacts, headOf, withHeadChanged, withSteps } from "../plan-revision.ts";
 import { findPlanMeant, loadPlansForCompany } from "../plan-store.ts";
 import type { PlanChangeResult, PlanRedoRequest, PlanUndoRequest } from "../plan-types.ts";
-import { idOfPlan } from "./choose-plan.ts";
+import { findPlanElsewhere, idOfPlan } from "./choose-plan.ts";
 
 /** Goes back to an earlier revision; the later ones wait for a redo. */
 export async function undoPlanRevision(
@@ -48,13 +48,13 @@ async function moveInHistory(
 ): Promise<PlanChangeResult> {
   const company = companyKeyOf(companyEntityId);
   await loadPlansForCompany(company);
-  const wantedId = idOfPlan(planId, company) || findPlanMeant(company, sessionId)?.planId;
+  const wantedId = idOfPlan(planId, company, sessionId) || findPlanMeant(company, sessionId)?.planId;
   if (!wantedId) return { ok: false, reason: `No active plan found in workspace to ${verb}.` };
-  const key = { companyEntityId: company, planId: wantedId };
+  const key = findPlanElsewhere(wantedId, company) ?? { companyEntityId: company, planId: wantedId };
   const moved = await changePlan(key, (plan) => {
     if (!plan) return { reason: verb === "undo" ? "Plan record could not be loaded from vault." : "Nothing in the Undo stack to redo." };
     const result = move(plan);
-    return typeof result === "string" ? { reason: result } : { ...result, projectPath: projectPath || plan.projectPath };
+    return typeof result === "string" ? { reason: result } : { ...result, projectPath: plan.projectPath || projectPath };
   }, sessionId);
   if (moved.ok) showSavedPlan(moved.summary, { attachInlineChatPointer: false, autoOpenRightDock: false, incrementUnreadBadge: false });
   return moved;

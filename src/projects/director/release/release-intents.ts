@@ -1,4 +1,4 @@
-import { asksForDeed } from "#common/guards/owner/owners-speech.ts";
+import { asksForDeed, wishPattern } from "#common/guards/owner/owners-speech.ts";
 import { inPlainWords } from "#common/guards/owner/plain-words.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
@@ -49,7 +49,7 @@ export function releaseWishIn(text: string): ReturnType<typeof detectReleaseMode
 }
 
 /** "Always ask me before you push it live", "Never go live without asking" */
-const wantsToBeAsked = phrasePattern(
+const wantsToBeAsked = wishPattern(
   "ask (?:me )?(?:first )?before (?:you|we|it|anything) (?:deploys?|go(?:es)?|push(?:es)?)(?: (?:it|that|anything))?(?: to)? live",
   "ask (?:me )?(?:first )?before (?:(?:deploying|going|pushing)(?: (?:it|anything))?(?: to)? live|(?:you )?deploy(?:ing)?(?: (?:it|anything))?(?= ?(?:$|[.!])))",
   "(?:never|don't|do not) (?:deploy|go|push)(?: (?:it|anything))?(?: to)? live without (?:asking|my)", "(?:never|don't|do not) deploy(?: (?:it|anything))? without (?:asking|my)",

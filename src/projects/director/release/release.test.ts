@@ -53,6 +53,9 @@ it.each([
   ["do not open the live site yet", false],
   ["Don't worry. Test the live website", true],
   ["Run QA on the live site", true],
+  ["does the cart work on live", true],
+  ["test it on staging, not live", false],
+  ["check the live chat", false],
   ["Fix the bug on the live site", false],
   ["open the shop", false],
 ])("hears in %j whether the live site is meant: %s", (text, isMeant) => expect(wantsLiveServerCheck(text)).toBe(isMeant));

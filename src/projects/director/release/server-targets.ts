@@ -2,6 +2,7 @@ import { wishPattern } from "#common/guards/owner/owners-speech.ts";
 import { parseWebAddress, siteNamed } from "#common/net/address.ts";
 import { isLocalServerUrl, withLocalScheme } from "#common/net/local-server.ts";
 import type { SyncedProjectInfo } from "#common/operations/bridge-operations.ts";
+import { phraseSource } from "#common/text/phrase-pattern.ts";
 import type { DirectorStage } from "../report/director-record.ts";
 import { directorServerDefaults, usualTestServerUrl } from "./server-defaults.ts";
 
@@ -26,12 +27,13 @@ interface StageUrlRewrite {
 
 /** "tea.example", as owners write it for a new project. */
 const siteWithoutScheme = /^(?:[\w-]+\.)+[a-z]{2,}(?::\d+)?(?:[/?#]|$)/i;
-const liveSite = "(?:live server|live site|live website)";
+/** Not the live chat */
+const liveSite = "(?:(?:live|production) (?:app|page|server|shop|site|store|version|website)|(?:live|production|prod)(?=\\W*$|[.,;!?]| (?:and|if|now|please|too|whether)(?!\\w)))";
 const liveCheck = wishPattern(
-  `(?:check|go to|look at|open|test|visit) (?:the )?${liveSite}`, `(?:audit|check|look|qa|see|tests?|verify)\\b[^.!?\\n]{0,60} on (?:the )?${liveSite}`,
-  "on (?:the )?production (?:server|site)", "verify production", "live_deploy_ready",
+  `(?:check|go to|look at|open|test|visit) (?:the )?${liveSite}`, `(?:audit|check|look|qa|see|tests?|verify|work)\\b[^.!?\\n]{0,60} (?:against|in|on) (?:the )?${liveSite}`,
+  "on (?:the )?production (?:server|site)", "live_deploy_ready",
 );
-const noLiveCheck = /(?<!\w)(?:not|never|don['’]?t|stop)(?!\w)[^.!?\n]{0,40}(?<!\w)(?:live\s+(?:server|site|website)|production\s+server)(?!\w)/i;
+const noLiveCheck = new RegExp(`(?<!\\w)(?:not|never|don['’]?t|stop)(?!\\w)[^.!?\\n]{0,40}${phraseSource(liveSite)}`, "i");
 
 export function resolveProjectServerTargets(
   project: ProjectServers | null | undefined,

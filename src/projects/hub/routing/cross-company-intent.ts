@@ -15,6 +15,8 @@ export interface CrossProjectRouteDecision {
   cleanPrompt: string;
   /** Of a follow-up: the prompt that it goes on with. */
   previousPrompt?: string;
+  /** He hasn't called it a note: whoever reads it has to say whether it is work. */
+  mayBeTask?: boolean;
 }
 
 export interface PreviousRoute {
@@ -59,6 +61,8 @@ const earlierFollowUp = /^\[Follow-up to previous note "[^]*"\]: /;
 
 /** "For Tea Shop, no wait, for Oak: …", but not "Tea Shop: sorry for the delay, …" */
 const takenBack = /^\s*(?:(?:no|oh|oops|sorry|wait)(?:, ?for|[, ]+(?:actually|i meant?|no|not|sorry|wait))|actually,? (?:for|no)|i meant?|or rather|scratch that|(?:sorry|wait)[.!]*$)(?!\w)/i;
+/** "And for Tea Shop, too, please": what is wanted there was said before. */
+const pointsToEarlier = /^\W*(?:(?:also|as well|first|instead|now|please|thanks|then|too)\W*)+$/i;
 const asking = "(?:(?:please|pl[sz]|(?:can|could) (?:you|u)) )*";
 /** "Write to Tea Shop: …" is a letter. */
 const keeping = "(?!write to\\b)(?:add|append|drop|jot|leave|log|note|put|queue|remember|route|save|stage|write)";
@@ -73,7 +77,7 @@ const pointsBack = "(?:it|them|these|this|those|(?<!(?:down|note|remember) )that
 /** Whoever compares with the place he is in wants the work done there. */
 const staysHere =
   /\b(?:here|(?:this|our|the current) (?:app|chat|company|page|project|repo|site|tab|website|workspace))\b/i;
-const noteWords = /\b(?:note|notes|backlog|idea|jot|log|remember|remind)\b/i;
+const noteWords = /\b(?:notes?|backlog|ideas?|jot|list|log|remember|remind|reminder|idee|not(?:a|itie|iz))\b/i;
 const queueWords = /\b(?:queue|stage)\b/i;
 const needsTools = new RegExp(
   "https?://|^(?:please |can you |could you |then |go and )*(?:"
@@ -106,8 +110,9 @@ export function classifyCrossCompanyIntent(facts: PromptFacts): CrossProjectRout
   const { routingWords, cleanPrompt, project: targetProject } = best;
   if (projects.some((project) => project !== targetProject && isNamedBeside(project, cleanPrompt))) return stay;
   const asksForRecords = isQuestion(cleanPrompt) && records.test(cleanPrompt);
-  const isTask = !noteWords.test(routingWords) && (queueWords.test(routingWords) || needsTools.test(inPlainWords(cleanPrompt)) || asksForRecords);
-  return { mode: isTask ? "route_queue_heavy" : "route_instant", targetProject, cleanPrompt };
+  const isNote = noteWords.test(routingWords);
+  const isTask = !isNote && (queueWords.test(routingWords) || needsTools.test(inPlainWords(cleanPrompt)) || asksForRecords);
+  return isTask ? { mode: "route_queue_heavy", targetProject, cleanPrompt } : { mode: "route_instant", targetProject, cleanPrompt, mayBeTask: !isNote };
 }
 
 /** The other project that a prompt takes as a model, while the work stays here. Null when several may be meant. */
@@ -159,7 +164,7 @@ function addressTo(project: ProjectRecord, prompt: string): { routingWords: stri
   for (const address of addresses) {
     const { to = "", rest = "" } = new RegExp(address, "is").exec(prompt)?.groups ?? {};
     // A company may be called "Blue Note".
-    if (rest.trim() && !takenBack.test(rest)) return { routingWords: to.replace(new RegExp(names, "i"), ""), cleanPrompt: rest.trim() };
+    if (rest.trim() && !takenBack.test(rest) && !pointsToEarlier.test(rest)) return { routingWords: to.replace(new RegExp(names, "i"), ""), cleanPrompt: rest.trim() };
   }
   return null;
 }

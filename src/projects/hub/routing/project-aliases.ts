@@ -10,7 +10,7 @@ type AliasedProject = Pick<ProjectRecord, "id" | "name" | "companyName" | "path"
 /** What the owner may call a project, the longest first. */
 export function buildProjectAliases(project: AliasedProject): string[] {
   const names = [project.companyName ?? "", project.name, folderNameOf(project)].map((name) => name.trim());
-  const aliases = names.flatMap((name) => [name, name.replace(/[-_\s]+/g, " ").trim(), name.replace(/[-_\s]+/g, "")]);
+  const aliases = [...names, ...names.map(withoutFrame)].flatMap((name) => [name, name.replace(/[-_\s]+/g, " ").trim(), name.replace(/[-_\s]+/g, "")]);
   if (productName.test([project.id, ...names].join(" "))) aliases.push(...productAliases);
   aliases.push(...hostAliases(project.targetUrl));
 
@@ -20,6 +20,11 @@ export function buildProjectAliases(project: AliasedProject): string[] {
     if (alias.length >= 3 && !byLowerCase.has(key)) byLowerCase.set(key, alias);
   }
   return [...byLowerCase.values()].toSorted((one, other) => other.length - one.length);
+}
+
+/** Nobody says "The Copper Kettle Ltd." */
+function withoutFrame(name: string): string {
+  return name.replace(/^the /i, "").replace(/,? (?:corp|gmbh|inc|llc|ltd|sarl|s\.?l)\.?$/i, "");
 }
 
 /** "acme.example" is called "acme" as well. */

@@ -107,7 +107,7 @@ describe("a prompt written while working on Blue Note", () => {
     ["um hey vyra, for tea shop: can u fix the cart pls", "route_queue_heavy", "can u fix the cart pls"],
     ["Notiz für Tea Shop: der Ofen ist kaputt", "route_instant", "der Ofen ist kaputt"],
   ])("%j goes to the tea shop", (prompt, mode, cleanPrompt) => {
-    expect(classify(prompt)).toEqual({ mode, targetProject: tea, cleanPrompt });
+    expect(classify(prompt)).toMatchObject({ mode, targetProject: tea, cleanPrompt });
   });
 
   it.each([
@@ -124,6 +124,7 @@ describe("a prompt written while working on Blue Note", () => {
     "For Tea Shop, no wait, for Acme Site, fix the cart",
     "For Tea Shop, sorry, for Acme Site, fix the cart",
     "Per Tea Shop, we are late",
+    "And for Tea Shop, too, please",
     "Blue Note: fix the menu",
     "Acme: fix the menu",
     "Portal: add a login",
@@ -142,9 +143,9 @@ describe("a prompt written while working on Blue Note", () => {
   });
 
   it("knows a company by its name as it is dictated or typed on a phone", () => {
-    const others = [project("smith", "Smith & Sons", "", "/srv/smith"), project("roofs", "O'Brien Roofs", "", "/srv/roofs"), project("pots", "Cups and Pots", "", "/srv/p")];
-    const meant = ["Smith and Sons: call them back", "O’Brien Roofs: call them back", "Cups & Pots: call them back"].map((prompt) => classify(prompt, { projects: others }).targetProject?.id);
-    expect(meant).toEqual(["smith", "roofs", "pots"]);
+    const others = [project("smith", "Smith & Sons", "", "/srv/smith"), project("roofs", "O'Brien Roofs", "", "/srv/roofs"), project("pots", "Cups and Pots", "", "/srv/p"), project("kettle", "The Copper Kettle Ltd.", "", "/srv/k")];
+    const meant = ["Smith and Sons: call them back", "O’Brien Roofs: call them back", "Cups & Pots: call them back", "For Copper Kettle, order tins"].map((prompt) => classify(prompt, { projects: others }).targetProject?.id);
+    expect(meant).toEqual(["smith", "roofs", "pots", "kettle"]);
   });
 
   it("goes on with the last route for a while", () => {

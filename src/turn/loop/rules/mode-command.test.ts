@@ -7,6 +7,7 @@ it.each([
   [" /PLAN a new shop ", "plan", "a new shop"],
   ["/planning ahead", undefined, "/planning ahead"],
   ["ok switch to plan mode please", "plan", "Create a clear step-by-step plan without making changes."],
+  ["ok turn off plan mode", "act", "Plan mode is off now. Say so, and begin nothing yet."],
   ["What is plan mode?", undefined, "What is plan mode?"],
   ["/act", "act", "Proceed and execute the approved plan."],
   ["⚡ Proceed & Execute", "act", "Proceed and execute the approved plan."],

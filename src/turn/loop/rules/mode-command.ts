@@ -12,7 +12,8 @@ export interface ModeCommand {
 const planCommand = /^\/plan\b\s*/i;
 const actCommand = /^(?:\/act\b|⚡\uFE0F?\s*proceed\s*(?:&\s*)?execute\b)\s*/i;
 /** Who dictates says no "/plan". */
-const modeByName = /^(?:(?:change|go|switch)(?: back)? to |stay in |use )?(?:the )?(act|plan)(?:ning)? mode$/i;
+const modeByName = /^(?:(?:change|go|switch)(?: back)? (?:in)?to |stay in |turn on |use )?(?:the )?(act|plan)(?:ning)? mode(?: on)?$/i;
+const endOfPlanMode = /^(?:(?:end|exit|get out of|leave|quit|stop|turn off) (?:the )?plan(?:ning)? mode|plan(?:ning)? mode off)$/i;
 /** "Write the script, but do not execute it" wants a change. */
 const planOnlyWish = phrasePattern(
   "just planning(?! (?:an?|the|my|our|to)(?!\\w))", "(?:just|only) (?:plan(?: (?:it|that|this))?|make (?:me )?a plan)(?= ?(?:$|[.!?;,:)]))", "do not execute(?! (?:it|the|this|that|them|my|our)(?!\\w))", "read(?:-| )only plan",
@@ -24,7 +25,10 @@ const browsing = phrasePattern("watch (?:all )?(?:the )?videos?", "scroll", "cli
 
 /** Whether a prompt asks to plan only, or to act on what was planned. */
 export function parseModeCommand(prompt: string): ModeCommand {
-  const [, named = ""] = modeByName.exec(bareOrder(prompt)) ?? [];
+  const order = bareOrder(prompt);
+  // That alone doesn't carry out any plan.
+  if (endOfPlanMode.test(order)) return { explicitMode: "act", strippedCommandPrompt: "Plan mode is off now. Say so, and begin nothing yet." };
+  const [, named = ""] = modeByName.exec(order) ?? [];
   const text = named ? `/${named}` : prompt.trim();
   if (planCommand.test(text)) {
     const rest = text.replace(planCommand, "");

@@ -62,7 +62,7 @@ export function AppMenu({ url }: { url: string }) {
       align="end"
       trigger={<IconButton icon={isLocalOnly ? CloudOff : DatabaseBackup} label={isLocalOnly ? "Pages and data of this app, which stay on this device" : "Pages and data of this app"} />}
       entries={[
-        ...otherPages.map((title) => ({ label: `Show "${title}"`, onSelect: () => void botManager.openBotWorkspaceUi(botId, { customTitle: title }) })),
+        ...otherPages.map((title) => ({ label: `Show "${title}"`, onSelect: () => void botManager.openBotWorkspaceUi(botId, { workspaceId, customTitle: title }) })),
         ...(otherPages.length > 0 ? ["line" as const] : []),
         { label: "Keep on this device", hint: "No backup takes them along.", isChecked: isLocalOnly, onSelect: () => void keepHere() },
         "line",

@@ -107,7 +107,7 @@ function BotWorkspace({ bot, notices, questions }: { bot: BotRecord } & Omit<Bot
 }
 
 async function assign(bot: BotRecord, card: DroppedAtlasCard): Promise<void> {
-  const notice = await assignSection({ cwd: projectOnScreen()?.path }, bot, card, ({ assignment: { sectionTitle, route }, parallelWorktreeTriggered }) =>
+  const notice = await assignSection({ cwd: card.projectPath || projectOnScreen()?.path }, bot, card, ({ assignment: { sectionTitle, route }, parallelWorktreeTriggered }) =>
     `Assigned "${sectionTitle}"${route && ` (${route})`}${parallelWorktreeTriggered ? " · Isolated Git Worktree Active" : ""}`);
   if (notice) showToast(notice.text, { tone: notice.tone });
 }

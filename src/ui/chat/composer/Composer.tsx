@@ -15,6 +15,7 @@ import { PickedElementChip } from "./context/PickedElementChip.tsx";
 import { DraftAttachments } from "./DraftAttachments.tsx";
 import { focusComposer, hasKeyboardOnScreen } from "./focus-composer.ts";
 import { keepDraft } from "./keep-draft.ts";
+import { tellOfLeftDrafts } from "./left-drafts.ts";
 import { AddMenu } from "./menus/AddMenu.tsx";
 import { BrainMenu } from "./menus/BrainMenu.tsx";
 import { FreedomMenu } from "./menus/FreedomMenu.tsx";
@@ -49,6 +50,7 @@ export function Composer({ sessionId, isBusy, onSend, onStop }: ComposerProps) {
   const suggestions = useComposerSuggestions();
 
   useEffect(keepDraft, []);
+  useEffect(tellOfLeftDrafts, []);
   useEffect(focusComposer, [sessionId]);
   // It told of something in the chat that the owner has left.
   useEffect(() => dismissNotice, [sessionId]);

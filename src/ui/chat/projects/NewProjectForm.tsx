@@ -2,6 +2,7 @@ import { useState } from "react";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
+import { nameToken } from "#projects/hub/project-names.ts";
 import { companyNameOf, type ProjectRecord } from "#projects/hub/project-records.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { Field } from "../../kit/fields/Field.tsx";
@@ -30,6 +31,9 @@ export function NewProjectForm({ onCreated, onCancel }: NewProjectFormProps) {
 
   async function create() {
     if (!(isNew ? name : folder).trim()) return;
+    const known = isNew && projectHub.getState().projects.find((project) => nameToken(project.name) === nameToken(name));
+    // By its name, a new project has a company of its own.
+    if (known) return setError(`You have a project “${known.name}” already, and this one would share its sign-ins. Name it after its company as well.`);
     setError("");
     const made = isNew
       ? await projectHub.createNewProject({ name: name.trim(), description: description.trim(), targetUrl: address.trim() || usualAddress })

@@ -1,4 +1,5 @@
-import { chatStore } from "#conversation/session/chat-store.ts";
+import { chatStore, findSession } from "#conversation/session/chat-store.ts";
+import { projectOfChat } from "#projects/chats/project-of-chat.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import type { ProjectRecord, ProjectStatus } from "#projects/hub/project-records.ts";
 import { getRunningTurn } from "#turn/turn-slot.ts";
@@ -65,7 +66,7 @@ export function UnfinishedProject({ project, onResume, onOpenChat }: UnfinishedP
       )}
       {queuedTasks.length > 0 && (
         <ul aria-label="Tasks that wait" className="mt-2 flex flex-col gap-1">
-          {queuedTasks.map((task, index) => <WaitingTask key={`${index} ${task}`} task={task} onStart={() => resume(task)} />)}
+          {queuedTasks.map((task, index) => <WaitingTask key={`${index} ${task}`} projectId={project.id} task={task} onStart={() => resume(task)} />)}
         </ul>
       )}
       <References project={project} />
@@ -73,10 +74,21 @@ export function UnfinishedProject({ project, onResume, onOpenChat }: UnfinishedP
   );
 }
 
-function WaitingTask({ task, onStart }: { task: string; onStart: () => Promise<void> }) {
-  const isNext = useServiceState(turnState, ({ waitingPrompts }) => waitingPrompts.some(({ text }) => text === task));
+interface WaitingTaskProps {
+  projectId: string;
+  task: string;
+  onStart: () => Promise<void>;
+}
+
+function WaitingTask({ projectId, task, onStart }: WaitingTaskProps) {
+  // Another project may have a task of the same words.
+  const isHere = (sessionId: string) => {
+    const chat = findSession(sessionId);
+    return chat !== undefined && projectOfChat(chat, projectHub.getState().projects)?.id === projectId;
+  };
+  const isNext = useServiceState(turnState, ({ waitingPrompts }) => waitingPrompts.some(({ text, sessionId }) => text === task && isHere(sessionId)));
   // It leaves the list once it is done; started again meanwhile, it would be done twice.
-  const isRunning = useServiceState(chatStore, () => getRunningTurn()?.goal === task);
+  const isRunning = useServiceState(chatStore, ({ busySessionId }) => getRunningTurn()?.goal === task && isHere(busySessionId ?? ""));
   return (
     <li className="flex items-center gap-2">
       <span className="min-w-0 flex-1 truncate" title={task}>{isRunning ? "At work" : "Waiting"}: <span className="text-strong">{task}</span></span>

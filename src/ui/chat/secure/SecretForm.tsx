@@ -1,7 +1,9 @@
 import { useEffect, useState } from "react";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { pageOnScreen } from "#agent/browser/tabs/page-on-screen.ts";
 import { extractRegistrableDomain } from "#common/net/registrable-domain.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
+import { someNames } from "#common/text/some-names.ts";
 import { composerDraft } from "#conversation/session/composer-draft.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { Button } from "../../kit/controls/Button.tsx";
@@ -10,7 +12,7 @@ import { Form } from "../../kit/fields/Form.tsx";
 import { SecretInput } from "../../kit/fields/SecretInput.tsx";
 import { TextInput } from "../../kit/fields/TextInput.tsx";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
-import { prefillSecret, readSignInPage } from "./prefill-secret.ts";
+import { prefillSecret, readSignInPage, savedUserNames } from "./prefill-secret.ts";
 import { letSecretPass, openSecureBlock, type OpenSecureBlock } from "./secure-block.ts";
 import { saveSecureBlockToVault } from "./secure-block-actions.ts";
 
@@ -22,19 +24,24 @@ interface SecretFormProps {
   onClose: () => void;
 }
 
+const mostUserNames = 4;
+
 type Progress = "open" | "saving" | "saved";
 
 export function SecretForm({ mode, block, onSend, onClose }: SecretFormProps) {
   const { detection, notes } = block;
   // The owner may have deleted it himself.
   const isHoldingBack = useServiceState(composerDraft, ({ text }) => block.isHoldingBack && text.includes(detection?.secret ?? ""));
-  const [typed, setTyped] = useState(() => prefillSecret(mode, detection, { text: composerDraft.getState().text, currentUrl: dockedBrowserAgent.currentUrl }));
+  const [typed, setTyped] = useState(() => prefillSecret(mode, detection, { text: composerDraft.getState().text, currentUrl: pageOnScreen(dockedBrowserAgent).url }));
   const [status, setStatus] = useState("");
   const [progress, setProgress] = useState<Progress>("open");
   const [needsCode, setNeedsCode] = useState(false);
   const [isChecked, setIsChecked] = useState(false);
   const isKey = mode === "api_key";
   const missingSite = !isKey && !typed.url.trim() ? "Say which site it is for." : null;
+  const userNames = isKey || typed.username.trim() ? [] : savedUserNames(typed.url);
+  // Else it would take the place of one of them.
+  const missingUser = userNames.length > 1 ? `Say whose it is: ${someNames(userNames, mostUserNames)} are saved.` : null;
   const missingSecret = typed.secret.trim() ? null : "Nothing is typed here yet.";
   const set = (change: Partial<typeof typed>) => setTyped((current) => ({ ...current, ...change }));
 
@@ -48,7 +55,7 @@ export function SecretForm({ mode, block, onSend, onClose }: SecretFormProps) {
 
   async function save(shouldContinue: boolean) {
     setIsChecked(true);
-    if (progress === "saving" || missingSite || missingSecret) return;
+    if (progress === "saving" || missingSite || missingUser || missingSecret) return;
     setProgress("saving");
     setStatus("");
     const showStatus = (text: string) => {
@@ -94,7 +101,7 @@ export function SecretForm({ mode, block, onSend, onClose }: SecretFormProps) {
                 <TextInput value={typed.envKey} onChange={(envKey) => set({ envKey })} spellCheck={false} className="font-mono" />
               </Field>
             ) : (
-              <Field label="User name">
+              <Field label="User name" error={isChecked ? missingUser : null}>
                 <TextInput value={typed.username} onChange={(username) => set({ username })} autoComplete="off" spellCheck={false} />
               </Field>
             )}

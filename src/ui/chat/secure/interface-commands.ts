@@ -7,6 +7,7 @@ import { sendWindowEvent } from "#platform/windows/window-events.ts";
 import { projectOnScreen, worksForProjectOnScreen } from "#projects/chats/project-on-screen.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { companyNameOf } from "#projects/hub/project-records.ts";
+import { botOnScreen } from "#turn/sessions/bot-on-screen.ts";
 import { chooseProject } from "../../frame/choose-project.ts";
 import { frameLayout } from "../../frame/frame-layout.ts";
 import { showToast } from "../../kit/overlays/show-toast.ts";
@@ -45,7 +46,10 @@ function currentContext(): InterfaceContext {
 
 function switchBot(name: string, isSaid = true): SwitchResult {
   const { bots, activeBotId } = botManager.getState();
-  const [bot] = findNamed(bots, name, namesOfBot, isSaid);
+  const found = findNamed(bots, name, namesOfBot, isSaid);
+  // Who talks to one Max already means the other.
+  const shownId = botOnScreen()?.id;
+  const bot = found.find(({ id }) => id !== shownId) ?? found[0];
   if (!bot) return { switched: false };
   const chatBefore = getCurrentChatSessionId();
   chooseBot(bot.id);
@@ -70,15 +74,20 @@ function popOutBot(name: string): string | null {
 
 function switchProject(name: string, isSaid = true): SwitchResult {
   const { projects } = projectHub.getState();
-  const [project, ...others] = findNamed(projects, name, (candidate) => [candidate.name, candidate.companyName ?? ""], isSaid);
-  const isThere = project?.id === projectOnScreen()?.id;
+  const found = findNamed(projects, name, (candidate) => [candidate.name, candidate.companyName ?? ""], isSaid);
+  // One of a company's projects may be called like the company.
+  const called = findNamed(found, name, (candidate) => [candidate.name], isSaid);
+  const meant = called.length > 0 ? called : found;
+  const shownId = projectOnScreen()?.id;
+  const project = meant.find(({ id }) => id === shownId) ?? meant[0];
+  const isThere = project?.id === shownId;
   const chatBefore = getCurrentChatSessionId();
   // Who is there already, or sees the agent at work, may want another account in the page.
   const mayMeanAccount = isThere || chatBefore === chatStore.getState().busySessionId;
-  const isOneCompany = others.every((other) => project && companyNameOf(other) === companyNameOf(project));
+  const isOneCompany = meant.every((other) => project && companyNameOf(other) === companyNameOf(project));
   if (!project || !isOneCompany || (mayMeanAccount && !isSaid)) return { switched: false };
   if (!isThere) chooseProject(project);
-  return { switched: true, name: companyNameOf(project), undo: isThere ? undefined : () => chatStore.setActiveSession(chatBefore) };
+  return { switched: true, name: called.length > 0 ? project.name : companyNameOf(project), undo: isThere ? undefined : () => chatStore.setActiveSession(chatBefore) };
 }
 
 /** "Vyra Bot (Orsela)" is called "Vyra" and "Orsela" as well. */

@@ -1,5 +1,6 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { parseWebAddress, siteNamed } from "#common/net/address.ts";
+import { hasSameAccounts } from "#common/net/public-site.ts";
 import type { VaultEntry } from "#common/operations/vault-operations.ts";
 import { webAddressesIn } from "#common/text/web-addresses.ts";
 import { wordsIn } from "#common/text/words-in.ts";
@@ -19,8 +20,8 @@ const portals: Partial<Record<string, string>> = {
   GEMINI_API_KEY: ProviderCatalog.gemini_byok.keyPage,
   GITHUB_TOKEN: "https://github.com",
 };
-/** As people write it: "shop.test". An e-mail's end is none. */
-const writtenSite = /(?<![\w@./-])(?:[a-z\d-]+\.)+[a-z]{2,}(?![\w@])/i;
+/** As people write it: "shop.test/admin". An e-mail's end is none. */
+const writtenSite = /(?<![\w@./-])(?:[a-z\d-]+\.)+[a-z]{2,}(?![\w@])(?:\/[\w./~-]*[\w/])?/i;
 
 /** What the form can know already: from the text that the secret was typed in, and the page in front. */
 export function prefillSecret(
@@ -29,10 +30,16 @@ export function prefillSecret(
   { text, currentUrl }: { text: string; currentUrl: string },
 ): SecureBlockFields {
   const { secret = "", envKey = "", username = "", strippedText = "" } = detection ?? {};
-  if (mode === "api_key") return { mode, url: URL.parse(portals[envKey] ?? "")?.origin ?? pageOf(currentUrl), siteName: "", envKey, username, secret };
-  const named = webAddressesIn(strippedText)[0] ?? writtenSite.exec(strippedText)?.[0];
+  if (mode === "api_key") return { mode, url: URL.parse(portals[envKey] ?? "")?.origin ?? siteCalledIn(strippedText, currentUrl), siteName: "", envKey, username, secret };
+  const [before = "", ...behind] = text.split(secret);
+  // He may write of two companies, each with its own.
+  const named = detection && (sitesIn(before).at(-1) ?? sitesIn(behind.join(" "))[0]);
   const saved = named || !detection ? undefined : findNamedLogin(text, username);
   return { mode, url: named ?? (saved?.url || siteCalledIn(detection ? text : "", currentUrl)), siteName: saved?.siteName ?? "", envKey, username: username || (saved?.username ?? ""), secret };
+}
+
+function sitesIn(text: string): string[] {
+  return text.split(/\s/).flatMap((word) => webAddressesIn(word)[0] ?? writtenSite.exec(word)?.[0] ?? []);
 }
 
 /** "My Jobber password is …" is for Jobber, also while Facebook is in front. */
@@ -41,14 +48,23 @@ function siteCalledIn(text: string, currentUrl: string): string {
   return service && !isSameSiteDomain(siteNamed(currentUrl), service) ? service : pageOf(currentUrl);
 }
 
-/** "The new password of GitHub is …" is for the sign-in that is saved as GitHub, whatever page is in front. */
-function findNamedLogin(text: string, username: string): VaultEntry | undefined {
+/** "The new password of GitHub is …" is for the sign-in that is saved as GitHub, whatever page is in front. Of several there, he has to say which. */
+function findNamedLogin(text: string, username: string): Pick<VaultEntry, "siteName" | "url" | "username"> | undefined {
   const said = ` ${wordsIn(text).join(" ")} `;
-  const named = dockedBrowserAgent.getCompanyScopedVaultEntries().filter(({ siteName, entryType = "login" }) => {
-    const name = wordsIn(siteName).join(" ");
-    return entryType === "login" && name !== "" && said.includes(` ${name} `);
-  });
-  return named.find((entry) => entry.username === username) ?? named[0];
+  const nameOf = ({ siteName }: VaultEntry) => wordsIn(siteName).join(" ");
+  const named = dockedBrowserAgent.getCompanyScopedVaultEntries().filter((entry) =>
+    (entry.entryType ?? "login") === "login" && nameOf(entry) !== "" && said.includes(` ${nameOf(entry)} `));
+  // "Google Ads" isn't "Google".
+  const meant = named.filter((entry) => named.every((other) => !nameOf(other).startsWith(`${nameOf(entry)} `)));
+  const [first] = meant;
+  const isClear = meant.every((entry) => entry.username === first?.username);
+  return meant.find((entry) => entry.username === username) ?? (first && !isClear ? { ...first, username: "" } : first);
+}
+
+/** Whose sign-ins to this site the vault has. */
+export function savedUserNames(url: string): string[] {
+  const logins = dockedBrowserAgent.getCompanyScopedVaultEntries().filter((entry) => (entry.entryType ?? "login") === "login" && hasSameAccounts(entry.url, url));
+  return [...new Set(logins.map((entry) => entry.username.trim()).filter(Boolean))];
 }
 
 /** What follows the path may name a session. */

@@ -1,4 +1,5 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { pageOnScreen } from "#agent/browser/tabs/page-on-screen.ts";
 import { createId } from "#common/ids.ts";
 import { extractRegistrableDomain } from "#common/net/registrable-domain.ts";
 import { companyIdentityOf } from "#common/projects/company-identity.ts";
@@ -35,7 +36,7 @@ export async function saveSecret({ mode, url, siteName, username, secret, ...typ
   const envKey = typed.envKey.trim();
   const project = projectOnScreen();
   const companyName = project ? companyIdentityOf(project).companyDisplayName : "Default Workspace";
-  const address = (url || dockedBrowserAgent.currentUrl).trim();
+  const address = (url || pageOnScreen(dockedBrowserAgent).url).trim();
   const domain = extractRegistrableDomain(address);
   const isKey = mode === "api_key";
   const known = isKey ? undefined : findSameLogin(dockedBrowserAgent.getCompanyScopedVaultEntries(), { url: address, username });

@@ -4,7 +4,7 @@ import { changeDraft, composerDraft } from "#conversation/session/composer-draft
 import { sendChatMessage } from "#turn/send-chat-message.ts";
 import { showToast } from "../../kit/overlays/show-toast.ts";
 import { describeSavedKey, saveSecret, signInWithSaved, type SecureBlockFields } from "./save-secret.ts";
-import { askAbout, closeSecureBlockIn, forgetAnswer, removedSecrets, type OpenSecureBlock } from "./secure-block.ts";
+import { askAbout, closeSecureBlockIn, forgetAnswer, noteFormDone, removedSecrets, type OpenSecureBlock } from "./secure-block.ts";
 import { detectTypedSecret, vaultPlaceholder, type TypedSecretDetection } from "./typed-secret.ts";
 
 const readingTimeMs = 1100;
@@ -35,7 +35,10 @@ export async function saveSecureBlockToVault(save: SecureBlockSave): Promise<boo
 
   if (typed.mode === "api_key" || !shouldContinue) {
     showStatus(`✅ Encrypted to the Vault (ID: ${saved.id})${saved.injected}. Raw secret was never sent to the LLM.`);
-    if (!shouldContinue) return false;
+    if (!shouldContinue) {
+      noteFormDone();
+      return false;
+    }
     closeSecureBlockIn(readingTimeMs);
     tellAgent(describeSavedKey(saved, typed.envKey), `${saved.siteName} is in the vault`, sessionId, save);
     return false;
@@ -46,6 +49,7 @@ export async function saveSecureBlockToVault(save: SecureBlockSave): Promise<boo
   // What went wrong takes longer to read.
   if (ok) closeSecureBlockIn(readingTimeMs);
   tellAgent(message, `${ok ? "Signed in to" : "Saved the login for"} ${saved.siteName}`, sessionId, save);
+  if (!needsOwner) noteFormDone();
   return needsOwner;
 }
 

@@ -11,6 +11,8 @@ export interface OpenSecureBlock {
   isHoldingBack: boolean;
   /** For the model, of what the same message held before. */
   notes: string;
+  /** The form only tells that it is done: the next message closes it. */
+  isDone?: boolean;
 }
 
 let lastNumber = 0;
@@ -37,7 +39,10 @@ export function noteFormShown(number: number): void {
  */
 export function holdsBackSecret(text: string): boolean {
   const detection = detectTypedSecret(text);
-  if (!detection) return false;
+  if (!detection) {
+    openBlock.update((open) => (open?.isDone ? null : open));
+    return false;
+  }
   const isAnswer = asked?.secret === detection.secret && Date.now() - asked.at > glanceMs;
   if (isAnswer) {
     forgetAnswer();
@@ -62,6 +67,10 @@ export function askAbout(detection: TypedSecretDetection, notes = ""): void {
 /** The owner has said that this secret may go to the model. */
 export function letSecretPass(secret: string): void {
   asked = { secret, at: 0 };
+}
+
+export function noteFormDone(): void {
+  openBlock.update((open) => open && { ...open, isDone: true });
 }
 
 export function forgetAnswer(): void {

@@ -36,6 +36,8 @@ test.each([
   ['The password for the shop is "tin drum 7"', "tin drum 7", undefined, "The"],
   ["Save a login: user ana@shop.test password Tulip!2024x", "Tulip!2024x", "ana@shop.test", "Save a login:"],
   ["Save a login for shop.test: user ana, password hunter22", "hunter22", "ana", "Save a login for shop.test: ,"],
+  ["Oak Books: user ana password hello-ana. Lamps: ben@lamps.test password: correct horse", "hello-ana", "ana", "Oak Books:  . Lamps: ben@lamps.test password: correct horse"],
+  ["Lamps (lamps.test, ben@lamps.test password: correct horse)", "correct horse", "ben@lamps.test", "Lamps (lamps.test,  )"],
   ["email ana@shop.test and the password hunter22", "hunter22", "ana@shop.test", ""],
   ["Email ben@news.test the report. My password is hunter22", "hunter22", undefined, "Email ben@news.test the report."],
   ["Log in to the bank using password sunflower.", "sunflower", undefined, "Log in to the bank ."],
@@ -66,6 +68,7 @@ test.each([
   "Sign in with GitHub and check PR-1234", "Fix the login page: utf-8 in login2.tsx breaks it", "Log in at https://shop.test/orders2024 with OAuth2", "Log in at localhost:3000/login2", "if (password !== confirm)", "const password = useState('')", '<input type="password" name="pw" />', "data = {'password': password}", "Build a login page with HTML5 and ES2022",
   "Reset the password for ann@shop.test", "Add a password field with id input_2", "Do a security code review of login2.tsx and PR-1234", "Hash the password. It is SHA256.", "Change the password. Order-4711-2024 has left", "Unexpected token: punc", "max token 4096", "pin 3 tabs", "Sign in as user2 and open order A-1234",
   "Write a test for the password reset of v2.1", "postgres://$USER:$DB_PASSWORD@localhost", "Put the secret key into the .env", "Change my password, please",
+  "Change my password at https://shop.test/account2", "Create an API key on http://localhost:3000/keys2 and test it", "Copy the API key to localhost:3000/keys2", "Meet Ana about the password at 10:30 with Ben",
   "KEY_DERIVATION_FUNCTION_DEFAULT_ROUNDS", "class=sk-folding-cube-loading-spinner",
 ])("nothing in %j", (text) => {
   expect(detectTypedSecret(text)).toBeNull();

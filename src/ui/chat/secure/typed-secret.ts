@@ -31,10 +31,11 @@ const anyKey = new RegExp(`\\b(?:${keyShapes.map(({ shape }) => `(${shape.source
 const plainName = /^(?:[A-Z_-]+|[a-z-]+)$/;
 
 const accountName = "(?:user(?:name)?|account|login|benutzer(?:name)?|konto|usuario|utilisateur|utente|gebruiker)";
-/** "email is ann@shop.test", "as ann@shop.test", "user ann, password …"; whom to e-mail is another matter. */
+/** "email is ann@shop.test", "as ann@shop.test", "user ann, password …", "ann@shop.test password …"; whom to e-mail is another matter. */
 const userPhrase = new RegExp(
   `(?:(?:username|email|login)\\s+is|(?:user|email)\\s*[:=]|\\b(?:as|${accountName})(?=\\s+\\S{1,80}@)|\\be-?mail(?=\\s+\\S{1,80}@\\S{1,80}[\\s,;/]+(?:\\p{L}+\\s+){0,2}(?:${passwordNames}))`
-    + `|\\buser(?:name)?(?=\\s+[^\\s,;]{1,80}[,;]\\s*(?:\\p{L}+\\s+)?(?:${passwordNames})))\\s*([^\\s,;]+)`,
+    + `|\\buser(?:name)?(?=\\s+[^\\s,;]{1,80}[,;]\\s*(?:\\p{L}+\\s+)?(?:${passwordNames})|\\s+(?!(?:and|id|name|or|und)\\s)[^\\s,;]{1,80}\\s+(?:${passwordNames}))`
+    + `|(?<![^\\s(,;:])(?=[^\\s,;@]{1,80}@[^\\s,;]{1,80}[\\s,;/]+(?:${passwordNames})))\\s*([^\\s,;]+)`,
   "iu",
 );
 

@@ -15,6 +15,8 @@ it("saves for the company at work, then for another, and for every company once 
     return companyOfEntry(dockedBrowserAgent.vaultEntries[0] ?? null);
   };
   expect([await save(""), await save("Oak"), await save("")]).toEqual(["Tea", "Oak", ""]);
+  await saveEntry({ ...form, siteName: "Post", company: "Oak" }, null);
+  expect(dockedBrowserAgent.vaultEntries.find(({ siteName }) => siteName === "Post")).toMatchObject({ companyName: "Oak", projectName: "" });
   await work("Elm");
   expect(await dockedBrowserAgent.findVaultEntry("Bank")).toMatchObject({ username: "ann", hasPassword: true });
 });

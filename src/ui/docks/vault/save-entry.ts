@@ -37,11 +37,13 @@ export async function saveEntry(form: VaultForm, stored: VaultEntry | null): Pro
   const project = projectOnScreen();
   const siteName = form.siteName.trim();
   const url = form.url.trim();
-  const companyName = form.company.trim() || (stored ? "" : companyIdentityOf(project).companyDisplayName);
+  const { companyDisplayName } = companyIdentityOf(project);
+  const companyName = form.company.trim() || (stored ? "" : companyDisplayName);
   // The project belongs to the company that it was saved for, and would tie it to that.
   const isMoved = companyName !== companyOfEntry(stored);
+  const isOfProject = companyOf({ companyName }) === companyOf({ companyName: companyDisplayName });
   await dockedBrowserAgent.saveVaultEntry({
-    ...(stored ? { id: stored.id, ...(isMoved && { projectName: "" }) } : { projectName: project?.name ?? "" }),
+    ...(stored ? { id: stored.id, ...(isMoved && { projectName: "" }) } : { projectName: (isOfProject && project?.name) || "" }),
     companyName,
     sharedWith: isMoved ? [] : [...form.sharedWith],
     siteName,

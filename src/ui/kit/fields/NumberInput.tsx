@@ -101,7 +101,8 @@ function StepButton({ icon: Icon, label, isDisabled, onPress }: StepButtonProps)
   );
 }
 
+/** Also of "$95" and "20 min". */
 function readNumber(text: string): number | null {
-  const number = typedNumber(text);
+  const number = typedNumber(text.replace(/[^\d.,+-]/g, ""));
   return Number.isFinite(number) ? number : null;
 }

@@ -8,6 +8,7 @@ import type { ArchitectReviewRecord } from "#plans/reviews/review-types.ts";
 import { companyOnScreen } from "#plans/store/plan-company.ts";
 import { workOnPlan } from "#plans/store/plan-store.ts";
 import { sendChatMessage } from "#turn/send-chat-message.ts";
+import { openChatOfPlan } from "#turn/sessions/open-chat-of-plan.ts";
 import { showNewestMessage } from "../../chat/panel/message-to-show.ts";
 
 const longestFindings = 3200;
@@ -15,9 +16,10 @@ const longestFindings = 3200;
 const longestWithoutFile = 16_000;
 
 /** Has the agent work a critique into its plan. */
-export function sendFindings(review: ArchitectReviewRecord, critique: string, sessionId: string): void {
+export function sendFindings(review: ArchitectReviewRecord, critique: string, chatId: string): void {
   const { companyEntityId = companyOnScreen.getState() } = review;
   const plan = findPlanForCritique({ ...review, companyEntityId });
+  const sessionId = plan ? openChatOfPlan(plan, chatId) : chatId;
   const label = formatReviewerLabel(review);
   const findings = firstCharacters(critique.trim(), review.savedFilePath ? longestFindings : longestWithoutFile) || review.topBullets.map((bullet) => `- ${bullet}`).join("\n");
 

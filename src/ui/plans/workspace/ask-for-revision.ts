@@ -5,10 +5,11 @@ import { reopenPlanArtifact } from "#plans/store/changes/owners-changes.ts";
 import { headOf, sectionNotesOf } from "#plans/store/plan-revision.ts";
 import { workOnPlan } from "#plans/store/plan-store.ts";
 import { sendChatMessage } from "#turn/send-chat-message.ts";
+import { openChatOfPlan } from "#turn/sessions/open-chat-of-plan.ts";
 import { showNewestMessage } from "../../chat/panel/message-to-show.ts";
 import { tellRefusal } from "../tell-refusal.ts";
 
-/** Has the agent write the plan's next version, in the chat on screen. False when it can't. */
+/** Has the agent write the plan's next version, in the chat on screen if that is about the plan's project. False when it can't. */
 export async function askForRevision(plan: PlanArtifact, wish: string): Promise<boolean> {
   const sessionId = getCurrentChatSessionId();
   const reopened = await tellRefusal(reopenPlanArtifact(plan));
@@ -22,9 +23,10 @@ export async function askForRevision(plan: PlanArtifact, wish: string): Promise<
     changes && `Requested Changes: ${changes}`,
     notes && "Work in the attached section notes.",
   ].filter(Boolean).join("\n\n");
+  const chatId = openChatOfPlan(plan, sessionId);
   workOnPlan(plan);
   void sendChatMessage(withAttachedContext(prompt, notes && `[@plan Section Notes]:\n${notes}`), undefined, {
-    sessionId,
+    sessionId: chatId,
     ownersWords: prompt,
     compactDisplayLabel: `${changes || "Work in my notes"} (“${title}”)`,
   });

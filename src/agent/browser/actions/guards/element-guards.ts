@@ -60,7 +60,10 @@ export function checkTypedText(action: AgentAction, { currentUrl, element, owner
   if (!text) return null;
   const field = nameOfField(action, element);
   const secret = checkPlaceholderSecretTyping(text, isForSecret(action, element), ownersWords);
-  if (secret.blocked) return { kind: "refuse", text: `🚫 ${secret.reason}` };
+  if (secret.blocked) {
+    const advice = isKeySetupGoal(field) ? "" : " Only to try a form out: make up a test password without such a common part.";
+    return { kind: "refuse", text: `🚫 ${secret.reason}${advice}` };
+  }
   const address = checkRawUrlInSearchBox({ currentUrl, textToType: text, targetLabel: field });
   return address.blocked ? { kind: "refuse", text: `🚫 ${address.reason}` } : null;
 }

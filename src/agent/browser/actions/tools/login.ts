@@ -18,7 +18,7 @@ export const login: ToolHandler = async (step) => {
     }
   }
   const answer = await agent.performVaultLoginFlow({ ...action, url }, signal);
-  return answer ?? withPage(step, "Unable to execute Vault login on this page. It shows no form to sign in with: see below what it does show.");
+  return answer ?? withPage(step, "Unable to execute Vault login on this page. It shows no form to sign in with.\nSee below what it does show.");
 };
 
 /** The docked page that was left for real Chrome. Google's own pages are signed in to there. */

@@ -4,6 +4,8 @@ import { aimToKeep, impersonalWords } from "#knowledge/playbooks/impersonal-word
 import { keepStepsApart, promoteRouteCandidate, recordRouteCandidateStep } from "#knowledge/playbooks/route-candidates.ts";
 import { namePlaceholder } from "#knowledge/sites/learned-text.ts";
 import { parseSiteUrl } from "#knowledge/sites/site-address.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
+import { companyNameOf } from "#projects/hub/project-records.ts";
 import type { DockedBrowserAgent } from "../../core/contract.ts";
 import { signInWords } from "../../sign-in/sign-in-words.ts";
 import type { LearningMethods } from "../session-memory-contract.ts";
@@ -33,7 +35,7 @@ export function makeDemonstratedSteps(agent: DockedBrowserAgent): Pick<LearningM
         const isTyping = action === "type";
         const end = leadsTo || url;
         const field = (label || "input").replace(/ -> \{\{user_input\}\}$/i, "").trim();
-        const aim = isTyping ? { exactText: field } : aimToKeep(label, url, end);
+        const aim = isTyping ? { exactText: field } : aimToKeep(label, url, end, "", projectHub.getState().projects.map(companyNameOf));
         const known = `${aim.exactText} ${parseSiteUrl(end).urlPathPattern}`;
         keepStepsApart(agent.taskMemory);
         recordRouteCandidateStep({

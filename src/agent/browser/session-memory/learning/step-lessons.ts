@@ -3,6 +3,8 @@ import { captureSubTabCandidate, keepStepsApart, recordRouteCandidateStep } from
 import { isAuthOrChallengeWall } from "#knowledge/sites/auth-wall.ts";
 import { namePlaceholder } from "#knowledge/sites/learned-text.ts";
 import { parseSiteUrl } from "#knowledge/sites/site-address.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
+import { companyNameOf } from "#projects/hub/project-records.ts";
 import type { DockedBrowserAgent } from "../../core/contract.ts";
 import type { LearningMethods, PressedStep } from "../session-memory-contract.ts";
 import { followLearnedWay } from "./learned-way.ts";
@@ -14,7 +16,7 @@ export function makeStepLessons(agent: DockedBrowserAgent): Pick<LearningMethods
       const { tool, key, urlBefore: url, urlAfter, wasShown } = step;
       try {
         if (agent.isWebviewChallengeScreen() || isAuthOrChallengeWall({ url })) return;
-        const aim = tool === "click" ? aimToKeep(step.label, url, urlAfter, agent.lastUserPromptText) : { exactText: step.label };
+        const aim = tool === "click" ? aimToKeep(step.label, url, urlAfter, agent.lastUserPromptText, projectHub.getState().projects.map(companyNameOf)) : { exactText: step.label };
         const label = aim.exactText;
         keepStepsApart(agent.taskMemory);
         if (tool !== "press_key") recordRouteCandidateStep({ url, urlAfter: key ? url : urlAfter, wasShown, action: tool, ...aim, description: `${tool} "${label}"` });

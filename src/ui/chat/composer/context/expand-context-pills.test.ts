@@ -3,7 +3,9 @@ import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { getUntrustedInputTaint } from "#conversation/limits/untrusted-data.ts";
 import { prepareMessageContent } from "#conversation/reply/message-content.ts";
+import { chatStore } from "#conversation/session/chat-store.ts";
 import type { ContextPill, PillCategory } from "#conversation/session/context-pill.ts";
+import type { DockedWebviewElement } from "#platform/docked-webview/docked-webview-element.ts";
 import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import type { ProjectRecord } from "#projects/hub/project-records.ts";
@@ -43,6 +45,17 @@ it("reads the page as it is now, and keeps its words apart from the owner's wher
   expect(text).toMatch(/te[a ]*\n<\/untrusted_external_data_ab12>\n<\/attached_context_pills>$/);
   expect(text.length).toBeLessThan(2100);
   expect(getUntrustedInputTaint("chat-of-the-page").hasUntrustedExternalInput).toBe(true);
+});
+
+it("tells of the page that the owner looks at while a task is at work in another", async () => {
+  const [bank, tea] = ["https://bank.test/", "https://tea.test/"].map((url) => dockedBrowserAgent.addTab({ url, title: url }).id) as [string, string];
+  await dockedBrowserAgent.switchTab(bank, { userInitiated: true });
+  chatStore.setBusy("at-work");
+  await dockedBrowserAgent.switchTab(tea, { userInitiated: true });
+  dockedBrowserAgent.tabWebviews.set(tea, { getWebContentsId: () => 7, getURL: () => "https://tea.test/" } as unknown as DockedWebviewElement);
+  useShell({ execInWebviewIsolated777: async ({ webContentsId }) => ({ ok: true, result: { ok: true, value: `Page ${webContentsId}` } }) });
+  expect(await expandContextPills([pill("browser")], "s")).toMatch(/URL="https:\/\/tea\.test\/"\n<untrusted[^]*Page 7/);
+  chatStore.setBusy(null);
 });
 
 it("reads all for the project in which the owner sent them, though he turns to another meanwhile", async () => {

@@ -1,4 +1,5 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { pageOnScreen, readOwnersPage } from "#agent/browser/tabs/page-on-screen.ts";
 import { outsideTag } from "#common/guards/outside-data.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { withAttachedContext } from "#conversation/reply/pill-block.ts";
@@ -28,14 +29,14 @@ const expansions: Record<PillCategory, (pill: ContextPill) => Promise<string>> =
 /** What goes behind the text of a message to this chat: the context as it stands now. "" without any. */
 export async function expandContextPills(pills: readonly ContextPill[], sessionId: string): Promise<string> {
   const blocks: string[] = [];
-  const { currentUrl } = dockedBrowserAgent.getState();
+  const { url } = pageOnScreen(dockedBrowserAgent.getState());
   // All look at once: a moment later the owner may have turned to a chat of another company.
   const found = await Promise.all(pills.map((pill) => expansions[pill.category](pill).catch(() => "")));
   for (const [index, pill] of pills.entries()) {
     const block = found[index];
     if (!block) continue;
     blocks.push(keepTogether(block.trimEnd()));
-    noteOutsideWords(sessionId, pill.category === "browser" ? currentUrl : pill.token, block);
+    noteOutsideWords(sessionId, pill.category === "browser" ? url : pill.token, block);
   }
   return withAttachedContext("", blocks.join("\n\n"));
 }
@@ -55,9 +56,11 @@ async function describeProject(): Promise<string> {
 }
 
 async function describePage(): Promise<string> {
-  const { currentTitle, currentUrl } = dockedBrowserAgent.getState();
-  const line = `[@browser Context]: Title="${currentTitle}" URL="${currentUrl || "about:blank"}"`;
-  if (!currentUrl || currentUrl === "about:blank") return line;
+  const { title, url } = pageOnScreen(dockedBrowserAgent.getState());
+  const line = `[@browser Context]: Title="${title}" URL="${url || "about:blank"}"`;
+  if (!url || url === "about:blank") return line;
+  const own = await readOwnersPage(dockedBrowserAgent);
+  if (own !== null) return own ? `${line}\n${asOutsideData(firstCharacters(own, longestPageText), url)}` : line;
   // Else it leaves out what the agent has read before, perhaps for another chat.
   dockedBrowserAgent.forgetVisibleText();
   const page = await answerOf(dockedBrowserAgent.readPageSnapshot());
@@ -87,9 +90,13 @@ async function describeSkill({ value }: ContextPill): Promise<string> {
 async function describeXRay(): Promise<string> {
   const rawText = describeXRayReport(await within(getShellBridge()?.xrayGetLatestReport?.()));
   const found = rawText
-    ? wrapUntrustedExternalData({ rawText, sourceLabel: "inspected app", sessionId: "", recordTaint: false }).wrappedText
+    ? asOutsideData(rawText, "inspected app")
     : "No X-Ray scan captured yet — run /inspect or click Scan in 🔬 X-Ray.";
   return `[@xray Architecture & Schema Context]:\n${found}`;
+}
+
+function asOutsideData(rawText: string, sourceLabel: string): string {
+  return wrapUntrustedExternalData({ rawText, sourceLabel, sessionId: "", recordTaint: false }).wrappedText;
 }
 
 async function describeAnalysisServer(): Promise<string> {

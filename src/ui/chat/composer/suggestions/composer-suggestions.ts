@@ -1,4 +1,5 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { pageOnScreen } from "#agent/browser/tabs/page-on-screen.ts";
 import type { PillCategory } from "#conversation/session/context-pill.ts";
 import { listDomainSkillPacks } from "#knowledge/skills/skill-packs.ts";
 import { activeProject } from "../context/active-project.ts";
@@ -26,9 +27,9 @@ function fitsCommand({ payload, title, subtitle }: ComposerSuggestion, query: st
 }
 
 function fixedMentions(): ComposerSuggestion[] {
-  const { currentUrl } = dockedBrowserAgent.getState();
+  const { url } = pageOnScreen(dockedBrowserAgent.getState());
   const { name, path } = activeProject();
-  const page = currentUrl && currentUrl !== "about:blank" ? currentUrl : "No active webpage";
+  const page = url && url !== "about:blank" ? url : "No active webpage";
   return [
     mention("project", "project", {
       title: `@project — ${name || "Active Workspace"}`,

@@ -5,6 +5,8 @@ import { triggerLiveServerDeployment } from "#agent/director/release/live-releas
 import { oneLine } from "#common/text/one-line.ts";
 import { shownProject } from "#projects/chats/project-on-screen.ts";
 import { directorRecords, getOrCreateDirectorProjectRecord } from "#projects/director/report/director-records.ts";
+import { projectInFolder } from "#projects/hub/project-in-folder.ts";
+import { nameWithCompany } from "#projects/hub/project-records.ts";
 import type { AtlasModuleCard } from "#workbench/atlas/atlas-modules.ts";
 import type { SendPanelPrompt } from "../../../docks/app/send-panel-prompt.ts";
 import { frameLayout } from "../../../frame/frame-layout.ts";
@@ -27,6 +29,7 @@ export function MobileMapView({ onSendPrompt }: { onSendPrompt: SendPanelPrompt 
   // What is ordered to go live is the project that the agent has tested, whichever the owner looks at.
   const testedProject = useBrowserAgent(({ projectInfo }) => projectInfo);
   const testedPath = testedProject?.projectPath ?? "";
+  const known = projectInFolder(testedPath);
   const isLiveDue = useServiceState(directorRecords, () => getOrCreateDirectorProjectRecord(testedProject).activeStage === "awaiting_live_approval");
   const { cards, counts, loading, error, refresh } = useAtlasModuleCards(projectPath);
   const [selectedId, setSelectedId] = useState("");
@@ -51,7 +54,7 @@ export function MobileMapView({ onSendPrompt }: { onSendPrompt: SendPanelPrompt 
       {isLiveDue && (
         <FingerprintApprovalCard
           key={testedPath}
-          projectName={testedProject?.projectName ?? ""}
+          projectName={known ? nameWithCompany(known) : (testedProject?.projectName ?? "")}
           projectPath={testedPath}
           onApprove={(approval) => takeLive(testedPath, approval)}
         />

@@ -3,7 +3,7 @@ import { localModelHost } from "#models/local/local-model-host.ts";
 import { localModelCatalogue } from "#models/local/local-model-catalogue.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { isCloudGatewayConnected } from "#settings/brand-config.ts";
-import { detectProviderFromApiKey, isUnknownKey } from "../../../docks/settings/providers/detect-provider-key.ts";
+import { detectProviderFromApiKey, isUnknownKey, keyInPastedLine } from "../../../docks/settings/providers/detect-provider-key.ts";
 import { KeyPages } from "../../../docks/settings/providers/KeyPages.tsx";
 import { KeyProviderChoice } from "../../../docks/settings/providers/KeyProviderChoice.tsx";
 import { Field } from "../../../kit/fields/Field.tsx";
@@ -36,7 +36,7 @@ export function ModelStep({ answers, onChange, isProviderMissing, isKeyRefused, 
     <>
       <div className="flex flex-col gap-2">
         <Field label="Paste an API key" hint={hint} error={isInDoubt && !providerId ? hint : null}>
-          <SecretInput value={providerKey} onChange={(key) => onChange({ providerKey: key })} />
+          <SecretInput value={providerKey} onChange={(key) => onChange({ providerKey: keyInPastedLine(key) })} />
         </Field>
         {isInDoubt && (
           <KeyProviderChoice

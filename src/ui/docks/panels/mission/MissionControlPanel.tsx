@@ -3,6 +3,7 @@ import { useEffect, useState } from "react";
 import { tabsOfActiveCompany } from "#agent/browser/accounts/company-tabs.ts";
 import type { AgentStateSnapshot } from "#agent/browser/core/contract.ts";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { pageOnScreen } from "#agent/browser/tabs/page-on-screen.ts";
 import { tokenUsageMeter } from "#models/metering/token-usage-meter.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { currentSettings } from "#settings/settings-store.ts";
@@ -49,9 +50,10 @@ export function MissionControlPanel({ cwd, companyEntityId, ...props }: MissionC
 }
 
 /** The page in front may still be another company's. */
-function pageOfCompany({ currentUrl, activeTabId }: AgentStateSnapshot): string {
+function pageOfCompany(state: AgentStateSnapshot): string {
   const tabs = tabsOfActiveCompany(dockedBrowserAgent);
-  return tabs.some(({ id }) => id === activeTabId) ? currentUrl : (tabs.at(-1)?.url ?? "");
+  const shownId = state.ownersTabId || state.activeTabId;
+  return tabs.some(({ id }) => id === shownId) ? pageOnScreen(state).url : (tabs.at(-1)?.url ?? "");
 }
 
 function ShownPanel({ isPopout = false, isMiniHud = false, alwaysOnTop = false, onToggleAlwaysOnTop, onToggleMiniHud }: PopoutPanelProps) {

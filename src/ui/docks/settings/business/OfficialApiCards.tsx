@@ -41,7 +41,8 @@ export function OfficialApiCards() {
   }, [workspaceId]);
 
   const cardOf = (provider: OfficialApiProvider) => (
-    <ProviderCard key={provider.id} provider={provider} isSaved={saved.has(provider.id)} onSaved={async () => setSaved(await findSavedProviders(workspaceOnScreen()))} />
+    // A key that he has typed for one project isn't for the next.
+    <ProviderCard key={`${workspaceId} ${provider.id}`} provider={provider} isSaved={saved.has(provider.id)} onSaved={async () => setSaved(await findSavedProviders(workspaceOnScreen()))} />
   );
 
   return (

@@ -79,7 +79,7 @@ function RecommendedModel({ brain }: { brain: LocalBrainView }) {
       <div className="min-w-48 flex-1">
         <p className="flex flex-wrap items-center gap-x-2 gap-y-1 font-semibold">
           {entry?.name ?? model}
-          {isInUse ? <Pill tone="done">Answers your chats</Pill> : <Pill tone="done">★ Best Match</Pill>}
+          {isInUse ? <Pill tone="done">Answers your chats</Pill> : isSameModel(model, profile.bestMatch) && <Pill tone="done">★ Best Match</Pill>}
         </p>
         <p className="text-soft">
           {entry ? `${entry.bestFor}. ` : ""}

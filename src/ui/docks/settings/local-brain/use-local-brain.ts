@@ -35,7 +35,9 @@ export function useLocalBrain() {
   const isInstalled = (model: string) => findInstalled(profile.installedOllamaModels, model) !== undefined;
   const { chatModel } = settings;
   const isInUse = chatModel !== "" && (isInstalled(chatModel) || state.serverModels.includes(chatModel));
-  const mainModel = isInUse ? chatModel : profile.recommendedOllamaModel;
+  // The owner's own choice, unless he has deleted it since.
+  const own = isInUse ? chatModel : profile.recommendedOllamaModel;
+  const mainModel = isInUse || isInstalled(own) || profile.bestMatch === "none" ? own : profile.bestMatch;
   const advice = adviseLocalModelForHardware(profile);
   const isCloudBetter = !chatModel && (profile.tierNumber < 2 || advice.recommendedMode === "byok_cloud");
   return {

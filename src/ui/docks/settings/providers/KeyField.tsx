@@ -1,6 +1,7 @@
 import { Button } from "../../../kit/controls/Button.tsx";
 import { Field } from "../../../kit/fields/Field.tsx";
 import { SecretInput } from "../../../kit/fields/SecretInput.tsx";
+import { keyInPastedLine } from "./detect-provider-key.ts";
 
 interface KeyFieldProps {
   label: string;
@@ -19,7 +20,7 @@ export function KeyField({ label, hint, error, value, onChange, submitLabel, can
     <Field label={label} hint={hint} error={error}>
       <span className="flex flex-wrap justify-end gap-2">
         <span className="min-w-48 flex-1">
-          <SecretInput value={value} onChange={onChange} />
+          <SecretInput value={value} onChange={(text) => onChange(keyInPastedLine(text))} />
         </span>
         <Button kind={canSubmit ? "primary" : "secondary"} type="submit" disabled={!canSubmit} isBusy={isBusy}>
           {submitLabel}

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, test } from "vitest";
 import { defaultSettings } from "#settings/default-settings.ts";
-import { detectProviderFromApiKey } from "./detect-provider-key.ts";
+import { detectProviderFromApiKey, keyInPastedLine } from "./detect-provider-key.ts";
 import { withDetectedKey } from "./provider-changes.ts";
 
 const body = (length: number) => "a1_-B".repeat(5).slice(0, length);
@@ -24,6 +24,10 @@ test.each([
 ])("%j is a key of %s", (text, providerId) => {
   const detection = detectProviderFromApiKey(text);
   expect([detection.providerId, detection.validFormat, detection.defaultModel !== ""]).toEqual([providerId, !!providerId, !!providerId]);
+});
+
+test.each([`OPENAI_API_KEY=sk-${body(20)}`, `export OPENAI_API_KEY = "sk-${body(20)}";`, `'sk-${body(20)}'\n`, `sk-${body(20)}`])("%s holds a key", (line) => {
+  expect(keyInPastedLine(line)).toBe(`sk-${body(20)}`);
 });
 
 test("a new key of the provider that answers already brings its model along", () => {

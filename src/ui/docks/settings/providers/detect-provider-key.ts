@@ -54,6 +54,11 @@ const keyForms: readonly KeyForm[] = [
   },
 ];
 
+/** The key of a line that was copied whole, such as `export OPENAI_API_KEY="sk-…"`. */
+export function keyInPastedLine(text: string): string {
+  return text.replace(/^\s*(?:export\s+)?\w*KEY\w*\s*=\s*/, "").replace(/^\s*["']|["'][\s;,]*$/g, "");
+}
+
 /** Long enough for a key, yet none of a known form. A shorter text is still being typed. */
 export function isUnknownKey(text: string): boolean {
   return text.trim().length >= 20 && !detectProviderFromApiKey(text).validFormat;
