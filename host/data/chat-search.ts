@@ -1,6 +1,7 @@
 import type { Database } from "node-sqlite3-wasm";
 import type { ChatSearchOperations, FoundMessage } from "#common/operations/chat-archive-operations.ts";
 import { findConversationMatch, hiddenPromptEnding, wordsOf, type SearchedMessage } from "#common/search/conversation-match.ts";
+import { plainly } from "#common/text/holds-words.ts";
 import { readJsonRecord } from "./read-json-record.ts";
 
 /** So long a search keeps the host from its other work at a time. */
@@ -39,18 +40,18 @@ export function chatSearchFamily(database: Database): () => ChatSearchOperations
     },
 
     async chatArchiveFindMessages({ texts, from, to, chatIds, limit }) {
-      const wanted = texts.map((text) => text.toLowerCase());
+      const wanted = texts.map(plainly);
       const isMeant = chatIds && new Set(chatIds);
       const holding = wanted.length > 0 ? `AND (${wanted.map(() => holds).join(" OR ")})` : "";
       let found: (FoundMessage & { count: number })[] = [];
       const statement = `SELECT chat_id, message FROM chat_messages WHERE ${inStretch} ${holding} ORDER BY number DESC`;
       for await (const stretch of newestFirst(database)) {
-        for (const { chat_id, message: stored } of database.all(statement, [...stretch, ...wanted.map(likePattern)])) {
+        for (const { chat_id, message: stored } of database.all(statement, [...stretch, ...texts.map(likePattern)])) {
           const chatId = String(chat_id);
           if (isMeant && !isMeant.has(chatId)) continue;
           const message = readJsonRecord(stored) as FoundMessage["message"] | null;
           if (!message || message.timestamp < from || message.timestamp > to) continue;
-          const content = String(message.content).toLowerCase();
+          const content = plainly(String(message.content));
           const count = wanted.filter((text) => content.includes(text)).length;
           if (count > 0 || wanted.length === 0) found.push({ chatId, message, count });
         }

@@ -99,7 +99,7 @@ it.each<[rule: string, read: (text: string) => unknown, sentences: readonly (rea
     [true, "yes you can"], [true, "that's fine"], [false, "not yet"], [false, "of course not"], [false, "no wait"], [null, "yes wait"], [null, "correct it"], [null, "yes, tomorrow"],
     [true, "um yes pls"], [true, "vyra yes"], [true, "looks good to me"], [null, "works for me later"], [false, "I don't want that"], [null, "is that correct"], [null, "so is that ok"], [null, "delete vyra"], [null, "yes better him"], [null, "Yes, the right one"], [false, "never mind"], [false, "pls dont delete it"],
   ]],
-  ["agrees", isAgreement, [[false, "ok forget it"], [false, "yeah right"], [true, "yes that one"], [false, "ok wait"], [false, "Sure, if it's cheap"], [false, "yes, after lunch"], [false, "Perfect weather tomorrow?"], [false, "approve Ana's vacation in August"],
+  ["agrees", isAgreement, [[false, "ok forget it"], [false, "yes, hang on"], [false, "passt das so"], [false, "yeah right"], [true, "yes that one"], [false, "ok wait"], [false, "Sure, if it's cheap"], [false, "yes, after lunch"], [false, "Perfect weather tomorrow?"], [false, "approve Ana's vacation in August"],
     [true, "Yes, cancel it"], [true, "yes that's what I meant"], [true, "Yes, when you're ready"], [false, "ok who is next"]]],
   ["says yes to an offer, and asks for nothing else", (text) => isAnswer(text, "The invoice is ready. Shall I send it?"), [
     [true, "Yes, send it"], [true, "yes send the invoice"], [true, "OK, send"], [false, "ok now find me a bank"], [false, "who gets it"], [false, "transfer 500 to Sophie"],

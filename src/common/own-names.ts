@@ -4,7 +4,10 @@ import { isRecord } from "./is-record.ts";
 export function withOwnNames(otherNames: Readonly<Record<string, readonly string[]>>): (record: unknown) => unknown {
   return (record) => {
     if (!isRecord(record)) return record;
-    const named = Object.entries(otherNames).map(([name, others]) => [name, [name, ...others].map((some) => record[some]).find((value) => value !== undefined && value !== null)] as const);
-    return { ...record, ...Object.fromEntries(named.filter(([, value]) => value !== undefined)) };
+    const named = Object.entries(otherNames).flatMap(([name, others]) => {
+      const given = [name, ...others].find((some) => (record[some] ?? null) !== null);
+      return given === undefined ? [] : [[name, record[given]]];
+    });
+    return { ...record, ...Object.fromEntries(named) };
   };
 }

@@ -9,7 +9,8 @@ import { followMissions } from "./store/missions/follow-missions.ts";
 import { companyOfProject } from "./store/plan-company.ts";
 import { refreshCardsOnOpening } from "./store/plan-display.ts";
 import {
-  askForPlanView, findOpenPlan, followUnlockedCompanies, getPlansWorkspaceSnapshot, isOpenPlan, loadPlansForCompany, selectPlan, setPlansCompany,
+  askForPlanView, findOpenPlan, followUnlockedCompanies, getPlansWorkspaceSnapshot, isOpenPlan, loadPlansForCompany, plansMadeIn,
+  selectPlan, setPlansCompany,
 } from "./store/plan-store.ts";
 
 /** Shows the plans and reviews of the company on screen, and keeps them in line with the work. Gives back what ends that. */
@@ -25,13 +26,10 @@ export function startPlans(): () => void {
   return () => stops.forEach((stop) => stop());
 }
 
-/** What the owner says in a chat is about the plan that was made there, or else about one of its project: a company may have several. */
+/** What the owner says in a chat is about a plan that was made there. */
 function turnToPlanOfChat(sessionId: string): void {
   const { plans, activePlanId, isUnlockedForNewPlan } = getPlansWorkspaceSnapshot();
-  const open = plans.filter(isOpenPlan);
-  const own = open.filter((plan) => plan.sessionId === sessionId);
-  const path = projectOnScreen()?.path;
-  const meant = own.length > 0 ? own : open.filter(({ projectPath }) => path && projectPath === path);
+  const meant = plansMadeIn(sessionId, plans.filter(isOpenPlan), projectOnScreen());
   const [newest] = meant;
   if (isUnlockedForNewPlan || !newest || meant.some(({ planId }) => planId === activePlanId)) return;
   selectPlan(newest.planId, undefined, newest.companyEntityId);

@@ -55,6 +55,8 @@ export class TurnRun {
   /** A step has worked at all; one has sent, saved or changed something; and how the last that was to do so has ended. */
   hasLooked = false;
   hasDone = false;
+  /** A step went to a page, or tried to. */
+  hasBrowsed = false;
   lastDeed: StepOutcome | null = null;
   /** It has changed something outside of the studio, where there may be a clock that starts things. */
   hasDoneOutside = false;

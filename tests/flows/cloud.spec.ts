@@ -94,8 +94,12 @@ test("a ticket waits for the maker, and reaches him once", async ({ page, studio
     for (const _ of [1, 2]) dispatchEvent(new Event("online"));
   });
   await expect.poll(() => gateway.support.tickets.map(({ email, subject }) => [email, subject])).toEqual([["ana@tea.test", "The kettle"], ["ana@tea.test", "The stove"]]);
+  await expect(page.getByText("✅ Submitted VB-2!")).toBeVisible();
+  await expect(page.getByRole("article").first()).toContainText("The kettleVB-2 · open");
+  await expect(page.getByRole("textbox", { name: "What happened" })).toHaveValue("");
 
   await page.getByRole("textbox", { name: "Subject" }).fill("The pot");
+  await page.getByRole("textbox", { name: "What happened" }).fill("It is cold.");
   await page.getByRole("button", { name: "Send", exact: true }).first().click();
   await expect(page.getByText("✅ Submitted VB-3! You can track replies right below.")).toBeVisible();
   await page.getByRole("textbox", { name: "Your answer to VB-3" }).fill("And the lid.");

@@ -1,7 +1,7 @@
 import { sep } from "node:path";
 import type { SyncedProjectInfo } from "#common/operations/bridge-operations.ts";
 import type { StoredProject } from "#common/operations/project-file-operations.ts";
-import { hasName } from "#common/text/has-name.ts";
+import { projectsMeant } from "#common/projects/projects-meant.ts";
 import { realPathOf } from "../../projects/path-in-folder.ts";
 import type { ProjectRegistry } from "../../projects/project-registry.ts";
 import { inspectProject } from "./inspect-project.ts";
@@ -35,19 +35,13 @@ export class ProjectFinder {
     return first.startsWith(second) || second.startsWith(first);
   }
 
-  /** By its folder, whole name or a part of the name that only one has. Two companies may both have a "Website": then the one at work is meant, or none. */
+  /** By its folder or name. Two companies may both have a "Website": then the one at work is meant, or none. */
   find(query: string): StoredProject | undefined {
     const { projects, activeProjectId } = this.#registry.hub();
     const folder = realPathOf(query);
-    const name = query.trim().toLowerCase();
     const byPath = projects.find(({ path }) => path === query || (folder !== null && realPathOf(path) === folder));
-    const called = projects.filter((project) => project.name.toLowerCase() === name);
-    if (byPath || called.length > 1) return byPath ?? called.find(({ id }) => id === activeProjectId);
-    if (called[0] || !name) return called[0];
-    // "tea" is a word of "Tea Shop", and only some letters of "Steam Cleaning".
-    const named = projects.filter((project) => hasName(project.name, name));
-    const [only, another] = named.length > 0 ? named : projects.filter((project) => project.name.toLowerCase().includes(name));
-    return another ? undefined : only;
+    const meant = projectsMeant(projects, query);
+    return byPath ?? (meant.length > 1 ? meant.find(({ id }) => id === activeProjectId) : meant[0]);
   }
 
   /** Null for a folder that belongs to no project of the studio: it isn't read. */

@@ -55,6 +55,7 @@ it("changes none of two bots of one name until it knows which", async () => {
   expect(await run({ tool: "program_bot_autonomy", botId: "Max (own_max)", criticRules: "Ask first." })).toContain("✅");
   expect(haveLearned()).toEqual([true, false]);
   await botManager.programOrUpgradeBot({ id: botManager.getState().bots.find(({ isOfficial }) => isOfficial)?.id, name: "Ann" });
+  expect(botManager.getState().bots.filter(({ name }) => name === "Ann")).toHaveLength(2);
   expect(await run({ tool: "program_bot_autonomy", botId: "Ann", criticRules: "Ask first." })).toContain("✅");
   expect(botManager.getState().bots.filter(({ criticRules }) => criticRules === "Ask first.").map(({ isOfficial }) => isOfficial === true)).toEqual([false, false]);
 });

@@ -35,6 +35,14 @@ it("helps who copies the lines' numbers, misses the place or means them all", as
   expect(file.text).toBe("const a = 2;\n  const b = a;\n");
 });
 
+it("writes no text that is only called a PDF", async () => {
+  const { context, file } = openFile("");
+  const write = (content: string) => writeCodeFile({ tool: "write_code_file", filePath: "hours.pdf", content }, context);
+  expect(await write("Open from 8 to 6")).toMatch(/^⚠️ hours\.pdf was not written/);
+  expect(file.text).toBe("");
+  expect(await write("%PDF-1.4\n%%EOF")).toMatch(/^✅/);
+});
+
 it("leaves the files to a coding program that is at work on them", async () => {
   const { context, file } = openFile("one");
   const projectId = context.task.project?.id;

@@ -14,6 +14,9 @@ import { findDeeperNamesakes, openFile, type OpenFile } from "./project-file.ts"
 const mostLinesShown = 60;
 const linesAround = 4;
 
+/** No program opens a text that is only called so. A PDF may be written as text, from its first line on. */
+const noTextFile = /\.(?:docx|xlsx|pptx|od[tsp]|epub|zip|gz|png|jpe?g|gif|webp|mp3|wav|mp4|webm|pdf)$/i;
+
 type Surroundings = Pick<ExtendedToolContext, "getShellBridge" | "task">;
 
 interface FileChange {
@@ -43,6 +46,9 @@ async function planWholeText({ content: written, ...action }: AgentAction, conte
   const file = await openFile(action, context, { mayBeNew: true });
   if ("problem" in file) return file;
   const { path, text: old, hidesSecrets } = file;
+  if (noTextFile.test(path) && !written.startsWith("%PDF-")) {
+    return { problem: `⚠️ ${path} was not written: nothing could open it, for such a file isn't text. Make it with a script, or write .html, .md or .csv instead and tell the owner so.` };
+  }
   const content = hidesSecrets ? restoreEnvSecrets(written, old) : written;
   if (content === null) return { problem: unknownSecret(path) };
   const secrets = hidesSecrets ? lostEnvSecrets(content, old) : [];

@@ -1,5 +1,5 @@
+import { projectsMeant } from "#common/projects/projects-meant.ts";
 import type { projectToolFacts } from "#common/tools/project-tools.ts";
-import { hasName } from "#common/text/has-name.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { actionFlag, actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
@@ -141,7 +141,7 @@ function labelOf(option: unknown): string {
 }
 
 function unknownProject(wanted: string, projects: readonly ProjectRecord[], open: ProjectRecord | null): string {
-  const problem = projects.some(isPartlyCalled(wanted)) ? `Several projects can be meant by "${wanted}": name the folder` : `No project is called "${wanted}"`;
+  const problem = projectsMeant(projects, wanted).length > 0 ? `Several projects can be meant by "${wanted}": name the folder` : `No project is called "${wanted}"`;
   return `⚠️ ${problem}. The projects are:\n${describeAll(projects, open) || "none"}`;
 }
 
@@ -149,19 +149,13 @@ function nameIn(action: AgentAction): string {
   return actionText(action, "projectId", "projectName", "name", "title", "target").trim();
 }
 
-/** A whole name outweighs a word of one, and that some letters: "tea" isn't the "Steam Cleaning". What fits several projects, as "Website" those of two companies, names only another than the open one. */
+/** Of several that are called so, such as the "Website" of two companies, only the one that isn't open can be meant. */
 function findProject(projects: readonly ProjectRecord[], wanted: string, open: ProjectRecord | null): ProjectRecord | undefined {
   const path = normalizeProjectPath(wanted);
   const known = projects.find((project) => project.id === wanted || normalizeProjectPath(project.path) === path);
-  const isNamed = ({ name, companyName = "" }: ProjectRecord) => wanted !== "" && hasName(`${name}\n${companyName}`, wanted);
-  const ways = [({ name }: ProjectRecord) => isSameName(name, wanted), isNamed, isPartlyCalled(wanted)];
-  const meant = ways.map((isMeant) => projects.filter(isMeant)).find(({ length }) => length > 0) ?? [];
+  const meant = projectsMeant(projects, wanted);
   const [only, ...others] = meant.length > 1 ? meant.filter(({ id }) => id !== open?.id) : meant;
   return known ?? (others.length === 0 ? only : undefined);
-}
-
-function isPartlyCalled(wanted: string): (project: ProjectRecord) => boolean {
-  return ({ name, companyName = "" }) => `${name}\n${companyName}`.toLowerCase().includes(wanted.toLowerCase());
 }
 
 function describeAll(projects: readonly ProjectRecord[], open: ProjectRecord | null): string {

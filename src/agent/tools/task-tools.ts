@@ -17,7 +17,7 @@ import { finishTask } from "./finish-task.ts";
 import { asOutsideOutput } from "./outside-output.ts";
 import { moveMilestones, tickMilestone } from "./project-milestones.ts";
 import { asStep, asStepStatus } from "./step-status.ts";
-import { tickPlanStep } from "./tick-plan-step.ts";
+import { describeOpenSteps, tickPlanStep } from "./tick-plan-step.ts";
 
 /** The turn ends with the question, and the owner's answer begins the next one. */
 const askUser: ExtendedTool = async (action, { logActivity }) => {
@@ -51,7 +51,7 @@ const setTaskChecklist: ExtendedTool = async (action, context) => {
   const { checklist, summary } = await botManager.updateActiveTaskChecklist(steps, stepKey, status);
   if (steps.length === 0 && stepsMeant(checklist, stepKey).length === 0) {
     const ticked = status && (await tickMilestone(context.task, stepKey, status));
-    return ticked || `⚠️ Nothing was ticked: neither the task nor the open plan has a step "${stepKey}".`;
+    return ticked || `⚠️ Nothing was ticked: neither the task nor the open plan has a step "${stepKey}".${await describeOpenSteps(context.task)}`;
   }
   const problem = await moveMilestones(context.task, checklist);
   logActivity(action.tool, steps.length > 0 ? `Planned ${steps.length} steps` : `${stepKey}: ${status}`);

@@ -28,6 +28,7 @@ it("ticks the step that the model has read, though the owner has changed the pla
   await save("# Tea\n\n- [ ] Boil water\n- [ ] Buy it\n");
   expect(await tick("plan_step_1")).toContain('"Buy it" is done');
   expect(await tick("plan_step_2")).toContain("isn't in the plan any more");
+  expect(await tick("the kettle")).toContain('open steps: "Boil water".');
 });
 
 it("ticks the next of the steps that are called alike", async () => {

@@ -1,6 +1,7 @@
 import type { ChecklistStep } from "#bots/manager/checklist.ts";
 import type { PlanChecklistItem } from "#common/plans/plan-record.ts";
 import { plainLine } from "#common/text/plain-line.ts";
+import { someNames } from "#common/text/some-names.ts";
 import { stepsNamed } from "#plans/blueprint/same-steps.ts";
 import { setPlanStepStatus } from "#plans/store/changes/owners-changes.ts";
 import { fetchPlanArtifact } from "#plans/store/fetch-plan.ts";
@@ -12,6 +13,7 @@ import { stepToMove } from "./step-status.ts";
 
 /** The steps of a plan are named like this; those of the task itself never are. */
 const planStepId = /^plan_step_\d+$/;
+const mostNamed = 20;
 
 /** Ticks the step of the open plan that has this id or these words. Null when they name none. */
 export async function tickPlanStep(
@@ -34,4 +36,12 @@ export async function tickPlanStep(
   logActivity("set_task_checklist", `${plainLine(now.label)}: ${now.status}`);
   const { completedSteps, totalSteps } = changed.summary;
   return `✅ "${now.label}" is ${now.status} (${completedSteps} of ${totalSteps} steps are done).`;
+}
+
+/** For a model that has called a step something else; "" where no plan is open. */
+export async function describeOpenSteps({ sessionId, project }: ExtendedToolContext["task"]): Promise<string> {
+  const plan = findActivePlanForSession(sessionId, companyOfProject(project));
+  const steps = headOf(plan && (await fetchPlanArtifact(plan.planId, plan.companyEntityId)))?.checklist ?? [];
+  const open = steps.filter(({ status }) => status !== "done").map(({ label }) => `"${label}"`);
+  return open.length > 0 ? ` The plan's open steps: ${someNames(open, mostNamed)}.` : "";
 }

@@ -6,6 +6,7 @@ import { reasonOf } from "#common/text/reason-of.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import type { CredentialRequest, VaultEntry } from "#common/operations/vault-operations.ts";
 import { companyOf, findSameLogin, isSameCredential, nameOfEntry, requestedEntries } from "#common/vault/entry-choice.ts";
+import { withoutSecret } from "#common/vault/stored-entry.ts";
 import { actionText } from "#conversation/protocol/agent-action.ts";
 import type { vaultToolFacts } from "#common/tools/vault-tools.ts";
 import type { ExtendedToolContext } from "../browser/actions/extended-tool-context.ts";
@@ -125,8 +126,7 @@ const getVaultSecret: ExtendedTool = async (action, context) => {
   }
   const owner = entry.companyName || companyName;
   logActivity(tool, `Issued Blind Vault Handle for "${siteName}" [Company: ${owner}] (raw secret withheld from LLM)`, { url });
-  const saved = agent.vaultEntries.map((known) => ({ entry: known, otherIds: [], sealedSecret: null }));
-  const alike = requestedEntries(saved, { query, username: account, activeCompanyEntityId: lock.companyEntityId, activeProjectName: projectName, preferNonLogin: !isLoginMeant });
+  const alike = requestedEntries(agent.vaultEntries.map(withoutSecret), { query, username: account, activeCompanyEntityId: lock.companyEntityId, activeProjectName: projectName, preferNonLogin: !isLoginMeant });
   const others = new Set(alike.map((other) => nameOfEntry(other.entry)).filter((name) => name !== nameOfEntry(entry)));
   const choice = others.size > 0 ? `\n⚠️ "${query}" can also mean ${[...others].join(" or ")}: take the one that the owner means.` : "";
   return escapeOutsideText(formatBlindVaultHandle(entry, companyName) + choice);

@@ -102,12 +102,14 @@ it.each([["A calm old teacher from Scotland", "scottish_highland"], ["A Russian 
     expect(voiceOf(ann).accent).toBe(accent);
   });
 
-it("speaks as slowly as it was described", async () => {
+it("speaks as slowly as it was described, and as the man who isn't too old", async () => {
   const rateOf = async (description: string) => {
     await manager.createAndInstallVoiceForBot(ann.id, description);
     return voiceOf(ann).baseRate ?? 0;
   };
   expect(await rateOf("A warm, slow voice")).toBeLessThan(await rateOf("A warm voice"));
+  await rateOf("A not too old man");
+  expect(voiceOf(ann).geminiVoiceName).toBe("Orus");
 });
 
 it("lists the owner's own voices, newest first, and forgets none for a face", async () => {

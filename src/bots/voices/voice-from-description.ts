@@ -45,7 +45,8 @@ const unwanted = /(?<!\w)(?:no|not|without|less|(?:do|does)n['’]?t)\s(?:(?!but
 /** A voice that suits a character, told from the words of its description. */
 export function inferCharacterVoiceDnaFromDescription(description: string): BotVoiceProfile & { archetypeLabel: string | undefined } {
   const wanted = description.replace(unwanted, " ");
-  const gender = genderOf(wanted) === "Male" ? "male" : "female";
+  // Of "a no-nonsense, not too old man" little is left.
+  const gender = (genderOf(wanted) ?? genderOf(description)) === "Male" ? "male" : "female";
   const isMonstrous = isMonstrousCharacter(wanted);
   const [, mannerLabel, manner = {}] = manners.find(([words]) => words.test(wanted)) ?? [];
   const [, toneLabel, voices = { female: "Aoede", male: "Orus" }] = tones.find(([words]) => words.test(wanted)) ?? [];

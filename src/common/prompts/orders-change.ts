@@ -1,9 +1,10 @@
 import { ordersIn } from "../guards/owner/owners-speech.ts";
 
-/** At the beginning of a clause: what changes something with others. "Post office", "order of the day" and "send me the list" order nothing of that kind. */
+/** At the beginning of a clause: what changes something with others. "Post office", "add up the hours" and "send it to me" order nothing of that kind. */
 const change = new RegExp(
-  "(?:^|[,;:]\\s*|(?<!\\p{L})(?:and|then|please|you) )(?:add|approve|assign|book|buy|cancel|copy|create|delete|forward|invite|move|order|pay|post|print|publish|refund|reject|remove|rename|renew|reply|reschedule|"
-    + "send(?! (?:me|us))|set|submit|subscribe|switch (?:off|on)|turn (?:off|on)|unsubscribe|upload)(?!\\w| (?:of|office)(?!\\w))",
+  "(?:^|[,;:]\\s*|(?<!\\p{L})(?:and|then|please|you) )(?:add(?! up)|approve|assign|book|buy|cancel|copy|create|delete|forward|invite|move|order|pay|post|print|publish|refund|reject|"
+    + "remove|rename|renew|reply|reschedule|send(?! (?:(?:it|that|them|this) to )?(?:me|us)(?!\\w))|set|submit|subscribe|(?:switch|turn) (?:off|on)|unsubscribe|upload)"
+    + "(?!\\w| (?:of|office)(?!\\w))",
   "iu",
 );
 

@@ -1,4 +1,4 @@
-import { ownWordsIn } from "../guards/owner/owners-speech.ts";
+import { ownWordsIn, waiting } from "../guards/owner/owners-speech.ts";
 import { bareOrder, inPlainWords } from "../guards/owner/plain-words.ts";
 import { oneLine } from "../text/one-line.ts";
 import { phrasePattern } from "../text/phrase-pattern.ts";
@@ -13,7 +13,8 @@ const workOnStopping = phrasePattern(
 const runningWork = "the (?:current |running )?(?:run|task|bot|agent|browser|loop|harvest|harvester|backup|export|stream)s?";
 /** "Oh no, stop", "Actually, cancel that" */
 const bareStop = new RegExp(
-  "^(?:(?:please|hey|whoa|emergency|wait|hold on|no+|oh|god|actually|ok|okay|now|just|never ?mind|(?:that['’]?s )?enough|i said|(?:can|could|will|would) (?:we|you)|you (?:can|must|should|have to|need to)|i (?:need|want) you to|let['’]?s)[,.!]* ){0,4}"
+  `^(?:(?:please|hey|whoa|emergency|${waiting}|no+|oh|god|actually|ok|okay|now|just|never ?mind|(?:that['’]?s )?enough|i said|`
+    + "(?:can|could|will|would) (?:we|you)|you (?:can|must|should|have to|need to)|i (?:need|want) you to|let['’]?s)[,.!]* ){0,4}"
     + "(?:(?:stop|cancel|abort|halt)[,.!]* ){0,4}(?:stop|cancel|abort|halt|kill|quit)"
     + "(?: (?:it|this|that|everything(?: you?(?:['’]?re| are)? doing)?|all(?: (?:task|run|job|loop)s?)?|"
     + `what you(?:['’]?re?| are) doing|you are doing|running|looping|working|(?:right )?t?here|mission|task|agent|${runningWork}))?`
@@ -23,10 +24,13 @@ const bareStop = new RegExp(
 const allOf = (work: string) => `all(?: (?:of|the|your|my|running))*(?: (?:${work}|it|that|these|this))?`;
 const allWork = allOf("(?:task|run|job|loop|bot|agent)s?|activity|activities|work");
 /** Nothing else may be meant: "Cancel the backup generator", "Stop all work at the Miller site", "Cancel the task if it fails". */
-const endOfOrder = "(?=\\W*$|[.!?;:,…]| [–—-] | (?:and|at once|because|for (?:a|now|today)|if (?:possible|you (?:can|could|would))|immediately|it['’]?s|now|please|right (?:away|now)|thanks?|that['’]?s|until i)(?!\\w))";
+const endOfOrder =
+  "(?=\\W*$|[.!?;:,…]| [–—-] | (?:and|at once|because|for (?:a|now|today)|if (?:possible|you (?:can|could|would))|immediately|it['’]?s|now|please|"
+  + "right (?:away|now)|thanks?|that['’]?s|until i)(?!\\w))";
 const stopPhrase = new RegExp(
-  "(?:^|[.!?;,\"] *|\\b(?:please|just|now|wait|hold on|ok|okay) )(?:"
-    + `stop (?:everything(?: you(?:['’]?re| are) doing)?|${allWork}|(?:what )?you(?:['’]?re| are) doing|doing that|it|this(?: (?:run|task|loop))?|right now|immediately|running|looping|${runningWork})|`
+  `(?:^|[.!?;,"] *|\\b(?:please|just|now|${waiting}|ok|okay) )(?:`
+    + `stop (?:everything(?: you(?:['’]?re| are) doing)?|${allWork}|(?:what )?you(?:['’]?re| are) doing|doing that|it|this(?: (?:run|task|loop))?|`
+    + `right now|immediately|running|looping|${runningWork})|`
     + `abort (?:everything|${allWork}|now|it|this|the (?:task|run|loop))|`
     + `halt (?:everything|${allWork}|now|it|this)|`
     + `cancel (?:everything|${allOf("tasks?")}|this (?:task|run)|the (?:task|run|backup|export|harvest)))${endOfOrder}`,
@@ -67,8 +71,10 @@ export function isStopWord(text: string): boolean {
   return otherStopWord.test(bareOrder(text)) || (isOnlyStop(text) && !mayStopSomethingElse(text));
 }
 
+/** What opens programs. "Save the key" may be about the one to the back door. */
+export const programKeys = ["(?:api|secret|site)[-_\\s]*keys?", "access[-_\\s]*tokens?", "(?:webhook|signing|client)[-_\\s]*secrets?"];
 const keySetup = phrasePattern(
-  "(?:api|secret|site)[-_\\s]*keys?", "access[-_\\s]*tokens?", "(?:webhook|signing|client)[-_\\s]*secrets?", "integration\\s*vault",
+  ...programKeys, "integration\\s*vault",
   "(?:paste|register|configure|install|update|add|save|enter|check|verify|rotate|set(?:[-_]|\\s*)up) (?:(?:the|my|all) )?"
     // Not "key figures"
     + "(?:(?:api|secret|site|webhook|provider|integration) )?keys?(?! \\w{3,}s(?!\\w))",

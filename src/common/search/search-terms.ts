@@ -48,6 +48,11 @@ export function tokenizeForSearch(text: string): string[] {
   return searchWords(text).map(wordStem);
 }
 
+/** How the words that tell what a text is about begin in all their forms: "compan" for "company" and "companies". */
+export function wordBeginnings(text: string): string[] {
+  return [...new Set(tokenizeForSearch(text).map((stem) => stem.replace(/(?<=.{4})y$/, "")))];
+}
+
 /** The token and those that speak of the same thing. */
 export function expandSearchTerm(token: string): string[] {
   return [...new Set(relatedWords(token).map(wordStem))];

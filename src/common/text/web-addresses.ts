@@ -2,10 +2,11 @@ import { mailAddress } from "./mail-address.ts";
 
 const countries = "ar|at|au|be|bg|br|ca|ch|cl|cn|cz|de|dk|ee|es|eu|fi|fr|gr|hr|hu|ie|il|in|it|jp|kr|li|lt|lu|lv|mx|nl|no|nz|pl|pt|ro|se|si|sk|tr|ua|uk|za";
 const usual = "com|io|net|org|app|co|ai|dev|gov|edu";
-const words = "biz|info|shop|store";
-const bareDomain = new RegExp(`(?<![\\w.@/-])(?:[a-z\\d-]+\\.)+(?:${usual}|${countries}|${words})(?![\\w-]|\\.\\w)`, "gi");
+/** In a sentence without a blank, these are words. */
+const likeWords = "biz|info|shop|store";
+const bareDomain = new RegExp(`(?<![\\w.@/-])(?:[a-z\\d-]+\\.)+(?:${usual}|${countries}|${likeWords})(?![\\w-]|\\.\\w)`, "gi");
 /** "Fertig.In" only lacks a blank, and "z.B.in" is no site either. */
-const carefullyWritten = new RegExp(`[a-zA-Z\\d-]{3,}\\.(?:(?:(?:com?|org|net|ac|gov)\\.)?(?:${countries})|${words})$`);
+const carefullyWritten = new RegExp(`[a-zA-Z\\d-]{3,}\\.(?:(?:(?:com?|org|net|ac|gov)\\.)?(?:${countries})|${likeWords})$`);
 const usualSite = new RegExp(`\\.(?:${usual})$`, "i");
 
 /** The addresses with http or https that stand in a text, as they are written. The signs of the sentence belong to none. */

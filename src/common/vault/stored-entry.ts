@@ -9,6 +9,11 @@ export interface StoredEntry {
   sealedSecret: string | null;
 }
 
+/** An entry as a window knows it, for the rules that choose among stored ones. */
+export function withoutSecret(entry: VaultEntry): StoredEntry {
+  return { entry, otherIds: [], sealedSecret: null };
+}
+
 /** Without a company and a project, every company may use it. */
 const clearedByEmptyText = new Set(["username", "notes", "companyName", "projectName"]);
 

@@ -32,7 +32,7 @@ it.each([
 it.each([
   ["Put together a plan for the launch", true], ["OK, and now a plan for the office", true], ["Figure out a plan to save money", true], ["And one for the kitchen, please", true], ["Great! Now do the same for the garden", true],
   ["Mach mir bitte einen neuen Plan für die Küche", true], ["Fais-moi un plan pour la cuisine", true], ["Hazme un plan para la cocina", true],
-  ["Mach keinen neuen Plan", false], ["Ändere den Plan", false], ["Add a step for the tests, and one for the launch", false], ["Tick the next one for me", false], ["Is that the plan you made?", false],
+  ["Mach keinen neuen Plan", false], ["Ändere den Plan", false], ["Add a step for the tests, and one for the launch", false], ["Tick the next one for me", false], ["Do we have a plan for that?", false], ["Is that the plan you made?", false],
 ])("%s: asks for planning? %s", (text, isAsked) => {
   expect(asksForPlanning(text)).toBe(isAsked);
 });

@@ -1,4 +1,5 @@
 import { notDenied, wishPattern } from "#common/guards/owner/owners-speech.ts";
+import { bareOrder } from "#common/guards/owner/plain-words.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { getSessionIntentClassification } from "./session-intent.ts";
 
@@ -49,13 +50,16 @@ const newPlanWish = phrasePattern(
 /** "Plan it first", but not "the plan it made". */
 const planning = wishPattern(
   "(?<!\\b(?:an?|current|my|new|old|our|that|the|this|whole|your) )plan (?:an?|how|it|my|our|out|that|the|them|this|what)",
-  "(?:come up with|create|develop|draft|figure out|give|make|need|prepare|put(?: together)?|set up|think of|want|work out|write(?: up)?)(?: me| us)? (?:an?|another|one more) (?:\\w+ ){0,3}(?:plan|blueprint)(?! step)",
-  "(?:an?|another|one more) (?:\\w+ ){0,2}(?:plan|blueprint) for",
+  "(?:come up with|create|develop|draft|figure out|give|make|need|prepare|put(?: together)?|set up|think of|want|work out|write(?: up)?)(?: me| us)? "
+    + "(?:an?|another|one more) (?:\\w+ ){0,3}(?:plan|blueprint)(?! step)",
 );
 
-/** After a first plan: "And one for the kitchen", "Now do the same for the garden". "Add one for the kitchen" wants a step. */
-const oneMore =
-  /^(?:(?:and|also|great|now|ok|okay|please|thanks|then)[,.! ]+)*(?:(?:(?:can|could) you )?(?:do|draft|give me|make|prepare|write)(?: me)? )?(?:another(?: one)?|one(?: more)?|(?:the )?same(?: thing)?)(?: too)? for /i;
+/** After a first plan: "And one for the kitchen", "Now do the same for the garden". "Add one for the kitchen" wants a step, and "We have a plan for that" none. */
+const oneMore = new RegExp(
+  "^(?:also )?(?:(?:do|draft|give me|make|prepare|write)(?: me)? )?"
+    + "(?:(?:an?|another|one more) (?:\\w+ ){0,2}(?:plan|blueprint)|another(?: one)?|one(?: more)?|(?:the )?same(?: thing)?)(?: too)? for ",
+  "i",
+);
 
 /** "Mach mir bitte einen Plan für die Küche" */
 const planningElsewhere = new RegExp(`(?<!\\p{L})(?:${[
@@ -80,7 +84,7 @@ export function asksForPlan(prompt: string): boolean {
 }
 
 export function asksForPlanning(prompt: string): boolean {
-  return planning.test(prompt) || oneMore.test(prompt.trim()) || planningElsewhere.test(prompt);
+  return planning.test(prompt) || oneMore.test(bareOrder(prompt)) || planningElsewhere.test(prompt);
 }
 
 /** Whether the owner wants a plan of its own instead of another version of the one at hand. */

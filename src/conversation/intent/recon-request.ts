@@ -25,7 +25,8 @@ const inspection = phrasePattern(
 );
 /** "Look at the weather, and make a plan for the week" inspects no app. */
 const software = phrasePattern(
-  "(?:web ?|home ?)pages?", "(?:this|that|their) page", "(?:web ?)?(?:site|app)s?", "applications?", "software", "portals?", "screens?", "tabs?", "(?:link|menu|view)s?", "ui", "ux", "https?",
+  "(?:web ?|home ?)pages?", "(?:this|that|their) page", "(?:web ?)?(?:site|app)s?", "applications?", "software", "portals?",
+  "screens?", "tabs?", "(?:link|menu|view)s?", "ui", "ux", "https?",
 );
 const ownThings = phrasePattern("our", "my");
 const othersThings = phrasePattern("their", "its", "competitors?", "competitor's", "(?:this|that) (?:site|website|app|page|ui|layout|workflow)", "https?");

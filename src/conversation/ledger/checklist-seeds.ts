@@ -23,7 +23,8 @@ const workVerb = wishPattern(
 );
 /** What fills the lists of a site. Commits, fonts and functions are fetched as well, and nobody harvests these. */
 const record =
-  "(?:appointment|assess?ment|bill|booking|client|contact|customer|email|expense|invoice|job|lead|member|message|order|payment|payout|price|product|quote|receipt|review|statement|subscriber|transaction|visit)";
+  "(?:appointment|assess?ment|bill|booking|client|contact|customer|email|expense|invoice|job|lead|member|message|order|"
+  + "payment|payout|price|product|quote|receipt|review|statement|subscriber|transaction|visit)";
 const dataWord = phrasePattern(
   "data", "records", `${record}s?`, "jobd", "sms", "tables?", "pages?", "accounting", "features?",
   "dashboard", "2024", "2025", "2026", "jobber", "quickbooks", "lindbrook", "gohighlevel", "stripe", "portal", "website",

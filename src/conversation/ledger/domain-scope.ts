@@ -69,7 +69,10 @@ const calledOffService = [
 /** What only sounds like it: "Don't forget the Jobber export", "She is not in Jobber yet", "When you're done with Jobber, do the taxes". */
 const noCallOff = phrasePattern(
   "(?:don't|do not|never) (?:forget|ignore|drop|skip|leave|stop|quit|halt|abort|cancel|kill)",
-  "(?:is|are|was|were)(?: [^\\s.!?;,]+){0,3} not (?:yet )?(?:in|on)", "\\w+'s not (?:in|on)", "not (?:in|on) \\S+ (?:but )?(?:in|on)", "(?:leave|drop) an?", "(?:cancel|leave) (?:all|everything|it|that|them|this) (?:in|on)", "(?:not|don't|do not) (?:just|only)", "(?:aren't|ain't|don't) you", "why (?:are|did|do|were|would) you (?:not|never)", "why not", "(?:(?<!why )are you|after|how|if|once|until|when) [^.!?;,]*", "leave(?= [^.!?;,]{1,40} (?:as|open))",
+  "(?:is|are|was|were)(?: [^\\s.!?;,]+){0,3} not (?:yet )?(?:in|on)", "\\w+'s not (?:in|on)", "not (?:in|on) \\S+ (?:but )?(?:in|on)",
+  "(?:leave|drop) an?", "(?:cancel|leave) (?:all|everything|it|that|them|this) (?:in|on)", "leave(?= [^.!?;,]{1,40} (?:as|open))",
+  "(?:not|don't|do not) (?:just|only)", "(?:aren't|ain't|don't) you", "why (?:are|did|do|were|would) you (?:not|never)", "why not",
+  "(?:(?<!why )are you|after|how|if|once|until|when) [^.!?;,]*",
   "(?:did|does|has|have|had|was|were|(?:can|could|will|would)(?<!you (?:can|could|will|would))|who|which|that) (?:not|never|no longer)",
 ).source;
 const stillWanted = new RegExp(noCallOff, "gi");

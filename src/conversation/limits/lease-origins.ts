@@ -34,12 +34,15 @@ export function originKeysOf(addresses: readonly string[]): string[] {
 /** "In Jobber, no wait, QuickBooks" */
 const takenBack = "[\\w.-]{1,60}(?=,? (?:no,? (?:sorry|wait)|sorry,? i meant?|i meant|scratch that)(?!\\w))";
 /** "Skip Jobber", but "Skip the first ten in Jobber" goes there. */
-const passedOver = "(?:anything but|anywhere but|avoid|except(?: for)?|(?:get|hands|keep|stay) (?:away from|off|out of)|ignore|no(?<=\\S no)|nothing (?:at|in|on)|skip) (?:(?:my|our|the) )?[\\w.-]{1,60}";
+const passedOver =
+  "(?:any(?:thing|where) but|avoid|except(?: for)?|(?:get|hands|keep|stay) (?:away from|off|out of)|ignore|no(?<=\\S no)|nothing (?:at|in|on)|skip) "
+  + "(?:(?:my|our|the) )?[\\w.-]{1,60}";
 /** "Leave Jobber alone", "Jobber is off limits" */
 const leftAlone = "leave [\\w.-]{1,60} (?:alone|for later|out)|[\\w.-]{1,60} (?:is|are) (?:off[ -]limits|forbidden|taboo)";
 /** "Don't touch Jobber", up to what he does want. Not what is told: "Ann is not in Jobber yet" */
 const notWanted =
-  `(?:${forbidding}|${givingWay}|(?<!(?:'s|\\b(?:are|could|did|does|had|has|have|is|was|were)) )not|without)(?! (?:forget|hesitate|just|only|wait|worry))(?: use)?(?:(?! (?:but|then|try|use) )(?:[^.!?;,:\\r\\n]|[.:](?=\\S))){0,80}`;
+  `(?:${forbidding}|${givingWay}|(?<!(?:'s|\\b(?:are|could|did|does|had|has|have|is|was|were)) )not|without)(?! (?:forget|hesitate|just|only|wait|worry))`
+  + "(?: use)?(?:(?! (?:but|then|try|use) )(?:[^.!?;,:\\r\\n]|[.:](?=\\S))){0,80}";
 const ruledOut = new RegExp(phraseSource(takenBack, passedOver, leftAlone, notWanted), "gi");
 
 /** "Use QuickBooks, but don't touch Jobber" names one place to go. */

@@ -27,11 +27,13 @@ export function staysOnSite(prompt: string, page: URL): boolean {
   const site = originKeyOf(page.href);
   const place = site ? `(?:${here}|(?:www\\.)?${escapePattern(site)})` : here;
   return saysInOrder(prompt, phrasePattern(
-    `${ordered}(?<!${unneeded} )(?:(?:stay|remain) (?:at|on|in|within)|(?:keep|stick) (?:to|with)) ${place}${alone}`, `${ordered}(?:${not}|may not)(?: allowed)?(?: to)?(?: ever)? ${leaving} ${place}${asItIs}`,
+    `${ordered}(?<!${unneeded} )(?:(?:stay|remain) (?:at|on|in|within)|(?:keep|stick) (?:to|with)) ${place}${alone}`,
+    `${ordered}(?:${not}|may not)(?: allowed)?(?: to)?(?: ever)? ${leaving} ${place}${asItIs}`,
     `${ordered}(?:search|use|visit) only ${place}(?! as(?!\\w))`, "^\\W*(?:please )?stay here(?: please)?(?=\\W*$)",
     `${ordered}${not} (?:browse|go|going|look|looking|navigate|open|opening|search|switch|use|using|visit|visiting)(?: (?:at|on|to))? ${elsewhere}`,
   )) || (looksForSomething.test(prompt) && saysInOrder(prompt, phrasePattern(
-    `(?=[jo])${statement}(?:just|only) (?:(?:look|search|stay|work) )?(?:on|in|use|within) ${place}`, `(?=[iosuw])${statement}(?:on|in|search|use|within) ${place} only`,
+    `(?=[jo])${statement}(?:just|only) (?:(?:look|search|stay|work) )?(?:on|in|use|within) ${place}`,
+    `(?=[iosuw])${statement}(?:on|in|search|use|within) ${place} only`,
     `^\\W*(?:please )?(?:just|only) ${place}(?: please)?(?=\\W*$)`,
   )));
 }

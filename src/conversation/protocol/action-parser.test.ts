@@ -48,6 +48,8 @@ describe("actions of a reply", () => {
     ["a fence that names an unknown tool", inFence('{"tool":"my_tool"}'), ["my_tool"]],
     ["a fence with a known name", inFence('{"name":"vault_auto_login"}'), ["vault_auto_login"]],
     ["a call by a name from elsewhere", inFence('{"name":"bash","arguments":{"command":"ls"}}'), ["bash"]],
+    ["what a webhook sends", `GitHub sends this:\n${inFence('{"action":"opened","issue":{"number":1}}')}`, []],
+    ["a fenced action after words", `The page is next:\n${inFence('{"action":"goto","url":"https://shop.test"}')}`, ["goto"]],
     ["an object of such a name", inFence('{"name":"bash","version":"5"}'), []],
     ["a package.json", inFence('{"name":"my-shop","type":"module","author":{"name":"Jo"}}'), []],
     ["a bare package.json", '{"name":"my-shop","version":"1.0.0"}', []],
@@ -113,9 +115,9 @@ describe("actions of a reply", () => {
   });
 
   it("mends faulty JSON without losing a step or a path", () => {
-    const faulty = '{"tool":"run_local_script","cwd":"C:\\Users\\Jo","content":"a,\n]\tb",}';
+    const faulty = '{"tool":"run_local_script","cwd":"C:\\Users\\Jo Berg\\notes","content":"a,\n]\tb",}';
     expect(extractAgentActions(inTag(faulty) + inTag('{"tool":"wait"}'))).toEqual([
-      { tool: "run_local_script", cwd: "C:\\Users\\Jo", content: "a,\n]\tb" },
+      { tool: "run_local_script", cwd: "C:\\Users\\Jo Berg\\notes", content: "a,\n]\tb" },
       { tool: "wait" },
     ]);
     expect(extractAgentActions(inTag(`{'tool': 'type', 'text': 'Jo\\'s "tea", it's \\n4', 'submit': True}`))).toEqual([

@@ -27,19 +27,28 @@ export interface FencedAction {
   json: string;
 }
 
+interface Candidate extends FencedAction {
+  /** Who quotes an action writes it so as well. */
+  isTagged: boolean;
+}
+
 /** The code blocks of a reply's text that hold an action rather than code to read. */
 export function findFencedActions(text: string, isFromOutside: IsFromOutside): FencedAction[] {
   const found = findCandidates(text, isFromOutside);
-  return found.some(({ isTagged }) => isTagged) && !isOwnStep(text, found) ? found.filter(({ isTagged }) => !isTagged) : found;
+  const words = wordsAround(text, found);
+  // Quotations are introduced with other words than steps.
+  return words ? found.filter(({ isTagged, json }) => (isTagged ? speaksOfOwnStep(words) : namesTool(json, true))) : found;
 }
 
 /** Whether one of those blocks may as well be a quotation, and counts as one. */
 export function hasUnclearAction(text: string, isFromOutside: IsFromOutside): boolean {
-  return findCandidates(text, isFromOutside).length > findFencedActions(text, isFromOutside).length;
+  const found = findCandidates(text, isFromOutside);
+  const words = wordsAround(text, found);
+  return words !== "" && found.some(({ isTagged }) => isTagged) && !speaksOfOwnStep(words);
 }
 
-function findCandidates(text: string, isFromOutside: IsFromOutside): (FencedAction & { isTagged: boolean })[] {
-  const found: (FencedAction & { isTagged: boolean })[] = [];
+function findCandidates(text: string, isFromOutside: IsFromOutside): Candidate[] {
+  const found: Candidate[] = [];
   let at = 0;
   for (;;) {
     const opening = findFrom(fenceOpening, text, at);
@@ -56,7 +65,7 @@ function findCandidates(text: string, isFromOutside: IsFromOutside): (FencedActi
   return bare ? [bare] : found;
 }
 
-function findBareAction(text: string, isFromOutside: IsFromOutside): (FencedAction & { isTagged: boolean }) | null {
+function findBareAction(text: string, isFromOutside: IsFromOutside): Candidate | null {
   const opening = bareOpening.exec(text);
   const isInCode = opening !== null && text.slice(0, opening.index).split("```").length % 2 === 0;
   if (!opening || isInCode) return null;
@@ -65,10 +74,8 @@ function findBareAction(text: string, isFromOutside: IsFromOutside): (FencedActi
   return isAction ? { start: opening.index, end: text.length, json, isTagged: true } : null;
 }
 
-/** Who quotes an action introduces it with other words than who takes a step. */
-function isOwnStep(text: string, blocks: readonly FencedAction[]): boolean {
-  const words = blocks.reduceRight((rest, { start, end }) => rest.slice(0, start) + rest.slice(end), text);
-  return !words.trim() || speaksOfOwnStep(words);
+function wordsAround(text: string, blocks: readonly FencedAction[]): string {
+  return blocks.reduceRight((rest, { start, end }) => rest.slice(0, start) + rest.slice(end), text).trim();
 }
 
 export function isQuoted(json: string, isFromOutside: IsFromOutside): boolean {
@@ -80,11 +87,15 @@ export function isQuoted(json: string, isFromOutside: IsFromOutside): boolean {
   }
 }
 
-/** Much ordinary JSON has a name, a package.json for one: that counts only when it is a tool's. */
-function namesTool(json: string): boolean {
+/**
+ * Much ordinary JSON has a name, a package.json for one: that counts only when it is a tool's. So does an action among
+ * other words, for what a webhook sends has one too: "opened".
+ */
+function namesTool(json: string, isAmongWords = false): boolean {
   const isCall = parameterKeys.test(json);
-  for (const [, key, value = ""] of json.matchAll(toolKeys)) {
-    if ((key !== "name" && key !== "function") || factsOfTool(isCall ? ownNameOfTool(value) : value)) return true;
+  for (const [, key = "", value = ""] of json.matchAll(toolKeys)) {
+    const isSure = key.startsWith("tool") || (key === "action" && (isCall || !isAmongWords));
+    if (isSure || factsOfTool(isCall || key === "action" ? ownNameOfTool(value) : value)) return true;
   }
   return false;
 }

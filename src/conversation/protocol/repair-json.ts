@@ -1,6 +1,8 @@
-/** Quotes, escapes, backslashes that escape nothing, line breaks and tabs, commas with nothing behind them, words of Python. */
-const marks = /["']|\\(?:["'\\/bfnrt]|u[\da-f]{4})|[\\\n\r\t]|,(?=\s*[}\]])|\b(?:True|False|None)\b/gi;
-const escapes: Record<string, string> = { "\\": "\\\\", "\n": "\\n", "\r": "\\r", "\t": "\\t", "\\'": "'", '"': '\\"' };
+/** Paths of Windows, quotes, escapes, backslashes that escape nothing, line breaks and tabs, commas with nothing behind them, words of Python. */
+const marks = /(?<![a-z])[a-z]:(?:\\[^\\"'\r\n\t]+)+|["']|\\(?:["'\\/bfnrt]|u[\da-f]{4})|[\\\n\r\t]|,(?=\s*[}\]])|\b(?:True|False|None)\b/gi;
+/** There is no line break in "C:\Users\new": one backslash that escapes nothing tells of the others. */
+const plainBackslash = /\\(?!["'\\/bfnrt]|u[\da-f]{4})/i;
+const escapes: Record<string, string> = { "\n": "\\n", "\r": "\\r", "\t": "\\t", "\\'": "'", '"': '\\"' };
 const literals: Record<string, string> = { ",": "", True: "true", False: "false", None: "null" };
 const textEnd = /\s*(?:[,:}\]]|$)/y;
 const singleQuotedKey = /[{,]\s*'\w+'\s*:/;
@@ -17,6 +19,7 @@ export function repairJson(text: string): string {
       if (isQuote) quote = mark;
       return isQuote ? '"' : (literals[mark] ?? mark);
     }
+    if (plainBackslash.test(mark)) return mark.replaceAll("\\", "\\\\");
     if (mark !== quote || (mark === "'" && !endsText(text, at + 1))) return escapes[mark] ?? mark;
     quote = "";
     return '"';

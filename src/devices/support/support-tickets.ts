@@ -3,6 +3,7 @@ import { createId } from "#common/ids.ts";
 import { entriesOf } from "#common/stored/entries.ts";
 import { getAccountEmail, setAccountEmail } from "#platform/account-identity.ts";
 import { offlineQueue, type OfflineItem } from "#platform/offline-queue.ts";
+import { observable } from "#platform/state/observable.ts";
 import { onWindowEvent } from "#platform/windows/window-events.ts";
 import { askGateway, isGatewayOpen, type GatewayAnswer } from "#settings/ask-gateway.ts";
 import { currentSettings, loadSettings } from "#settings/settings-store.ts";
@@ -29,6 +30,15 @@ const againMs = 60_000;
 
 export const usualEmail = getAccountEmail;
 
+interface Filing {
+  /** What the owner reads of it. */
+  status: string;
+  ticket?: StoredTicket;
+}
+
+/** The newest ticket that was written without a connection and has reached the service since. */
+export const sentLater = observable<({ written: SupportTicket } & Filing) | null>(null);
+
 /** Null where the service doesn't tell. */
 export async function readTickets(email: string): Promise<StoredTicket[] | null> {
   const answer = await askGateway(`/v1/support/tickets?email=${encodeURIComponent(email)}`, { email });
@@ -42,7 +52,7 @@ export function newTicket(form: Pick<SupportTicket, "email" | "category" | "prio
   };
 }
 
-export async function fileTicket(ticket: SupportTicket): Promise<{ status: string; ticket?: StoredTicket }> {
+export async function fileTicket(ticket: SupportTicket): Promise<Filing> {
   // Whoever is signed in keeps his data under his own name, wherever he wants the answer.
   if (!deviceFleetManager.getState().masterAccount.signedIn) setAccountEmail(ticket.email);
   const answer = await send(ticket);
@@ -55,7 +65,10 @@ export async function fileTicket(ticket: SupportTicket): Promise<{ status: strin
   offlineQueue.update((items) => [
     ...items.filter((item) => item.kind !== kind || !isSame(item)), ...(isWaiting ? [{ id: createId("ticket"), kind, payload: ticket, queuedAt: Date.now() }] : []),
   ]);
-  if (isWaiting) return { status: "Saved ticket locally — will sync when online." };
+  return isWaiting ? { status: "Saved ticket locally — will sync when online." } : filingOf(answer);
+}
+
+function filingOf(answer: GatewayAnswer): Filing {
   const filed = answer.ok ? filedSchema.safeParse(answer.body).data?.ticket : undefined;
   if (filed) return { status: `✅ Submitted ${filed.ticket_number}! You can track replies right below.`, ticket: filed };
   const refusal = refusalSchema.safeParse(answer.body).data?.error;
@@ -81,7 +94,10 @@ export function sendWaitingTickets(): () => void {
     isSending = true;
     for (const { id, payload } of waiting()) {
       const { data: ticket } = newTicketSchema.safeParse(payload);
-      if (!ticket || !mayGoLater(await send(ticket))) offlineQueue.update((items) => items.filter((item) => item.id !== id));
+      const answer = ticket && (await send(ticket));
+      if (answer && mayGoLater(answer)) continue;
+      offlineQueue.update((items) => items.filter((item) => item.id !== id));
+      if (answer) sentLater.update({ written: ticket, ...filingOf(answer) });
     }
     isSending = false;
     tryLater();

@@ -16,7 +16,8 @@ const timeFilter = phrasePattern(
 );
 /** "And those of last month?", "All invoices, please" */
 const otherTime = phrasePattern(
-  "today", "yesterday", "(?:this|last|past|previous) (?:week|month|quarter|year)", "older", "earlier", "all(?! (?:of )?(?:these|those)(?!\\w))", "every(?:thing)?", "the rest", "(?:no|drop|remove|without) (?:the )?filter", "20\\d\\d",
+  "today", "yesterday", "(?:this|last|past|previous) (?:week|month|quarter|year)", "older", "earlier", "20\\d\\d",
+  "all(?! (?:of )?(?:these|those)(?!\\w))", "every(?:thing)?", "the rest", "(?:no|drop|remove|without) (?:the )?filter",
   "(?:in|of|from|for|since) (?:january|february|march|april|may|june|july|august|september|october|november|december)",
 );
 /** "And who owes me money?", "Show them as a table" */
@@ -24,7 +25,9 @@ const refersBack = phrasePattern("and", "also", "it", "others?", "same", "that",
 /** Not "I don't code, so build it for me" */
 const planningWish = phrasePattern(`(?=d)(?<!(?<!\\w)we )${notTold}(?:don't|do not) code(?= ?(?:$|[.!?;,:)])| (?:anything|now|yet)(?!\\w))`, "no coding(?: yet)?(?: please)?(?= ?(?:$|[.!?;,:)]))", "just planning(?! (?:an?|the|my|our|to)(?!\\w))");
 /** "Do it, and report back when it's done" wants the work. */
-const reportWish = phrasePattern("(?:analy[sz]e|audit|check|compare|inspect|look|read|review|see|test)(?!\\w)[^.!?\\n]{0,120}(?<!\\w)report back", "(?:just|only) report back", "report back only");
+const reportWish = phrasePattern(
+  "(?:analy[sz]e|audit|check|compare|inspect|look|read|review|see|test)(?!\\w)[^.!?\\n]{0,120}(?<!\\w)report back", "(?:just|only) report back", "report back only",
+);
 const codingWish = phrasePattern(
   "build", "code it", "implement", "program", "refactor", "develop",
   "(?:write|fix|change|edit|add|create) .{0,40}(?:code|files?|functions?|components?|tests?|bugs?|pages?|apps?|projects?|scripts?|features?)",
@@ -33,10 +36,12 @@ const workWish = phrasePattern("make", "repair", "mend", "solve", "resolve", "im
 /** "Add a phase for the launch" goes on planning. */
 const planTalk = phrasePattern("plans?", "phases?", "milestones?", "lists?", "summary", "outline", "drafts?", "ideas?", "risks?", "answers?", "text", "e-?mails?", "letters?");
 /** Also what the studio says for him when he approves a plan. */
-const goAhead = new RegExp(
-  "^(?:approved blueprint|approve the plan|carry (?:(?:it|that|the plan) out|out (?:it|the plan))|code(?= it| now|$)|do (?:it|so|that|this)|execute|go(?= ahead| for it|$)|proceed|run with it|work on it|fang an|leg los|mach (?:das|es)|adelante|vas y"
-    + "|(?:begin|get|start)(?= building| coding| going| it done| now| on it| started| to work| working|$)|(?:begin|build|continue|do|go on|start)(?: with)? (?:(?:first|last|next|the) ){0,2}(?:milestone|one|phase|step))(?= |$)",
-);
+const goAhead = new RegExp(`^(?:${[
+  "approved blueprint", "approve the plan", "carry (?:(?:it|that|the plan) out|out (?:it|the plan))", "code(?= it| now|$)", "do (?:it|so|that|this)", "execute",
+  "go(?= ahead| for it|$)", "proceed", "run with it", "work on it", "(?:begin|get|start)(?= building| coding| going| it done| now| on it| started| to work| working|$)",
+  "(?:begin|build|continue|do|go on|start)(?: with)? (?:(?:first|last|next|the) ){0,2}(?:milestone|one|phase|step)",
+  "fang an", "leg los", "mach (?:das|es)", "adelante", "vas y",
+].join("|")})(?= |$)`);
 /** "Shall I start?" */
 const offersWork = phrasePattern("begin", "build", "cod(?:e|ing)", "execute", "go ahead", "implement", "proceed", "start");
 /** "How would you make it faster?" only wants to know. */

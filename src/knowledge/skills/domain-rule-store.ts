@@ -65,13 +65,14 @@ export function learnDomainRule(text: string, currentUrl: string, company?: stri
   // Where each tab begins is no site that a rule could be about.
   const isElsewhere = currentUrl === searchHomeAddress || (aboutCode.test(ruleText) && !wholeSite.test(ruleText));
   const place = ruleText ? placeOfRule(ruleText, isElsewhere ? "" : currentUrl) ?? placeNamedIn(text) : null;
-  const isSame = (rule: DomainRule) => rule.domain === place?.domain && rule.ruleText.toLowerCase() === ruleText.toLowerCase();
   if (!place) return null;
-  const known = domainRules.getState().find(isSame);
-  if (known && known.company !== company) domainRules.update((rules) => rules.map((rule) => (rule === known ? { ...rule, company: undefined } : rule)));
-  if (known) return null;
+  const known = domainRules.getState().find((rule) => rule.domain === place.domain && rule.ruleText.toLowerCase() === ruleText.toLowerCase());
+  if (known) {
+    if (known.company !== company) domainRules.update((rules) => rules.map((rule) => (rule === known ? { ...rule, company: undefined } : rule)));
+    return null;
+  }
   const rule: DomainRule = { id: createId("domrule"), ...place, ruleText, ...(company && { company }), createdAt: Date.now(), syncedToHiveOutbox: true };
-  domainRules.update((known) => [...known, rule]);
+  domainRules.update((rules) => [...rules, rule]);
   appendDomainRuleOutbox(rule);
   return rule;
 }

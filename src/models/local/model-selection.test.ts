@@ -37,6 +37,7 @@ const largeCard = { thermal: { ...profileOf(32, 16).thermal, vramTotalMb: 24_564
 it.each<[string, WorkflowRole, Partial<LocalHostProfile>, string]>([
   ["the pinned model", "daily_multimodal", { installedOllamaModels: ["llama3:latest", "gemma4:e4b-it-qat"] }, "gemma4:e4b-it-qat"],
   ["a name without its tag", "daily_multimodal", { installedOllamaModels: ["llama3:latest"], activeOllamaModel: "llama3" }, "llama3:latest"],
+  ["a name that begins another one's", "daily_multimodal", { installedOllamaModels: ["llama3.1:8b", "llama3:8b"], activeOllamaModel: "llama3" }, "llama3:8b"],
   ["the very model, not one whose name goes on", "daily_multimodal", {
     installedOllamaModels: ["gemma4:e4b-it-qat-long", "gemma4:e4b-it-qat"],
   }, "gemma4:e4b-it-qat"],

@@ -13,7 +13,9 @@ const pinOfRole: Record<WorkflowRole, keyof RolePins> = {
 export function findInstalled(installed: readonly string[], wanted: string): string | undefined {
   const name = wanted.trim().toLowerCase();
   if (!name) return undefined;
-  return findExactly(installed, name) ?? installed.find((model) => model.trim().toLowerCase().startsWith(name));
+  const beginning = (start: string) => installed.find((model) => model.trim().toLowerCase().startsWith(start));
+  // "qwen3" is rather "qwen3:8b" than "qwen3.5:9b".
+  return findExactly(installed, name) ?? beginning(`${name}:`) ?? beginning(name);
 }
 
 /** The model that the server runs under this name: without a tag that is the latest, and another tag is another model. */

@@ -2,11 +2,9 @@ import { firstCharacters } from "#common/text/first-characters.ts";
 import { wrapUntrustedExternalData } from "#conversation/limits/untrusted-data.ts";
 import { messagesIn } from "#conversation/session/chat-store.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
-import { mayMeanReview } from "../reviews/records/open-findings.ts";
+import { longestFindings, mayMeanReview } from "../reviews/records/open-findings.ts";
 import type { CouncilFinding, CouncilNotes, CouncilRun } from "./council-types.ts";
 import { findingLines } from "./papers/council-archive.ts";
-
-const longestFindings = 8000;
 
 /** All that the owner hasn't rejected so far. */
 export function keptFindings({ findings }: Pick<CouncilRun, "findings">, notes: CouncilNotes | undefined): CouncilFinding[] {

@@ -1,3 +1,4 @@
+import { counted } from "#common/text/counted.ts";
 import type { CouncilFinding, CouncilLeg, CouncilLegResult, CouncilRun } from "./council-types.ts";
 import { stackCategoryOf, trustIn } from "./learning/reviewer-reliability.ts";
 import { buildFallbackFindingsFlowchart } from "./papers/council-diagram.ts";
@@ -58,7 +59,7 @@ function mergeFindings(results: readonly CouncilLegResult[], planSlug: string, l
     .map(({ raised, severity }) => ({
       ...raised[0].finding,
       severity,
-      agreementRatioLabel: `${raised.length} of ${results.length} ${results.length === 1 ? "reviewer" : "reviewers"}`,
+      agreementRatioLabel: `${raised.length} of ${counted(results.length, "reviewer")}`,
       disagreementNote: otherViews(raised, severity, legs),
     }));
 }

@@ -85,11 +85,15 @@ export function nearestOf(plans: readonly PlanSummary[], sessionId = ""): PlanSu
   const { activeSessionId } = chatStore.getState();
   const chosen = plans.find(({ planId }) => planId === list.activePlanId);
   const chat = findSession(sessionId);
-  const path = chat && projectOfChat(chat, projectHub.getState().projects)?.path;
-  // A company may have several projects.
-  const own = plans.find((plan) => plan.sessionId === sessionId) ?? plans.find(({ projectPath }) => path && projectPath === path);
+  const [own] = plansMadeIn(sessionId, plans, chat && projectOfChat(chat, projectHub.getState().projects));
   const isLeft = activeSessionId !== "" && activeSessionId !== sessionId && chosen?.sessionId !== sessionId;
   return (isLeft ? (own ?? chosen) : (chosen ?? own)) ?? plans.find(isOpenPlan) ?? plans[0];
+}
+
+/** Those of a chat, or else of its project: a company may have several. */
+export function plansMadeIn(sessionId: string, plans: readonly PlanSummary[], project: { path: string } | null | undefined): PlanSummary[] {
+  const own = plans.filter((plan) => plan.sessionId === sessionId);
+  return own.length > 0 || !project?.path ? own : plans.filter(({ projectPath }) => projectPath === project.path);
 }
 
 /** Of whichever company. */

@@ -18,6 +18,7 @@ it.each([
   [{ query: "tea", projectId: "p2" }, ["d", "c"]],
   [{ dateFrom: "2026-12-21", dateTo: "2026-12-21" }, ["b"]],
   [{ query: "tea", dateTo: "whenever" }, ["d", "c", "a"]],
+  [{ query: "téas" }, ["c", "a"]],
 ])("%o finds %j", async (request, ids) => {
   const { chatMatches } = await createProjectHub().searchHistory({ sessions, ...request });
   expect(chatMatches.map(({ messageId }) => messageId)).toEqual(ids);

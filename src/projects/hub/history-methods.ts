@@ -1,6 +1,7 @@
 import { rankMessages, type RankableMessage } from "#common/search/rank-messages.ts";
-import { searchWords } from "#common/search/search-terms.ts";
+import { wordBeginnings } from "#common/search/search-terms.ts";
 import { charactersBetween, firstCharacters } from "#common/text/first-characters.ts";
+import { plainly } from "#common/text/holds-words.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import { chatStore, messagesHere } from "#conversation/session/chat-store.ts";
 import type { ChatMessage, ListedChat } from "#conversation/session/chat-types.ts";
@@ -49,7 +50,8 @@ export function makeHistoryMethods(store: ProjectStore) {
   return {
     /** Finds what was said in the chats, newest first, and what the plans of the projects hold. */
     async searchHistory(request: HistoryRequest): Promise<{ chatMatches: ChatMatch[]; projectMatches: ProjectMatch[] }> {
-      const query = (request.query ?? "").trim().toLowerCase();
+      const asWritten = (request.query ?? "").trim().toLowerCase();
+      const query = plainly(asWritten);
       const from = startOfDay(request.dateFrom) ?? 0;
       const lastDay = startOfDay(request.dateTo);
       const to = lastDay === undefined ? Number.MAX_SAFE_INTEGER : dayAfter(lastDay) - 1;
@@ -59,10 +61,10 @@ export function makeHistoryMethods(store: ProjectStore) {
       const meant = chatsMeant(query, sessions, store);
       const here = sessions.flatMap((session) => messagesHere(session).map((message) => [message, session] as const));
       const known = new Set(here.map(keyOf));
-      const archived = await findInArchive(query, { from, to }, sessions, meant);
+      const archived = await findInArchive(asWritten, { from, to }, sessions, meant);
       const sessionOf = new Map([...archived.filter((found) => !known.has(keyOf(found))), ...here]);
       const messages = [...sessionOf.keys()].filter(({ timestamp, content }) => timestamp >= from && timestamp <= to && textOf(content));
-      const isHit = (message: ChatMessage) => meant.has(sessionOf.get(message)?.id ?? "") || textOf(message.content).toLowerCase().includes(query);
+      const isHit = (message: ChatMessage) => meant.has(sessionOf.get(message)?.id ?? "") || plainly(textOf(message.content)).includes(query);
       const chatMatches = searchTexts(messages, query, isHit).flatMap((message) => matchOf(message, sessionOf.get(message), query));
 
       const plans = store.getState().projects.flatMap((project) =>
@@ -72,7 +74,7 @@ export function makeHistoryMethods(store: ProjectStore) {
           [project.truthPlanFile, project.truthPlanExcerpt],
           ["STATE.md", project.stateMarkdown],
         ].map(([file = "", content = ""]) => ({ role: "", timestamp: 0, projectName: nameWithCompany(project), file, content })));
-      const planMatches = query ? searchTexts(plans, query, ({ content }) => content.toLowerCase().includes(query)) : [];
+      const planMatches = query ? searchTexts(plans, query, ({ content }) => plainly(content).includes(query)) : [];
       return {
         chatMatches: chatMatches.slice(0, mostChatMatches),
         projectMatches: planMatches.slice(0, mostProjectMatches).map(({ projectName, file, content }) => {
@@ -96,7 +98,7 @@ function chatsMeant(query: string, chats: readonly ListedChat[], store: ProjectS
   const name = nameToken(query);
   const { projects } = store.getState();
   const named = projects.filter((project) => name && [project.name, companyNameOf(project)].some((known) => nameToken(known) === name));
-  const meant = [...chats.filter(({ title }) => title.toLowerCase().includes(query)), ...named.flatMap(({ id }) => chatsOfProject(id, projects, chats))];
+  const meant = [...chats.filter(({ title }) => plainly(title).includes(query)), ...named.flatMap(({ id }) => chatsOfProject(id, projects, chats))];
   return new Set(meant.map(({ id }) => id));
 }
 
@@ -105,10 +107,11 @@ async function findInArchive(query: string, days: { from: number; to: number }, 
   const search = getShellBridge()?.chatArchiveFindMessages;
   if (!search || chats.length === 0) return [];
   const byId = new Map(chats.map((chat) => [chat.id, chat]));
+  const beginnings = wordBeginnings(query).slice(0, mostWords);
   const found = await Promise.all([
     search({ ...days, texts: query ? [query] : [], chatIds: [...byId.keys()], limit: mostChatMatches }),
     meant.size > 0 ? search({ ...days, texts: [], chatIds: [...meant], limit: mostChatMatches }) : [],
-    query.includes(" ") ? search({ ...days, texts: searchWords(query).slice(0, mostWords), chatIds: [...byId.keys()], limit: mostCandidates }) : [],
+    beginnings.length > 0 && beginnings.join("") !== query ? search({ ...days, texts: beginnings, chatIds: [...byId.keys()], limit: mostCandidates }) : [],
   ]);
   const messages = found.flat().flatMap(({ chatId, message }): SaidIn[] => {
     const chat = byId.get(chatId);
@@ -117,11 +120,14 @@ async function findInArchive(query: string, days: { from: number; to: number }, 
   return [...new Map(messages.map((said) => [keyOf(said), said])).values()];
 }
 
-/** What holds the query as it was written, newest first, and then what its words are about: nobody remembers a sentence to the letter. */
+/**
+ * What holds the query as it was written, newest first, and then what its words are about: nobody remembers a sentence to
+ * the letter. A single word is enough as it is, unless it stands nowhere: "discounts", where a discount was spoken of.
+ */
 function searchTexts<Text extends RankableMessage>(texts: readonly Text[], query: string, isHit: (text: Text) => boolean): Text[] {
   const hits = new Set(texts.filter(isHit));
   const others = texts.filter((text) => !hits.has(text));
-  const related = query.includes(" ") ? rankMessages(others, query, { limit: mostRelated }) : [];
+  const related = query.includes(" ") || hits.size === 0 ? rankMessages(others, query, { limit: mostRelated }) : [];
   return [...[...hits].toSorted((one, other) => other.timestamp - one.timestamp), ...related.map(({ message }) => message)];
 }
 
@@ -141,12 +147,12 @@ function matchOf({ id, role, content, timestamp }: ChatMessage, session: ListedC
 
 /** Where the query stands, or else the word of it around which most others do. */
 function findPlace(text: string, query: string): { from: number; to: number } | undefined {
-  const lower = text.toLowerCase();
+  const plain = plainly(text);
   const placesOf = (words: string) => {
-    const from = lower.indexOf(words);
+    const from = plain.indexOf(words);
     return from < 0 ? [] : [{ from, to: from + words.length }];
   };
-  const places = searchWords(query).flatMap(placesOf);
+  const places = wordBeginnings(query).flatMap(placesOf);
   const countNear = ({ from }: { from: number }) => places.filter((other) => other.from >= from && other.from < from + excerptAfter).length;
   return placesOf(query)[0] ?? places.toSorted((one, other) => countNear(other) - countNear(one))[0];
 }

@@ -122,6 +122,8 @@ it("still tells of the plan that the owner has interrupted", async () => {
     await takeTurn(run);
     const context = buildDynamicContext([{ id: "2", role: "user", content: "Wait, put them into my app", timestamp: 0 }]);
     leaveTurn(run);
+    // "The page is there now" ticks a step, too.
+    expect(context).toContain("plan_step_2");
     return context.includes("<active_blueprint_text");
   };
   expect([await tellsOfPlan("Done."), await tellsOfPlan(stoppedReply)]).toEqual([false, true]);

@@ -159,7 +159,11 @@ function planBlock(sessionId: string, prompt: string, sent: readonly string[]): 
   const company = companyOfProject(projectAtWork());
   keepPlanInRequest(sessionId, company);
   const findings = buildKeptFindingsBlock(sessionId, prompt) || buildOpenFindingsBlock(sessionId, prompt);
-  if (!findings && !mentionsPlanWork(prompt) && !wasPlanInterrupted(sessionId, company)) return "";
+  if (!findings && !mentionsPlanWork(prompt) && !wasPlanInterrupted(sessionId, company)) {
+    // "The deposit is paid" names no plan, but a step of the one that was made here.
+    const isOfChat = findActivePlanForSession(sessionId, company)?.sessionId === sessionId;
+    return isOfChat ? buildActiveBlueprintPromptBlock(sessionId, company, sent) : "";
+  }
   const text = buildPlanTextBlock(sessionId, company, sent);
   return [buildActiveBlueprintPromptBlock(sessionId, company, [text, ...sent]), text, findings].filter(Boolean).join("\n");
 }

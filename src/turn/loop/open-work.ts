@@ -36,7 +36,9 @@ export function openWork(run: TurnRun, said: string): Reminder | null {
 
 /** The data that the owner wants and that nobody has fetched. The model hears of it once, then its word counts. */
 export function missingHarvest(run: TurnRun): string {
-  const missing = run.knowsOfHarvest ? [] : pendingHarvestSteps(run.sessionId).map(({ label }) => label);
+  // Whoever only worked in files or with a connected service was asked for no site's data.
+  const isElsewhere = run.hasLooked && !run.hasBrowsed;
+  const missing = run.knowsOfHarvest || isElsewhere ? [] : pendingHarvestSteps(run.sessionId).map(({ label }) => label);
   if (missing.length === 0) return "";
   run.knowsOfHarvest = true;
   return `[⚠️ SYSTEM]: Not done yet: ${missing.join("; ")}. Go on, or tell the owner what keeps you from it, in an answer that takes the place of your last one.`;

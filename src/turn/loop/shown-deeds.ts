@@ -25,6 +25,7 @@ const [longestCommand, longestNames] = [80, 200];
 export function noteDeed(run: TurnRun, action: AgentAction, result: StepResult): void {
   const { outcome } = result;
   const facts = factsOfTool(action.tool);
+  run.hasBrowsed ||= action.tool in browserToolFacts;
   if (outcome === "done") {
     run.hasLooked = true;
     noteNames(run.sessionId, action, result);

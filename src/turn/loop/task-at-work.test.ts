@@ -260,6 +260,8 @@ it("asks once for data that was not fetched, whichever way the model ends, and i
   }
   modelSays(click, "Ann is the newest.");
   expect(await runChatTurn("Pull up the members page and tell me who is the newest")).toBe("Ann is the newest.");
+  modelSays(act({ tool: "search_code", query: "orders" }), "The shop exports its orders now.");
+  expect(await runChatTurn("Build an export of all orders into the shop")).toBe("The shop exports its orders now.");
 });
 
 it("has its data where the page itself let it be downloaded", async () => {
@@ -270,7 +272,7 @@ it("has its data where the page itself let it be downloaded", async () => {
     page.dispatchEvent(new CustomEvent("download", { detail: { downloadId: "1", name: "october.csv", state: "completed", path: "/downloads/october.csv" } }));
     return resultOf("Done.");
   });
-  expect(await runChatTurn("Download my October transactions from bank.test")).toBe("All done.");
+  expect(await runChatTurn("Download my October transactions from bank.test")).toBe("All done.\n\nSaved as `/downloads/october.csv`");
 });
 
 it("owns a download that ends while the next task works for another company", async () => {

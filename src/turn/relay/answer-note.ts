@@ -16,11 +16,16 @@ interface Note {
   projectPath: string;
   /** What the company's chat holds. */
   earlier: readonly ChatMessage[];
+  /** The model may answer that it is work. */
   mayBeTask: boolean;
 }
 
-/** Whether a few words don't do. */
-export const isWork = (answer: string) => /^task\W*$/i.test(answer);
+/** So the model says that a short answer won't do. */
+const workSign = "TASK";
+
+export function saysItIsWork(answer: string): boolean {
+  return answer.replace(/\W+$/, "").toUpperCase() === workSign;
+}
 
 /** One short answer to a note for another company; "" where no model gives one. */
 export async function answerNote({ note, company, currentCompany, projectPath, earlier, mayBeTask }: Note): Promise<string> {
@@ -36,7 +41,7 @@ export async function answerNote({ note, company, currentCompany, projectPath, e
       `(The user sent this note/request for "${company}" while working inside "${currentCompany}". Confirm the note, checklist update, or answer concisely in 1 to 3 sentences for "${company}"'s chat log. Do NOT emit any <vyra_action> browser tags.)`,
       "",
       `User Request for ${company}: "${note}"`,
-      ...(mayBeTask ? ["If it takes more than a few words of yours, such as looking something up, writing to somebody or changing anything, answer only: TASK"] : []),
+      ...(mayBeTask ? [`If it takes more than a few words of yours, such as looking something up, writing to somebody or changing anything, answer only: ${workSign}`] : []),
     ].join("\n"),
   };
   const settings = loadSettings();

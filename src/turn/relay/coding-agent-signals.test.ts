@@ -55,6 +55,19 @@ it("lets the owner hear a program's words once, whichever window takes them up",
   await takeCodingAgentSignal(message);
   hearProgram({ ...message, id: "br_10", choices: ["Yes"] }, false);
   expect(speak).toHaveBeenCalledOnce();
+  speak.mockRestore();
+});
+
+it("calls the owner no longer than a program's question is open", () => {
+  const isCalling = () => platformVoiceAnnouncer.getState().alerts["platform:cursor"] !== undefined;
+  const question = { ...ofProgram, id: "br_11", timestamp: Date.now(), choices: ["Yes", "No"] };
+  agent.bridgeMessages = [question];
+  hearProgram(question, false);
+  agent.emit();
+  expect(isCalling()).toBe(true);
+  agent.bridgeMessages = [{ ...question, choices: [] }];
+  agent.emit();
+  expect(isCalling()).toBe(false);
 });
 
 it("shows what a program delivers of a task that was taken back, but not that it has heard of that", async () => {

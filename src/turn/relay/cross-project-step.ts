@@ -15,7 +15,7 @@ import { isOwnersPrompt } from "../send-chat-options.ts";
 import { findProjectChat } from "../sessions/ensure-project-chat-session.ts";
 import { nameChat } from "../sessions/name-chat.ts";
 import { turnState, type LastCrossProjectRoute } from "../turn-state.ts";
-import { answerNote, isWork } from "./answer-note.ts";
+import { answerNote, saysItIsWork } from "./answer-note.ts";
 import { ownersMessage } from "../owners-message.ts";
 
 interface CrossProjectRoute {
@@ -76,7 +76,7 @@ export async function runCrossProjectStep(message: RoutedMessage): Promise<strin
   if (isTask) return texts.receipt;
   // The owner doesn't have to wait for the model to see that his note is safe.
   const reply = await answerNote({ ...route, note: route.prompt, projectPath: project.path, earlier: chat?.messages ?? [], mayBeTask });
-  if (mayBeTask && isWork(reply)) return rewrite(await queueTask(route));
+  if (mayBeTask && saysItIsWork(reply)) return rewrite(await queueTask(route));
   return reply ? rewrite(noteTexts(route, reply)) : texts.receipt;
 }
 

@@ -1,5 +1,6 @@
 import { z } from "zod";
-import { bridgeSenderName } from "#agent/ide-bridge/bridge-messages.ts";
+import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { bridgeSenderName, openQuestions } from "#agent/ide-bridge/bridge-messages.ts";
 import { stoppedTaskCode, type BridgeMessage } from "#common/operations/bridge-operations.ts";
 import { entriesOf } from "#common/stored/entries.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
@@ -35,5 +36,15 @@ export function hearProgram(message: BridgeMessage, isAnswer: boolean): void {
     ...(isBlocker ? { markdown: `Heads up — ${title.replace(/^✋\s*|[.!?]$/g, "")}.\n\n${content}`, previewText: title } : { markdown: content || title }),
     isAwaited: isAnswer || directPlatformRelay.getActiveDirectPlatform()?.id === platformId,
     isBlocker,
+  });
+  if (isBlocker) callOffOnceAnswered(platformId);
+}
+
+/** The owner may answer in any window or in the program itself, or dismiss the question. */
+function callOffOnceAnswered(platformId: string): void {
+  const stop = dockedBrowserAgent.subscribe(({ bridgeMessages }) => {
+    if (openQuestions(bridgeMessages).some(({ sender }) => sender === platformId)) return;
+    stop();
+    platformVoiceAnnouncer.callOffQuestion(platformId);
   });
 }

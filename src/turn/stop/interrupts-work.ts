@@ -1,5 +1,5 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
-import { refusing } from "#common/guards/owner/owners-speech.ts";
+import { refusing, waiting } from "#common/guards/owner/owners-speech.ts";
 import { inPlainWords } from "#common/guards/owner/plain-words.ts";
 import { isStopWord } from "#common/prompts/prompt-cues.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
@@ -39,7 +39,14 @@ const lead = `(?:(?:${smallWord}|wait|${request}|you can)[,.! ]+)*`;
 const end = "[.! ]*$";
 /** In a hurry, nobody types a comma before it: "stop that's the wrong client". */
 const whatIsWrong = `(?:don't|do not|${itIs}|you(?:'re| are)|not|wrong|the (?:other|wrong)|i (?:said|meant)|(?:i|you) (?:\\w+ )?(?:did|have|had|made))(?!\\w)`;
-const nextSentence = "(?:i(?:m|ve|ll)?|we|you|that one|s?hes?|they(?:re|ve)?|it(?! (?:after|as soon|if|once|when))|there(?:'s| are| is)|let me|go back|what are|why|(?:before|till?|until) (?:i|it|we|you)|and|first)(?![\\w-])";
+const nextSentence =
+  "(?:i(?:m|ve|ll)?|we|you|that one|s?hes?|they(?:re|ve)?|it(?! (?:after|as soon|if|once|when))|there(?:'s| are| is)|let me|go back|what are|why|"
+  + "(?:before|till?|until) (?:i|it|we|you)|and|first)(?![\\w-])";
+/** What takes a while, and can be broken off. Not "the ads" nor "the subscription" */
+const longWork =
+  "(?:booking|build|call|deletion|deploy(?:ment)?|download|export|harvest|import|install(?:ation)?|migration|order|payment|purchase|scan|script|search|sync|transfer|upload)s?";
+/** "Don't worry" and the like call nothing back. */
+const sparedVerbs = "(?:ask|be|bother|care|continue|forget|have|hurry|know|let|like|mind|rush|see|stop|think|understand|wait|want|worry|you)";
 
 const beginsWithStop = sentence(
   `${lead}(?:stop|halt|abort)(?: please)?`,
@@ -51,8 +58,7 @@ const beginsWithStop = sentence(
   " \\w+ing (?:it|that|them|there|these|this|those)(?!\\w)",
   " (?:sending|paying|posting|deleting|booking|ordering|buying|calling|doing|going|working|downloading|exporting|harvesting|logging|clicking|typing|entering|opening|scrolling|searching|trying|"
     + "adding|changing|editing|filling|importing|moving|pushing|removing|saving|uploading|writing)(?!\\w)",
-  // "Stop the upload", but not "Stop the ads"
-  ` (?:the|this|that) (?:\\w+ )?(?:booking|build|call|deletion|deploy(?:ment)?|download|export|harvest|import|install(?:ation)?|migration|order|payment|purchase|scan|script|search|sync|transfer|upload)s?(?: now| please)?${end}`,
+  ` (?:the|this|that) (?:\\w+ )?${longWork}(?: now| please)?${end}`,
 );
 
 /** "Cancel that, wrong client". What else he cancels may be a booking. */
@@ -67,7 +73,7 @@ const endsWithStop = sentence(
 const objects = sentence(
   lead,
   // "Don't send it", but not "Don't forget the attachment"
-  `(?:don't|do not) (?!\\w+ me(?!\\w)|(?:ask|be|bother|care|continue|forget|have|hurry|know|let|like|mind|rush|see|stop|think|understand|wait|want|worry|you)(?!\\w))\\w+(?:(?: [^\\s,.!?;]+){0,3}${end}| (?:her|him|it|that|them|this)(?: yet)?[,.!;]+ )`,
+  `(?:don't|do not) (?!\\w+ me(?!\\w)|${sparedVerbs}(?!\\w))\\w+(?:(?: [^\\s,.!?;]+){0,3}${end}| (?:her|him|it|that|them|this)(?: yet)?[,.!;]+ )`,
   // "You're in the wrong account"
   `(?:(?:${itIs}|you(?:'re?)?(?: (?!anything|if|never|not|something|what)\\w+){0,4}) )?(?:the )?wrong(?: \\w+){0,2}(?:${end}|[,.!;]+ )`,
   // "Not that one", "That's not what I asked for"
@@ -77,7 +83,8 @@ const objects = sentence(
 const corrects = sentence(
   "(?:(?:oh|ah|ok|okay|hey|sorry|actually)[,.! ]+)*",
   // "No, the other one", "Wait! Only the roasted tea". Without such a sign, "no" begins a sentence like any other: "No sugar in mine".
-  `(?!non[ -]stop)(?:${refusing}|wait|hold on|hang on|wrong(?: one)?|warte|halt|attends|espera)(?:(?: ?[,.!;:…–—，、。！]| -) ?[^ \\d]| (?:${whatIsWrong}|(?:i (?:mean|need|want)|choose|click|make|pick|take|use|no|wait|stop)(?!\\p{L})))`,
+  `(?!non[ -]stop)(?:${refusing}|${waiting}|wrong(?: one)?|warte|halt|attends|espera)`
+    + `(?:(?: ?[,.!;:…–—，、。！]| -) ?[^ \\d]| (?:${whatIsWrong}|(?:i (?:mean|need|want)|choose|click|make|pick|take|use|no|wait|stop)(?!\\p{L})))`,
   // "Sorry, I meant Ana"
   "(?:i meant(?! to )|scratch that|correction ?[:,])(?!\\w)",
 );
@@ -94,7 +101,7 @@ const callsOff = sentence(
 
 /** "Hold on, let me check that first" */
 const wantsTime = sentence(
-  `(?:(?:${smallWord})[,.! ]+)*(?:wait|hold on|hang on|${moment})[,.! ]+`,
+  `(?:(?:${smallWord})[,.! ]+)*(?:${waiting}|${moment})[,.! ]+`,
   "(?:let me|i(?:'ll| have to| must| need to| want to)) (?:check|find|get|look|read|see|think)(?!\\w)",
 );
 
@@ -106,14 +113,18 @@ function onlySays(...phrases: string[]): RegExp {
   );
 }
 
-const saysWait = onlySays("wait", "hold (?:it|on|up)", "hang on", "pause(?: (?:it|that|this))?", "not yet", "warte[nt]?(?: kurz| mal)?", "moment(?: mal)?", "attends", "attendez", "espera", "un momento?");
+const saysWait = onlySays(
+  "wait", "hold (?:it|on|up)", "hang on", "pause(?: (?:it|that|this))?", "not yet",
+  "warte[nt]?(?: kurz| mal)?", "moment(?: mal)?", "attends", "attendez", "espera", "un momento?",
+);
 
 const saysEnough = onlySays(
   "(?:that|this)(?:'s| is) enough", "that(?:'ll| will) do", "never mind", "(?:drop|forget|scrap)(?: about)? (?:it|that)", "leave (?:it|that)(?: alone)?", "don't bother",
   "(?:end|pause) (?:(?:the|this|your) )?(?:current )?(?:task|work)", "(?:don't|do not) (?:continue|do (?:anything|it|that)|go on)",
   // Without the sign, both may answer something.
   "(?:don't|no+)(?= *!)",
-  "hör (?:bitte )?auf(?: damit)?", "aufhören", "genug", "abbrechen", "lass (?:das|es)(?: sein)?", "schluss(?: damit| jetzt)?", "arr[êe]te[zr]?(?: ça)?", "laisse tomber", "para(?: ya)?", "déjalo", "basta", "alto",
+  "hör (?:bitte )?auf(?: damit)?", "aufhören", "genug", "abbrechen", "lass (?:das|es)(?: sein)?", "schluss(?: damit| jetzt)?",
+  "arr[êe]te[zr]?(?: ça)?", "laisse tomber", "para(?: ya)?", "déjalo", "basta", "alto",
 );
 
 /** "No, that's fine", "No, don't stop", "No, that's all" */

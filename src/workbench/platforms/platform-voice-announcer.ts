@@ -95,6 +95,12 @@ export const platformVoiceAnnouncer = {
     return text !== "" && platformPersonaStore.getPersona(id).voiceEnabled && playWithPersonaVoice(id, text, settings);
   },
 
+  /** What the program has asked is settled. */
+  callOffQuestion(platformId: string): void {
+    const id = personaId(platformId);
+    if (state.getState().alerts[id]?.reason === "needs_approval") clearPendingAlert(id);
+  },
+
   async speakTaskStartConfirmation({ platformId, platformName, promptText, transport, settings }: TaskStartConfirmation): Promise<boolean> {
     const id = personaId(platformId);
     clearPendingAlert(id);

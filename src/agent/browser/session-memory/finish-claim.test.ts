@@ -74,6 +74,7 @@ describe("an honest end is let through", () => {
     ["Updated the article on logins.", { visiblePageText: "How to fix a 403: Forbidden means that…" }],
     ["Sent Bob the link.", { userGoal: "Send Bob https://shop.test/offer", visitedUrls: [] }],
     ["Told Ana that she can put the keys under the mat.", { userGoal: "Answer Ana" }],
+    ["The key location is now saved in her notes.", { userGoal: "Add the key location to Mrs Miller's notes: under the mat" }],
     ["Entered the token and signed in.", {}],
     ["The keys are saved.", { userGoal: "Just check that the API keys are saved, and don't add any", isReadOnlyTask: true }],
   ])("%s %#", (summary, facts) => expect(evaluate(summary, facts)).toMatchObject({ allowed: true, reason: "" }));

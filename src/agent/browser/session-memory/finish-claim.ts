@@ -1,4 +1,4 @@
-import { isKeySetupGoal, withoutNegatedClauses } from "#common/prompts/prompt-cues.ts";
+import { programKeys, withoutNegatedClauses } from "#common/prompts/prompt-cues.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
@@ -51,7 +51,8 @@ const claimsKey = phrasePattern(
   `${key} (?:[^.!?]{0,50} )?(?:is|are|was|were|has been|have been) (?:(?:now|both|all|successfully|correctly) )*${entered}`,
 );
 /** Others open doors. */
-const digitalKey = phrasePattern(
+const programKey = phrasePattern(
+  ...programKeys, "(?:paste|install|configure|register|rotate) (?:(?:the|my|all|both) )?keys?",
   "(?:maps?|stripe|openai|gemini|turnstile|license|product|server|browser|private|public|publishable|webhook|integration) keys?",
 );
 /** Where keys come to without being typed into a page. */
@@ -167,7 +168,7 @@ function unreportedKeys({ userGoal, visiblePageText, finishSummary }: FinishClai
 
 function saysKeyIsInPage({ userGoal, pinnedGoalContext, finishSummary }: FinishClaim): boolean {
   const topic = `${userGoal}\n${pinnedGoalContext}\n${finishSummary}`;
-  return claimsKey.test(finishSummary) && !keyWentElsewhere.test(finishSummary) && (isKeySetupGoal(topic) || digitalKey.test(topic));
+  return claimsKey.test(finishSummary) && !keyWentElsewhere.test(finishSummary) && programKey.test(topic);
 }
 
 function keyTargetsOf({ userGoal, pinnedGoalContext }: FinishClaim) {

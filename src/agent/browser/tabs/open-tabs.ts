@@ -96,17 +96,15 @@ export function tabsMeantBy(agent: DockedBrowserAgent, query: string): AgentTab[
     (tab) => tab === agent.tabs[Number(number) - 1],
     ({ url, title }) => title.trim().toLowerCase() === wanted || (address !== "" && normalizeUrlForComparison(url) === address),
     ({ url, title, signedInAccount }) => [url, title, signedInAccount].some((text) => text?.toLowerCase().includes(wanted)),
-    (tab) => !number && isMeant(tab, wanted),
+    (tab) => !number && !/^\S+\.\S+$/.test(wanted) && holdsWordsOf(tab, wanted),
   ];
   const found = ways.map((way) => agent.tabs.filter(way)).find(({ length }) => length > 0) ?? [];
   const own = tabsOfActiveCompany(agent).filter((tab) => found.includes(tab));
   return own.length > 0 ? own : found;
 }
 
-/** "the orders of Ana" is the tab "Ana · Orders", and "www.shop.test" the one at "shop.test". */
-function isMeant({ url, title }: AgentTab, wanted: string): boolean {
-  const address = /^\S+\.\S+$/.test(wanted) ? normalizeUrlForComparison(wanted) : "";
-  if (address) return normalizeUrlForComparison(url) === address;
+/** "the orders of Ana" is the tab "Ana · Orders". */
+function holdsWordsOf({ url, title }: AgentTab, wanted: string): boolean {
   const words = wordsIn(wanted).filter((word) => !/^(?:of|page|tab|the)$/.test(word));
   const shown = wordsIn(`${siteNamed(url)} ${title}`);
   return words.length > 0 && words.every((word) => shown.includes(word));

@@ -1,6 +1,7 @@
 import type { CredentialRequest, VaultEntry } from "#common/operations/vault-operations.ts";
 import { resolveCompanyWorkspaceIdentity } from "#common/projects/company-identity.ts";
 import { companyOf, findRequestedEntry, mayUseEntry } from "#common/vault/entry-choice.ts";
+import { withoutSecret } from "#common/vault/stored-entry.ts";
 import { getOwnersWords, getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
 
@@ -26,7 +27,7 @@ export function lendableEntries(agent: Pick<DockedBrowserAgent, "vaultEntries" |
 export async function lendEntry(agent: DockedBrowserAgent, { query, account = "", ...request }: Wanted, ask: (text: string) => Promise<boolean>): Promise<boolean> {
   const { companyName, companyEntityId } = agent.getActiveProjectIdentityLock();
   const isWanted = ({ username }: VaultEntry) => account === "" || username.trim().toLowerCase() === account.trim().toLowerCase();
-  const lendable = lendableEntries(agent).filter(isWanted).map((entry) => ({ entry, otherIds: [], sealedSecret: null }));
+  const lendable = lendableEntries(agent).filter(isWanted).map(withoutSecret);
   const entry = findRequestedEntry(lendable, { query, activeCompanyEntityId: studioId, ...request })?.entry;
   if (!entry) return false;
 

@@ -1,16 +1,18 @@
 import { asRead } from "../../text/as-read.ts";
 import { wordsIn } from "../../text/words-in.ts";
-import { agreeing, asSaid, isQuestion, refusing } from "../owner/owners-speech.ts";
+import { agreeing, asSaid, isQuestion, refusing, waiting } from "../owner/owners-speech.ts";
 
 /** Each with the sign that stands for it below. */
 const phrases = {
   not: "(?:(?:better|rather|certainly) )?(?:(?:dont|do not)(?: want(?: to)?)?|not|never(?! mind))",
-  no: `no need|(?:leave|keep) (?:it|him|her|them)(?: alone)?|forget it|never mind|(?:that ?i?s )?(?:the )?wrong(?: one)?|i ?d rather not|i said no|skip|n|${refusing}|wait|hold on|hang on`,
-  // "Correct it" wants something changed.
+  no: `no need|(?:leave|keep) (?:it|him|her|them)(?: alone)?|forget it|never mind|(?:that ?i?s )?(?:the )?wrong(?: one)?|i ?d rather not|i said no|skip|n|${refusing}|${waiting}`,
   /** Alone, these may only urge an agent that seems to stand still. */
   on: "carry on|continue|go on|go(?! ahead| for)",
-  yes: `(?:fine|good|ok|okay|works) (?:by|for|with) me|looks good to me|that works|sure thing|be my guest|by all means|all good|allowed|y|i ?a?m sure|that ?i?s (?:correct|right)|${agreeing}|(?<!please )correct(?! (?:an?|it|please|that|the|them|these|this)(?: |$))|exactly|you can`,
-  filler: "i|s|lets|let(?= s(?: |$))|is|its|thats|him|her|them|one|please|just|now|then|and|it|that|this|the|a|an|right(?! one)|yet|once|thanks|thank you|so|das|es|bitte|danke|merci|por favor|gracias|grazie|obrigad[oa]",
+  yes: "(?:fine|good|ok|okay|works) (?:by|for|with) me|looks good to me|that works|sure thing|be my guest|by all means|all good|allowed|y|i ?a?m sure|"
+    // "Correct it" wants something changed.
+    + `that ?i?s (?:correct|right)|${agreeing}|(?<!please )correct(?! (?:an?|it|please|that|the|them|these|this)(?: |$))|exactly|you can`,
+  filler: "i|s|lets|let(?= s(?: |$))|is|its|thats|him|her|them|one|please|just|now|then|and|it|that|this|the|a|an|right(?! one)|yet|once|so|das|es|"
+    + "thanks|thank you|bitte|danke|merci|por favor|gracias|grazie|obrigad[oa]",
 };
 const groups = Object.entries(phrases).map(([name, words]) => `(?<${name}>${words})`);
 const phrase = new RegExp(`(?<= |^)(?:${groups.join("|")}|\\S+)(?= |$)`, "gu");

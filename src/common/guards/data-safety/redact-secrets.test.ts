@@ -18,15 +18,15 @@ it.each<[unknown, string]>([
   ["Authorization: Basic dXNlcjpwYXNz, X-Api-Key: 9f8a7b 401", "Authorization: Basic [REDACTED], X-Api-Key: [REDACTED] 401"],
   ["https://files.test/a.pdf?X-Amz-Signature=9f8a&page=2", "https://files.test/a.pdf?X-Amz-Signature=[REDACTED]&page=2"],
   ['{"password":"my own phrase","name":"Ann"} Cookie: sid=abc; auth=xyz', '{"password":"[REDACTED]","name":"Ann"} Cookie: [REDACTED]'],
-  ["{ password: 'hunter2' } token: 9f8a, Password: must be longer", "{ password: '[REDACTED]' } token: [REDACTED], Password: must be longer"],
+  ["{ password: 'hunter2' } token: 9f8a, authorization: 9f8a, Password: must be longer", "{ password: '[REDACTED]' } token: [REDACTED], authorization: [REDACTED], Password: must be longer"],
   ["deploy --auth-token abc if (token=== next)", "deploy --auth-token [REDACTED] if (token=== next)"],
   ["Unexpected token: '}' in secretary=1", "Unexpected token: '}' in secretary=1"],
 ])("redacts %j", (text, redacted) => expect(redactSecrets(text)).toBe(redacted));
 
 it("is done with a hostile text at once", () => {
-  const startedAt = performance.now();
+  const start = process.cpuUsage();
   redactSecrets("eyJ".repeat(200_000));
   redactSecrets(`eyJ${"a".repeat(600_000)}`);
   redactSecrets("://".repeat(200_000) + "token".repeat(100_000));
-  expect(performance.now() - startedAt).toBeLessThan(1000);
+  expect(process.cpuUsage(start).user / 1000).toBeLessThan(1000);
 });

@@ -7,7 +7,7 @@ const webToken = /eyJ(?<!eyJ[\w-]*?eyJ)[\w-]{10,}\.[\w-]{10,}\.[\w-]{10,}/g;
 
 const notYet = "(?!\\[REDACTED)";
 /** Headers that sign in, as a failed request lists them. */
-const secretHeader = new RegExp(`(\\b(?:authorization["']?\\s{0,9}:\\s{0,9}["']?[a-z]{1,20}\\s+|x-api-key["']?\\s{0,9}:\\s{0,9}["']?))${notYet}[^\\s"',;]+`, "gi");
+const secretHeader = new RegExp(`(\\b(?:authorization["']?\\s{0,9}:\\s{0,9}["']?(?:[a-z]{1,20}\\s+|(?=[^\\s"',;]*\\d))|x-api-key["']?\\s{0,9}:\\s{0,9}["']?))${notYet}[^\\s"',;]+`, "gi");
 const cookies = /(\bcookie["']?\s{0,9}:\s{0,9}["']?)[^\s"'][^\n"']*/gi;
 /** As in "postgres://shop:…@db", which servers print when they can't reach their database. */
 const passwordInAddress = /(:\/\/[^\s/@:]{0,100}:)[^\s/@]{1,200}(?=@)/g;

@@ -10,9 +10,12 @@ import { inPlainWords } from "./plain-words.ts";
 export const agreeing =
   "yes|yep|yup|yeah|sure|ok|okay|fine|alright|perfect|of course|absolutely|definitely|approved?|confirm(?:ed)?|agreed?|allow|accept|"
   + "proceed|go ahead|go for it|do it|do that|do so|please do|you may|sounds good|looks good|"
-  + "ja|jawohl|jo|jep|klar|alles klar|gerne?|genau|passt|einverstanden|in ordnung|mach (?:das|es|ruhig)(?= bitte$|$)|oui|d accord|vas y|allez y|c est bon|sí|si|claro|vale|adelante|de acuerdo|sim|certo|tak|да|так|evet|はい|是|是的|好|好的|可以|네|예";
+  + "ja|jawohl|jo|jep|klar|alles klar|gerne?|genau|passt(?! (?:das|es))|einverstanden|in ordnung|mach (?:das|es|ruhig)(?= bitte$|$)|"
+  + "oui|d accord|vas y|allez y|c est bon|sí|si|claro|vale|adelante|de acuerdo|sim|certo|tak|да|так|evet|はい|是|是的|好|好的|可以|네|예";
 export const refusing =
   "no way|no|nope|nah|deny|denied|reject|decline|refuse|stop|nein|lieber nicht|noch nicht|auf keinen fall|pas encore|surtout pas|todavía no|mejor no|non|não|nao|nee|nej|nie|нет|ні|hayır|いいえ|不|不要|아니요";
+/** He hasn't decided yet. */
+export const waiting = "wait|hold on|hang on";
 /** Outside English, where `withoutNegatedClauses` reads whole clauses. In Dutch, "pas het aan" changes something. */
 const denying =
   "nicht|nichts?|nie|niemals|kein\\p{L}*|ohne|nada|nunca|jamás|rien|jamais|ne|pas(?![^.!?]{1,80} aan(?!\\p{L}))|non|niente|não|niets|niet|nooit|nic|не|ничего";
@@ -40,10 +43,12 @@ export function ownWordsIn(text: string): string {
   return inPlainWords(withoutLetters(text)).replace(quotation, '""');
 }
 
-/** "Tell Ana that …", "Write Bob a mail that …", "Remind me to …" */
-const forOthers = new RegExp(phraseSource(
-  "(?:ask|inform|tell)(?! (?:for|me|us|you)\\b)", "let (?!me\\b|us\\b)\\S+ know", "remind", "(?:send|write)(?: \\S+){0,4}? (?:e-?mail|letter|mail|message|note|reply|text)",
-) + "[^.!?\\n]*", "gi");
+const telling = phraseSource(
+  "(?:ask|inform|tell)(?! (?:for|me|us|you)\\b)", "let (?!me\\b|us\\b)\\S+ know", "remind",
+  "(?:send|write)(?: \\S+){0,4}? (?:e-?mail|letter|mail|message|note|reply|text)",
+);
+/** "Tell Ana that …", "Remind me to …". In "Write Bob a mail, then export the orders", he goes on with what he wants himself. */
+const forOthers = new RegExp(`${telling}(?:(?!,? (?:and )?then |, but )[^.!?\\n])*`, "gi");
 
 /** What somebody is to hear or to be reminded of is no order for now. */
 export function withoutMessages(text: string): string {
@@ -74,7 +79,7 @@ export const notTold = "(?=\\w)(?<!(?<!\\w)(?:i|he|she|they|who|which|people|buy
 
 /** "Approve Ana's vacation" is a task of its own. */
 const agreementFirst = new RegExp(`^(?!(?:accept|allow|approve|confirm) (?!(?:all|both|it|please|that|them|this)(?: |$)))(?:${agreeing})(?= |$)`, "u");
-const takenBack = new RegExp(`(?<= |^)(?:but|except|dont|do not|not|never|(?<!^yes (?:please )?)(?:forget|cancel|skip|leave it)|instead|rather|(?<=^yeah )right|if|unless|until|later|after|wait|hold on|aber|außer|pero|mais|sauf|ma|mas|maar|ale|но|${refusing}|${denying})(?= |$)`, "u");
+const takenBack = new RegExp(`(?<= |^)(?:but|except|dont|do not|not|never|(?<!^yes (?:please )?)(?:forget|cancel|skip|leave it)|instead|rather|(?<=^yeah )right|if|unless|until|later|after|${waiting}|aber|außer|pero|mais|sauf|ma|mas|maar|ale|но|${refusing}|${denying})(?= |$)`, "u");
 
 /** "Yes, but don't delete Bob yet" isn't one, nor is "OK, who is next". */
 export function isAgreement(text: string): boolean {

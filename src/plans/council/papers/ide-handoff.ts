@@ -2,6 +2,7 @@ import { scrubSensitiveText } from "#common/guards/data-safety/scrub-sensitive-t
 import type { BridgeProgram } from "#common/operations/bridge-operations.ts";
 import type { Outcome } from "#common/operations/operation-types.ts";
 import { fenceAround } from "#common/text/code-fence.ts";
+import { counted } from "#common/text/counted.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { findCodingProgram } from "#projects/coder/coding-programs.ts";
@@ -70,7 +71,7 @@ export function buildFilteredIdeHandoff({ run, checkedIds, ownerNote = "", pinne
   const kept = findings.filter(({ id }) => checkedIds.includes(id));
   const rejected = findings.filter(({ id }) => !checkedIds.includes(id));
   const notes = pinnedFollowUpNotes.map((note) => note.trim()).filter(Boolean);
-  const turns = `${notes.length} ${notes.length === 1 ? "turn" : "turns"}`;
+  const turns = counted(notes.length, "turn");
   const note = ownerNote.trim();
   const brief = run.executiveBrief.trim();
   const markdown = [
@@ -89,7 +90,7 @@ export function buildFilteredIdeHandoff({ run, checkedIds, ownerNote = "", pinne
     ...rejected.map(({ sectionRef, trap }) => `- ~~${sectionRef}: ${firstCharacters(trap, 140)}~~`),
     ...(rejected.length > 0 ? [""] : []),
   ].join("\n");
-  const talk = notes.length > 0 ? ` + ${notes.length} Reviewer Q&A ${notes.length === 1 ? "turn" : "turns"}` : "";
+  const talk = notes.length > 0 ? ` + ${counted(notes.length, "Reviewer Q&A turn")}` : "";
   const excluded = rejected.length > 0 ? `, ${rejected.length} explicitly excluded` : "";
   const both = notes.length > 0 ? "both the findings and the Reviewer Q&A discussion, plus " : "";
   const idePointerPrompt = `[VYRA BOT PLAN REVIEW — REVIEW ONLY, DO NOT BUILD] Read ${reviewFilePath(councilFileName("handoff", run))} (Verdict: ${verdict}, ${kept.length}/${findings.length} owner-selected items${talk}${excluded}) and reply with your assessment of ${both}anything we missed.${note && ` Owner note: "${note}"`}`;

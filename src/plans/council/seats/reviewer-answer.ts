@@ -29,6 +29,11 @@ const withUsualNames = withOwnNames({
   concrete_fix: ["concreteFix", "fix", "recommendation", "solution", "suggestion"],
 });
 
+function councilVerdictIn(words: string): CouncilRun["verdict"] | undefined {
+  const verdict = verdictIn(words);
+  return verdict && verdicts[verdict];
+}
+
 /** Some write "7.5/10", or a share of one. */
 function scoreIn(value: unknown): number | undefined {
   const [, number, most] = /^\s*(\d+(?:\.\d+)?)\s*%?(?:\s*(?:\/|of|out of)\s*(\d+))?/i.exec(String(value)) ?? [];
@@ -40,7 +45,7 @@ function scoreIn(value: unknown): number | undefined {
 }
 
 const answerSchema = z.preprocess(withUsualNames, z.object({
-  verdict: z.string().transform((words) => verdicts[verdictIn(words) ?? "error"]).optional().catch(undefined),
+  verdict: z.string().transform(councilVerdictIn).optional().catch(undefined),
   readiness_score: z.unknown().optional().transform(scoreIn),
   summary: text,
   logic_blueprint_markdown: text,

@@ -7,7 +7,8 @@ import { getReviewApplicationState } from "./review-application.ts";
 import { allReviews } from "./review-state.ts";
 import { newestReviewText } from "./review-texts.ts";
 
-const longestFindings = 8000;
+/** For the model, of one review. */
+export const longestFindings = 8000;
 /** So long after a review, the owner says "work them in" and means its findings. */
 const newestMessages = 5;
 
@@ -20,8 +21,9 @@ export function buildOpenFindingsBlock(sessionId: string, prompt: string): strin
   const review = allReviews().find((other) => other.sessionId === sessionId && isOpen(other));
   if (!review || !mayMeanReview(prompt, messagesIn(sessionId).filter(({ timestamp }) => timestamp > review.createdAt).length)) return "";
   const { reviewId, topBullets, savedFilePath, title } = review;
-  const text = newestReviewText(reviewId) || [...topBullets.map((bullet) => `- ${bullet}`), savedFilePath && `The whole text: ${savedFilePath}`].filter(Boolean).join("\n");
-  const { wrappedText } = wrapUntrustedExternalData({ rawText: firstCharacters(text, longestFindings), sourceLabel: `review by ${formatReviewerLabel(review)}`, sessionId });
+  const inShort = [...topBullets.map((bullet) => `- ${bullet}`), savedFilePath && `The whole text: ${savedFilePath}`].filter(Boolean).join("\n");
+  const rawText = firstCharacters(newestReviewText(reviewId) || inShort, longestFindings);
+  const { wrappedText } = wrapUntrustedExternalData({ rawText, sourceLabel: `review by ${formatReviewerLabel(review)}`, sessionId });
   return `[LAST REVIEW: ${title}. Work its findings into the plan once the owner asks for it.]\n${wrappedText}`;
 }
 

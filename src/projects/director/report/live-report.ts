@@ -1,3 +1,4 @@
+import { counted } from "#common/text/counted.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import type { DirectorBug, DirectorProjectRecord } from "./director-record.ts";
@@ -66,7 +67,7 @@ export function buildDirectorSpokenStatus(record: DirectorProjectRecord): string
 
 function tellSections({ completedSections, activeDirective }: DirectorProjectRecord): string {
   const [latest] = completedSections;
-  if (latest) return `${completedSections.length} milestone section${completedSections.length === 1 ? "" : "s"} completed, latest being ${latest.sectionTitle}.`;
+  if (latest) return `${counted(completedSections.length, "milestone section")} completed, latest being ${latest.sectionTitle}.`;
   return activeDirective ? `Currently working on ${activeDirective.title}.` : "No milestones started yet.";
 }
 

@@ -4,6 +4,7 @@ import { asFileAddress } from "./local-file-link.ts";
 
 /** Others lead nowhere from a chat, or to a script. */
 const linkTarget = /^(?:https?:\/\/|file:\/\/\/|[a-z]:[\\/]|\/api\/bridge\/)/i;
+const mailOrPhone = /^(?:mailto|tel):([^?]+)/i;
 /** `<address>`, `address "Title"` or both. */
 const titledTarget = /^<?([^\s<>]+)>?(?:\s+(?:"[^"]*"|'[^']*'))?$/;
 const footnote = /(?<=[^\s[\\])\[\^(\d{1,2})\](?![\w(*+?{:])|(?<=^|\n)\[\^(\d{1,2})\]:\s/y;
@@ -26,6 +27,8 @@ export function readLink(text: string, at: number): FoundToken | null {
     // Only a path has blanks. Elsewhere a bracket stayed open, and what follows isn't part of the address.
     if (!target && end !== first && !/^[a-z]:[\\/]/i.test(written)) continue;
     const address = asFileAddress(target ?? written);
+    const [, contact] = (label && !isImage && mailOrPhone.exec(address)) || [];
+    if (contact) return { token: { kind: "text", text: /@|\d{3}/.test(label) ? label : `${label} (${contact})` }, end: end + 1 };
     if (!isImage && !(label && linkTarget.test(address))) return null;
     return { token: { kind: isImage ? "image" : "link", text: label, target: address }, end: end + 1 };
   }

@@ -14,7 +14,7 @@ export interface FoundToken {
 
 /** Punctuation at the end stays outside, but not the bracket that closes one in the address. */
 const address =
-  /(?:https?:\/\/|file:\/\/\/)(?:\([^\s<>"'()]*\)|[^\s<>"'()])*(?:\([^\s<>"'()]*\)|[^\s<>"'`.,;!?()\]])/iy;
+  /(?:https?:\/\/|file:\/\/\/)(?:\([^\s<>"'“”‘’«»()]*\)|[^\s<>"'“”‘’«»()])*(?:\([^\s<>"'“”‘’«»()]*\)|[^\s<>"'“”‘’«»`.,;!?()\]])/iy;
 
 /**
  * Cuts the text of one block into what is drawn differently. Each reader looks only as far as the next marks of its own

@@ -85,6 +85,7 @@ it.each<[string, unknown[]]>([
     "link ![a](https://b.c/d.svg) https://e.f", " ", "link i C:\\My files (x86)\\j.ts",
   ]],
   ["(see https://a.b/c_(d), or HTTP://e.f/?g=1.)", ["(see ", "address https://a.b/c_(d)", ", or ", "address HTTP://e.f/?g=1", ".)"]],
+  ["„https://a.b/c“", ["„", "address https://a.b/c", "“"]],
 ])("cuts %j into its tokens", (text, tokens) => {
   const told = readInlineTokens(text).map((token) =>
     [token.kind === "text" ? "" : `${token.kind} `, token.text, "target" in token ? ` ${token.target}` : ""].join(""),
@@ -97,6 +98,7 @@ it.each([
   ["So \\(x \\le 4\\) and \\[ \\frac{-b \\pm \\sqrt{b^2 - 4ac}}{2a} \\], where $h$ is", "So x ≤ 4 and (-b ± √(b² - 4ac))/(2a), where h is"],
   ["\\$5 or 5 \\* 3, snake\\_case\\_name, \\*\\*no\\*\\*", "$5 or 5 * 3, snake_case_name, **no**"],
   ["A note[^1].\n[^1]: Here.", "A note¹.\n¹ Here."],
+  ["[Ana](mailto:ana@b.c?subject=Hi) [d@e.f](mailto:d@e.f) [030 12](tel:+493012) [Call](tel:112)", "Ana (ana@b.c) d@e.f 030 12 Call (112)"],
   ...[
     "It costs $185 to $210, US$5 or 5$/10$ ($20, was $30)", "$HOME:$PATH, f\\(x\\), \\[x\\], \\[a=b\\] and [^1]*",
     "$\\begin{matrix} a \\\\ b \\end{matrix}$", "`$x^2$`",

@@ -31,9 +31,9 @@ export function NewProjectForm({ onCreated, onCancel }: NewProjectFormProps) {
 
   async function create() {
     if (!(isNew ? name : folder).trim()) return;
-    const known = isNew && projectHub.getState().projects.find((project) => nameToken(project.name) === nameToken(name));
-    // By its name, a new project has a company of its own.
-    if (known) return setError(`You have a project “${known.name}” already, and this one would share its sign-ins. Name it after its company as well.`);
+    // A new project's company is called as it is itself. The "Website" of another company shares nothing with it.
+    const known = isNew && projectHub.getState().projects.find((project) => [project.name, companyNameOf(project)].every((taken) => nameToken(taken) === nameToken(name)));
+    if (known) return setError(`You have a project “${known.name}” already, and another one of that name would share its sign-ins. Add the company to the name.`);
     setError("");
     const made = isNew
       ? await projectHub.createNewProject({ name: name.trim(), description: description.trim(), targetUrl: address.trim() || usualAddress })

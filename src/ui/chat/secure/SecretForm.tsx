@@ -41,7 +41,7 @@ export function SecretForm({ mode, block, onSend, onClose }: SecretFormProps) {
   const missingSite = !isKey && !typed.url.trim() ? "Say which site it is for." : null;
   const userNames = isKey || typed.username.trim() ? [] : savedUserNames(typed.url);
   // Else it would take the place of one of them.
-  const missingUser = userNames.length > 1 ? `Say whose it is: ${someNames(userNames, mostUserNames)} are saved.` : null;
+  const missingUser = userNames.length > 1 ? `Say which account it is for. Saved are ${someNames(userNames, mostUserNames)}.` : null;
   const missingSecret = typed.secret.trim() ? null : "Nothing is typed here yet.";
   const set = (change: Partial<typeof typed>) => setTyped((current) => ({ ...current, ...change }));
 

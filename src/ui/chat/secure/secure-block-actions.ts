@@ -70,7 +70,7 @@ function takeOutOfDraft({ mode, secret, envKey = "" }: TypedSecretDetection, typ
   changeDraft(({ text }) => {
     const standing = detectTypedSecret(text);
     const isStanding = standing?.secret === secret;
-    const stripped = isStanding ? standing.strippedText.replace(rest, "").replace(/^[\s,;.]+/, "") : text;
+    const stripped = isStanding ? standing.strippedText.replace(rest, "").replace(/^[\s,;.]+|[\s,;]+(?=\))/g, "") : text;
     const signed = stripped.replace(vaultPlaceholder(envKey), () => sign);
     return { text: isWord ? signed : signed.replaceAll(secret, () => sign) };
   });

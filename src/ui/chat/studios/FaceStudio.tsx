@@ -58,7 +58,7 @@ export function FaceStudio({ bot, onStatus }: { bot: BotRecord; onStatus: (statu
           <BotFace botId={bot.id} botName={bot.name} {...lookOf(bot)} size="stage" customSizePx={256} isActiveBot />
         </div>
         <div className="flex flex-wrap gap-2">
-          <FileButton accept="image/*" onFiles={([picture]) => void takePhoto(picture)}>Choose a picture</FileButton>
+          <FileButton accept="image/*" isBusy={isAtWork} onFiles={([picture]) => void takePhoto(picture)}>Choose a picture</FileButton>
           <Button icon={Volume2} onClick={() => void auditionBot(bot, `Hello, I'm ${bot.name}.`)}>Listen</Button>
         </div>
         <p className="text-soft">A photo or a drawing; you can drop it here, too. It stays on this computer.</p>

@@ -1,5 +1,5 @@
 import { Globe } from "lucide-react";
-import { Suspense, useRef, useState } from "react";
+import { Suspense, useMemo, useRef, useState } from "react";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { isAgentAtWork } from "#agent/browser/tabs/front-tab.ts";
 import { showAppTab } from "#agent/browser/tabs/show-app-tab.ts";
@@ -15,6 +15,7 @@ import { EmptyState } from "../../kit/layout/EmptyState.tsx";
 import { lazyPart } from "../../kit/lazy-part.ts";
 import { showToast } from "../../kit/overlays/show-toast.ts";
 import { AccountMenu } from "./account/AccountMenu.tsx";
+import { withAccountsAtHome } from "./account/accounts-at-home.ts";
 import { MismatchCard } from "./account/MismatchCard.tsx";
 import { BrowserToolbar } from "./BrowserToolbar.tsx";
 import { ControlStrip } from "./ControlStrip.tsx";
@@ -35,14 +36,15 @@ const byOwner = { userInitiated: true };
 
 /** The agent's browser, which its owner uses as well. `noWebPages` says why it shows only apps. While another tab of the dock covers it, its pages run on unseen. */
 export function Browser({ isShown, noWebPages = "" }: { isShown: boolean; noWebPages?: string }) {
-  const { tabs, agentsTabId, shownId, isAgentLoading, isAsking, isDockOpen } = useBrowserAgent((state) => ({
-    tabs: state.tabs,
+  const { allTabs, agentsTabId, shownId, isAgentLoading, isAsking, isDockOpen } = useBrowserAgent((state) => ({
+    allTabs: state.tabs,
     agentsTabId: state.activeTabId,
     shownId: state.ownersTabId || state.activeTabId,
     isAgentLoading: state.isLoading,
     isAsking: state.pendingApproval !== null,
     isDockOpen: state.viewMode !== "closed",
   }));
+  const tabs = useMemo(() => withAccountsAtHome(allTabs), [allTabs]);
   const [pages, setPages] = useState<ReadonlyMap<string, DockedViewState>>(new Map());
   /** The wrong account about which the owner decides later. */
   const [putAway, setPutAway] = useState("");

@@ -10,6 +10,7 @@ import { isolatedPrefix, localPartition } from "../partition-names.ts";
 import { evaluateSignedInAccountStatus } from "../signed-in-account.ts";
 import { findAcceptedAccount } from "./accepted-account.ts";
 import type { TabAccountMethods } from "./tab-accounts-contract.ts";
+import { isWebsiteOf, tellingTitle } from "./telling-title.ts";
 
 const longestAccountName = 48;
 
@@ -53,10 +54,10 @@ export function makeAccountSync(agent: DockedBrowserAgent): Pick<TabAccountMetho
       });
       const status = evaluateSignedInAccountStatus({
         detectedSignals: signals,
-        pageTitle: pageTitle || tab.title,
+        pageTitle: tellingTitle(pageTitle || tab.title, url, seen),
         expectedEmails,
         // Without a project, every company is the owner's own, and none is meant.
-        otherCompanyNames: isProjectOpen(agent) && !isAccepted ? lock.otherCompanyNames : [],
+        otherCompanyNames: isProjectOpen(agent) && !isAccepted ? lock.otherCompanyNames.filter((name) => seen || !isWebsiteOf(name, url)) : [],
         companyName: lock.companyName,
         projectName: lock.projectName,
       });

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import type { AgentTab } from "#agent/browser/core/contract.ts";
+import { withAccountsAtHome } from "../account/accounts-at-home.ts";
 import { accountBadgeOf, describeMismatch, describeTab } from "./tab-texts.ts";
 
 const tab: AgentTab = { id: "1", url: "http://shop.test/", title: "Shop", partition: "persist:company_tea" };
@@ -33,4 +34,15 @@ test("a tab says all that is known of it", () => {
 test("a mismatch is told in words", () => {
   expect(describeMismatch({ ...tab, ...ana })).toBe("");
   expect(describeMismatch({ ...tab, accountMatchStatus: "mismatch" })).toBe('Signed into "different account" instead of "expected profile".');
+});
+
+test("an account isn't wrong because the owner has asked for another one, which has its own tab", () => {
+  const mismatch = { ...tab, ...ana, expectedAccount: "bob@tea.test", accountMatchStatus: "mismatch" as const };
+  const bob = { ...tab, id: "2", partition: "persist:acct_bob__tea_test", signedInAccount: "bob@tea.test" };
+  const problemsIn = (...tabs: AgentTab[]) => withAccountsAtHome(tabs).map((shown) => describeMismatch(shown) !== "");
+  expect(problemsIn(mismatch)).toEqual([true]);
+  expect(problemsIn(mismatch, bob)).toEqual([false, false]);
+  expect(problemsIn({ ...mismatch, ...isolated })).toEqual([false]);
+  expect(problemsIn({ ...mismatch, partition: bob.partition }, bob)).toEqual([true, false]);
+  expect(problemsIn({ ...mismatch, matchedWrongCompany: "Oak" }, bob)).toEqual([true, false]);
 });

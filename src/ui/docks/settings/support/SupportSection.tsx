@@ -1,5 +1,5 @@
 import { useEffect, useState } from "react";
-import { fileTicket, newTicket, readTickets, replyToTicket, usualEmail, type StoredTicket } from "#devices/support/support-tickets.ts";
+import { fileTicket, newTicket, readTickets, replyToTicket, sentLater, usualEmail, type StoredTicket } from "#devices/support/support-tickets.ts";
 import { observable } from "#platform/state/observable.ts";
 import { closedGatewayNote } from "#settings/ask-gateway.ts";
 import { isCloudGatewayConnected } from "#settings/brand-config.ts";
@@ -23,11 +23,21 @@ const priorities = [{ value: "normal", label: "Normal" }, { value: "high", label
 const draft = observable({
   category: "question" as (typeof categories)[number]["value"], priority: "normal" as (typeof priorities)[number]["value"],
   subject: "", description: "",
+  /** What became of the ticket that he has sent last. */
+  status: "",
   /** By ticket. */
   replies: {} as Readonly<Record<string, string>>,
 });
 const write = (change: Partial<ReturnType<typeof draft.getState>>) => draft.update((current) => ({ ...current, ...change }));
 
+// Else he would take what still stands in the form for unsent.
+sentLater.subscribe((sent) => {
+  const { subject, description } = draft.getState();
+  if (!sent || sent.written.subject !== subject.trim() || sent.written.description !== description.trim()) return;
+  write({ status: sent.status, ...(sent.ticket && { subject: "", description: "" }) });
+});
+
+const setStatus = (status: string) => write({ status });
 const plainEmail = (email: string) => email.trim().toLowerCase();
 
 /** Questions to the maker, and his answers. */
@@ -43,8 +53,7 @@ export function SupportSection() {
 
 function Tickets() {
   const [email, setEmail] = useState(usualEmail);
-  const { category, priority, subject, description } = useServiceState(draft);
-  const [status, setStatus] = useState("");
+  const { category, priority, subject, description, status } = useServiceState(draft);
   const [tickets, setTickets] = useState<readonly StoredTicket[]>([]);
 
   async function loadSupportTickets(address = plainEmail(email)) {
@@ -53,6 +62,14 @@ function Tickets() {
   }
   useEffect(() => {
     void readTickets(plainEmail(usualEmail())).then((found) => found && setTickets(found));
+    const stop = sentLater.subscribe((sent) => {
+      const { ticket } = sent ?? {};
+      if (ticket) setTickets((others) => [ticket, ...others]);
+    });
+    return () => {
+      stop();
+      setStatus("");
+    };
   }, []);
 
   async function submitSupportTicket() {
