@@ -56,6 +56,7 @@ test("the list of chats leaves their messages where they are found", async () =>
   expect(await find(["hills", "green", "tea"])).toEqual(["r1", "t2", "t1"]);
   expect(await find([], { from: 2, to: 3 })).toEqual(["t3", "t2"]);
   expect(await find(["green"], { limit: 1 })).toEqual(["r1"]);
+  expect(await find(["gréen hills"])).toEqual(["r1"]);
   expect(await search.chatArchiveFindNaming("plan_1")).toEqual(["trip"]);
 
   await coldArchiveFamily(database)().chatColdAppend({ sessionId: "tea", messages: [say("t1", "The user pays for GREEN tea", 1)], capsules: [] });

@@ -13,6 +13,7 @@ import { startOtherBrowsers } from "#platform/windows/other-browsers.ts";
 import { startProjects } from "#projects/start-projects.ts";
 import { startSettings } from "#settings/settings-store.ts";
 import { startTurns } from "#turn/start-turns.ts";
+import { keepRouteTarget } from "#ui/chat/composer/sending/route-target.ts";
 import { goOnWithSetup } from "#ui/docks/settings/local-brain/setup-under-way.ts";
 import { followLiteMode } from "#ui/kit/lite-mode.ts";
 import { startVoice } from "#voice/start-voice.ts";
@@ -40,6 +41,7 @@ export const services: readonly Service[] = [
   { name: "knowledge", start: startKnowledge, windows: "studio" },
   { name: "plans", start: startPlans, windows: "studio" },
   { name: "turns", start: startTurns, windows: "studio" },
+  { name: "whom messages go to", start: keepRouteTarget, windows: "studio" },
   { name: "root events", start: startRootEvents, windows: "studio" },
   { name: "coding programs", start: startIdeBridge, windows: "all" },
   { name: "director", start: startDirector, windows: "studio" },

@@ -1,4 +1,5 @@
 import { deviceSpecMonitor } from "./local/device-spec-monitor.ts";
+import { leaveGpuSlots } from "./local/gpu-slots.ts";
 import { localModelHost } from "./local/local-model-host.ts";
 import { tokenUsageMeter } from "./metering/token-usage-meter.ts";
 
@@ -8,6 +9,7 @@ export function startModels(): () => void {
   deviceSpecMonitor.startFrameStallWatchdog();
   const stopHost = localModelHost.start();
   return () => {
+    leaveGpuSlots();
     stopHost();
     stopMeter();
   };

@@ -1,6 +1,9 @@
+import { chatStore } from "#conversation/session/chat-store.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { newMessageId } from "#conversation/session/message-id.ts";
 import type { RoutedMessage } from "./routed-message.ts";
+import { isOwnersPrompt } from "./send-chat-options.ts";
+import { nameChat } from "./sessions/name-chat.ts";
 
 /** A prompt, as it stands in a chat. */
 export function ownersMessage(kind: string, { text, ownersWords, attachments }: Pick<RoutedMessage, "text" | "ownersWords" | "attachments">): ChatMessage {
@@ -12,4 +15,11 @@ export function ownersMessage(kind: string, { text, ownersWords, attachments }: 
     timestamp: Date.now(),
     ...(attachments.length > 0 && { attachments: [...attachments] }),
   };
+}
+
+/** For a prompt that somebody else than a turn of this studio answers. */
+export function writeOwnersMessage(kind: string, message: RoutedMessage, ...answers: ChatMessage[]): void {
+  const { session, ownersWords, options } = message;
+  chatStore.appendMessages(session.id, ownersMessage(kind, message), ...answers);
+  if (isOwnersPrompt(options)) nameChat(session.id, ownersWords);
 }

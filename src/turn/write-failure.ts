@@ -1,11 +1,11 @@
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { newMessageId } from "#conversation/session/message-id.ts";
-import { ownersMessage } from "./owners-message.ts";
+import { writeOwnersMessage } from "./owners-message.ts";
 import type { RoutedMessage } from "./routed-message.ts";
 
 /** Something failed before a model was asked: what the owner wrote must not be lost with it. Gives the reply's text. */
 export function writeFailure(message: RoutedMessage, reason: string): string {
-  chatStore.appendMessages(message.session.id, ownersMessage("u", message));
+  writeOwnersMessage("u", message);
   return writeReason(message.session.id, reason);
 }
 

@@ -244,6 +244,8 @@ test("the owner talks to a coding program, hears it in its own voice, and answer
   await ownWindow.getByRole("button", { name: "Send" }).click();
   await expect(ownWindow.getByText("You are welcome.")).toBeVisible();
   await expect(messages(page).getByText("Thank you")).toBeVisible();
+  await page.reload();
+  await expect(page.getByText("To Claude Code")).toBeVisible();
   await program.crash();
 });
 

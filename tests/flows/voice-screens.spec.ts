@@ -1,12 +1,14 @@
 import { resolve } from "node:path";
+import { chromiumForTests } from "../world/chromium-for-tests.ts";
 import { callHost } from "./call-host.ts";
 import { messages, send } from "./chat-screen.ts";
 import { expect, test } from "./studio-with-model.ts";
 
 const recording = resolve("tests/world/speech/run-the-checks.wav");
 test.use({
+  // The light browser lets everybody listen.
   launchOptions: async ({ launchOptions }, provide) =>
-    provide({ ...launchOptions, args: [...(launchOptions.args ?? []), "--use-fake-device-for-media-stream", `--use-file-for-fake-audio-capture=${recording}`] }),
+    provide({ ...launchOptions, executablePath: chromiumForTests(), args: [...(launchOptions.args ?? []), "--use-fake-device-for-media-stream", `--use-file-for-fake-audio-capture=${recording}`] }),
 });
 
 test("the owner is asked once for a natural voice, and silences it after the reply has ended", async ({ page, studio, model, speechModels }) => {

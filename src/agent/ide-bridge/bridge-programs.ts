@@ -32,15 +32,17 @@ export function programForTask(agent: Bridge, folder = projectForTask(agent)?.pa
   return inWords(known ?? programs[0], known !== undefined);
 }
 
-/** The one that the owner wants to do it; a text says that there is none of this name. */
+/** The one that the owner wants to do it; a text says that none is called so, or several. */
 export function programNamed(agent: Bridge, named: string): ProgramInWords | string {
   const programs = programsOfProject(agent, projectForTask(agent)?.path ?? "").map((program) => ({ name: program.label, program }));
-  const [meant] = meantByName(programs, named.replaceAll("_", " "));
-  if (meant) return inWords(meant.program, true);
+  const meant = meantByName(programs, named.replaceAll("_", " "));
+  const [only] = meant;
+  const listed = (some: typeof programs) => some.map(({ name }) => name).join(", ");
+  if (meant.length > 1) return `⚠️ Nobody has got it: "${named}" can be any of ${listed(meant)}.`;
+  if (only) return inWords(only.program, true);
   // Prompts call whichever it is so.
   if (/^zerudoravoz$/i.test(named) || agent.remoteBridgeUrl) return programForTask(agent);
-  const others = programs.map(({ name }) => name).join(", ");
-  return `⚠️ Nobody has got it: "${named}" isn't connected for this project${others && `, only ${others}`}.`;
+  return `⚠️ Nobody has got it: "${named}" isn't connected for this project${programs.length > 0 ? `, only ${listed(programs)}` : ""}.`;
 }
 
 /** Who has the turn to write in the project; null while the studio has. */

@@ -136,6 +136,7 @@ it("gives a task to the program that the owner names, else to the one that has a
   expect([programForTask(agent).name, receiver()]).toEqual(["Codex CLI", "codex_cli"]);
   expect(programNamed(agent, "cursor")).toMatchObject({ name: "Cursor", targetPlatform: "cursor" });
   expect(programNamed(agent, "Claude Code")).toContain("only Cursor, Codex CLI");
+  expect(programNamed(agent, "C")).toContain("any of Cursor, Codex CLI");
 });
 
 it("leaves the project to a program that is at what the owner wrote to it, until it answers or he takes it back", async () => {

@@ -19,5 +19,5 @@ it("opens no project of another company that has the same name", async () => {
   expect(await open("web")).toMatch(/^⚠️ Several projects/);
   await add("Steam Cleaning", "/steam", "steam");
   expect(await open("tea")).toContain("in /tea");
-  expect([await open("Oak"), await open("/elm/web"), await open("web", oak)]).toEqual(["oak", "elm", "elm"].map((folder) => expect.stringContaining(`in /${folder}/web`)));
+  expect([await open("Oak"), await open("/elm/web"), await open("web", oak), await open("Web (Oak)")]).toEqual(["oak", "elm", "elm", "oak"].map((folder) => expect.stringContaining(`in /${folder}/web`)));
 });

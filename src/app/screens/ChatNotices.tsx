@@ -23,10 +23,10 @@ const ProgramNotes = lazyPart(() => import("#ui/chat/cards/ProgramNotes.tsx").th
 export function TaskNotices() {
   const task = useServiceState(botManager, ({ activeTaskArtifact }) => activeTaskArtifact);
   const crashRecovery = useServiceState(turnState, (state) => state.crashRecovery);
-  // Another window may be at it.
-  const isBusy = useServiceState(chatStore, ({ busySessionId }) =>
-    busySessionId !== null || messagesIn(task?.sessionId ?? "").at(-1)?.isStreaming === true);
   const activeSessionId = useServiceState(chatStore, (state) => state.activeSessionId);
+  // Another window may be at it. While another chat works, this one's task waits.
+  const isBusy = useServiceState(chatStore, ({ busySessionId }) =>
+    busySessionId === activeSessionId || messagesIn(activeSessionId).at(-1)?.isStreaming === true);
   const planProgress = useServiceState(plansState, () => progressOfChatsPlan(activeSessionId));
   return (
     <>

@@ -1,4 +1,6 @@
 import { hasName } from "../text/has-name.ts";
+import { plainly } from "../text/holds-words.ts";
+import { wordsIn } from "../text/words-in.ts";
 
 interface NamedProject {
   name: string;
@@ -6,17 +8,19 @@ interface NamedProject {
 }
 
 /**
- * All that a name can mean: the projects that are called just so, else those that have it as a word of their own or their company's name,
- * else as a part of one. "tea" is a word of "Tea Shop", and only some letters of "Steam Cleaning".
+ * All that a name can mean: the projects that are called just so, else those that have it, or each of its words as in "Website (Oak)", in
+ * their own or their company's name, else as a part of one. "tea" is a word of "Tea Shop", and only some letters of "Steam Cleaning".
  */
 export function projectsMeant<Project extends NamedProject>(projects: readonly Project[], name: string): Project[] {
-  const wanted = name.trim().toLowerCase();
+  const wanted = plainly(name.trim());
+  const words = wordsIn(wanted);
   if (!wanted) return [];
-  const namesOf = ({ name: own, companyName }: NamedProject) => (typeof companyName === "string" ? `${own}\n${companyName}` : own);
+  const namesOf = ({ name: own, companyName }: NamedProject) => plainly(typeof companyName === "string" ? `${own}\n${companyName}` : own);
   const ways: ((project: Project) => boolean)[] = [
-    (project) => project.name.trim().toLowerCase() === wanted,
+    (project) => plainly(project.name.trim()) === wanted,
     (project) => hasName(namesOf(project), wanted),
-    (project) => namesOf(project).toLowerCase().includes(wanted),
+    (project) => words.length > 0 && words.every((word) => hasName(namesOf(project), word)),
+    (project) => namesOf(project).includes(wanted),
   ];
   return ways.map((isMeant) => projects.filter(isMeant)).find(({ length }) => length > 0) ?? [];
 }

@@ -31,6 +31,9 @@ const noChangeToThat = phrasePattern(
   `${noChange}${partOnly}`, "(?=[mn])(?<=(?:^|[^\\w\\s]) ?(?:(?:and|but|just|now|for now|please),? ){0,2})(?:make )?no (?:changes|edits)(?: (?:please|yet|for now))?(?= ?(?:$|[.!?;:,)\n]))",
 );
 
+/** For longer patterns. "I'm just planning a party" is no such wish. */
+export const justPlanning = "just planning(?! (?:an?|the|my|our|to)(?!\\w))";
+
 /** The owner forbids every change, and not only one to some of the things at hand. */
 export function forbidsAnyChange(text: string): boolean {
   const said = ownWordsIn(text);

@@ -33,7 +33,7 @@ const address = /^(?:https?:\/\/\S+|\S+@[\w.-]+\.[a-z]{2,}|(?:localhost|[\w.-]+\
 /** "OAuth2", "2fa", "user_name", "v2.1", "2024-12-24" */
 const plainTerm = /^(?:oauth\d|2fa|[a-z]+(?:_[a-z]+)+|v?\d[\d.:/-]*[a-z]?)[.,;:!?)]*$/i;
 /** "the password is visible", "with the password manager", "my password to continue" */
-const usualCompany = /(?:ed|en|ing|ble|ive|less|ly)$|^(?:above|access|again|authentication|below|blank|change|check|continue|expire|field|form|from|generator|gone|hash|here|hint|input|instead|link|login|long|manager|open|page|plain|policy|proceed|prompt|public|recovery|reset|rules?|safe|same|secure|short|strength|strong|that|there|unique|unknown|weak|yours?)$/i;
+const usualCompany = /(?:ed|en|ing|ble|ive|less|ly)$|^(?:above|access|again|authentication|below|blank|button|change|check|column|continue|expire|field|form|from|generator|gone|hash|here|hint|input|instead|instructions|link|login|long|manager|open|page|plain|policy|proceed|prompt|public|recovery|reset|rules?|safe|same|screen|section|secure|short|strength|strong|that|there|twice|unique|unknown|weak|yours?)$/i;
 
 export function isNoPassword(words: string): boolean {
   return otherWords.some((pattern) => pattern.test(words));

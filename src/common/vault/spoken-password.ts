@@ -17,7 +17,7 @@ export const whatFor =
     + `(?:\\s+(?:https?://)?[^\\s:,;=]{0,60}[^\\s.:,;=!?]){1,4}?)(?=\\s+(?:${being})\\s|\\s*[:=])`;
 /** Between a name and its value: " for the tea shop is ", '": ', " to ", ". It is ". */
 const joint = new RegExp(
-  `^["'\`]?(?:${whatFor})?(?:(?:\\s+(?:${being}))?(\\s*(?:\\*\\*)?[:=：])(?:\\*\\*)?\\s*|(['’]s\\s+|\\s+(?:${being})\\s+)|([.!]\\s+(?:[a-z]+(?:['’]s|\\s+(?:${being}))\\s+)?)|\\s+(?:(?:to|auf|should be|will be|[-–—→])\\s+)?)\\(?`,
+  `^["'\`]?(?:${whatFor})?(?:(?:\\s+(?:${being}))?(\\s*(?:\\*\\*)?[:=：])(?:\\*\\*)?\\s*|(['’]s\\s+|\\s+(?:${being})\\s+)|([.!]\\s+(?:[a-z]+(?:['’]s|\\s+(?:${being}))\\s+)?)|\\s+(?:(?:to|auf|should be|will be|(?:(?:has|was) )?changed to|[-–—→])\\s+)?)\\(?`,
   "i",
 );
 /** In "https://shop.test", "localhost:3000" and "10:30" it leads to nothing. */
@@ -46,6 +46,9 @@ const valueFirst = new RegExp(
 );
 /** "postgres://ann:hunter22@db.test", "curl -u ann:hunter22" */
 const besideUser = /:\/\/[^\s/:@]{0,80}:([^\s/@]{4,200})(?=@)|\s-u\s+["']?[\w.@-]{1,80}:([^\s"']{4,200})/g;
+/** "Here is the login: ana@shop.test / Tulip!2024x" */
+const besideAddress = /(?<=@[\w.-]{1,60}\.[a-z]{2,20})(\s{0,3}[:/|,\n]\s{0,3}|\s[-–]\s)([^\s,;]{6,200})(?=[,;]|\s*(?:$|\n)|\s+(?:and|for|to|um|und|zum)(?!\w))/gi;
+const speaksOfAccess = /\b(?:log-?ins?|(?:log|sign)(?:ged)?[ -]?(?:in|on)|cred(?:ential)?s|access (?:data|for|to)|zugang(?:sdaten)?|anmelde\w*)\b/i;
 /** "Sign in", but not "the login fails" */
 const signIn = /(?<!\b(?:an?|new|our|the|this|why)\s+)\b(?:(?:log|sign)(?:ged)?[ -]?(?:in|on)(?:to)?\b(?!\s+(?:button|fail|flow|form|page|screen|take))|cred(?:ential)?s\b)/gi;
 const signInValue = /(?:\b(?:and|mit|using|with)\s+|[,:]\s+|\s[/|]\s*|(?<=@[\w.-]{1,60})(?::|\s+)|(?<=\w):(?=[^\s/\d]))(?=([^\s,;]{6,}))/gi;
@@ -85,6 +88,11 @@ function* spokenPasswords(text: string): Generator<SpokenPassword, undefined> {
   for (const { index, 0: whole, 1: inAddress, 2: password = inAddress ?? "" } of text.matchAll(besideUser)) {
     const start = index + whole.length - password.length;
     if (!isNoPassword(password) && !isCode(password)) yield { password, start, phrase: password };
+  }
+  for (const { index, 1: sign = "", 2: value = "" } of speaksOfAccess.test(text) ? text.matchAll(besideAddress) : []) {
+    const password = withoutEnd(value);
+    // Not a telephone number, as in a signature.
+    if (isMadeUp(password) && /\p{L}/u.test(password)) yield { password, start: index + sign.length, phrase: sign + password };
   }
   for (const { index, 0: verb } of text.matchAll(signIn)) {
     const found = behindSignIn(text, index, verb);

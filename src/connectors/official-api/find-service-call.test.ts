@@ -23,7 +23,8 @@ it.each<[Partial<WantedCall>, string, (() => void)?]>([
   // A changing call is never guessed, nor does another one pass for it.
   [{ action: "refund" }, "has no such call here. It has: list_locations; get_order(order_id)"],
   [{ provider: "jobber" }, 'knows no calls of "jobber"'],
-  [{ provider: "stripe" }, "Stripe isn't connected"],
+  [{ provider: "stripe" }, "Stripe isn't connected."],
+  [{ workspaceId: "tea" }, "Square isn't connected here, only for chats without a project."],
   [{ provider: "GoogleCloud Service-Usage" }, "isn't connected"],
   [{ provider: "google_cloud_service_usage" }, "isn't connected"],
   [{ provider: "scryfall", query: "Opt" }, "find_card"],

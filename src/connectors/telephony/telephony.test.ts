@@ -104,6 +104,6 @@ it("finds the sender's newest mail, his code and his own link in an inbox", () =
 it.each([
   ["STOP", true], ["Wrong number. Please stop texting me!", true], ["Don’t text me again", true], ["take me off your list please", true], ["Remove me", true], ["stop pls", true], ["can u stop texting me", true], ["no more texts, thanks", true],
   ["Stop sending me these messages", true], ["Hi, do not contact this number any more.", true],
-  ["no thanks stop", true], ["Quit texting me", true], ["I want to opt out", true], ["I don't want these texts anymore", true], ["not interested please take me off the list", true], ["I don't want any more mulch", false],
+  ["no thanks stop", true], ["Stop, wrong number", true], ["stop it already", true], ["I no longer want the texts", true], ["Quit texting me", true], ["I want to opt out", true], ["I don't want these texts anymore", true], ["not interested please take me off the list", true], ["I don't want any more mulch", false],
   ["Cancel my appointment", false], ["Stop by tomorrow", false], ["Don't text me the address, call me", false], ["Take me to the bus stop", false], ["Take my number, I'm free at 5", false], ["Can you remove me from Friday's schedule?", false],
 ])("%j asks for no more texts: %s", (text, isMeant) => expect(wantsNoMore(text)).toBe(isMeant));

@@ -10,6 +10,7 @@ it.each([
   ["Make another plan for the kitchen", true],
   ["Keep the old plan and make one for the kitchen too", true],
   ["update the plan", false],
+  ["Add a step to the separate plan for payroll", false],
   ["Make another version of plan 2", false],
   ["Write a new section for the plan", false],
   ["Create a new page. Then tick it in our plan", false],
@@ -23,7 +24,7 @@ it.each([
 
 it.each([
   ["Add a rollback section", true], ["What about Phase 2?", true], ["add this to it", true], ["restore v3", true],
-  ["what is left to do?", true], ["Do the next step", true],
+  ["what is left to do?", true], ["Do the next step", true], ["Cross the van off, please", true], ["mark the lease as done", true],
   ["What's the weather?", false], ["Take the plane", false], ["What is left of my budget?", false],
 ])("%s: about a plan? %s", (text, isAbout) => {
   expect(mentionsPlanWork(text)).toBe(isAbout);

@@ -43,7 +43,8 @@ const newPlanWish = phrasePattern(
   "(?:do not|don't) make a new version",
   `(?:do not|don't) (?:change|overwrite|replace|touch|update)(?: the)? ${standingPlan}`,
   `(?:keep|leave) the ${standingPlan}(?: \\w+){0,4} and (?:make|write|create|start|draft) (?:a new |another )?one`,
-  `${notDenied}(?:separate|${brandNew}) plan`,
+  // "The separate plan" is there already.
+  `${notDenied}(?<!(?<!\\w)(?:my|our|that|the|this) )(?:separate|${brandNew}) plan`,
   "new v1 (?:plan|blueprint)",
 );
 
@@ -77,6 +78,7 @@ const planTalk = phrasePattern(
   "undo", "revert", "roll ?back", "restore v\\d+", "redo",
   "steps?", "milestones?", "to-?dos?", "(?:left|remains) (?:for (?:me|us|you) )?to (?:do|be done)", "still (?:to do|open|missing)",
   "what(?:'s| is| comes) (?:left(?! (?:from|in|of|on) )|missing|next)", "how far (?:are|did|have) (?:we|you)",
+  "(?:cross|strike|tick)(?:ed)? (?:\\S+ ){0,5}off", "mark (?:\\S+ ){1,5}done",
 );
 
 export function asksForPlan(prompt: string): boolean {

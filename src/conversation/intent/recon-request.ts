@@ -4,7 +4,8 @@ import { bareDomainsIn } from "#common/text/web-addresses.ts";
 import { knownServiceDomains } from "#settings/known-services.ts";
 
 const recon = wishPattern(
-  "reverse(?:-|\\s*)engineer(?:ing)?", "xray_inspect_(?:web|binary)", "vesk (?:reverse|lookup|analysis|inspect|decompile|mcp)", "decompile", "x-?ray (?:it|that|this)",
+  "reverse(?:-|\\s*)engineer(?:ing)?", "xray_inspect_(?:web|binary)", "vesk (?:reverse|lookup|analysis|inspect|decompile|mcp)", "decompile",
+  "x-?ray (?:it|that|this|[\\w-]{3,}\\.[a-z]{2,})",
   "clean(?:-|\\s*)room (?:rebuild|spec|wireframe|benchmark)",
   // Not "Clone the site to staging"
   "clone (?:this|that|the) (?:website|site|web\\s*app|app|application|software|ui|layout)(?! (?:on)?to(?!\\w))",

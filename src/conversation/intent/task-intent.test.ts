@@ -41,6 +41,7 @@ describe("what needs no model", () => {
     ["study the layout of their site and draft a blueprint", true],
     ["draft a blueprint for the patio layout", false],
     ["book an X-ray for the dog", false],
+    ["x-ray notion.so", true],
     ["make a plan for our app with their layout", true],
     ["make a plan for the new UI of our app, then build it", false],
     ["Analyze my invoices and build a plan to save money", false],

@@ -68,6 +68,7 @@ const fetching = wishPattern(
     .map((verb) => `${notTold}(?<!(?<!\\w)can(?:not|'t)? )${verb}`),
 );
 const wholeAccount = wishPattern("back ?up", "harvest", "export (?:it|them)");
+const allRecords = phrasePattern("everything", "data", "account");
 /** "The CSV export has broken umlauts": who speaks of one that is there wants no data. */
 const thereAlready = /\b(?:the|this|that|our|my|der|den|dem|des|unser\p{L}*|beim|im)(?: (?!(?:and|or|please|then|to|und|oder|bitte)(?!\p{L}))[\p{L}\p{N}-]+){0,2} (?:backups?|downloads?|exports?)(?!\p{L})/giu;
 /** A single one is there at a glance. */
@@ -92,7 +93,7 @@ export function seedMissionChecklist(prompt: string, currentUrl = ""): MissionCh
 }
 
 function workSteps(text: string, currentUrl: string): SeedStep[] {
-  if (isAboutJobber(text, currentUrl) && (wholeAccount.test(text) || fetchesRecords(text))) return jobberBackup(text, currentUrl);
+  if (isAboutJobber(text, currentUrl) && (wholeAccount.test(text) || fetchesRecords(text))) return jobberSteps(text, currentUrl);
   if (fetchesRecords(text.replace(thereAlready, " "))) return [siteHarvest(text, currentUrl)];
   return inspection.test(text) ? siteInspection(text, currentUrl) : [];
 }
@@ -114,11 +115,9 @@ function isOnJobber(currentUrl: string): boolean {
   return extractRegistrableDomain(currentUrl) === jobberDomain;
 }
 
-function jobberBackup(text: string, currentUrl: string): SeedStep[] {
+function jobberSteps(text: string, currentUrl: string): SeedStep[] {
   const isSignedIn = isOnJobber(currentUrl) && !isSignInAddress(currentUrl);
-  const { start, end } = yearDateWindow(text);
-  // What is booked after 2026 belongs to the whole account too.
-  const lastDay = `${Math.max(2026, new Date().getFullYear())}-12-31`;
+  const isOfWholeAccount = wholeAccount.test(text) || allRecords.test(text);
   return [
     {
       id: "chk_jobber_auth",
@@ -128,18 +127,25 @@ function jobberBackup(text: string, currentUrl: string): SeedStep[] {
       completenessRule: "signed_in_session_active",
       status: isSignedIn ? "verified" : "pending",
     },
-    {
-      id: "chk_jobber_harvest",
-      label:
-        "Run harvest_structured_web_data to harvest 100% of pages across Clients (incl. pre-2025 active), Properties, Requests, Assessments, Quotes, Jobs, Visits, Invoices, Payments, Notes & SMS Messages",
-      category: "data_harvest",
-      targetDomainOrEntity: "jobber_all_entities",
-      dateRangeStart: start ?? "2025-01-01",
-      dateRangeEnd: end ?? lastDay,
-      completenessRule: "all_pages_swept_and_saved_to_disk",
-      status: "pending",
-    },
+    // "All the invoices" are those of earlier years as well, and no visits.
+    { ...(isOfWholeAccount ? jobberBackup(text) : siteHarvest(text, currentUrl)), id: "chk_jobber_harvest" },
   ];
+}
+
+function jobberBackup(text: string): Omit<SeedStep, "id"> {
+  const { start, end } = yearDateWindow(text);
+  // What is booked after 2026 belongs to the whole account too.
+  const lastDay = `${Math.max(2026, new Date().getFullYear())}-12-31`;
+  return {
+    label:
+      "Run harvest_structured_web_data to harvest 100% of pages across Clients (incl. pre-2025 active), Properties, Requests, Assessments, Quotes, Jobs, Visits, Invoices, Payments, Notes & SMS Messages",
+    category: "data_harvest",
+    targetDomainOrEntity: "jobber_all_entities",
+    dateRangeStart: start ?? "2025-01-01",
+    dateRangeEnd: end ?? lastDay,
+    completenessRule: "all_pages_swept_and_saved_to_disk",
+    status: "pending",
+  };
 }
 
 function siteHarvest(text: string, currentUrl: string): SeedStep {

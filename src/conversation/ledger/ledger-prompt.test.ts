@@ -78,6 +78,14 @@ it.each([
   expect(seeded).toEqual(steps.map((step) => (step.includes(":") ? step : `${step}:pending`)));
 });
 
+it("wants no more and no less of Jobber than the owner", () => {
+  const harvestFor = (prompt: string) => seedMissionChecklist(prompt).at(-1);
+  expect(harvestFor("Back up my Jobber account")).toMatchObject({ label: expect.stringContaining("Visits"), dateRangeStart: "2025-01-01" });
+  const invoices = harvestFor("Export all the Jobber invoices");
+  expect(invoices?.label).not.toContain("Visits");
+  expect(invoices?.dateRangeStart).toBeUndefined();
+});
+
 it.each(["export data", "how many clients did you export?", "write a poem about the sea"])("needs no checklist for %j", (prompt) =>
   expect(needsMissionChecklist(prompt)).toBe(false),
 );

@@ -35,8 +35,8 @@ export function originKeysOf(addresses: readonly string[]): string[] {
 const takenBack = "[\\w.-]{1,60}(?=,? (?:no,? (?:sorry|wait)|sorry,? i meant?|i meant|scratch that)(?!\\w))";
 /** "Skip Jobber", but "Skip the first ten in Jobber" goes there. */
 const passedOver =
-  "(?:any(?:thing|where) but|avoid|except(?: for)?|(?:get|hands|keep|stay) (?:away from|off|out of)|ignore|no(?<=\\S no)|nothing (?:at|in|on)|skip) "
-  + "(?:(?:my|our|the) )?[\\w.-]{1,60}";
+  "(?:any(?:thing|where) but|avoid|except(?: for)?|(?:get|hands|keep|stay) (?:away from|off|out of)|ignore|no(?<=\\S no)|"
+  + "(?<!(?:not|n't|never) )forget|no longer use|nothing (?:at|in|on)|skip|stop using) (?:(?:my|our|the) )?[\\w.-]{1,60}";
 /** "Leave Jobber alone", "Jobber is off limits" */
 const leftAlone = "leave [\\w.-]{1,60} (?:alone|for later|out)|[\\w.-]{1,60} (?:is|are) (?:off[ -]limits|forbidden|taboo)";
 /** "Don't touch Jobber", up to what he does want. Not what is told: "Ann is not in Jobber yet" */

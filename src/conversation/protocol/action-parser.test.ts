@@ -49,6 +49,7 @@ describe("actions of a reply", () => {
     ["a fence with a known name", inFence('{"name":"vault_auto_login"}'), ["vault_auto_login"]],
     ["a call by a name from elsewhere", inFence('{"name":"bash","arguments":{"command":"ls"}}'), ["bash"]],
     ["what a webhook sends", `GitHub sends this:\n${inFence('{"action":"opened","issue":{"number":1}}')}`, []],
+    ["such a thing alone", inFence('{"action":"opened","issue":{"number":1}}'), []],
     ["a fenced action after words", `The page is next:\n${inFence('{"action":"goto","url":"https://shop.test"}')}`, ["goto"]],
     ["an object of such a name", inFence('{"name":"bash","version":"5"}'), []],
     ["a package.json", inFence('{"name":"my-shop","type":"module","author":{"name":"Jo"}}'), []],

@@ -35,16 +35,16 @@ interface Candidate extends FencedAction {
 /** The code blocks of a reply's text that hold an action rather than code to read. */
 export function findFencedActions(text: string, isFromOutside: IsFromOutside): FencedAction[] {
   const found = findCandidates(text, isFromOutside);
-  const words = wordsAround(text, found);
-  // Quotations are introduced with other words than steps.
-  return words ? found.filter(({ isTagged, json }) => (isTagged ? speaksOfOwnStep(words) : namesTool(json, true))) : found;
+  const isStep = isOwnStep(text, found);
+  return found.filter(({ isTagged, json }) => (isTagged ? isStep : callsTool(json)));
 }
 
 /** Whether one of those blocks may as well be a quotation, and counts as one. */
 export function hasUnclearAction(text: string, isFromOutside: IsFromOutside): boolean {
   const found = findCandidates(text, isFromOutside);
-  const words = wordsAround(text, found);
-  return words !== "" && found.some(({ isTagged }) => isTagged) && !speaksOfOwnStep(words);
+  // Words tell that a payload is only shown. Without any, it may be the call of a tool that isn't there.
+  const isClear = (json: string) => callsTool(json) || wordsAround(text, found) !== "";
+  return found.some(({ isTagged, json }) => (isTagged ? !isOwnStep(text, found) : !isClear(json)));
 }
 
 function findCandidates(text: string, isFromOutside: IsFromOutside): Candidate[] {
@@ -74,6 +74,12 @@ function findBareAction(text: string, isFromOutside: IsFromOutside): Candidate |
   return isAction ? { start: opening.index, end: text.length, json, isTagged: true } : null;
 }
 
+/** Who quotes an action introduces it with other words than who takes a step. */
+function isOwnStep(text: string, blocks: readonly FencedAction[]): boolean {
+  const words = wordsAround(text, blocks);
+  return !words || speaksOfOwnStep(words);
+}
+
 function wordsAround(text: string, blocks: readonly FencedAction[]): string {
   return blocks.reduceRight((rest, { start, end }) => rest.slice(0, start) + rest.slice(end), text).trim();
 }
@@ -87,15 +93,17 @@ export function isQuoted(json: string, isFromOutside: IsFromOutside): boolean {
   }
 }
 
-/**
- * Much ordinary JSON has a name, a package.json for one: that counts only when it is a tool's. So does an action among
- * other words, for what a webhook sends has one too: "opened".
- */
-function namesTool(json: string, isAmongWords = false): boolean {
+/** Much ordinary JSON has a name, a package.json for one: that counts only when it is a tool's. */
+function namesTool(json: string): boolean {
+  return callsTool(json) || /"action"\s*:\s*"[^"]/.test(json);
+}
+
+/** What a webhook sends or a log lists has an `action` too, such as "opened". */
+function callsTool(json: string): boolean {
   const isCall = parameterKeys.test(json);
   for (const [, key = "", value = ""] of json.matchAll(toolKeys)) {
-    const isSure = key.startsWith("tool") || (key === "action" && (isCall || !isAmongWords));
-    if (isSure || factsOfTool(isCall || key === "action" ? ownNameOfTool(value) : value)) return true;
+    const isNamed = key.startsWith("tool") || (key === "action" && isCall);
+    if (isNamed || factsOfTool(isCall || key === "action" ? ownNameOfTool(value) : value)) return true;
   }
   return false;
 }

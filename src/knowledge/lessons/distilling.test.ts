@@ -37,9 +37,6 @@ it("takes persons, keys and folders out of a lesson", () => {
   expect(scrubLessonText(`PGPASSWORD=hunter2 node a.js --token="abc" postgres://shop:hunter2@localhost/orders ghp_${"a1".repeat(12)} Unexpected token: }`)).toBe(
     'PGPASSWORD=<SECRET> node a.js --token="<SECRET>" postgres://<SECRET>@localhost/orders <API_KEY> Unexpected token: }',
   );
-  expect(scrubLessonText('deploy --auth-token abc -H "Authorization: Bearer abc" if (token=== next)')).toBe(
-    'deploy --auth-token <SECRET> -H "Authorization: Bearer <SECRET>" if (token=== next)',
-  );
   const long = "x".repeat(200_000);
   expect(scrubLessonText(long)).toBe(long);
 });

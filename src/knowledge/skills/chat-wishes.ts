@@ -1,6 +1,6 @@
 import { asSaid, isAgreement, isQuestion, notTold } from "#common/guards/owner/owners-speech.ts";
 import { bareOrder, inPlainWords } from "#common/guards/owner/plain-words.ts";
-import { forbidsAnyChange } from "#common/prompts/forbids-any-change.ts";
+import { forbidsAnyChange, justPlanning } from "#common/prompts/forbids-any-change.ts";
 import { withoutNegatedClauses } from "#common/prompts/prompt-cues.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { addSessionConstraint, liftSessionConstraints, taskFilterStart } from "#conversation/ledger/mission-ledger.ts";
@@ -23,7 +23,9 @@ const otherTime = phrasePattern(
 /** "And who owes me money?", "Show them as a table" */
 const refersBack = phrasePattern("and", "also", "it", "others?", "same", "that", "them", "there", "these", "they", "those");
 /** Not "I don't code, so build it for me" */
-const planningWish = phrasePattern(`(?=d)(?<!(?<!\\w)we )${notTold}(?:don't|do not) code(?= ?(?:$|[.!?;,:)])| (?:anything|now|yet)(?!\\w))`, "no coding(?: yet)?(?: please)?(?= ?(?:$|[.!?;,:)]))", "just planning(?! (?:an?|the|my|our|to)(?!\\w))");
+const planningWish = phrasePattern(
+  `(?=d)(?<!(?<!\\w)we )${notTold}(?:don't|do not) code(?= ?(?:$|[.!?;,:)])| (?:anything|now|yet)(?!\\w))`, "no coding(?: yet)?(?: please)?(?= ?(?:$|[.!?;,:)]))", justPlanning,
+);
 /** "Do it, and report back when it's done" wants the work. */
 const reportWish = phrasePattern(
   "(?:analy[sz]e|audit|check|compare|inspect|look|read|review|see|test)(?!\\w)[^.!?\\n]{0,120}(?<!\\w)report back", "(?:just|only) report back", "report back only",

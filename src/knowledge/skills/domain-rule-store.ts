@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { asksForDeed, isQuestion, notTold, ownWordsIn, withoutLetters, withoutMessages } from "#common/guards/owner/owners-speech.ts";
+import { asksForDeed, forOthersToRead, isQuestion, notTold, ownWordsIn, withoutLetters, withoutMessages } from "#common/guards/owner/owners-speech.ts";
 import { bareOrder } from "#common/guards/owner/plain-words.ts";
 import { createId } from "#common/ids.ts";
 import { searchHomeAddress } from "#common/net/web-search.ts";
@@ -43,7 +43,10 @@ const rulePhrase = phrasePattern(
   "(?:always|never) .{2,160} (?:on|for) this (?:web)?site", "(?:on|for) this (?:web)?site,? (?:always|never)",
 );
 /** Before such a phrase: "Add to the page: never open this door", "Ana says, never use oil" */
-const writtenOrTold = /^(?:add|create|draft|e-?mail|make(?! sure)|post|print|publish|put|reply|say|text|write)\b.*(?<!,|\b(?:and|but))$|(?<!\bi )\b(?:says?|said|wants)\b/is;
+const writtenOrTold = new RegExp(
+  `^(?:add|create|draft|e-?mail|make(?! sure)|post|print|publish|put|reply|say|text|write)\\b${forOthersToRead}.*(?<!,|\\b(?:and|but))$|(?<!\\bi )\\b(?:says?|said|wants)\\b`,
+  "is",
+);
 const wholeSite = phrasePattern("this (?:web)?site");
 /** How he wants his own programs written, whatever page is open beside the chat. "The promo code TEA" is of its shop. */
 const aboutCode = phrasePattern("(?:clean|source|typed) code", "code (?:comments?|reviews?|style)", "commits?", "components?", "css", "functions?", "java(?:script)?", "npm", "pnpm", "python", "react", "tailwind", "typescript", "unit tests?", "variables?");

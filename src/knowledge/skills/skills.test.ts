@@ -53,6 +53,7 @@ it.each([
   ["Always scroll up for older messages, for now", "https://no.test", undefined],
   ["Only today, never click Send", "https://no.test", undefined],
   ["Never, ever click Delete", "https://yes.test", "yes.test"],
+  ["Write this down: never click Send", "https://yes.test", "yes.test"],
   ["Always export as CSV", "https://yes.test", "yes.test"],
   ["From now on, sort the list by date", "https://yes.test", "yes.test"],
   ["Every time you order, use the promo code TEA", "https://yes.test", "yes.test"],

@@ -1,7 +1,7 @@
 import { afterEach, expect, it, vi } from "vitest";
 import type { GpuSlotAnswer } from "#common/operations/local-model-operations.ts";
 import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
-import { withGpuSlot, type GpuSlotLease } from "./gpu-slots.ts";
+import { leaveGpuSlots, withGpuSlot, type GpuSlotLease } from "./gpu-slots.ts";
 
 afterEach(() => setShellBridge(null));
 
@@ -51,6 +51,15 @@ it("gives back a slot that comes after the owner stopped, and asks for none afte
   await expect(withGpuSlot({ signal: stop.signal }, work)).rejects.toMatchObject({ reason: "signal_already_aborted" });
   expect(shell.gpuAcquireSlot).toHaveBeenCalledOnce();
   expect(work).not.toHaveBeenCalled();
+});
+
+it("gives back what a page holds that closes, and nothing besides", async () => {
+  const shell = shellThatAnswers(async () => ({ ok: true, leaseId: "lease" }));
+  await withGpuSlot({}, async () => {});
+  await withGpuSlot({}, async ({ requestId }) => {
+    leaveGpuSlots();
+    expect(shell.gpuCancelWaiter.mock.calls).toEqual([[{ requestId, reason: "window_closed" }]]);
+  });
 });
 
 it("lets one work at a time in a page without a shell", async () => {

@@ -62,7 +62,17 @@ export async function withGpuSlot<Result>(
     preferredWorkerId: wishes.preferredWorkerId,
   };
   const shell = getShellBridge();
-  return canAcquire(shell) ? withShellSlot(shell, demand, signal, work) : withPageSlot(demand, signal, work);
+  if (!canAcquire(shell)) return withPageSlot(demand, signal, work);
+  demanded.add(demand.requestId);
+  return withShellSlot(shell, demand, signal, work).finally(() => demanded.delete(demand.requestId));
+}
+
+/** What this page holds of the shell's slots, or waits for. */
+const demanded = new Set<string>();
+
+/** For a page that closes: the shell would keep its slot for a while, as if only the connection were lost. */
+export function leaveGpuSlots(): void {
+  for (const requestId of demanded) void getShellBridge()?.gpuCancelWaiter?.({ requestId, reason: "window_closed" }).catch(() => {});
 }
 
 /** For how long nobody has worked on the graphics processor, as far as this page can tell. */

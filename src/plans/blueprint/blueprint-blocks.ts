@@ -71,8 +71,8 @@ function withoutCode(lines: readonly string[]): string[] {
   return readPlanLines(lines).flatMap(({ kind, line }) => (kind === "code" ? [] : line));
 }
 
-/** From a slash to the end of its word or to its query; not in an address, a path or a tag. */
-const routeWord = /(?<![\w/:.<>)\]}*~-])\/[a-z[][^\s`'"|,;)<>?#]*/gi;
+/** From a slash to the end of its word or to its query; not in an address, a path or a tag, nor in "900 €/month". */
+const routeWord = /(?<![\p{L}\p{N}\p{Sc}%_/:.<>)\]}*~-]|[\p{N}\p{Sc}%] )\/[a-z[][^\s`'"|,;)<>?#]*/giu;
 const route = /^(?:\/(?:[\w-]+|\[+[\w.-]+\]+))+$/;
 const folderOfMachine = /^\/(?:home|users|usr|etc|var|tmp|opt|mnt)(?:\/|$)/i;
 

@@ -40,7 +40,8 @@ import "src/no.ts";
 ## 2.1 — Pay out
 [🔒 HUMAN-APPROVAL-LOCK] [DELETE] \`a.ts\`, then \`b.ts\`
 - [ ] Pay
-## Phase 10`;
+## Phase 10
+Costs 900 €/month`;
 
 describe("a plan", () => {
   it("is cut at its headings", () => {

@@ -81,6 +81,25 @@ describe("a save goes", () => {
     expect((await save({ planId: "../../etc" })).summary.version).toBe(3);
   });
 
+  it("to the plan that it changes, though all of it is done", async () => {
+    const { summary: { planId } } = await save();
+    for (const stepId of ["plan_step_1", "plan_step_2"]) await togglePlanStep({ planId, stepId });
+    const change = { sessionId: "chat", checklistUpdates: [{ label: "Print flyers", status: "pending" as const }] };
+    expect((await done(patchPlanArtifact(change))).summary).toMatchObject({ planId, status: "in_progress", completedSteps: 2, totalSteps: 3 });
+    await togglePlanStep({ planId, stepId: "plan_step_3" });
+    expect((await done(patchPlanArtifact({ ...change, title: "Returns" }))).summary).toMatchObject({ version: 1, totalSteps: 1 });
+  });
+
+  it("to the plan that its task has just done, but not to that of an earlier task", async () => {
+    setTaskAtWork({ sessionId: "chat", ownersWords: "" } as TaskFacts);
+    const { summary: { planId } } = await save();
+    for (const stepId of ["plan_step_1", "plan_step_2"]) await togglePlanStep({ planId, stepId });
+    expect((await save()).summary).toMatchObject({ planId, version: 2, completedSteps: 2 });
+    setTaskAtWork({ sessionId: "chat", ownersWords: "" } as TaskFacts);
+    expect((await save()).summary.planId).not.toBe(planId);
+    setTaskAtWork(null);
+  });
+
   it("to a new plan once the company has completed one, but not what the owner writes", async () => {
     const { summary: { planId } } = await save();
     expect(await completePlanArtifact({ planId })).toMatchObject({ summary: { status: "completed", completedSteps: 2 } });

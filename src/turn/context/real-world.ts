@@ -83,7 +83,7 @@ function plansElsewhereLine(): string {
   const company = companyOfProject(projectAtWork());
   const plans = plansOfChat(getTurnSessionId()).filter((plan) => isOpenPlan(plan) && plan.companyEntityId !== company).flatMap((plan) => {
     const project = projectOfPlan(plan);
-    return project ? [`"${plan.title}" in the project "${project.name}"${project.path && ` (${project.path})`}`] : [];
+    return project ? [`"${plan.title}" in the project "${nameWithCompany(project)}"${project.path && ` (${project.path})`}`] : [];
   });
   return plans.length > 0 ? `[📐 THIS CHAT ALSO HAS OPEN PLANS ELSEWHERE: ${escapeOutsideText(someNames(plans, 6))}. When the owner means one of them, open its project first.]` : "";
 }

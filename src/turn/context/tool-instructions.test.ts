@@ -1,8 +1,10 @@
 // @vitest-environment happy-dom
 import { expect, it, vi } from "vitest";
+import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { storeIntentClassification } from "#conversation/intent/session-intent.ts";
 import { makeClassification, type TaskIntentKind } from "#conversation/intent/task-intent.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
 import { detectXRayCue } from "#workbench/xray/xray-scope.ts";
 import { buildToolInstructionBlocks, buildToolsOnDemand } from "./tool-instructions.ts";
 
@@ -33,4 +35,13 @@ it("names what the owner's trades work with to any bot, once he uses a bot for o
   expect(buildToolsOnDemand("What's new?")).toBe("");
   await botManager.pinStarterBotIds(["official-field-service-estimator"]);
   expect(buildToolsOnDemand("What's new?")).toMatch(/^FOR THE OWNER'S BUSINESS.+update_buyer_stacks/);
+});
+
+it("tells why a coding program has not done its task", async () => {
+  Object.assign(dockedBrowserAgent, { remoteBridgeUrl: "https://other.test" });
+  const { id } = await projectHub.upsertProjectFromIdentityLock({ projectName: "Tea", projectPath: "/work/tea" });
+  await projectHub.acquireTurnBatonForCodingAgent({ projectId: id, milestoneTitle: "Discount" });
+  expect(buildToolInstructionBlocks("What about the discount?", false)).toContain("at work on “Discount” now");
+  await projectHub.handleWatchdogStuckDeadlock(id, "Slow");
+  expect(buildToolInstructionBlocks("What about the discount?", false)).toContain("“Discount” was stopped. It took more than 20 minutes.");
 });

@@ -19,6 +19,7 @@ import { matchSystemPlaybooks } from "#knowledge/system-playbooks/match-system-p
 import { codingDomain, xrayDomain } from "#knowledge/system-playbooks/system-playbook.ts";
 import { localModelHost } from "#models/local/local-model-host.ts";
 import { buildStructuredPlanSummary, summarizePlanProgress } from "#projects/director/plan-checklist.ts";
+import { describeHalt } from "#projects/hub/autopilot/milestone-clock.ts";
 import { detectXRayCue, getApprovedXRayScope, getPendingXRayProposal } from "#workbench/xray/xray-scope.ts";
 import { usableTools } from "./tool-guide.ts";
 import { toolsOfOwnersThings } from "./tools-of-owners-things.ts";
@@ -99,7 +100,8 @@ function codingProgram(codingMode: string): string {
     : "You write the project's code yourself, unless the owner wants the program to do it (direct_zerudoravoz).";
   const atWork = programAtWork(dockedBrowserAgent);
   const task = turnBaton.ownersWords ?? telemetry.activeMilestoneTitle ?? "a task";
-  const now = atWork ? ` ${atWork.name === name ? "It" : atWork.name} is at work on “${escapeOutsideText(task)}” now: change no file of the project until it reports.` : "";
+  const now = atWork ? ` ${atWork.name === name ? "It" : atWork.name} is at work on “${escapeOutsideText(task)}” now: change no file of the project until it reports.`
+    : telemetry.currentPhase === "halted_stuck" ? ` Its work on “${escapeOutsideText(task)}” was stopped. ${describeHalt(project.workspaceState)}` : "";
   const others = programsOfProject(dockedBrowserAgent, project.path).filter(({ label }) => label !== name).map(({ label }) => label);
   const choice = others.length > 0 ? ` He has ${others.join(" and ")}, too: name with "program" whom he wants to do it.` : "";
   return `CODING PROGRAM: the owner has connected ${name}${isThere ? "" : ", which isn't running at the moment"}. ${work}${choice}${now}`;

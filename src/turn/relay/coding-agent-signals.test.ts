@@ -59,15 +59,18 @@ it("lets the owner hear a program's words once, whichever window takes them up",
 });
 
 it("calls the owner no longer than a program's question is open", () => {
-  const isCalling = () => platformVoiceAnnouncer.getState().alerts["platform:cursor"] !== undefined;
-  const question = { ...ofProgram, id: "br_11", timestamp: Date.now(), choices: ["Yes", "No"] };
-  agent.bridgeMessages = [question];
-  hearProgram(question, false);
-  agent.emit();
-  expect(isCalling()).toBe(true);
-  agent.bridgeMessages = [{ ...question, choices: [] }];
-  agent.emit();
-  expect(isCalling()).toBe(false);
+  const calledFor = () => platformVoiceAnnouncer.getState().alerts["platform:cursor"]?.previewText;
+  const ask = (title: string) => ({ ...ofProgram, id: title, title, timestamp: Date.now(), choices: ["Yes", "No"], projectPath: `/${title}` });
+  const [prices, logo] = [ask("Prices"), ask("Logo")];
+  const stands = (...messages: BridgeMessage[]) => {
+    agent.bridgeMessages = messages;
+    agent.emit();
+    return calledFor();
+  };
+  stands(logo, prices);
+  for (const question of [prices, logo]) hearProgram(question, false);
+  expect(stands(logo, { ...prices, choices: [] })).toBe("Logo");
+  expect(stands({ ...logo, choices: [] })).toBeUndefined();
 });
 
 it("shows what a program delivers of a task that was taken back, but not that it has heard of that", async () => {

@@ -38,7 +38,10 @@ async function answer(message: BridgeMessage): Promise<void> {
   const askedIn = await chatAskedIn(message);
   const sessionId = askedIn ?? chatForFolder(message.projectPath);
   // Written in the program's own window: the answer alone would tell nobody what it is about.
-  if (words && !askedIn && message.code !== stoppedTaskCode) chatStore.appendMessages(sessionId, { ...ownersMessage(chatIdOfWords(words.id), { text: wordsOf(words), ownersWords: "", attachments: [] }), timestamp: words.timestamp });
+  if (words && !askedIn && message.code !== stoppedTaskCode) {
+    const question = ownersMessage(chatIdOfWords(words.id), { text: wordsOf(words), ownersWords: "", attachments: [] });
+    chatStore.appendMessages(sessionId, { ...question, timestamp: words.timestamp });
+  }
   hearProgram(message, words !== undefined);
   if (!isSignal(message)) return showInChat(message, sessionId);
   if (message.type === "project_brief") return sumUpProject(message, sessionId);

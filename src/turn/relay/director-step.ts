@@ -3,7 +3,6 @@ import { setProjectDirectorReleaseMode, triggerLiveServerDeployment } from "#age
 import { hasCodingProgram } from "#agent/ide-bridge/bridge-programs.ts";
 import { bareOrder } from "#common/guards/owner/plain-words.ts";
 import { wordsIn } from "#common/text/words-in.ts";
-import { chatStore } from "#conversation/session/chat-store.ts";
 import { newMessageId } from "#conversation/session/message-id.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
 import { isDirectorStatusReportRequest, releaseOrderIn } from "#projects/director/release/release-intents.ts";
@@ -11,7 +10,7 @@ import { directorRecords, getOrCreateDirectorProjectRecord } from "#projects/dir
 import { buildDirectorSpokenStatus } from "#projects/director/report/live-report.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import type { ProjectRecord } from "#projects/hub/project-records.ts";
-import { ownersMessage } from "../owners-message.ts";
+import { writeOwnersMessage } from "../owners-message.ts";
 import { projectOfMessage, type RoutedMessage } from "../routed-message.ts";
 import { isOwnersPrompt } from "../send-chat-options.ts";
 
@@ -22,14 +21,14 @@ const sitrepRequest = /^(?:(?:give|read|show|tell) me |(?:can|could|may) i (?:ge
 
 /** Answers what the owner asks about the tests and releases of his app. Null for everything else. */
 export async function runDirectorStep(message: RoutedMessage): Promise<string | null> {
-  const { text, ownersWords, session, options, attachments } = message;
+  const { text, ownersWords, options, attachments } = message;
   const isShort = wordsIn(text).length <= mostWords && attachments.length === 0;
   if (!isShort || !isOwnersPrompt(options)) return null;
   const project = projectOfMessage(message);
   const isAtHand = agent.projectInfo !== null && project?.id === projectHub.getActiveProject()?.id;
   const reply = (isAtHand && hasCodingProgram(agent) ? await answer(ownersWords, project) : null) ?? tellSitrep(ownersWords, project);
   if (reply === null) return null;
-  chatStore.appendMessages(session.id, ownersMessage("u", message), { id: newMessageId("a"), role: "assistant", content: reply, timestamp: Date.now() });
+  writeOwnersMessage("u", message, { id: newMessageId("a"), role: "assistant", content: reply, timestamp: Date.now() });
   return reply;
 }
 

@@ -6,6 +6,7 @@ import { entriesOf } from "#common/stored/entries.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { directPlatformRelay } from "#workbench/platforms/direct-platform-relay.ts";
+import { personaId } from "#workbench/platforms/platform-persona.ts";
 import { platformVoiceAnnouncer } from "#workbench/platforms/platform-voice-announcer.ts";
 import { turnState } from "../turn-state.ts";
 
@@ -37,14 +38,16 @@ export function hearProgram(message: BridgeMessage, isAnswer: boolean): void {
     isAwaited: isAnswer || directPlatformRelay.getActiveDirectPlatform()?.id === platformId,
     isBlocker,
   });
-  if (isBlocker) callOffOnceAnswered(platformId);
+  if (isBlocker) callOffOnceAnswered(message);
 }
 
 /** The owner may answer in any window or in the program itself, or dismiss the question. */
-function callOffOnceAnswered(platformId: string): void {
+function callOffOnceAnswered({ id, sender }: BridgeMessage): void {
+  const alert = platformVoiceAnnouncer.getState().alerts[personaId(sender)];
+  if (!alert) return;
   const stop = dockedBrowserAgent.subscribe(({ bridgeMessages }) => {
-    if (openQuestions(bridgeMessages).some(({ sender }) => sender === platformId)) return;
+    if (openQuestions(bridgeMessages).some((question) => question.id === id)) return;
     stop();
-    platformVoiceAnnouncer.callOffQuestion(platformId);
+    platformVoiceAnnouncer.callOff(sender, alert);
   });
 }

@@ -325,7 +325,9 @@ it("leaves this device's own turn running when another device has answered, or t
   vi.spyOn(deviceFleetManager, "executePromptOnRemoteTarget").mockResolvedValue({ reply: "Done." });
   const run = new TurnRun({ ...message("Buy milk"), session: chat("other"), maySpeak: () => false });
   takeTurn(run);
+  chatStore.updateSession("here", (session) => ({ ...session, isUntitled: true }));
   expect(await runOnRemoteDevice(message("Lock the door"))).toBe("Done.");
+  expect(findSession("here")?.title).toBe("Lock the door");
   expect(messagesIn("here").at(-1)).toMatchObject({ content: "### 🖥️ Remote Session Reply — Laptop\n\nDone.", isStreaming: false });
   expect(chatStore.getState().busySessionId).toBe("other");
 

@@ -1,13 +1,12 @@
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { createId } from "#common/ids.ts";
 import { chosenExecutionMode } from "#conversation/limits/execution-mode.ts";
-import { chatStore } from "#conversation/session/chat-store.ts";
 import { newMessageId } from "#conversation/session/message-id.ts";
 import { deviceFleetManager } from "#devices/fleet/device-fleet-manager.ts";
 import { nameOf } from "#devices/fleet/fleet-core.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
-import { ownersMessage } from "../owners-message.ts";
+import { writeOwnersMessage } from "../owners-message.ts";
 import type { RoutedMessage } from "../routed-message.ts";
 import { withCardContext } from "../with-card-context.ts";
 import { followRemoteWork, workingNote } from "./follow-remote-work.ts";
@@ -21,11 +20,7 @@ export async function runOnRemoteDevice(message: RoutedMessage): Promise<string 
 
   const label = nameOf(target) || "Remote Device";
   const replyId = newMessageId("ra");
-  chatStore.appendMessages(
-    session.id,
-    ownersMessage("ru", message),
-    { id: replyId, role: "assistant", content: workingNote(label), timestamp: Date.now(), isStreaming: true },
-  );
+  writeOwnersMessage("ru", message, { id: replyId, role: "assistant", content: workingNote(label), timestamp: Date.now(), isStreaming: true });
   const { speechAbortId } = botVoiceEngine;
   const work = { promptId: createId("rp", 8), deviceId: target.id, sessionId: session.id, replyId, prompt: withCardContext(message) };
   const botId = target.activeBotId || session.botId || botManager.getActiveBot()?.id || "";

@@ -20,7 +20,8 @@ export async function readServiceEvents({ workspaceId, events }: { workspaceId: 
   const whose = company && ` for ${company}`;
   const task = `The owner's connected services have sent this${escapeOutsideText(whose)}. Tell him in a few sentences what he should know or do${company && ", and name the company"}. Change nothing.`;
   const reply = await runChatTurn(`${task}\n\n${wrappedText}`, undefined, {
-    sessionId, hiddenSystemTrigger: true, ownersWords: "", bridgeReadOnly: true, isAboutWholeProject: true, suppressDesktopSpeaker: true, compactDisplayLabel: `Your services have sent something${whose}`,
+    sessionId, hiddenSystemTrigger: true, ownersWords: "", bridgeReadOnly: true, isAboutWholeProject: true, suppressDesktopSpeaker: true,
+    compactDisplayLabel: `Your services have sent something${whose}`,
   });
   const hasFailed = messagesIn(sessionId).at(-1)?.error !== undefined;
   if (reply && !hasFailed) await acknowledgeWorkspaceWebhookEvents(workspaceId, events.map(({ id }) => id));

@@ -20,7 +20,7 @@ import type { OpenPrompt } from "../turn-slot.ts";
 import { turnState } from "../turn-state.ts";
 import { withCardContext } from "../with-card-context.ts";
 import { takeBackRouteQuestion } from "./route-question.ts";
-import { ownersMessage } from "../owners-message.ts";
+import { writeOwnersMessage } from "../owners-message.ts";
 import { writeReason } from "../write-failure.ts";
 
 export type UnifiedChatOutcome =
@@ -93,7 +93,7 @@ export async function relayToPlatform(platform: DirectPlatform, message: RoutedM
   const settings = loadSettings();
   const messageId = createId("br");
   // By its id the program's answer finds the chat, and that may come before the receipt.
-  chatStore.appendMessages(session.id, ownersMessage(chatIdOfWords(messageId), message));
+  writeOwnersMessage(chatIdOfWords(messageId), message);
   const result = await directPlatformRelay.sendDirectPlatformMessage(platform, [told, outsideDataNote([told])].filter(Boolean).join("\n\n"), {
     win32RelayAutoSubmit: options.forceDirectSend || platformPersonaStore.getPersona(platform.id).win32RelayAutoSubmit,
     submitRequested: true,

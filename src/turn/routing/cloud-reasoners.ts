@@ -21,6 +21,9 @@ const quickModels: readonly (readonly [id: ProviderId, model: string])[] = [
   ["deepseek", "deepseek-chat"],
 ];
 
+/** They would use up so short an answer for their thoughts, and OpenAI's refuse the limit itself. */
+const thinkingModel = /(?:^|\/)(?:o\d|gpt-[5-9])|reason|think|(?<![a-z])r1(?![a-z\d])/i;
+
 const completionSchema = z.object({
   choices: z.array(z.object({ message: z.object({ content: z.string() }) })),
   usage: z.object({ prompt_tokens: z.number(), completion_tokens: z.number() }).optional().catch(undefined),
@@ -58,7 +61,8 @@ async function askOpenAiCompatibleRouter(question: RouterQuestion, settings: App
   if (!id || !quickModel) return null;
   const chosen = settings.providers[id].defaultModel.trim();
   // What the catalogue proposes for chats is slow here, and nobody chose it.
-  const model = chosen && chosen !== ProviderCatalog[id].defaultModel ? chosen : quickModel;
+  const isQuick = chosen !== "" && chosen !== ProviderCatalog[id].defaultModel && !thinkingModel.test(chosen);
+  const model = isQuick ? chosen : quickModel;
   const headers = { Authorization: `Bearer ${usableKey(settings, id)}` };
   const answer = await post(`${providerAddress(id, settings.providers[id].baseUrl)}/chat/completions`, headers, question.signal, {
     model,

@@ -99,8 +99,13 @@ describe("the models", () => {
 
   it("asks the first other provider with a usable key, with a small model", async () => {
     services = { "/chat/completions": { choices: [{ message: { content: verdict } }] } };
-    const answer = await route("fix the login", { settings: settingsWith({ gemini: key.slice(1), openai: key, deepseek: key }) });
-    expect(answer.usedReasoningModel).toBe("byok:openai/gpt-4o-mini");
+    const settings = settingsWith({ gemini: key.slice(1), openai: key, deepseek: key });
+    const asksWith = async (defaultModel: string) => {
+      const providers = { ...settings.providers, openai: { ...settings.providers.openai, defaultModel } };
+      return (await route("fix the login", { settings: { ...settings, providers } })).usedReasoningModel;
+    };
+    expect([await asksWith(""), await asksWith("gpt-5.4-mini"), await asksWith("gpt-4.1-mini")])
+      .toEqual(["byok:openai/gpt-4o-mini", "byok:openai/gpt-4o-mini", "byok:openai/gpt-4.1-mini"]);
   });
 
   it("loads a local model when nobody else answers, and asks no cloud where that is forbidden", async () => {

@@ -4,6 +4,11 @@ import { detectVoiceModeFromPrompt, normalizeVoiceDeliveryMode } from "./voice-m
 it.each<[string, string | null]>([
   ["Walk me through the plan", "architect_review"],
   ["walk me through the install", "instructional"],
+  ["How do I set up the till, step by step?", "instructional"],
+  ["Step by step, please", "instructional"],
+  ["Execute the phased checklist step-by-step now", null],
+  ["Apply these Senior Architect Review findings", null],
+  ["Switch to architect review mode", "architect_review"],
   ["Tell me a short scary story", "storyteller"],
   ["tell us another storry", "storyteller"],
   ["read me a bedtime story", "storyteller"],

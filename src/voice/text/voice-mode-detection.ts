@@ -25,9 +25,12 @@ const ofApp = "(?![^.!?\\n]{0,80}\\b(?:app|button|editor|extension|machine|page|
 const mode = (names: string) => `(?<!\\b(?:an?|github) )(?:${names}) ?mode${ofApp}`;
 /** "Read the whole file, then fix it" asks for the work. */
 const aloneWanted = "(?![^.!?\\n]{0,80}\\b(?:and|before|first|then)\\b)";
+const stepByStep = "step(?: |-)by(?: |-)step";
 /** "Write an installation guide for the plugin": that is for others to read. */
-const manual = "(?:instructional manual|step(?: |-)by(?: |-)step|how-to manual|repair guide|installation guide|troubleshooting steps|owner's manual|service manual)"
+const manual = `(?:instructional manual|${stepByStep} (?:guide|instructions|manual|tutorial)|how-to manual|repair guide|installation guide|troubleshooting steps|owner's manual|service manual)`
   + "(?<!\\b(?:add|create|draft|make|publish|translate|write)\\b[^.!?\\n]{0,60})";
+/** "Carry out the plan step by step" asks for the work. */
+const toldInSteps = `(?:${ofStudio}|(?<=\\b(?:explain|give (?:me|us)|how|instructions?|show|teach|tell|what)\\b[^.!?\\n]{0,80}))${stepByStep}`;
 const aloud = "(?:aloud|out loud|to (?:me|us)|verbatim|word for word)";
 
 /** In the order in which they are looked for. */
@@ -36,7 +39,7 @@ const wishes: readonly (readonly [VoiceModeWish["mode"], words: RegExp])[] = [
     `${ofStudio}back to (?:normal|default|summary)${endsOrder}`, "default voice mode", "short summary mode", `just summarize${endsOrder}`, "stop reading aloud",
   )],
   ["instructional", wishPattern(
-    manual, "read (?:the )?instructions", "(?:guide|talk|walk) me through(?! the plan\\b)", "read this recipe", "follow the manual",
+    manual, toldInSteps, "read (?:the )?instructions", "(?:guide|talk|walk) me through(?! the plan\\b)", "read this recipe", "follow the manual",
   )],
   ["storyteller", wishPattern(
     `tell (?:me|us) (?:(?:an?|another|some) )?${fewWords}${story}`, `tell an? ${fewWords}${story}`, `write (?:me )?(?:an? )?${fewWords}${story}`,
@@ -72,7 +75,7 @@ const wishes: readonly (readonly [VoiceModeWish["mode"], words: RegExp])[] = [
     "only speak (?:if|when) (?:\\S+ ){0,3}(?:blocked|stuck|needed|approval)", "alerts? only mode",
   )],
   ["navigator_live", wishPattern("live co(?:-| )?pilot", "navigator live", "navigator mode", mode("co(?:-| )?pilot"), "call out landmarks")],
-  ["architect_review", wishPattern("walk me through the plan", "architect review", "plan walkthrough", "review the plan out loud")],
+  ["architect_review", wishPattern("walk me through the plan", `${ofStudio}architect review${endsOrder}`, "plan walkthrough", "review the plan out loud")],
   ["brainstorm", wishPattern(
     "let's brainstorm", "brainstorm with me", "riff with me", "jam with me", "bounce ideas", "let's ideate", mode("brainstorm"),
   )],

@@ -95,10 +95,10 @@ export const platformVoiceAnnouncer = {
     return text !== "" && platformPersonaStore.getPersona(id).voiceEnabled && playWithPersonaVoice(id, text, settings);
   },
 
-  /** What the program has asked is settled. */
-  callOffQuestion(platformId: string): void {
+  /** What the alert is about is settled. The program may want something else by now. */
+  callOff(platformId: string, alert: PlatformAttentionAlert): void {
     const id = personaId(platformId);
-    if (state.getState().alerts[id]?.reason === "needs_approval") clearPendingAlert(id);
+    if (state.getState().alerts[id] === alert) clearPendingAlert(id);
   },
 
   async speakTaskStartConfirmation({ platformId, platformName, promptText, transport, settings }: TaskStartConfirmation): Promise<boolean> {

@@ -126,6 +126,7 @@ it("keeps what nobody has asked for until the owner turns to the program", async
 const long = "This sentence is one of many. ".repeat(200);
 it.each<[PlatformSpeechMode, VoiceModeId, boolean, string, string | RegExp]>([
   ["follow_vyra_voice", "concise", false, "One. Two. Three.", "One. Two."],
+  ["follow_vyra_voice", "concise", true, "Heads up — Prices. The new ones are in. Shall I delete the old ones?", "Heads up — Prices. Shall I delete the old ones?"],
   ["follow_vyra_voice", "copilot_silent", false, "Done.", ""],
   ["follow_vyra_voice", "copilot_silent", true, long, /^.{150,237}\.\.\. Check the chat window for the full details\.$/],
   ["follow_vyra_voice", "navigator_live", false, "Opening `cart.js`. Then more.", "Opening cart.js."],

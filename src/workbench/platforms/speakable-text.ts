@@ -30,7 +30,11 @@ export function reduceToSpeakableText(markdown: string, speechMode: PlatformSpee
   if (!portion) return "";
   const text = cleanTextForSpeech(withFileNames(speechMode === "full_reply" ? withReadableCode(markdown) : markdown), hasHeadings(speechMode, wishes));
   const sentences = splitSentences(text).map((sentence) => sentence.trim());
-  return cutAtWord(sentences.slice(0, portion.sentences).join(" "), portion);
+  const heard = sentences.slice(0, portion.sentences);
+  const question = wishes.isBlocker && sentences.findLast((sentence) => sentence.endsWith("?"));
+  // It mostly stands at the end, and nothing goes on without an answer.
+  if (question && !heard.includes(question)) heard.splice(-1, 1, question);
+  return cutAtWord(heard.join(" "), portion);
 }
 
 function hasHeadings(speechMode: PlatformSpeechMode, { voiceMode }: SpeechWishes): boolean {

@@ -35,4 +35,5 @@ it.each<[string, ViewMode, AgentAction, string[]]>([
   });
   expect(await agent.executeAction(action)).toContain("page");
   expect(went).toEqual(way);
+  expect([...agent.taskMemory.sessionVisitedUrls]).toContain(url);
 });

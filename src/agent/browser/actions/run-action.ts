@@ -130,6 +130,8 @@ async function runPermitted(wanted: ToolStep, run: ToolHandler): Promise<StepRes
     }
 
     const result = await runJudged({ ...step, isApproved, judgedUrl: facts.currentUrl }, facts, run);
+    // Some sites lead elsewhere at once, and some pages are read in the background.
+    if (result.outcome === "done") agent.recordSessionVisitedUrl(wantedAddress(step.action));
     const isNamedByWords = elementNumberIn(actionText(wanted.action, "target", "text")) === "";
     // What the owner has approved was the element that is gone.
     if (!result.hasLostTarget || !isNamedByWords || isSecondTry || isApproved) {

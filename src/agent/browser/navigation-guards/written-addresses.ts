@@ -1,8 +1,11 @@
-/** Also as people write them: "github.com/acme/tea". */
-const writtenAddress = /https?:\/\/[^\s"'“”‘’«»<>)\]]+|(?<![\w./@-])(?:[\w-]+\.)+[a-z]{2,}\/[^\s"'“”‘’«»<>)\]]+/gi;
+import { webAddressesIn } from "#common/text/web-addresses.ts";
 
+/** "github.com/acme/tea" */
+const withoutScheme = /(?<![\w./@-])(?:[\w-]+\.)+[a-z]{2,}\/[^\s"'“”‘’«»<>)\]]+/gi;
+
+/** Also as people write them. */
 export function writtenAddressesIn(text: string): string[] {
-  return (text.match(writtenAddress) ?? []).map(withoutClosingMarks);
+  return [...webAddressesIn(text), ...(text.match(withoutScheme) ?? []).map(withoutClosingMarks)];
 }
 
 /** The full stop belongs to the sentence. */

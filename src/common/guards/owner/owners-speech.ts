@@ -28,8 +28,14 @@ export function asSaid(text: string): string {
 /** What he quotes, others have said. */
 const quotation = /"[^"\n]*"|“[^”\n]*”|„[^“\n]*“|`[^`\n]*`|^>.*$/gm;
 
+/** Behind "write" or "put": not "Write this down: never press Send", nor "Put in your notes: …" */
+export const forOthersToRead = "(?! (?:(?:it|that|this) )?(?:down|(?:in|into|on) your)\\b)";
 /** "Ana wrote: stop it", "Write to the team: never use the lift" */
-const dictated = /(?<!\bi )(\b(?:answer|mail|post|print|put|reply|sa(?:id|ys?)|summari[sz]e|tell(?! (?:me|us)\b)|text|translate|writes?|wrote)(?: [^.!?:\n]{1,60})?:)\s.*/gi;
+const dictated = new RegExp(
+  "(?<!\\bi )(\\b(?:answer|mail|post|print|put|reply|sa(?:id|ys?)|summari[sz]e|tell(?! (?:me|us)\\b)|text|translate|writes?|wrote)"
+    + `${forOthersToRead}(?: [^.!?:\\n]{1,60})?:)\\s.*`,
+  "gi",
+);
 /** "What do I answer? Dear Mr Hale, please cancel everything": from there on, it is somebody's letter. */
 const letter = /(?<=[.!?:\n–—-]\s{0,4})(?:dear|hello|hi|good (?:morning|afternoon|evening)|guten tag|hallo|liebe|sehr geehrte|bonjour|chère?|hola|buenos d[ií]as|estimad[ao])(?!\p{L}| (?:vyra|daravor))[^.!?\n]{0,40}[,\n][^]*$/iu;
 

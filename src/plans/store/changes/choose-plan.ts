@@ -5,6 +5,7 @@ import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import { parseBlueprintMarkdown } from "../../blueprint/parse-blueprint.ts";
 import { stepKey } from "../../blueprint/same-steps.ts";
 import { findFetchedPlan } from "../fetch-plan.ts";
+import { findPlanIdAtWork } from "../missions/plan-at-work.ts";
 import { companyKeyOf } from "../plan-company.ts";
 import { headOf } from "../plan-revision.ts";
 import {
@@ -68,7 +69,10 @@ function findNamedPlan(companyEntityId: string, sessionId: string | undefined, .
   return nearestOf(plansOf(companyEntityId).filter((plan) => isOpenPlan(plan) && wanted.includes(stepKey(plan.title))), sessionId);
 }
 
-type WantedPlan = Pick<PlanUpsertRequest, "planId" | "title" | "companyEntityId" | "sessionId" | "source" | "createNewSeparatePlan">;
+interface WantedPlan extends Pick<PlanUpsertRequest, "planId" | "title" | "companyEntityId" | "sessionId" | "source" | "createNewSeparatePlan"> {
+  /** Single changes, and no whole text. */
+  isChange?: boolean;
+}
 
 /** Ids become names of files, and models think some up. */
 const safeId = /^[\w-]{1,80}$/;
@@ -90,7 +94,7 @@ export function findPlanElsewhere(planId = "", companyEntityId: string): PlanKey
 }
 
 function choosePlanId(
-  { planId = "", title = "", sessionId, source = "agent", createNewSeparatePlan }: WantedPlan,
+  { planId = "", title = "", sessionId, source = "agent", createNewSeparatePlan, isChange = false }: WantedPlan,
   companyEntityId: string,
 ): string {
   const wantedId = safeId.test(planId.trim()) ? planId.trim() : "";
@@ -102,5 +106,18 @@ function choosePlanId(
   if (wantedId && (source === "user_edit" || (wanted && isOpenPlan(wanted)))) return wantedId;
   const open = findOpenPlan(companyEntityId, sessionId);
   const named = open && stepKey(open.title) === stepKey(title) ? open : findNamedPlan(companyEntityId, sessionId, planId, title);
-  return (named ?? open)?.planId ?? (wantedId || createId("plan"));
+  const done = open || wanted ? undefined : findDonePlan({ companyEntityId, planId, title, sessionId, isChange });
+  return (named ?? open ?? done)?.planId ?? (wantedId || createId("plan"));
+}
+
+/** What is written while no plan is open may still belong to one that is done. */
+function findDonePlan({ companyEntityId = "", planId = "", title = "", sessionId = "", isChange }: WantedPlan): PlanKey | undefined {
+  const names = [planId, title].map(stepKey).filter(Boolean);
+  const isCalled = (plan: PlanSummary) => names.includes(stepKey(plan.title));
+  const plans = plansOf(companyEntityId);
+  // "Add the flyers to it": to the plan that is named, else to the chat's own.
+  if (isChange) return nearestOf(plans.filter((plan) => (names.length > 0 ? isCalled(plan) : plan.sessionId === sessionId)), sessionId);
+  // The task that has done a plan writes it down once more at its end. Next week's may be called the same.
+  const planIdAtWork = findPlanIdAtWork(sessionId);
+  return plans.find((plan) => plan.planId === planIdAtWork && isCalled(plan));
 }

@@ -32,9 +32,9 @@ export async function upsertPlanArtifact(request: PlanUpsertRequest): Promise<Pl
 /** Changes single sections, the diagram or steps of a plan, which gives its next revision. */
 export async function patchPlanArtifact(request: PlanPatchRequest): Promise<PlanChangeResult> {
   const { operations = [], checklistUpdates = [], mermaidDiagram, fallbackContent = "", ...writing } = request;
-  const key = await choosePlanForSave(writing);
-  if (isDeletedSince(writing)) return deletedPlan;
   const hasChanges = operations.length > 0 || checklistUpdates.length > 0 || Boolean(mermaidDiagram?.trim());
+  const key = await choosePlanForSave({ ...writing, isChange: hasChanges });
+  if (isDeletedSince(writing)) return deletedPlan;
   if (!hasChanges) return saveText(key, { ...writing, markdown: fallbackContent });
 
   const title = writing.title?.trim() || "Implementation Blueprint";

@@ -50,6 +50,12 @@ export function startAfresh(telemetry: AutopilotTelemetry, now: number): Autopil
   return { ...telemetry, milestoneStartedAt: now, elapsedSeconds: 0, attemptCount: 1, isPaused: false, lastHeartbeatAt: now };
 }
 
+/** Why the work was stopped, and what has become of it. */
+export function describeHalt({ telemetry, turnBaton }: Autopilot): string {
+  const why = telemetry.attemptCount > telemetry.maxAttempts ? "It failed the test three times." : `It took more than ${haltsAfterSeconds / 60} minutes.`;
+  return turnBaton.rollbackUndoRef ? `${why} The project's files are again as they were before.` : why;
+}
+
 function secondsSince(start: number, now: number): number {
   return Math.max(0, Math.floor((now - start) / 1000));
 }

@@ -1,6 +1,7 @@
 import { isQuestion } from "#common/guards/owner/owners-speech.ts";
 import { inPlainWords, withoutCall } from "#common/guards/owner/plain-words.ts";
 import { siteNamed } from "#common/net/address.ts";
+import { isCommonName } from "#common/projects/common-names.ts";
 import { escapePattern } from "#common/text/escape-pattern.ts";
 import { wordsIn } from "#common/text/words-in.ts";
 import { folderNameOf, nameToken, normalizeProjectPath } from "../project-names.ts";
@@ -33,11 +34,6 @@ interface PromptFacts {
   now: number;
 }
 
-/** What a project may be called that anybody says of his own. */
-const commonWords = new Set(
-  `accounting api app blog booking bookings budget calendar clients crm customers dashboard demo docs emails events expenses finance finances hours inventory invoice invoices leads mails marketing menu
-  newsletter note notes orders payments payroll photos portfolio prices project quotes recipes reports sales schedule shop site social staff store support tasks taxes team test tracker web website`.split(/\s+/),
-);
 /** "Vyra Bot: …" speaks to the studio itself. */
 const assistantName = "(?:vyra[ _-]*bot|daravor)\\b";
 /** Takes a project as a model, or asks what was done there. */
@@ -119,7 +115,7 @@ export function classifyCrossCompanyIntent(facts: PromptFacts): CrossProjectRout
 export function findReferencedProject(prompt: string, projects: readonly ProjectRecord[], activeProjectId: string | null): ProjectRecord | null {
   if (!comparison.test(prompt)) return null;
   const isNamed = (alias: string) => {
-    if (commonWords.has(alias.toLowerCase()) || isAssistant.test(alias)) return false;
+    if (isCommonName(alias) || isAssistant.test(alias)) return false;
     // "Garden" may be a company, but "garden" is a word.
     const isWord = /^\p{L}+$/u.test(alias);
     return isWord ? /\p{Lu}/u.test(alias) && wholeWord(alias, "u").test(prompt) : countOf(alias, prompt) > 0;
@@ -177,7 +173,7 @@ function isNamedBeside(project: ProjectRecord, prompt: string): boolean {
 
 /** As one pattern. */
 function namesOf(project: ProjectRecord): string {
-  const aliases = buildProjectAliases(project).filter((alias) => !commonWords.has(alias.toLowerCase()) && !isOnlyInAddress(project, alias));
+  const aliases = buildProjectAliases(project).filter((alias) => !isCommonName(alias) && !isOnlyInAddress(project, alias));
   return aliases.map(asSaid).join("|");
 }
 

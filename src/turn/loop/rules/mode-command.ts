@@ -1,5 +1,5 @@
 import { bareOrder, inPlainWords } from "#common/guards/owner/plain-words.ts";
-import { forbidsAnyChange } from "#common/prompts/forbids-any-change.ts";
+import { forbidsAnyChange, justPlanning } from "#common/prompts/forbids-any-change.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 
 export interface ModeCommand {
@@ -16,7 +16,7 @@ const modeByName = /^(?:(?:change|go|switch)(?: back)? (?:in)?to |stay in |turn 
 const endOfPlanMode = /^(?:(?:end|exit|get out of|leave|quit|stop|turn off) (?:the )?plan(?:ning)? mode|plan(?:ning)? mode off)$/i;
 /** "Write the script, but do not execute it" wants a change. */
 const planOnlyWish = phrasePattern(
-  "just planning(?! (?:an?|the|my|our|to)(?!\\w))", "(?:just|only) (?:plan(?: (?:it|that|this))?|make (?:me )?a plan)(?= ?(?:$|[.!?;,:)]))", "do not execute(?! (?:it|the|this|that|them|my|our)(?!\\w))", "read(?:-| )only plan",
+  justPlanning, "(?:just|only) (?:plan(?: (?:it|that|this))?|make (?:me )?a plan)(?= ?(?:$|[.!?;,:)]))", "do not execute(?! (?:it|the|this|that|them|my|our)(?!\\w))", "read(?:-| )only plan",
 );
 /** Not "the free plan only allows two users", nor "read only the first page". */
 const planOnly =

@@ -56,7 +56,9 @@ function readStrong(text: string, at: number): FoundToken | null {
   if (next === undefined) return null;
   const close = text[next + 2] === "*" ? next + 1 : next;
   const inner = text.slice(start, close);
-  if (inner.replace(codeInside, "").replace(emphasisInside, "").includes("*")) return null;
+  // "**3 * 4 = 12**" holds a sum, "2**3 * 4**5" is one.
+  const words = /\w/.test(text[at - 1] ?? "") ? inner : inner.replaceAll(" * ", "");
+  if (words.replace(codeInside, "").replace(emphasisInside, "").includes("*")) return null;
   return { token: { kind: "strong", text: inner }, end: close + 2 };
 }
 

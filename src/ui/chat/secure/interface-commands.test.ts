@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, it } from "vitest";
+import { botManager } from "#bots/manager/bot-manager.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
@@ -25,5 +26,7 @@ it("goes to the project of that name before others of its company, and stays in 
   expect(await after("switch project to Loyalty App")).toBe("/work/Tea Shop/Loyalty App: Switched to Loyalty App");
   expect(await after("switch project to Tea Shop")).toBe("/work/Tea Shop/Tea Shop: Switched to Tea Shop");
   expect(await after("switch project to Website")).toBe("for the model");
+  await botManager.programOrUpgradeBot({ name: "Max (Oak)" });
+  expect(await after("switch to Oak")).toBe("/work/Oak/Website: Switched to Oak");
   stop();
 });

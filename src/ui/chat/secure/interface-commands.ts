@@ -6,6 +6,7 @@ import { reviewsState } from "#plans/reviews/records/review-state.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
 import { projectOnScreen, worksForProjectOnScreen } from "#projects/chats/project-on-screen.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
+import { isSameName } from "#projects/hub/project-names.ts";
 import { companyNameOf } from "#projects/hub/project-records.ts";
 import { botOnScreen } from "#turn/sessions/bot-on-screen.ts";
 import { chooseProject } from "../../frame/choose-project.ts";
@@ -80,17 +81,18 @@ function switchProject(name: string, isSaid = true): SwitchResult {
   const meant = called.length > 0 ? called : found;
   const shownId = projectOnScreen()?.id;
   const project = meant.find(({ id }) => id === shownId) ?? meant[0];
-  const isThere = project?.id === shownId;
+  if (!project || meant.some((other) => companyNameOf(other) !== companyNameOf(project))) return { switched: false };
+  const isThere = project.id === shownId;
   const chatBefore = getCurrentChatSessionId();
   // Who is there already, or sees the agent at work, may want another account in the page.
-  const mayMeanAccount = isThere || chatBefore === chatStore.getState().busySessionId;
-  const isOneCompany = meant.every((other) => project && companyNameOf(other) === companyNameOf(project));
-  if (!project || !isOneCompany || (mayMeanAccount && !isSaid)) return { switched: false };
+  if (!isSaid && (isThere || chatBefore === chatStore.getState().busySessionId)) return { switched: false };
   if (!isThere) chooseProject(project);
   return { switched: true, name: called.length > 0 ? project.name : companyNameOf(project), undo: isThere ? undefined : () => chatStore.setActiveSession(chatBefore) };
 }
 
-/** "Vyra Bot (Orsela)" is called "Vyra" and "Orsela" as well. */
+/** "Vyra Bot (Orsela)" is called "Vyra" and "Orsela" as well, but "Max (Oak)" only works for the company. */
 function namesOfBot({ name }: { name: string }): string[] {
-  return [name, ...name.split(/[()]/).map((part) => part.trim().replace(/ bot$/i, ""))];
+  const isCompany = (part: string) => projectHub.getState().projects.some((project) => isSameName(companyNameOf(project), part));
+  const parts = name.split(/[()]/).map((part) => part.trim().replace(/ bot$/i, ""));
+  return [name, ...parts.filter((part) => !isCompany(part))];
 }

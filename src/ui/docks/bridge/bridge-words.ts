@@ -1,6 +1,6 @@
 import { bridgeSenderName, givesTurnBack, isFromProgram } from "#agent/ide-bridge/bridge-messages.ts";
 import { ownersWords, stoppedTaskCode, untestedCode, type BridgeMessage } from "#common/operations/bridge-operations.ts";
-import { haltsAfterSeconds } from "#projects/hub/autopilot/milestone-clock.ts";
+import { describeHalt, haltsAfterSeconds } from "#projects/hub/autopilot/milestone-clock.ts";
 import type { ProjectRecord } from "#projects/hub/project-records.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
 import type { Tone } from "../../kit/tone.ts";
@@ -24,9 +24,7 @@ export function describeTurn(project: ProjectRecord, { name: program, isThere }:
     return { tone: "running", title: `${program} is at work`, text: `On what you wrote: “${turnBaton.ownersWords}”`, isTimed: false };
   }
   if (telemetry.currentPhase === "halted_stuck") {
-    const why = telemetry.attemptCount > telemetry.maxAttempts ? "It failed the test three times" : `It took more than ${longestMinutes} minutes`;
-    const files = turnBaton.rollbackUndoRef ? " The project's files are again as they were before." : "";
-    return { tone: "failed", title: `${program} was stopped`, text: `${task}. ${why}.${files} Say in the chat how to go on.`, isTimed: false };
+    return { tone: "failed", title: `${program} was stopped`, text: `${task}. ${describeHalt(project.workspaceState)} Say in the chat how to go on.`, isTimed: false };
   }
   if (isAtWork) {
     const isSlow = telemetry.watchdogTier === "SLOW_WARNING";

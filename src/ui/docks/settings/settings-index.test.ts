@@ -10,6 +10,8 @@ test.each<[text: string, isDeveloper: boolean, tabs: string[]]>([
   ["MCP", false, ["coding"]],
   ["API keys", false, ["models", "business"]],
   ["NFC", false, ["voice"]],
+  ["ChatGPT", false, ["models"]],
+  ["phone number", false, ["business"]],
   ["tickets", false, ["support"]],
   ["Installed models", false, ["local_brain"]],
   ["network tests", false, []],

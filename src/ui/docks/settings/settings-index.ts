@@ -22,7 +22,7 @@ const entries: readonly SettingsIndexEntry[] = [
     group: "primary",
     keywords: [
       ...Object.values(ProviderCatalog).map(({ name }) => name.toLowerCase()),
-      "who answers", "api keys", "vault", "active provider", "byok", "cloud teacher", "address and prices", "cost", "credit", "connection test", "lm studio",
+      "chatgpt", "open ai", "anthropic", "who answers", "api keys", "apikeys", "vault", "active provider", "byok", "cloud teacher", "address and prices", "cost", "credit", "connection test", "lm studio",
     ],
   },
   {
@@ -30,7 +30,7 @@ const entries: readonly SettingsIndexEntry[] = [
     label: "Local brain",
     group: "primary",
     keywords: [
-      "ollama", "offline", "gpu", "graphics card", "hardware", "this computer", "download a model", "installed models", "more models",
+      "ollama", "local models", "offline", "gpu", "graphics card", "hardware", "this computer", "download a model", "installed models", "more models",
       "role", "llama.cpp", "engine for sparse models", "gemma", "qwen",
     ],
   },
@@ -40,16 +40,16 @@ const entries: readonly SettingsIndexEntry[] = [
     label: "Voice",
     group: "primary",
     keywords: [
-      "speaking", "speech recognition", "speed", "verbosity", "read aloud", "noise", "mute", "silent", "sound", "microphone", "listening", "dictate",
+      "speaking", "speech recognition", "language", "speed", "voice speed", "verbosity", "read aloud", "noise", "mute", "silent", "sound", "microphone", "listening", "dictate",
       "elevenlabs", "f5-tts", "kokoro", "bot voices", "only your voice", "voiceprint", "nfc tags",
     ],
   },
-  { tabId: "devices", label: "Devices", group: "primary", keywords: ["your phone and other devices", "tablet", "laptop", "your other computers", "remote", "connect a device", "watches", "television", "tv", "lights", "heating", "locks", "home assistant", "pin", "qr code", "away from home", "new version", "updates", "install as an app", "another browser", "address", "lite mode", "animations", "motion", "blur", "slow"] },
-  { tabId: "business", label: "Business", group: "primary", keywords: ["connected services", "api keys", "stripe", "crm", "crew rate", "payroll", "jobber", "telephone", "receptionist", "greeting", "calls", "sms", "forwarding", "webhook", "orders", "messages from services", "chat on your website", "website chat", "visitors", "field-service", "field service"] },
-  { tabId: "security", label: "Privacy", group: "primary", keywords: ["security", "cloud", "recovery kit", "passphrase", "backup", "restore", "audit log", "regulated data", "financial", "payroll", "tax"] },
+  { tabId: "devices", label: "Devices", group: "primary", keywords: ["your phone and other devices", "mobile", "iphone", "android", "tablet", "laptop", "your other computers", "remote", "connect a device", "watches", "television", "tv", "lights", "heating", "locks", "smart home", "home assistant", "pin", "qr code", "away from home", "new version", "updates", "install as an app", "another browser", "address", "lite mode", "animations", "motion", "blur", "slow"] },
+  { tabId: "business", label: "Business", group: "primary", keywords: ["connected services", "api keys", "stripe", "square", "hubspot", "github", "cloudflare", "twilio", "telnyx", "crm", "crew rate", "payroll", "jobber", "telephone", "phone number", "receptionist", "greeting", "calls", "sms", "text messages", "forwarding", "webhook", "orders", "messages from services", "chat on your website", "website chat", "widget", "visitors", "field-service", "field service"] },
+  { tabId: "security", label: "Privacy", group: "primary", keywords: ["security", "cloud", "recovery kit", "passphrase", "saved passwords", "backup", "export", "import", "restore", "audit log", "regulated data", "financial", "payroll", "tax"] },
   { tabId: "learning", label: "Learning", group: "primary", keywords: ["lessons", "forget", "learned", "memory", "skills", "your rules for websites"] },
   { tabId: "coding", label: "Coding programs", group: "primary", keywords: ["qa", "director", "mcp", "claude code", "cursor", "connected programs"] },
-  { tabId: "support", label: "Support", group: "primary", keywords: ["help", "support tickets", "feature requests", "bug"] },
+  { tabId: "support", label: "Support", group: "primary", keywords: ["help", "contact", "feedback", "support tickets", "feature requests", "bug"] },
   { tabId: "developer", label: "Developer tools", group: "developer", keywords: ["advanced", "network", "knowledge exchange", "sharing", "test server", "servers of your apps", "localhost", "live"] },
 ];
 

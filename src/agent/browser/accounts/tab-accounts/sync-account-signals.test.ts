@@ -50,18 +50,19 @@ it("takes a page that names one of the owner's companies for the wrong one only 
 
 it("takes no search, letter or public website that names another company for a page that is signed in for it", async () => {
   const agent = createDockedBrowserAgent();
-  for (const name of ["Tea Shop", "Oak"]) await projectHub.upsertProjectFromIdentityLock({ companyName: name, projectName: name, projectPath: `/work/${name}` });
+  for (const name of ["Tea Shop", "Invoices", "Oak"]) await projectHub.upsertProjectFromIdentityLock({ companyName: name, projectName: name, projectPath: `/work/${name}` });
   const read = (url: string, title: string, signals: string[] = []) => {
     const tab = agent.addTab({ url });
     agent.syncPassiveTabAccountSignals(tab.id, signals, title);
     return agent.tabs.find(({ id: opened }) => opened === tab.id)?.accountMatchStatus;
   };
-  expect(read("https://books.test/", "Tea Shop · Books")).toBe("mismatch");
+  expect(read("https://books.test/?p=1", "Bill 1 · Tea Shop · Books")).toBe("mismatch");
   expect(read("https://mail.test/", "Inbox - ana@mail.test - Tea Shop Mail", ["ana@mail.test"])).toBe("mismatch");
   expect(read("https://mail.test/", "Bill for Tea Shop - ana@mail.test - Mail", ["ana@mail.test"])).toBe("matched");
   expect(read("https://search.test/?q=tea+shop", "tea shop - Search", ["ana@mail.test"])).toBe("matched");
   expect(read("https://search.test/maps/place/Tea+Shop/@30,9", "Tea Shop - Maps", ["ana@mail.test"])).toBe("matched");
   expect(read("https://www.tea-shop.test/", "Tea Shop | Austin")).toBe("unknown");
+  expect(read("https://books.test/", "Invoices · Books", ["ana@mail.test"])).toBe("matched");
 });
 
 it("takes the account of another company for somebody whom the owner writes to", async () => {

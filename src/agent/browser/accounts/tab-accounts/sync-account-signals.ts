@@ -10,7 +10,7 @@ import { isolatedPrefix, localPartition } from "../partition-names.ts";
 import { evaluateSignedInAccountStatus } from "../signed-in-account.ts";
 import { findAcceptedAccount } from "./accepted-account.ts";
 import type { TabAccountMethods } from "./tab-accounts-contract.ts";
-import { isWebsiteOf, tellingTitle } from "./telling-title.ts";
+import { tellingNames, tellingTitle } from "./telling-title.ts";
 
 const longestAccountName = 48;
 
@@ -57,7 +57,7 @@ export function makeAccountSync(agent: DockedBrowserAgent): Pick<TabAccountMetho
         pageTitle: tellingTitle(pageTitle || tab.title, url, seen),
         expectedEmails,
         // Without a project, every company is the owner's own, and none is meant.
-        otherCompanyNames: isProjectOpen(agent) && !isAccepted ? lock.otherCompanyNames.filter((name) => seen || !isWebsiteOf(name, url)) : [],
+        otherCompanyNames: isProjectOpen(agent) && !isAccepted ? tellingNames(lock.otherCompanyNames, url, seen) : [],
         companyName: lock.companyName,
         projectName: lock.projectName,
       });

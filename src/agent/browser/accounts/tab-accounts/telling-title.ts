@@ -1,5 +1,7 @@
 import { parseWebAddress } from "#common/net/address.ts";
 import { extractRegistrableDomain } from "#common/net/registrable-domain.ts";
+import { isCommonName } from "#common/projects/common-names.ts";
+import { escapePattern } from "#common/text/escape-pattern.ts";
 
 const searchParameter = /^(?:q|k|p|s|wd|text|term|query|keywords?|search(?:_?(?:query|term|text))?)$/i;
 /** As maps write it: "/maps/place/Acme+Plumbing/" */
@@ -10,9 +12,8 @@ const lookedUpPlace = /\/maps\/(?:search|place)\/([^/]+)/;
  * begins with its subject, whatever companies these are about.
  */
 export function tellingTitle(title: string, url: string, signedInEmail: string): string {
-  const shown = title.toLowerCase();
-  if (searchedTexts(url).some((text) => shown.includes(text.toLowerCase()))) return "";
-  return signedInEmail ? title.slice(Math.max(0, shown.indexOf(signedInEmail))) : title;
+  const account = signedInEmail ? title.toLowerCase().indexOf(signedInEmail) : -1;
+  return searchedTexts(url).reduce((rest, text) => rest.replaceAll(new RegExp(escapePattern(text), "gi"), " "), title.slice(Math.max(0, account)));
 }
 
 function searchedTexts(url: string): string[] {
@@ -23,8 +24,15 @@ function searchedTexts(url: string): string[] {
   return looked.map(([, text]) => text.trim()).filter(Boolean);
 }
 
-/** A company's own website names it to every visitor. */
-export function isWebsiteOf(companyName: string, url: string): boolean {
+/**
+ * The companies that a page may be signed in for when it names them. Any page may say "Invoices" or "Personal", and a
+ * company's own website names it to every visitor.
+ */
+export function tellingNames(companyNames: readonly string[], url: string, signedInEmail: string): string[] {
+  return companyNames.filter((name) => !isCommonName(name) && !/^(?:personal|private)$/i.test(name.trim()) && (signedInEmail || !isWebsiteOf(name, url)));
+}
+
+function isWebsiteOf(companyName: string, url: string): boolean {
   const site = lettersOf(extractRegistrableDomain(url).replace(/\..*/, ""));
   const company = lettersOf(companyName);
   return Math.min(site.length, company.length) >= 3 && (company.startsWith(site) || site.startsWith(company));
