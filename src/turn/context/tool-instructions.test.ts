@@ -39,7 +39,7 @@ it("names what the owner's trades work with to any bot, once he uses a bot for o
 
 it("tells why a coding program has not done its task", async () => {
   Object.assign(dockedBrowserAgent, { remoteBridgeUrl: "https://other.test" });
-  const { id } = await projectHub.upsertProjectFromIdentityLock({ projectName: "Tea", projectPath: "/work/tea" });
+  const { id = "" } = (await projectHub.upsertProjectFromIdentityLock({ projectName: "Tea", projectPath: "/work/tea" })) ?? {};
   await projectHub.acquireTurnBatonForCodingAgent({ projectId: id, milestoneTitle: "Discount" });
   expect(buildToolInstructionBlocks("What about the discount?", false)).toContain("at work on “Discount” now");
   await projectHub.handleWatchdogStuckDeadlock(id, "Slow");

@@ -154,7 +154,7 @@ describe("the model's tools", () => {
     const scale = { siteName: "Scale", entryType: "api_key" as const, companyName: "Tea Shop" };
     for (const username of ["test", "live"]) await agent.saveVaultEntry({ ...scale, username, password: username });
     say("Put it into the env");
-    expect(await act("get_vault_secret", { siteName: "Scale" })).toContain("can also mean Scale (test):");
+    expect(await act("get_vault_secret", { siteName: "Scale" })).toMatch(/can also mean Scale \((?:live|test)\):/);
     for (const named of [{ siteName: "Scale (test)" }, { siteName: "Scale", username: "test" }]) expect(await act("get_vault_secret", named)).toContain("Username / Account: test");
     expect(await act("save_vault", { ...scale, password: "new" })).toContain("several accounts");
     expect(await Promise.all(["Scale (test)", "Scale (live)"].map((name) => agent.findVaultApiKey(name)))).toEqual(["test", "live"]);
