@@ -21,7 +21,7 @@ const joint = new RegExp(
   "i",
 );
 /** In "https://shop.test", "localhost:3000" and "10:30" it leads to nothing. */
-const innerColon = /(?<=\bhttps?):(?=\/\/)|(?<=\blocalhost|:\/\/[^\s/:]{1,80}|\.\d{1,3}):(?=\d)|(?<=\b\d{1,2}):(?=\d\d(?:[ap]m)?(?!\w))/gi;
+const innerColon = /:(?:(?<=\bhttps?:)(?=\/\/)|(?<=(?:\blocalhost|:\/\/[^\s/:]{1,80}|\.\d{1,3}):)(?=\d)|(?<=\b\d{1,2}:)(?=\d\d(?:[ap]m)?(?!\w)))/gi;
 const ownersName = /\b(?:my|our|mein|unser|mon|notre|mi|nuestra|minha)\s+$/i;
 /** "A good password is long" */
 const anyOne = /(?<!\p{L})(?:an?|any|each|every|eine?|jedes|una?|une|cada|chaque)\s+(?:\p{L}+\s+)?$/iu;
@@ -76,8 +76,9 @@ export function withoutSpokenPasswords(text: string): string {
 }
 
 function* spokenPasswords(text: string): Generator<SpokenPassword, undefined> {
+  const withFewerColons = text.replace(innerColon, ".");
   for (const name of text.matchAll(anyName)) {
-    const found = behindName(text, name);
+    const found = behindName(text, name, withFewerColons);
     if (found) yield found;
   }
   for (const { index, 0: phrase, 1: isNamed, 2: value = "" } of text.matchAll(valueFirst)) {
@@ -100,10 +101,10 @@ function* spokenPasswords(text: string): Generator<SpokenPassword, undefined> {
   }
 }
 
-function behindName(text: string, name: RegExpExecArray): SpokenPassword | null {
+function behindName(text: string, name: RegExpExecArray, withFewerColons: string): SpokenPassword | null {
   const nameEnd = name.index + name[0].length;
   const behind = text.slice(nameEnd, nameEnd + longestLook);
-  const [between, sign, verb, sentenceEnd] = joint.exec(behind.replace(innerColon, ".")) ?? [];
+  const [between, sign, verb, sentenceEnd] = joint.exec(withFewerColons.slice(nameEnd, nameEnd + longestLook)) ?? [];
   if (!between) return null;
   const rest = behind.slice(between.length);
   const before = text.slice(Math.max(0, name.index - 40), name.index);
