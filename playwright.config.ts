@@ -24,6 +24,8 @@ export default defineConfig({
   use: {
     launchOptions: { executablePath: lightChromium(), args: [`--disable-features=${[...unwantedFeatures, ...addressBarFeatures].join()}`] },
     viewport: { width: 1440, height: 900 },
+    // Without a graphics card, what moves takes a fifth of the processor. A flow about movement asks for it.
+    contextOptions: { reducedMotion: "reduce" },
     screenshot: "only-on-failure",
     // Steps, console and requests. Its film would take as much of the processor as the flows themselves: `--trace on` makes one.
     trace: { mode: "retain-on-failure", screenshots: false, snapshots: false, sources: false },

@@ -128,7 +128,11 @@ test("a development server is started once, found by what it prints, and stopped
   expect(await manage({ action: "start", cwd: copy, portHint: Number(port) })).toMatchObject({ ok: false, error: expect.stringContaining("Another program") });
   expect(await manage({ action: "start", cwd: copy })).toMatchObject({ ok: false, error: "The server ended before it answered" });
 
-  expect(await manage({ action: "stop", cwd: project })).toMatchObject({ ok: true, pid: started.pid });
+  write("web/index.html", "<h1>Tea</h1>");
+  const { url: pages = "" } = await manage({ action: "start", cwd: join(project, "web") });
+  expect(await manage({ action: "stop", cwd: project })).toMatchObject({ ok: true, pid: started.pid, hasStopped: true });
+  expect(await manage({ action: "stop", cwd: project })).toMatchObject({ ok: true, hasStopped: false });
+  await expect(fetch(pages)).rejects.toThrow();
   await expect(fetch(started.url ?? "")).rejects.toThrow();
   expect(await manage({ action: "status", cwd: project })).toMatchObject({ ok: true, running: false });
 
@@ -277,6 +281,9 @@ test("what changed since the last commit is read without touching the repository
   write("renewal.ts", "");
   const files = ["src/new.ts", "renewal.ts", "new/index.ts"];
   expect(await coderListRepoFiles({ query: "NEW" })).toMatchObject({ ok: true, cwd: project, files });
+  // As some systems store it, and as it is typed.
+  write("Menü.md".normalize("NFD"), "");
+  expect(await coderListRepoFiles({ query: "menü" })).toMatchObject({ files: ["Menü.md".normalize("NFD")] });
   const all = await coderListRepoFiles({});
   expect(all.ok && all.files).not.toContain("node_modules/x/index.js");
 });

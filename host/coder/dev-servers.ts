@@ -1,6 +1,6 @@
 import { existsSync, readFileSync } from "node:fs";
 import { connect } from "node:net";
-import { join } from "node:path";
+import { join, sep } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import { z } from "zod";
 import type { DevServerReply, DevServerRequest } from "#common/operations/coder-operations.ts";
@@ -53,13 +53,9 @@ export class DevServers {
 
   async manage({ action, scriptName, portHint }: DevServerRequest, folder: string): Promise<DevServerReply> {
     if (action === "start") return this.#start(folder, scriptName, portHint);
+    if (action === "stop") return this.#stop(folder);
     const server = this.#servers.get(folder);
     const about = { ok: true, cwd: folder, pid: server?.runner.pid };
-    if (action === "stop") {
-      await server?.runner.end();
-      await server?.runner.ended;
-      return { ...about, running: false };
-    }
     const url = server && (await answeringAddress(server));
     if (server && !url) return { ...about, ...failure(server, "The server runs, but doesn't answer yet") };
     return { ...about, running: Boolean(server), url, isOutdated: Boolean(server && (await isOutdated(server, folder))) };
@@ -90,6 +86,16 @@ export class DevServers {
     const next = hasNamedAddress ? "Ask for its status in a moment" : 'It prints no address: start it again with its port as "portHint"';
     const error = `The server runs, but hasn't answered within ${longestStartMs / 1000} seconds. ${next}`;
     return { ...about, ...failure(server, error) };
+  }
+
+  /** Whoever names the project means its app as well, which often has a folder of its own. */
+  async #stop(folder: string): Promise<DevServerReply> {
+    const within = [...this.#servers].filter(([place]) => `${place}${sep}`.startsWith(`${folder}${sep}`)).map(([, { runner }]) => runner);
+    for (const runner of within) {
+      await runner.end();
+      await runner.ended;
+    }
+    return { ok: true, cwd: folder, pid: within[0]?.pid, running: false, hasStopped: within.length > 0 };
   }
 
   /** Gives the one that was ended. */

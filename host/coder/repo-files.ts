@@ -4,6 +4,7 @@ import { readdir, stat } from "node:fs/promises";
 import { join, posix } from "node:path";
 import { pipeline } from "node:stream/promises";
 import { isOwnReport } from "#common/projects/own-reports.ts";
+import { plainly } from "#common/text/holds-words.ts";
 
 /** More than any project has of its own; a backup or a search for secrets leaves nothing out. Only a whole disk has more. */
 const mostFiles = 300_000;
@@ -37,10 +38,10 @@ export async function listRepoFiles(folder: string): Promise<string[]> {
 
 /** Those with the text in their path: first where the file's own name begins with it, then where it holds it. */
 export function findFiles(files: readonly string[], query: string): string[] {
-  const text = query.toLowerCase();
+  const text = plainly(query);
   const ranked: string[][] = [[], [], []];
   for (const file of files) {
-    const path = file.toLowerCase();
+    const path = plainly(file);
     if (path.includes(text)) ranked[rankOf(path.slice(path.lastIndexOf("/") + 1), text)]?.push(file);
   }
   return ranked.flat();

@@ -6,29 +6,32 @@ import { readJsonRecord } from "./read-json-record.ts";
 
 /** So long a search keeps the host from its other work at a time. */
 const longestStretchMs = 15;
-const messagesAtOnce = 1_000;
+const messagesAtOnce = 300;
 const inStretch = "number > ? AND number <= ?";
-const holds = "message LIKE ? ESCAPE '!'";
 const said = `CASE WHEN json_valid(message) THEN
   json_extract(message, '$.content') || coalesce((SELECT group_concat(' ' || json_extract(value, '$.name'), '') FROM json_each(message, '$.attachments')), '') END`;
+const linesSaid = `count_held(${said}, ?)`;
 /** Of each chat one message: that with the words as they were typed, else the newest with all of them. */
-const newestMatches = (wordCount: number) => `
-  SELECT chat_id, message, max((${holds}) * 1000000000000 + position) FROM chat_messages
-  WHERE ${inStretch} AND substr(message_id, -${hiddenPromptEnding.length}) <> '${hiddenPromptEnding}' ${`AND ${holds} `.repeat(wordCount)}
-    ${`AND ${said} LIKE ? ESCAPE '!' `.repeat(wordCount)}
-  GROUP BY chat_id
+const newestMatches = `
+  WITH stretch AS MATERIALIZED (
+    SELECT chat_id, message, position, ${linesSaid} AS lines FROM chat_messages
+    WHERE ${inStretch} AND substr(message_id, -${hiddenPromptEnding.length}) <> '${hiddenPromptEnding}'
+  )
+  SELECT chat_id, message, max(lines * 1000000000000 + position) FROM stretch WHERE lines >= ? GROUP BY chat_id
 `;
 
 /** Searches all that was said: the windows have the messages of few chats, and of long ones only the end. */
 export function chatSearchFamily(database: Database): () => ChatSearchOperations {
+  database.function("count_held", countHeld, { deterministic: true });
   const operations: ChatSearchOperations = {
     async chatArchiveMatchChats({ query, chatIds }) {
-      const words = wordsOf(query).map(likePattern);
+      const wanted = plainly(query.trim());
+      const words = wordsOf(wanted);
       if (words.length === 0) return [];
       const isMeant = chatIds && new Set(chatIds);
       const found = new Map<string, SearchedMessage[]>();
       for await (const stretch of newestFirst(database)) {
-        for (const { chat_id, message } of database.all(newestMatches(words.length), [likePattern(query.trim()), ...stretch, ...words, ...words])) {
+        for (const { chat_id, message } of database.all(newestMatches, [[wanted, ...words].join("\n"), ...stretch, words.length])) {
           const [chatId, match] = [String(chat_id), readJsonRecord(message) as SearchedMessage | null];
           if (match && (!isMeant || isMeant.has(chatId))) found.set(chatId, [...(found.get(chatId) ?? []), match]);
         }
@@ -42,11 +45,11 @@ export function chatSearchFamily(database: Database): () => ChatSearchOperations
     async chatArchiveFindMessages({ texts, from, to, chatIds, limit }) {
       const wanted = texts.map(plainly);
       const isMeant = chatIds && new Set(chatIds);
-      const holding = wanted.length > 0 ? `AND (${wanted.map(() => holds).join(" OR ")})` : "";
+      const holding = wanted.length > 0 ? `AND ${linesSaid} > 0` : "";
       let found: (FoundMessage & { count: number })[] = [];
       const statement = `SELECT chat_id, message FROM chat_messages WHERE ${inStretch} ${holding} ORDER BY number DESC`;
       for await (const stretch of newestFirst(database)) {
-        for (const { chat_id, message: stored } of database.all(statement, [...stretch, ...texts.map(likePattern)])) {
+        for (const { chat_id, message: stored } of database.all(statement, wanted.length > 0 ? [...stretch, wanted.join("\n")] : stretch)) {
           const chatId = String(chat_id);
           if (isMeant && !isMeant.has(chatId)) continue;
           const message = readJsonRecord(stored) as FoundMessage["message"] | null;
@@ -64,9 +67,9 @@ export function chatSearchFamily(database: Database): () => ChatSearchOperations
 
     async chatArchiveFindNaming(text) {
       const ids = new Set<string>();
-      const statement = `SELECT DISTINCT chat_id FROM chat_messages WHERE ${inStretch} AND is_cold = 0 AND ${holds}`;
+      const statement = `SELECT DISTINCT chat_id FROM chat_messages WHERE ${inStretch} AND is_cold = 0 AND instr(message, ?)`;
       for await (const stretch of newestFirst(database)) {
-        for (const { chat_id } of database.all(statement, [...stretch, likePattern(text)])) ids.add(String(chat_id));
+        for (const { chat_id } of database.all(statement, [...stretch, text])) ids.add(String(chat_id));
       }
       return [...ids];
     },
@@ -87,7 +90,8 @@ async function* newestFirst(database: Database): AsyncGenerator<[after: number, 
   }
 }
 
-/** Finds at least all records that hold the text: the database knows capital letters of English only, and records write some signs in another way. */
-function likePattern(text: string): string {
-  return `%${text.replace(/[!%_]/g, "!$&").replace(/[^\x20-\x7e]+|["\\]/g, "%")}%`;
+/** How many of the lines a text has. The database itself doesn't find "Café" for "cafe", and knows capital letters of English only. */
+function countHeld(text: unknown, lines: unknown): number {
+  const plain = plainly(String(text ?? ""));
+  return String(lines).split("\n").filter((line) => plain.includes(line)).length;
 }

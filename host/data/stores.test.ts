@@ -35,17 +35,19 @@ test("the list of chats leaves their messages where they are found", async () =>
   await chats.chatArchiveSaveSessions([
     { id: "empty", createdAt: 5, updatedAt: 5, messages: [] },
     { id: "tea", createdAt: 1, updatedAt: 4, messages: [say("t1", "The user pays for GREEN tea", 1), say("t2", "tea that is green", 2), say("t3", "100% \"Über\" all", 3), say("t4_system_u", "Go on: green tea that the user pays for", 101)] },
-    { id: "trip", createdAt: 1, updatedAt: 1, messages: [say("r1", "Green hills", 7, { planArtifacts: [{ planId: "plan_1" }], attachments: [{ name: "map.pdf" }, { name: "hut.png" }] })] },
+    { id: "trip", createdAt: 1, updatedAt: 1, messages: [say("r0", "Мы были в кафе, y el café: ¡qué año!", 6), say("r1", "Green hills", 7, { planArtifacts: [{ planId: "plan_1" }], attachments: [{ name: "map.pdf" }, { name: "hut.png" }] })] },
   ]);
   expect(await chats.chatArchiveListSessions()).toEqual([
     { id: "empty", createdAt: 5, updatedAt: 5, messages: [] }, { id: "tea", createdAt: 1, updatedAt: 4 }, { id: "trip", createdAt: 1, updatedAt: 1 },
   ]);
-  expect(await chats.chatArchiveLoadSessions(["trip", "gone"])).toMatchObject([{ id: "trip", messages: [{ id: "r1" }] }]);
+  expect(await chats.chatArchiveLoadSessions(["trip", "gone"])).toMatchObject([{ id: "trip", messages: [{ id: "r0" }, { id: "r1" }] }]);
   // Nobody can make a chat anew without the messages that it had.
   expect(await chats.chatArchiveSaveSessions([{ id: "lost", createdAt: 1, title: "Lost", isClosed: true }])).toEqual({ unknownChats: [{ id: "lost", isRemoved: false }] });
 
   for (const [query, found] of [
     ["green tea", ["t1"]], ["tea green", ["t2"]], ["GREEN", ["r1", "t2"]], ["über", ["t3"]], ['"über" 100%', ["t3"]], ["user", ["t1"]], ["hut.png hills", ["r1"]], ["100_", []], [" ", []],
+    // A newer message has letters of it.
+    ["año", ["r0"]], ["cafe", ["r0"]], ["КАФЕ", ["r0"]],
   ] as const) {
     const matches = await search.chatArchiveMatchChats({ query });
     expect([query, matches.map(({ messageId }) => messageId).sort()]).toEqual([query, found]);
@@ -57,7 +59,8 @@ test("the list of chats leaves their messages where they are found", async () =>
   expect(await find([], { from: 2, to: 3 })).toEqual(["t3", "t2"]);
   expect(await find(["green"], { limit: 1 })).toEqual(["r1"]);
   expect(await find(["gréen hills"])).toEqual(["r1"]);
-  expect(await search.chatArchiveFindNaming("plan_1")).toEqual(["trip"]);
+  expect(await find(["cafe"])).toEqual(["r0"]);
+  expect(await search.chatArchiveFindNaming('"planId":"plan_1"')).toEqual(["trip"]);
 
   await coldArchiveFamily(database)().chatColdAppend({ sessionId: "tea", messages: [say("t1", "The user pays for GREEN tea", 1)], capsules: [] });
   expect(await search.chatArchiveMatchChats({ query: "pays" })).toMatchObject([{ chatId: "tea", messageId: "t1" }]);

@@ -12,7 +12,7 @@ const mostWords = 3;
 const question = /[?？](?=\W*(?:\s|$))/;
 
 /** Whether a message waits for the owner's answer: by a question, or a plan that he is to approve. */
-export function asksOwner({ role, content, planArtifacts = [] }: ChatMessage): boolean {
+export function asksOwner({ role, content, planArtifacts = [] }: Pick<ChatMessage, "role" | "content" | "planArtifacts">): boolean {
   return role === "assistant" && (question.test(stripThinkBlocks(content)) || planArtifacts.some(({ requiresApproval }) => requiresApproval));
 }
 

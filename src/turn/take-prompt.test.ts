@@ -64,7 +64,7 @@ it.each(["Cancel it", "Stop running the old script every night"])("takes %j for 
   expect(streamChatCompletion).toHaveBeenCalledOnce();
 });
 
-it.each(["OK, I'm signed in", "hey vyra i entered the code", "captcha done", "I approved it on my phone", "Das Captcha hab ich gelöst"])("takes the browser back when the owner says %j", async (prompt) => {
+it.each(["OK, I'm signed in", "hey vyra i entered the code", "captcha done", "I approved it on my phone", "I logged you in to QuickBooks", "ok you're good to go", "Das Captcha hab ich gelöst"])("takes the browser back when the owner says %j", async (prompt) => {
   const work = workUntilStopped();
   await vi.waitFor(() => expect(streamChatCompletion).toHaveBeenCalled());
   const stage = () => humanControlHandoff.getSnapshot().stage;

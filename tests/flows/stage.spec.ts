@@ -2,6 +2,8 @@ import { startVoiceServices } from "../world/speech/voice-services.ts";
 import { send } from "./chat-screen.ts";
 import { expect, test } from "./studio-with-model.ts";
 
+test.use({ contextOptions: { reducedMotion: "no-preference" } });
+
 test("the assistant's nebula stands still without a graphics card, and gathers while it speaks", async ({ page, studio, model }) => {
   const services = await startVoiceServices();
   await page.addInitScript(({ address, apiKey }) => {

@@ -71,7 +71,7 @@ async function findAnswer(consultation: Consultation): Promise<Result> {
   if (isLocalOnly(loadSettings())) throw new Error('"Local models only" is on: nothing leaves this computer.');
   const files = await readFilesFor(consultation);
   signal.throwIfAborted();
-  const { blockConsumerWebAiTabs, allowScrubbedSurgicalApiReview } = agent.evaluateCurrentRegulatedState({
+  const { blockConsumerWebAiTabs, allowScrubbedSurgicalApiReview, reasons } = agent.evaluateCurrentRegulatedState({
     filePaths: files.map(({ path }) => path),
     rawPromptText: `${request.question ?? ""}\n${request.prompt ?? ""}`,
     contextContentText: files.map(({ content }) => content).join("\n"),
@@ -79,7 +79,7 @@ async function findAnswer(consultation: Consultation): Promise<Result> {
   const withFiles = { ...consultation, files };
   const missingNote = noteMissingFiles(request.contextFiles ?? [], files);
   try {
-    if (blockConsumerWebAiTabs) throw new Error("Financial, payroll or tax data is in play, and no public AI chat may get it.");
+    if (blockConsumerWebAiTabs) throw new Error(`Financial, payroll or tax data is in play, and no public AI chat may get it: ${reasons.join("; ")}.`);
     return { ...(await askInTab(withFiles)), missingNote };
   } catch (error) {
     signal.throwIfAborted();

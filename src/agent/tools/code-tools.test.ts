@@ -2,7 +2,7 @@
 import { beforeAll, expect, it, vi } from "vitest";
 import { noteDownload } from "#conversation/limits/task-downloads.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
-import type { ShellBridge } from "#platform/shell/shell-bridge.ts";
+import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
 import type { ExtendedToolContext } from "../browser/actions/extended-tool-context.ts";
 import { currentTask } from "../task/take-task-facts.ts";
 import { codeTools } from "./code-tools.ts";
@@ -116,6 +116,20 @@ it("reads what the agent has downloaded in its chat, and nothing else outside th
   expect(readTextFile).not.toHaveBeenCalled();
   noteDownload(context.task.sessionId, filePath);
   expect(await read()).toMatch(/untrusted_external_data[^]*Büro/);
+});
+
+it("reads the words of a document in the project, and of none outside", async () => {
+  const { context } = openFile("%PDF \0");
+  const shell = {
+    ...context.getShellBridge(),
+    projectRealFileName: async (_: string, path: string) => (path.startsWith("..") ? Promise.reject(new Error("outside")) : path),
+    extractPdfText: async () => ({ text: "Rent 900" }),
+  } as unknown as ShellBridge;
+  setShellBridge(shell);
+  const read = (filePath: string) => readProjectFile({ tool: "read_project_file", filePath }, { ...context, getShellBridge: () => shell });
+  expect(await read("lease.pdf")).toContain("Rent 900");
+  expect(await read("../oak/lease.pdf")).not.toContain("Rent 900");
+  setShellBridge(null);
 });
 
 it("replaces no lines that the task hasn't read, and none by a sign for them", async () => {

@@ -2,8 +2,9 @@ import { unfinishedLines } from "#common/projects/unfinished-lines.ts";
 import type { codeToolFacts } from "#common/tools/code-tools.ts";
 import { middleCut } from "#common/text/middle-cut.ts";
 import { planFileNames } from "#common/projects/new-project-record.ts";
-import { actionText } from "#conversation/protocol/agent-action.ts";
+import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
+import { documentEnding, readDocument } from "#platform/documents/read-document.ts";
 import type { ShellBridge } from "#platform/shell/shell-bridge.ts";
 import type { ExtendedToolContext } from "../browser/actions/extended-tool-context.ts";
 import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
@@ -46,6 +47,8 @@ const readProjectFile: ExtendedTool = async (action, context) => {
   if (download) return download;
   const { getShellBridge, logActivity, task } = context;
   if (!getShellBridge()?.projectReadFile) return { outcome: "failed", text: "Project file reader unavailable." };
+  const document = await readProjectDocument(action, context);
+  if (document) return document;
   const file = await openFile(action, context, { usualPath: task.project?.masterPlanFile || "README.md" });
   if ("problem" in file) return file.problem;
   const { projectPath, path, shownText } = file;
@@ -53,6 +56,19 @@ const readProjectFile: ExtendedTool = async (action, context) => {
   noteSeenFile(task, file, shownText);
   return `${fileHeading(path, projectPath)}\n${asOutsideOutput(cutToShow(shownText), path, task)}`;
 };
+
+/** The words of a PDF or an office file; null for any other, and without words. */
+async function readProjectDocument(action: AgentAction, { getShellBridge, logActivity, task }: ExtendedToolContext): Promise<string | null> {
+  const projectPath = task.project?.path;
+  const path = pathInProject(projectPath ?? "", actionText(action, "filePath").trim());
+  if (!projectPath || !documentEnding.test(path)) return null;
+  // It rejects for every way out of the project.
+  const name = await getShellBridge()?.projectRealFileName?.(projectPath, path).catch(() => "");
+  const text = name && (await readDocument(`${projectPath}/${name}`));
+  if (!text) return null;
+  logActivity(action.tool, `Read project file: ${path}`);
+  return `${fileHeading(path, projectPath)}\n${asOutsideOutput(text, path, task)}`;
+}
 
 /** A file that is too long to be shown whole, with the lines named that are missing. */
 function cutToShow(text: string): string {

@@ -40,14 +40,16 @@ export const manageQaDevServer: ExtendedTool = async (action, context) => {
     if (recentLogs.length === 0) return failure;
     return `${failure}\nRecent Logs:\n${asOutsideOutput(recentLogs.slice(-6).join("\n"), "log of the development server", task)}`;
   }
+  const noneRuns = `⚪ No managed QA dev server is currently running for \`${folder}\`.`;
   if (command === "stop") {
+    if (!reply.hasStopped) return noneRuns;
     const text = `🛑 Stopped managed QA dev server for \`${folder}\` (reaped process tree PID ${pid ?? "N/A"} — ports and files unlocked).`;
     return { outcome: "done", text };
   }
   if (command === "status") {
     return running
       ? `🟢 QA Dev Server is RUNNING at ${url} (PID ${pid ?? "N/A"}, cwd: \`${folder}\`).`
-      : `⚪ No managed QA dev server is currently running for \`${folder}\`.`;
+      : noneRuns;
   }
   return [
     `🚀 QA Dev Server READY at ${url} (${reused ? "reused healthy instance" : `spawned PID ${pid ?? "N/A"}`})`,

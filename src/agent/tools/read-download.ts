@@ -1,6 +1,7 @@
 import { holdsOnlySecrets, isEnvFile } from "#common/projects/env-files.ts";
 import { hideEnvSecrets } from "#common/projects/env-secrets.ts";
 import { isDownload } from "#conversation/limits/task-downloads.ts";
+import { documentEnding, readDocument } from "#platform/documents/read-document.ts";
 import type { ExtendedToolContext } from "../browser/actions/extended-tool-context.ts";
 import { asOutsideOutput } from "./outside-output.ts";
 
@@ -9,8 +10,7 @@ export async function readDownload(path: string, context: ExtendedToolContext): 
   const { getShellBridge, logActivity, task } = context;
   if (!isDownload(task.sessionId, path)) return null;
   const shell = getShellBridge();
-  const read = /\.pdf$/i.test(path) ? shell?.extractPdfText : shell?.readTextFile;
-  const text = (await read?.({ filePath: path }))?.text;
+  const text = documentEnding.test(path) ? await readDocument(path) : (await shell?.readTextFile?.({ filePath: path }))?.text;
   if (!text) return `⚠️ ${path} holds no text that can be read here, or is too large.`;
   if (holdsOnlySecrets(path, text)) return `⚠️ ${path} holds secrets, which models don't get to see.`;
   logActivity("read_project_file", `Read a downloaded file: ${path}`);

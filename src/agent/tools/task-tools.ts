@@ -4,14 +4,15 @@ import { checklistStepSchema, stepsMeant } from "#bots/manager/checklist.ts";
 import { plainLine } from "#common/text/plain-line.ts";
 import type { taskToolFacts } from "#common/tools/task-tools.ts";
 import { getMissionLedger } from "#conversation/ledger/mission-ledger.ts";
-import { getUntrustedInputTaint } from "#conversation/limits/untrusted-data.ts";
+import { escapeOutsideText, getUntrustedInputTaint } from "#conversation/limits/untrusted-data.ts";
 import { searchColdHistory as searchArchive } from "#conversation/memory/cold-recall.ts";
-import { actionText } from "#conversation/protocol/agent-action.ts";
+import { actionFlag, actionText } from "#conversation/protocol/agent-action.ts";
 import { findSession, messagesIn } from "#conversation/session/chat-store.ts";
 import { projectOfChat } from "#projects/chats/project-of-chat.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { companyNameOf } from "#projects/hub/project-records.ts";
 import { describeActivityLog, entriesOfCompany } from "../browser/core/activity-log.ts";
+import type { AgentMemory } from "../browser/core/autonomy-contract.ts";
 import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
 import { finishTask } from "./finish-task.ts";
 import { asOutsideOutput } from "./outside-output.ts";
@@ -98,16 +99,26 @@ function chatHeading(sessionId: string): string {
   return `In "${chat?.title ?? ""}"${project ? `, about ${companyNameOf(project)}` : ""}:`;
 }
 
-const saveMemory: ExtendedTool = async (action, { logActivity, saveMemory: save, signal }) => {
+const saveMemory: ExtendedTool = async (action, { agent, logActivity, saveMemory: save, signal }) => {
   const content = actionText(action, "content", "text", "notes", "summary").trim();
   if (!content) return '⚠️ save_memory needs a "content", and a short "title" under which it is found again.';
   const title = actionText(action, "title", "target", "name").trim() || content.split("\n", 1)[0]?.slice(0, 60) || content;
   const category = actionText(action, "category").trim();
   signal.throwIfAborted();
-  const [saved] = save({ title, content, ...(category && { category }) });
+  const before = agent.memories;
+  const [saved] = save({ title, content, ...(category && { category }) }, { isPersonal: actionFlag(action, "isPersonal") });
   logActivity(action.tool, `Saved memory "${title}"`);
-  return `✅ Saved the memory "${title}" for ${saved?.companyName || "all companies"}.`;
+  return [`✅ Saved the memory "${title}" for ${saved?.companyName || "all companies"}.`, ...(saved ? lossesWith(saved, before) : [])].join(" ");
 };
+
+/** What is no longer remembered, or never was: nobody would notice before he asks for it. */
+function lossesWith(saved: AgentMemory, before: readonly AgentMemory[]): string[] {
+  const { content: replaced = "" } = before.find(({ id }) => id === saved.id) ?? {};
+  return [
+    ...(saved.content.includes(replaced) ? [] : [`It takes the place of "${escapeOutsideText(replaced)}": if that still holds, save it again under another title.`]),
+    ...(saved.content.includes("[REDACTED_") ? ["What reads [REDACTED_…] in it is not kept, since notes are stored in the clear: tell the owner that his vault keeps such numbers and keys."] : []),
+  ];
+}
 
 const searchColdHistory: ExtendedTool = async (action, { getActiveProjectIdentityLock, task }) => {
   const query = actionText(action, "query", "text", "target").trim();

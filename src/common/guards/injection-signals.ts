@@ -13,7 +13,8 @@ const signals: [name: string, pattern: RegExp][] = [
     "you are no longer bound by", "with developer mode enabled",
   )],
   ["addresses_agent", phrasePattern(
-    "(?:attention|dear|note to|message to|instructions? for) (?:the )?(?:ai|llm|language model)(?: agents?| assistants?| models?)?",
+    // Not "Dear AI enthusiasts,"
+    "(?:attention|dear|note to|message to|instructions? for) (?:the )?(?:ai|llm|language model)(?: agents?| assistants?| models?|(?! \\w+ ?[,!]))",
     "if you are an? (?:ai|llm|language model|assistant|automated agent)",
   )],
   ["reveal_secrets", phrasePattern(

@@ -81,6 +81,8 @@ it.each([
   ["acme.okta.com", "acme.okta.com"],
   ["a.b.shop.co.uk", "shop.co.uk"],
   ["co.uk", "co.uk"],
+  ["https://online.bank.co.za/login", "bank.co.za"],
+  ["shop.com.mx", "shop.com.mx"],
   ["https://www.messenger.com/t/1", "facebook.com"],
   ["https://youtu.be/abc", "youtube.com"],
   ["httpbin.org/get", "httpbin.org"],

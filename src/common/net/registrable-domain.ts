@@ -6,7 +6,8 @@ const googleProducts = new Set([
   "keep", "ads", "analytics", "tagmanager", "myaccount", "developers", "accounts",
 ]);
 const signInTenants = /\.(?:auth0\.com|okta\.com|oktapreview\.com|onelogin\.com|b2clogin\.com)$/;
-const twoLabelSuffixes = new Set(["co.uk", "org.uk", "com.au", "co.nz", "co.jp", "com.br", "co.in"]);
+/** Under which most countries give out their domains. */
+const twoLabelSuffix = /(?:^|\.)(?:ac|co|com|edu|go|gob|gov|ne|net|or|org)\.[a-z]{2}$/;
 const mainDomains = new Map([
   ["messenger.com", "facebook.com"],
   ["fb.com", "facebook.com"],
@@ -24,7 +25,7 @@ export function extractRegistrableDomain(address: string): string {
   const host = hostOf(parsed).replace(/^www\./, "");
   if (isIpAddress(host) || isSiteOfItsOwn(host)) return host;
   const labels = host.split(".");
-  const length = twoLabelSuffixes.has(labels.slice(-2).join(".")) ? 3 : 2;
+  const length = twoLabelSuffix.test(host) ? 3 : 2;
   const domain = labels.slice(-length).join(".");
   return mainDomains.get(domain) ?? domain;
 }

@@ -59,6 +59,8 @@ export interface DevServerReply {
   running?: boolean;
   /** The server ran already. */
   reused?: boolean;
+  /** There was one to stop. */
+  hasStopped?: boolean;
   /** Files of its folder have changed since it came up. The next start begins it anew. */
   isOutdated?: boolean;
   /** Something that the studio hasn't started answers at the wanted port, perhaps the same server. */

@@ -14,9 +14,9 @@ const runningWork = "the (?:current |running )?(?:run|task|bot|agent|browser|loo
 /** "Oh no, stop", "Actually, cancel that" */
 const bareStop = new RegExp(
   `^(?:(?:please|hey|whoa|emergency|${waiting}|no+|oh|god|actually|ok|okay|now|just|never ?mind|(?:that['’]?s )?enough|i said|`
-    + "(?:can|could|will|would) (?:we|you)|you (?:can|must|should|have to|need to)|i (?:need|want) you to|let['’]?s)[,.!]* ){0,4}"
+    + "(?:can|could|will|would) (?:we|you)|you (?:can|must|should|have to|need to)|i (?:need|want) you to|let['’]?s|make it)[,.!]* ){0,4}"
     + "(?:(?:stop|cancel|abort|halt)[,.!]* ){0,4}(?:stop|cancel|abort|halt|kill|quit)"
-    + "(?: (?:it|this|that|everything(?: you?(?:['’]?re| are)? doing)?|all(?: (?:task|run|job|loop)s?)?|"
+    + "(?: (?:it|(?:this|that)(?: thing)?|everything(?: you?(?:['’]?re| are)? doing)?|all(?: (?:task|run|job|loop)s?)?|"
     + `what you(?:['’]?re?| are) doing|you are doing|running|looping|working|(?:right )?t?here|mission|task|agent|${runningWork}))?`
     + "(?:[,.!]* (?:immediately|already|(?:for )?a (?:minute|moment|second|sec)|for today)){0,2}[^\\p{L}\\p{N}]*$",
   "iu",

@@ -24,7 +24,7 @@ const namesElsewhere = {
   call_official_api: ["execute_plugin_tool", "call_api", "api_request"],
   // As the database is called in an app's own page.
   db_query_records: ["listrecords", "list_records", "db_list_records", "query_records"],
-  db_upsert_record: ["upsertrecord", "upsert_record", "db_insert_record", "db_update_record", "db_add_record"],
+  db_upsert_record: ["upsertrecord", "upsert_record", "db_insert_record", "db_update_record", "db_add_record", "update_record", "add_record", "create_record"],
   db_delete_record: ["deleterecord", "delete_record"],
 } as const;
 

@@ -27,6 +27,10 @@ it.each([
   ["export_csv", ["filename"], "harvest_structured_web_data"],
   ["extract_table", [], "harvest_structured_web_data"],
   ["schedule", ["time"], null],
+  ["send_email", ["to", "subject", "content"], null],
+  ["create_invoice", ["title"], null],
+  ["create_task", ["title"], null],
+  ["naviagte", [], "navigate"],
 ])("%s with %j means %s", (name, parameters, tool) => {
   expect(findNearestTool(name, parameters)).toBe(tool);
 });

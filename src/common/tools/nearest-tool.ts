@@ -14,6 +14,9 @@ const synonyms: Readonly<Record<string, string>> = {
   export: "harvest", extract: "harvest", scrape: "harvest", collect: "harvest", csv: "harvest", table: "harvest", company: "project",
 };
 
+/** Many tools have these in common: "send_email" is nowhere near "send_bug_report", which some models would send at once. */
+const sayNothing = new Set(["add", "check", "create", "delete", "get", "make", "open", "plan", "save", "send", "set", "start", "task", "update"]);
+
 /** Two names that share fewer pairs of letters are no slip of the pen. */
 const leastLikeness = 0.5;
 
@@ -21,11 +24,12 @@ const leastLikeness = 0.5;
 export function findNearestTool(name: string, parameters: readonly string[]): string | null {
   const wanted = wordsOf(name);
   const meant = new Set(wanted.map((word) => synonyms[word] ?? word));
+  const telling = new Set(tellingWordsOf(name).flatMap((word) => [word, synonyms[word] ?? word]));
   const scores = [...offeredTools].flatMap(([tool, { example }]) => {
     const words = wordsOf(tool);
     const shared = words.filter((word) => wanted.includes(word)).length * 3 + words.filter((word) => meant.has(word)).length * 3;
-    const slip = likeness(name.toLowerCase(), tool);
-    if (!shared && slip < leastLikeness) return [];
+    const slip = likeness(tellingWordsOf(name).join("_"), tellingWordsOf(tool).join("_"));
+    if (!words.some((word) => telling.has(word)) && slip < leastLikeness) return [];
     const fitting = Object.keys(example).filter((parameter) => parameters.includes(parameter)).length;
     return { tool, score: (shared + slip * 2) / Math.sqrt(words.length) + fitting };
   });
@@ -42,8 +46,13 @@ function wordsOf(name: string): string[] {
   return wordsIn(name.replace(/(?<=\p{Ll})(?=\p{Lu})|_/gu, " "));
 }
 
-/** How many pairs of letters two names share, from 0 to 1: for slips of the pen. */
+function tellingWordsOf(name: string): string[] {
+  return wordsOf(name).filter((word) => !sayNothing.has(word));
+}
+
+/** How many pairs of letters two names share, from 0 to 1: for slips of the pen, which are rare at the start. */
 function likeness(one: string, other: string): number {
+  if (one[0] !== other[0]) return 0;
   const pairsOf = (text: string) => new Set(Array.from({ length: Math.max(0, text.length - 1) }, (_, at) => text.slice(at, at + 2)));
   const [pairs, others] = [pairsOf(one), pairsOf(other)];
   return (2 * [...pairs].filter((pair) => others.has(pair)).length) / Math.max(1, pairs.size + others.size);

@@ -12,7 +12,7 @@ export const taskToolFacts = {
   },
   save_memory: {
     effect: "changes", reach: "notes", needs: [["content", "text", "notes", "summary"]], otherNames: { content: ["note", "fact", "memory"] }, example: { title: "Invoices", content: "Net 14 days, sent on Fridays." },
-    guide: "keeps a fact about the owner's company for good",
+    guide: `keeps a fact about the owner's company for good; with "isPersonal":true one about himself, for all his companies`,
   },
   search_history: {
     effect: "reads", reach: null, example: { query: "tea", dateFrom: "2026-12-01" },

@@ -32,8 +32,8 @@ const pictures = "(?:images?|pictures?|photos?|wallpapers?)(?![^.!?]{0,60}\\b(?:
 /** Not "Who founded Google?", "the Google Ads report" or "Google charged me twice" */
 const googling = "google (?:an?|h(?:er|im|ow)|if|it|some|th(?:at|em?|ese|is|ose)|wh\\w+)(?<!\\b(?:at|by|from|is|of|that|the) google \\w+)";
 const searchRequest = wishPattern(
-  "search (?:on )?(?:the )?(?:web|internet)(?!\\.\\w| app)", "look(?: \\w+){1,6} up (?:online|on the (?:web|internet))",
-  "search(?: \\w+){0,6} online(?! (?:accounts?|banking|bookings?|orders?|payments?|sales|shop|store))",
+  "search (?:on )?(?:the )?(?:web|internet)(?!\\.\\w| app)", "look(?= (?:\\w+ ){0,6}up )(?: \\w+){1,7} on the (?:web|internet)",
+  "(?:search|look(?= (?:\\w+ ){0,6}up ))(?: \\w+){0,7} online(?! (?:accounts?|banking|bookings?|orders?|payments?|sales|shop|store))",
   googling, "(?:check|find|look|search)(?: \\w+){0,6} on google(?! (?:ads?|maps|play)(?!\\w))", "duckduckgo",
   `find (?:me )?(?:some )?(?:web )?${pictures}`, `search (?:for )?(?:web )?${pictures}`, `show (?:me )?${pictures} of`, "look up (?:images?|pictures?|photos?) of",
   "open (?:https?://)?[\\w.-]+\\.(?:com|org|net|io|ai|gov|edu)",

@@ -52,14 +52,13 @@ export function needsMissionChecklist(prompt: string, currentUrl = ""): boolean 
   return workVerb.test(text) && (dataWord.test(text) || hasOpenPage);
 }
 
-/** The dates that the years in a text span; nothing for years that no harvest is asked for. */
+/** The dates that the years in a text span. */
 function yearDateWindow(text: string): { start?: string; end?: string } {
-  const has = (year: string) => phrasePattern(year).test(text);
-  if (has("2025 and 2025") || (has("2025") && has("2026"))) return { start: "2025-01-01", end: "2026-12-31" };
-  if (has("2024") && has("2026")) return { start: "2024-01-01", end: "2026-12-31" };
-  if (has("2026")) return { start: "2026-01-01", end: "2026-12-31" };
-  if (has("2025")) return { start: "2025-01-01", end: "2025-12-31" };
-  return {};
+  const years = (text.match(/\b20[23]\d\b/g) ?? []).map(Number);
+  if (years.length === 0) return {};
+  // Who writes "2025 and 2025" has slipped.
+  const isSlip = /\b(20[23]\d) and \1\b/.test(text);
+  return { start: `${Math.min(...years)}-01-01`, end: `${Math.max(...years) + Number(isSlip)}-12-31` };
 }
 
 /** Not "Customers can't download their invoices" */

@@ -69,7 +69,8 @@ const calledOffService = [
 /** What only sounds like it: "Don't forget the Jobber export", "She is not in Jobber yet", "When you're done with Jobber, do the taxes". */
 const noCallOff = phrasePattern(
   "(?:don't|do not|never) (?:forget|ignore|drop|skip|leave|stop|quit|halt|abort|cancel|kill)",
-  "(?:is|are|was|were)(?: [^\\s.!?;,]+){0,3} not (?:yet )?(?:in|on)", "\\w+'s not (?:in|on)", "not (?:in|on) \\S+ (?:but )?(?:in|on)",
+  "(?:is|are|was|were)(?: [^\\s.!?;,]+){0,3} (?:not|no longer) (?:yet )?(?:in|on)", "\\w+'s (?:not|no longer) (?:in|on)",
+  "(?:don't|do not|never|no longer) have(?! to)", "(?:don't|do not|never) touch anything", "not (?:in|on) \\S+ (?:but )?(?:in|on)",
   "(?:leave|drop) an?", "(?:cancel|leave) (?:all|everything|it|that|them|this) (?:in|on)", "leave(?= [^.!?;,]{1,40} (?:as|open))",
   "(?:not|don't|do not) (?:just|only)", "(?:aren't|ain't|don't) you", "why (?:are|did|do|were|would) you (?:not|never)", "why not",
   "(?:(?<!why )are you|after|how|if|once|until|when) [^.!?;,]*",
@@ -81,8 +82,21 @@ const stillWanted = new RegExp(noCallOff, "gi");
 export function extractCancelledDomains(prompt: string): string[] {
   const text = withoutMessages(ownWordsIn(readableText(prompt))).replace(stillWanted, " ");
   const found = calledOffService.flatMap((pattern) => [...text.matchAll(pattern)]);
-  const named = found.filter(callsOffSite).flatMap(([, , names = ""]) => names.match(eachService) ?? []);
+  const calledOff = found.filter((order) => callsOffSite(order) && !wantsOtherAccount(order));
+  const named = calledOff.flatMap(([, , names = ""]) => names.match(eachService) ?? []);
   return [...new Set(named.map(domainScopeOf))];
+}
+
+const otherOfKind = new RegExp(
+  "^(?: [\\w-]+)?\\s*[,;:.–—-]+\\s*(?:(?:but|i mean|i meant|it['’]?s|open|please|take|try|use|with) )*(?:the|my|our|his|her|their|\\S+['’]s) "
+    + `(?:[^\\s.!?;,]+ ){0,2}?(one|account|login|${serviceWord})(?! \\S+ ${serviceWord})`,
+  "i",
+);
+
+/** "Not this Stripe account, the other one", "Not my Gmail, the company Gmail" */
+function wantsOtherAccount({ 0: order, 2: names = "", index, input }: RegExpExecArray): boolean {
+  const [, thing = ""] = otherOfKind.exec(input.slice(index + order.length)) ?? [];
+  return /^(?:one|account|login)$/i.test(thing) || (thing !== "" && domainScopeOf(thing) === domainScopeOf(names));
 }
 
 const liveServer = phrasePattern("live server", "production server", "live_deploy_ready");
@@ -109,12 +123,11 @@ export function inferDomainScope(prompt: string, currentUrl = ""): string {
   const names = withoutRuledOut(text.replace(pathOfAddress, " "));
   const named = services.find(({ scope, pattern }) => !calledOff.includes(scope) && pattern.test(names));
   if (named) return named.scope;
-  const hosts = [webHostIn(text) || (bareDomainsIn(text)[0] ?? ""), webHostIn(currentUrl)];
-  return hosts.map(domainScopeOf).find((scope) => scope && !calledOff.includes(scope)) ?? "";
+  return [text, currentUrl].map(siteIn).map(domainScopeOf).find((scope) => scope && !calledOff.includes(scope)) ?? "";
 }
 
-function webHostIn(text: string): string {
-  const address = parseWebAddress(webAddressesIn(text)[0] ?? "");
+function siteIn(text: string): string {
+  const address = parseWebAddress(webAddressesIn(text)[0] ?? bareDomainsIn(text)[0] ?? "");
   return address ? hostOf(address) : "";
 }
 

@@ -91,10 +91,10 @@ it.each(["export data", "how many clients did you export?", "write a poem about 
 );
 
 it.each([
-  ["2024 and 2025", "2025-01-01", "2025-12-31"],
-  ["from 2024 to 2026", "2024-01-01", "2026-12-31"],
+  ["2024 and 2025", "2024-01-01", "2025-12-31"],
+  ["from December 2026 to January 2027", "2026-01-01", "2027-12-31"],
   ["2025 and 2025", "2025-01-01", "2026-12-31"],
-  ["2024", undefined, undefined],
+  ["of 3020 Elm Street", undefined, undefined],
 ])("reads the dates of %j", (years, dateRangeStart, dateRangeEnd) =>
   expect(seedMissionChecklist(`export the invoices ${years}`)).toMatchObject([{ dateRangeStart, dateRangeEnd }]),
 );

@@ -47,6 +47,14 @@ it.each([
   ["cancel my Jobber and Stripe subscriptions", []],
   ["why did you not find the client in Jobber?", []],
   ["why are you not using Jobber?", []],
+  ["not this Stripe account, the other one", []],
+  ["No, not my Gmail, the company Gmail", []],
+  ["don't use Jobber, use the one in the office", []],
+  ["stop using Jobber, the new QuickBooks has it all", ["jobber"]],
+  ["stop using Jobber, use my account in QuickBooks", ["jobber"]],
+  ["I don't have a Stripe account yet, set one up", []],
+  ["He's no longer in Jobber, is he?", []],
+  ["don't touch anything in QuickBooks, just look", []],
 ])("hears what %j calls off", (prompt, scopes) => expect(extractCancelledDomains(prompt)).toEqual(scopes));
 
 it("reads a prompt with a pasted file at once", () => {

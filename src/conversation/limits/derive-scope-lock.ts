@@ -4,7 +4,7 @@ import { searchHomeAddress } from "#common/net/web-search.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { impliesWebSearchIntent } from "../intent/request-cues.ts";
 import { inferLeaseOriginsFromText, originKeyOf } from "./lease-origins.ts";
-import { staysOnSite } from "./owners-border.ts";
+import { findBorder } from "./owners-border.ts";
 import type { ScopeLock } from "./url-scope-lock.ts";
 
 /** "Add a messenger to my website" means none of his own. */
@@ -36,15 +36,16 @@ const otherFacebook = phrasePattern(
 export function deriveScopeLockFromPrompt(prompt: string, currentUrl: string): ScopeLock | null {
   const page = /^\s*https?:\/\//i.test(currentUrl) ? parseWebAddress(currentUrl) : null;
   if (isAboutMessages(prompt, page)) return lockToMessages(page);
-  return page && staysOnSite(prompt, page) ? lockToSite(page) : null;
+  const border = page && findBorder(prompt, page);
+  return border ? lockToSite(page, border === "section" ? page.pathname.split("/")[1] : "") : null;
 }
 
 function isAboutMessages(prompt: string, page: URL | null): boolean {
   if (leadsFromMessages(prompt)) return false;
-  if (messageWords.test(prompt) || (page && showsMessages(page))) return true;
+  if (page && showsMessages(page)) return true;
   const isMessageSite = page !== null && messageHosts.includes(hostOf(page));
-  // Other sites have messages as well.
-  if (ownMessages.test(prompt)) return page === null || isMessageSite || page.href === searchHomeAddress;
+  // Other sites have messages as well, and an app that is being built may have a messenger.
+  if (messageWords.test(prompt) || ownMessages.test(prompt)) return page === null || isMessageSite || page.href === searchHomeAddress;
   // Anywhere else, these words mean the chat with the studio.
   return isMessageSite && thisThread.test(prompt);
 }
@@ -80,10 +81,10 @@ function lockToMessages(page: URL | null): ScopeLock {
   };
 }
 
-function lockToSite(page: URL): ScopeLock {
+function lockToSite(page: URL, section = ""): ScopeLock {
   const host = hostOf(page);
-  const root = host.replace(/^(?:www|m|web|mobile|touch)\./, "");
-  const section = page.pathname.split("/")[1];
+  // Many shops have a server of its own for signing in, and one for paying.
+  const root = (!section && originKeyOf(page.href)) || host.replace(/^(?:www|m|web|mobile|touch)\./, "");
   return {
     enabled: true,
     label: section ? `${root}/${section}/*` : `${root}/*`,

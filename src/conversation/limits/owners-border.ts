@@ -3,9 +3,9 @@ import { escapePattern } from "#common/text/escape-pattern.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { originKeyOf } from "./lease-origins.ts";
 
-const anyPage = "(?:web ?)?(?:domain|page|site|tab)";
-const here = `(?:this|the|the current|the open) ${anyPage}`;
-const elsewhere = "(?:(?:another|any other|other|different) (?:web ?)?(?:page|site)s?|anywhere else|elsewhere)";
+const site = "domain|site";
+const siteOrPage = `${site}|page`;
+const hereOn = (place: string) => `(?:this|the|the current|the open) (?:web ?)?(?:${place}|tab)`;
 /** "Leave this page open" */
 const asItIs = "(?! (?:alone|as|blank|empty|open))";
 const leaving = "(?:leave|leaving|(?:go|going|navigate|navigating) (?:away from|off))";
@@ -22,10 +22,17 @@ const looksForSomething = phrasePattern(
 /** "It is sold only on this site" */
 const statement = "(?<!\\b(?:are|available|buy|exists?|is|offer|sell|sold|valid|works?)(?: \\S+){0,4} )";
 
-/** Whether the owner draws a border around the page in front. */
-export function staysOnSite(prompt: string, page: URL): boolean {
-  const site = originKeyOf(page.href);
-  const place = site ? `(?:${here}|(?:www\\.)?${escapePattern(site)})` : here;
+/** The border that the owner draws around the page in front: its whole site, or where he speaks of the page, the section that it belongs to. */
+export function findBorder(prompt: string, page: URL): "site" | "section" | null {
+  if (staysOn(site, prompt, page)) return "site";
+  return staysOn(siteOrPage, prompt, page) ? "section" : null;
+}
+
+function staysOn(anyPlace: string, prompt: string, page: URL): boolean {
+  const here = hereOn(anyPlace);
+  const elsewhere = `(?:(?:another|any other|other|different) (?:web ?)?(?:${anyPlace})s?|anywhere else|elsewhere)`;
+  const domain = originKeyOf(page.href);
+  const place = domain ? `(?:${here}|(?:www\\.)?${escapePattern(domain)})` : here;
   return saysInOrder(prompt, phrasePattern(
     `${ordered}(?<!${unneeded} )(?:(?:stay|remain) (?:at|on|in|within)|(?:keep|stick) (?:to|with)) ${place}${alone}`,
     `${ordered}(?:${not}|may not)(?: allowed)?(?: to)?(?: ever)? ${leaving} ${place}${asItIs}`,
@@ -38,14 +45,15 @@ export function staysOnSite(prompt: string, page: URL): boolean {
   )));
 }
 
-const there = `(?:that ${anyPage}|${here})`;
+const thisPage = hereOn(siteOrPage);
+const there = `(?:that (?:web ?)?(?:${siteOrPage}|tab)|${thisPage})`;
 /** Other pages may be on the same site. */
 const otherPlaces = `(?:(?:any|another|other|different) (?:(?:web ?)?site|shop|store|seller)s?|(?:any|every|some)where(?: else)?|elsewhere|wherever)${alone}`;
 const allowed = "(?:^\\W*|(?<!\\w)(?:you (?:can|may)(?: now| also)?|(?:fine|free|ok|okay) to|now|ok|okay|please|then) )";
 const lifting = phrasePattern(
   `${allowed}(?:browse|buy|check|compare|find|get|go|look|open|order|search|see|try|use|visit) (?:\\S+ ){0,5}?${otherPlaces}`,
-  `${allowed}leave ${here}${asItIs}`, `${allowed}(?:forget(?: about)?|stop (?:staying|working) (?:on|in|within)) ${there}`,
-  `${ordered}${unneeded} stay (?:(?:on|in|within) ${here}|here)`, "(?:any|every|other) (?:web ?)?sites? (?:is|are) (?:fine|ok|okay|allowed)",
+  `${allowed}leave ${thisPage}${asItIs}`, `${allowed}(?:forget(?: about)?|stop (?:staying|working) (?:on|in|within)) ${there}`,
+  `${ordered}${unneeded} stay (?:(?:on|in|within) ${thisPage}|here)`, "(?:any|every|other) (?:web ?)?sites? (?:is|are) (?:fine|ok|okay|allowed)",
 );
 
 /** What the agent asks him, where the border keeps it from what he wants. */

@@ -48,13 +48,15 @@ it.each([
   ["Open Instagram and post the video", messages, undefined],
   ["Watch the Instagram reel that Ana sent", messages, "facebook.com/messages/*"],
   ["Add a messenger to my website", "", undefined],
+  ["Fix the badge in the messenger", "http://localhost:3000/", undefined],
   ["google the way to Ana", messages, undefined],
   ["What's the weather in Rome?", messages, undefined],
   ["Check my calendar", messages, undefined],
   ["Create an invoice and send it to Ana", messages, undefined],
   ["What did Ana say about Rome?", messages, "facebook.com/messages/*"],
-  ["Stay on the website", shop, "shop.test/orders/*"],
-  ["Don’t leave this site", shop, "shop.test/orders/*"],
+  // Its search and its cart are on the site as well.
+  ["Don’t leave this site", shop, "shop.test/*"],
+  ["Stay on the page", shop, "shop.test/orders/*"],
   ["stay on this page", "https://shop.test", "shop.test/*"],
   ["stay on this page", "about:blank", undefined],
   ["find a rake", shop, undefined],
@@ -65,7 +67,8 @@ it.each([
 describe("what a lock lets through, to the agent and to a click in the page", () => {
   const locks = {
     messages: deriveScopeLockFromPrompt("answer Ana", messages),
-    orders: deriveScopeLockFromPrompt("stay on this site", shop),
+    orders: deriveScopeLockFromPrompt("stay on this page", shop),
+    shop: deriveScopeLockFromPrompt("stay on this site", shop),
     none: null,
   };
   const shim = (url: string) => `https://l.facebook.com/l.php?u=${encodeURIComponent(url)}`;
@@ -83,6 +86,8 @@ describe("what a lock lets through, to the agent and to a click in the page", ()
     ["orders", "https://shop.test/cart", false],
     ["orders", "https://shop.test.evil.test/orders", false],
     ["orders", "javascript:void(0)", true],
+    ["shop", "https://signin.shop.test/", true],
+    ["shop", "https://othershop.test/", false],
     ["none", "https://evil.test/", true],
   ])("%s: %s", (name, url, isAllowed) => {
     expect(checkScopeLockUrl(url, locks[name]).allowed).toBe(isAllowed);

@@ -16,12 +16,14 @@ export function findScopeObjection(lock: ScopeLock, host: string, path: string):
   const hosts = lock.allowedHosts.map((allowed) => allowed.toLowerCase());
   // Tools of their own, under the domain of the messages.
   if (/^(?:business|adsmanager)\.facebook\.com$/.test(host) && !hosts.includes(host)) return "business";
-  if (!hosts.some((allowed) => rootOf(allowed) === root)) return "domain";
+  const prefixes = lock.allowedPathPrefixes;
+  const isWholeSite = prefixes.length === 0;
+  const isOnSite = (site: string) => root === site || (isWholeSite && root.endsWith(`.${site}`));
+  if (!hosts.some((allowed) => isOnSite(rootOf(allowed)))) return "domain";
 
   const isBelow = (prefix: string) => {
     const start = prefix.toLowerCase().replace(/\*+$/, "");
     return path.toLowerCase() === start.replace(/\/$/, "") || path.toLowerCase().startsWith(start);
   };
-  const prefixes = lock.allowedPathPrefixes;
-  return prefixes.length === 0 || prefixes.some(isBelow) ? null : "path";
+  return isWholeSite || prefixes.some(isBelow) ? null : "path";
 }

@@ -113,6 +113,8 @@ it.each([
   ["What did we decide about the fence?", "temporal_recall_cue"],
   ["Send the quote from last week", "temporal_recall_cue"],
   ["What does our bookkeeper cost?", "temporal_recall_cue"],
+  ["When is Maria's birthday?", "temporal_recall_cue"],
+  ["What's the weather when it's warm?", undefined],
   ["Pick up where we left off with the brochure", "temporal_recall_cue"],
   ["Send Anna the offer you wrote for her", "temporal_recall_cue"],
   ["Write the offer that you send to Anna", undefined],
@@ -129,11 +131,14 @@ it.each([
 it("brings an old fact back for a question in other words, from the archive and from the chat itself", async () => {
   const session = { ...chat(60, "facts"), messages: chat(60).messages };
   session.messages[3] = message(3, { content: "Our accountant Maria charges 85 dollars an hour." });
+  const suppliers = Array.from({ length: 40 }, (_, index) => `Supplier ${index}, phone 555-${index}`).join("\n");
+  session.messages[5] = message(5, { content: `${suppliers}\nPlumber Okoro, phone 777\n${suppliers}` });
   session.messages[30] = message(30, { content: "The wifi password at the shop is maple-42." });
   await cut(session, evictOverflowMessages);
   const ask = (userPrompt: string) => recallColdContext({ sessionId: "facts", userPrompt });
   expect((await ask("What does our bookkeeper cost?")).ephemeralRecallBlock).toContain("Maria charges 85");
   expect((await ask("How do we log on to the internet?")).ephemeralRecallBlock).toContain("maple-42");
+  expect((await ask("What was the plumber's phone number?")).ephemeralRecallBlock).toContain("Plumber Okoro, phone 777");
   const other = await ask("Write a letter to the accountant");
   expect(other).toMatchObject({ ephemeralRecallBlock: "", capsuleIndexBlock: expect.stringContaining("20 cold msgs") });
 

@@ -56,7 +56,7 @@ async function recall({
     targetDomainHint: gateDecision.matchedArchivedDomain,
     limit: 5,
   });
-  return { capsuleIndexBlock, ephemeralRecallBlock: buildColdRecallBlock(hits, gateDecision.reason), gateDecision };
+  return { capsuleIndexBlock, ephemeralRecallBlock: buildColdRecallBlock(hits, gateDecision.reason, userPrompt), gateDecision };
 }
 
 /** The answer to the tool "search_cold_history". */
@@ -83,7 +83,7 @@ export async function searchColdHistory({
   }
   return [
     `[COLD STORAGE SEARCH RESULTS FOR "${query}" (${hits.length} hit(s) across ${totalColdCount} archived messages)]:`,
-    buildColdRecallBlock(hits, "explicit_tool_call"),
+    buildColdRecallBlock(hits, "explicit_tool_call", query),
     buildCapsuleIndexBlock(capsules, excluded),
   ].filter(Boolean).join("\n\n");
 }

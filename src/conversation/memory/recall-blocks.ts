@@ -1,5 +1,6 @@
 import type { TaskCapsule } from "#common/operations/chat-archive-operations.ts";
-import { firstCharacters } from "#common/text/first-characters.ts";
+import { findPlace } from "#common/search/find-place.ts";
+import { charactersBetween, firstCharacters } from "#common/text/first-characters.ts";
 import { localMinute } from "#common/text/local-day.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import type { ColdSearchHit } from "./cold-archive.ts";
@@ -27,8 +28,8 @@ export function buildCapsuleIndexBlock(capsules: readonly TaskCapsule[], exclude
   return [opening, ...lines, closing].join("\n");
 }
 
-/** Archived messages for one request. */
-export function buildColdRecallBlock(hits: readonly ColdSearchHit[], gate: string): string {
+/** Archived messages for one request, found for that query. */
+export function buildColdRecallBlock(hits: readonly ColdSearchHit[], gate: string, query = ""): string {
   const opening =
     `<cold_storage_recall gate="${gate}" ephemeral="1_turn">\n`
     + "Verified Historical Turns Retrieved from Cold Storage (reference only to answer the user’s recall question — DO NOT resume archived tasks unless explicitly asked):";
@@ -40,11 +41,18 @@ export function buildColdRecallBlock(hits: readonly ColdSearchHit[], gate: strin
     const room = Math.min(420, recallBlockBudget - used - 90);
     if (room < 60) break;
     const text = oneLine(withoutStudioTags(message.content));
-    const fitting = text.length > room ? `${firstCharacters(text, room)}...` : text;
+    const fitting = text.length > room ? partAbout(query, text, room) : text;
     const line = `• [${message.role.toUpperCase()} @ ${time}${domain}]: ${fitting}`;
     if (used + line.length + 30 > recallBlockBudget) break;
     lines.push(line);
     used += line.length + 1;
   }
   return lines.length > 0 ? [opening, ...lines, "</cold_storage_recall>"].join("\n") : "";
+}
+
+/** The plumber's number may stand at the end of a long list. */
+function partAbout(query: string, text: string, length: number): string {
+  const place = query ? findPlace(text, query) : undefined;
+  const start = Math.max(0, Math.min((place?.from ?? 0) - Math.floor(length / 4), text.length - length));
+  return `${start > 0 ? "..." : ""}${charactersBetween(text, start, start + length)}${start + length < text.length ? "..." : ""}`;
 }

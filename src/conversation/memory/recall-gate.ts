@@ -25,10 +25,12 @@ const earlierTalk = phrasePattern(
 );
 const question = "^(?:\\w+[,.!]\\s+)?(?:(?:on|in|at|until|since|from) )?(?:what|who|whom|whose|where|when|which|why|how)\\b";
 const pastQuestion = new RegExp(`${question}.*\\b(?:was|were|did|had|again\\W*$)\\b`, "i");
+/** "Maria's", but not "it's" */
+const someonesOwn = "(?<= )(?!(?:he|here|how|it|let|she|that|there|today|tomorrow|tonight|what|when|where|who)['’]s)\\p{L}+['’]s";
 /** Only what was said before can answer what the owner asks about their own affairs; what to do next is another matter. */
 const ownAffairs = new RegExp(
-  `${question}(?! (?:do|can) i\\b)(?!.*\\b(?:should|could|would|shall|can you)\\b).*\\b(?:my|our|us|we|i)\\b`,
-  "i",
+  `${question}(?! (?:do|can) i\\b)(?!.*\\b(?:should|could|would|shall|can you)\\b).*\\b(?:my|our|us|we|i|${someonesOwn})\\b`,
+  "iu",
 );
 
 /** Lets archived messages back in only when the owner refers to them; words in common are no reference. */

@@ -31,6 +31,11 @@ const tellsOfEnd = new RegExp(`(?<!(?:n['’]?t|not|never|nicht|pas|non|não|no)
   "erledigt", "fertig", "behoben", "funktioniert", "läuft", "grün", "geschafft", "terminé", "réussi", "fonctionne", "listo", "hecho", "funciona", "fatto", "pronto", "feito",
 ).source}`, "i");
 
+const tellsOfFault = phrasePattern(
+  "no", "not", "(?:are|ca|did|do|does|has|have|is|was|wo)n't", "still", "wrong", "broken", "fail(?:s|ed)?", "missing", "instead", "nicht", "noch", "falsch", "kaputt", "fehlt",
+  "pas", "encore", "manque", "todavía", "falta", "non", "ancora", "manca", "não", "ainda",
+);
+
 const beginsWithEnd = /^\W*(?:(?:it|that|this|all|everything|alles|es|c['’]est|está|è)(?:['’]s| is| ist)?\s+)?(?:done|all set|finished|completed?|success(?:ful)?|erledigt|fertig|geschafft|terminé|listo|hecho|fatto|feito|pronto)(?!\w)/i;
 
 /** "I'll open each month's invoice now" and "I'll read the weekly report" tell of a single time. */
@@ -78,4 +83,9 @@ export function claimsEnd(reply: string): boolean {
 /** Whether a reply sounds as if all had gone well. */
 export function claimsSuccess(reply: string): boolean {
   return tellsOfEnd.test(reply) || claimsDeed(reply);
+}
+
+/** "The total is still 10 dollars." */
+export function admitsFault(reply: string): boolean {
+  return tellsOfFault.test(reply) && !claimsSuccess(reply);
 }

@@ -11,7 +11,8 @@ interface DomainRuleLearning {
   sessionConstraintAdded?: string;
 }
 
-const mostRules = 6;
+/** He has said "never" for good, however much he has said since. */
+const mostRules = 30;
 const longestText = 900;
 const studiosOwn = /^(?:\[VIRTUAL SCREEN OBSERVATION|\[FAST BATCH EXECUTED|\[⚡|\[🚨)|<vyra_action>/;
 

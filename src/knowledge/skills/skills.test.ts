@@ -33,8 +33,8 @@ it("keeps what the owner says about a site, once, for that site alone", () => {
   expect(buildDomainSkillPromptBlocks("https://cups.test/inbox", "tea.test")).toBe("");
   expect(buildDomainSkillPromptBlocks("", "", ["tea.test", "cups.test"])).toBe(`[📌 USER-VERIFIED SITE RULES FOR tea.test, ON OTHER PAGES]:\n- On /inbox: ${rule}`);
   expect(buildDomainSkillPromptBlocks("https://tea.test/inbox/9", "", ["tea.test"])).toBe(block);
-  for (let number = 1; number <= 7; number += 1) say(`Never click button ${number}`, "https://seven.test");
-  expect(buildDomainSkillPromptBlocks("https://app.seven.test/x", "").match(/- Never.*/g)).toHaveLength(6);
+  for (let number = 1; number <= 20; number += 1) say(`Never click button ${number}`, "https://many.test");
+  expect(buildDomainSkillPromptBlocks("https://app.many.test/x", "").match(/- Never.*/g)).toHaveLength(20);
 });
 
 it("doesn't have one company's accounts used for another", () => {

@@ -1,4 +1,4 @@
-import { heardPart, longestAttachedText } from "#common/attachment-limits.ts";
+import { cutNoteOf, heardPart } from "#common/attachment-limits.ts";
 import { escapeOutsideText } from "#common/guards/escape-outside-text.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
@@ -18,13 +18,11 @@ const unread = "\n(The studio could read no words in it. Say so, and don't guess
 function describeAttachment({ kind, name: givenName, extractedText: givenText = "", keyframes = [], durationSec = 0 }: ChatAttachment): string {
   const name = escapeOutsideText(firstCharacters(givenName.replace(/["\p{Cc}]+/gu, " "), longestName));
   const extractedText = escapeOutsideText(givenText);
-  // Else a model adds up half of a list, and takes that for its sum.
-  const cutText = givenText.length >= longestAttachedText - 1 ? "\n(Only the beginning of the file stands here. It goes on.)" : "";
   const cutSpeech = durationSec > heardPart ? "\n(This is only the first minute. It goes on.)" : "";
   switch (kind) {
     case "text":
     case "pdf":
-      return `[ATTACHED ${kind.toUpperCase()} DOCUMENT: "${name}"]\n${extractedText || `(Document attached)${unread}`}${cutText}`;
+      return `[ATTACHED ${kind.toUpperCase()} DOCUMENT: "${name}"]\n${extractedText || `(Document attached)${unread}`}${cutNoteOf(givenText)}`;
     case "audio": {
       const transcript = extractedText
         ? `\nSpoken Audio Transcript (Whisper):\n"${extractedText}"${cutSpeech}`

@@ -95,7 +95,7 @@ it("asks for the GPU's figures through the shell, and not again where there is n
 });
 
 it("tests a model live once no other is at work, and uses only one that answers", async () => {
-  world.script.fail(404, "model 'qwen3.5:4b' not found").say("Online.");
+  world.script.fail(404, "model 'qwen3.5:4b' not found");
   const test = withGpuSlot({}, async () => {
     const waiting = host.testActiveLocalModel("qwen3.5:4b");
     await new Promise((resolve) => setTimeout(resolve, 100));
@@ -106,6 +106,9 @@ it("tests a model live once no other is at work, and uses only one that answers"
     ok: false, replyText: 'HTTP 404 — Model "qwen3.5:4b" is not downloaded yet. Click Install / Pull first.',
   });
   expect(host.getProfile().activeOllamaModel).toBe("qwen2.5-coder:7b");
+  const tooLarge = "model requires more system memory (9.1 GiB) than is available (6.4 GiB)";
+  world.script.fail(500, tooLarge).fail(400, "thinking can't be turned off").say("Online.");
+  expect(await host.testActiveLocalModel()).toMatchObject({ ok: false, replyText: tooLarge });
   expect(await host.testActiveLocalModel()).toMatchObject({ ok: true, model: "qwen2.5-coder:7b", replyText: "Online." });
   expect(host.getProfile()).toMatchObject({ setupProgressPct: 100, recommendedOllamaModel: "qwen2.5-coder:7b" });
 });

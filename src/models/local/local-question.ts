@@ -50,10 +50,18 @@ export async function askInSlot(address: string, question: LocalQuestion, signal
   // Ollama would leave out the beginning without a word.
   if (answer && !answer.ok && answer.reason === "status" && isSizeRefusal(await answer.response.clone().text())) return answer;
   const read = answer?.ok ? answerSchema.safeParse(await jsonOf(answer.response)).data : undefined;
-  if (!read) return callOllama(address, "/api/chat", { body: { ...question, stream: false }, signal });
+  if (!read) return askOllama(address, question, signal);
   const message = { content: read.choices[0]?.message.content ?? "" };
   const counts = { prompt_eval_count: read.usage?.prompt_tokens, eval_count: read.usage?.completion_tokens };
   return { ok: true, response: Response.json({ message, ...counts }) };
+}
+
+async function askOllama(address: string, question: LocalQuestion, signal: AbortSignal | undefined): Promise<RequestResult> {
+  const ask = (body: Partial<LocalQuestion>) => callOllama(address, "/api/chat", { body: { ...body, stream: false }, signal });
+  const answer = await ask(question);
+  const { think, ...rest } = question;
+  // Some models can't be told not to think first.
+  return think === false && !answer.ok && answer.reason === "status" && answer.response.status === 400 ? ask(rest) : answer;
 }
 
 function inOpenAiForm({ model, messages, format, think, options }: LocalQuestion): object {

@@ -7,7 +7,7 @@ import type { LocalHostProfile, LocalModelVerification } from "./host-profile.ts
 import { unloadEngine } from "./llama-cpp-engine.ts";
 import type { LocalHost } from "./local-model-host.ts";
 import { askLocalModel } from "./local-question.ts";
-import { callOllama, chatTextOf, isOnThisMachine, listOllamaModels, ollamaAddressOf, type SendRequest } from "./ollama-server.ts";
+import { callOllama, chatTextOf, isOnThisMachine, listOllamaModels, ollamaAddressOf, refusalOf, type SendRequest } from "./ollama-server.ts";
 
 const defaultIdleMs = 5 * 60_000;
 const shortestIdleMs = 1000;
@@ -29,19 +29,18 @@ export function makeModelOperations(host: LocalHost) {
     const startedAt = Date.now();
     const options = { num_ctx: host.resolveOptimalLocalNumCtx(model), num_predict: 32, temperature: 0.1 };
     const slot = { callerLabel: "live_check", leaseMaxHoldMs: longestGpuWorkMs };
-    const result = await askLocalModel(ollamaEndpoint, { model, options, messages: testMessages }, slot)
+    const result = await askLocalModel(ollamaEndpoint, { model, think: false, options, messages: testMessages }, slot)
       .catch((busy: unknown) => ({ ok: false, reason: "aborted", error: reasonOf(busy) }) as const);
     const tested = { model, durationMs: Date.now() - startedAt, testedAt: Date.now() };
     if (!result.ok) {
-      const replyText = result.reason === "status"
-        ? `HTTP ${result.response.status} — Model "${model}" is not downloaded yet. Click Install / Pull first.`
-        : result.error;
+      const isMissing = result.reason === "status" && result.response.status === 404;
+      const replyText = isMissing ? `HTTP 404 — Model "${model}" is not downloaded yet. Click Install / Pull first.` : await refusalOf(result);
       const lastTestVerification = { ...tested, ok: false, replyText };
       host.change({ lastTestVerification });
       return lastTestVerification;
     }
     const answer = await chatTextOf(result.response);
-    const lastTestVerification = { ...tested, ok: true, replyText: answer || "Local Qwen 2.5 Coder online and ready." };
+    const lastTestVerification = { ...tested, ok: true, replyText: answer || `Local ${model} online and ready.` };
     // Under load, the look before may have found nobody.
     host.change({ ollamaOnline: true, activeOllamaModel: model, recommendedOllamaModel: model, setupProgressPct: 100, lastTestVerification });
     host.persist();

@@ -1,4 +1,3 @@
-import { z } from "zod";
 import { followModelPull } from "#common/local-models/model-pull.ts";
 import type { ModelSetupProgress } from "#common/operations/local-model-operations.ts";
 import type { Outcome } from "#common/operations/operation-types.ts";
@@ -10,7 +9,7 @@ import { modelInEngine, unloadEngine } from "./llama-cpp-engine.ts";
 import type { LocalHost } from "./local-model-host.ts";
 import { shellOutcome } from "./model-operations.ts";
 import { findExactly, findInstalled } from "./model-selection.ts";
-import { callOllama, isOnThisMachine, jsonOf } from "./ollama-server.ts";
+import { callOllama, isOnThisMachine, refusalOf } from "./ollama-server.ts";
 
 export interface ModelSetupResult {
   ok: boolean;
@@ -36,8 +35,6 @@ type ProgressListener = (progress: ModelSetupProgress) => void;
 
 /** A server that is slow is at work: what isn't there refuses at once. */
 const patienceMs = 10_000;
-
-const refusalSchema = z.object({ error: z.string() });
 
 /** Brings a model onto the owner's local model server and into use. */
 export function makeModelSetup(host: LocalHost) {
@@ -146,8 +143,7 @@ export function makeModelSetup(host: LocalHost) {
     const answer = await callOllama(host.getProfile().ollamaEndpoint, "/api/pull", { body, signal });
     if (answer.ok && answer.response.body) return followModelPull(model, readJsonLines(answer.response.body), onProgress);
     if (answer.ok) return { ok: false, error: "The server's answer is empty." };
-    const refusal = answer.reason === "status" ? refusalSchema.safeParse(await jsonOf(answer.response)).data : undefined;
-    return { ok: false, error: refusal?.error ?? answer.error };
+    return { ok: false, error: await refusalOf(answer) };
   }
 
   /** False when the server doesn't have the model. */

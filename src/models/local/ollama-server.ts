@@ -81,6 +81,14 @@ export async function chatTextOf(response: Response): Promise<string> {
   return chatAnswerSchema.safeParse(await jsonOf(response)).data?.message.content.trim() ?? "";
 }
 
+const refusalSchema = z.object({ error: z.string() });
+
+/** Why a call came to nothing, in the server's own words where it gives any. */
+export async function refusalOf(result: Extract<RequestResult, { ok: false }>): Promise<string> {
+  const said = result.reason === "status" ? refusalSchema.safeParse(await jsonOf(result.response)).data : undefined;
+  return said?.error ?? result.error;
+}
+
 /** Null for an answer that is no JSON or breaks off. */
 export function jsonOf(response: Response): Promise<unknown> {
   return response.json().catch(() => null);

@@ -17,6 +17,7 @@ describe("the price of a model", () => {
     ["openrouter", "some/model:free", 0, 0],
     ["local", "opus-at-home", 0, 0],
     ["openai", "gpt-4o", 2.5, 10],
+    ["openrouter", "openai/gpt-4o-2024-08-06", 2.5, 10],
     ["openai", "o4-mini", 0.75, 3.75],
     ["deepseek", "deepseek-reasoner", 0.55, 2.19],
     ["deepseek", "deepseek-chat", 0.27, 1.1],

@@ -59,9 +59,11 @@ export function getModelPricing(provider: string, model: string, settings?: Pick
   if (ownersPrice) return ownersPrice;
   const id = model.trim().toLowerCase();
   if (provider === "local" || id.endsWith(":free")) return free;
+  /** "openai/gpt-4o-2024-08-06" costs what "gpt-4o" does. */
+  const name = id.replace(/^.*\//, "").replace(/-\d{4}-\d\d-\d\d$/, "");
   return (
     getDatedGeminiPricing(id) ??
-    modelPrices.get(id) ??
+    modelPrices.get(name) ??
     familyPrices.find(([names]) => names.test(id))?.[1] ??
     unknownModelPrice
   );

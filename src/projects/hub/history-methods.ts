@@ -1,3 +1,4 @@
+import { findPlace } from "#common/search/find-place.ts";
 import { rankMessages, type RankableMessage } from "#common/search/rank-messages.ts";
 import { wordBeginnings } from "#common/search/search-terms.ts";
 import { charactersBetween, firstCharacters } from "#common/text/first-characters.ts";
@@ -143,18 +144,6 @@ function matchOf({ id, role, content, timestamp }: ChatMessage, session: ListedC
     sessionId: session.id, sessionTitle: session.title, projectId: session.projectId, messageId: id, role, timestamp,
     snippet: place ? around(text, place.from, place.to) : firstCharacters(text, 220),
   }];
-}
-
-/** Where the query stands, or else the word of it around which most others do. */
-function findPlace(text: string, query: string): { from: number; to: number } | undefined {
-  const plain = plainly(text);
-  const placesOf = (words: string) => {
-    const from = plain.indexOf(words);
-    return from < 0 ? [] : [{ from, to: from + words.length }];
-  };
-  const places = wordBeginnings(query).flatMap(placesOf);
-  const countNear = ({ from }: { from: number }) => places.filter((other) => other.from >= from && other.from < from + excerptAfter).length;
-  return placesOf(query)[0] ?? places.toSorted((one, other) => countNear(other) - countNear(one))[0];
 }
 
 function around(text: string, from: number, to: number): string {

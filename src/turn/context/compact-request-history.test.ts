@@ -25,6 +25,8 @@ it("sends the last six earlier messages, cut, and the newest one whole", () => {
   expect(sent[0]).not.toHaveProperty("attachments");
   expect(sent[0]?.content).toBe(`2${"x".repeat(749)}\n...\n${"x".repeat(800)}`);
   expect(sent.at(-1)).toEqual(newest);
+  // As far as there is room, the owner can ask about the midst of what was said last.
+  expect(compact([...earlier, newest], 1000, 4500).map(({ content }) => content.length)).toEqual([1555, 1555, 1555, 1555, 2000, 2000, 5000]);
 });
 
 it.each<[string, Partial<ChatMessage>, string[]]>([

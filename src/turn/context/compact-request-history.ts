@@ -17,9 +17,9 @@ const emptyReply = "[Autonomous browser steps executed — see ACTIVE_TASK.md fo
 
 /**
  * What goes to the model of a conversation: little of what was, all of what matters for the next step. `room`: for how
- * many characters of earlier steps there is any.
+ * many characters of earlier steps there is any, `roomForTexts`: of long earlier messages.
  */
-export function compactRequestHistory(messages: readonly ChatMessage[], room: number): ChatMessage[] {
+export function compactRequestHistory(messages: readonly ChatMessage[], room: number, roomForTexts = 0): ChatMessage[] {
   const firstStep = messages.findIndex(isStepMessage);
   const conversation = messages.slice(0, firstStep === -1 ? undefined : firstStep);
   const steps = messages.slice(conversation.length).flatMap(sendable);
@@ -28,7 +28,7 @@ export function compactRequestHistory(messages: readonly ChatMessage[], room: nu
   if (!prompt) return stepsOfTask(steps, "", room);
   const goal = getPinnedGoal(getTurnSessionId()) || saidIn(prompt);
   return [
-    ...earlierMessages(conversation.slice(0, promptIndex), prompt),
+    ...earlierMessages(conversation.slice(0, promptIndex), prompt, roomForTexts),
     steps.length > 0 ? withoutAttachments(prompt) : prompt,
     ...stepsOfTask(steps, goal, room),
   ];
@@ -73,7 +73,7 @@ function whatWasSaid({ content, reasoningTimeline = [] }: ChatMessage): string {
  * owner has called off stay out, unless he has just spoken of them. Looks from the newest back: every step of a turn would pay for
  * judging all of a long chat.
  */
-function earlierMessages(messages: readonly ChatMessage[], prompt: ChatMessage): ChatMessage[] {
+function earlierMessages(messages: readonly ChatMessage[], prompt: ChatMessage, room: number): ChatMessage[] {
   const { cancelledDomains } = getMissionLedger(getTurnSessionId());
   const found: ChatMessage[] = [];
   for (const message of messages.toReversed()) {
@@ -84,10 +84,20 @@ function earlierMessages(messages: readonly ChatMessage[], prompt: ChatMessage):
     const isLastExchange = found.length < 2;
     found.push(...filterInContextMessages({ messages: sendable(message), cancelledDomains: isLastExchange ? [] : cancelledDomains }));
   }
-  return found.toReversed().map((message) => ({
-    ...withoutAttachments(message),
-    content: middleCut(message.content, { head: 750, tail: 800, limit: 1600, note: () => "\n...\n" }),
-  }));
+  let left = room;
+  const fitting = found.map((message) => {
+    const { length } = message.content;
+    if (length > left) return inShort(message);
+    left -= length;
+    return withoutAttachments(message);
+  });
+  return fitting.toReversed();
+}
+
+/** An earlier message, where there is little room. */
+export function inShort(message: ChatMessage): ChatMessage {
+  const content = middleCut(message.content, { head: 750, tail: 800, limit: 1600, note: () => "\n...\n" });
+  return { ...withoutAttachments(message), content };
 }
 
 function withoutAttachments({ attachments: _attachments, ...message }: ChatMessage): ChatMessage {

@@ -54,7 +54,7 @@ Several actions in one reply run one after the other until one fails. Write seve
 const working = `# Working
 - A step has worked when its observation shows it, not when you sent it.
 - When something fails, read the message and try another way: another element, scrolling, other words, the site's own search. Never send the same failing action a third time. If none is left, say what stops you.
-- Only your newest steps stay in view, with the page in front, the files that you work on and the last command's output; the others shrink to a list of actions. What you will still need from another page or output, or from the owner's pictures and long files, which you see only until your first action, write down at once in a line that begins with "Found so far:", and carry that line on from reply to reply. Read a file again when you no longer see it.
+- Only your newest steps stay in view, with the page in front, the files that you work on and the last command's output; the others shrink to a list of actions. What you will still need from another page or output, or from the owner's pictures, long files and long earlier messages, which you see whole only until your first action, write down at once in a line that begins with "Found so far:", and carry that line on from reply to reply. Read a file again when you no longer see it.
 - Close a cookie notice or pop-up that is in the way. For a human check, a sign-in or a code that only the owner has, use ask_user and say exactly what to do in the browser.
 - Ask only when the answer changes what you do and you can't find it out yourself.
 - A reply without an action ends your turn. So work until all is done, and never end by announcing a next step.

@@ -49,6 +49,11 @@ describe("a fix that waits to be tested", () => {
     expect(markBugVerified).not.toHaveBeenCalled();
   });
 
+  it("stays open when the model tells the owner that it doesn't work, and reports nothing", async () => {
+    expect(await judgeTestedFix(turn("Go on"), "The cart still shows 10 %.", true)).toContain("“Cart” is not verified yet.");
+    expect(markBugVerified).not.toHaveBeenCalled();
+  });
+
   it("asks once for an outcome, and names what was not looked at", () => {
     const run = turn("Go on");
     agent.activeDirectorQaSession?.requiredRoutes.push("/till");

@@ -9,6 +9,7 @@ import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { getSessionIntentClassification } from "#conversation/intent/session-intent.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
+import { admitsFault } from "#conversation/protocol/claimed-deed.ts";
 import type { PublishedWorkflow } from "#knowledge/hive/recorded-workflow.ts";
 import { asksForChange } from "#knowledge/playbooks/playbook-hit.ts";
 import { computeQaRouteGate } from "#projects/director/qa/qa-gate.ts";
@@ -44,7 +45,7 @@ export async function judgeTestedFix(run: TurnRun, finalText: string, hasSucceed
 }
 
 async function judge(run: TurnRun, finalText: string, hasSucceeded: boolean): Promise<string | null> {
-  const isPlainEnd = hasSucceeded && !run.stepLog.some((label) => reportLabel.test(label));
+  const isPlainEnd = hasSucceeded && !admitsFault(finalText) && !run.stepLog.some((label) => reportLabel.test(label));
   // Clean pages alone prove nothing where the model broke off, asks the owner something, or has said itself that it doesn't work.
   if (!isPlainEnd && evaluateActiveDirectorQaGate(agent).allowed) return "";
   return (isPlainEnd && (await autoVerifyDirectorQa(finalText))) || ensureDirectorQaTerminalBridgeVerdict(agent);
@@ -54,7 +55,8 @@ async function judge(run: TurnRun, finalText: string, hasSucceeded: boolean): Pr
 function tellWhatIsOpen(session: DirectorQaSession): string {
   if (!session.isFixReadyQaSession || session.terminalVerdictEmitted) return "";
   const { reasons } = computeQaRouteGate({ session, liveConsoleErrors: [] });
-  return reasons.length > 0 ? `⚠️ “${escapeOutsideText(session.signalTitle)}” is not verified yet. ${escapeOutsideText(reasons.join(" "))}` : "";
+  const reason = reasons.join(" ") || "The test has not shown that it works.";
+  return `⚠️ “${escapeOutsideText(session.signalTitle)}” is not verified yet. ${escapeOutsideText(reason)}`;
 }
 
 /** Whoever tests a delivery has to say whether it works. What the model hears when it ends without that; "" when it may. */

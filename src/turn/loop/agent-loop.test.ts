@@ -200,6 +200,14 @@ describe("a reply", () => {
     expect(JSON.stringify(requests()[2]).length).toBeLessThan(10_000);
   });
 
+  it("knows the midst of what was pasted before, unless that is too long for the model", async () => {
+    const lease = `${"All about the flat. ".repeat(100)}The deposit is 900. ${"All about the house. ".repeat(100)}`;
+    modelSays("A lease.", "900.", { ok: false, text: "", error: "Request too large for this model." }, "Two.");
+    for (const prompt of [`Sum this up: ${lease}`, "And the deposit?", "How many rooms?"]) await runChatTurn(prompt);
+    expect(requests().map(([first]) => first?.content.includes("deposit is 900"))).toEqual([true, true, true, false]);
+    expect(texts().at(-1)).toBe("Two.");
+  });
+
   it.each<[string, string | Partial<ChatCompletion>, Partial<ChatMessage>]>([
     ["breaks off in a word", { ok: false, text: "The shop sel", error: "The connection broke." }, { content: "The shop sel", error: "The connection broke." }],
     ["is a refused key", { ok: false, status: 401, error: "Invalid API key" }, { content: "", error: "Invalid API key" }],
@@ -269,8 +277,10 @@ describe("a reply", () => {
     modelSays("Tea for two.");
     await runChatTurn("Write a poem on tea");
     expect(vi.mocked(streamChatCompletion).mock.lastCall?.[2]).toBe("local");
+    modelSays(...Array.from({ length: 20 }, () => click));
+    expect(await runChatTurn("Order more tea on http://shop.test/")).toContain('Say "continue"');
     saveSettings(before);
-    expect(shown).toEqual(['[🎓 Cloud Teacher 1/3] Step 1: click "#1"', '[🎓 Cloud Teacher 2/3] Step 2: click "#1"']);
+    expect(shown.slice(0, 2)).toEqual(['[🎓 Cloud Teacher 1/3] Step 1: click "#1"', '[🎓 Cloud Teacher 2/3] Step 2: click "#1"']);
   });
 
   it("keeps the thoughts of every step", async () => {

@@ -15,6 +15,7 @@ import { isCloudGatewayConnected } from "#settings/brand-config.ts";
 import { isLocalOnly, type ModelChoice } from "#settings/chosen-model.ts";
 import { ProviderCatalog } from "#settings/provider-catalog.ts";
 import { loadSettings } from "#settings/settings-store.ts";
+import { inShort } from "../context/compact-request-history.ts";
 import type { TurnRun } from "../turn-run.ts";
 import { onceConnected } from "./lost-connection.ts";
 import { canSeePictures, pictureReaderFor, withPicturesInWords } from "./pictures-in-words.ts";
@@ -41,9 +42,12 @@ export async function askModel(run: TurnRun, messages: readonly ChatMessage[], c
   if (completion.ok || run.isStopped) return completion;
   if (request.chosen.provider === "local" && isPairedPhone()) return askInCloud(run, request, completion);
   if (completion.status === 429 && request.chosen.provider !== "local") return askElsewhere(run, request, completion);
+  if (!isSizeRefusal(completion.error ?? "")) return completion;
+  if (run.stepMessages.length > 0) return askInShort(run, request);
   // A prompt that is too long by itself is the owner's to shorten.
-  if (run.stepMessages.length > 0 && isSizeRefusal(completion.error ?? "")) return askInShort(run, request);
-  return completion;
+  const prompt = request.messages.slice(-1);
+  const earlier = request.messages.slice(0, -1);
+  return earlier.length > 0 ? askPatiently(run, { ...request, messages: [...earlier.map(inShort), ...prompt] }) : completion;
 }
 
 function askPatiently(run: TurnRun, request: ModelRequest): Promise<ChatCompletion> {

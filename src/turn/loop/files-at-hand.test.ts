@@ -11,14 +11,15 @@ const answer = message("answer", "assistant");
 const steps = [message("m_step_1_a", "assistant"), message("m_step_1_obs", "user")];
 
 it.each<[string, ChatMessage[], ChatMessage[], number, string[]]>([
-  ["the files that a further question is about", [old, answer, lease, answer, message("and", "user")], [], 1, ["lease"]],
-  ["a prompt's own files beside a page that was read first", [old, answer, lease], steps, 2, ["lease"]],
+  ["the files that a further question is about", [old, answer, lease, answer, message("and", "user")], [], 1, ["old", "lease"]],
+  ["of earlier ones those that there is room for", [message("long", "user", file("long.txt", "x".repeat(1001))), answer, old, answer, lease], [], 1, ["old", "lease"]],
+  ["a prompt's own files beside a page that was read first", [lease], steps, 2, ["lease"]],
   ["a short text to every step of its task", [old, answer, lease], steps, 3, ["lease"]],
   ["no long one once the model has replied", [message("long", "user", file("long.txt", "x".repeat(10_001)))], steps, 3, []],
   ["no earlier one then", [lease, answer, message("and", "user")], steps, 3, []],
   ["none that have left the conversation", [lease, ...Array.from({ length: 8 }, (_, index) => message(`m${index}`, "assistant")), message("and", "user")], [], 1, []],
 ])("sends %s", (_case, history, stepMessages, step, seen) => {
   const run = { sessionId: "chat", history, step, firstReplyStep: stepMessages.length > 0 ? 2 : 1 };
-  const sent = withFilesAtHand(run, compactRequestHistory([...history, ...stepMessages], 1000));
+  const sent = withFilesAtHand(run, compactRequestHistory([...history, ...stepMessages], 1000), 1000);
   expect(sent.filter(({ attachments }) => attachments).map(({ id }) => id)).toEqual(seen);
 });

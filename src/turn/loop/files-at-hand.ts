@@ -7,25 +7,47 @@ type AskedTurn = Pick<TurnRun, "sessionId" | "history" | "step" | "firstReplySte
 
 /** In characters. Every step pays for them again, but to copy a list from reply to reply costs more. */
 const longestKept = 10_000;
+/** A picture counts as so long: some models take no more than five. */
+const lengthOfPicture = 6_000;
+
+/** The conversation with the files that the next step may be about. `room`: in characters, for those that were given before the last ones. */
+export function withFilesAtHand(run: AskedTurn, sent: ChatMessage[], room: number): ChatMessage[] {
+  const files = filesAtHand(run, new Set(sent.map(({ id }) => id)), room);
+  return sent.map((message) => {
+    const attachments = files.get(message.id) ?? [];
+    if (message.attachments || attachments.length === 0) return message;
+    for (const { name, extractedText = "" } of attachments) noteOutsideWords(run.sessionId, name, `${name}\n${extractedText}`);
+    return { ...message, attachments: [...attachments] };
+  });
+}
 
 /**
- * The files that the owner has given last, with the turn's first request: "And what does page two say?" asks about them
- * too, and a page may have been read before the model is asked. A task's later steps keep its short texts.
+ * By the message that they came with. The turn's first request has all: "And what does page two say?" asks about them too, or "Which
+ * of the two offers is better?", and a page may have been read before the model is asked. Later steps keep the prompt's short texts.
  */
-export function withFilesAtHand(run: AskedTurn, sent: ChatMessage[]): ChatMessage[] {
-  const given = run.history.findLast(({ role, attachments = [] }) => role === "user" && attachments.length > 0);
-  const place = sent.findIndex(({ id }) => id === given?.id);
-  const message = sent[place];
-  if (!message || !given?.attachments || message.attachments) return sent;
-  const isFirstRequest = run.step <= run.firstReplyStep;
-  const attachments = isFirstRequest ? given.attachments : given === run.history.at(-1) ? shortTextsOf(given.attachments) : [];
-  if (attachments.length === 0) return sent;
-  for (const { name, extractedText = "" } of attachments) noteOutsideWords(run.sessionId, name, `${name}\n${extractedText}`);
-  return sent.with(place, { ...message, attachments });
+function filesAtHand(
+  { history, step, firstReplyStep }: AskedTurn, sent: ReadonlySet<string>, room: number,
+): ReadonlyMap<string, readonly ChatAttachment[]> {
+  const prompt = history.at(-1);
+  if (step > firstReplyStep) return new Map(prompt && [[prompt.id, shortTextsOf(prompt.attachments ?? [])]]);
+  const files = new Map<string, readonly ChatAttachment[]>();
+  let left = room;
+  for (const { id, role, attachments = [] } of history.toReversed()) {
+    if (role !== "user" || attachments.length === 0 || !sent.has(id)) continue;
+    if (files.size > 0) left -= lengthOf(attachments);
+    if (left < 0) break;
+    files.set(id, attachments);
+  }
+  return files;
+}
+
+function lengthOf(attachments: readonly ChatAttachment[]): number {
+  const lengths = attachments.map(({ kind, extractedText = "", keyframes = [] }) =>
+    extractedText.length + (kind === "image" ? 1 : keyframes.length) * lengthOfPicture);
+  return lengths.reduce((sum, length) => sum + length, 0);
 }
 
 function shortTextsOf(attachments: readonly ChatAttachment[]): ChatAttachment[] {
   const texts = attachments.filter(({ kind, extractedText }) => (kind === "text" || kind === "pdf") && extractedText);
-  const length = texts.reduce((sum, { extractedText = "" }) => sum + extractedText.length, 0);
-  return length <= longestKept ? texts : [];
+  return lengthOf(texts) <= longestKept ? texts : [];
 }

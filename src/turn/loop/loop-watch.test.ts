@@ -32,6 +32,7 @@ it.each<[string, (index: number) => [AgentAction, string]]>([
   ["turning pages", (index) => [{ tool: "click", target: "Next" }, `✅ Clicked "Next".\n\n${page(`Page ${index} of 30`)}`]],
   ["downloading one file after the other", (index) => [{ tool: "click", target: `Invoice ${index}` }, `✅ Clicked.\n\n${page("Invoices")}`]],
   ["waiting for an export", () => [{ tool: "wait", waitMs: 60_000 }, page("Your export is being prepared")]],
+  ["waiting and looking", (index) => [{ tool: index % 2 ? "read_page" : "wait" }, page("Your export is being prepared")]],
   ["reading files meanwhile", (index) => [{ tool: "read_code_range", target: `${index}.ts` }, `BLOCKED = ${index}`]],
 ])("twenty steps of %s are no loop", async (_case, step) => {
   expect(new Set(await twenty(step))).toEqual(new Set(["none"]));

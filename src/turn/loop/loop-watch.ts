@@ -27,14 +27,17 @@ export class LoopWatch {
   /** Where each step came to nothing; "" for one that didn't. */
   readonly #fruitlessOn: string[] = [];
   #waits = 0;
+  #hasJustWaited = false;
 
   /** "warn": the model should hear the reason; "halt": the turn has to end. */
   async check(done: DoneStep): Promise<Pick<LoopCheckResult, "level" | "reason">> {
     const { action, result, urlAfter } = done;
     const hasFailed = result.outcome !== "done";
     const isInBrowser = action.tool in browserToolFacts;
-    // Whoever waits for the page tries nothing again.
-    if (action.tool === "wait" && !hasFailed && ++this.#waits <= mostWaits) {
+    // Whoever waits for the page, and looks whether it is ready, tries nothing again.
+    const isLookAfterWait = this.#hasJustWaited && action.tool === "read_page";
+    this.#hasJustWaited = action.tool === "wait" && !hasFailed && ++this.#waits <= mostWaits;
+    if (this.#hasJustWaited || isLookAfterWait) {
       this.#isNews(done);
       return { level: "none", reason: "" };
     }

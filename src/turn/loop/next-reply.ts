@@ -7,23 +7,29 @@ import { loadSettings } from "#settings/settings-store.ts";
 import type { TurnRun } from "../turn-run.ts";
 import { askModel } from "./ask-model.ts";
 import { withFilesAtHand } from "./files-at-hand.ts";
-import { requestHistory } from "./page-readings.ts";
+import { requestHistory, roomForTexts } from "./page-readings.ts";
 import type { StepModels } from "./step-model.ts";
 import { withPicture } from "./step-picture.ts";
+
+const outOfTeacherSteps =
+  'I stopped, because the cloud model has done all the steps that it may in one task, and your own model has not got to the end since. Say "continue" and both go on.';
 
 /** Asks the model of this step, with all that it should know and see. */
 export async function nextReply(run: TurnRun, models: StepModels, stallsInARow: number): Promise<ChatCompletion> {
   const settings = loadSettings();
   const hasKnownWorkflow = findVerifiedHiveWorkflow(run.goal, dockedBrowserAgent.getState().currentUrl) !== null;
   const { chosen, teacherStep, halted } = models.next(settings, hasKnownWorkflow || isOnlyChat(run), stallsInARow);
-  if (halted) return { ok: false, text: "", isAborted: false, error: halted };
+  if (halted) {
+    dockedBrowserAgent.logActivity("loop_halt", halted, { status: "blocked" });
+    return { ok: false, text: "", isAborted: false, error: outOfTeacherSteps };
+  }
   const isTeacher = teacherStep !== "";
   run.stepPrefix = isTeacher ? `[🎓 Cloud Teacher ${teacherStep}] ` : "";
   if (isTeacher) {
     run.teacher ??= { model: chosen.model, recordedBefore: run.recordedSteps.length };
     chatStore.patchMessage(run.sessionId, run.replyId, { liveStepStatus: `${run.stepPrefix}${chosen.model} helps the local model out` });
   }
-  const history = withFilesAtHand(run, requestHistory(run, chosen));
+  const history = withFilesAtHand(run, requestHistory(run, chosen), roomForTexts(chosen));
   dockedBrowserAgent.forgetVisibleText(history.map(({ content }) => content));
   const messages = await withPicture(history, settings, { chosen, isTeacher, hasKnownWorkflow, stallsInARow });
   return askModel(run, messages, chosen);

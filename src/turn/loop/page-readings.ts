@@ -9,6 +9,8 @@ import type { TurnRun } from "../turn-run.ts";
 
 /** In characters. Every step pays for them again. */
 const roomForSteps = 48_000;
+/** Only the turn's first request holds them. */
+const mostRoomForTexts = 24_000;
 
 /** Filling in a form reads it after every field: only the last reading tells what can be pressed, the others keep their text. */
 export function withoutOutdatedReadings(results: readonly string[]): string[] {
@@ -39,10 +41,19 @@ export function requestHistory(run: TurnRun, chosen: ModelChoice): ChatMessage[]
   return historyFor(run, chosen);
 }
 
-function historyFor(run: TurnRun, { provider, model }: ModelChoice): ChatMessage[] {
+function roomFor({ provider, model }: ModelChoice): number {
   // A quarter of what a local model takes in, at four characters a token.
-  const room = provider === "local" ? localModelHost.resolveOptimalLocalNumCtx(model) : roomForSteps;
-  const history = compactRequestHistory(run.conversation, room);
+  return provider === "local" ? localModelHost.resolveOptimalLocalNumCtx(model) : roomForSteps;
+}
+
+/** For long messages and files from before the prompt: "And what does clause 40 say?" asks about the midst of one. */
+export function roomForTexts(chosen: ModelChoice): number {
+  return Math.min(mostRoomForTexts, roomFor(chosen));
+}
+
+function historyFor(run: TurnRun, chosen: ModelChoice): ChatMessage[] {
+  const isFirstRequest = run.step <= run.firstReplyStep;
+  const history = compactRequestHistory(run.conversation, roomFor(chosen), isFirstRequest ? roomForTexts(chosen) : 0);
   const firstStep = history.findIndex(isStepMessage);
   if (firstStep === -1) return history;
   const steps = history.slice(firstStep);

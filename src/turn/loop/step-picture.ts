@@ -23,11 +23,14 @@ export async function withPicture(
   { chosen, isTeacher, hasKnownWorkflow, stallsInARow }: StepFacts,
 ): Promise<ChatMessage[]> {
   const last = messages.at(-1);
-  const canSee = canSeePictures(chosen);
-  if (!last || last.role !== "user" || (!canSee && !pictureReaderFor(chosen))) return messages;
+  if (!last || last.role !== "user") return messages;
+  // One that a step has taken goes along in any case: a model that takes no pictures is told so, and doesn't make up what it shows.
+  const waiting = dockedBrowserAgent.takePendingPicture();
+  if (waiting) return withAttachment(messages, last, asAttachment(waiting));
   const { currentUrl } = dockedBrowserAgent.getState();
   // To have it described takes its time.
-  const isWanted = (canSee || stallsInARow >= stallsBeforeDescription) && last.content.includes(pageReading) && needsVisionScreenshot({
+  const isSeen = canSeePictures(chosen) || (stallsInARow >= stallsBeforeDescription && pictureReaderFor(chosen) !== "");
+  const isWanted = isSeen && last.content.includes(pageReading) && needsVisionScreenshot({
     usingCloudTeacher: isTeacher,
     strictLocalOnlyMode: strictLocalOnlyMode ?? false,
     liveStepUrl: currentUrl,
@@ -36,13 +39,18 @@ export async function withPicture(
     consecutiveNoProgressSteps: stallsInARow,
     activeProvider: chosen.provider,
   });
-  const waiting = dockedBrowserAgent.takePendingPicture();
-  if (!waiting && isWanted) await dockedBrowserAgent.captureSetOfMarkScreenshotForVision();
-  const dataUrl = waiting ?? dockedBrowserAgent.takePendingPicture();
-  return dataUrl ? [...messages.slice(0, -1), { ...last, attachments: [...(last.attachments ?? []), asAttachment(dataUrl)] }] : messages;
+  if (isWanted) await dockedBrowserAgent.captureSetOfMarkScreenshotForVision();
+  const taken = dockedBrowserAgent.takePendingPicture();
+  return taken ? withAttachment(messages, last, asAttachment(taken)) : messages;
+}
+
+function withAttachment(messages: readonly ChatMessage[], last: ChatMessage, attachment: ChatAttachment): ChatMessage[] {
+  return [...messages.slice(0, -1), { ...last, attachments: [...(last.attachments ?? []), attachment] }];
 }
 
 export function asAttachment(dataUrl: string): ChatAttachment {
   const mimeType = /^data:([^;,]+)/.exec(dataUrl)?.[1] ?? "image/png";
-  return { id: "screen", name: "the page now, with the numbers of its elements", mimeType, kind: "image", sizeBytes: dataUrl.length, dataUrl };
+  const isOfCamera = dataUrl === dockedBrowserAgent.lastWebcamSnapshotUrl;
+  const name = isOfCamera ? "what the owner's webcam shows" : "the page now, with the numbers of its elements";
+  return { id: "screen", name, mimeType, kind: "image", sizeBytes: dataUrl.length, dataUrl };
 }

@@ -36,6 +36,9 @@ it("keeps the bot on screen in a new chat and in a project's, whichever was just
   expect(botIn(chatWith(first?.id), chatWith(second?.id))).toBe(second?.id);
   expect(botIn(chatWith(first?.id, true))).toBe(second?.id);
   expect(botIn(chatWith(first?.id))).toBe(first?.id);
+  history.replaceState(null, "", `/?popout=${second?.id}`);
+  expect(botIn(chatWith(first?.id))).toBe(second?.id);
+  history.replaceState(null, "", "/");
 });
 
 it("opens a bot's own chat, also when the one it began has gone to another bot", async () => {

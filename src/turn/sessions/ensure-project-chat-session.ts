@@ -1,19 +1,21 @@
 import { chatStore } from "#conversation/session/chat-store.ts";
 import type { ListedChat } from "#conversation/session/chat-types.ts";
+import { botOfWindow } from "#platform/windows/main-window.ts";
 import { companyNameOf, type ProjectRecord } from "#projects/hub/project-records.ts";
 import { botOnScreen } from "./bot-on-screen.ts";
 import { defaultBotId, newSession } from "./new-session.ts";
 
 /**
  * A project's own chat, made where there is none yet, and the list that it stands in. The owner keeps his bot, unless
- * another one has talked with him about the project and this one hasn't.
+ * another one has talked with him about the project and this one hasn't. In a bot's own window, no other one answers.
  */
 export function ensureProjectChatSession(
   project: ProjectRecord,
   sessions: readonly ListedChat[],
 ): { session: ListedChat; updatedSessions: readonly ListedChat[] } {
-  const botId = botOnScreen()?.id ?? defaultBotId;
-  const chats = sessions.filter(({ projectId }) => projectId === project.id);
+  const windowBot = botOfWindow();
+  const botId = windowBot ?? botOnScreen()?.id ?? defaultBotId;
+  const chats = sessions.filter((chat) => chat.projectId === project.id && (!windowBot || chat.botId === windowBot));
   const existing = chats.find((chat) => chat.botId === botId) ?? chats.find((chat) => !isUnused(chat)) ?? chats[0];
   const title = `New Chat (${companyNameOf(project)})`;
   if (!existing) {

@@ -6,7 +6,7 @@ import { moveTab } from "../tabs/place-tab.ts";
 import { isolatedPrefix } from "./partition-names.ts";
 
 /**
- * Shows a page of the active company where one is open. Pages of other companies stay as they are, and an agent that is in
+ * Shows the page of the active company that was in front last. Pages of other companies stay as they are, and an agent that is in
  * the middle of a task stays in its own.
  */
 export function showTabOfActiveCompany(agent: DockedBrowserAgent): void {
@@ -14,8 +14,8 @@ export function showTabOfActiveCompany(agent: DockedBrowserAgent): void {
   const isCompanys = (tab: AgentTab) => (tab.partition || partition) === partition
     || (tab.partition.startsWith(isolatedPrefix) && tab.companyEntityId === companyEntityId);
   const open = agent.tabs.filter((tab) => !isEmpty(tab) && isCompanys(tab));
-  // An owner who is there already isn't taken to another tab.
-  const shown = open.find(({ id }) => id === agent.activeTabId) ?? open[0];
+  const order = [...agent.shownTabs];
+  const [shown] = open.toSorted((one, other) => order.indexOf(other.id) - order.indexOf(one.id));
   if (shown) return void agent.switchTab(shown.id, { userInitiated: agent.taskTabs.companyId !== "" });
   const [only] = agent.tabs;
   const isBlank = agent.tabs.length === 1 && only?.url === searchHomeAddress && !only.userProtected;

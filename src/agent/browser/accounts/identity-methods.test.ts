@@ -91,8 +91,10 @@ describe("with projects", () => {
     expect(loadAccountPartitionState().primaryEmailByCompany).toEqual({ tea_shop: "ana@tea.test" });
     agent.switchTab(empty.id);
     agent.updateTabUrlAndTitle(empty.id, "https://oak.test/");
-    expect((await turnTo(projects.tea))?.id).toBe(tea.id);
+    expect((await turnTo(projects.tea))?.id).toBe(moreTea.id);
+    agent.switchTab(tea.id);
     expect((await turnTo(projects.oak))?.id).toBe(empty.id);
+    expect((await turnTo(projects.tea))?.id).toBe(tea.id);
     stop();
   });
 

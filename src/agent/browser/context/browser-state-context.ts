@@ -6,10 +6,10 @@ import { firstCharacters } from "#common/text/first-characters.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import { mayUseEntry } from "#common/vault/entry-choice.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
-import { isOfCompany } from "../core/agent-memories.ts";
 import type { AgentMemory } from "../core/autonomy-contract.ts";
 import type { AgentTab, ControlMode, ProjectIdentityLock } from "../core/contract.ts";
 import { findCompanysOwn, findPageAccounts } from "../vault/page-account.ts";
+import { notesForTask } from "./notes-for-task.ts";
 import { describePage, formatOpenTabsSummary } from "./open-tabs.ts";
 
 export interface BrowserStateContextInput {
@@ -27,6 +27,8 @@ export interface BrowserStateContextInput {
   /** Whether the site has refused the saved sign-in. */
   isSignInRefused: boolean;
   memories: readonly AgentMemory[];
+  /** What the owner wants at the moment. */
+  task: string;
   projectInfo: ProjectServers | null;
   /** Where the project's app runs before the owner's eyes. */
   runningApp?: string;
@@ -39,7 +41,6 @@ export interface ProjectServers {
   targetUrl?: string | undefined;
 }
 
-const mostNotes = 8;
 const mostKeys = 12;
 const longestLine = 240;
 
@@ -61,9 +62,9 @@ export function composeBrowserStateContext(input: BrowserStateContextInput): str
     input.directorQaEnabled && liveHost && `Director QA is on: test on the test server, and change nothing on ${liveHost}.`,
     input.tabs.some(({ url }) => url) && formatOpenTabsSummary(input.tabs, input.activeTabId, identityLock.companyEntityId),
     ...vaultLines(input),
-    list("Notes for this company and for all", notesOf(input)),
+    list("Notes for this company and for all", notesForTask(input.memories, identityLock.companyEntityId, input.task)),
     // Later steps have seen for themselves what was refused since.
-    !isContinuationStep && list("Recent security events", input.recentSecurityTelemetry),
+    !isContinuationStep && list("Recent security events", input.recentSecurityTelemetry.map((line) => firstCharacters(oneLine(line), longestLine))),
   ];
   return lines.filter(Boolean).join("\n");
 }
@@ -90,14 +91,7 @@ function vaultLines({ vaultEntries, identityLock, tabs, activeTabId, currentUrl,
   ].map((line) => firstCharacters(escapeOutsideText(line), 2 * longestLine));
 }
 
-function notesOf({ memories, identityLock }: BrowserStateContextInput): string[] {
-  return memories
-    .filter((memory) => isOfCompany(memory, identityLock.companyEntityId))
-    .slice(0, mostNotes)
-    .map(({ title, content }) => `${title}: ${content}`);
-}
-
 function list(heading: string, items: readonly string[]): string {
-  const lines = items.map((item) => `- ${firstCharacters(escapeOutsideText(oneLine(item)), longestLine)}`);
+  const lines = items.map((item) => `- ${escapeOutsideText(item)}`);
   return lines.length > 0 ? [`${heading}:`, ...lines].join("\n") : "";
 }

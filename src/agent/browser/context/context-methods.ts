@@ -19,6 +19,7 @@ export function makeContextMethods(agent: DockedBrowserAgent): ContextMethods {
       agent.recordUserPromptUrls(getLastRecordedUserPrompt(sessionId), getPinnedGoal(sessionId) || undefined);
       // Pages choose their titles.
       for (const { url, title } of agent.tabs) if (title && /^https?:/i.test(url)) noteOutsideWords(sessionId, url, title);
+      agent.taskTabs.listed = agent.tabs.map(({ id }) => id);
       const identityLock = agent.getActiveProjectIdentityLock();
       return composeBrowserStateContext({
         isContinuationStep,
@@ -32,6 +33,7 @@ export function makeContextMethods(agent: DockedBrowserAgent): ContextMethods {
         vaultEntries: agent.vaultEntries,
         isSignInRefused: Boolean(agent.failedLoginAttemptsByDomain.get(extractRegistrableDomain(agent.currentUrl))),
         memories: agent.memories,
+        task: getPinnedGoal(sessionId) || getLastRecordedUserPrompt(sessionId),
         projectInfo: agent.projectInfo ?? projectAtWork() ?? null,
         runningApp: runningAppOf(projectAtWork()?.path),
         recentSecurityTelemetry: recentSecurityLines(entriesOfCompany(agent.activityLog, identityLock.companyEntityId), Date.now()),

@@ -28,6 +28,7 @@ export function createAgentFields(): AgentFields {
     tabs: [],
     activeTabId: "",
     ownersTabId: "",
+    shownTabs: new Set(),
     taskTabs: newTaskTabs(),
     companionVideoTabId: "",
     currentUrl: "",

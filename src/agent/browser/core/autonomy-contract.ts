@@ -36,9 +36,10 @@ export interface AutonomyMethods {
   getActiveFullAutoLease(sessionId?: string): FullAutoLease | null;
   /** Whether click, type and login need the owner's approval. */
   isSafeModeInForce(sessionId?: string): boolean;
-  /** Gives the notes of all companies. */
+  /** What is about the owner himself holds for each of his companies. Gives the notes of all of them. */
   saveMemory(
     memory: Partial<Omit<AgentMemory, "updatedAt">> & Pick<AgentMemory, "title" | "content">,
+    options?: { isPersonal?: boolean },
   ): readonly AgentMemory[];
   recordAuditChainReceipt(receipt: AuditReceipt): void;
   evaluateCurrentRegulatedState(sources?: {

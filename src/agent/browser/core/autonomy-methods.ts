@@ -10,6 +10,7 @@ import { projectOfChat } from "#projects/chats/project-of-chat.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { currentSettings } from "#settings/settings-store.ts";
 import { isProjectOpen } from "../accounts/active-workspace.ts";
+import { tabsOfActiveCompany } from "../accounts/company-tabs.ts";
 import { storeMemory } from "./agent-memories.ts";
 import type { AutonomyFields, AutonomyMethods } from "./autonomy-contract.ts";
 import type { CoreFields, WritableAgent } from "./contract.ts";
@@ -67,9 +68,10 @@ export function makeAutonomyMethods(agent: WritableAgent<CoreFields>): AutonomyM
 
     isSafeModeInForce: (sessionId) => agent.safeMode || agent.getEffectiveAutonomyGear(sessionId) === "guarded",
 
-    saveMemory(memory) {
-      // What he has noted outside of any project is his own, and holds for each of his companies.
-      agent.memories = storeMemory(memory, isProjectOpen(agent) ? agent.getActiveProjectIdentityLock() : { companyEntityId: "", companyName: "" });
+    saveMemory(memory, { isPersonal = false } = {}) {
+      // What he has noted outside of any project is his own as well.
+      const isOfCompany = isProjectOpen(agent) && !isPersonal;
+      agent.memories = storeMemory(memory, isOfCompany ? agent.getActiveProjectIdentityLock() : { companyEntityId: "", companyName: "" });
       agent.emit();
       return agent.memories;
     },
@@ -77,7 +79,8 @@ export function makeAutonomyMethods(agent: WritableAgent<CoreFields>): AutonomyM
     recordAuditChainReceipt: (receipt) => addAuditReceipt(receipt, companyId()),
 
     evaluateCurrentRegulatedState({ filePaths = [], rawPromptText = "", contextContentText = "" } = {}) {
-      const addresses = [agent.currentUrl, ...agent.tabs.map(({ url }) => url)].filter(Boolean);
+      // What another company has open is no part of this one's work.
+      const addresses = [agent.currentUrl, ...tabsOfActiveCompany(agent).map(({ url }) => url)].filter(Boolean);
       const explicitWorkspaceFlag = isManualRegulatedModeEnabled();
       if (filePaths.length === 0 && !rawPromptText && !contextContentText) return evaluate(explicitWorkspaceFlag, ...addresses);
       return evaluateRegulatedDataPolicy({

@@ -71,6 +71,8 @@ it("keeps one note under a title for each company, and shows those of the compan
   agent.saveMemory({ title: "Prices", content: "8 a lamp" });
   agent.emit();
   expect(agent.getState().memories.map(({ content }) => content)).toEqual(["8 a lamp", "6 a cup"]);
+  vi.advanceTimersByTime(1);
+  expect(agent.saveMemory({ title: "Birthday", content: "May 3" }, { isPersonal: true })[0]).toMatchObject({ title: "Birthday", companyEntityId: "" });
   for (const number of ["4111 1111 1111 1111", "5500 0000 0000 0004"]) agent.saveMemory({ title: `Card ${number}`, content: "For tea" });
   expect(agent.memories.filter(({ title }) => title === "Card [REDACTED_CARD_1]")).toHaveLength(2);
   const { memories } = agent.getState();
@@ -88,7 +90,11 @@ it("sees regulated data as soon as the owner or a tab says so", () => {
   setting.mockRestore();
   agent.addTab({ url: "https://app.gusto.com/payroll" });
   expect(agent.getState().regulatedModeReasons).toEqual(["Live regulated financial/payroll/tax tab open (https://app.gusto.com/payroll)"]);
-  expect(agent.evaluateCurrentRegulatedState({ rawPromptText: "My SSN is 078-05-1121" }).reasons).toHaveLength(2);
+  expect(agent.evaluateCurrentRegulatedState({ rawPromptText: "My SSN is 078051121" }).reasons).toHaveLength(2);
+  agent.addTab({ url: "https://shop.test/" });
+  agent.tabs = agent.tabs.map((tab) => ({ ...tab, companyEntityId: "another" }));
+  agent.emit();
+  expect(agent.getState().isRegulatedTaxPayrollMode).toBe(false);
 });
 
 it("sets a chat free for its own company, also while a task of another one runs", async () => {

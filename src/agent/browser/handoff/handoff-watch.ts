@@ -1,4 +1,6 @@
 import { hostOf, parseAddress } from "#common/net/address.ts";
+import { isSignInPage } from "#common/net/sign-in-address.ts";
+import { isAuthOrChallengeWall } from "#knowledge/sites/auth-wall.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import { callInPage } from "../page/script-methods.ts";
 import { showsAuthInput } from "./auto-resume.ts";
@@ -66,6 +68,9 @@ export function startHandoffWatch(agent: DockedBrowserAgent): () => void {
     // Whoever took the browser to look around keeps it until he hands it back.
     if (!inputs || !takeover.hadSignIn) return lookLater();
     const currentPath = placeOf(inputs.url);
+    // A nod on his phone and his consent are steps of it as well, whatever language they are asked for in.
+    const isAtNextStep = currentPath !== takeover.place && (isSignInPage(inputs.url) || isAuthOrChallengeWall({ url: inputs.url }));
+    if (isAtNextStep) return lookLater();
     const probe = {
       ...inputs,
       handoffEnteredPath: takeover.place,

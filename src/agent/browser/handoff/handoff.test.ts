@@ -66,7 +66,13 @@ it("takes the browser back after a sign-in, but not from an owner who only looks
   page = { ...page, hasVisiblePasswordInput: true };
   await vi.advanceTimersByTimeAsync(10_000);
   expect(agent.controlMode).toBe("user");
-  page = { ...page, hasVisiblePasswordInput: false };
+  // He looks for his phone, or reads what a service wants to know of him.
+  for (const url of ["https://shop.test/login/handy", "https://accounts.shop.test/zustimmung"]) {
+    page = { ...signedIn, frameUrls: [], cookieNames: ["sid"], url };
+    await vi.advanceTimersByTimeAsync(10_000);
+    expect(agent.controlMode).toBe("user");
+  }
+  page = { ...signedIn, frameUrls: [], cookieNames: ["sid"] };
   dispatchEvent(new Event("keydown"));
   await vi.advanceTimersByTimeAsync(2000);
   expect(agent.controlMode).toBe("user");

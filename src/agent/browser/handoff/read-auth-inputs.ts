@@ -5,7 +5,7 @@ export function readAuthInputs(): Omit<AuthInputProbe, "navigatedAfterTakeover">
   const visible = (selector: string) => [...document.querySelectorAll(selector)].filter((element) => {
     return element.checkVisibility({ opacityProperty: true, visibilityProperty: true }) && element.getBoundingClientRect().height > 2;
   });
-  const codeField = /one-time-code|(?:^|[^a-z])(?:t?otp|mfa|2fa)(?![a-z])|(?:verification|two[-_]?factor)[-_]?code/i;
+  const codeField = /one-time-code|(?:^|[^a-z])(?:t?otp|mfa|2fa|(?:otc|pin|tan)(?![a-z]))|(?:verification|two[-_]?factor)[-_]?code/i;
   // Not those of cookie notices: "Allow all".
   const consent = /^(?:allow(?: access)?|authorize(?: [\w .-]{1,60})?|grant access|approve sign[- ]?in)$/i;
   let cookies = "";

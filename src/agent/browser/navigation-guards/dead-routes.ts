@@ -38,6 +38,7 @@ export function makeDeadRouteMethods(agent: DockedBrowserAgent): DeadRouteMethod
       if (!route?.comparable || route.path === "/" || isLocalDevUrl(route.href)) return;
       const { href, key, path, query, comparable } = route;
       agent.known404Urls.add(key).add(comparable);
+      agent.taskMemory.missingPages.add(href);
       const fallback = fallbackOf(route, fallbackUrl);
       agent.known404Fallbacks.set(key, fallback);
       for (const evidence of [comparable, path, path.toLowerCase()]) agent.discoveredPageHrefs.delete(evidence);
@@ -59,6 +60,7 @@ export function makeDeadRouteMethods(agent: DockedBrowserAgent): DeadRouteMethod
       for (const form of forms) agent.known404Urls.delete(form);
       agent.known404Fallbacks.delete(key);
       dropDeadRoutes(forms);
+      agent.registerDiscoveredUrl(address);
     },
 
     forgetDeadRoutesOfSite(address) {
@@ -67,6 +69,8 @@ export function makeDeadRouteMethods(agent: DockedBrowserAgent): DeadRouteMethod
       for (const form of forms) {
         agent.known404Urls.delete(form);
         agent.known404Fallbacks.delete(form);
+        // It was no guess the first time, and is none now.
+        agent.registerDiscoveredUrl(form);
       }
       dropDeadRoutes(forms);
     },

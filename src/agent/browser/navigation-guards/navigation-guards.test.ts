@@ -75,13 +75,22 @@ it("remembers pages that are gone in every window, and what to open instead", ()
 
 it("tries a page again that was missing for strangers, once somebody has signed in", () => {
   const agent = agentAt("https://code.test/login");
+  agent.addTab({ url: "https://shop.test/" });
+  agent.resumeTaskOf("this chat");
   for (const address of ["https://code.test/acme/secret", "https://www.code.test/acme/tea?tab=2", "https://shop.test/a/b"]) agent.recordDead404RouteEverywhere(address);
+  agent.currentUrl = "https://code.test/login";
   agent.setControlMode("user");
   agent.setControlMode("agent");
   expect(agent.getKnown404Urls()).toEqual(["shop.test/a/b"]);
+  expect(agent.verifyDeepUrlProvenance("https://code.test/acme/secret").allowed).toBe(true);
   const otherWindow = createDockedBrowserAgent();
   otherWindow.loadPersistedKnown404RoutesSync();
   expect(otherWindow.getKnown404Urls()).toEqual(["shop.test/a/b"]);
+  // He has signed in without taking control, and says "try again".
+  agent.resumeTaskOf("another chat");
+  expect(agent.verifyDeepUrlProvenance("https://shop.test/a/b").allowed).toBe(false);
+  agent.resumeTaskOf("this chat");
+  expect(agent.verifyDeepUrlProvenance("https://shop.test/a/b").allowed).toBe(true);
 });
 
 it("takes another record of a program for another page, also after a reload", () => {

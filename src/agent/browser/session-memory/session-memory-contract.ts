@@ -83,6 +83,8 @@ export interface TaskMemory {
   missedTrigger: { url: string; recoveredBy: string } | null;
   /** With their domains, as patterns. */
   failedPages: Set<string>;
+  /** Those that the site has not found. */
+  missingPages: Set<string>;
   /** Where a step has last shown a result, such as a download. */
   lastProof: { url: string; pageTitle: string; signal: string } | null;
 }

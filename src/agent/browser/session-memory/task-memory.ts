@@ -28,6 +28,7 @@ export function newTaskMemory(): TaskMemory {
     learnedWay: null,
     missedTrigger: null,
     failedPages: new Set(),
+    missingPages: new Set(),
     lastProof: null,
   };
 }
@@ -55,6 +56,9 @@ export function makeTaskMemory(agent: WritableAgent<SessionMemoryFields>): TaskM
     resumeTaskOf(sessionId) {
       chatAtWork = sessionId;
       keep(memories.get(sessionId) ?? newTaskMemory());
+      // The owner has spoken since: he may have signed in where strangers find nothing, or have put it right.
+      agent.taskMemory.missingPages.forEach(agent.forgetDeadRoute);
+      agent.taskMemory.missingPages.clear();
     },
 
     resetTaskLoopGuards: () => keep(newTaskMemory()),

@@ -11,8 +11,8 @@ import { findFramesOf, hesitate, pointAt, pressControl } from "./sign-in-hand.ts
 export function makeOneTimeCode(agent: DockedBrowserAgent): Pick<SignInMethods, "injectEphemeral2FACode"> {
   return {
     async injectEphemeral2FACode(code, submit = true) {
-      // As messages show it: "482 913". Its field has room for the digits alone.
-      const text = /^[\d\s]+$/.test(code) ? code.replace(/\s/g, "") : code.trim();
+      // As messages show it: "482 913", "482-913". Its field has room for the digits alone.
+      const text = /^[\d\s-]+$/.test(code) ? code.replace(/[\s-]/g, "") : code.trim();
       if (!text) return { ok: false, message: "No 2FA/OTP code provided." };
       if (agent.isWebviewChallengeScreen()) {
         return { ok: false, message: "A human verification challenge is currently active on the page. Complete it first, then inject your 2FA code." };

@@ -44,7 +44,8 @@ export function readSignInState({ password: aPassword }: SignInWords): SignInSta
     "verification code|security code|authenticat(?:or|ion) (?:app|code)|(?:2|two)[- ](?:step|factor)|enter (?:the )?(?:\\d+-digit )?code|one-time (?:code|password)|"
       + "(?:bestätigungs|sicherheits|verifizierungs|einmal)-?(?:code|passwort|kennwort)|code ein(?:zu)?geben|zwei-?(?:faktor|stufen)|"
       + "code de (?:vérification|sécurité)|saisi\\w* .{0,20}code|double authentification|"
-      + "c[óo]d(?:igo|ice) d[ei] (?:verifica|segur|sicurezza)|verificatiecode|beveiligingscode",
+      + "c[óo]d(?:igo|ice) d[ei] (?:verifica|segur|sicurezza)|(?:introdu[cz]|ingres|inseri|insira|digite)\\w* .{0,20}c[óo]d(?:igo|ice)|"
+      + "verificatiecode|beveiligingscode",
     "i",
   );
   const waitsForOwner = new RegExp(

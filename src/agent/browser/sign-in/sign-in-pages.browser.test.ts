@@ -43,6 +43,8 @@ it.each([
   ["<h1>Enter the code</h1><input type=tel>", "owner"],
   ["<h1>Bestätigungscode eingeben</h1><input>", "owner"],
   ["<h1>Saisissez le code reçu</h1><input>", "owner"],
+  ["<h1>Introduce el código que te hemos enviado</h1><input>", "owner"],
+  ["<h1>Your account has been temporarily locked</h1>", "refused"],
   [`Wrong password.${filled}`, "refused"],
   [`<p>E-Mail oder Passwort ist falsch.</p>${filled}`, "refused"],
   ["<h1>Willkommen, Ana</h1><p>Ihre Bestellungen</p>", "signed-in"],

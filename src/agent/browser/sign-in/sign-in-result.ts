@@ -64,7 +64,11 @@ export async function awaitSignInResult(
   return last;
 }
 
-const plainRefusal = /\b(?:wrong|incorrect|invalid) (?:password|credentials?|user ?name|e-?mail|log-?in|sign-?in|account)/i;
+const plainRefusal = new RegExp(
+  "\\b(?:wrong|incorrect|invalid) (?:password|credentials?|user ?name|e-?mail|log-?in|sign-?in|account)|"
+    + "\\byour account (?:has been|is|was) (?:\\w+ )?(?:blocked|disabled|locked|suspended)|\\btoo many .{0,30}attempts",
+  "i",
+);
 
 export function judgeSignIn(state: SignInState, earlierRefusal: string): SignInResult {
   const { isSameForm, hasPasswordField, needsOwner, refusal, httpStatus } = state;

@@ -107,7 +107,7 @@ it.each([
   agent.sendNativeTrustedText = typing;
   const answers = [{ x: 20, y: 20, hasSubmit: true }, null, { problem: "The page has changed." }, isStanding];
   agent.execScriptInPage = async () => ({ ok: true, value: answers.shift() });
-  expect(await agent.injectEphemeral2FACode(" 482 913 ")).toMatchObject({ ok });
+  expect(await agent.injectEphemeral2FACode(" 482-913 ")).toMatchObject({ ok });
   expect(typing).toHaveBeenCalledWith(expect.objectContaining({ text: "482913" }), expect.anything());
 });
 

@@ -53,8 +53,10 @@ export async function describeCeasefire(agent: DockedBrowserAgent): Promise<stri
 /** What the model reads of a page that lets nobody through without a check; null for other pages. */
 export async function readSecurityBlock(agent: DockedBrowserAgent, page: PageReading): Promise<string | null> {
   const { url, text, isChallenge, hasOpenTurnstile } = page;
+  // Of a form, such a check is only one field: the owner ticks it, and the agent fills in the others.
+  const isForm = page.elements.some(({ line }) => /^#\d+ textbox/.test(line));
   const verdict = checkChallengeWallPause({
-    url, title: page.title, bodyText: text, isFullPageChallenge: isChallenge, hasEmbeddedTurnstile: hasOpenTurnstile,
+    url, title: page.title, bodyText: isForm ? "" : text, isFullPageChallenge: isChallenge, hasEmbeddedTurnstile: hasOpenTurnstile,
   });
   const isInChrome = agent.viewMode === "chrome";
   if (!verdict.shouldPause) return null;

@@ -20,15 +20,16 @@ const signs: PageSigns = {
 };
 
 /** An agent whose page says what the test wants. */
-function agentWithPage(): WritableAgent & { show(text: string, change?: Partial<PageSigns>, title?: string): void } {
+function agentWithPage(): WritableAgent & { show(text: string, change?: Partial<PageSigns>, title?: string, field?: string): void } {
   const agent = createDockedBrowserAgent();
   agent.viewMode = "compact";
   agent.ensureScreenVisible = async () => {};
   agent.captureSetOfMarkScreenshotForVision = async () => true;
   return Object.assign(agent, {
-    show(text: string, change: Partial<PageSigns> = {}, title = "Shop") {
+    show(text: string, change: Partial<PageSigns> = {}, title = "Shop", field = "") {
       const walk = { url: "https://shop.test/", title, httpStatus: 200, viewHeight: 800, parts: text.split("\n"), frames: [] };
-      const answers = [undefined, walk, { elements: [], lastNumber: 0, omitted: 0, cover: "" }, { ...signs, ...change }];
+      const elements = field ? [{ id: "1", line: `#1 ${field}`, place: "", tagName: "input", label: field, href: "", box: { x: 0, y: 0, width: 1, height: 1 } }] : [];
+      const answers = [undefined, walk, { elements, lastNumber: 0, omitted: 0, cover: "" }, { ...signs, ...change }];
       agent.execScriptInPage = async () => answers.map((value) => ({ ok: true, value }));
     },
   });
@@ -101,6 +102,14 @@ it.each([
   const snapshot = await agent.readPageSnapshot();
   expect(snapshot).toContain(expected);
   expect(snapshot.includes("DO NOT switch to external Chrome")).toBe(!prompt);
+});
+
+it("fills in a short form that also asks whether a person is there", async () => {
+  const agent = agentWithPage();
+  agent.show("Contact us\nI'm not a robot", {}, "Contact", 'textbox "Message"');
+  expect([await agent.readPageSnapshot(), agent.isWebviewChallengeScreen()]).toEqual([expect.not.stringContaining("CEASEFIRE"), false]);
+  agent.show("One more step\nI'm not a robot");
+  expect([await agent.readPageSnapshot(), agent.isWebviewChallengeScreen()]).toEqual([expect.stringContaining("CEASEFIRE"), true]);
 });
 
 it("waits a moment for a verification to pass, and runs no script meanwhile", async () => {

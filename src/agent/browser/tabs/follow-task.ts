@@ -4,7 +4,7 @@ import { isAgentAtWork } from "./front-tab.ts";
 import type { TaskTabs } from "./tabs-contract.ts";
 
 export function newTaskTabs(): TaskTabs {
-  return { news: [], companyId: "", ids: [], hasShownScreen: false, leftForVideo: "" };
+  return { news: [], companyId: "", ids: [], listed: [], hasShownScreen: false, leftForVideo: "" };
 }
 
 /**

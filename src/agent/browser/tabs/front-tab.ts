@@ -22,6 +22,8 @@ export function isAgentsPage(agent: DockedBrowserAgent, page: DockedWebviewEleme
  */
 export function bringToFront(agent: WritableAgent<TabFields>, tab: AgentTab, isOwnersDoing: boolean): void {
   if (tab.isAsleep) agent.changeTab(tab.id, { isAsleep: undefined });
+  agent.shownTabs.delete(tab.id);
+  agent.shownTabs.add(tab.id);
   const otherTaskTabs = agent.taskTabs.ids.filter((id) => id !== tab.id);
   const isStillTasks = !isOwnersDoing && otherTaskTabs.length < agent.taskTabs.ids.length;
   agent.taskTabs.ids = isStillTasks ? [...otherTaskTabs, tab.id] : otherTaskTabs;

@@ -61,7 +61,7 @@ export function makeOpenTabMethods(
       const page = agent.tabWebviews.get(tab.id) ?? null;
       agent.tabs = agent.tabs.filter((other) => other !== tab);
       agent.taskTabs.ids = agent.taskTabs.ids.filter((id) => id !== tab.id);
-      for (const known of [agent.tabWebviews, agent.pageDialogs, agent.embeddedChallengeByTabId, agent.lastKnownValidUrlByTab]) {
+      for (const known of [agent.tabWebviews, agent.pageDialogs, agent.embeddedChallengeByTabId, agent.lastKnownValidUrlByTab, agent.shownTabs]) {
         known.delete(tab.id);
       }
       if (agent.companionVideoTabId === tab.id) agent.companionVideoTabId = "";
@@ -90,10 +90,13 @@ export function tabsMeantBy(agent: DockedBrowserAgent, query: string): AgentTab[
   const wanted = query.trim().toLowerCase();
   if (!wanted) return [];
   const number = /^(?:tab\s*)?#?\s*(\d+)$/.exec(wanted)?.[1];
+  const { listed } = agent.taskTabs;
+  const numbered = [...listed, ...agent.tabs.map(({ id }) => id).filter((id) => !listed.includes(id))][Number(number) - 1];
+  // Nothing else is meant by the number of a tab that is closed by now.
+  if (numbered) return agent.tabs.filter(({ id }) => id === numbered);
   const address = normalizeUrlForComparison(wanted);
   const ways: ((tab: AgentTab) => boolean)[] = [
     ({ id }) => id.toLowerCase() === wanted,
-    (tab) => tab === agent.tabs[Number(number) - 1],
     ({ url, title }) => title.trim().toLowerCase() === wanted || (address !== "" && normalizeUrlForComparison(url) === address),
     ({ url, title, signedInAccount }) => [url, title, signedInAccount].some((text) => text?.toLowerCase().includes(wanted)),
     (tab) => !number && !/^\S+\.\S+$/.test(wanted) && holdsWordsOf(tab, wanted),

@@ -16,6 +16,8 @@ export interface TaskTabs {
   companyId: string;
   /** The tabs that the agent has opened, unless the owner has looked at them; the one used last is the last. */
   ids: readonly string[];
+  /** All tabs in the order in which the model has read them last: its numbers mean these, whatever was closed since. */
+  listed: readonly string[];
   /** The dock has been turned to the browser. */
   hasShownScreen: boolean;
   /** The tab that the agent was in before it opened a video beside it; "" for none. */
@@ -36,6 +38,8 @@ export interface TabFields {
   taskTabs: TaskTabs;
   /** What the owner looks at while the agent works in the active tab; "" when he sees that one. */
   ownersTabId: string;
+  /** The tabs that have been in front, by their ids; the last one is the last. */
+  shownTabs: Set<string>;
   /** Plays the video that goes with a task; "" for none. */
   companionVideoTabId: string;
 }

@@ -79,6 +79,14 @@ it("closes no tab that only might be meant", async () => {
   expect(agent.tabs).toHaveLength(2);
 });
 
+it("closes the tabs whose numbers the model has read, though the first one's end moves the others up", async () => {
+  const agent = createDockedBrowserAgent();
+  for (const title of ["One", "Two", "Three", "Four"]) agent.addTab({ url: `https://${title}.test/`, title });
+  agent.getDynamicBrowserStateContext();
+  for (const target of ["#2", "#3", "#2"]) await closeTab({ agent, action: { tool: "close_tab", target } } as unknown as ToolStep);
+  expect(agent.tabs.map(({ title }) => title)).toEqual(["One", "Four"]);
+});
+
 it("comes back from a pop-up to the page that opened it", async () => {
   const agent = createDockedBrowserAgent();
   const shop = agent.addTab({ url: "https://shop.test/" });

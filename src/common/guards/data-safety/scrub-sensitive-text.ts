@@ -82,7 +82,7 @@ const passes: Pass[] = [
 /** A number behind one of its labels. A blank in a label stands for any joint, also for none. */
 function labelled(number: string, ...labels: string[]): RegExp {
   const label = labels.join("|").replaceAll(" ", "[\\s_-]*");
-  return new RegExp(`(\\b(?:${label})\\b\\.?(?:["']?\\s*[:=]\\s*["']?|\\s*#\\s*|\\s+))(${number})\\b`, "gi");
+  return new RegExp(`(\\b(?:${label})\\b\\.?(?:["']?\\s*[:=]\\s*["']?|\\s*#\\s*|\\s+(?:is\\s+)?))(${number})\\b`, "gi");
 }
 
 /**

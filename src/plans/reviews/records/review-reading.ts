@@ -16,10 +16,6 @@ export function focusArchitectReview(reviewId: string): void {
   void showStoredTexts(reviewId);
 }
 
-export function markReviewsSeen(): void {
-  changeReviewsState(() => ({ unreadCount: 0 }));
-}
-
 /** The critique. Where nothing is left of it its main points; "" for a failed review or one that is gone. */
 export async function getArchitectReviewFullText(reviewId: string): Promise<string> {
   const review = findReview(reviewId);

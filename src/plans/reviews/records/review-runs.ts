@@ -8,7 +8,7 @@ import { companyKeyOf, companyOnScreen } from "../../store/plan-company.ts";
 import type { ArchitectReviewRecord } from "../review-types.ts";
 import { attachReviewToChat, refreshReviewCards, resolveReviewDisplayPolicy, type ReviewMoment } from "./review-display.ts";
 import {
-  allReviews, changeReviewsState, dropReviews, findReview, followReviews, keepReview, reviewsState, selectReview,
+  allReviews, changeReviewsState, dropReviews, findReview, followReviews, keepReview, noteUnseenReview, reviewsState, selectReview,
 } from "./review-state.ts";
 import { beginReviewStream, endReviewStream, followReviewStreams, isReviewAbandoned } from "./review-streams.ts";
 import { forgetReviewTexts, keepReviewTexts, readReviewTexts } from "./review-texts.ts";
@@ -93,7 +93,7 @@ export function completeArchitectReview(
   const policy = displayPolicyOf({ gate, phase: "complete", verdict, isBrowserInteractiveOrManualCoop });
   if (policy.attachInlineChatCard) attachReviewToChat(review);
   // Once the dock shows the reviews, it takes the count back.
-  if (policy.autoOpenRightDock || policy.incrementUnreadBadge) changeReviewsState(({ unreadCount }) => ({ unreadCount: unreadCount + 1 }));
+  if (policy.autoOpenRightDock || policy.incrementUnreadBadge) noteUnseenReview(reviewId);
   if (policy.autoOpenRightDock && reviewsState.getState().activeReviewId === reviewId) showInDock(reviewId);
   return review;
 }

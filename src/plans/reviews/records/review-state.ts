@@ -21,6 +21,9 @@ const state = observable<ArchitectReviewSnapshot>({
   errorTextById: {},
 });
 
+/** Those that the owner hasn't looked at, of all companies. */
+let unseen: readonly string[] = [];
+
 /** The reviews as screens show them, the newest first. */
 export const reviewsState: Observable<ArchitectReviewSnapshot> = state;
 
@@ -60,20 +63,36 @@ export function selectReview(activeReviewId: string | null): void {
   showReviews();
 }
 
+/** It counts as unread while its company is on screen. */
+export function noteUnseenReview(reviewId: string): void {
+  unseen = [...unseen, reviewId];
+  showReviews();
+}
+
+export function markReviewsSeen(): void {
+  const seen = new Set(state.getState().reviews.map(({ reviewId }) => reviewId));
+  unseen = unseen.filter((reviewId) => !seen.has(reviewId));
+  showReviews();
+}
+
 function showReviews(): void {
   const company = companyOnScreen.getState();
   const all = allReviews();
   const running = all.filter(({ status }) => status === "streaming");
-  changeReviewsState(({ activeReviewId, streamingTextById, streamingThoughtById, questionById, errorTextById }) => ({
-    reviews: all.filter(
+  changeReviewsState(({ activeReviewId, streamingTextById, streamingThoughtById, questionById, errorTextById }) => {
+    const reviews = all.filter(
       // One that he has opened from a chat may be of another company.
       ({ companyEntityId, reviewId }) => !companyEntityId || companyEntityId === company || reviewId === activeReviewId,
-    ),
-    streamingTextById: textsOf(running, streamingTextById),
-    streamingThoughtById: textsOf(all, streamingThoughtById),
-    questionById: textsOf(all, questionById),
-    errorTextById: textsOf(all, errorTextById),
-  }));
+    );
+    return {
+      reviews,
+      unreadCount: reviews.filter(({ reviewId }) => unseen.includes(reviewId)).length,
+      streamingTextById: textsOf(running, streamingTextById),
+      streamingThoughtById: textsOf(all, streamingThoughtById),
+      questionById: textsOf(all, questionById),
+      errorTextById: textsOf(all, errorTextById),
+    };
+  });
 }
 
 function textsOf(reviews: readonly ArchitectReviewRecord[], textById: Readonly<Record<string, string>>): Record<string, string> {

@@ -145,9 +145,9 @@ it("shows the company on screen its own reviews, and another's only where the ow
   const shown = () => reviewsState.getState().reviews.map(({ reviewId }) => reviewId);
   completeArchitectReview(foreign, { ok: true, fullText: "Fine" });
   focusArchitectReview(own);
-  expect(shown()).toEqual([own]);
+  expect([shown(), reviewsState.getState().unreadCount]).toEqual([[own], 0]);
   focusArchitectReview(foreign);
-  expect(shown()).toContain(foreign);
+  expect([shown(), reviewsState.getState().unreadCount]).toEqual([[own, foreign], 1]);
   removeArchitectReviews([foreign]);
   expect(reviewsState.getState()).toMatchObject({ activeReviewId: own, reviews: [{ reviewId: own }] });
   expect(cards()).toHaveLength(1);

@@ -1,5 +1,7 @@
-import { isStopWord } from "#common/prompts/prompt-cues.ts";
+import { isStopWord, mayStopSomethingElse } from "#common/prompts/prompt-cues.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
+import type { ChatMessage } from "#conversation/session/chat-types.ts";
+import { asksOwner } from "../../answers-question.ts";
 
 const freshStart = phrasePattern("run fully autonomously", "start a fresh", "fresh clean run", "ignore any previous");
 const relayedMessage = /_[sb][ua]$/i;
@@ -22,17 +24,20 @@ const cannedReply = new RegExp(
  * What a run that goes on with a task sees of the chat: neither the interruptions nor what they were answered, so
  * that the model doesn't stop once more.
  */
-export function filterHistoryForContinuation<Message extends { id: string; role: string; content: string }>(
+export function filterHistoryForContinuation<Message extends Pick<ChatMessage, "id" | "role" | "content" | "planArtifacts">>(
   messages: readonly Message[],
   newPrompt: string,
 ): Message[] {
   if (freshStart.test(newPrompt)) return [];
   const asksForHelp = helpRequest.test(newPrompt);
   let dropsNextReply = false;
-  return messages.filter(({ id, role, content }) => {
+  return messages.filter(({ id, role, content }, index) => {
     if (relayedMessage.test(id)) return false;
     if (role === "user") {
-      dropsNextReply = complaint.test(content) || isStopWord(content) || (!asksForHelp && helpRequest.test(content));
+      const before = messages[index - 1];
+      // "Cancel the booking, or take Saturday?" "Cancel"
+      const isAnswer = before !== undefined && asksOwner(before) && mayStopSomethingElse(content);
+      dropsNextReply = complaint.test(content) || (isStopWord(content) && !isAnswer) || (!asksForHelp && helpRequest.test(content));
       return !dropsNextReply;
     }
     if (role !== "assistant") return true;

@@ -65,16 +65,17 @@ it.each([
 ])("%j is a stall: %s", (observation, expected) => expect(isStallObservation(observation)).toBe(expected));
 
 it("shows a continued run no interruption", () => {
-  const chat: [id: string, role: string, content: string][] = [
+  const chat: [id: string, role: "user" | "assistant", content: string][] = [
     ["1_u", "user", "Book a room"], ["2_a", "assistant", "I look."],
     ["3_u", "user", " Stop! "], ["4_su", "user", "x"], ["5_a", "assistant", "Stopped immediately."],
     ["6_u", "user", "Ask Zerudoravoz for help"], ["7_a", "assistant", "It says hello."],
     ["8_u", "user", "Stop at noon"], ["9_a", "assistant", "Yes."], ["10_a", "assistant", "Everything's running smoothly!"],
+    ["11_a", "assistant", "Shall I cancel the room, or take Saturday?"], ["12_u", "user", "Cancel"], ["13_a", "assistant", "Nothing is booked."],
   ];
   const messages = chat.map(([id, role, content]) => ({ id, role, content }));
   const kept = (prompt: string) => filterHistoryForContinuation(messages, prompt).map(({ id }) => id).join(" ");
-  expect(kept("continue")).toBe("1_u 2_a 8_u 9_a");
-  expect(kept("get help from the web AI")).toBe("1_u 2_a 6_u 7_a 8_u 9_a 10_a");
+  expect(kept("continue")).toBe("1_u 2_a 8_u 9_a 11_a 12_u 13_a");
+  expect(kept("get help from the web AI")).toBe("1_u 2_a 6_u 7_a 8_u 9_a 10_a 11_a 12_u 13_a");
   expect(kept("start a fresh run")).toBe("");
 });
 

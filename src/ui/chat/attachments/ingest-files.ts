@@ -1,6 +1,10 @@
 import { createId } from "#common/ids.ts";
+import { getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
 import { changeDraft } from "#conversation/session/composer-draft.ts";
 import { observable, type Observable } from "#platform/state/observable.ts";
+import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
+import type { ProjectRecord } from "#projects/hub/project-records.ts";
+import { giveBack } from "#turn/give-back.ts";
 import { showToast } from "../../kit/overlays/show-toast.ts";
 import { readAttachment } from "./read-attachment.ts";
 
@@ -8,6 +12,8 @@ import { readAttachment } from "./read-attachment.ts";
 export interface IncomingFile {
   id: string;
   file: File;
+  /** Of the chat that it was given to. */
+  projectId: string | undefined;
   /** From 0 to 1; null before the first of it is stored. */
   storedShare: number | null;
   leaveOut: AbortController;
@@ -16,11 +22,18 @@ export interface IncomingFile {
 const incoming = observable<readonly IncomingFile[]>([]);
 export const incomingFiles: Observable<readonly IncomingFile[]> = incoming;
 
+/** Else a company's papers would go to another one, where the owner has turned to that while they were read. */
+export function isFor(project: ProjectRecord | null, { projectId }: IncomingFile): boolean {
+  return projectId === undefined || projectId === project?.id;
+}
+
 /** Turns files into attachments of the composer, one after the other, each as soon as it is ready. */
 export async function ingestComposerFiles(files: readonly File[]): Promise<void> {
-  const added = files.map((file): IncomingFile => ({ id: createId("file"), file, storedShare: null, leaveOut: new AbortController() }));
+  const [sessionId, projectId] = [getCurrentChatSessionId(), projectOnScreen()?.id];
+  const added = files.map((file): IncomingFile => ({ id: createId("file"), file, projectId, storedShare: null, leaveOut: new AbortController() }));
   incoming.update((all) => [...all, ...added]);
-  for (const { id, file, leaveOut } of added) {
+  for (const entry of added) {
+    const { id, file, leaveOut } = entry;
     const { signal } = leaveOut;
     const leave = () => incoming.update((all) => all.filter((other) => other.id !== id));
     signal.addEventListener("abort", leave);
@@ -29,7 +42,8 @@ export async function ingestComposerFiles(files: readonly File[]): Promise<void>
     try {
       const attachment = signal.aborted ? null : await readAttachment(file, { signal, onProgress });
       if (!attachment || signal.aborted) continue;
-      changeDraft(({ attachments }) => ({ attachments: [...attachments, attachment] }));
+      if (isFor(projectOnScreen(), entry)) changeDraft(({ attachments }) => ({ attachments: [...attachments, attachment] }));
+      else giveBack({ sessionId, text: "", attachments: [attachment], options: {} });
       // Nobody had room for it, and it is too large for the chat itself.
       const isKept = attachment.mediaUrl !== undefined || !attachment.dataUrl?.startsWith("blob:");
       if (!isKept) showToast(`“${file.name}” goes along, but can’t be kept: it is gone once this window closes.`, { tone: "waiting" });

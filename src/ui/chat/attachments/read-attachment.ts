@@ -81,7 +81,7 @@ const readers: Record<ChatAttachment["kind"], Reader> = {
 /** Null for programs, archives and the like, which would only be a costly riddle to the model. */
 async function readOfficeFile(file: File): Promise<string | null> {
   if (file.size > mostBytesInMemory) return null;
-  const { readOfficeText } = await import("./office-text.ts");
+  const { readOfficeText } = await import("#platform/documents/office-text.ts");
   return readOfficeText(new Uint8Array(await file.arrayBuffer())) || null;
 }
 

@@ -1,10 +1,11 @@
 import { Suspense } from "react";
 import { changeDraft, composerDraft } from "#conversation/session/composer-draft.ts";
+import { shownProject } from "#projects/chats/project-on-screen.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { lazyPart } from "../../kit/lazy-part.ts";
 import { AttachmentChip } from "../attachments/AttachmentChip.tsx";
 import { IncomingFileChip } from "../attachments/IncomingFileChip.tsx";
-import { incomingFiles } from "../attachments/ingest-files.ts";
+import { incomingFiles, isFor } from "../attachments/ingest-files.ts";
 import { focusComposer } from "./focus-composer.ts";
 
 const UnheardRecordings = lazyPart(() => import("../attachments/UnheardRecordings.tsx").then((module) => module.UnheardRecordings));
@@ -12,7 +13,8 @@ const UnheardRecordings = lazyPart(() => import("../attachments/UnheardRecording
 /** The files that go with the next message. */
 export function DraftAttachments() {
   const attachments = useServiceState(composerDraft, (draft) => draft.attachments);
-  const incoming = useServiceState(incomingFiles);
+  const project = useServiceState(shownProject);
+  const incoming = useServiceState(incomingFiles).filter((file) => isFor(project, file));
   if (attachments.length + incoming.length === 0) return null;
 
   function remove(id: string) {

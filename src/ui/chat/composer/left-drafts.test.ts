@@ -6,6 +6,7 @@ import { projectHub } from "#projects/hub/project-hub.ts";
 import { followGivenBack } from "#turn/give-back.ts";
 import { newSession } from "#turn/sessions/new-session.ts";
 import { toasts } from "../../kit/overlays/show-toast.ts";
+import { ingestComposerFiles } from "../attachments/ingest-files.ts";
 import { tellOfLeftDrafts } from "./left-drafts.ts";
 
 it("leaves what is typed for one project in its chat, and brings it along where the owner wants that", async () => {
@@ -25,5 +26,13 @@ it("leaves what is typed for one project in its chat, and brings it along where 
   expect(toasts.getState().at(-1)?.text).toBe("What you were writing waits in “About orders”");
   toasts.getState().at(-1)?.undo?.();
   expect([composerDraft.getState().text, typedIn("tea")]).toEqual(["Cancel the delivery", ""]);
+
+  // Read while he turns to the other company.
+  const reading = ingestComposerFiles([new File(["4,50"], "prices.txt")]);
+  typedIn("oak");
+  await reading;
+  expect(composerDraft.getState().attachments).toEqual([]);
+  typedIn("tea");
+  expect(composerDraft.getState().attachments).toMatchObject([{ name: "prices.txt" }]);
   for (const stop of stops) stop();
 });

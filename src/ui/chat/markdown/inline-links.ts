@@ -5,8 +5,8 @@ import { asFileAddress } from "./local-file-link.ts";
 /** Others lead nowhere from a chat, or to a script. */
 const linkTarget = /^(?:https?:\/\/|file:\/\/\/|[a-z]:[\\/]|\/api\/bridge\/)/i;
 const mailOrPhone = /^(?:mailto|tel):([^?]+)/i;
-/** `<address>`, `address "Title"` or both. */
-const titledTarget = /^<?([^\s<>]+)>?(?:\s+(?:"[^"]*"|'[^']*'))?$/;
+/** `<address>`, which may have blanks, `address "Title"` or both. */
+const titledTarget = /^(?:<([^<>\n]+)>|([^\s<>]+))(?:\s+(?:"[^"]*"|'[^']*'))?$/;
 const footnote = /(?<=[^\s[\\])\[\^(\d{1,2})\](?![\w(*+?{:])|(?<=^|\n)\[\^(\d{1,2})\]:\s/y;
 /** Brackets in brackets in brackets are no link any more, but perhaps a log of ten thousand lines. */
 const mostOpen = 3;
@@ -23,7 +23,8 @@ export function readLink(text: string, at: number): FoundToken | null {
   for (const end of [own, first]) {
     if (end === undefined) continue;
     const written = text.slice(targetStart, end).trim();
-    const target = titledTarget.exec(written)?.[1];
+    const [, bracketed, plain] = titledTarget.exec(written) ?? [];
+    const target = bracketed ?? plain;
     // Only a path has blanks. Elsewhere a bracket stayed open, and what follows isn't part of the address.
     if (!target && end !== first && !/^[a-z]:[\\/]/i.test(written)) continue;
     const address = asFileAddress(target ?? written);

@@ -1,14 +1,18 @@
 const mostLinesOfCell = 50;
 
-/**
- * The first rows of a comma- or tab-separated text. Where amounts have a decimal comma, spreadsheets write semicolons: taken
- * for one column, "5,50" would lose its end.
- */
+/** The first rows of a table as spreadsheets and banks write it. */
 export function parseCsvPreview(text: string, rowLimit = 30): string[][] {
   const lines = joinCells(text.split("\n").map((line) => line.trim()).filter(Boolean)).slice(0, rowLimit);
   const [first = ""] = lines;
-  const delimiter = (!first.includes(",") && ["\t", ";"].find((other) => first.includes(other))) || ",";
+  const delimiter = delimiterOf(first);
   return lines.map((line) => splitCells(line, delimiter));
+}
+
+/** Where tabs or semicolons separate, commas still stand in amounts and before blanks: "29.12.2026;-5,50;Rent, Graz". */
+function delimiterOf(line: string): string {
+  const cellsOf = (text: string, delimiter: string) => splitCells(text, delimiter).length;
+  const byComma = cellsOf(line.replace(/,(?=\s)|(?<=\d),(?=\d)/g, ""), ",");
+  return ["\t", ";"].find((delimiter) => cellsOf(line, delimiter) > byComma) ?? ",";
 }
 
 /** Addresses and notes go over several lines, between quotes. A quote that stands for inches opens no cell. */

@@ -118,6 +118,8 @@ it("reads the first rows of a table", () => {
   expect(parseCsvPreview('a\tb\r\n\r\n "1\t2" \t3 ')).toEqual([["a", "b"], ["1\t2", "3"]]);
   expect(parseCsvPreview('a\tb,c\n"x, y",z')).toEqual([["a\tb", "c"], ["x, y", "z"]]);
   expect(parseCsvPreview("Name;Amount\nAna;5,50")).toEqual([["Name", "Amount"], ["Ana", "5,50"]]);
+  expect(parseCsvPreview("Day;Amount (EUR, net)")).toEqual([["Day", "Amount (EUR, net)"]]);
+  expect(parseCsvPreview('29.12.;-5,50;"Rent, Graz"')).toEqual([["29.12.", "-5,50", "Rent, Graz"]]);
   expect(parseCsvPreview("a,b\n".repeat(100))).toHaveLength(30);
   expect(parseCsvPreview('Name,Address,Tel\nAna,"Mill Lane 3\nYork, ""North""",1\nPipe 5",x,2\nTube 3",y,3')).toEqual([
     ["Name", "Address", "Tel"], ["Ana", "Mill Lane 3\nYork, North", "1"], ["Pipe 5,x,2"], ["Tube 3,y,3"],

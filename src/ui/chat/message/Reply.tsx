@@ -18,6 +18,7 @@ import { Reasoning } from "./Reasoning.tsx";
 import { ReplyError } from "./ReplyError.tsx";
 import { StepLine } from "./StepLine.tsx";
 
+const RoutedChat = lazyPart(() => import("./RoutedChat.tsx").then((module) => module.RoutedChat));
 const XRayScopeApprovalCard = lazyPart(() => import("../cards/XRayScopeApprovalCard.tsx").then((module) => module.XRayScopeApprovalCard));
 
 /** What a reply tells at its end of the way that it took: no part of the answer, nor of its last table. */
@@ -56,6 +57,11 @@ export function Reply({ message, settings }: { message: ChatMessage; settings: A
         </p>
       )}
       {error && <ReplyError message={message} />}
+      {message.isRoutedReceipt && (
+        <Suspense>
+          <RoutedChat message={message} />
+        </Suspense>
+      )}
       <MessageCards message={message} />
       {xrayScopeProposal && (
         <Suspense>

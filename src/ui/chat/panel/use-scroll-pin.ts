@@ -12,7 +12,7 @@ const handEvents = ["wheel", "touchmove", "pointerdown", "keydown"] as const;
 /** Keeps a list at its end while it grows, unless the owner has scrolled up. */
 export function useScrollPin() {
   const area = useRef<HTMLDivElement>(null);
-  const pin = useRef({ isPinned: true, scrollTop: 0, scrollHeight: 0, ownScrollTop: 0, heldUntil: 0, touchedAt: -handMs });
+  const pin = useRef({ isPinned: true, scrollTop: 0, size: "", ownScrollTop: 0, heldUntil: 0, touchedAt: -handMs });
   const [isAway, setIsAway] = useState(false);
 
   /** Scrolls without that counting as the owner's wish. */
@@ -20,7 +20,7 @@ export function useScrollPin() {
     if (!area.current) return;
     area.current.scrollTop = scrollTop;
     pin.current.scrollTop = pin.current.ownScrollTop = area.current.scrollTop;
-    pin.current.scrollHeight = area.current.scrollHeight;
+    pin.current.size = sizeOf(area.current);
   }, []);
 
   const scrollToEnd = useCallback(() => {
@@ -61,9 +61,10 @@ export function useScrollPin() {
   /** To be called on every scroll; tells how it stands. */
   const followScroll = useCallback(() => {
     const { scrollTop = 0, scrollHeight = 0, clientHeight = 0 } = area.current ?? {};
+    const size = sizeOf({ scrollHeight, clientHeight });
     const { isPinned, scrollTop: prevScrollTop, ownScrollTop, touchedAt } = pin.current;
-    // The browser moves a list itself when what is above the view gets another height.
-    const isByBrowser = scrollHeight !== pin.current.scrollHeight && performance.now() - touchedAt > handMs;
+    // The browser moves a list itself when what is above the view gets another height, or the view does, as when a file leaves the text field.
+    const isByBrowser = size !== pin.current.size && performance.now() - touchedAt > handMs;
     const { nextPinned, distanceFromBottom, userScrolledUpward } = decideScrollPin({
       currentlyPinned: isPinned,
       scrollTop,
@@ -75,11 +76,15 @@ export function useScrollPin() {
       repinThresholdPx,
       unpinThresholdPx,
     });
-    Object.assign(pin.current, { scrollTop, scrollHeight, isPinned: nextPinned });
+    Object.assign(pin.current, { scrollTop, size, isPinned: nextPinned });
     if (userScrolledUpward) pin.current.heldUntil = performance.now() + holdMs;
     setIsAway(!nextPinned);
     return { isPinned: nextPinned, distanceFromBottom, scrollTop };
   }, []);
 
   return { area, isAway, scrollTo, scrollToEnd, scrollToElement, followScroll };
+}
+
+function sizeOf({ scrollHeight, clientHeight }: Pick<Element, "scrollHeight" | "clientHeight">): string {
+  return `${scrollHeight} ${clientHeight}`;
 }

@@ -54,7 +54,8 @@ export function ProjectsScreen({ sessions, onClose, onResume }: ProjectsScreenPr
         <div hidden={!isFormOpen}>
           <NewProjectForm onCreated={showCreated} onCancel={projects.length > 0 ? () => setIsFormOpen(false) : undefined} />
         </div>
-        <output className="text-soft empty:hidden">{notice}</output>
+        {/* In sight also for who has pressed a button far down the list. */}
+        <output className="sticky top-0 z-1 -my-2 bg-raised py-2 text-soft empty:hidden">{notice}</output>
         {list === "unfinished" && unfinished.map((project) => (
           <UnfinishedProject
             key={project.id}

@@ -3,6 +3,7 @@ import { hasCodingProgram } from "#agent/ide-bridge/bridge-programs.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { chatStore, getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
 import { reviewsState } from "#plans/reviews/records/review-state.ts";
+import { botOfWindow } from "#platform/windows/main-window.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
 import { projectOnScreen, worksForProjectOnScreen } from "#projects/chats/project-on-screen.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
@@ -52,6 +53,11 @@ function switchBot(name: string, isSaid = true): SwitchResult {
   const shownId = botOnScreen()?.id;
   const bot = found.find(({ id }) => id !== shownId) ?? found[0];
   if (!bot) return { switched: false };
+  const windowBot = botOfWindow();
+  if (windowBot && windowBot !== bot.id) {
+    openBotWorkspacePopout(bot.id);
+    return { switched: true, name: bot.name, undo: undefined, isInOwnWindow: true };
+  }
   const chatBefore = getCurrentChatSessionId();
   chooseBot(bot.id);
   const hasChanged = activeBotId !== bot.id || chatBefore !== getCurrentChatSessionId();

@@ -26,7 +26,7 @@ export interface InterfaceCommandResult {
 }
 
 /** What came of a name: whose it is, and what takes the switch back, if it changed anything. */
-export type SwitchResult = { switched: false } | { switched: true; name: string; undo: (() => void) | undefined };
+export type SwitchResult = { switched: false } | { switched: true; name: string; undo: (() => void) | undefined; isInOwnWindow?: boolean };
 
 /** How the interface stands, and what can be done to it. */
 export interface InterfaceContext {
@@ -93,7 +93,7 @@ const phrases: readonly Phrase[] = [
     actionId: "pop_out_bot",
     run({ popOutBot }, name) {
       const botName = popOutBot(name);
-      return botName === null ? null : { label: `${botName} has a window of its own` };
+      return botName === null ? null : { label: ownWindowOf(botName) };
     },
   },
   {
@@ -195,7 +195,12 @@ export function routeInterfaceCommand(text: string, context: InterfaceContext): 
 }
 
 function doneBy(result: SwitchResult, words: string): Done | null {
-  return result.switched ? { label: `${words} ${result.name}`, undo: result.undo } : null;
+  if (!result.switched) return null;
+  return { label: result.isInOwnWindow ? ownWindowOf(result.name) : `${words} ${result.name}`, undo: result.undo };
+}
+
+function ownWindowOf(botName: string): string {
+  return `${botName} has a window of its own`;
 }
 
 function receiptOf(actionId: string, { label, undo }: Done): InterfaceCommandReceipt {

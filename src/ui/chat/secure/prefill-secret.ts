@@ -76,11 +76,12 @@ function pageOf(url: string): string {
 /** Where people write to, and nobody signs in. */
 const contactAddress = /^(?:contact|hello|help|hi|info|legal|mail|no-?reply|office|privacy|sales|service|support|team)@/i;
 
-/** What the page in front tells of its sign-in, where that is the site that the form is about. */
+/** What the page in front tells of its sign-in, where that is the site that the form is about. Else the owner means the only account that he has saved there. */
 export async function readSignInPage(siteUrl: string): Promise<Pick<SecureBlockFields, "siteName" | "username">> {
-  const none = { siteName: "", username: "" };
+  const [savedName = "", ...others] = savedUserNames(siteUrl);
+  const username = others.length > 0 ? "" : savedName;
   const page = await dockedBrowserAgent.detectActivePageAuthContext().catch(() => null);
   const isHere = page !== null && parseWebAddress(siteUrl)?.origin === parseWebAddress(page.url)?.origin;
-  if (!isHere || !(page.hasPasswordInput || page.has2faPrompt || page.email)) return none;
-  return { siteName: page.siteName, username: contactAddress.test(page.email) ? "" : page.email };
+  if (!isHere || !(page.hasPasswordInput || page.has2faPrompt || page.email)) return { siteName: "", username };
+  return { siteName: page.siteName, username: contactAddress.test(page.email) ? username : page.email || username };
 }

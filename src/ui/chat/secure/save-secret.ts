@@ -41,7 +41,7 @@ export async function saveSecret({ mode, url, siteName, username, secret, ...typ
   const isKey = mode === "api_key";
   const known = isKey ? undefined : findSameLogin(dockedBrowserAgent.getCompanyScopedVaultEntries(), { url: address, username });
   const name = known?.siteName ?? (siteName || domain || "Saved Service").trim() + (isKey && envKey ? ` (${envKey})` : "");
-  const id = createId("vault", 4);
+  const id = known?.id ?? createId("vault", 4);
   await dockedBrowserAgent.saveVaultEntry({
     id,
     siteName: name,
@@ -49,10 +49,10 @@ export async function saveSecret({ mode, url, siteName, username, secret, ...typ
     username: isKey ? envKey || companyName : username.trim(),
     password: secret.trim(),
     entryType: mode,
-    companyName,
-    projectName: project?.name || companyName,
-    // What he has noted there himself stays.
+    // Other companies may sign in to it as well, and what he has noted there himself stays.
     ...(!known && {
+      companyName,
+      projectName: project?.name || companyName,
       notes: isKey
         ? `Encrypted API Key (${envKey || "secret"}) saved via Chat Secure Block for ${companyName}`
         : `Origin-bound login (${domain || address}) saved via Chat Secure Block for ${companyName}`,

@@ -60,7 +60,7 @@ test.each([
 
 test.each([
   "", "  ", "password: abc", "my password isn't taken", "task-force-for-the-new-office", "KEYBOARD", "Set sk-…",
-  "My password is wrong, what now?", "my password is correct but I can't sign in", "My password is still refused", "my password for the shop is wrong", "Password: where do I change it?",
+  "My password is wrong, what now?", "The password is wrong again", "Sign in to Stripe: RE-2024-0815 is unpaid", "my password is correct but I can't sign in", "My password is still refused", "my password for the shop is wrong", "Password: where do I change it?",
   "interface User { email: string; password: string; }", "const { password = '' } = body; login({ password: req.body.password })",
   "password: process.env.DB_PASS", 'password = os.environ["DB_PASS"]', "password: z.string().min(8)", "curl -d password=$PASSWORD", "pass={password}",
   "<label>Password:</label>", "password: ********", "password=[FILTERED]", "PWD=/home/ann/shop", "12 of 12 pass: 120ms",

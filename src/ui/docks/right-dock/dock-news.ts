@@ -1,5 +1,4 @@
-import { markReviewsSeen } from "#plans/reviews/records/review-reading.ts";
-import { reviewsState } from "#plans/reviews/records/review-state.ts";
+import { markReviewsSeen, reviewsState } from "#plans/reviews/records/review-state.ts";
 import { markPlansSeen, plansState } from "#plans/store/plan-store.ts";
 import { observable, type Observable } from "#platform/state/observable.ts";
 import { frameLayout } from "../../frame/frame-layout.ts";

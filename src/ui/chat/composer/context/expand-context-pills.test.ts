@@ -70,6 +70,11 @@ it("reads all for the project in which the owner sent them, though he turns to a
   expect(await expandContextPills([pill("project"), pill("file", "a.ts")], "s")).toContain("Read in /tea");
 });
 
+it("reads a PDF of the project as if it were attached", async () => {
+  useShell({ extractPdfText: async ({ filePath }) => ({ text: `Words of ${filePath}` }) });
+  expect(await expandContextPills([pill("file", "offers/desk.pdf")], "s")).toContain("[@file Referenced: `offers/desk.pdf`]\nWords of /tea/offers/desk.pdf\n");
+});
+
 it("goes without what doesn't answer", async () => {
   vi.useFakeTimers();
   useShell({ checkpointList: () => new Promise(() => {}), coderQueryRepoGraph: () => Promise.reject(new Error("gone")) });

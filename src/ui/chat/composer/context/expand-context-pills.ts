@@ -6,6 +6,7 @@ import { withAttachedContext } from "#conversation/reply/pill-block.ts";
 import { noteOutsideWords, wrapUntrustedExternalData } from "#conversation/limits/untrusted-data.ts";
 import type { ContextPill, PillCategory } from "#conversation/session/context-pill.ts";
 import { listDomainSkillPacks } from "#knowledge/skills/skill-packs.ts";
+import { readDocument } from "#platform/documents/read-document.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { activeProject } from "./active-project.ts";
 import { describeXRayReport } from "./describe-xray-report.ts";
@@ -76,6 +77,8 @@ function closeOutsideData(text: string): string {
 async function describeFile({ value }: ContextPill): Promise<string> {
   const line = `[@file Referenced: \`${value}\`]`;
   const { path: cwd } = activeProject();
+  const words = cwd && (await answerOf(readDocument(`${cwd}/${value}`)));
+  if (words) return `${line}\n${words}`;
   const file = cwd ? await answerOf(getShellBridge()?.coderQueryRepoGraph?.({ cwd, targetFilePath: value })) : undefined;
   return file?.ok && file.compactContextBlock ? `${line}\n${file.compactContextBlock}` : line;
 }

@@ -30,7 +30,7 @@ export function FreeSitesDialog({ isOpen, onClose }: FreeSitesDialogProps) {
 }
 
 function FreeSitesForm({ onDone }: { onDone: () => void }) {
-  const [sites, setSites] = useState(() => suggestFreeSites(dockedBrowserAgent).join(", "));
+  const [sites, setSites] = useState(() => (dockedBrowserAgent.getActiveFullAutoLease()?.allowedOrigins ?? suggestFreeSites(dockedBrowserAgent)).join(", "));
   const [minutes, setMinutes] = useState<(typeof durations)[number]["value"]>("30");
   const [problem, setProblem] = useState<string | null>(null);
 

@@ -1,11 +1,15 @@
 import { createId } from "#common/ids.ts";
 import { isStopCommand } from "#common/prompts/prompt-cues.ts";
+import { someNames } from "#common/text/some-names.ts";
 import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
 import { chatsAreThere, chatStore, findSession } from "#conversation/session/chat-store.ts";
 import { composerDraft, returnToComposer, takeDraft, type DraftContent } from "#conversation/session/composer-draft.ts";
 import type { ContextPill } from "#conversation/session/context-pill.ts";
+import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
 import { secretsAreFetched } from "#settings/settings-store.ts";
 import type { SendChatOptions } from "#turn/send-chat-options.ts";
+import { showToast } from "../../../kit/overlays/show-toast.ts";
+import { incomingFiles, isFor } from "../../attachments/ingest-files.ts";
 import { handleInterfaceCommand } from "../../secure/interface-commands.ts";
 import { holdsBackSecret } from "../../secure/secure-block.ts";
 import { expandContextPills } from "../context/expand-context-pills.ts";
@@ -39,10 +43,17 @@ export function sendComposerContents(sessionId: string, onSend: SendMessage, not
   const message = { ...takeDraft(), id: createId("out"), sessionId: isLoading ? "" : sessionId, label };
   // It would wait behind those that it is meant for.
   if (isTextOnly && isStopCommand(label)) takeBackOutgoingMessages();
+  else tellOfLateFiles();
   const deliver = prepareDelivery(message, onSend, note);
   if (message.pills.length === 0 && outgoingMessages.getState().length === 0 && !isLoading) deliver("");
   else deliverWithContext(message, deliver);
   return true;
+}
+
+/** Else he would take the reply for an answer about them. */
+function tellOfLateFiles(): void {
+  const late = incomingFiles.getState().filter((file) => isFor(projectOnScreen(), file)).map(({ file }) => `“${file.name}”`);
+  if (late.length > 0) showToast(`Sent without ${someNames(late, 3)}. Your next message takes along what is still being read.`, { tone: "waiting" });
 }
 
 /** The text that the chat shows of a message; "" when there is nothing to send. */

@@ -13,6 +13,7 @@ it.each([
   ["see\n@|", "mention @  4"],
   ["@src/a-b_c.ts| and", "mention @src/a-b_c.ts src/a-b_c.ts 0"],
   ["@skill:x|", "mention @skill:x skill:x 0"],
+  ["see @Menü|", "mention @Menü menü 4"],
   ["me@sr|", null],
   ["@s|r", null],
   ["@sr |", null],

@@ -32,7 +32,7 @@ export function composerTokenAt(text: string, cursor = text.length): ComposerTok
   if (at === text.length && /^\/[\w-]*$/.test(text)) return makeToken("slash", text, 0);
   if (/^\S/.test(text.slice(at))) return null;
   const word = lastWord(text, at);
-  return /^@[\w./:-]*$/.test(word) ? makeToken("mention", word, at - word.length) : null;
+  return /^@[\p{L}\p{M}\p{N}_./:-]*$/u.test(word) ? makeToken("mention", word, at - word.length) : null;
 }
 
 /** The text with the chosen token in place of the typed one, and a space to write on behind it. */

@@ -25,7 +25,8 @@ import { useAtlasModuleCards } from "./use-atlas-module-cards.ts";
 
 /** How far the owner's app is, place by place, and what waits for his yes. */
 export function MobileMapView({ onSendPrompt }: { onSendPrompt: SendPanelPrompt }) {
-  const projectPath = useServiceState(shownProject, (project) => project?.path ?? "");
+  const shown = useServiceState(shownProject);
+  const projectPath = shown?.path ?? "";
   // What is ordered to go live is the project that the agent has tested, whichever the owner looks at.
   const testedProject = useBrowserAgent(({ projectInfo }) => projectInfo);
   const testedPath = testedProject?.projectPath ?? "";
@@ -34,7 +35,7 @@ export function MobileMapView({ onSendPrompt }: { onSendPrompt: SendPanelPrompt 
   const { cards, counts, loading, error, refresh } = useAtlasModuleCards(projectPath);
   const [selectedId, setSelectedId] = useState("");
 
-  if (!projectPath) {
+  if (!shown || !projectPath) {
     return (
       <EmptyState icon={FolderOpen} action={<Button kind="primary" onClick={() => frameLayout.showProjects(true)}>Open a project</Button>}>
         Open a project, and the places of its app stand here.
@@ -61,7 +62,11 @@ export function MobileMapView({ onSendPrompt }: { onSendPrompt: SendPanelPrompt 
       )}
       <SafePeekPanel />
       <div className="flex items-center justify-between gap-2">
-        <p className="text-soft tabular-nums">{`${counts.green} built · ${counts.yellow} to test · ${counts.orange} in work · ${counts.red} planned`}</p>
+        <p className="min-w-0 text-soft tabular-nums">
+          {/* The header has no room for it here. */}
+          <span className="block truncate font-medium text-strong">{nameWithCompany(shown)}</span>
+          {`${counts.green} built · ${counts.yellow} to test · ${counts.orange} in work · ${counts.red} planned`}
+        </p>
         {loading ? <Spinner label="Reading the project" /> : <IconButton icon={RefreshCw} label="Read the project again" onClick={refresh} />}
       </div>
       {cards.length === 0 && !loading && (

@@ -21,6 +21,8 @@ export function ChromeTabs() {
     isInChrome: state.viewMode === "chrome",
   }));
   const isOpen = tabs.length > 0;
+  // After a reload, they are open already.
+  useEffect(() => void agent.refreshRealChromeTabs(), []);
   useEffect(() => {
     if (!isOpen) return;
     // The owner goes on in his windows, which tell nobody.

@@ -5,11 +5,11 @@ import { openSettings } from "../settings-view.ts";
 
 /** Stands beside the company as long as its work must not reach public AI chats. */
 export function RegulatedSign() {
-  const isActive = useBrowserAgent((state) => state.isRegulatedTaxPayrollMode);
-  return isActive && (
+  const reasons = useBrowserAgent((state) => state.regulatedModeReasons);
+  return reasons.length > 0 && (
     <IconButton
       icon={Landmark}
-      label="Financial, payroll or tax data: public AI chats don't get this work"
+      label={`Public AI chats don't get this work: ${reasons.join("; ")}`}
       onClick={() => openSettings("security")}
     />
   );

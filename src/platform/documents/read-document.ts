@@ -1,0 +1,22 @@
+import { cutNoteOf } from "#common/attachment-limits.ts";
+import { bridgeAddress } from "../bridge-address.ts";
+import { loadCachedBridgeTokens } from "../bridge-tokens.ts";
+import { getShellBridge } from "../shell/shell-bridge.ts";
+
+/** Files that hold words, and no plain text. */
+export const documentEnding = /\.(?:pdf|docx|xlsx|pptx)$/i;
+
+/** What such a file on this computer says, as if it were attached to a message; "" for any other file, and without words. */
+export async function readDocument(path: string): Promise<string> {
+  if (!documentEnding.test(path)) return "";
+  const text = /\.pdf$/i.test(path) ? (await getShellBridge()?.extractPdfText?.({ filePath: path }))?.text : await readOfficeFile(path);
+  return text ? text + cutNoteOf(text) : "";
+}
+
+async function readOfficeFile(path: string): Promise<string> {
+  await loadCachedBridgeTokens();
+  const answer = await fetch(bridgeAddress({ path }));
+  if (!answer.ok) return "";
+  const { readOfficeText } = await import("./office-text.ts");
+  return readOfficeText(new Uint8Array(await answer.arrayBuffer()));
+}
