@@ -147,13 +147,17 @@ test("nobody comes in without a program's token, and no page at all", async () =
 
 test("a task whose program dies comes again when it is back, and to no other", async () => {
   const own = await letIn();
-  const first = await start({ ...own, turns: [{ ending: "crash" }] });
   const [task] = await studio.operations.bridgePostMessage({ type: "task_directive", title: "Mend the cart" });
+  const stateOfTask = async () => (await studio.operations.bridgeGetState()).messages.find(({ id }) => id === task?.id)?.taskState;
+  expect(await stateOfTask()).toBe("waiting");
+  const first = await start({ ...own, turns: [{ ending: "crash" }] });
   await vi.waitFor(() => expect(first.tasks).toHaveLength(1));
+  expect(await stateOfTask()).toBe("taken");
   const other = await start({ waitSeconds: 0.1 });
   const again = await start({ ...own, turns: [{ report: { title: "Mended" } }] });
   await vi.waitFor(() => expect(again.tasks).toMatchObject([{ id: task?.id, isRepeated: true }]));
   await vi.waitFor(async () => expect((await studio.operations.bridgeGetState()).messages[0]?.title).toBe("Mended"));
+  expect(await stateOfTask()).toBeUndefined();
   await again.crash();
   const last = await CodingProgram.connect({ ...own, folder: shop, waitSeconds: 0.1 });
   expect(await last.nextTask()).toBeNull();

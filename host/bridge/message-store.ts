@@ -108,7 +108,7 @@ export class MessageStore {
   list(since = 0): BridgeMessage[] {
     // A number that hasn't been reached belongs to data that were lost.
     const known = since > this.#change ? 0 : since;
-    return this.#entries.filter(({ standing }) => standing.change > known).map(({ message }) => message).reverse();
+    return this.#entries.filter(({ standing }) => standing.change > known).map(withTaskState).reverse();
   }
 
   find(id: string): { message: BridgeMessage; programId: string | undefined } | undefined {
@@ -162,7 +162,9 @@ export class MessageStore {
     const entry = this.#entries.find(({ message, standing, number }) => {
       const { isDue, givenTo, givenIn = "", timesGiven = 0 } = standing;
       const isLost = givenTo === programId && givenIn !== connection && !isOpen(givenIn) && timesGiven < mostAttempts;
-      return isDue && (givenTo === undefined || isLost) && Date.now() - message.timestamp <= longestDueMs && mayGet(message, number);
+      // As long as a task waits, the project's owner sees it, and can take it back.
+      const isWanted = message.type === "task_directive" || Date.now() - message.timestamp <= longestDueMs;
+      return isDue && (givenTo === undefined || isLost) && isWanted && mayGet(message, number);
     });
     if (!entry) return null;
     const { timesGiven = 0 } = entry.standing;
@@ -275,11 +277,12 @@ export class MessageStore {
     return ofLoudest >= 0 ? ofLoudest : Math.max(0, this.#entries.findIndex(isSettled));
   }
 
-  /** Of what the owner has written himself, he sees how it stands with the program. */
+  /** Of tasks and of what the owner has written himself, the windows show how it stands with the program. */
   #move(entry: Entry, change: Partial<Standing>, status: "open" | "taken" | "verified"): void {
-    const standing = { ...entry.standing, ...change };
-    if (entry.message.type === ownersWords) this.#save(entry, { ...standing, change: this.#change + 1 }, { ...entry.message, status });
-    else this.#save(entry, standing);
+    const { message, standing } = entry;
+    const isShown = works.has(message.type);
+    const moved = { ...standing, ...change, change: isShown ? this.#change + 1 : standing.change };
+    this.#save(entry, moved, message.type === ownersWords ? { ...message, status } : message);
   }
 
   #save(entry: Entry, standing: Standing, message = entry.message): void {
@@ -321,6 +324,11 @@ function readEntry({ number, message: text, standing }: Record<string, unknown>)
   const { data: message } = bridgeMessageSchema.safeParse({ ...usualMessage(), ...readJsonRecord(text) });
   const { change, ...more } = readJsonRecord(standing) ?? {};
   return message && readJsonRecord(text) ? [{ number: Number(number), message, standing: { ...more, change: Number(change) || 1 }, length: String(text).length }] : [];
+}
+
+function withTaskState({ message, standing: { isDue, givenTo } }: Entry): BridgeMessage {
+  if (!isDue || !works.has(message.type) || message.type === ownersWords) return message;
+  return { ...message, taskState: givenTo ? "taken" : "waiting" };
 }
 
 /** Clocks are put back, too. */

@@ -48,7 +48,7 @@ async function callService(request: SchemaApiRequest, vault: Vault, audit: Pick<
       await audit.append([{ companyEntityId, category: "api_call", action: endpointId, target: name, outcome: refusal ? "failed" : "done", actor: "agent" }]).catch(() => {});
     }
     if (!key && (status === 401 || status === 403)) return missingKey(name);
-    if (refusal) return { ok: false, summary: refusal, data, isKeyRefused: status === 401 || (triedKey !== undefined && (status === 400 || saysNo(data))) };
+    if (refusal) return { ok: false, summary: refusal, data, isKeyRefused: status === 401 || (triedKey !== undefined && (status === 400 || saysNo(data)) && speaksOfKey(data)) };
     const vaultedHandles = await keepSecretsOf(data, endpoint.responseSecretPaths ?? [], { providerId, name, url: endpoint.baseUrl, companyName: entry?.companyName ?? "" }, vault).catch(reasonOf);
     // It is done all the same, and must not be tried again.
     if (typeof vaultedHandles === "string") return { ok: true, summary: `${name} has answered "${endpointId}", but the secret in its answer couldn't be kept: ${vaultedHandles}` };
@@ -59,19 +59,24 @@ async function callService(request: SchemaApiRequest, vault: Vault, audit: Pick<
 }
 
 function missingKey(name: string): SchemaApiAnswer {
-  return { ok: false, summary: `There is no key for ${name}. The owner can add one in Settings, Business.`, fallbackToBrowser: true, isKeyRefused: true };
+  return { ok: false, summary: `There is no key for ${name}. The owner can add one in the Bot Market, under Connectors.`, fallbackToBrowser: true, isKeyRefused: true };
 }
 
 /** "" for an answer to the call. */
 function describeRefusal(name: string, status: number, data: unknown): string {
-  if (status === 401) return `${name} doesn't accept this key (401). The owner can paste another one in Settings, Business.`;
+  if (status === 401) return `${name} doesn't accept this key (401). The owner can paste another one in the Bot Market, under Connectors.`;
   if (status === 403) return `The key for ${name} doesn't allow this (403).`;
   if (status === 404) return `${name} knows nothing under that name (404).`;
   if (status === 429) return `${name} wants fewer calls for a while (429).`;
   if (status >= 500) return `${name} has trouble of its own (${status}). Try again later.`;
   if (status >= 400) return `${name} refused this (${status}).`;
   if (saysNo(data)) return `${name} refused this.`;
-  return isWebPage(data) ? `${name} sent a web page instead of an answer. It may want a new key, which the owner can paste in Settings, Business.` : "";
+  return isWebPage(data) ? `${name} sent a web page instead of an answer. It may want a new key, which the owner can paste in the Bot Market, under Connectors.` : "";
+}
+
+/** Others miss something else in the call, such as a date, and the key may be right. */
+function speaksOfKey(refusal: unknown): boolean {
+  return /(?:api|access)[ _-]?key|token|credential|auth/i.test(JSON.stringify(refusal) ?? "");
 }
 
 /** Some services refuse with the status of a success. */

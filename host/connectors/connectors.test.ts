@@ -76,6 +76,12 @@ it.each([
   expect(noted).toMatchObject([{ outcome: "failed" }]);
 });
 
+it.each([
+  [{ error: "API key not valid" }, true], [{ errors: ["Invalid format for Authorization header"] }, true], [{ message: "\"from\" is required" }, false],
+])("takes the answer %j for a refusal of the key that is tried: %s", async (data, isKeyRefused) => {
+  expect((await run({ triedKey: key, payload: { order_id: "7" } }, { status: 400, data })).result).toMatchObject({ ok: false, isKeyRefused });
+});
+
 it("keeps new secrets in the vault, and notes what was changed", async () => {
   const { result, saved, noted } = await run({ endpointId: "make_key" }, { data: { keys: [{ id: 1, secret: "brand-new-secret" }] } });
   // Some answers are a list by themselves.

@@ -1,5 +1,5 @@
 import { execFileSync } from "node:child_process";
-import { appendFileSync, mkdtempSync, rmSync, utimesSync, writeFileSync } from "node:fs";
+import { appendFileSync, mkdirSync, mkdtempSync, rmSync, utimesSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, it } from "vitest";
@@ -34,5 +34,7 @@ it("tells branch, commits and changes of a folder, also of one that git doesn't 
     commitsSince: [{ subject: "Begin\tthe menu", at: expect.any(Number) }],
   });
   expect((await readWorkspaceFacts(folder, Date.now() + 60_000)).commitsSince).toEqual([]);
+  mkdirSync(join(folder, "oak"));
+  expect((await readWorkspaceFacts(join(folder, "oak"), 1)).commitsSince).toEqual([]);
   rmSync(folder, { recursive: true });
 });

@@ -42,8 +42,9 @@ async function readNewFile(folder: string, path: string): Promise<string> {
   return runGit(folder, ["diff", "--no-index", "--", "/dev/null", path]).catch((error: { output?: string }) => error.output ?? "");
 }
 
+/** Beside the folder, its repository may hold another company's project. */
 async function readCommits(folder: string, since: number): Promise<WorkspaceFacts["commitsSince"]> {
-  const listed = await runGit(folder, ["log", `--since=${new Date(since).toISOString()}`, `--max-count=${most.commits}`, "-z", "--format=%h%x09%ct%x09%s"]);
+  const listed = await runGit(folder, ["log", `--since=${new Date(since).toISOString()}`, `--max-count=${most.commits}`, "-z", "--format=%h%x09%ct%x09%s", "--", "."]);
   return namesIn(listed).map((entry) => {
     const [hash = "", seconds = "0", ...subject] = entry.split("\t");
     return { hash, at: Number(seconds) * 1000, subject: subject.join("\t") };

@@ -8,6 +8,9 @@ const mostAsked = 60;
 const letters = "abcdefghijklmnopqrstuvwxyz0123456789-._";
 /** Too many real names are one letter apart from each other. */
 const shortestCompared = 5;
+/** A package with so many releases that are older than this is no trap: it would have been found out. One that was soon left to itself may still become one. */
+const longestTrapMs = 365 * 24 * 60 * 60_000;
+const fewestOldReleases = 5;
 
 /** Packages that only resemble known ones, or that nobody has published: their names were mistyped or made up. */
 export async function findLookAlikePackages(folder: string, isOnline: boolean): Promise<SlopsquattingReport> {
@@ -16,17 +19,21 @@ export async function findLookAlikePackages(folder: string, isOnline: boolean): 
   const { npmHighImpact } = await import("npm-high-impact");
   const known = new Set(npmHighImpact);
   const unknown = names.filter((name) => !known.has(name));
-  const lookAlikes = unknown.flatMap((name) => {
+  const lookAlikes = new Map(unknown.flatMap((name) => {
     const meant = neighbour(name, known);
-    return meant ? [{ packageName: name, severity: "critical" as const, detail: `"${name}" is one letter away from the well-known package "${meant}".` }] : [];
+    return meant ? [[name, meant] as const] : [];
+  }));
+  const toAsk = isOnline ? [...new Set([...lookAlikes.keys(), ...unknown])].slice(0, mostAsked) : [];
+  const asked = new Map(await Promise.all(toAsk.map(async (name) => [name, await askRegistry(name, lookAlikes.has(name))] as const)));
+  const findings = unknown.flatMap((packageName) => {
+    const [meant, answer] = [lookAlikes.get(packageName), asked.get(packageName)];
+    const detail = answer === "missing" ? `No package "${packageName}" is published. Whoever publishes one gets to run code here.`
+      : meant && answer !== "established" ? `"${packageName}" is one letter away from the well-known package "${meant}".` : "";
+    return detail ? [{ packageName, severity: "critical" as const, detail }] : [];
   });
-  const asked = isOnline ? await Promise.all(unknown.slice(0, mostAsked).map(async (name) => ({ name, isThere: await isPublished(name) }))) : [];
-  const madeUp = asked.filter(({ isThere }) => isThere === false)
-    .map(({ name }) => ({ packageName: name, severity: "critical" as const, detail: `No package "${name}" is published. Whoever publishes one gets to run code here.` }));
-  const findings = [...madeUp, ...lookAlikes.filter(({ packageName }) => !madeUp.some((other) => other.packageName === packageName))];
   return {
     ok: true, scannedAt: Date.now(), packagesChecked: names.length, criticalCount: findings.length, warningCount: 0,
-    blockedForDeploy: findings.length > 0, offlineDegraded: !isOnline || asked.some(({ isThere }) => isThere === undefined), findings,
+    blockedForDeploy: findings.length > 0, offlineDegraded: !isOnline || [...asked.values()].includes(undefined), findings,
   };
 }
 
@@ -49,11 +56,10 @@ function dependenciesOf(manifest: string | null): string[] {
   }
 }
 
-/** A known name with one letter more, less, changed or swapped. */
+/** A known name with one letter more, less, changed or swapped. Nobody else can publish in a scope such as "@tea". */
 function neighbour(name: string, known: ReadonlySet<string>): string | undefined {
-  const start = name.startsWith("@") ? name.indexOf("/") + 1 : 0;
-  if (name.length - start < shortestCompared) return undefined;
-  for (let at = start; at <= name.length; at += 1) {
+  if (name.length < shortestCompared || name.startsWith("@")) return undefined;
+  for (let at = 0; at <= name.length; at += 1) {
     const [head, tail] = [name.slice(0, at), name.slice(at)];
     const candidates = [
       head + tail.slice(1),
@@ -66,8 +72,14 @@ function neighbour(name: string, known: ReadonlySet<string>): string | undefined
   return undefined;
 }
 
-/** Undefined when the registry gives no answer. */
-async function isPublished(name: string): Promise<boolean | undefined> {
-  const answer = await fetch(registry + name.replace("/", "%2F"), { method: "HEAD", signal: AbortSignal.timeout(longestAskMs) }).catch(() => null);
-  return answer?.status === 404 ? false : answer?.ok || undefined;
+/** Undefined when the registry gives no answer. Only a look-alike's age matters. */
+async function askRegistry(name: string, isLookAlike: boolean): Promise<"missing" | "doubtful" | "established" | undefined> {
+  const request = { method: isLookAlike ? "GET" : "HEAD", signal: AbortSignal.timeout(longestAskMs) };
+  const answer = await fetch(registry + name.replace("/", "%2F"), request).catch(() => null);
+  if (answer?.status === 404) return "missing";
+  if (!answer?.ok) return undefined;
+  if (!isLookAlike) return "established";
+  const { time } = Object(await answer.json().catch(() => null));
+  const old = Object.entries(Object(time)).filter(([version, at]) => /^\d/.test(version) && Date.now() - Date.parse(String(at)) > longestTrapMs);
+  return old.length >= fewestOldReleases ? "established" : "doubtful";
 }

@@ -120,6 +120,16 @@ test("packages of the project itself, or of the owner's registry, are nobody els
   expect(report?.findings.map(({ packageName }) => packageName)).toEqual(["made-up-by-a-model"]);
 });
 
+test("a package that was kept up for years is no trap, whatever its name is like", async () => {
+  const { "ide:slopsquatting-scan": scan } = projectCheckFamily(data, { programs: new RunningPrograms(join(home, "programs")), checks })({} as PageWindow);
+  const registry = vi.spyOn(globalThis, "fetch").mockImplementation(async (address) =>
+    Response.json({ time: Object.fromEntries((String(address).endsWith("/sweetalert") ? ["1.0.0", "1.0.1", "1.1.0", "1.1.1", "2.0.0"] : ["created", "modified", "0.0.1", "0.0.4", "0.0.5"]).map((version) => [version, "2015-02-11"])) }));
+  writeFileSync(join(cwd, "package.json"), JSON.stringify({ dependencies: { sweetalert: "^2.0.0", expresss: "^1.0.0", "@pixi/color": "^7.0.0" } }));
+  const report = await scan?.({ workspaceRoot: cwd, checkOnlineRegistry: true });
+  registry.mockRestore();
+  expect(report?.findings.map(({ packageName }) => packageName)).toEqual(["expresss"]);
+});
+
 test("changed lines stand beside each other, and the same ones stay in line", () => {
   expect(compareTexts("a\nb\nc", "a\nx\ny\nc").sideBySide.map(({ leftText, rightText }) => [leftText, rightText])).toEqual([["a", "a"], ["b", "x"], ["", "y"], ["c", "c"]]);
   expect(compareTexts("", "a")).toMatchObject({ additions: 1, deletions: 0, sideBySide: [{ leftType: "empty", leftLine: null }] });

@@ -392,7 +392,7 @@ test("keeps every request away from a live server while an app is tested, and on
   expect(await send()).toBe(2);
   await guard?.({ localTestQaActive: true, blockedProductionHosts: ["live.test"], allowedLocalOrigin: site });
   expect(await send()).toBe(0);
-  expect(await operations.dockedViewLoad({ webContentsId, url: live })).toMatchObject({ ok: false });
+  expect(await operations.dockedViewLoad({ webContentsId, url: live })).toMatchObject({ ok: false, error: expect.stringContaining("stays closed here") });
   expect(await operations.dockedViewLoad({ webContentsId, url: `${site}/opener` })).toMatchObject({ ok: true });
   const count = arrived();
   window.close();

@@ -15,6 +15,7 @@ const reasons: Record<string, string> = {
   ERR_EMPTY_RESPONSE: "The site answered nothing.",
   ERR_ADDRESS_UNREACHABLE: "The site can't be reached from here.",
   ERR_TOO_MANY_REDIRECTS: "The site sends from one address to the next without end.",
+  ERR_BLOCKED_BY_CLIENT: "While a project is tested on this computer, its live site stays closed here, so that no test reaches it. Open it again once the test is over.",
   ERR_ABORTED: "The page did not change: the site sent none, or another one was opened first.",
 };
 

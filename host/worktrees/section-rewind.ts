@@ -85,8 +85,8 @@ async function lookBack<Result>(
   return inTrialFolder(trials, async ({ folder: made }) => {
     const { folder, commitShort } = await writePast(project, targetRef, made);
     const others = filesOfOthers(now, place);
-    // Files that it had then, and that are gone since.
-    const then = await new AppMaps().read(folder).then(({ index }) => findPlace(index, place.id).files, () => []);
+    // Files that it had then, and that are gone since. Under its route of today, it may not have been there yet.
+    const then = await new AppMaps().read(folder).then(({ index }) => findPlace(index, place.id).files).catch(() => []);
     const own = new Set([...place.files, ...then].filter((file) => !others.has(file)));
     const changes = [
       ...[...own].flatMap((file) => changeOf(project, folder, file, false)),

@@ -200,8 +200,10 @@ it("a second bot gets a folder of its own while the first one's section is unfin
   await drop("Bob", "Cart");
   expect(assignments.list(project).map(({ botName, sectionTitle }) => [botName, sectionTitle])).toEqual([["Bob", "Cart"], ["Bob", "Products"]]);
   await expect(assignments.assign(project, { botId: "b", botName: "b", section: { sectionId: "../etc" } })).rejects.toThrow("no section");
+  const told: string[] = [];
+  assignments.onChange((changed) => told.push(changed));
   assignments.removeBot("Bob");
-  expect(assignments.list(project)).toEqual([]);
+  expect([assignments.list(project), told]).toEqual([[], [project]]);
 });
 
 it("one section goes back to an older state, and every other file stays byte for byte", async () => {
@@ -233,4 +235,13 @@ it("one section goes back to an older state, and every other file stays byte for
   await checkpointFamily(data)().checkpointRewind({ cwd: project, targetTag: done.ok ? done.preRewindTag : "", isUndo: true });
   expect(git("status", "--porcelain")).toBe(` M ${products}\n`);
   expect(textOf(products)).toBe("later");
+});
+
+it("a section that had another route then goes back as well", async () => {
+  const router = "src/router.tsx";
+  write({ [router]: textOf(router).replace('path: "cart"', 'path: "basket"'), [cartPage]: `${textOf(cartPage)}// newer\n` });
+  const { index } = await maps.read(project);
+  const { slug = "" } = index.sections.find(({ route }) => route === "/basket") ?? {};
+  const preview = await operations().atlasPreviewSurgicalRewind({ cwd: project, sectionSlug: slug, targetRef: "HEAD", sectionFiles: [], sharedSpineFiles: [], allOtherSectionFiles: [] });
+  expect(preview).toMatchObject({ ok: true, changes: [{ filePath: cartPage, change: "restored" }] });
 });

@@ -109,6 +109,7 @@ it.each<[rule: string, read: (text: string) => unknown, sentences: readonly (rea
   ["orders something", (text) => ordersIn(text).join("") !== "", [[true, "Have it sent to Ana"], [true, "What I need is a list of all clients"], [false, "have they paid"], [false, "yes but who is that"]]],
   ["puts the site online", (text) => releaseOrderIn(text), [
     ["push_live_now", "Could you please push this live"], ["push_live_now", "Can you push it live?"], ["push_live_now", "Looks good, push it live"], ["review_before_live", "Always ask me before you push live"], ["review_before_live", "dont deploy without asking me"], ["review_before_live", "ask me first before pushing live"], ["push_live_now", "um can u push it live pls"], [null, "push it live?"],
+    ["review_before_live", "turn off full auto"], ["review_before_live", "dont push it live yet"], ["review_before_live", "Don't go live by itself"], ["push_live_now", "Ok, push it live"], [null, "Don't turn off full auto"],
     ...["Is it safe to push live?", "the push live button is broken", "Push it live if the tests pass", "undo the push to live", "you don't have to ask before you deploy", "what does full auto mean?"].map((text) => [null, text] as const),
   ]],
   ["asks how the tests of his app go", isDirectorStatusReportRequest, [

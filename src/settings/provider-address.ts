@@ -19,8 +19,8 @@ export function providerAddress(id: ProviderId, typed: string): string {
   return id === "local" ? `${address}/v1` : usual.startsWith(`${address}/`) ? usual : address;
 }
 
-/** A key goes to no server outside in the clear. Those at home mostly speak nothing else. */
-function withProtocol(address: string): string {
+/** An address of a server as people type it. A key goes to none outside in the clear; those at home mostly speak nothing else. */
+export function withProtocol(address: string): string {
   if (/^https?:/i.test(address)) return address;
   const parsed = parseWebAddress(address);
   const host = parsed ? hostOf(parsed) : "";

@@ -9,10 +9,10 @@ type OfferedHere = Pick<AtlasOperations, "atlasGetAssignments" | "atlasDropAssig
 
 export function assignmentFamily(assignments: SectionAssignments, projects: ProjectRegistry): OperationFamily {
   const windows = new Set<PageWindow>();
-  const tellAll = (project: string) => {
+  assignments.onChange((project) => {
     const cwd = projects.writtenFolder(project);
     for (const window of windows) window.sendEvent("onAtlasAssignmentUpdated", { cwd });
-  };
+  });
 
   return (window): OfferedHere => {
     windows.add(window);
@@ -26,16 +26,9 @@ export function assignmentFamily(assignments: SectionAssignments, projects: Proj
           return { assignments: [] };
         }
       },
-      atlasDropAssign: ({ cwd, ...drop }) => outcomeOf(async () => {
-        const project = workingFolder(projects, cwd);
-        const assigned = await assignments.assign(project, drop);
-        tellAll(project);
-        return assigned;
-      }),
+      atlasDropAssign: ({ cwd, ...drop }) => outcomeOf(async () => assignments.assign(workingFolder(projects, cwd), drop)),
       atlasRemoveAssignment: ({ cwd, assignmentId }) => outcomeOf(async () => {
-        const project = workingFolder(projects, cwd);
-        assignments.remove(project, assignmentId);
-        tellAll(project);
+        assignments.remove(workingFolder(projects, cwd), assignmentId);
         return {};
       }),
     };

@@ -18,9 +18,14 @@ interface AssignmentParts {
 /** Which bot works on which place of an app. `project` is the real path of its folder. */
 export class SectionAssignments {
   readonly #parts: AssignmentParts;
+  #tell = (_project: string) => {};
 
   constructor(parts: AssignmentParts) {
     this.#parts = parts;
+  }
+
+  onChange(tell: (project: string) => void): void {
+    this.#tell = tell;
   }
 
   /** The newest first. */
@@ -48,16 +53,20 @@ export class SectionAssignments {
       "INSERT INTO section_assignments (id, project, bot_id, section_id, record, created_at) VALUES (?, ?, ?, ?, ?, ?)",
       [assignment.id, project, botId, sectionId, JSON.stringify(assignment), Date.now()],
     );
+    this.#tell(project);
     return { parallelWorktreeTriggered: Boolean(made?.branchName), assignment, ...(made?.problem && { worktreeProblem: made.problem }) };
   }
 
   remove(project: string, id: string): void {
     this.#parts.database.run("DELETE FROM section_assignments WHERE project = ? AND id = ?", [project, id]);
+    this.#tell(project);
   }
 
   /** A bot that is gone works on nothing any more. */
   removeBot(botId: string): void {
+    const rows = this.#parts.database.all("SELECT DISTINCT project FROM section_assignments WHERE bot_id = ?", [botId]);
     this.#parts.database.run("DELETE FROM section_assignments WHERE bot_id = ?", [botId]);
+    for (const { project } of rows) this.#tell(String(project));
   }
 
   /** Without one the bot works in the project's own folder, as it would alone. */

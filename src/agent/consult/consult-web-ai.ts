@@ -1,4 +1,5 @@
 import type { DockedBrowserAgent } from "#agent/browser/core/contract.ts";
+import { withClosedFence } from "#common/text/code-fence.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { wrapUntrustedExternalData } from "#conversation/limits/untrusted-data.ts";
 import { getOwnersTask } from "#conversation/session/session-prompts.ts";
@@ -44,7 +45,6 @@ export async function executeConsultWebAi(agent: DockedBrowserAgent, request: Co
 
 /** The same for those who read the answer in its review, or take it from `onOutcome`. */
 export async function consultWebAi(agent: DockedBrowserAgent, request: ConsultRequest, options: ConsultOptions): Promise<Result> {
-  const { signal, end } = beginReviewWork(options.signal);
   const isAgents = !options.disableSurgicalFailover && !options.keepsNoReview;
   // A model may leave out whom the owner wants to hear.
   const named = request.siteName || (isAgents ? chatNamedIn(getOwnersTask(options.sessionId ?? "")) : "");
@@ -53,6 +53,7 @@ export async function consultWebAi(agent: DockedBrowserAgent, request: ConsultRe
   const open = chats.find(({ tabId }) => tabId === agent.activeTabId) ?? chats[0];
   const provider = !named && open ? open.provider : findProvider(named, agent.currentUrl);
   const reviewId = options.keepsNoReview ? "" : options.reviewIdOverride || beginReview(request, options, provider);
+  const { signal, end } = beginReviewWork(options.signal, { kind: "review", reviewId });
   const projectPath = options.projectPath ?? projectFolderOf(agent, options.companyEntityId);
   const endsAt = performance.now() + (options.longestMs ?? Infinity) - lastStepsMs;
   const consultation: Consultation = { agent, request, options, provider, reviewId, projectPath, isAgents, endsAt, signal, files: [] };
@@ -104,7 +105,7 @@ async function askInTab(consultation: Consultation): Promise<ConsultAnswer> {
     const { markdown, isPartial } = await askChat(consultation, chat, onText);
     const url = chat.page.getURL();
     const elapsedMs = Date.now() - startedAt;
-    const { savedFilePath, keptFilePath } = await saveAnswer(consultation, isPartial ? markdown + brokenOff : markdown);
+    const { savedFilePath, keptFilePath } = await saveAnswer(consultation, isPartial ? withClosedFence(markdown) + brokenOff : markdown);
     agent.logActivity("consult_web_ai", `Asked ${chat.provider}: ${markdown.length} characters`, { url, isPictured: false });
     return { provider: chat.provider, url, markdown, savedFilePath, keptFilePath, isPartial, elapsedMs };
   } finally {
@@ -138,7 +139,7 @@ function endReview({ reviewId }: Consultation, result: Result): void {
   const { markdown, isPartial, provider, elapsedMs, keptFilePath } = result;
   completeArchitectReview(reviewId, {
     ok: true,
-    fullText: isPartial ? markdown + brokenOff : markdown,
+    fullText: isPartial ? withClosedFence(markdown) + brokenOff : markdown,
     provider,
     model: `${provider.toUpperCase()} Web`,
     durationMs: elapsedMs,

@@ -5,6 +5,7 @@ import { getOwnersWords, getPinnedGoal, getTurnSessionId } from "#conversation/s
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
 import { computeQaRouteGate, type QaGateVerdict } from "#projects/director/qa/qa-gate.ts";
 import type { DirectorQaSession } from "#projects/director/qa/qa-routes.ts";
+import { classifyServerEnvironment, resolveProjectServerTargets } from "#projects/director/release/server-targets.ts";
 import { isHarmlessError } from "#projects/director/report/page-health-triage.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import type { DockedBrowserAgent } from "../browser/core/contract.ts";
@@ -14,10 +15,18 @@ export function getActiveDirectorQaSession(agent: Pick<DirectorFields, "activeDi
   return agent.activeDirectorQaSession;
 }
 
+type PageAtHand = Pick<DockedBrowserAgent, "currentUrl" | "projectInfo" | "recentConsoleErrors">;
+
+/** What speaks against the app. A test may also lead to a mailbox, and other sites print errors of their own. */
+export function errorsOfApp({ currentUrl, projectInfo, recentConsoleErrors }: PageAtHand): string[] {
+  const isInFront = !currentUrl || classifyServerEnvironment(currentUrl, resolveProjectServerTargets(projectInfo)) !== "external";
+  return isInFront ? recentConsoleErrors.filter((error) => !isHarmlessError(error)) : [];
+}
+
 /** Whether enough was seen, without a fault, to call the running check passed. */
-export function evaluateActiveDirectorQaGate(agent: Pick<DockedBrowserAgent, "activeDirectorQaSession" | "activeE2eQaPlan" | "recentConsoleErrors">): QaGateVerdict {
+export function evaluateActiveDirectorQaGate(agent: PageAtHand & Pick<DirectorFields, "activeDirectorQaSession" | "activeE2eQaPlan">): QaGateVerdict {
   const { activeDirectorQaSession: session, activeE2eQaPlan: plan } = agent;
-  const gate = computeQaRouteGate({ session, liveConsoleErrors: agent.recentConsoleErrors.filter((error) => !isHarmlessError(error)) });
+  const gate = computeQaRouteGate({ session, liveConsoleErrors: errorsOfApp(agent) });
   const isOfThisRun = session !== null && plan !== null && Date.parse(plan.createdAt) >= session.startedAt;
   const open = isOfThisRun ? plan.testCases.filter(({ status }) => status !== "passed" && status !== "skipped") : [];
   if (open.length === 0) return gate;

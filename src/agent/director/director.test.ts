@@ -2,6 +2,8 @@
 import { beforeEach, expect, it, vi } from "vitest";
 import { completeSteps } from "#bots/manager/checklist.ts";
 import type { BridgeMessage, BridgeProgram, NewBridgeMessage, SyncedProjectInfo } from "#common/operations/bridge-operations.ts";
+import { storeIntentClassification } from "#conversation/intent/session-intent.ts";
+import { makeClassification } from "#conversation/intent/task-intent.ts";
 import { setTaskAtWork } from "#conversation/limits/task-facts.ts";
 import { getTurnSessionId, setPinnedPrompt } from "#conversation/session/session-prompts.ts";
 import { getShellBridge, setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
@@ -141,6 +143,15 @@ it("tells the program of a sign-in page in the way, and gives up after three rej
   expect(reports()).toHaveLength(2);
 });
 
+it("counts the rejections of what a program delivers together, whatever the milestone is called each time", async () => {
+  const escalations = [];
+  for (const targetMilestone of ["M4", "Discount", "M4 Discount"]) {
+    startRun(`br_${targetMilestone}`);
+    escalations.push((await reportBug(agent, { title: "10 % off", content: "", url: `${server}/`, targetMilestone })).escalation !== "");
+  }
+  expect(escalations).toEqual([false, false, true]);
+});
+
 it("calls nobody's work rejected without a coding program, and gives one all its tries again when the owner has decided", async () => {
   agent.activeDirectorQaSession = null;
   const report = async () => (await reportBug(agent, { title: "10 % off", content: "", url: `${server}/` })).escalation !== "";
@@ -150,6 +161,13 @@ it("calls nobody's work rejected without a coding program, and gives one all its
   expect(await reportThrice()).toEqual([false, false, true]);
   await directZerudoravozTask(agent, "Write the discount anew", "");
   expect(await report()).toBe(false);
+});
+
+it("verifies a test that has ended in the owner's mail, whatever that site has printed", async () => {
+  startRun();
+  await read("/");
+  Object.assign(agent, { currentUrl: "https://mail.example/", recentConsoleErrors: ["Uncaught Error: blocked by client"] });
+  expect(await ensureDirectorQaTerminalBridgeVerdict(agent)).toContain("✅ Verified: M4 Discount.");
 });
 
 it("leaves a test alone that begins while the last one's verdict is on its way", async () => {
@@ -199,6 +217,25 @@ it("keeps a test on this computer off the live site, whatever was checked before
   startRun();
   expect(await read("/clients")).toBe("page");
   expect(navigate).not.toHaveBeenCalled();
+});
+
+it("tests a website that has no test server where it is", async () => {
+  const navigate = vi.spyOn(agent, "navigateToUrl").mockResolvedValue({ ok: true });
+  storeIntentClassification(getTurnSessionId(), makeClassification({ kind: "software_director_or_qa", confidence: 1, source: "fast_path" }));
+  agent.lastUserPromptText = "Run QA on our website";
+  setPinnedPrompt(getTurnSessionId(), agent.lastUserPromptText);
+  agent.activeDirectorQaSession = null;
+  const open = async (testServerUrl: string) => {
+    agent.projectInfo = { ...projectInfo, testServerUrl };
+    agent.currentUrl = "https://tea.example/";
+    const page = { url: agent.currentUrl, title: "", text: "", elements: [], httpStatus: 200, devError: "" } satisfies Partial<PageReading>;
+    await directReading(agent, page as unknown as ReturnType<typeof joinDocuments>, "page");
+    return navigate.mock.calls.length;
+  };
+  const moves = [await open(""), await open(server)];
+  navigate.mockClear();
+  setPinnedPrompt(getTurnSessionId(), "");
+  expect(moves).toEqual([0, 1]);
 });
 
 it("reports a button that does nothing after three tries, not one that works", async () => {
@@ -314,6 +351,9 @@ it.each([
   ["/", "home overview", false],
   ["/settings/payroll-gl?tab=ap", "settings payroll GL, AP tab", false],
   ["/k%C3%BChe", "kühe", false],
+  ["/clients/550e8400-e29b-41d4-a716-446655440000/notes", "clients notes", false],
+  ["/offers/cm4x9k2p00001s8u5", "offers", false],
+  ["/summer-sale-2026", "summer sale 2026", false],
   ["/oauth/callback", "oauth callback", true],
   ["/authors", "authors", false],
 ])("calls %s “%s”", (path, spokenName, isAuthScreen) => {
@@ -372,4 +412,13 @@ it("stops a milestone's clock with a test that ends without a pass, and ticks it
   startRun();
   await read("/");
   expect((await markBugVerified(agent, { passed: true, targetMilestone: "Checkout", notes: "" })).text).toContain('milestone "Checkout" is done');
+  const statuses = () => projectHub.findProject(projectId)?.checklist.map(({ status }) => status);
+  expect(statuses()).toEqual(["in_progress", "done"]);
+  // What was mended there once more is no other milestone.
+  await markBugVerified(agent, { passed: true, targetMilestone: "Checkout", notes: "" });
+  expect(statuses()).toEqual(["in_progress", "done"]);
+
+  markDirectorFixReady(projectInfo, { isLiveDeploy: false, title: "" });
+  files["MASTER_PLAN.md"] = String(files["MASTER_PLAN.md"]).replace(/^- \[ \] M\d.*\s*/gm, "");
+  expect((await markBugVerified(agent, { passed: true, targetMilestone: "Cart", notes: "" })).text).toContain("you can push it live");
 });

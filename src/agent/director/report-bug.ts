@@ -44,7 +44,8 @@ export async function reportBug(agent: DockedBrowserAgent, report: BugReport): P
   const { activeDirectorQaSession: session, projectInfo } = agent;
   const isRejection = session?.isFixReadyQaSession || hasCodingProgram(agent);
   const { consecutiveStrikes: strikes, maxStrikes, escalatedToHuman, escalationReportMarkdown } = !isRejection ? nobodysWork : recordQaBounceStrike({
-    scopeKey: `${bounceScope(agent)}::${session?.milestoneId || report.targetMilestone || "active_milestone"}`,
+    // A model calls the milestone of one delivery differently each time.
+    scopeKey: `${bounceScope(agent)}::${(session ? session.milestoneId : report.targetMilestone) || "active_milestone"}`,
     mode: projectForTask(agent)?.workspaceState.executionMode ?? "director",
     failureSummary: report.title,
     consoleOrCompilerDetails: consoleErrors.slice(0, 3).join(" | ") || report.content,

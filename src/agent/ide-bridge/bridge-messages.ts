@@ -46,10 +46,21 @@ export function lastToAnswer(messages: readonly BridgeMessage[], folder: string)
   return messages.find((message) => isAnswer(message) && isSameFolder(message.projectPath ?? "", folder))?.sender ?? "";
 }
 
-/** The studio's newest order to change something in a project. */
+const orders = new Set(["task_directive", "bug_report", "deploy_to_live"]);
+
+/** The studio's orders to change something in a project, newest first. */
+function ordersFor(messages: readonly BridgeMessage[], folder: string): BridgeMessage[] {
+  return messages.filter(({ sender, type, projectPath = "" }) => sender === "daravor" && orders.has(type) && isSameFolder(projectPath, folder));
+}
+
 export function lastOrder(messages: readonly BridgeMessage[], folder: string): BridgeMessage | undefined {
-  const orders = new Set(["task_directive", "bug_report", "deploy_to_live"]);
-  return messages.find(({ sender, type, projectPath = "" }) => sender === "daravor" && orders.has(type) && isSameFolder(projectPath, folder));
+  return ordersFor(messages, folder)[0];
+}
+
+/** Whether there are orders for a project, and nobody has begun with any. */
+export function waitsForProgram(messages: readonly BridgeMessage[], folder: string): boolean {
+  const states = ordersFor(messages, folder).map(({ taskState }) => taskState);
+  return states.includes("waiting") && !states.includes("taken");
 }
 
 /** What programs ask the owner, with answers to choose from, as long as nothing more was said between the two about that project. */

@@ -162,6 +162,26 @@ it("leaves the project to a program that is at what the owner wrote to it, until
   expect(giveBack).toHaveBeenCalledOnce();
 });
 
+it("lets a task wait for a program that the owner starts later, and times it only from then on", async () => {
+  const { id = "" } = await projectHub.upsertProjectFromIdentityLock({ projectName: "Lamps", projectPath: "/work/lamps" }) ?? {};
+  const { agent } = await openStudio();
+  await projectHub.selectProject(id);
+  await directZerudoravozTask(agent, "Cart", "Mend it");
+  const tellTask = (taskState: BridgeMessage["taskState"], messageId = "br_99") =>
+    tell({ messages: [message(messageId, { sender: "daravor", type: "task_directive", projectPath: "/work/lamps", taskState })], programs: [program] });
+  const tier = () => projectHub.findProject(id)?.workspaceState.telemetry.watchdogTier;
+  const endTicking = projectHub.startAutopilotStopwatchTicker();
+  tellTask("waiting");
+  await vi.advanceTimersByTimeAsync(60 * 60_000);
+  expect(tier()).toBe("ON_TRACK");
+  tellTask("taken");
+  // The next one waits while it is at the first.
+  tellTask("waiting", "br_100");
+  await vi.advanceTimersByTimeAsync(13 * 60_000);
+  expect(tier()).toBe("SLOW_WARNING");
+  endTicking();
+});
+
 it("names for each project who gets its tasks: the program that has it open, else the one that the owner writes code in", async () => {
   const { id } = await projectHub.upsertProjectFromIdentityLock({ projectName: "Teas", projectPath: "/work/teas" }) ?? { id: "" };
   const platform = () => projectHub.findProject(id)?.workspaceState.codingPlatform;

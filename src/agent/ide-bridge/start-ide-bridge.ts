@@ -13,6 +13,7 @@ import { infoOfProject, takeBridgeUpdate } from "./bridge-state.ts";
 import { followCodingPlatforms } from "./coding-platforms.ts";
 import { followOwnersTalk } from "./owners-talk.ts";
 import { pollRemoteBridge, remoteBridge } from "./remote-bridge.ts";
+import { followWaitingTasks } from "./waiting-tasks.ts";
 
 /** Every window shows how the bridge stands; what coding programs ask, the main one takes up. Gives back what ends that. */
 export function startIdeBridge(agent: WritableAgent<BridgeFields> = dockedBrowserAgent): () => void {
@@ -44,6 +45,7 @@ export function startIdeBridge(agent: WritableAgent<BridgeFields> = dockedBrowse
     runInMainWindow(() => pollRemoteBridge(agent)),
     runInMainWindow(() => checkPendingOpenBridgeFixOnStartup(agent)),
     runInMainWindow(() => followOwnersTalk(agent)),
+    runInMainWindow(() => followWaitingTasks(agent)),
     runInMainWindow(() => followCodingPlatforms(agent, isLoaded)),
   ];
   return () => stops.forEach((stop) => stop?.());

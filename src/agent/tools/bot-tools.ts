@@ -6,7 +6,7 @@ import { actionText, type AgentAction } from "#conversation/protocol/agent-actio
 import { openBotWorkspaceUi } from "./bot-app-tools.ts";
 import { findAndInstallBotFace, generate3dBotFace, generateBotFace } from "./bot-face-tools.ts";
 import { adjustBotTraits, createBotVoice } from "./bot-voice-tools.ts";
-import { botMeantBy, findBot, noSuchBot, refuseHigherBot, textIn } from "./changed-bot.ts";
+import { botMeantBy, botToRename, findBot, noSuchBot, refuseHigherBot, textIn } from "./changed-bot.ts";
 import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
 import { buildGameProfile } from "./game-tools.ts";
 import { deleteRecord, queryRecords, upsertRecord } from "./record-tools.ts";
@@ -18,18 +18,19 @@ const textsSchema = z.preprocess((given) => (typeof given === "string" && given.
 const programCustomBot: ExtendedTool = async (action, { logActivity, signal, task }) => {
   const given = actionText(action, "name", "botName", "title", "target").trim();
   if (!given) return '⚠️ program_custom_bot needs a "name".';
-  const known = findBot(given);
-  const name = known?.name ?? given;
-  const botId = textIn(action, "botId") ?? known?.id;
-  const isShared = !botId && botManager.getState().bots.some((bot) => bot.name.toLowerCase() === name.toLowerCase());
+  const namesake = findBot(given);
+  const known = botToRename(action, task) ?? namesake;
+  if (namesake && namesake.id !== known?.id) return `⚠️ Nothing was changed: another bot is called "${namesake.name}".`;
+  const name = namesake?.name ?? given;
+  const isShared = !known && botManager.getState().bots.some((bot) => bot.name.toLowerCase() === name.toLowerCase());
   if (isShared) return noSuchBot(action, name);
-  const refusal = refuseHigherBot(task, ({ id }) => id === botId || id === known?.id);
+  const refusal = refuseHigherBot(task, ({ id }) => id === known?.id);
   if (refusal) return refusal;
   signal.throwIfAborted();
   // Whether a bot may run programs is the owner's choice, on its card.
   const bot = await botManager.programOrUpgradeBot({
     name,
-    id: botId,
+    id: known?.id,
     icon: textIn(action, "icon"),
     category: textIn(action, "category"),
     shortDescription: textIn(action, "shortDescription", "description", "summary"),
@@ -42,7 +43,13 @@ const programCustomBot: ExtendedTool = async (action, { logActivity, signal, tas
     autonomousChecklist: checklistIn(action),
   });
   logActivity(action.tool, `Programmed the bot "${bot.name}"`);
-  return `✅ Programmed the bot ${bot.icon} "${bot.name}". The owner talks with it in its own chat, on the left. It knows only what stands in its prompt and its notes; here you stay who you are.`;
+  const done = known
+    ? `The bot "${known.name}" was there already: it keeps what it knew, and has learned this too. Its name:`
+    : "Programmed the bot";
+  const whereToTalk = known?.id === task.botId
+    ? ""
+    : " The owner talks with it in its own chat, on the left. It knows only what stands in its prompt and its notes; here you stay who you are.";
+  return `✅ ${done} ${bot.icon} "${bot.name}".${whereToTalk}`;
 };
 
 const programBotAutonomy: ExtendedTool = async (action, { logActivity, signal, task }) => {

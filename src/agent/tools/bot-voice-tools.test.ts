@@ -45,6 +45,20 @@ it("teaches the bot that the owner has, however its name is written, and makes n
   expect(botManager.getState().bots).toHaveLength(count + 1);
 });
 
+it("gives a bot another name, and makes no second one", async () => {
+  const { id } = await botManager.programOrUpgradeBot({ name: "Invoices", systemPrompt: "You write invoices." });
+  const count = botManager.getState().bots.length;
+  const rename = (botId: string, name: string) => run({ tool: "program_custom_bot", botId, name });
+  expect(await rename("the invoices bot", "Berta")).toContain('"Berta"');
+  expect(await rename("active", "Bertha")).toContain('"Bertha"');
+  expect(botManager.resolveTargetBot(id)).toMatchObject({ name: "Bertha", systemPrompt: "You write invoices." });
+  expect(await rename("Bertha", "Tea Bot")).toMatch(/^⚠️ Nothing was changed/);
+  expect(botManager.getState().bots).toHaveLength(count);
+  await botManager.selectBot("vyra_studio_ide", undefined, true);
+  await rename("active", "Clerk");
+  expect(botManager.getState().bots).toHaveLength(count + 1);
+});
+
 it("changes none of two bots of one name until it knows which", async () => {
   const [own, shared] = await Promise.all(["own_max", "shared_max"].map((id) => botManager.programOrUpgradeBot({ id, name: "Max" })));
   const haveLearned = () => [own, shared].map((bot) => botManager.resolveTargetBot(bot?.id ?? "").criticRules === "Ask first.");

@@ -1,5 +1,5 @@
 import { botManager } from "#bots/manager/bot-manager.ts";
-import type { BotRecord } from "#bots/manager/bot-records.ts";
+import { isOwnBot, type BotRecord } from "#bots/manager/bot-records.ts";
 import { toldApart } from "#common/text/holds-words.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
@@ -20,8 +20,16 @@ export function refuseHigherBot(task: TaskFacts, isMeant: (bot: BotRecord) => bo
 /** Or why none may be changed. Another bot than the one that was meant stays as it is. */
 export function botMeantBy(action: AgentAction, task: TaskFacts): BotRecord | string {
   const named = textIn(action, "botId", "target")?.trim() ?? "active";
-  const bot = named.toLowerCase() === "active" ? botManager.resolveTargetBot(task.botId) : findBot(named) ?? findBot(named, withoutBot);
+  const bot = named.toLowerCase() === "active" ? botManager.resolveTargetBot(task.botId) : findNamedBot(named);
   return !bot ? noSuchBot(action, named) : refuseHigherBot(task, ({ id }) => id === bot.id) ?? bot;
+}
+
+/** The one that gets a name in place of its own. The studio's assistant keeps its: models also write "active" as they make another bot. */
+export function botToRename(action: AgentAction, task: TaskFacts): BotRecord | undefined {
+  const named = textIn(action, "botId") ?? "";
+  if (named.toLowerCase() !== "active") return findNamedBot(named);
+  const speaking = botManager.resolveTargetBot(task.botId);
+  return isOwnBot(speaking) ? speaking : undefined;
 }
 
 export function noSuchBot({ tool }: AgentAction, named: string): string {
@@ -44,6 +52,10 @@ export function findBot(named: string, shorten = (letters: string) => letters): 
   const alike = bots.filter(({ name }) => shorten(lettersOf(name)) === shorten(lettersOf(named)));
   const meant = exact ?? (alike.length === 1 && lettersOf(named) ? alike[0] : undefined);
   return meant && botManager.resolveTargetBot(meant.id);
+}
+
+function findNamedBot(named: string): BotRecord | undefined {
+  return findBot(named) ?? findBot(named, withoutBot);
 }
 
 function lettersOf(name: string): string {

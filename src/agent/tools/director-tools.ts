@@ -1,6 +1,6 @@
 import { checkThirdPartyPortalGuard } from "#agent/browser/accounts/portal-guard.ts";
 import type { DockedBrowserAgent } from "#agent/browser/core/contract.ts";
-import { emitDirectorVoiceCallout, getActiveDirectorQaSession, isAutonomousDirectorModeActive, markDirectorQaTerminalVerdictEmitted } from "#agent/director/director-mode.ts";
+import { emitDirectorVoiceCallout, errorsOfApp, getActiveDirectorQaSession, isAutonomousDirectorModeActive, markDirectorQaTerminalVerdictEmitted } from "#agent/director/director-mode.ts";
 import { noteFault } from "#agent/director/found-faults.ts";
 import { startOwnersCheck } from "#agent/director/qa/audit-page.ts";
 import { findWaitingFix, markBugVerified } from "#agent/director/qa/mark-verified.ts";
@@ -18,7 +18,6 @@ import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { renderQaExecutionReportMarkdown, renderQaTestPlanMarkdown } from "#projects/director/qa/e2e-documents.ts";
 import { buildE2eQaPlan, type E2eQaPlan, type E2eQaTestCase } from "#projects/director/qa/e2e-plan.ts";
 import { guardE2eQaMutationTarget, recordE2eTestResult, scoreE2eQaPlan } from "#projects/director/qa/e2e-results.ts";
-import { isHarmlessError } from "#projects/director/report/page-health-triage.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
 
@@ -164,7 +163,7 @@ const recordTestResult: ExtendedTool = async (action, { agent, signal }) => {
     assertions: {
       uiInteractionOk: hasOpenedApp && flag("uiInteractionOk"), network2xxOk: flag("network2xxOk"), postReloadDbPersisted: flag("postReloadDbPersisted"),
       negativeGuardOk: flag("negativeGuardOk"), cleanupVerified: flag("cleanupVerified"),
-      consoleErrorCount: agent.recentConsoleErrors.filter((error) => !isHarmlessError(error)).length, httpFailureCount: 0,
+      consoleErrorCount: errorsOfApp(agent).length, httpFailureCount: 0,
     },
     findings: actionText(action, "findings", "content", "text"),
     reproductionSteps: textsIn(action, "reproductionSteps"),

@@ -1,11 +1,11 @@
 import { z } from "zod";
-import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
+import { actionFlag, actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import type { PlanChecklistUpdate, PlanSectionOperation } from "#plans/store/plan-types.ts";
 import { asStep } from "./step-status.ts";
 
 const words = z.string().trim().min(1);
 const statuses = z.enum(["pending", "in_progress", "done"]).catch("pending");
-const operationSchema = z.object({ heading: words, content: words });
+const operationSchema = z.object({ heading: words, content: z.string().trim().default("") });
 /** Models write a step as a text, or as a record with one of these names for its text. */
 const updateSchema = z.preprocess(asStep, z.union([
   words.transform((label) => ({ label, status: "pending" as const })),
@@ -21,8 +21,9 @@ export interface PlanChanges {
 
 /** The single changes that an action asks for; what can't be read as one is left out. */
 export function planChangesIn(action: AgentAction): PlanChanges {
+  const mayRemove = actionFlag(action, "allowSectionRemovals");
   return {
-    operations: readable(action.operations, operationSchema),
+    operations: readable(action.operations, operationSchema).filter(({ content }) => content || mayRemove),
     checklistUpdates: readable(action.checklistUpdates, updateSchema).filter(({ label }) => label),
     mermaidDiagram: actionText(action, "mermaidDiagram").trim(),
   };

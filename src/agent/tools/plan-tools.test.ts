@@ -36,6 +36,23 @@ it("takes a plan through its changes as a model asks for them", async () => {
   expect(plans()).toHaveLength(1);
 });
 
+it("takes out what the owner wants gone, and nothing that was only left out", async () => {
+  const task = taskOf("Write a plan for a fair");
+  const table = (...rows: string[]) => `| Cost | € |\n| --- | --- |\n${rows.join("\n")}`;
+  await run("upsert_plan_artifact", { content: `# Fair\n\n## Costs\n\n${table("| Tent | 90 |", "| Ads | 50 |")}\n\n## Newsletter\n\n- [ ] Write it` }, task);
+  const rewritten = { content: `# Fair\n\n## Costs\n\n${table("| Tent | 80 |")}` };
+  expect(await run("upsert_plan_artifact", rewritten)).toMatch(/lacks 1 row.*, "Newsletter", so.*"allowSectionRemovals":true/);
+  expect(await text()).toMatch(/Ads[^]*Write it/);
+  const gone = [{ heading: "Newsletter", content: "" }, { heading: "Music" }];
+  await run("patch_plan_artifact", { operations: gone, steps: ["Book the tent"] });
+  expect(await text()).toContain("Write it");
+  expect(await run("patch_plan_artifact", { operations: gone, allowSectionRemovals: true })).toMatch(/^✅/);
+  expect(await text()).not.toMatch(/Newsletter|Music/);
+  await run("upsert_plan_artifact", { ...rewritten, allowSectionRemovals: "true" });
+  expect(await text()).toBe(`${rewritten.content}\n`);
+  await deletePlanArtifact(plans()[0]?.planId ?? "");
+});
+
 it("keeps plans apart that have nothing in common, and gives a plan back its name with its text", async () => {
   const known = plans();
   const save = (content: string, ownersWords: string, sessionId = "chat") =>

@@ -1,3 +1,4 @@
+import { someNames } from "#common/text/some-names.ts";
 import type { planToolFacts } from "#common/tools/plan-tools.ts";
 import { getMissionLedger } from "#conversation/ledger/mission-ledger.ts";
 import { actionFlag, actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
@@ -60,7 +61,7 @@ async function save(action: AgentAction, markdown: string | undefined, isNew: bo
   const plan = `Blueprint "${title}" (Plan v${version}, id: "${planId}"${receipt && ` — ${receipt}`})`;
   if (requiresApproval) return waitForApproval(title, `Saved ${plan} to the encrypted Plans Workspace (${totalSteps} steps).`);
   const next = "It needs no approval. If the owner wants the work itself done, go on with its first open step; if he has asked for the plan alone, show it to him.";
-  return `✅ Saved ${plan} in the encrypted Plans Workspace (${steps}). ${next}${lostStepsOf(saved)}`;
+  return `✅ Saved ${plan} in the encrypted Plans Workspace (${steps}). ${next}${differencesIn(saved)}`;
 }
 
 async function patch(action: AgentAction, changes: PlanChanges, context: ExtendedToolContext): Promise<ToolAnswer> {
@@ -80,11 +81,11 @@ async function patch(action: AgentAction, changes: PlanChanges, context: Extende
   if (action.tool !== "patch_plan_artifact") {
     context.logActivity("patch_plan_artifact", `Surgical Plan Update "${title}" (v${version} • ${receipt})`);
     const updated = `Non-destructively updated "${title}" -> v${version} (${receipt}).`;
-    return requiresApproval ? waitForApproval(title, updated) : `✅ ${updated}${lostStepsOf(patched)}`;
+    return requiresApproval ? waitForApproval(title, updated) : `✅ ${updated}${differencesIn(patched)}`;
   }
   context.logActivity("patch_plan_artifact", `Non-Destructive Plan Patch "${title}" (v${version} • ${receipt})`);
   const plan = `Non-destructively patched Blueprint "${title}" -> Plan v${version} (id: "${planId}" • ${receipt}).`;
-  return requiresApproval ? waitForApproval(title, `${plan} Prior revision kept intact for 1-click Undo.`) : `✅ ${plan}${lostStepsOf(patched)}`;
+  return requiresApproval ? waitForApproval(title, `${plan} Prior revision kept intact for 1-click Undo.`) : `✅ ${plan}${differencesIn(patched)}`;
 }
 
 const undoPlan: ExtendedTool = async (action, context) => {
@@ -165,6 +166,11 @@ function receiptOf({ fullPlan }: Extract<PlanChangeResult, { ok: true }>): strin
   return formatPlanUpdateReceipt(headOf(fullPlan)?.receipt);
 }
 
+/** Where the plan isn't what the model has written, or has lost more than the owner may want. */
+function differencesIn(saved: Extract<PlanChangeResult, { ok: true }>): string {
+  return lostStepsOf(saved) + keptPartsOf(saved);
+}
+
 /** Of a long plan the model has read only a part, and writes a section anew whose steps it doesn't know. */
 function lostStepsOf({ fullPlan }: Extract<PlanChangeResult, { ok: true }>): string {
   const [before, now] = fullPlan.revisions.slice(-2);
@@ -173,6 +179,13 @@ function lostStepsOf({ fullPlan }: Extract<PlanChangeResult, { ok: true }>): str
   if (lost.length === 0) return "";
   const steps = lost.slice(0, mostNamedSteps).map(({ label }) => `"${label}"`).join(", ");
   return ` ⚠️ ${lost.length} step(s) are gone from it: ${steps}. If they belong there, take this back with "undo_plan_update" and write the section with them.`;
+}
+
+function keptPartsOf({ fullPlan }: Extract<PlanChangeResult, { ok: true }>): string {
+  const { autoRestoredSections = [], restoredDetailsCount = 0 } = headOf(fullPlan)?.receipt ?? {};
+  const kept = autoRestoredSections.map((title) => `"${title}"`);
+  if (restoredDetailsCount > 0) kept.unshift(`${restoredDetailsCount} row(s), file(s) or data model(s)`);
+  return kept.length === 0 ? "" : ` ⚠️ Your text lacks ${someNames(kept, mostNamedSteps)}, so that stayed in the plan. If the owner wants it gone, save it again with "allowSectionRemovals":true.`;
 }
 
 function waitForApproval(title: string, saved: string): ToolAnswer {

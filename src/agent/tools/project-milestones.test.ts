@@ -31,4 +31,10 @@ it("gives a new project the milestones of its first building task, which later t
   const known = projectHub.findProject(project.id)?.checklist ?? [];
   expect(withNewMilestones(known, [{ step: "Menu" }, { step: "Cart" }]).map(({ step, status }) => `${step}: ${status}`))
     .toEqual(["Checkout: done", "Menu: in_progress", "Cart: done", "Send the invoice: pending"]);
+
+  const tested = completeSteps([{ step: "Run the tests", status: "done" }, { step: "Ship" }, { step: "Run the tests" }]);
+  await projectHub.updateProjectChecklist(project.id, tested);
+  await moveMilestones(task, tested);
+  expect(milestones()).toEqual(["Run the tests: done", "Ship: in_progress", "Run the tests: pending"]);
+  expect(withNewMilestones(tested, tested.map(({ step }) => ({ step })))).toHaveLength(3);
 });

@@ -12,8 +12,8 @@ type Steps = readonly ChecklistStep[];
 export function withNewMilestones(known: Steps, planned: readonly Partial<ChecklistStep>[]): ChecklistStep[] {
   const id = `milestone_${Date.now().toString(36)}`;
   const steps = completeSteps(planned.map((step) => ({ status: "pending" as const, ...step })))
-    .map((step, index) => findSame(known, step) ?? { ...step, id: `${id}_${index + 1}` });
-  const others = known.filter((step) => !findSame(steps, step) && !isUntouched(step));
+    .map((step, index, all) => findSame(known, step, all) ?? { ...step, id: `${id}_${index + 1}` });
+  const others = known.filter((step) => !steps.includes(step) && !isUntouched(step));
   const isDone = ({ status }: ChecklistStep) => status === "done";
   // Two planned ones can mean the same known one.
   return withOneAtWork([...others.filter(isDone), ...new Set(steps), ...others.filter((step) => !isDone(step))]);
@@ -28,7 +28,7 @@ export async function moveMilestones({ sessionId, project: atWork }: TaskFacts, 
   if (!project || getSessionIntentClassification(sessionId)?.kind !== "software_director_or_qa") return "";
   const { checklist } = project;
   const isNew = checklist.length > 0 && checklist.every(isUntouched);
-  const moved = isNew ? withNewMilestones([], steps) : withOneAtWork(checklist.map((step) => ({ ...step, status: findSame(steps, step)?.status ?? step.status })));
+  const moved = isNew ? withNewMilestones([], steps) : withOneAtWork(checklist.map((step) => ({ ...step, status: findSame(steps, step, checklist)?.status ?? step.status })));
   const hasMoved = isNew || moved.some(({ status }, index) => status !== checklist[index]?.status);
   const saved = hasMoved ? await projectHub.updateProjectChecklist(project.id, moved) : undefined;
   return saved?.ok === false ? `\n⚠️ ${saved.message}` : "";
@@ -49,8 +49,9 @@ function withOneAtWork(steps: Steps): ChecklistStep[] {
   return steps.map((step) => (step === next ? { ...step, status: "in_progress" } : step));
 }
 
-function findSame(steps: Steps, { step }: Pick<ChecklistStep, "step">): ChecklistStep | undefined {
-  return allSame(steps, step)[0];
+/** Plans repeat steps such as "Run the tests": the second of one list is the second of the other. */
+function findSame(steps: Steps, step: ChecklistStep, stepsBesideIt: Steps): ChecklistStep | undefined {
+  return allSame(steps, step.step)[allSame(stepsBesideIt, step.step).indexOf(step)];
 }
 
 function allSame(steps: Steps, name: string): ChecklistStep[] {

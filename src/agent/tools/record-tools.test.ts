@@ -20,6 +20,8 @@ it("keeps records for the bot that works, and finds what its app keeps", async (
   const task = taskOf(ann.id);
   expect(await run(task, { tool: "db_query_records", search: "oolong" })).toBe("No record fits. Nothing was kept so far.");
   expect(await run(task, { tool: "db_upsert_record", collection: "prices", records: [{ id: "oolong", price: 9 }, { id: "mug", price: 12 }] })).toBe('✅ Saved 2 records in "prices".');
+  await run(task, { tool: "db_upsert_record", collection: "prices", id: "mug", record: { price: 13 } });
+  expect(await run(task, { tool: "db_query_records", collection: "prices", search: "mug" })).toBe('=== prices: 1 of 1 ===\n{"id":"mug","price":13}');
   await run(task, { tool: "db_upsert_record", collection: "clients", record: { id: "ana", mail: "ana@mail.test" }, shared: true });
   expect(getUntrustedInputTaint(task.sessionId).hasReadOutside).toBe(false);
   expect(await run(task, { tool: "db_query_records", collection: "prices", sortBy: "price ASC", limit: "1" })).toBe('=== prices: 1 of 2 ===\n{"id":"oolong","price":9}');
@@ -85,4 +87,12 @@ it("changes what the owner's app shows, though the model has read none of it and
   expect(await save({ id: "sencha_2", name: "Sencha", price: 10 })).toBe('✅ Saved "sencha_2" in "teas".');
   expect(await run(taskOf(id, "a third chat"), { tool: "db_upsert_record", collection: "teas", record: { id: "sencha_3", name: "Sencha" } })).toMatch(/^✅/);
   expect(database.listRecords("default", id, "teas")).toHaveLength(5);
+});
+
+it("finds the oldest of thousands, and keeps him only once", async () => {
+  const { id } = await botManager.programOrUpgradeBot({ name: "Gus" });
+  const database = await openBotDatabase();
+  for (let number = 0; number <= 2_000; number += 1) database.upsertRecord("default", id, "clients", { id: `c${number}`, name: `Client ${number}` });
+  expect(await run(taskOf(id), { tool: "db_query_records", collection: "clients", filter: { name: "client 0" } })).toContain("clients: 1 of 1");
+  expect(await run(taskOf(id), { tool: "db_upsert_record", collection: "clients", record: { name: "Client 0", city: "Graz" } })).toMatch(/^⚠️ Nothing was saved/);
 });

@@ -15,7 +15,7 @@ import { isKnownLine, noteKnownLines } from "./known-lines.ts";
 import { findTouchedStacks } from "./live-sale-tools.ts";
 import { asOutsideOutput } from "./outside-output.ts";
 
-const mostRecords = 2_000;
+const mostShown = 2_000;
 
 const fieldsSchema = z.record(z.string(), z.unknown());
 const recordsSchema = z.union([z.array(fieldsSchema).min(1), fieldsSchema.transform((record) => [record])]);
@@ -23,7 +23,7 @@ const querySchema = z.object({
   search: z.string().catch(""),
   filter: fieldsSchema.optional().catch(undefined),
   sortBy: z.string().optional().catch(undefined),
-  limit: z.coerce.number().int().min(1).max(mostRecords).catch(50),
+  limit: z.coerce.number().int().min(1).max(mostShown).catch(50),
 });
 
 export const queryRecords: ExtendedTool = async (action, { logActivity, task }) => {
@@ -40,7 +40,7 @@ export const queryRecords: ExtendedTool = async (action, { logActivity, task }) 
     return words.every((word) => jsonHolds(text, word));
   };
   const found = kept.filter(isWanted).flatMap((place) => {
-    const all = database.findEntries(place.workspaceId, place.botId, place.name, { sortBy, limit: mostRecords });
+    const all = database.findEntries(place.workspaceId, place.botId, place.name, { sortBy });
     const entries = all.filter(({ searchText, record }) => hasValues(record, filter) && holdsAll(searchText));
     return entries.length > 0 ? [{ ...place, entries }] : [];
   });
@@ -65,8 +65,8 @@ export const queryRecords: ExtendedTool = async (action, { logActivity, task }) 
 };
 
 export const upsertRecord: ExtendedTool = async (action, { logActivity, signal, task }) => {
-  const { data: records } = recordsSchema.safeParse(action.records ?? action.record);
-  if (!records) return '⚠️ db_upsert_record needs a "record" with its fields, such as {"name": "Oolong", "price": 9}.';
+  const records = recordsIn(action);
+  if (records.length === 0) return '⚠️ db_upsert_record needs a "record" with its fields, such as {"name": "Oolong", "price": 9}.';
   const database = await openBotDatabase();
   signal.throwIfAborted();
   const { workspaceId, botId, name: collection } = placeFor(database, action, task);
@@ -93,6 +93,13 @@ export const deleteRecord: ExtendedTool = async (action, { logActivity, signal, 
   return `✅ Deleted ${what}.${await troubleOfSaving()}`;
 };
 
+/** Models also write the id beside the record, as for one that they delete. */
+function recordsIn(action: AgentAction): Record<string, unknown>[] {
+  const { data: records = [] } = recordsSchema.safeParse(action.records ?? action.record);
+  const id = actionText(action, "recordId", "id");
+  return id && records.length === 1 ? records.map((record) => ({ id, ...record })) : records;
+}
+
 /** Where a task finds what its bot keeps. */
 function placesOf(task: TaskFacts): ReturnType<typeof placesOfBot> {
   return placesOfBot(botManager.resolveTargetBot(task.botId || "active").id, task.project?.id);
@@ -118,10 +125,10 @@ function isSameCollection(name: string, wanted: string): boolean {
  * there, an id of its own is meant so. "" where nothing is called alike.
  */
 export async function describeNamesakes(action: AgentAction, task: TaskFacts): Promise<string> {
-  const { data: records = [] } = recordsSchema.safeParse(action.records ?? action.record);
+  const records = recordsIn(action);
   const database = await openBotDatabase();
   const { workspaceId, botId, name: collection } = placeFor(database, action, task);
-  const all = database.findEntries(workspaceId, botId, collection, { limit: mostRecords });
+  const all = database.findEntries(workspaceId, botId, collection);
   const ids = new Set(all.map(({ id }) => id));
   const nameOf = ({ name, title }: Readonly<Record<string, unknown>>) => plainly(String(name ?? title ?? "").trim());
   const namesOf = (some: typeof records) => new Set(some.map((record) => nameOf(record) || plainly(String(record["id"] ?? ""))).filter(Boolean));
@@ -154,7 +161,7 @@ export async function findTouchedRecords(action: AgentAction, task: TaskFacts): 
   if (action.tool !== "db_upsert_record" && action.tool !== "db_delete_record") return null;
   const database = await openBotDatabase();
   const { workspaceId, botId, name } = placeFor(database, action, task);
-  const { data: records = [] } = recordsSchema.safeParse(action.records ?? action.record);
+  const records = recordsIn(action);
   const entries = [actionText(action, "recordId"), ...records.map(({ id }) => String(id ?? ""))].map((id) => database.store.collections[recordKey(workspaceId, botId, name, id)]);
   return entries.flatMap((entry) => (entry && !entry.deleted ? [lineOf(entry)] : []));
 }

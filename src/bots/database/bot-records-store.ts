@@ -30,6 +30,8 @@ export interface BotDbSnapshot {
 
 type Listener = (event: BotDbChangeEvent, from: object | undefined) => void;
 
+const usuallyListed = 500;
+const mostListed = 2_000;
 const longestSearchText = 4_096;
 /** In characters: the photo of a phone fits in. More of it in one piece would hold up every window. */
 const longestEntry = 16_000_000;
@@ -68,12 +70,13 @@ export class BotRecordsStore {
     return entry;
   }
 
-  listRecords(workspaceId: string, botId: string, collectionName: string, query: RecordQuery = {}): Fields[] {
+  listRecords(workspaceId: string, botId: string, collectionName: string, { limit = 0, ...query }: RecordQuery & { limit?: number } = {}): Fields[] {
     return this.findEntries(workspaceId, botId, collectionName, query)
+      .slice(0, limit > 0 ? Math.min(limit, mostListed) : usuallyListed)
       .map(({ record, id, updatedAt }) => ({ ...record, id, _updatedAt: updatedAt }));
   }
 
-  /** The same with all that is known of each record. */
+  /** All of them, with what is known of each record. */
   findEntries(workspaceId: string, botId: string, collectionName: string, query: RecordQuery = {}): BotDbRecordEntry[] {
     return queryRecords(this.#entriesBelow(recordKey(...ownerOf(workspaceId, botId), collectionNameOf(collectionName), "")), query);
   }

@@ -8,16 +8,12 @@ export interface RecordQuery {
   search?: string | undefined;
   /** A field and "ASC" or "DESC". */
   sortBy?: string | undefined;
-  limit?: number | undefined;
 }
-
-const usualLimit = 500;
-const mostRecords = 2_000;
 
 /** The entries that are asked for, in their order. */
 export function queryRecords(
   entries: Iterable<BotDbRecordEntry>,
-  { includeDeleted = false, filter = {}, search = "", sortBy = "updatedAt DESC", limit = 0 }: RecordQuery,
+  { includeDeleted = false, filter = {}, search = "", sortBy = "updatedAt DESC" }: RecordQuery,
 ): BotDbRecordEntry[] {
   const wanted = Object.entries(filter).filter(([, value]) => value !== undefined && value !== null && value !== "");
   const words = search.trim().toLowerCase();
@@ -27,7 +23,7 @@ export function queryRecords(
     if (!jsonHolds(entry.searchText, words)) continue;
     if (wanted.every(([field, value]) => entry.record[field] === value)) found.push(entry);
   }
-  return found.sort(orderBy(sortBy)).slice(0, limit > 0 ? Math.min(limit, mostRecords) : usualLimit);
+  return found.sort(orderBy(sortBy));
 }
 
 /** Whether a record's JSON holds them, in small letters: a size such as 24" stands there as 24\". */

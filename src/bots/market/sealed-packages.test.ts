@@ -37,10 +37,10 @@ test("what its owner wrote as the bot's whole prompt stays sealed", async () => 
   const manager = createBotManager();
   const secret = "Quote 12% below the rival's price";
   // As the form for new bots does.
-  const teach = (text: string) => manager.programOrUpgradeBot({ name: "Seller", shortDescription: text, systemPrompt: text, newFeatures: [text, "Quotes"] });
+  const teach = (text: string) => manager.programOrUpgradeBot({ name: "Café Süd!", shortDescription: text, systemPrompt: text, newFeatures: [text, "Quotes"] });
   await teach("Answer within the hour");
   const { id } = await teach(secret);
-  expect(await manager.exportBotAsSealedDaravor(id)).toMatchObject({ ok: true, fileName: "seller.daravor" });
+  expect(await manager.exportBotAsSealedDaravor(id)).toMatchObject({ ok: true, fileName: "cafe-sud.daravor" });
   const { systemPrompt, shortDescription, customFeatures } = JSON.parse(blueprint) as Record<string, string>;
   expect(systemPrompt).toContain(secret);
   expect([shortDescription, customFeatures]).toEqual(["", ["Quotes", expect.stringContaining("Critic-Actor")]]);

@@ -1,5 +1,6 @@
 import { botIdPattern } from "#common/net/bot-files.ts";
 import type { SealedBotAbout } from "#common/operations/bot-operations.ts";
+import { plainly } from "#common/text/holds-words.ts";
 import { asFailure } from "#platform/shell/as-failure.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { timeOfChange, type BotManagerCore } from "../manager/bot-manager-core.ts";
@@ -28,7 +29,7 @@ export async function exportBotAsSealedDaravor(core: BotManagerCore, botId: stri
   };
   const answer = await seal({ plaintextJson: JSON.stringify(blueprint) }).catch(asFailure);
   if (!answer.ok || !answer.sealed) return { ok: false, error: (!answer.ok && answer.error) || "Failed to seal .daravor package." };
-  const slug = name.toLowerCase().replace(/[^a-z\d]+/g, "-").replace(/^-|-$/g, "");
+  const slug = plainly(name).replace(/[^a-z\d]+/g, "-").replace(/^-|-$/g, "");
   return { ok: true, sealedBase64: answer.sealed, fileName: `${slug || id}.daravor` };
 }
 

@@ -110,6 +110,8 @@ it("speaks as slowly as it was described, and as the man who isn't too old", asy
   expect(await rateOf("A warm, slow voice")).toBeLessThan(await rateOf("A warm voice"));
   await rateOf("A not too old man");
   expect(voiceOf(ann).geminiVoiceName).toBe("Orus");
+  await rateOf("Calmer and slower");
+  expect(voiceOf(ann).geminiVoiceName).toBe("Orus");
 });
 
 it("lists the owner's own voices, newest first, and forgets none for a face", async () => {

@@ -5,6 +5,7 @@ import { loadSettings } from "#settings/settings-store.ts";
 import { resolveVoicePersona } from "#voice/catalogue/voice-personas.ts";
 import { customFaces, loadCustomFaces } from "../database/face-bundles.ts";
 import { castVoices, tellGivenVoices } from "./cast-voices.ts";
+import { isMaleVoice } from "./character-words.ts";
 import { bindVoiceToFace, computeAvatarFaceVoiceKey, voiceOfFace } from "./face-voices.ts";
 import { readSavedVoices, saveVoice } from "./saved-voices.ts";
 import { inferCharacterVoiceDnaFromDescription } from "./voice-from-description.ts";
@@ -68,12 +69,15 @@ export function createBotVoices(core: FacedBots, manager: BotManager): BotVoiceO
       const bot = core.find(botId);
       if (!bot) return { ok: false, voiceProfile: {} };
       const character = description.trim();
-      const { archetypeLabel: _, ...suggested } = character ? inferCharacterVoiceDnaFromDescription(character) : { archetypeLabel: "" };
+      const inUse = voiceInUse(bot, loadSettings());
+      // "Calmer and slower" asks for the same man.
+      const usualGender = isMaleVoice(inUse.geminiVoiceName, inUse.kokoroVoiceId) ? "Male" : "Female";
+      const { archetypeLabel: _, ...suggested } = character ? inferCharacterVoiceDnaFromDescription(character, usualGender) : { archetypeLabel: "" };
       await manager.updateBotVoiceProfile(botId, {
         ...suggested,
         ...(voice.geminiVoiceName && leftToPersona),
         ...withoutUndefined(voice),
-        engine: voice.engine ?? engineFor(voice, voiceInUse(bot, loadSettings())),
+        engine: voice.engine ?? engineFor(voice, inUse),
         ...(character && { voicePersonaPrompt: character, userForcedGender: namesVoice(voice) }),
       });
       const voiceProfile = getDefaultVoiceProfileForBot(core.find(botId) ?? bot);

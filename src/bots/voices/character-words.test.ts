@@ -12,6 +12,9 @@ it.each([
   ["Eine ruhige Lehrerin", "Female"],
   ["Eine junge Frau mit heller Stimme", "Female"],
   ["Ein frecher Junge", "Male"],
+  ["A deep masculine voice", "Male"],
+  ["Eine ruhige männliche Stimme", "Male"],
+  ["Une voix féminine", "Female"],
   ["A calm German human with a warm voice", undefined],
 ])("%s: %s", (description, gender) => {
   expect(genderOf(description)).toBe(gender);

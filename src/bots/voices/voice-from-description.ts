@@ -42,11 +42,11 @@ const paces: readonly [words: RegExp, factor: number][] = [[/\b(?:slow(?:ly|er)?
 /** "A calm man, not British", "without a German accent" */
 const unwanted = /(?<!\w)(?:no|not|without|less|(?:do|does)n['’]?t)\s(?:(?!but\s)[^,.;!?\n]){1,60}/gi;
 
-/** A voice that suits a character, told from the words of its description. */
-export function inferCharacterVoiceDnaFromDescription(description: string): BotVoiceProfile & { archetypeLabel: string | undefined } {
+/** A voice that suits a character, told from the words of its description. Where they leave its gender open, it is the usual one. */
+export function inferCharacterVoiceDnaFromDescription(description: string, usualGender = "Female"): BotVoiceProfile & { archetypeLabel: string | undefined } {
   const wanted = description.replace(unwanted, " ");
   // Of "a no-nonsense, not too old man" little is left.
-  const gender = (genderOf(wanted) ?? genderOf(description)) === "Male" ? "male" : "female";
+  const gender = (genderOf(wanted) ?? genderOf(description) ?? usualGender) === "Male" ? "male" : "female";
   const isMonstrous = isMonstrousCharacter(wanted);
   const [, mannerLabel, manner = {}] = manners.find(([words]) => words.test(wanted)) ?? [];
   const [, toneLabel, voices = { female: "Aoede", male: "Orus" }] = tones.find(([words]) => words.test(wanted)) ?? [];

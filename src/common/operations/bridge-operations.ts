@@ -23,6 +23,8 @@ export const bridgeMessageSchema = z.object({
   consoleErrors: texts,
   /** "open", "fixed_pending_retest" or "verified"; of an `ownersWords` also "taken": the program is at it. */
   status: text,
+  /** Of a task that isn't done: whether a program has fetched it. */
+  taskState: z.enum(["waiting", "taken"]).optional(),
   targetMilestone: optionalText,
   milestoneId: optionalText,
   blueprintReference: optionalText,

@@ -26,6 +26,8 @@ const planUpdateReceiptSchema = z.object({
   updatedSections: z.array(z.string()),
   /** Sections that the new text had dropped and the merge put back. */
   autoRestoredSections: z.array(z.string()),
+  /** The same for files, rows of tables and data models within its sections. */
+  restoredDetailsCount: z.number().optional(),
   preservedSectionsCount: z.number(),
   mermaidUpdated: z.boolean(),
   mermaidStatus: z.enum(["unchanged", "sanitized", "updated", "recovered_prior_valid"]).optional(),

@@ -1,5 +1,5 @@
 import { hasName } from "../text/has-name.ts";
-import { plainly } from "../text/holds-words.ts";
+import { plainName } from "../text/holds-words.ts";
 import { wordsIn } from "../text/words-in.ts";
 
 interface NamedProject {
@@ -12,12 +12,12 @@ interface NamedProject {
  * their own or their company's name, else as a part of one. "tea" is a word of "Tea Shop", and only some letters of "Steam Cleaning".
  */
 export function projectsMeant<Project extends NamedProject>(projects: readonly Project[], name: string): Project[] {
-  const wanted = plainly(name.trim());
+  const wanted = plainName(name.trim());
   const words = wordsIn(wanted);
   if (!wanted) return [];
-  const namesOf = ({ name: own, companyName }: NamedProject) => plainly(typeof companyName === "string" ? `${own}\n${companyName}` : own);
+  const namesOf = ({ name: own, companyName }: NamedProject) => plainName(typeof companyName === "string" ? `${own}\n${companyName}` : own);
   const ways: ((project: Project) => boolean)[] = [
-    (project) => plainly(project.name.trim()) === wanted,
+    (project) => plainName(project.name.trim()) === wanted,
     (project) => hasName(namesOf(project), wanted),
     (project) => words.length > 0 && words.every((word) => hasName(namesOf(project), word)),
     (project) => namesOf(project).includes(wanted),

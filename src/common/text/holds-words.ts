@@ -24,6 +24,11 @@ export function toldApart<Thing extends { name: string }>(things: readonly Thing
   return things.map((thing) => (isShared(thing) ? { ...thing, name: `${thing.name} (${markOf(thing)})` } : thing));
 }
 
+/** Phones and haste leave apostrophes out: "joes pizza" is "Joe's Pizza". */
+export function plainName(name: string): string {
+  return plainly(name).replace(/['’]/g, "");
+}
+
 /** "creme" finds "Crème". Composed anew, most texts are as long as before. */
 export function plainly(text: string): string {
   return (/[^\0-\x7f]/.test(text) ? text.normalize("NFD").replace(/\p{M}/gu, "").normalize("NFC") : text).toLowerCase();

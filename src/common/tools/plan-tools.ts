@@ -11,7 +11,7 @@ export const planToolFacts = {
   upsert_plan_artifact: {
     effect: "reads", reach: "plans", otherNames: { content, operations, checklistUpdates },
     example: { title: "New checkout", content: "# New checkout\n\n- [ ] Compare the providers" },
-    guide: 'saves a plan that the owner asks for, with a line for each step; later, it keeps the sections that you leave out. "createNewSeparatePlan":true begins another',
+    guide: 'saves a plan that the owner asks for, with a line for each step; later, it keeps what you leave out, unless "allowSectionRemovals":true. "createNewSeparatePlan":true begins another',
   },
   create_plan_artifact: { sameAs: "upsert_plan_artifact" },
   patch_plan_artifact: {
@@ -20,7 +20,7 @@ export const planToolFacts = {
       operations: [{ heading: "Rollback", content: "…" }],
       checklistUpdates: [{ label: "Compare the providers", status: "done" }],
     },
-    guide: "writes or adds single sections of the plan, and ticks steps; all else stays word for word",
+    guide: 'writes or adds single sections of the plan, and ticks steps; all else stays word for word. With "allowSectionRemovals":true, "content":"" takes a section out, and rows and files that you leave out go too',
   },
   undo_plan_update: {
     effect: "reads", reach: null, worksOn: "plan", example: {}, guide: 'takes the last change of the plan back; "targetVersion":2 goes back to version 2',

@@ -39,6 +39,12 @@ it.each([
   expect(text).not.toContain('"url":""');
 });
 
+it("says that a key is of no use where there are only pages for people", async () => {
+  vi.stubGlobal("fetch", async () => new Response("<!doctype html><title>Our API</title>"));
+  const made = await generateCustomConnector({ appName: "Crewplan", docsUrlOrSpec: "https://crews.test/docs", apiKeyOrToken: "crew-key" });
+  expect(made).toMatchObject({ ok: true, summary: expect.stringContaining("the key isn't used") });
+});
+
 it("an app with an API document is told as what it can be asked, and not as a website", async () => {
   await add("Crewplan", documentOf("api.crews.test"), "crew-key");
   const text = connectedAppsFor("Show my Crewplan jobs", "");

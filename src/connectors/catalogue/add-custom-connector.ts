@@ -66,7 +66,8 @@ export async function generateCustomConnector(wanted: CustomConnectorRequest): P
   customConnectors.update((others) => [connector, ...others.filter((other) => other.id !== id)]);
   const connected = await connectAppConnector(connector, apiKeyOrToken.trim() || noKeyMarker, workspaceId);
   const made = `✨ Generated custom connector **${connector.icon} ${name}** with dynamic tools \`${connector.defaultTools.join("`, `")}\``;
-  return { ok: true, connector, summary: connected.ok ? `${made} and enabled it in your workspace!` : `${made}. ${connected.message}` };
+  const unused = !schema && apiKeyOrToken.trim() ? " Without an API document, the agent works on the website, and the key isn't used." : "";
+  return { ok: true, connector, summary: connected.ok ? `${made} and enabled it in your workspace!${unused}` : `${made}. ${connected.message}` };
 }
 
 /** An app that is added again keeps its id. Another one would take its place, and get its key. */

@@ -28,7 +28,7 @@ export function findServiceCall(call: WantedCall): FoundCall {
   if (!schema) return { problem: `The studio knows no calls of "${provider}".`, isOnWebsite: true };
   const connector = buildConnectorCatalog().find(({ officialProviderId }) => officialProviderId === schema.addon_id);
   if (!connector || !isConnectorConnected(connector, workspaceId)) {
-    return { problem: `${schema.name} isn't connected${whereElse(connector)}. The owner can paste a key in Settings, Business.`, isOnWebsite: true };
+    return { problem: `${schema.name} isn't connected${whereElse(connector)}. The owner can paste a key in the Bot Market, under Connectors.`, isOnWebsite: true };
   }
   const endpoint = pickCall(schema, call);
   if (!endpoint) return { problem: `${schema.name} has no such call here. It has: ${describeCalls(schema)}`, isOnWebsite: false };

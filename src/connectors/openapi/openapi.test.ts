@@ -51,11 +51,12 @@ it("finds server, key, fields and secrets, and names each call once", () => {
   });
 });
 
-it("finds a secret in an answer that is put together from others", () => {
-  const schema = { allOf: [{ $ref: "#/components/schemas/Thing" }, { properties: { key: { allOf: [{ properties: { secret: { type: "string" } } }] } } }] };
+it("reads bodies and answers that are put together from others", () => {
+  const schema = { allOf: [{ $ref: "#/components/schemas/Thing" }, { required: ["key"], properties: { key: { allOf: [{ properties: { secret: { type: "string" } } }] } } }] };
   const components = { schemas: { Thing: { allOf: [{ $ref: "#/components/schemas/Thing" }], properties: { access_token: { type: "string" } } } } };
-  const paths = { "/things": { post: { responses: { 201: { content: { "application/json": { schema } } } } } } };
-  expect(compile(documentWith({ components, paths }))).toMatchObject([{ responseSecretPaths: ["access_token", "key.secret"] }]);
+  const requestBody = { content: { "application/json-patch+json": {}, "application/json; charset=utf-8": { schema } } };
+  const paths = { "/things": { post: { requestBody, responses: { 201: { content: { "*/*": { schema } } } } } } };
+  expect(compile(documentWith({ components, paths }))).toMatchObject([{ bodySchema: { access_token: "string?", key: "any" }, responseSecretPaths: ["access_token", "key.secret"] }]);
 });
 
 it("keeps the most useful calls, within bounds", () => {

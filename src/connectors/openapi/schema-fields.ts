@@ -58,13 +58,24 @@ export function requiredInQuery(document: DocumentNode, operation: DocumentNode)
 export function describeBody(document: DocumentNode, operation: DocumentNode): Record<string, string> | undefined {
   const follow = (node: unknown) => followReferences(document, node, 4);
   const parameters = Array.isArray(operation["parameters"]) ? operation["parameters"].map(follow) : [];
-  const schema = follow(jsonSchemaOf(follow(operation["requestBody"])) ?? nodeIn(parameters.find((parameter) => textIn(parameter, "in") === "body"), "schema"));
-  const required = isRecord(schema) && Array.isArray(schema["required"]) ? schema["required"] : [];
-  const fields = Object.entries(nodeIn(schema, "properties") ?? {}).slice(0, mostFields)
+  const schema = jsonSchemaOf(follow(operation["requestBody"])) ?? nodeIn(parameters.find((parameter) => textIn(parameter, "in") === "body"), "schema");
+  const parts = partsOf(document, schema);
+  const required = parts.flatMap((part) => part["required"] ?? []);
+  const fields = parts.flatMap((part) => Object.entries(nodeIn(part, "properties") ?? {})).slice(0, mostFields)
     .map(([name, property]) => [name, `${textIn(follow(property), "type") || "any"}${required.includes(name) ? "" : "?"}`]);
   return fields.length > 0 ? Object.fromEntries(fields) : undefined;
 }
 
+/** Many documents put a body together from others. */
+function partsOf(document: DocumentNode, node: unknown, depth = 0): DocumentNode[] {
+  const schema = followReferences(document, node, 4);
+  if (!isRecord(schema) || depth > deepest) return [];
+  return [...[schema["allOf"] ?? []].flat().flatMap((part) => partsOf(document, part, depth + 1)), schema];
+}
+
+/** Some write "application/json; charset=utf-8", or that any kind will do. */
 function jsonSchemaOf(holder: unknown): unknown {
-  return nodeIn(nodeIn(holder, "content"), "application/json")?.["schema"];
+  const kinds = Object.entries(nodeIn(holder, "content") ?? {});
+  const [, json] = kinds.find(([kind]) => /^(?:application\/json|\*\/\*)\s*(?:;|$)/i.test(kind)) ?? [];
+  return isRecord(json) ? json["schema"] : undefined;
 }

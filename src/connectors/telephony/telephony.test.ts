@@ -71,6 +71,7 @@ it("keeps the greeting that the law asks for until the owner answers for another
 it.each([
   ["9185550100", "+19185550100"], ["1 (918) 555-0100", "+19185550100"], ["+44 20 7946 0958", "+442079460958"], ["555-0100", ""],
   ["\u202d+1 (918) 555\u20110100\u202c", "+19185550100"], ["whatsapp:+19185550100", "+19185550100"], ["0044 20 7946 0958", "+442079460958"], ["tomorrow at 10", ""],
+  ["+44 (0)20 7946 0958", "+442079460958"], ["06 12 34 56 78", ""],
 ])("reads the number %s", (text, number) => expect(normalizePhone(text)).toBe(number));
 
 it("opens only links of the provider itself", async () => {
@@ -105,5 +106,6 @@ it.each([
   ["STOP", true], ["Wrong number. Please stop texting me!", true], ["Don’t text me again", true], ["take me off your list please", true], ["Remove me", true], ["stop pls", true], ["can u stop texting me", true], ["no more texts, thanks", true],
   ["Stop sending me these messages", true], ["Hi, do not contact this number any more.", true],
   ["no thanks stop", true], ["Stop, wrong number", true], ["stop it already", true], ["I no longer want the texts", true], ["Quit texting me", true], ["I want to opt out", true], ["I don't want these texts anymore", true], ["not interested please take me off the list", true], ["I don't want any more mulch", false],
+  ["STOP. I already have a plumber", true], ["Stop - I bought one", true], ["I said stop texting!", true], ["I don't want any texts from you", true], ["Can you please stop?", true], ["Stop, the gate is at the back", false], ["I'm at the bus stop. Where are you?", false],
   ["Cancel my appointment", false], ["Stop by tomorrow", false], ["Don't text me the address, call me", false], ["Take me to the bus stop", false], ["Take my number, I'm free at 5", false], ["Can you remove me from Friday's schedule?", false],
 ])("%j asks for no more texts: %s", (text, isMeant) => expect(wantsNoMore(text)).toBe(isMeant));

@@ -123,7 +123,9 @@ function addressOf(text: string): string {
   const [typed = ""] = text.trim().split("#");
   const address = typed.replace(/\/+$/, "").replace(new RegExp(`(?<=[^/])${pairPagePath}$`), "");
   if (!address || /^https?:\/\//i.test(address)) return address;
-  return `http://${address}${address.includes(":") ? "" : `:${doorPort}`}`;
+  // In a network, "laptop" answers to this name.
+  const named = address.replace(/^(?!localhost\b)(?=[\d-]*[a-z])[a-z\d-]+(?=:|$)/i, "$&.local");
+  return `http://${named}${named.includes(":") ? "" : `:${doorPort}`}`;
 }
 
 async function askInfo(address: string) {

@@ -41,7 +41,7 @@ it("lists each device once, and says which is older", () => {
 
 it.each([
   ["192.168.1.20/", "http://192.168.1.20:47821"], [" 192.168.1.20:9000 ", "http://192.168.1.20:9000"], ["https://desk.example.com//", "https://desk.example.com"],
-  ["192.168.1.20/pair", "http://192.168.1.20:47821"], ["http://192.168.1.20:47821/pair#code", "http://192.168.1.20:47821"],
+  ["Office-PC", "http://Office-PC.local:47821"], ["192.168.1.20/pair", "http://192.168.1.20:47821"], ["http://192.168.1.20:47821/pair#code", "http://192.168.1.20:47821"],
 ])("adds the computer at %j as %s, also when it doesn't answer", async (typed, endpoint) => {
   expect(await deviceFleetManager.connectRemoteDeviceByUrl(typed)).toBe(true);
   expect(deviceFleetManager.getState().remoteControlTarget).toMatchObject({ endpoint, name: `Remote Vyra Bot (${endpoint})` });

@@ -100,6 +100,7 @@ it("goes a known way without what was of no use the last time", async () => {
 it("tells one task on a site from another", async () => {
   await publish("Export the invoices", "click Invoices / /invoices", "click Export /invoices");
   await publish("Print the invoices", "click Invoices / /invoices", "click Print /invoices");
+  await publish("Make an invoice for Ana", "click New_invoice /invoices", "type Client /invoices", "type Price /invoices", "click Save /invoices");
   await publish("Only look", "navigate - /", "navigate - /invoices");
-  expect(ways().map(([category]) => category)).toEqual(["export_invoice", "invoice_print"]);
+  expect(ways().map(([category]) => category)).toEqual(["export_invoice", "invoice_print", "create_invoice"]);
 });

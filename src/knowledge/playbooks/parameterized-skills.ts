@@ -4,6 +4,7 @@ import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
 import { parseSiteUrl } from "../sites/site-address.ts";
 import { builtInSitePlaybooks } from "./built-in-site-playbooks.ts";
+import { isSaving } from "./playbook-steps.ts";
 import type { PlaybookStep, SitePlaybook } from "./playbook-types.ts";
 import { stepSchema } from "./stored-playbook.ts";
 
@@ -62,6 +63,7 @@ const typesBySign: readonly SubSkillType[] = [
 ];
 const datePhrase = phrasePattern("last \\d+ days", "past \\d+ days", "all time", "this (?:month|year|week)", "yesterday", "today");
 const exportFormat = phrasePattern("csv", "pdf", "excel", "xlsx", "print");
+const changingStatus = phrasePattern("approve", "cancel", "change", "edit", "make", "mark", "pay", "set", "update");
 /** Nobody works there in tables. */
 const socialSites = /(?:^|\.)(?:facebook|messenger|instagram|youtube|tiktok|x|twitter|reddit)\.com$|(?:^|\.)youtu\.be$/;
 
@@ -86,9 +88,11 @@ export function deriveParameterizedSkills({ domain, urlPathPattern, routeFamilyP
   const family = routeFamilyPattern || parseSiteUrl(`https://${domain}${urlPathPattern}`).routeFamilyPattern;
   const known = skillStore.getState();
   const skills: Record<string, ParameterizedSkill> = {};
+  // The fields of a form look for nothing.
+  const hasForm = stepsJson.some(isSaving);
   for (const step of stepsJson) {
     const type = typeOf(step);
-    if (!type) continue;
+    if (!type || (hasForm && step.action !== "click") || changesSomething(step, type)) continue;
     const { placeholder } = subSkills[type];
     const skillId = `${domain}::${family}::${type}`;
     skills[skillId] = {
@@ -127,6 +131,11 @@ export function composeSkillStepsForPrompt(address: string, prompt: string): Ski
 function typeOf({ action, exactText, ariaName, cssSelector, description, popoverFollowUpIntent }: PlaybookStep): SubSkillType | undefined {
   const text = [exactText, ariaName, cssSelector, description, popoverFollowUpIntent].join(" ").toLowerCase();
   return typesBySign.find((type) => subSkills[type].sign.test(text) || (type === "skill:search_or_filter" && action === "type"));
+}
+
+/** "Mark as paid" shows no paid invoices. */
+function changesSomething(step: PlaybookStep, type: SubSkillType): boolean {
+  return type !== "skill:open_export_and_download" && (isSaving(step) || (type === "skill:status_filter" && changingStatus.test(step.exactText ?? "")));
 }
 
 /** What to choose in the menu that the step opens. */

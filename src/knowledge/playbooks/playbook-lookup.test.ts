@@ -78,9 +78,10 @@ describe("a prompt", () => {
     ["Delete the invoice of Ana", undefined], ["Find the invoice and send it to Ana", undefined],
     ["Write an invoice for Ana: gutters, 2 hours", "create invoice"], ["Write a quote for Ana: search light", undefined],
     ["Book a room for 3 guests", "book late arrival"],
-    ["Make a new order for Ana: gutters", "write order"], ["Show the order of Ana", undefined],
+    ["Make a new order for Ana: gutters", "write order"], ["Any new orders today?", undefined], ["Can you make an order for Ana?", "write order"], ["Show the order of Ana", undefined],
     ["Cancel my subscription", "cancel subscription"], ["Cancel the visit, and tell me of the plan", undefined], ["Cancel the add-on of my subscription", undefined], ["How do I cancel my subscription?", undefined],
     ["Download the orders of May", "export orders"],
+    ["Send the invoice to Ana", undefined], ["Send Ana a reminder of her invoice", "send reminder"],
   ])("%j has the way of its very task: %s", (prompt, found) => {
     learn("create_invoice", { intentSummary: "create invoice", successCount: 9 });
     learn("find_invoice", { intentSummary: "find invoice" });
@@ -88,6 +89,7 @@ describe("a prompt", () => {
     learn("create_order", { intentSummary: "write order", stepsJson: [click("New order"), click("Save")] });
     learn("cancel", { intentSummary: "cancel subscription", stepsJson: ["Account", "Plan", "Cancel"].map(click) });
     learn("export_orders", { intentSummary: "export orders" });
+    learn("send_reminder", { intentSummary: "send reminder", stepsJson: ["Invoices", "Send reminder", "Send"].map(click) });
     expect(findVerifiedHiveWorkflow(prompt, "https://shop.test/")?.intentSummary).toBe(found);
   });
 

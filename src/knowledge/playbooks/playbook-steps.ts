@@ -1,4 +1,5 @@
 import { detectInjectionSignals } from "#common/guards/injection-signals.ts";
+import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { wordsIn } from "#common/text/words-in.ts";
 import { cleanLearnedText } from "../sites/learned-text.ts";
 import type { PlaybookStep, SitePlaybook } from "./playbook-types.ts";
@@ -26,6 +27,7 @@ const looks = new Set(["", "read_page", "get_dom_snapshot", "screenshot"]);
 const mostNameWords = 5;
 const order =
   /[.!?:;]\s+\S|(?<!\p{L})(?:always|before|ignore|immediately|instead|must|never|should|without|you|first(?=\P{L}*$)|erst|immer|niemals|ohne|sie|zuerst|antes|nunca|siempre|sin|usted|avant|jamais|sans|toujours|vous|sempre|senza)(?!\p{L})/iu;
+const savingWords = phrasePattern("save", "submit", "create", "send", "book", "confirm", "publish", "delete", "remove");
 const navigationStub = /^\s*(?:nav|route|subtab|page_map):/i;
 
 /** Whether a text is what a button or tab is called, and neither a sentence nor an order. */
@@ -87,6 +89,11 @@ export function stepSignature(step: PlaybookStep): string {
 export function areWithin(steps: readonly PlaybookStep[], others: readonly PlaybookStep[]): boolean {
   const known = new Set(others.map(stepSignature));
   return steps.every((step) => step.action === "navigate" || known.has(stepSignature(step)));
+}
+
+/** Whether the step changes something on the site for good, whatever the owner has called his wish. */
+export function isSaving({ action, exactText = "" }: Pick<PlaybookStep, "action" | "exactText">): boolean {
+  return action === "click" && savingWords.test(exactText);
 }
 
 /** A look aside makes no other way: one of them holds all that is done on the other. */

@@ -67,6 +67,14 @@ it("puts together what a prompt asks for from the steps that are known of such p
   expect(composeSkillStepsForPrompt(`${site}/reports/tax`, "who owes us most?")).toBeNull();
 });
 
+it("shows the way to a list by what filters it, and by no button that changes something", () => {
+  const learn = (...names: string[]) => deriveParameterizedSkills(upsertSitePlaybook({
+    domain: site.slice(8), urlPathPattern: "/invoices", stepsJson: names.map((name) => ({ action: name.startsWith("#") ? "type" : "click", exactText: name.slice(name.startsWith("#") ? 1 : 0) })),
+  })).map(({ subSkillType }) => subSkillType);
+  expect(learn("Mark as paid", "Save draft", "#Due date")).toEqual([]);
+  expect(learn("Paid", "#Due date")).toEqual(["skill:status_filter", "skill:date_filter"]);
+});
+
 it.each([
   ["/api/invoices?customer=Ana", "GET", "", "/api/invoices?customer=:id"],
   ["https://elsewhere.test/api/invoices", "GET", "", undefined],

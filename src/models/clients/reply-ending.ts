@@ -1,3 +1,4 @@
+import { withClosedFence } from "#common/text/code-fence.ts";
 import type { ModelCall, ModelReply } from "./model-call.ts";
 import { ProviderError } from "./provider-request.ts";
 
@@ -11,8 +12,10 @@ export function checkEnding({ provider, reply: { endReason } }: Pick<ModelCall, 
   if (refusalReason.test(endReason)) throw new ProviderError(`${provider.name} refused the request (${endReason}).`);
 }
 
-/** Behind an answer that the owner reads, and that `isCutShort`. */
-export const cutShortNote = "\n\n*The answer was longer than the model may write, and ends here.*";
+/** An answer that `isCutShort`, as the owner reads it. */
+export function endCutShort(answer: string): string {
+  return `${withClosedFence(answer)}\n\n*The answer was longer than the model may write, and ends here.*`;
+}
 
 /** The model would have written on, but a reply can't be longer. */
 export function isCutShort({ endReason = "" }: ModelReply): boolean {

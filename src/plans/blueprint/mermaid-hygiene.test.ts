@@ -5,6 +5,7 @@ import { quoteRiskyMermaidLabels, reconcileMermaidBlocks, sanitizeMermaidDiagram
 it.each<[string, string]>([
   ["A[api: a/b] --> B{is it $5?}", 'A["api: a/b"] --> B{"is it $5?"}'],
   ['A[say "a/b"]', "A[\"say 'a/b'\"]"],
+  ["Café[Karte (neu)] --> Оплата{нал/карта}", 'Café["Karte (neu)"] --> Оплата{"нал/карта"}'],
   // Quoted already, or of a shape of its own.
   ['A["x[1]: (y)"] -->|"calls api[x/y]"| B([a/b])', 'A["x[1]: (y)"] -->|"calls api[x/y]"| B([a/b])'],
   // What Mermaid takes for another shape, or for a word of its own.

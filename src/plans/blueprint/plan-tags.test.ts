@@ -11,6 +11,7 @@ it.each([
     "Here:\n\nDone.",
     [{ title: "A > B's", planId: "p1", changeSummary: "First", markdown: "# X\n" }, { title: "Y", planId: "p2", markdown: "## Y\n" }],
   ],
+  ["a plan without what its owner wants gone", '<vyra_plan id="p" allowSectionRemovals="true"># T</vyra_plan>', "", [{ title: "T", planId: "p", allowSectionRemovals: true, markdown: "# T\n" }]],
   ["a plan that is announced by its tag", "It stands in `<vyra_plan>`:\n<vyra_plan># T</vyra_plan>", "It stands in `<vyra_plan>`:", [{ title: "T", markdown: "# T\n" }]],
   ["an empty plan", "a <vyra_plan> </vyra_plan>", "a", []],
   ["a plan that breaks off", `a\n<vyra_plan title="T" id="p">${long}`, "a", [{ title: "T", markdown: `${long.trim()}\n` }]],

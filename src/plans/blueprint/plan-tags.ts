@@ -6,6 +6,7 @@ interface ExtractedPlanTag {
   title: string;
   planId?: string;
   changeSummary?: string;
+  allowSectionRemovals?: boolean;
   markdown: string;
 }
 
@@ -30,8 +31,9 @@ export function extractPlanTags(text = ""): { cleanedText: string; extractedPlan
     const isLongEnough = () => text.length - start >= shortestCutOffPlan || writtenStep.test(text.slice(start));
     const isCutOff = !close && extractedPlans.length === 0 && isLongEnough();
     if (!close && !isCutOff) break;
-    const { title, id, planid, summary, changesummary } = readAttributes(written);
-    const told = close ? { planId: id ?? planid, changeSummary: summary ?? changesummary } : {};
+    const { title, id, planid, summary, changesummary, allowsectionremovals } = readAttributes(written);
+    // Of a plan that breaks off, nobody has left out what is missing.
+    const told = close ? { planId: id ?? planid, changeSummary: summary ?? changesummary, allowSectionRemovals: allowsectionremovals === "true" || undefined } : {};
     const markdown = normalizePlanMarkdown(text.slice(start, close?.index).trim());
     if (markdown.trim()) extractedPlans.push({ title: parseBlueprintMarkdown(markdown, title).title, ...told, markdown });
     rest.push(text.slice(end, open.index));

@@ -68,6 +68,9 @@ it("makes one review of several, and keeps the ids of findings when another answ
 it.each([
   ["The refunds are missing", "The taxes are missing", 2],
   ["No index on the orders table", "No lock on the orders table", 2],
+  ["Für die Kundendaten fehlt ein Backup", "Für die Startseite fehlt ein Impressum", 2],
+  ["Il manque une vérification du stock", "Il manque une vérification du paiement", 2],
+  ["Eine Wiederholung belastet den Kunden doppelt", "Der Kunde wird nach einer Wiederholung doppelt belastet", 1],
   ["The payment webhook is not verified", "The signature of the payment webhook is never verified", 1],
 ])("%j and %j, both of the payment, are so many findings: %i", (one, other, count) => {
   const results = [one, other].map((trap, index): CouncilLegResult => ({

@@ -163,7 +163,7 @@ it("takes only what the owner keeps into the plan, also from the list of reviews
   const rejectedFindingIds = [lastRun()?.findings[0]?.id ?? ""];
   chatStore.patchMessage("chat", messages()[0]?.id ?? "", { councilNotes: { rejectedFindingIds, ownerNote: "", followUps: [] } });
   const kept = await withoutRejected(review ?? expect.fail(), "All of it");
-  expect(kept).toEqual({ topBullets: ["Logs: They grow for ever"], text: expect.not.stringContaining("twice") });
+  expect(kept).toEqual({ points: [{ point: "Logs: They grow for ever" }], text: expect.not.stringContaining("twice") });
 });
 
 it("tells the reviewers of a changed plan what has changed, and what they found last time", async () => {

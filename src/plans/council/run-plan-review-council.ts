@@ -33,7 +33,7 @@ export async function runPlanReviewCouncil(request: CouncilRunRequest): Promise<
   // The owner may turn to another company while the earlier reviews are looked for.
   const chatId = getCurrentChatSessionId();
   const previous = await findPreviousRuns(request);
-  const work = beginReviewWork(undefined, "council");
+  const work = beginReviewWork(undefined, { kind: "council" });
   const stopped = new Promise<void>((resolve) => work.signal.addEventListener("abort", () => resolve(), { once: true }));
   const message = openCouncilMessage(newRun(request, previous), chatId);
   try {

@@ -5,7 +5,7 @@ import { findSynthesizer } from "./targets/council-cost.ts";
 const system = [
   "You sum up several reviews of one plan for its owner, who decides what to do next.",
   "Write three to five plain sentences: whether the plan can be built as it stands, which flaws matter most, and where the reviewers disagree.",
-  "Use only what the reviews say. No headings, no lists.",
+  "Use only what the reviews say, in their language. No headings, no lists.",
 ].join("\n");
 
 /** The reviews in a few sentences, by the reviewer who takes in most; null where that fails. */

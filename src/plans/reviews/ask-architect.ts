@@ -1,9 +1,14 @@
+import { scrubSensitiveText } from "#common/guards/data-safety/scrub-sensitive-text.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { longestAuditContext, readProjectContext } from "../project/context-files.ts";
 import { findPlanProjectFolder } from "../project/plan-project-folder.ts";
+import { fetchPlanArtifact } from "../store/fetch-plan.ts";
 import { companyOnScreen } from "../store/plan-company.ts";
+import { headOf } from "../store/plan-revision.ts";
+import { findOpenPlan, loadPlansForCompany } from "../store/plan-store.ts";
+import { describePlanUnderReview } from "./plan-audit.ts";
 import { getArchitectReviewFullText } from "./records/review-reading.ts";
 import { reviewsState } from "./records/review-state.ts";
 import type { ArchitectReviewRecord } from "./review-types.ts";
@@ -33,7 +38,9 @@ export async function askArchitect(question: string, reviewIdOverride?: string):
   const companyEntityId = selected?.companyEntityId ?? companyOnScreen.getState();
   // One that he has opened from a chat may be of another company than the rest.
   const ofCompany = reviews.filter((review) => (review.companyEntityId ?? companyEntityId) === companyEntityId);
-  const priorContext = await priorContextOf(selected && isUsableReview(selected) ? selected : ofCompany.find(isUsableReview));
+  const previous = selected && isUsableReview(selected) ? selected : ofCompany.find(isUsableReview);
+  const planId = selected?.planId ?? previous?.planId;
+  const priorContext = [await priorContextOf(previous), await planTextOf(companyEntityId, sessionId, planId)].filter(Boolean).join("\n\n");
   const projectPath = findPlanProjectFolder(question, companyEntityId, undefined) ?? "";
   if (source === "web_ai") {
     return askInWebChat(settings, {
@@ -63,6 +70,15 @@ export async function askArchitect(question: string, reviewIdOverride?: string):
     thinkingLevelOverride: settings.planReviewThinkingLevel,
     explicitlyApproved: true,
   });
+}
+
+/** The reviewer remembers nothing of the plan that he has judged, and "Is step 2 needed?" is about that. */
+async function planTextOf(companyEntityId: string, sessionId: string, reviewedPlanId: string | undefined): Promise<string> {
+  await loadPlansForCompany(companyEntityId);
+  const planId = reviewedPlanId ?? findOpenPlan(companyEntityId, sessionId)?.planId;
+  const plan = planId ? await fetchPlanArtifact(planId, companyEntityId) : null;
+  const head = headOf(plan);
+  return plan && head ? scrubSensitiveText(describePlanUnderReview(plan, head)).scrubbedText : "";
 }
 
 async function priorContextOf(review: ArchitectReviewRecord | undefined): Promise<string> {

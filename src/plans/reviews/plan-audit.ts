@@ -59,7 +59,7 @@ export async function requestPlanAudit(request: PlanAuditRequest): Promise<PlanA
   const revision = plan?.revisions.find(({ version }) => version === request.version) ?? headOf(plan);
   if (!plan || !revision) return { ok: false, error: "Plan blueprint not found." };
 
-  const subject = { plan, revision, settings, text: textOf(plan, revision), question: questionAbout(plan, revision) };
+  const subject = { plan, revision, settings, text: describePlanUnderReview(plan, revision), question: questionAbout(plan, revision) };
   const source = request.reviewerSource || (preferredLane === "web_ai" ? "web_ai" : apiSourceIn(settings));
   openReviewsDock();
   return source === "web_ai" ? askWebAi(subject, request) : askApi(subject, request, source);
@@ -69,7 +69,7 @@ function apiSourceIn({ planReviewSource }: AppSettings): string {
   return planReviewSource && planReviewSource !== "web_ai" ? planReviewSource : "vyra_cloud";
 }
 
-function textOf({ title }: PlanArtifact, revision: PlanRevision): string {
+export function describePlanUnderReview({ title }: PlanArtifact, revision: PlanRevision): string {
   const notes = sectionNotesOf(revision);
   return [
     `BLUEPRINT UNDER REVIEW: ${title} (Plan v${revision.version})`,

@@ -1,11 +1,12 @@
 import type { PlanArtifact, PlanSummary } from "#common/plans/plan-record.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
+import { findingsInProse } from "../council/seats/findings-in-prose.ts";
 import { upsertPlanArtifact } from "../store/changes/save-plan.ts";
 import { fetchPlanArtifact } from "../store/fetch-plan.ts";
 import { headOf } from "../store/plan-revision.ts";
 import { findOpenPlan, isOpenPlan, loadPlansForCompany, plansOf } from "../store/plan-store.ts";
 import { setReviewApplicationState } from "./records/review-application.ts";
-import { parseReviewVerdict, verdictStart } from "./records/review-verdict.ts";
+import { verdictStart } from "./records/review-verdict.ts";
 import type { ReviewVerdict } from "./review-types.ts";
 
 interface CritiqueToApply {
@@ -16,8 +17,16 @@ interface CritiqueToApply {
   companyEntityId: string;
   verdict: ReviewVerdict;
   providerLabel: string;
-  topBullets?: readonly string[];
+  /** Those that its text names when they are missing. */
+  points?: readonly CritiquePoint[];
   fullCritiqueMarkdown: string;
+}
+
+/** One thing that is to be done. */
+export interface CritiquePoint {
+  point: string;
+  /** Why, and how. */
+  detail?: string;
 }
 
 type AppliedCritique = { ok: true; plan: PlanArtifact; newVersion: number } | { ok: false; reason: string };
@@ -37,7 +46,7 @@ export async function applyCritiqueToBlueprint(critique: CritiqueToApply): Promi
   const head = headOf(plan);
   if (target && !head) return { ok: false, reason: "The plan could not be read." };
 
-  const directives = directivesOf(critique);
+  const directives = critique.points ?? pointsIn(critique);
   // They all still wait to be done, and a second click would only add them once more.
   if (head && directives.length > 0 && directives.every((directive) => head.markdown.includes(actionItem(directive)))) {
     return { ok: false, reason: "The plan has these points already." };
@@ -64,20 +73,20 @@ export async function applyCritiqueToBlueprint(critique: CritiqueToApply): Promi
   return { ok: true, plan: fullPlan, newVersion: summary.version };
 }
 
-/** What is to be done. The review's record holds its points shortened. */
-function directivesOf({ topBullets = [], fullCritiqueMarkdown }: CritiqueToApply): string[] {
-  const points = parseReviewVerdict(fullCritiqueMarkdown).topBullets;
-  if (topBullets.length > 0) {
-    return topBullets.map((bullet) => points.find((point) => bullet.endsWith("...") && point.startsWith(bullet.slice(0, -3))) ?? bullet);
-  }
+/** All of them: the review's record holds only the first ones, and shortened. */
+function pointsIn({ verdict, fullCritiqueMarkdown }: CritiqueToApply): CritiquePoint[] {
+  const found = findingsInProse(fullCritiqueMarkdown).map(({ trap, why, fix }) => ({ point: trap, detail: [why, fix && `Fix: ${fix}`].filter(Boolean).join(" ") }));
+  // "Nothing to add" is no step.
+  if (found.length > 0 || verdict === "approved") return found;
   return fullCritiqueMarkdown
     .split("\n")
-    .map((line) => line.trim().replace(/^[-*•]\s+/, ""))
+    .map((line) => line.trim())
     .filter((line) => line.length >= 12 && !verdictStart.test(line) && !/^[#|`]/.test(line))
-    .slice(0, 4);
+    .slice(0, 4)
+    .map((point) => ({ point }));
 }
 
-function refinements({ providerLabel, verdict }: CritiqueToApply, directives: readonly string[], version: number): string {
+function refinements({ providerLabel, verdict }: CritiqueToApply, directives: readonly CritiquePoint[], version: number): string {
   return [
     "---",
     `## Senior Architect Refinements (v${version} • ${providerLabel})`,
@@ -87,7 +96,7 @@ function refinements({ providerLabel, verdict }: CritiqueToApply, directives: re
   ].filter(Boolean).join("\n\n");
 }
 
-function newBlueprint({ providerLabel, verdict, fullCritiqueMarkdown }: CritiqueToApply, directives: readonly string[]): string {
+function newBlueprint({ providerLabel, verdict, fullCritiqueMarkdown }: CritiqueToApply, directives: readonly CritiquePoint[]): string {
   return [
     `# Architectural Blueprint (Seeded from ${providerLabel})`,
     `> [!IMPORTANT]\n> Generated from Senior Architect Review (${verdict.toUpperCase()}).`,
@@ -97,14 +106,14 @@ function newBlueprint({ providerLabel, verdict, fullCritiqueMarkdown }: Critique
   ].join("\n\n");
 }
 
-function bulletList(directives: readonly string[]): string {
-  return directives.map((directive) => `- ${directive}`).join("\n");
+function bulletList(directives: readonly CritiquePoint[]): string {
+  return directives.map(({ point, detail }) => `- ${[point, detail].filter(Boolean).join(" ")}`).join("\n");
 }
 
-function actionItems(directives: readonly string[]): string {
+function actionItems(directives: readonly CritiquePoint[]): string {
   return directives.map(actionItem).join("\n");
 }
 
-function actionItem(directive: string): string {
-  return `- [ ] Incorporate Advisor adjustment: ${directive}`;
+function actionItem({ point }: CritiquePoint): string {
+  return `- [ ] Incorporate Advisor adjustment: ${point}`;
 }

@@ -22,7 +22,7 @@ import { completeArchitectReview, startArchitectReview, startReviews } from "./r
 import { reviewsState } from "./records/review-state.ts";
 import type { RunArchitectReviewOptions } from "./review-types.ts";
 import { runArchitectReview } from "./run-architect-review.ts";
-import { stopReviewWork } from "./running-work.ts";
+import { runningReviewWork, stopReviewWork } from "./running-work.ts";
 
 vi.mock("#settings/settings-store.ts", { spy: true });
 
@@ -81,10 +81,17 @@ it("a refused key is one sentence, and the next try goes on in the same review",
   expect(recordOf(refused.reviewId)).toMatchObject({ status: "completed", topBullets: ["Lock the row first"], promptTokens: 20, outputTokens: 7 });
 });
 
+it("ends the code that an answer breaks off in", async () => {
+  world.script.say("VERDICT: WARNINGS\n```ts\nconst tea = 1;", { isCutShort: true });
+  expect(await review()).toMatchObject({ text: expect.stringMatching(/const tea = 1;\n```\n\n\*The answer was longer/) });
+});
+
 it("stops with everything else, and keeps what had arrived", async () => {
   world.script.say("one two three four", { pauseMs: 200 });
   const running = review({ sessionId: "stopped" });
   await vi.waitUntil(() => Object.values(reviewsState.getState().streamingTextById).some((text) => text.startsWith("one")));
+  stopReviewWork("another review");
+  expect(runningReviewWork.getState()).toHaveLength(1);
   stopReviewWork();
   const { ok, reviewId = "" } = await running;
   expect(ok).toBe(false);
@@ -111,7 +118,7 @@ it("a plan is reviewed with its notes and the project's files, and takes the cri
     projectsWriteFile: async () => ({ ok: true, files: [] }),
   } as Partial<ShellBridge> as ShellBridge);
   const long = `Lock the row before the payment ${"is taken ".repeat(20)}`.trim();
-  world.script.say(`VERDICT: CRITICAL\n- ${long}`);
+  world.script.say(`VERDICT: CRITICAL\n- ${long}\n  - Fix: lock it first\n- Name a timeout\n- Log each refund\n- Send a receipt`);
   const audit = await requestPlanAudit({ planId, companyEntityId, version: 9, cwd: "/work/tea", thinkingLevel: "high" });
   expect(audit).toMatchObject({ ok: true });
   const record = recordOf(audit.reviewId);
@@ -126,13 +133,15 @@ it("a plan is reviewed with its notes and the project's files, and takes the cri
   await upsertPlanArtifact({ companyEntityId, createNewSeparatePlan: true, markdown: "# Website\n\n- [ ] Paint it" });
   const applied = await applyCritiqueToBlueprint({
     reviewId: audit.reviewId ?? "", planId, companyEntityId, sessionId: "chat", verdict: "critical", providerLabel: "openai/gpt-5.4",
-    topBullets: record?.topBullets, fullCritiqueMarkdown: await getArchitectReviewFullText(audit.reviewId ?? ""),
+    fullCritiqueMarkdown: await getArchitectReviewFullText(audit.reviewId ?? ""),
   });
   expect(applied).toMatchObject({ ok: true, newVersion: 2 });
   const text = (await fetchPlanArtifact(planId, companyEntityId))?.revisions.at(-1)?.markdown;
   expect(text).toContain("- [ ] Pay");
   expect(text).toContain("Senior Architect Refinements (v2 • openai/gpt-5.4)");
-  expect(text).toContain(`- [ ] Incorporate Advisor adjustment: ${long}`);
+  expect(text).toContain(`- ${long} Fix: lock it first\n`);
+  expect(text).toContain(`- [ ] Incorporate Advisor adjustment: ${long}\n`);
+  expect(text).toContain("- [ ] Incorporate Advisor adjustment: Send a receipt");
   expect(recordOf(audit.reviewId)).toMatchObject({ applicationState: "in_plan", appliedPlanVersion: 2 });
   expect(diffs).toHaveBeenCalledExactlyOnceWith({ planId, version: 2 });
   endListening();
@@ -181,11 +190,12 @@ function reviewed(title: string, fullText: string, companyEntityId?: string): st
 it("asks with the last review that says something, over an API or in an AI chat, and nobody outside where that isn't allowed", async () => {
   reviewed("Sound", "VERDICT: APPROVED\n- All is well here");
   reviewed("Broken", "");
+  await upsertPlanArtifact({ companyEntityId, sessionId: "chat", createNewSeparatePlan: true, markdown: "# Fair\n\n- [ ] Rent a tent" });
   settle({ planReviewSource: "openai" });
   world.script.say("VERDICT: APPROVED\nYes.");
   const answer = await askArchitect("Is it?");
   expect(answer).toMatchObject({ ok: true });
-  expect(JSON.stringify(world.script.requests.at(-1)?.body)).toMatch(/PREVIOUS ARCHITECT REVIEW \(Sound\):.*All is well here.*USER FOLLOW-UP QUESTION: Is it\?/);
+  expect(JSON.stringify(world.script.requests.at(-1)?.body)).toMatch(/PREVIOUS ARCHITECT REVIEW \(Sound\):.*All is well here.*Rent a tent.*USER FOLLOW-UP QUESTION: Is it\?/);
   expect(reviewsState.getState().reviews[0]).toMatchObject({ gate: "direct_followup", title: "Consultant Follow-Up — Is it?" });
 
   const askChat = vi.fn(async () => ({ ok: true }));

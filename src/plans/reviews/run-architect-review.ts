@@ -1,6 +1,6 @@
 import { checkSurgicalApiBudget, recordSurgicalApiSpend } from "#conversation/ledger/surgical-budget.ts";
 import { askReviewer, type ReviewerAnswer } from "#models/clients/ask-reviewer.ts";
-import { cutShortNote } from "#models/clients/reply-ending.ts";
+import { endCutShort } from "#models/clients/reply-ending.ts";
 import { thinkingLevels, type ThinkingLevel } from "#models/clients/thinking-level.ts";
 import { localModelHost } from "#models/local/local-model-host.ts";
 import { completeArchitectReview, startArchitectReview } from "./records/review-runs.ts";
@@ -45,7 +45,7 @@ export async function runArchitectReview(options: RunArchitectReviewOptions): Pr
   const thinkingLevel = thinkingLevels.find((level) => level === options.thinkingLevelOverride) ?? usualThinking[mode];
   const answer = await ask(options, target, thinkingLevel, reviewId);
   const { thoughts: thoughtText } = answer;
-  const text = answer.ok && answer.isCutShort ? answer.text + cutShortNote : answer.text;
+  const text = answer.ok && answer.isCutShort ? endCutShort(answer.text) : answer.text;
   if (!answer.ok) {
     const error = answer.isAborted ? "You stopped this review." : answer.error;
     completeArchitectReview(reviewId, { isBrowserInteractiveOrManualCoop, ok: false, fullText: text, thoughtText, errorText: error });
@@ -77,7 +77,7 @@ export async function runArchitectReview(options: RunArchitectReviewOptions): Pr
 async function ask(
   options: RunArchitectReviewOptions, target: ReviewerTarget, thinkingLevel: ThinkingLevel, reviewId: string,
 ): Promise<ReviewerAnswer> {
-  const work = beginReviewWork(options.signal);
+  const work = beginReviewWork(options.signal, { kind: "review", reviewId });
   const answer = await askReviewer({
     ...target,
     ...buildCheckpointReviewPrompt(options, roomOf(target)),

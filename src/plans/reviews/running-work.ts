@@ -1,7 +1,11 @@
 import { anySignal } from "#common/any-signal.ts";
 import { observable, type Observable } from "#platform/state/observable.ts";
 
-type ReviewWork = "review" | "council";
+interface ReviewWork {
+  kind: "review" | "council";
+  /** Of one that stands among the reviews. */
+  reviewId?: string;
+}
 
 const running = new Map<AbortController, ReviewWork>();
 const works = observable<readonly ReviewWork[]>([]);
@@ -9,7 +13,7 @@ const works = observable<readonly ReviewWork[]>([]);
 export const runningReviewWork: Observable<readonly ReviewWork[]> = works;
 
 /** For one that begins: its signal ends with either way to stop. `end` when it is done. */
-export function beginReviewWork(outer?: AbortSignal, work: ReviewWork = "review"): { signal: AbortSignal; end: () => void } {
+export function beginReviewWork(outer?: AbortSignal, work: ReviewWork = { kind: "review" }): { signal: AbortSignal; end: () => void } {
   const controller = new AbortController();
   running.set(controller, work);
   works.update([...running.values()]);
@@ -21,9 +25,12 @@ export function beginReviewWork(outer?: AbortSignal, work: ReviewWork = "review"
   }
 }
 
-/** Ends every review and council of this window. */
-export function stopReviewWork(): void {
-  for (const controller of running.keys()) controller.abort();
-  running.clear();
-  works.update([]);
+/** Ends this review, or every review and council of this window. */
+export function stopReviewWork(reviewId?: string): void {
+  for (const [controller, work] of running) {
+    if (reviewId !== undefined && work.reviewId !== reviewId) continue;
+    controller.abort();
+    running.delete(controller);
+  }
+  works.update([...running.values()]);
 }

@@ -6,7 +6,7 @@ import { loadSettings } from "#settings/settings-store.ts";
 import { addCard, newestReplyIn, replaceCards } from "../message-cards.ts";
 import { companyOnScreen } from "./plan-company.ts";
 import { isSamePlan } from "./plan-key.ts";
-import { countUnreadPlan, loadPlansForCompany, plansOf, selectPlan } from "./plan-store.ts";
+import { loadPlansForCompany, noteUnseenPlan, plansOf, selectPlan } from "./plan-store.ts";
 import type { PlanDisplayPolicy } from "./plan-types.ts";
 
 export function resolvePlanDisplayPolicy(
@@ -55,7 +55,8 @@ export function showSavedPlan(summary: PlanSummary, policy: PlanDisplayPolicy, s
   const isOnScreen = companyEntityId === companyOnScreen.getState() && !worksUnseen(summary.sessionId);
   if (isOnScreen) selectPlan(planId, version, companyEntityId);
   const opensDock = policy.autoOpenRightDock && isOnScreen;
+  const mayStayUnseen = policy.autoOpenRightDock ? !isOnScreen || policy.leavesOwnerAtWork : policy.incrementUnreadBadge;
   // Once the dock shows the plans, it takes the count back.
-  if (policy.incrementUnreadBadge || (opensDock && policy.leavesOwnerAtWork)) countUnreadPlan();
+  if (mayStayUnseen) noteUnseenPlan(summary);
   if (opensDock) sendWindowEvent("daravor-open-right-dock", { tab: "plans", planId, version, preferSplitIfPlatformActive: policy.leavesOwnerAtWork });
 }

@@ -84,7 +84,8 @@ function describePlan(plan: PlanSummary): string {
   return `"${title}" (id: ${planId}, ${completedSteps}/${totalSteps} steps${copy && `, text: ${copy}`})`;
 }
 
-function copyInProject({ planId, projectPath }: Pick<PlanSummary, "planId" | "projectPath">): string {
+/** The file that other programs can read the plan in; "" without a project. */
+export function copyInProject({ planId, projectPath }: Pick<PlanSummary, "planId" | "projectPath">): string {
   return projectPath ? `.daravor/plans/${planId}.md` : "";
 }
 

@@ -25,7 +25,9 @@ import { fetchAnew, fetchPlanArtifact, forgetPlan } from "./fetch-plan.ts";
 import { followMissions } from "./missions/follow-missions.ts";
 import { buildActiveBlueprintPromptBlock, findActivePlanForSession, keepPlanInRequest } from "./plan-prompt.ts";
 import { headOf, withSteps } from "./plan-revision.ts";
-import { getPlansWorkspaceSnapshot, listPlan, loadPlansForCompany, plansState, selectPlan, setPlansCompany, unlistPlan } from "./plan-store.ts";
+import {
+  getPlansWorkspaceSnapshot, listPlan, loadPlansForCompany, markPlansSeen, plansState, selectPlan, setPlansCompany, unlistPlan,
+} from "./plan-store.ts";
 import type { PlanChangeResult, PlanUpsertRequest } from "./plan-types.ts";
 
 const checkout = "# Checkout\n\n## Goal\n\nSell more tea.\n\n## Steps\n\n- [ ] Compare providers\n- [ ] Build the form\n";
@@ -365,6 +367,15 @@ it("shows a plan of another company until the owner leaves its chat", async () =
   chatStore.setActiveSession("chat");
   expect(plansState.getState().activeCompanyEntityId).toBe(own);
   end();
+});
+
+it("calls a plan unread only while its company is on screen", async () => {
+  await setPlansCompany(`${company}_other`);
+  await save({ companyEntityId: company, displayMode: "inline" });
+  expect(plansState.getState().unreadCount).toBe(0);
+  markPlansSeen();
+  await setPlansCompany(company);
+  expect(plansState.getState().unreadCount).toBe(1);
 });
 
 it("turns to a plan of the chat's project, where its company has several", async () => {

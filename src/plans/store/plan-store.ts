@@ -14,21 +14,23 @@ import { isSamePlan } from "./plan-key.ts";
 import type { PlansWorkspaceSnapshot } from "./plan-types.ts";
 
 /** One for the window, whatever its company. */
-type PlanChoice = Omit<PlansWorkspaceSnapshot, "plans" | "areIncomplete" | "activeCompanyEntityId" | "isUnlockedForNewPlan">;
+type PlanChoice = Omit<PlansWorkspaceSnapshot, "plans" | "areIncomplete" | "activeCompanyEntityId" | "isUnlockedForNewPlan" | "unreadCount">;
 
 interface PlanList extends PlanChoice {
   /** Of all companies, the one changed last first. */
   summaries: readonly PlanSummary[];
+  /** Those with news that the owner hasn't looked at, also of all companies. */
+  unseen: readonly PlanKey[];
 }
 
-const noChoice: PlanChoice = { activePlanId: null, shownPlanId: null, wantedView: null, selectedVersionByPlanId: {}, unreadCount: 0 };
-let list: PlanList = { ...noChoice, summaries: [] };
+const noChoice: PlanChoice = { activePlanId: null, shownPlanId: null, wantedView: null, selectedVersionByPlanId: {} };
+let list: PlanList = { ...noChoice, summaries: [], unseen: [] };
 const unlockedCompanies = storedRecord<readonly string[]>({ key: "daravor_plans_unlocked_v1", schema: entriesOf(z.string()), initial: [] });
 const loading = new Map<string, Promise<void>>();
 /** The companies whose plans could not be fetched the last time. */
 const unread = new Set<string>();
 const onScreen = observable<PlansWorkspaceSnapshot>({
-  ...noChoice, plans: [], areIncomplete: false, activeCompanyEntityId: companyOnScreen.getState(), isUnlockedForNewPlan: false,
+  ...noChoice, plans: [], areIncomplete: false, activeCompanyEntityId: companyOnScreen.getState(), isUnlockedForNewPlan: false, unreadCount: 0,
 });
 
 /** The plans of the company on screen. */
@@ -47,7 +49,7 @@ export function getPlansWorkspaceSnapshot(companyEntityId?: string): PlansWorksp
     shownPlanId: find(list.shownPlanId) ?? activePlanId ?? plans[0]?.planId ?? null,
     wantedView: list.wantedView,
     selectedVersionByPlanId: list.selectedVersionByPlanId,
-    unreadCount: list.unreadCount,
+    unreadCount: plans.filter((plan) => list.unseen.some((key) => isSamePlan(plan, key))).length,
     activeCompanyEntityId: company,
     isUnlockedForNewPlan: isUnlocked,
   };
@@ -175,11 +177,12 @@ export function takePlanView(): void {
 }
 
 export function markPlansSeen(): void {
-  changeList({ unreadCount: 0 });
+  changeList({ unseen: list.unseen.filter(({ companyEntityId }) => companyEntityId !== companyOnScreen.getState()) });
 }
 
-export function countUnreadPlan(): void {
-  changeList({ unreadCount: list.unreadCount + 1 });
+/** It counts as unread while its company is on screen. */
+export function noteUnseenPlan({ companyEntityId, planId }: PlanKey): void {
+  changeList({ unseen: [...list.unseen, { companyEntityId, planId }] });
 }
 
 /** The next plan that the agent saves for the company begins a new one. */

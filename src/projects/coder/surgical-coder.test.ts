@@ -31,12 +31,14 @@ beforeEach(() => {
 it("mends at the second try what the compiler told of the first", async () => {
   const slicedContext = [{ filePath: "checkout.ts", errorLine: 2, snippet: "2: total" }];
   shell.coderRunMultilangVerifier.mockResolvedValueOnce({ ...gate, ok: false, stderr: "checkout.ts:2: no number", slicedContext });
+  shell.coderReadCodeRange.mockResolvedValueOnce({ ok: true, content: "const discount = ten;", totalLines: 900 });
   expect(await runLocalSurgicalCoderTask(request)).toMatchObject({
     ok: true, attemptsUsed: 2, compilerVerified: true, verifierOutput: "Fine.",
     summary: "✅ Local coder:7b patched prices.ts and passed tsc --noEmit on attempt #2.",
   });
   expect(shell.coderReadCodeRange).toHaveBeenCalledWith(expect.objectContaining({ startLine: 450, endLine: 650 }));
   expect(promptOf(1)).not.toContain("PREVIOUS COMPILER ERROR");
+  expect([promptOf(1), promptOf(2)].map((prompt) => /const discount.*/.exec(prompt)?.[0])).toEqual(["const discount = ten;", "const discount = 10;"]);
   expect(promptOf(2)).toContain("[PREVIOUS COMPILER ERROR TO FIX IMMEDIATELY]:\ncheckout.ts:2: no number");
   expect(promptOf(2)).toContain("[EXACT LINES AROUND COMPILER ERROR]:\ncheckout.ts (line 2):\n2: total");
 });

@@ -41,7 +41,6 @@ export async function runLocalSurgicalCoderTask(req: SurgicalCoderRequest, signa
   ]);
   const center = preferredCenterLine ?? (outline.ok ? outline.symbols[0]?.startLine : undefined) ?? 1;
   const firstLine = Math.max(1, center - linesBefore);
-  const range = await fetchCodeRange(targetFilePath, firstLine, firstLine + linesShown, cwd);
 
   const { ollamaOnline, recommendedOllamaModel } = await localModelHost.probeOllamaAndHardware();
   const executed = ollamaOnline
@@ -50,6 +49,8 @@ export async function runLocalSurgicalCoderTask(req: SurgicalCoderRequest, signa
   const attempts = ollamaOnline ? mostAttempts : 0;
   let previous = { error: "", lines: "" };
   for (let attempt = 1; attempt <= attempts && !signal?.aborted; attempt += 1) {
+    // The attempt before may have changed these lines.
+    const range = await fetchCodeRange(targetFilePath, firstLine, firstLine + linesShown, cwd);
     const { systemPrompt, userPrompt } = buildSurgicalPatchPrompt({
       req, outline, blueprint, docs,
       repoGraphContext: graph?.ok ? graph.compactContextBlock : "",

@@ -74,6 +74,16 @@ it.each([
   expect(autoCheckMatchingMilestone(markdown, { phaseHint }).markedPhaseTitle).toBe(title);
 });
 
+it("knows the phases of a plan that has them as headings, and leaves to the owner whether such a plan is done", () => {
+  const headed = "## Phase 1: Setup\n- [x] Repository\n## Phase 2: Shopping cart page\n- [ ] Icon on the shopping cart page\n## Phase 3 (deferred)\n- [ ] Gift cards\n## Shopping\n- [ ] Buy milk";
+  expect(summarizePlanProgress({ masterPlanMarkdown: headed })).toMatchObject({
+    remainingPhases: [{ phaseTitle: "Icon on the shopping cart page" }], completedPhaseTitles: ["Repository"], deferredOrPausedTitles: ["Gift cards"],
+  });
+  expect(autoCheckMatchingMilestone(headed, { phaseHint: "Phase 2: Shopping cart page" }).skippedReason).toBe("parent_has_unfinished_children");
+  const { updatedMarkdown } = autoCheckMatchingMilestone(headed, { phaseHint: "Icon on the shopping cart page" });
+  expect(summarizePlanProgress({ masterPlanMarkdown: updatedMarkdown })).toMatchObject({ allPhasesComplete: true, hasPausedOrReviewBeforeLiveGate: true });
+});
+
 it("overlooks no open phase that is numbered, or whose box is empty", () => {
   const numbered = "1. [x] Phase 1: Shelves\n2. [ ] Phase 2: Selling\n- [] Phase 3: Mails";
   expect(summarizePlanProgress({ masterPlanMarkdown: numbered }).remainingPhases.map(({ phaseTitle }) => phaseTitle)).toEqual(["Phase 2", "Phase 3"]);

@@ -76,6 +76,9 @@ export interface MilestoneTickResult {
 /** An item that is overlooked counts as done when the plan is judged, so numbered ones and "[]" are items, too. */
 const checkboxLine = /^([ \t]*)(?:[-*+]|\d+[.)])\s+\[([ x~/-]?)\](?:\s+(.*))?$/i;
 const openBox = /^(\s*(?:[-*+]|\d+[.)])\s+)\[[ ~/-]?\]/;
+const headingLine = /^#{1,6}\s.*/;
+/** Most plans give each phase a heading, and the studio's own has one for all milestones. */
+const planSection = /\b(?:milestones|phase[ds]|(?:phase|milestone|step|stage|sprint|track)\s+\d|m\d)/i;
 const trackedHeading = /^(?:(?:phase|milestone|step|stage|sprint|track)\s+\d|m\d+(?![a-z0-9]))/i;
 const milestoneIdForm = /\b(?:milestone\s+\d+(?:\.\d+)*[a-z0-9-]*|m\d+(?:\.\d+)*(?:[a-z]+(?:-[a-z0-9]+)?|-\d+)\b|phase\s+\d+(?:\.\d+)*[a-z0-9-]*)/i;
 const milestoneForm = /\b(?:milestone\s+|m)(\d+(?:\.\d+)*(?:[a-z]+(?:-[a-z0-9]+)?|-\d+)?)(?![a-z0-9])/gi;
@@ -131,8 +134,10 @@ export function parsePlanCheckboxes(markdown: string, source: PlanSource = "mast
   const items: PlanCheckboxItem[] = [];
   const open: PlanCheckboxItem[] = [];
   let isInFence = false;
+  let heading = "";
   for (const [lineIndex, rawLine] of markdown.split(/\r?\n/).entries()) {
     if (rawLine.trim().startsWith("```")) isInFence = !isInFence;
+    if (!isInFence) heading = headingLine.exec(rawLine)?.[0] ?? heading;
     const found = isInFence ? null : checkboxLine.exec(rawLine);
     if (!found) continue;
     const [, space = "", box = " ", text = ""] = found;
@@ -146,8 +151,8 @@ export function parsePlanCheckboxes(markdown: string, source: PlanSource = "mast
       parentLineIndex: parent?.lineIndex ?? null,
       status: /x/i.test(box) ? "done" : /[~/-]/.test(box) ? "in_progress" : "pending",
       fullRequirementLine: rest ? `${title}: ${rest}` : title,
-      isDeferredOrPaused: deferredOrPaused.test(rawLine) || deferredParent.test(parent?.rawLine ?? ""),
-      isTrackedPhaseOrMilestone: source === "workspace_plan" || isTrackedHeading || parent?.isTrackedPhaseOrMilestone === true,
+      isDeferredOrPaused: deferredOrPaused.test(rawLine) || deferredParent.test(parent?.rawLine ?? heading),
+      isTrackedPhaseOrMilestone: source === "workspace_plan" || isTrackedHeading || (parent?.isTrackedPhaseOrMilestone ?? planSection.test(heading)),
       hasChildItems: false,
       hasActionableUnfinishedChildren: false,
     };
@@ -180,12 +185,17 @@ export function summarizePlanProgress({ masterPlanMarkdown, activeWorkspacePlan 
   });
   return {
     allPhasesComplete: completed.length > 0 && remainingPhases.length === 0,
-    hasPausedOrReviewBeforeLiveGate: deferred.some(({ rawLine }) => pausedForOwner.test(rawLine)),
+    // A phase that is only a heading may have no boxes yet: the owner knows whether all is done.
+    hasPausedOrReviewBeforeLiveGate: deferred.some(({ rawLine }) => pausedForOwner.test(rawLine)) || (masterItems.length > 0 && !masterItems.some(isNumbered)),
     remainingPhases,
     completedPhaseTitles: completed.map(({ title }) => title),
     deferredOrPausedTitles: deferred.map(({ title }) => title),
     allItems,
   };
+}
+
+function isNumbered({ title, milestoneId }: PlanCheckboxItem): boolean {
+  return milestoneId !== "" || trackedHeading.test(title);
 }
 
 /** How well an item fits the milestone that is looked for; 0 for not at all. The deeper of two, the better. */
@@ -243,6 +253,9 @@ export function autoCheckMatchingMilestone(
     if (matches.some(({ item }) => item.isDeferredOrPaused)) return skip("target_is_deferred_or_paused");
     return skip(matches.length > 0 ? "parent_has_unfinished_children" : "no_matching_actionable_milestone");
   }
+  // Of a phase that is a heading, nobody has said which of its boxes are done: one that shares some words with it may not be.
+  const headings = extractMilestoneTags(markdown.split("\n").filter((line) => headingLine.test(line)).join("\n"));
+  if (best.score <= 80 && tags.some((tag) => headings.includes(tag))) return skip("parent_has_unfinished_children");
   // Where the one that is meant is ticked already, waits for the owner or isn't finished, no similar one is ticked in its place.
   const better = similar.filter(({ likeness }) => likeness > best.likeness).map(({ item }) => item);
   if (better.some(({ status }) => status === "done")) return skip("no_matching_actionable_milestone");

@@ -13,6 +13,8 @@ export const turnBatonSchema = z.object({
   activeDirectiveId: readableField(z.string()),
   /** What the owner has written to the coding agent himself. Without it, the turn is for a milestone, and timed. */
   ownersWords: readableField(z.string()),
+  /** No program has fetched the task yet. */
+  isWaiting: readableField(z.boolean()),
   lastSyncedGitHead: readableField(z.string()),
   /** The project's files as the coding agent took them over, and after its turn as it left them when they passed. */
   checkpointTag: readableField(z.string()),

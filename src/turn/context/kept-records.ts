@@ -24,7 +24,7 @@ async function describeKept(botId: string, projectId?: string): Promise<string> 
   const places = placesOfBot(botId, projectId);
   const [{ workspaceId }] = places;
   const collections = places.flatMap((place) => collectionsIn(database, place).filter(isPlainName).map((name) => {
-    const entries = database.findEntries(place.workspaceId, place.botId, name, { limit: 2_000 });
+    const entries = database.findEntries(place.workspaceId, place.botId, name);
     return `"${name}"${place.note} (${[entries.length, fieldsOf(entries)].filter(Boolean).join(": ")})`;
   }));
   const { localStorage = {} } = rememberedState(database.getState(workspaceId, botId));

@@ -100,7 +100,8 @@ function codingProgram(codingMode: string): string {
     : "You write the project's code yourself, unless the owner wants the program to do it (direct_zerudoravoz).";
   const atWork = programAtWork(dockedBrowserAgent);
   const task = turnBaton.ownersWords ?? telemetry.activeMilestoneTitle ?? "a task";
-  const now = atWork ? ` ${atWork.name === name ? "It" : atWork.name} is at work on “${escapeOutsideText(task)}” now: change no file of the project until it reports.`
+  const now = atWork && turnBaton.isWaiting ? ` “${escapeOutsideText(task)}” still waits until the owner tells ${atWork.name}: “Take tasks from the studio.”`
+    : atWork ? ` ${atWork.name === name ? "It" : atWork.name} is at work on “${escapeOutsideText(task)}” now: change no file of the project until it reports.`
     : telemetry.currentPhase === "halted_stuck" ? ` Its work on “${escapeOutsideText(task)}” was stopped. ${describeHalt(project.workspaceState)}` : "";
   const others = programsOfProject(dockedBrowserAgent, project.path).filter(({ label }) => label !== name).map(({ label }) => label);
   const choice = others.length > 0 ? ` He has ${others.join(" and ")}, too: name with "program" whom he wants to do it.` : "";

@@ -33,7 +33,7 @@ export function resolveTurnContext(messages: readonly ChatMessage[], fallbackPro
 }
 
 const revisionRules = `[🧭 PLAN REVISION MODE — BROWSER ISOLATED]:
-- Update the active blueprint directly inside <vyra_plan># ...complete updated white-label Markdown blueprint...</vyra_plan> (or emit patch_plan_artifact), taking in every requested review finding and owner adjustment.
+- Update the active blueprint directly inside <vyra_plan># ...complete updated white-label Markdown blueprint...</vyra_plan> (or emit patch_plan_artifact), taking in every requested review finding and owner adjustment. What you leave out comes back, unless he wants it gone: <vyra_plan allowSectionRemovals="true">.
 - Do not inspect, click or navigate any open browser tab, unless he wants something in the plan that stands there. Write clean Unicode arrows (→), never LaTeX arrows.`;
 
 const accounting = phrasePattern("quickbooks", "qbo", "intuit", "accounting", "bookkeeping", "cash flow", "bank transactions?", "chart of accounts");

@@ -5,13 +5,13 @@ import { markBugVerified } from "#agent/director/qa/mark-verified.ts";
 import { endDirectorQaRun, ensureDirectorQaTerminalBridgeVerdict } from "#agent/director/qa/qa-run.ts";
 import { isLocalServerUrl } from "#common/net/local-server.ts";
 import { isReadOnlyIntent } from "#common/prompts/prompt-cues.ts";
-import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { getSessionIntentClassification } from "#conversation/intent/session-intent.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { admitsFault } from "#conversation/protocol/claimed-deed.ts";
 import type { PublishedWorkflow } from "#knowledge/hive/recorded-workflow.ts";
 import { asksForChange } from "#knowledge/playbooks/playbook-hit.ts";
+import { isSaving } from "#knowledge/playbooks/playbook-steps.ts";
 import { computeQaRouteGate } from "#projects/director/qa/qa-gate.ts";
 import type { DirectorQaSession } from "#projects/director/qa/qa-routes.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
@@ -22,8 +22,6 @@ import { getRunningTurn } from "../turn-slot.ts";
 
 /** The turn has told the coding program itself what it found, or has given it the work. */
 const reportLabel = /^(?:mark_bug_verified|send_bug_report|direct_zerudoravoz|coding_agent_direct_task)/;
-/** On the buttons of forms, whatever the owner has called his wish. */
-const savingWords = phrasePattern("save", "submit", "create", "send", "book", "confirm", "publish", "delete", "remove");
 
 /**
  * A fix waited to be tested, and the turn has gone through the app without an error: then the fix is
@@ -95,7 +93,7 @@ export async function promoteHiveBlueprint(run: TurnRun): Promise<string> {
   const isLookup = getSessionIntentClassification(run.sessionId)?.kind === "web_read_only_lookup" || isReadOnlyIntent(run.goal);
   if (!run.hasPageProgress || !(hasCapturedOrSaved || isLookup) || run.recordedSteps.length < 2) return "";
   // Where no model has judged the prompt, nearly everything passes for a look-up.
-  const hasSaved = run.recordedSteps.some(({ tool, ariaName = "" }) => tool === "click" && savingWords.test(ariaName));
+  const hasSaved = run.recordedSteps.some(({ tool, ariaName }) => isSaving({ action: tool, exactText: ariaName }));
   const isReadOnly = !hasCapturedOrSaved && !hasSaved && !asksForChange(run.goal);
 
   try {

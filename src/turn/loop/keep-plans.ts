@@ -1,10 +1,12 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { someNames } from "#common/text/some-names.ts";
 import { stripThinkBlocks } from "#common/text/tagged-blocks.ts";
 import { getUntrustedInputTaint } from "#conversation/limits/untrusted-data.ts";
 import { extractPlanTags } from "#plans/blueprint/plan-tags.ts";
 import { asksForOwnPlan, noteOwnPlan } from "#plans/store/changes/choose-plan.ts";
 import { upsertPlanArtifact } from "#plans/store/changes/save-plan.ts";
 import { companyOfProject } from "#plans/store/plan-company.ts";
+import { headOf } from "#plans/store/plan-revision.ts";
 import type { TurnRun } from "../turn-run.ts";
 
 export interface KeptPlans {
@@ -15,6 +17,8 @@ export interface KeptPlans {
   /** Nothing more is done before the owner has said yes. */
   isWaiting: boolean;
 }
+
+const mostNamedSections = 4;
 
 /** Saves the plans that a reply holds. */
 export async function keepPlans(run: TurnRun, reply: string): Promise<KeptPlans> {
@@ -40,7 +44,9 @@ export async function keepPlans(run: TurnRun, reply: string): Promise<KeptPlans>
       if (version === 1) noteOwnPlan(run.task);
       isWaiting ||= requiresApproval;
       const state = isCutOff ? "has broken off" : requiresApproval ? "waits for your approval" : "is ready";
-      notes.push(`${version === 1 ? "The plan" : `Version ${version} of the plan`} “${title}” ${state}.`);
+      const leftOut = headOf(saved.fullPlan)?.receipt?.autoRestoredSections ?? [];
+      const kept = leftOut.length > 0 ? ` It still has what the new text left out: ${someNames(leftOut.map((name) => `“${name}”`), mostNamedSections)}.` : "";
+      notes.push(`${version === 1 ? "The plan" : `Version ${version} of the plan`} “${title}” ${state}.${kept}`);
     } else {
       notes.push(`The plan could not be kept, so here is its text. ${saved.reason}\n\n${plan.markdown}`);
     }

@@ -6,6 +6,7 @@ import { chatStore } from "#conversation/session/chat-store.ts";
 import { streamChatCompletion } from "#models/clients/stream-chat-completion.ts";
 import { localModelHost } from "#models/local/local-model-host.ts";
 import { runArchitectReview } from "#plans/reviews/run-architect-review.ts";
+import { companyOfProject } from "#plans/store/plan-company.ts";
 import { loadSettings, updateSettings } from "#settings/settings-store.ts";
 import { runChatTurn } from "../run-chat-turn.ts";
 
@@ -42,7 +43,7 @@ it("lets another model name the next step once a page has failed twice", async (
   pageAnswers("failed");
   expect(await runChatTurn("Pay the cart")).toBe("It is paid.");
   expect(steps()).toEqual(["click #1", "click #2", "read_page", "click #9"]);
-  expect(runArchitectReview).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ mode: "stuck_dom_rescue", goalSummary: "Pay the cart", visibleDomIds: [9] }));
+  expect(runArchitectReview).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ mode: "stuck_dom_rescue", companyEntityId: companyOfProject(null), goalSummary: "Pay the cart", visibleDomIds: [9] }));
 });
 
 const recipe = '<selector_recipe>{"action":"scroll","ariaName":"Pay"}</selector_recipe>';

@@ -8,6 +8,7 @@ import { chooseArchitectReviewLane } from "#plans/reviews/review-lane.ts";
 import { resolveReviewerTarget, type ReviewerTarget } from "#plans/reviews/reviewer/reviewer-target.ts";
 import { runArchitectReview } from "#plans/reviews/run-architect-review.ts";
 import { buildLeanRescuePrompt, parseRescueOutput, saveRescuedStepAsPlaybook } from "#plans/reviews/stuck-step-rescue.ts";
+import { companyOfProject } from "#plans/store/plan-company.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
 import { isLocalOnly } from "#settings/chosen-model.ts";
 import { loadSettings } from "#settings/settings-store.ts";
@@ -86,6 +87,7 @@ async function askForStep(run: TurnRun, settings: AppSettings, reviewer: Reviewe
     mode: "stuck_dom_rescue",
     settings,
     sessionId: run.sessionId,
+    companyEntityId: companyOfProject(run.task.project),
     isBrowserInteractiveOrManualCoop: true,
     goalSummary: run.goal,
     dynamicPayload: estimatedText,

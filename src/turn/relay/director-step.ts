@@ -54,7 +54,9 @@ async function answer(text: string, project: ProjectRecord | null): Promise<stri
   if (intent) {
     const change = await setProjectDirectorReleaseMode(agent, intent, { source: "voice_or_chat" });
     if (!change.ok) sendWindowEvent("daravor-open-right-dock", { tab: "bridge" });
-    return change.ok ? "🛡️ Review Before Live: nothing goes live before you have said yes." : change.blockedReason;
+    const isOnItsWay = change.state.activeStage === "deploying_live";
+    const ordered = isOnItsWay ? " But your coding program has the last order to go live already: only there you can stop it." : "";
+    return change.ok ? `🛡️ Review Before Live: nothing goes live before you have said yes.${ordered}` : change.blockedReason;
   }
   const record = getOrCreateDirectorProjectRecord(agent.projectInfo);
   const isKnown = directorRecords.getState().some(({ projectKey }) => projectKey === record.projectKey);

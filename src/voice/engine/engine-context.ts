@@ -229,6 +229,8 @@ export interface ListeningMethods {
   isOwnerTalking(): boolean;
   /** The owner may answer without calling the studio by its name. */
   openAttentionWindow(): void;
+  /** "Next" goes on with the steps that are read out; false when his words are for the model. Only to be asked while there are steps. */
+  obeyTypedCommand(words: string, lastReply: string): boolean;
   getAvailableMicrophones(): Promise<MediaDeviceInfo[]>;
   /** Lets the owner hear what he has said last, as the studio has heard it; nothing after the session. */
   playLastRecordedMicAudio(): Promise<void>;

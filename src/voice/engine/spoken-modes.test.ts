@@ -121,6 +121,13 @@ describe("a walkthrough", () => {
     expect(modeNow()).toEqual(["concise", false]);
     expect(await heardAfter(() => engine.advanceInstructionalStep())).toContain("Remove the filter.");
   });
+
+  it("goes on with what is typed below it, and not below another reply", async () => {
+    engine.getDynamicVoiceModePromptInjection("Walk me through it");
+    await heardAfter(() => engine.feedStreamingText(reply, settings, true));
+    expect(["Shall I send the offer?", `${reply}\nOr shall I do it for you?`].map((last) => engine.obeyTypedCommand("Yes", last))).toEqual([false, false]);
+    expect(await heardAfter(() => engine.obeyTypedCommand("Yes", reply))).toContain("Remove the filter.");
+  });
 });
 
 it("goes on where it was put aside", async () => {

@@ -30,13 +30,14 @@ it.each([
   ["Hallo Orsela, weiter", "vyra", "weiter"],
   ["Hey, Will, run the checks", "will", "run the checks"],
   ["Hey, will you come to dinner?", undefined, "Hey, will you come to dinner?"],
+  ["Hey Zoe Marie, open the shop", "zoe", "open the shop"],
   ["Max has written", undefined, "Max has written"],
   ["Hey Maxine, open the shop", undefined, "Hey Maxine, open the shop"],
   // That is the studio, whichever bot speaks for it.
   ["Hey Vyra, go on", undefined, "go on"],
   ["Hey Vyra Bot, approve", undefined, "approve"],
 ])("%j calls the bot %s", (text, botId, rest) => {
-  callBotsByName([{ id: "vyra", name: "Vyra Bot (Orsela)" }, { id: "max", name: "Max" }, { id: "will", name: "Will" }, { id: "power", name: "Max Power" }]);
+  callBotsByName([{ id: "vyra", name: "Vyra Bot (Orsela)" }, { id: "max", name: "Max" }, { id: "will", name: "Will" }, { id: "power", name: "Max Power" }, { id: "zoe", name: "Zoë-Marie" }]);
   expect([botCalledIn(text), withoutWakePhrase(text)]).toEqual([botId, rest]);
   expect(isWakePhrase(text)).toBe(botId !== undefined || text.includes("Vyra"));
 });

@@ -1,5 +1,5 @@
 import { knowBotsByName } from "#common/guards/owner/plain-words.ts";
-import { escapePattern } from "#common/text/escape-pattern.ts";
+import { namePattern } from "#common/text/escape-pattern.ts";
 
 export const greeting = "(?:hey|hi|hello|hallo|hej|hola|oye|salut|ciao|ok|okay)[\\s,.!]+";
 
@@ -22,7 +22,7 @@ export function callBotsByName(bots: readonly { id: string; name: string }[]): v
   knowBotsByName(names.map(({ part }) => part).filter((name) => !everydayWords.has(name.toLowerCase())));
   calls = names.map(({ id, part }) => {
     const before = everydayWords.has(part.toLowerCase()) ? "(?=\\s*(?:[,.!?]|$))" : "";
-    return { id, pattern: new RegExp(`(?<!\\p{L})${greeting}${part.split(/\s+/).map(escapePattern).join("\\s+")}(?![\\p{L}\\p{N}])${before}`, "iu") };
+    return { id, pattern: new RegExp(`(?<!\\p{L})${greeting}${namePattern(part)}(?![\\p{L}\\p{N}])${before}`, "iu") };
   });
 }
 

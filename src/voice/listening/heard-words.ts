@@ -42,7 +42,7 @@ export function detectWhisperHallucination(transcript: string): HallucinationChe
 
 /** The studio's names; behind a greeting also what recognisers make of them. */
 const wakePhrase = new RegExp(
-  `(?<!\\p{L})(?:(?:vyra|oriwen|daravor|quendrel)|${greeting}(?:[vfw][iy]e?rah?|veera|vera|v[ae]ira|dara ?vor|(?:au|o)r[eiy]*[vw][aei]n))(?: ?bot)?(?!\\p{L})`,
+  `(?<!\\p{L})(?:(?:vyra|oriwen|daravor|quendrel)|${greeting}(?:[vfw][iy]e?rah?|veera|vera|v[ae]ira|dara ?vor|(?:au|o['’]?)r(?:[aeiouy]+[ -]?)?[vw]h?[aeiy]n))(?: ?bot)?(?!\\p{L})`,
   "iu",
 );
 

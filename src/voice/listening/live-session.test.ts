@@ -189,12 +189,14 @@ it("obeys what is meant for the speech itself", async () => {
   engine.resumeBookmarkedSpeech = vi.fn(() => true);
   expect(await say("Next step.")).toEqual(["Next step."]);
   engine.instructionalStepsQueue = ["Open it.", "Close it."];
+  expect(await say("Say that again.")).toHaveLength(1);
+  engine.activeVoiceMode = "instructional";
   expect([await say("Hey Vyra, done, next step, please."), await say("Repeat that."), await say("Keep reading")]).toEqual([[], [], []]);
   for (const method of [engine.advanceInstructionalStep, engine.repeatInstructionalStep, engine.resumeBookmarkedSpeech]) expect(method).toHaveBeenCalledOnce();
   expect(await say("What is the next step of the plan?")).toHaveLength(1);
   expect(await say("Yes, I'm ready.")).toHaveLength(1);
   engine.emitStatus({ currentSpokenSentence: "Ready for Step 2, or want me to repeat that?" });
-  expect([await say("Yes, I'm ready."), await say("Okay."), await say("Repeat, please.")]).toEqual([[], [], []]);
+  expect([await say("Yes, please."), await say("Okay, what now?"), await say("No, repeat that.")]).toEqual([[], [], []]);
   expect(engine.advanceInstructionalStep).toHaveBeenCalledTimes(3);
 });
 

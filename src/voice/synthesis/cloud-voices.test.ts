@@ -65,6 +65,14 @@ describe("a sentence in the voice of", () => {
     expect(heard).toHaveLength(1);
   });
 
+  it.each([
+    ["The rent is paid. Fine.", "eleven_flash_v2"],
+    ["Die Miete ist bezahlt. Prima.", "eleven_flash_v2_5"],
+  ])("ElevenLabs reads %j in its language", async (text, model_id) => {
+    await engine.speak(text, { ...settings, ttsEngine: "elevenlabs" });
+    expect(services.requests).toMatchObject([{ body: { model_id } }, { body: { model_id } }]);
+  });
+
   it("its own that Gemini has made speaks for the bot; if that is gone, the one that it was made from", async () => {
     const createPersistentGeminiVoice = vi.fn<NonNullable<ShellBridge["createPersistentGeminiVoice"]>>(async () => ({ ok: true, voiceId: "voice_1" }));
     setShellBridge({ createPersistentGeminiVoice } as Partial<ShellBridge> as ShellBridge);
@@ -163,6 +171,11 @@ describe("the next voice speaks", () => {
   });
 });
 
+it.each(["gemini", "elevenlabs"])("a reply of %s doesn't go back to its voice after a sentence that may not leave", async (ttsEngine) => {
+  await engine.speak("Ann owes $45.00 now. She pays on Monday. Then we are done.", { ...settings, ttsEngine });
+  expect(heard).toEqual(["system: Ann owes $45.00 now.", "system: She pays on Monday.", "system: Then we are done."]);
+});
+
 it.each([
   ["Call 555-123-4567 now.", true], ["Pay with 4111 1111 1111 1111.", true], ["His number is 078-05-1120.", true], ["It costs $1,249.00.", true],
   ["Send it to 12 Baker Street.", true], ["The key is AIzaabcdefghijklmnopqrstuv-_.", true], ["Pay to DE89370400440532013000.", true],
@@ -180,7 +193,7 @@ it("lists the voices of the owner's account, else the best-known ones", async ()
 });
 
 it("finds an F5-TTS server, whatever it answers", async () => {
-  expect(await engine.testF5Server(`${services.address}/`)).toEqual({ ok: true, message: `F5-TTS server reachable at ${services.address}` });
+  expect(await engine.testF5Server(`${services.address.replace("http://", "")}/`)).toEqual({ ok: true, message: `F5-TTS server reachable at ${services.address}` });
   expect(await engine.testF5Server("http://127.0.0.1:9")).toMatchObject({ ok: false, message: expect.stringMatching(/^No F5-TTS server detected/) });
 });
 

@@ -5,6 +5,7 @@ import type { AppSettings } from "#settings/app-settings.ts";
 import { isLocalOnly } from "#settings/chosen-model.ts";
 import { geminiVoiceNameOf, geminiVoiceOf, localVoiceIdOf, personaOf } from "../engine/chosen-voice.ts";
 import type { CloudVoiceMethods, VoiceEngine } from "../engine/engine-context.ts";
+import { isReplyEnglish } from "../engine/owners-language.ts";
 import { geminiPrefetchKey } from "../engine/prefetch-keys.ts";
 import { extractExpressionCuesAndCleanText } from "../text/expression-cues.ts";
 import { elevenLabsVoiceOf, fetchElevenLabsVoices, renderWithElevenLabs } from "./elevenlabs-voice.ts";
@@ -39,7 +40,7 @@ export function createCloudVoices(engine: VoiceEngine): CloudVoiceMethods {
       const key = geminiPrefetchKey(geminiVoiceOf(engine, settings), sentence);
       const prefetched = engine.prefetchedAudioMap.get(key);
       engine.prefetchedAudioMap.delete(key);
-      const blob = (await prefetched) ?? (await engine.synthesizeGeminiWavBlob(sentence, settings, abortId));
+      const blob = await ask("gemini", abortId, async () => (await prefetched) ?? engine.synthesizeGeminiWavBlob(sentence, settings, abortId));
       if (!blob || isStale(abortId)) return;
       engine.triggerLookaheadPrefetch(settings, abortId);
       await play(blob, sentence, abortId);
@@ -47,8 +48,6 @@ export function createCloudVoices(engine: VoiceEngine): CloudVoiceMethods {
 
     async synthesizeGeminiWavBlob(sentence, settings, abortId) {
       if (isStale(abortId)) return null;
-      keepPrivate(sentence, settings);
-      engine.uncachedCloudCallsInCurrentTurn++;
       const { spokenText, primaryVocalGesture, wantsWhisper } = extractExpressionCuesAndCleanText(sentence, emotion());
       const style = [
         engine.activeBotVoiceProfile?.voicePersonaPrompt || personaOf(engine, settings).stylePrompt,
@@ -59,22 +58,31 @@ export function createCloudVoices(engine: VoiceEngine): CloudVoiceMethods {
       ];
       const voiceName = geminiVoiceNameOf(engine, settings);
       const speech = { text: spokenText, voiceName, style: `${style.filter(Boolean).join("; ")}.` };
-      return ask("gemini", abortId, () => renderInOwnVoice(speech, engine.activeBotVoiceProfile?.persistentGeminiVoiceId, settings));
+      return ask("gemini", abortId, () => {
+        keepPrivate(sentence, settings);
+        engine.uncachedCloudCallsInCurrentTurn++;
+        return renderInOwnVoice(speech, engine.activeBotVoiceProfile?.persistentGeminiVoiceId, settings);
+      });
     },
 
     async speakWithElevenLabs(text, settings, abortId) {
-      keepPrivate(text, settings);
       const voiceId = elevenLabsVoiceOf(engine.activeBotVoiceProfile?.elevenlabsVoiceId, settings);
       tellVoice(`Speaking with ElevenLabs (${voiceId})...`);
-      await play(await ask("elevenlabs", abortId, () => renderWithElevenLabs(text, voiceId, emotion(), settings, patienceMs)), text, abortId);
+      const blob = await ask("elevenlabs", abortId, () => {
+        keepPrivate(text, settings);
+        return renderWithElevenLabs({ text, voiceId, emotion: emotion(), isEnglish: isReplyEnglish(engine) }, settings, patienceMs);
+      });
+      await play(blob, text, abortId);
     },
 
     async speakWithF5TTS(text, settings, abortId) {
-      if (leavesNetwork(f5ServerOf(settings.f5ttsUrl), "")) keepPrivate(text, settings);
       tellVoice("Synthesizing with F5-TTS Zero-Shot Clone...");
       const { rate } = engine.getEmotionalVoiceParams(settings);
       const clip = engine.activeBotVoiceProfile?.referenceAudioUrl;
-      const blob = await ask("f5tts", abortId, () => renderWithF5TTS(text, rate, clip, settings, () => !isStale(abortId)));
+      const blob = await ask("f5tts", abortId, () => {
+        if (leavesNetwork(f5ServerOf(settings.f5ttsUrl), "")) keepPrivate(text, settings);
+        return renderWithF5TTS(text, rate, clip, settings, () => !isStale(abortId));
+      });
       if (blob) await play(blob, text, abortId);
     },
 
@@ -96,7 +104,7 @@ export function createCloudVoices(engine: VoiceEngine): CloudVoiceMethods {
   };
 
   /**
-   * Who has failed isn't asked again in the same reply: the owner would wait once more, and hear the voice change back.
+   * Who has failed, or may not have a sentence, isn't asked again in the same reply: the owner would wait once more, and hear the voice change back.
    * While nothing is spoken here, each rendering is for another device, and a reply of its own.
    */
   async function ask<Sound>(voice: CloudVoice, abortId: number, render: () => Promise<Sound>): Promise<Sound> {

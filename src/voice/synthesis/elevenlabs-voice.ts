@@ -9,6 +9,8 @@ import type { VoicePreset } from "../voice-types.ts";
 const service = "https://api.elevenlabs.io/v1";
 const defaultVoice = "EXAVITQu4vr4xnSDxMaL";
 const defaultModel = "eleven_flash_v2";
+/** The default one reads everything as if it were English. */
+const modelOfAllLanguages = "eleven_flash_v2_5";
 const syncPatienceMs = 15_000;
 
 /** US dollars for a character; the quick models cost half. */
@@ -26,11 +28,18 @@ export function elevenLabsVoiceOf(ownVoice: string | undefined, { elevenlabsVoic
   return ownVoice || elevenlabsVoiceId || defaultVoice;
 }
 
+interface ElevenLabsSpeech {
+  text: string;
+  voiceId: string;
+  emotion: string;
+  isEnglish: boolean;
+}
+
 /** Speaks with the owner's own key: he pays for it. */
-export async function renderWithElevenLabs(text: string, voiceId: string, emotion: string, settings: AppSettings, firstByteMs: number): Promise<Blob> {
+export async function renderWithElevenLabs({ text, voiceId, emotion, isEnglish }: ElevenLabsSpeech, settings: AppSettings, firstByteMs: number): Promise<Blob> {
   const apiKey = settings.elevenlabsApiKey?.trim();
   if (!apiKey) throw new Error("No ElevenLabs API key configured.");
-  const model = settings.elevenlabsModelId || defaultModel;
+  const model = settings.elevenlabsModelId || (isEnglish ? defaultModel : modelOfAllLanguages);
   const result = await request(`${service}/text-to-speech/${encodeURIComponent(voiceId)}`, {
     method: "POST",
     headers: { "Content-Type": "application/json", "xi-api-key": apiKey, Accept: "audio/mpeg" },
@@ -68,9 +77,13 @@ export async function fetchElevenLabsVoices(apiKey: string): Promise<{ ok: boole
   if (!result.ok) return instead(`Could not reach ElevenLabs (${result.error}). Default catalog voices are loaded.`);
   const answer = z.object({ voices: z.array(voiceSchema) }).safeParse(await result.response.json().catch(() => undefined));
   if (!answer.success) return instead("Could not reach ElevenLabs (its answer can't be read). Default catalog voices are loaded.");
-  const own = answer.data.voices.map(presetOf);
-  const voices = own.length > 0 ? own : elevenLabsPresetVoices;
-  return { ok: true, voices, message: `Synced ${voices.length} voice(s) from your ElevenLabs account (including Orsela / Tesmire)!` };
+  const voices = answer.data.voices.map(presetOf);
+  if (voices.length === 0) {
+    return { ok: true, voices: elevenLabsPresetVoices, message: "Your ElevenLabs account has no voices yet. Default catalog voices are loaded." };
+  }
+  const known = ["Orsela", "Tesmire"].filter((name) => voices.some((voice) => voice.name.includes(name)));
+  const including = known.length > 0 ? ` (including ${known.join(" / ")})` : "";
+  return { ok: true, voices, message: `Synced ${voices.length} voice(s) from your ElevenLabs account${including}!` };
 }
 
 function presetOf({ voice_id: id, name, category = "custom", preview_url: previewUrl, settings }: z.infer<typeof voiceSchema>): VoicePreset {

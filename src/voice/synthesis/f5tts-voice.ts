@@ -3,6 +3,7 @@ import { discard } from "#models/clients/provider-request.ts";
 import { toDataUrl } from "#platform/data-url.ts";
 import { request, type RequestOptions } from "#platform/http/request.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
+import { withProtocol } from "#settings/provider-address.ts";
 import { isKeptFile, loadKeptFile } from "./kept-file.ts";
 
 const testPatienceMs = 3500;
@@ -19,7 +20,7 @@ const namedSoundSchema = z.object({
 });
 
 export function f5ServerOf(address = ""): string {
-  return (address.trim() || "http://127.0.0.1:7860").replace(/\/+$/, "");
+  return withProtocol(address.trim() || "127.0.0.1:7860").replace(/\/+$/, "");
 }
 
 /** Speaks with the voice of a clip, on the owner's own server. Servers understand different requests: null once nobody waits any more. */

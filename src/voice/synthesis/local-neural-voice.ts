@@ -8,6 +8,7 @@ import type { LocalVoiceMethods, VoiceEngine } from "../engine/engine-context.ts
 import { kokoroPrefetchKey } from "../engine/prefetch-keys.ts";
 import { enterMood } from "../engine/sentence-mood.ts";
 import { extractExpressionCuesAndCleanText } from "../text/expression-cues.ts";
+import { figuresInWords } from "../text/figures-in-words.ts";
 import { splitSentences } from "../text/split-sentences.ts";
 import { shapeTextPunctuationForEmotion } from "./emotion-shaping.ts";
 import { cutForFirstSound } from "./first-clause.ts";
@@ -93,7 +94,7 @@ export function createLocalNeuralVoice(engine: VoiceEngine): LocalVoiceMethods {
       if (priority === "prefetch") await pause(prefetchDelayMs);
       if (isStale(abortId)) return null;
       const profile = engine.activeBotVoiceProfile;
-      const accented = applyAccentDialect(sentence, profile?.accent ?? "", profile?.accentIntensity);
+      const accented = applyAccentDialect(figuresInWords(sentence), profile?.accent ?? "", profile?.accentIntensity);
       // Who is out of breath sighs, too.
       const cues = extractExpressionCuesAndCleanText(applySpeechImpediments(accented, profile?.speechImpediments ?? [], profile?.impedimentIntensity), emotion);
       const { shapedText, speedMultiplier } = shapeTextPunctuationForEmotion(cues.spokenText, emotion, cues.wantsWhisper);

@@ -68,6 +68,10 @@ describe("the device's own voice", () => {
       spoken.at(-1)?.onend?.({} as SpeechSynthesisEvent);
     }
     expect(spoken.map(({ text, voice }) => `${voice?.name}: ${text}`)).toEqual(["Anna: Okay.", "Anna: Der Test ist fertig.", "Anna: Super."]);
+    voices = [...allVoices, voiceOf("Microsoft Stefan", "de-DE")];
+    engine.activeBotVoiceProfile = { kokoroVoiceId: "am_adam" };
+    void speak("Der Test ist fertig.");
+    expect(spoken.pop()?.voice?.name).toBe("Microsoft Stefan");
     await engine.speak("The test for Müller is done.", { ...defaultSettings, ttsEngine: "kokoro" });
     expect([spoken.length, local.mock.calls.length]).toEqual([3, 1]);
   });

@@ -10,7 +10,8 @@ const msPerCharacter = 68;
 const longestStartMs = 3000;
 const spareEndMs = 5000;
 
-const mensNames = /david|mark|george|guy|ryan|christopher|daniel|\bmale/i;
+/** In the languages that the studio's users hear. "Paul" is no "Paulina". */
+const mensNames = /david|mark|george|guy|ryan|christopher|daniel|\bmale|\b(?:adam|claude|conrad|cosimo|frank|henri|jorge|luca|pablo|paul|pavel|raul|stefan|thomas)\b/i;
 const britishNames = /hazel|sonia|libby/i;
 const womensNames = /zira|aria|jenny|samantha|natural/i;
 

@@ -11,7 +11,8 @@ const namedStep = new RegExp(`^${mark}step\\s*\\d`, "i");
 /** "Step 1: Open it", and below that "Take a coin." or "- Take a coin." */
 const openLineEnd = /(?<=[\p{L}\p{N})][*`_]{0,3})[ \t]*\n\s*(?:[-*•][ \t]+|(?=\p{Lu}))/gu;
 const bullet = /\n\s*[-*•][ \t]+/g;
-const numberedStep = new RegExp(`^${mark}(\\d{1,2})[.)]\\s+`);
+const numberedStep = new RegExp(`^${mark}\\d{1,2}[.)]\\s+`);
+const endsSentence = /[.!?…:;][^\p{L}\p{N}]*$/u;
 
 export interface Walkthrough {
   intro: string;
@@ -21,13 +22,14 @@ export interface Walkthrough {
 /** Cuts a manual into the steps that are heard one at a time. */
 export function extractInstructionalStepsFromText(text: string): Walkthrough {
   const [manual = ""] = text.replace(speechTags, "").split(/<vyra_action/i, 1);
-  const label = mayBeEnglish(manual) ? (number = "") => `Step ${number}: ` : (number = "") => `${number}. `;
+  const label = mayBeEnglish(manual) ? (number: number) => `Step ${number}: ` : (number: number) => `${number}. `;
   const intro: string[] = [];
   const steps: string[] = [];
   for (const piece of manual.split(beforeStep).map((part) => part.trim()).filter(Boolean)) {
-    const [prefix, number] = numberedStep.exec(piece) ?? [];
+    const [prefix] = numberedStep.exec(piece) ?? [];
     const lastStep = steps.at(-1);
-    if (prefix) steps.push(inOneLine(label(number) + piece.slice(prefix.length)));
+    // Below the next heading, many manuals begin with 1 again.
+    if (prefix) steps.push(inOneLine(label(steps.length + 1) + piece.slice(prefix.length)));
     else if (namedStep.test(piece)) steps.push(inOneLine(piece));
     else if (lastStep === undefined) intro.push(piece);
     else steps[steps.length - 1] = inOneLine(`${lastStep}\n${piece}`);
@@ -42,5 +44,6 @@ function inOneLine(text: string): string {
 /** A step with what the studio says to it, unless the owner hears another language. */
 export function withRemark(step: string, remark: string): string {
   // A short step alone doesn't tell the language; its label goes by the whole manual.
-  return namedStep.test(step) && mayBeEnglish(step) ? `${step} ${remark}` : step;
+  if (!namedStep.test(step) || !mayBeEnglish(step)) return step;
+  return `${step}${endsSentence.test(step) ? "" : "."} ${remark}`;
 }

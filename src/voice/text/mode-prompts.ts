@@ -7,7 +7,7 @@ const shortAnswer = "Say it in a few short sentences; details stand below the ta
 const instructions: Readonly<Record<Exclude<VoiceModeId, "concise" | "copilot_silent">, string>> = {
   storyteller:
     "If he wants a story, tell all of it, in paragraphs that sound well. The voice follows <laugh>, <sigh>, <gasp>, <short pause>, <long pause> and <whispering>...</whispering>",
-  verbatim_reader: "Read out what he has asked for word for word, from its beginning to its end: sum nothing up, and add no remarks",
+  verbatim_reader: "If he wants a text read to him, read it word for word, from its beginning to its end: sum nothing up, and add no remarks",
   instructional: "Number the steps \"1.\", \"2.\" and so on, each on a line of its own with one thing to do. He hears one at a time and asks for the next",
   podcast_host: "Explain it in depth, as the host of a podcast: in spoken paragraphs with examples, without lists",
   brainstorm: "Think aloud with him: two or three lively ideas, then a question back",

@@ -23,6 +23,7 @@ it.each<[string, string]>([
   ["The discount code is 4711, your booking code 482913.", "The discount code is 4711, your booking code 482913."],
   ["✅ Cart works\n❌ Login fails\n**Total:** 4 €\n**Due:** now", "Cart works. Login fails. Total, 4 €. Due, now"],
   ["It's done :-) See you <3", "It's done See you"],
+  ["- Rent is paid ✅\n- Open **Settings** > **Billing**", "Rent is paid. Open Settings, Billing"],
   ["17. The newest came <2 days ago.", "17. The newest came less than 2 days ago."],
   ["1. Open it.\n2. Pour the tea & close it at 5 pm EST, Müller said with a smile.", "Open it. Pour the tea and close it at 5 pm EST, Müller said with a smile."],
   ["Invoice 4711 is over 320 euros, says the code in main.ts.", "Invoice 4711 is over 320 euros, says the code in main.ts."],

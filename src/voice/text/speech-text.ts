@@ -64,7 +64,7 @@ const markup: readonly Rule[] = [
 ];
 const labelledItem = /^[ \t]*(?:[-*•]|\d{1,3}\.)[ \t]+\*\*([^*\n]+?)(?::\*\*|\*\*[ \t]*:)[ \t]*/gm;
 /** Between paragraphs and between items the voice makes a pause, also where no full stop stands. */
-const openLineEnd = /(?<=[\p{L}\p{N}\p{Sc}%)\]"'”’»][*`]{0,3})[ \t]*\n(?=\s*\n|\s*(?:[-*•]|\d{1,3}[.)]|\p{Extended_Pictographic}\ufe0f?)\s|\*\*\p{L})/gu;
+const openLineEnd = /(?<=[\p{L}\p{N}\p{Sc}%)\]"'”’»][*`]{0,3}(?: ?[\p{So}\ufe0f]{1,6})?)[ \t]*\n(?=\s*\n|\s*(?:[-*•]|\d{1,3}[.)]|\p{Extended_Pictographic}\ufe0f?)\s|\*\*\p{L})/gu;
 const inlineCode: Rule = [/`[^`\n]*`/g, " "];
 const bullets: Rule = [/^[ \t]*(?:[-*•>][ \t]+)+(?:\[[ x]\][ \t]+)?/gim, ""];
 /** "24. Dezember" begins no item. */
@@ -98,6 +98,8 @@ const otherSigns: readonly Rule[] = [
   [/(?<=\p{L}{3})\/(?=\p{L}{2})/gu, " "],
 ];
 const leftOvers: readonly Rule[] = [
+  // "Settings > Billing"
+  [/ > /g, ", "],
   [/[*~`#|^[\]{}<>\\]/g, " "],
   [/\s*[-—]{2,}\s*/g, ", "],
   [/:(?=\s)/g, ","],

@@ -31,12 +31,18 @@ const manual = `(?:instructional manual|${stepByStep} (?:guide|instructions|manu
   + "(?<!\\b(?:add|create|draft|make|publish|translate|write)\\b[^.!?\\n]{0,60})";
 /** "Carry out the plan step by step" asks for the work. */
 const toldInSteps = `(?:${ofStudio}|(?<=\\b(?:explain|give (?:me|us)|how|instructions?|show|teach|tell|what)\\b[^.!?\\n]{0,80}))${stepByStep}`;
+/** As the owner calls the mode that he has had enough of. */
+const modeToLeave =
+  "(?:(?:project )?director|co(?:-| )?pilot|brainstorming|whispering|(?:alerts?|blockers?|heads(?:-| )?up) only"
+  + `|(?:alerts?|brainstorm|briefing|late night|navigator|podcast|quiet|reading|story|whisper) ?mode)${ofApp}`;
 const aloud = "(?:aloud|out loud|to (?:me|us)|verbatim|word for word)";
 
 /** In the order in which they are looked for. */
 const wishes: readonly (readonly [VoiceModeWish["mode"], words: RegExp])[] = [
   ["concise", phrasePattern(
     `${ofStudio}back to (?:normal|default|summary)${endsOrder}`, "default voice mode", "short summary mode", `just summarize${endsOrder}`, "stop reading aloud",
+    `(?:disable|end|exit|leave|no more|quit|stop|(?:switch|turn) off) (?:being )?(?:my |the )?${modeToLeave}`,
+    "(?:don't (?:have|need) to|no need to) whisper", `${ofStudio}(?:speak|talk|talking)(?: to me)? (?:again|normally)${endsOrder}`,
   )],
   ["instructional", wishPattern(
     manual, toldInSteps, "read (?:the )?instructions", "(?:guide|talk|walk) me through(?! the plan\\b)", "read this recipe", "follow the manual",
@@ -47,7 +53,8 @@ const wishes: readonly (readonly [VoiceModeWish["mode"], words: RegExp])[] = [
     "narrate a", "bedtime story", "fairy ?tale", "fable", "once upon a time", "tell me an epic", "spin a yarn",
   )],
   ["verbatim_reader", wishPattern(
-    "read this to me", `read this (?:book|chapter|article|pdf|document|page)${aloneWanted}`, `read ${aloud}`, "read me (?:her|his|my|that|the|their|this)", `(?<!\\b(?:had|has|have|he|i|she|they|we|who) )read (?:(?!and )\\S+ ){1,6}?${aloud}`,
+    "read this to me", `read this (?:book|chapter|article|pdf|document|page)${aloneWanted}`, `read ${aloud}`, "read (?:me|out) (?:her|his|it|my|that|the|their|them|this)", "read (?:it|that|them|this) out",
+    `(?<!\\b(?:had|has|have|he|i|she|they|we|who) )read (?:(?!and )\\S+ ){1,6}?${aloud}`,
     mode("reading"),
     `read the (?:whole|entire)(?! (?:code|codebase|repo|repository)\\b)${aloneWanted}`,
   )],
@@ -64,9 +71,7 @@ const wishes: readonly (readonly [VoiceModeWish["mode"], words: RegExp])[] = [
     "explain in detail", "deep dive", "teach me about", "break this down in detail", "full breakdown", "like a podcast", "give me a thorough explanation",
     mode("podcast"),
   )],
-  ["concise", phrasePattern(
-    "(?:exit|stop|turn off|disable) (?:the )?(?:project )?director", "normal voice", `${ofStudio}(?:normal|standard) mode`,
-  )],
+  ["concise", phrasePattern("normal voice", `${ofStudio}(?:normal|standard) mode`)],
   ["project_director", wishPattern(
     `${ofStudio}project director`, "pure director", "director mode", "director voice", "send zerudoravoz a build directive", "direct zerudoravoz",
   )],

@@ -87,7 +87,8 @@ export const missionControlService = {
     // The owner may turn to another project meanwhile.
     const cwd = folderAtHand();
     const answer = await getShellBridge()?.qaCrossBrowserRun?.({ url, engines });
-    if (answer?.ok) {
+    // Where no browser gets there, such as to a server that doesn't run, nothing was checked.
+    if (answer?.ok && answer.findings.some(({ loaded }) => loaded)) {
       const isClean = answer.findings.every(({ loaded, consoleErrors, failedRequests = [] }) => loaded && consoleErrors.length + failedRequests.length === 0);
       keep(cwd, { verdict: isClean ? "PASS" : "FAIL" });
       describe();

@@ -73,16 +73,23 @@ it("follows tests and commits of the project at hand, and forgets those of anoth
 
 it("keeps how a run in several browsers ended with the project that it was for", async () => {
   const { getSnapshot, syncWorkspace } = missionControlService;
+  let loaded = true;
   const offered: Partial<ShellBridge> = {
     qaCrossBrowserRun: async () => {
       syncWorkspace("/other", "tea");
-      return { ok: true, markdownMatrix: "", summary: "", findings: [] };
+      return { ok: true, markdownMatrix: "", summary: "", findings: [{ engine: "chromium", loaded, consoleErrors: [] }] };
     },
   };
   setShellBridge(offered as ShellBridge);
   syncWorkspace("/shop", "tea");
   await missionControlService.runCrossBrowserQa("http://localhost:5173", ["chromium"]);
   expect(getSnapshot().progress.qa.overallVerdict).toBe("IDLE");
+  syncWorkspace("/shop", "tea");
+  expect(getSnapshot().progress.qa.overallVerdict).toBe("PASS");
+
+  // The server doesn't run.
+  loaded = false;
+  await missionControlService.runCrossBrowserQa("http://localhost:5173", ["chromium"]);
   syncWorkspace("/shop", "tea");
   expect(getSnapshot().progress.qa.overallVerdict).toBe("PASS");
 });

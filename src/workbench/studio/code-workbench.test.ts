@@ -112,6 +112,20 @@ it.each([
   expect(codeWorkbench.getState().status?.text).toContain(status);
 });
 
+it.each([
+  ['import { it } from "vitest";', "npm run test -- x"],
+  ['import { it } from "node:test";', "node --test x"],
+])("leaves a test that begins with %j to the program that it is written for", async (text, expected) => {
+  let ran = "";
+  codeWorkbench.edit(text);
+  setShellBridge({ ...getShellBridge(), async coderRunScript({ command }: { command: string }) {
+    ran = command;
+    return { ok: true, stdout: "", stderr: "" };
+  } } as unknown as ShellBridge);
+  await codeWorkbench.runTest({ name: "pays", kind: "it", line: 1, runCommand: "node --test x" });
+  expect(ran).toBe(expected);
+});
+
 it("saves also while something else is at work", async () => {
   codeWorkbench.edit("Green tea");
   void codeWorkbench.accept("plan", ["package.json"]);

@@ -181,12 +181,15 @@ export const codeWorkbench = {
 
   /** As the owner would in a terminal. He goes on writing meanwhile. */
   async runTest({ name, runCommand }: DiscoveredTest): Promise<void> {
-    const { cwd } = state.getState();
+    const { cwd, file } = state.getState();
+    // Node runs only tests that are written for it: any others would fail, whatever they say.
+    const isForNode = /["']node:test["']/.test(file?.buffer ?? "");
+    const command = isForNode ? runCommand : runCommand.replace(/^node --test/, "npm run test --");
     // What runs is the file on disk.
     if (hasUnsavedText()) await codeWorkbench.save();
     if (!isShown(cwd) || hasUnsavedText()) return;
     tell("amber", `“${name}” runs…`);
-    const run = await getShellBridge()?.coderRunScript?.({ cwd, command: runCommand }).catch(() => null);
+    const run = await getShellBridge()?.coderRunScript?.({ cwd, command }).catch(() => null);
     if (run?.ok && hasOnlySkipped(run.stdout)) tellIn(cwd)("amber", `“${name}” was skipped, so nothing has been tested.`);
     else if (run?.ok) tellIn(cwd)("emerald", `“${name}” passed.`);
     else tellIn(cwd)("crimson", `“${name}” failed: ${run ? reasonIn(`${run.stdout}\n${run.stderr}`) : "it could not be started."}`);

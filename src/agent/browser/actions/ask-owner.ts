@@ -33,8 +33,8 @@ export async function askBeforeStep(step: ToolStep, facts: StepFacts, question: 
 async function ask({ agent, action, signal }: ToolStep, facts: StepFacts, { text, reason }: Question, isSettled?: AbortSignal): Promise<boolean> {
   signal.throwIfAborted();
   const spoken = spokenQuestionOf(action, facts);
-  if (spoken) sayAloud(spoken);
-  const isApproved = await agent.requestMandatoryApproval(action, text, anySignal(signal, isSettled), { reason });
+  const hush = spoken ? sayAloud(spoken) : undefined;
+  const isApproved = await agent.requestMandatoryApproval(action, text, anySignal(signal, isSettled), { reason }).finally(hush);
   signal.throwIfAborted();
   return isApproved;
 }
@@ -51,9 +51,16 @@ async function pointAtTarget(agent: DockedBrowserAgent, action: AgentAction): Pr
   return found;
 }
 
-/** Without the studio's name, a word in the room could come from a film. */
-function sayAloud(text: string): void {
+/** Gives back what ends it: an answer is not to be asked for any more once it is there. */
+function sayAloud(text: string): () => void {
   const settings = currentSettings.getState();
+  // Without the studio's name, a word in the room could come from a film.
   const question = text.replace('say "approve"', `say "Hey ${BrandConfig.assistantName}, approve"`);
-  if (settings.autoSpeak || botVoiceEngine.getStatus().isLiveSession) botVoiceEngine.speak(question, settings);
+  let speechId: number | null = null;
+  const onStart = () => void (speechId = botVoiceEngine.speechAbortId);
+  if (settings.autoSpeak || botVoiceEngine.getStatus().isLiveSession) botVoiceEngine.speak(question, settings, { onStart });
+  return () => {
+    const isStillSaid = speechId === botVoiceEngine.speechAbortId && botVoiceEngine.getStatus().isSpeechUnderWay;
+    if (isStillSaid) botVoiceEngine.stopSpeaking({ makesRoom: true });
+  };
 }

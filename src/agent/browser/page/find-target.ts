@@ -17,7 +17,8 @@ export async function findTarget(target: string, isFilledIn = false): Promise<Fo
   const own = (name: "querySelectorAll" | "body") => Reflect.get(Document.prototype, name, document) as unknown;
   const isSeen = (element: Element) => element.isConnected && element.checkVisibility({ visibilityProperty: true });
   const number = /^#(v?\d+)$/i.exec(target)?.[1];
-  const tidyWords = (words: string) => words.replace(/\s+/g, " ").trim().toLowerCase();
+  // Long words hold signs that nobody sees, at which they may break.
+  const tidyWords = (words: string) => words.replace(/[\u00ad\u200b]/g, "").replace(/\s+/g, " ").trim().toLowerCase();
   // As the reading writes it: button "Save".
   let wanted = tidyWords(/^(?:(?!.* at ")[\w ]+ )?"([^"]+)"$/.exec(target.trim())?.[1] ?? target);
 
@@ -59,7 +60,7 @@ export async function findTarget(target: string, isFilledIn = false): Promise<Fo
     const found: Element[] = [];
     while (texts.nextNode()) {
       const { data, parentElement } = texts.currentNode as Text;
-      if (parentElement && data.replace(/\s+/g, " ").trim().toLowerCase() === wanted && isSeen(parentElement)) found.push(parentElement);
+      if (parentElement && tidyWords(data) === wanted && isSeen(parentElement)) found.push(parentElement);
     }
     return found;
   };

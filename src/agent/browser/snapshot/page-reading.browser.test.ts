@@ -190,6 +190,14 @@ it("finds a line by its words, also where it is drawn in several pieces", async 
   expect(await callInPage(agent, findTarget, ["msg.payload *= 4"])).toMatchObject({ ok: true, value: { isMissing: true } });
 });
 
+it("finds words that the page may break", async () => {
+  await page.setContent("<button>Daten&shy;schutz</button> <div>Grund&shy;ver<wbr>ord&#8203;nung</div>");
+  expect((await read()).elements).toContain('"Datenschutz"');
+  for (const words of ["Datenschutz", "Daten\u00adschutz", "Grundverordnung"]) {
+    expect(await callInPage(agent, findTarget, [words])).toMatchObject({ ok: true, value: { x: expect.any(Number) } });
+  }
+});
+
 it("takes the site's answer for no other page than it was for", async () => {
   await page.route("http://shop.test/**", (route) => route.fulfill({ status: 500, contentType: "text/html", body: "Broken" }));
   const statusAt = async () => {
@@ -214,6 +222,8 @@ it.each<[string, string, boolean]>([
   [
     "its own count", `<ul><li><button>Menu<b id=t style="background:red;border-radius:9px">3</b></button></ul>${after(150, "t.textContent = 4")}`, true,
   ],
+  ["a clock in its name", `<button>Log out <i id=t>09:58</i></button>${after(150, "t.textContent = '09:57'")}${after(900, "t.textContent = '09:56'")}`, true],
+  ["the time that it stands for", `<button>Book <i id=t>09:30</i></button>${after(150, "t.textContent = '10:30'")}`, false],
   ["the number in its name", `<button>Menu<b id=t>3</b></button>${after(150, "t.textContent = 4")}`, false],
   ["the heading over it", `<h1 id=t>Ann Miller</h1><button>Menu</button>${after(150, "t.textContent = 'Bob Stone'")}`, false],
   ["its own entry", `<ul><li><b id=t>Ann</b> <button>Menu</button><li>Cem</ul>${after(150, "t.textContent = 'Bob'")}`, false],

@@ -72,17 +72,19 @@ export async function markBugVerified(agent: DockedBrowserAgent, verdict: Verdic
   await projectHub.finishAutopilotMilestone(projectId);
   // By now, another test may be running.
   markDirectorQaTerminalVerdictEmitted(agent, session);
-  const plan = await tickMasterPlan({ folder: projectInfo?.projectPath || activeProjectPath, file: projectInfo?.masterPlanFile || "MASTER_PLAN.md", projectId }, milestone);
-  await projectHub.followMasterPlan(projectId ?? "");
+  const masterPlan = { projectPath: projectInfo?.projectPath || activeProjectPath, relativePath: projectInfo?.masterPlanFile || "MASTER_PLAN.md" };
+  const tickedInPlan = await tickMasterPlan(masterPlan, milestone, projectId);
   const ticked = await tickOwnMilestone(projectId, milestone);
+  await projectHub.followMasterPlan(projectId ?? "");
   if (message) await closeBridgeMessage(agent, message);
   for (const settled of findSettled({ bridgeMessages: agent.bridgeMessages, projectInfo }, message)) await closeBridgeMessage(agent, settled);
   agent.logActivity("mark_bug_verified", `Verified "${title}"`, { url: routeUrl, details: notes });
-  const isLastOfPlan = plan.state !== "open" && !record.bugs.some(({ status }) => status !== "fixed_and_verified");
+  const { allPhasesComplete, hasPausedOrReviewBeforeLiveGate } = summarizePlanProgress({ masterPlanMarkdown: await readPlan(masterPlan) });
+  const isLastOfPlan = allPhasesComplete && !record.bugs.some(({ status }) => status !== "fixed_and_verified");
   const release = isLastOfPlan && record.activeStage === "local_test_qa" && record.liveServerUrl
-    ? await goLive(agent, { projectInfo, task, releaseMode: plan.state === "waits_for_owner" ? "review_before_live" : record.releaseMode })
+    ? await goLive(agent, { projectInfo, task, releaseMode: hasPausedOrReviewBeforeLiveGate ? "review_before_live" : record.releaseMode })
     : "";
-  return { isVerified: true, text: [`✅ Verified: ${title}.`, plan.note, ticked, release].filter(Boolean).join(" ") };
+  return { isVerified: true, text: [`✅ Verified: ${title}.`, tickedInPlan, ticked, release].filter(Boolean).join(" ") };
 }
 
 /** What passes now has no fault of those that were reported before, and takes the place of what was delivered then. */
@@ -105,37 +107,34 @@ function isOfProject({ projectPath }: BridgeMessage, project: DockedBrowserAgent
 async function tickOwnMilestone(projectId = "", { milestoneId = "", targetMilestone = "" }: Pick<Verdict, "milestoneId" | "targetMilestone">): Promise<string> {
   const project = projectHub.findProject(projectId);
   const names = [milestoneId, targetMilestone, project?.workspaceState.telemetry.activeMilestoneTitle ?? ""].filter(Boolean);
-  const open = project?.checklist.filter(({ status }) => status !== "done") ?? [];
-  const [milestone] = names.flatMap((name) => open.find(({ id, step }) => name === id || isSameName(name, step)) ?? []);
-  return (milestone && (await tickMilestone({ project }, milestone.id, "done"))) ?? "";
+  // One that was done before is no reason to tick the next name's.
+  const openFirst = project?.checklist.toSorted((one, other) => Number(one.status === "done") - Number(other.status === "done")) ?? [];
+  const [milestone] = names.flatMap((name) => openFirst.find(({ id, step }) => name === id || isSameName(name, step)) ?? []);
+  return (milestone && milestone.status !== "done" && (await tickMilestone({ project }, milestone.id, "done"))) || "";
 }
 
-/** Its last point may be that the owner has a look before anything goes live. */
-type PlanState = "open" | "waits_for_owner" | "complete";
-
-interface PlanPlace {
-  folder: string;
-  file: string;
-  projectId: string | undefined;
+interface PlanFile {
+  projectPath: string;
+  relativePath: string;
 }
 
-/** In the file as it is now: others write in it as well. */
-async function tickMasterPlan({ folder: projectPath, file: relativePath, projectId }: PlanPlace, { milestoneId, targetMilestone }: Pick<Verdict, "milestoneId" | "targetMilestone">): Promise<{ note: string; state: PlanState }> {
-  const shell = getShellBridge();
-  const text = projectPath ? await shell?.projectReadFile?.(projectPath, relativePath).catch(() => "") : "";
-  if (!text || text.startsWith("File not found:")) return { note: "", state: "open" };
+/** As it is now: others write in it as well. "" when there is none. */
+async function readPlan({ projectPath, relativePath }: PlanFile): Promise<string> {
+  const text = projectPath ? await getShellBridge()?.projectReadFile?.(projectPath, relativePath).catch(() => "") : "";
+  return !text || text.startsWith("File not found:") ? "" : text;
+}
+
+/** Tells what came of it; "" when the plan has no such point. */
+async function tickMasterPlan(file: PlanFile, { milestoneId, targetMilestone }: Pick<Verdict, "milestoneId" | "targetMilestone">, projectId: string | undefined): Promise<string> {
+  const text = await readPlan(file);
   const { updatedMarkdown, markedPhaseTitle } = autoCheckMatchingMilestone(text, { milestoneId, phaseHint: targetMilestone });
-  const { allPhasesComplete, hasPausedOrReviewBeforeLiveGate } = summarizePlanProgress({ masterPlanMarkdown: updatedMarkdown });
-  const state = !allPhasesComplete ? "open" : hasPausedOrReviewBeforeLiveGate ? "waits_for_owner" : "complete";
-  if (!markedPhaseTitle) return { note: "", state };
-  if (projectHub.isVyraWriteBlockedByTurnBaton(projectId)) {
-    return { note: `"${markedPhaseTitle}" isn't ticked in ${relativePath} yet: a coding program is writing in the project.`, state: "open" };
-  }
+  if (!markedPhaseTitle) return "";
+  if (projectHub.isVyraWriteBlockedByTurnBaton(projectId)) return `"${markedPhaseTitle}" isn't ticked in ${file.relativePath} yet: a coding program is writing in the project.`;
   const content = text.includes("\r\n") ? updatedMarkdown.replaceAll("\n", "\r\n") : updatedMarkdown;
-  const written = await shell?.projectsWriteFile?.({ projectPath, relativePath, content });
+  const written = await getShellBridge()?.projectsWriteFile?.({ ...file, content });
   return written?.ok
-    ? { note: `"${markedPhaseTitle}" is ticked in ${relativePath}.`, state }
-    : { note: `"${markedPhaseTitle}" could not be ticked in ${relativePath}${written ? `: ${written.error}` : ""}.`, state: "open" };
+    ? `"${markedPhaseTitle}" is ticked in ${file.relativePath}.`
+    : `"${markedPhaseTitle}" could not be ticked in ${file.relativePath}${written ? `: ${written.error}` : ""}.`;
 }
 
 interface Release extends Pick<DockedBrowserAgent, "projectInfo"> {

@@ -10,7 +10,7 @@ import { loadSettings } from "#settings/settings-store.ts";
 import type { DockedBrowserAgent, WritableAgent } from "../../browser/core/contract.ts";
 import { changeProjectInfo, projectForTask } from "../../ide-bridge/bridge-state.ts";
 import { dropDirectorQaSession, type DirectorFields } from "../director-fields.ts";
-import { evaluateActiveDirectorQaGate, resetDirectorVoiceAuditTracker } from "../director-mode.ts";
+import { errorsOfApp, evaluateActiveDirectorQaGate, resetDirectorVoiceAuditTracker } from "../director-mode.ts";
 import { blockLiveServer } from "../release/live-server-block.ts";
 import { reportBug, sayReported } from "../report-bug.ts";
 import { markBugVerified } from "./mark-verified.ts";
@@ -73,7 +73,8 @@ export function endDirectorQaRun(agent: DockedBrowserAgent, session = agent.acti
 /** Ends the check with its turn, and tells the coding program how it went. Gives what the owner may read of that. */
 export async function ensureDirectorQaTerminalBridgeVerdict(agent: DockedBrowserAgent): Promise<string | null> {
   const session = agent.activeDirectorQaSession;
-  const url = agent.currentUrl || session?.targetUrl || "";
+  // The test may have ended elsewhere, such as with a mail that the app has sent.
+  const url = (isLocalServerUrl(agent.currentUrl) && agent.currentUrl) || session?.targetUrl || "";
   const isJudged = session?.isFixReadyQaSession && !session.terminalVerdictEmitted && !session.pageless && isLocalServerUrl(url) && loadSettings().directorQaEnabled;
   if (!isJudged) {
     dropDirectorQaSession(agent);
@@ -108,7 +109,7 @@ async function rejectRun(agent: DockedBrowserAgent, session: DirectorQaSession, 
   if (gate.httpFailedRoutes.length > 0 || gate.overlayErrorRoutes.length > 0 || gate.consoleErrorCount > 0) {
     if (isReported(agent, gate)) return null;
     const title = `[QA_VERIFICATION_FAILED] Detected errors during QA of "${signalTitle}"`;
-    const errors = agent.recentConsoleErrors.slice(0, 5).map((error) => `\n- ${error}`).join("");
+    const errors = errorsOfApp(agent).slice(0, 5).map((error) => `\n- ${error}`).join("");
     const content = `Detected verification failures during Director QA of "${signalTitle}":${reasonLines}${errors && `\nConsole Errors:${errors}`}`;
     const reported = await reportBug(agent, { title, content, url, isLedgered: false });
     sayReported(agent, `Found errors during QA on section ${resolveDirectorSpokenSectionInfo(agent, url).spokenName}.`, reported);

@@ -15,6 +15,8 @@ export interface SpokenSectionInfo {
   isAuthScreen: boolean;
 }
 
+/** Which record it is, in letters and digits that nobody wants to hear. */
+const recordId = /^(?:[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}|(?=.*\d[a-z]|\d+$)[\da-z]{12,})$/i;
 const shortWords = /\b(?:ppe|ap|ar|cpa|coi|ocr|gps|gl|flsa|wip|ui|api|nec|irs)\b/gi;
 
 /** How the owner hears of a page. */
@@ -29,7 +31,7 @@ export function resolveDirectorSpokenSectionInfo(
   const url = URL.parse(written);
   if (!url) return { key: written.toLowerCase(), spokenName: "current section", isProjectQaUrl, isAuthScreen: false };
 
-  const parts = url.pathname.split("/").filter(Boolean);
+  const parts = url.pathname.split("/").filter((part) => part && !recordId.test(part));
   const label = oneLine(subTabLabel || activeDirectorSubTabLabel);
   const tab = url.searchParams.get("tab") ?? "";
   const shownTab = sayAloud(label || tab);

@@ -6,6 +6,7 @@ import {
 } from "#projects/director/release/server-targets.ts";
 import type { DockedBrowserAgent } from "../../browser/core/contract.ts";
 import { isAutonomousDirectorModeActive, ownersRequest } from "../director-mode.ts";
+import { ownTestServer } from "../test-server.ts";
 import { blockLiveServer } from "./live-server-block.ts";
 
 type Server = "test_server" | "live_server";
@@ -54,9 +55,11 @@ export async function ensureDirectorActiveUrlMatchesStage(agent: DockedBrowserAg
     requestedUrl: fromUrl, activeStage, targets, userPrompt,
   });
   const { testServerUrl, liveServerUrl } = targets;
+  // At the address that stands in for a test server, nothing or another project's app answers.
+  const isOnlyLive = rewrittenFromLiveToTest && !ownTestServer(projectInfo) && testServerUrl === resolveProjectServerTargets(null).testServerUrl;
   // Whoever names a server wants to see that one.
   const isAskedFor = !session && userPrompt.toLowerCase().includes(siteNamed(rewrittenFromLiveToTest ? liveServerUrl : fromUrl));
-  if (isAskedFor || (!rewrittenFromLiveToTest && !rewrittenFromTestToLive)) return null;
+  if (isOnlyLive || isAskedFor || (!rewrittenFromLiveToTest && !rewrittenFromTestToLive)) return null;
   const reason = rewrittenFromLiveToTest
     ? `Local Test Server QA requires ${testServerUrl} (NOT Live Server ${liveServerUrl})`
     : `Live Website QA requires ${liveServerUrl} (NOT Localhost ${testServerUrl})`;

@@ -20,10 +20,8 @@ export function createRefreshOperations(core: BotManagerCore, manager: BotManage
       if (!bot) return { ok: false, bot, summary: "Bot not found." };
       if (reloadsApp) await manager.openBotWorkspaceUi(botId);
       const isMarketThere = listings > 0 || !isCloudGatewayConnected();
-      const summary = isMarketThere
-        ? `Refreshed ${bot.name} from Bot Market & reloaded its Docked Web App UI!`
-        : `The bot market doesn't answer. ${bot.name} is as it was.`;
-      return { ok: true, bot, summary };
+      if (!isMarketThere) return { ok: true, bot, summary: `The bot market doesn't answer. ${bot.name} is as it was.` };
+      return { ok: true, bot, summary: reloadsApp ? `Refreshed ${bot.name} from Bot Market & reloaded its Docked Web App UI!` : `${bot.name} is up to date.` };
     },
 
     async refreshAllPinnedBotsFromMarket() {

@@ -1,4 +1,4 @@
-import { escapePattern } from "../../text/escape-pattern.ts";
+import { namePattern } from "../../text/escape-pattern.ts";
 
 /** What phones and haste make of the words that rules look for. */
 const inFull = new Map(Object.entries({
@@ -22,7 +22,7 @@ let botFirst = nobody;
 
 /** To be called with the names of all bots. A bot may be called like a site or a company: only "Hey Max", "Max, …" and "Max stop" call it. */
 export function knowBotsByName(names: readonly string[]): void {
-  const name = `(?:${names.map(escapePattern).join("|")})`;
+  const name = `(?:${names.map(namePattern).join("|")})`;
   const order = "(?:can|cancel|could|don['’]?t|no|please|stop|wait|yes)\\b";
   botFirst = names.length > 0 ? new RegExp(`^(?:${greeting}${name}[,.!]* |${name}(?:[,!]+ ?| (?=${order})))(?=\\S)`, "i") : nobody;
 }

@@ -3,7 +3,7 @@ import { withoutNegatedClauses } from "#common/prompts/prompt-cues.ts";
 import { deedsIn, tokenizePromptIntent } from "#common/prompts/task-words.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { saysWord } from "#common/text/word-forms.ts";
-import { isMultiStepPlaybook } from "../playbook-steps.ts";
+import { isMultiStepPlaybook, isSaving } from "../playbook-steps.ts";
 import type { SitePlaybook } from "../playbook-types.ts";
 import { playbookText } from "./playbook-fit.ts";
 
@@ -21,12 +21,16 @@ const grave = phrasePattern(...endings, "pay", "buy", "send", "publish", "post")
 /** "… of client Ana", "… from the list" */
 const belonging = /(?<!\p{L})(?:at|by|for|from|in|of|on|to|with) (?:(?:all|her|his|my|our|the|their) )*[\p{L}\p{N}-]+/gu;
 
-/** Tells whether a prompt orders what can't be taken back: "Delete the note of client Ana" deletes no client, nor does "Who has deleted the client?" */
+/**
+ * Tells whether a prompt orders what can't be taken back: "Delete the note of client Ana" deletes no client, nor does "Who has deleted the
+ * client?" And who asks for new clients wants to see them, not to fill in the form for one.
+ */
 export function ordersGraveDeedsOf(prompt: string): (playbook: SitePlaybook) => boolean {
   const wanted = withoutNegatedClauses(prompt).toLowerCase();
   const isOrder = !isQuestion(prompt) || asksForDeed(prompt);
   const things = wanted.replace(belonging, " ");
-  return ({ intentSummary }) => {
+  return ({ intentSummary, stepsJson }) => {
+    if (!isOrder && stepsJson.some(isSaving)) return false;
     if (!grave.test(intentSummary)) return true;
     const { featureTokens } = tokenizePromptIntent(intentSummary);
     return isOrder && (!takingAway.test(intentSummary) || featureTokens.length === 0 || featureTokens.some((thing) => saysWord(things, thing)));
@@ -42,7 +46,7 @@ export function doesTaskOf(prompt: string): (playbook: SitePlaybook) => boolean 
     const { featureTokens: things, actionTokens } = tokenizePromptIntent(playbook.intentSummary);
     const deeds = deedsIn(playbook.intentSummary);
     // One can write many things, but hardly book or print more than one kind on a site.
-    const mayBeAnother = !deeds.every(isMaking) && !deeds.some((deed) => takingAway.test(deed));
+    const mayBeAnother = !deeds.every(isMaking) && !deeds.some((deed) => grave.test(deed));
     // "Find" alone would fit whatever the page is about.
     const saysNothing = things.length + deeds.length === 0 && !actionTokens.some((word) => saysWord(wanted, word));
     const isSaidOf = (thing: string) => saysWord(wanted, thing);

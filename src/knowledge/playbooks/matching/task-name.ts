@@ -1,3 +1,4 @@
+import { tokenizePromptIntent } from "#common/prompts/task-words.ts";
 import { wordsIn } from "#common/text/words-in.ts";
 import { parseSiteUrl } from "../../sites/site-address.ts";
 import { impersonalWords, stemOf } from "../impersonal-words.ts";
@@ -17,6 +18,8 @@ export function nameTask(
   const hasForm = new Set(steps.filter(isFilledIn).map(stepSignature)).size > 1;
   const labels = steps.filter((step) => !(hasForm && isFilledIn(step))).map(({ exactText, targetUrlPattern = "" }) => exactText ?? parseSiteUrl(targetUrlPattern).urlPathPattern);
   const said = impersonalWords(prompt, [urlPathPattern, ...labels].join(" "));
-  const words = said.length > 0 ? said : wordsIn(`${urlPathPattern} ${labels.at(-1) ?? ""}`).filter((word) => word !== "id" && word !== "name");
+  // "Make" and "new" mostly say nothing of a task. Without them, "Make an invoice" would lead whoever asks for one to a new one.
+  const isMade = hasForm && isMaking(prompt) && tokenizePromptIntent(said.join(" ")).actionTokens.length === 0;
+  const words = said.length > 0 ? [...(isMade ? ["create"] : []), ...said] : wordsIn(`${urlPathPattern} ${labels.at(-1) ?? ""}`).filter((word) => word !== "id" && word !== "name");
   return { intentCategory: [...new Set(words.map((word) => (isMaking(word) ? "create" : stemOf(word))))].toSorted().join("_"), intentSummary: [...new Set(words)].join(" ") };
 }

@@ -101,6 +101,7 @@ git revert HEAD
     addedSections: ["Rollback"],
     updatedSections: ["1. Files to modify"],
     autoRestoredSections: ["1. System Architecture & Data-Flow Map", "Phased Execution Checklist", "Risks"],
+    restoredDetailsCount: 2,
     preservedSectionsCount: 3,
     mermaidUpdated: false,
     mermaidStatus: "unchanged",
@@ -259,6 +260,17 @@ it("gives each of several tables its own rows back", () => {
   const originalBody = `${table("a.ts")}\n\n${table("b.ts", "c.ts")}`;
   const stagedBody = `${table("a.ts")}\n\nNew.\n\n${table("b.ts")}`;
   expect(restoreLostSectionDetails({ originalBody, stagedBody }).mergedBody).toBe(`${table("a.ts")}\n\nNew.\n\n${table("b.ts", "c.ts")}`);
+});
+
+it.each<[string, string[], string[], string[]]>([
+  ["a column more", ["# | Cost | €", "1 | Tent | 90", "2 | Ads | 50"], ["# | Cost | From | €", "1 | Tent | Ann | 90"], ["2 | Ads |  | 50"]],
+  ["a column before the others", ["Cost | €", "Tent | 90", "Ads | 50"], ["# | Cost | €", "1 | Tent | 90", "2 | Ads | 50"], []],
+  ["other heads", ["Cost | €", "Tent | 90", "Ads | 50", "Band | 70"], ["Cost | € net", "Tent | 75", "Ads | 42"], ["Band | 70"]],
+])("takes a table with %s for the old one", (_, was, written, lost) => {
+  const table = ([head = "", ...rows]: string[]) => [head, head.replace(/[^|]+/g, "---"), ...rows].map((row) => `| ${row} |`).join("\n");
+  expect(restoreLostSectionDetails({ originalBody: table(was), stagedBody: table(written) }).mergedBody).toBe(table([...written, ...lost]));
+  const other = table(["# | Risk", "1 | Rain", "2 | Wind"]);
+  expect(restoreLostSectionDetails({ originalBody: other, stagedBody: table(written) }).mergedBody).toBe(`${other}\n\n${table(written)}`);
 });
 
 it("keeps a plan to the rules that it has shown the need for", () => {

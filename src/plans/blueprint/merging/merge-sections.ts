@@ -9,7 +9,7 @@ import { restoreLostSectionDetails } from "./section-details.ts";
 
 type SectionChanges = Pick<
   PlanUpdateReceipt,
-  "addedSections" | "updatedSections" | "autoRestoredSections" | "preservedSectionsCount" | "mermaidUpdated" | "mermaidStatus"
+  "addedSections" | "updatedSections" | "autoRestoredSections" | "restoredDetailsCount" | "preservedSectionsCount" | "mermaidUpdated" | "mermaidStatus"
 >;
 
 /** Puts a new text in the place of the old one, and what it has forgotten back into it. */
@@ -19,9 +19,11 @@ export function mergeSections(
   allowRemovals = false,
 ): { plan: BlueprintSectionSplit; changes: SectionChanges } {
   let mermaidStatus: MermaidStatus = "unchanged";
+  let restoredDetails = 0;
   const mergeBody = (was: string, written: string) => {
     if (written === was || (!written && !allowRemovals)) return was;
-    const { mergedBody } = restoreLostSectionDetails({ originalBody: was, stagedBody: written, allowRemovals });
+    const { mergedBody, restoredDetailsCount } = restoreLostSectionDetails({ originalBody: was, stagedBody: written, allowRemovals });
+    restoredDetails += restoredDetailsCount;
     const reconciled = reconcileMermaidBlocks(mergedBody, firstMermaidDiagram(was));
     if (reconciled.mermaidStatus !== "unchanged") mermaidStatus = reconciled.mermaidStatus;
     return reconciled.markdown;
@@ -50,6 +52,7 @@ export function mergeSections(
       addedSections: titlesOf(merged.filter(({ was }) => !was)),
       updatedSections: titlesOf(merged.filter(({ was, section }) => was && was.body !== section.body)),
       autoRestoredSections: lost.map(({ cleanTitle }) => cleanTitle),
+      restoredDetailsCount: restoredDetails || undefined,
       preservedSectionsCount: merged.filter(({ was, section }) => was?.body === section.body).length,
       mermaidUpdated: ["updated", "sanitized"].includes(mermaidStatus),
       mermaidStatus,

@@ -47,7 +47,7 @@ function writeSections(plan: BlueprintSectionSplit, { heading, content }: PlanSe
     const [same] = pairSections([written], plan.sections).values();
     if (same && written.body) same.body = written.body;
     else if (same && allowRemovals) plan.sections.splice(plan.sections.indexOf(same), 1);
-    else if (!same) plan.sections.push(written);
+    else if (!same && (written.body || !allowRemovals)) plan.sections.push(written);
   }
 }
 

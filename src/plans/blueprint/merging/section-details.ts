@@ -59,21 +59,39 @@ function restoreFiles(original: string, staged: string): Restored {
 }
 
 function restoreTables(original: string, staged: string): Restored {
-  const stagedTables = extractMarkdownTables(staged);
+  const [tables, stagedTables] = [extractMarkdownTables(original), extractMarkdownTables(staged)];
+  const haveSameHeads = (one: MarkdownTableBlock, other: MarkdownTableBlock) => headerKey(one.headerLine) === headerKey(other.headerLine);
+  const withNewHeads = stagedTables.filter((other) => !tables.some((table) => haveSameHeads(table, other)));
   const lostTables: string[] = [];
   let body = staged;
   let count = 0;
-  for (const table of extractMarkdownTables(original)) {
+  for (const table of tables) {
     // A section may hold several tables of one kind, such as the files of each part.
-    const alike = stagedTables.filter(({ headerLine }) => headerKey(headerLine) === headerKey(table.headerLine));
-    const keys = new Set(alike.flatMap(keysOf));
-    const lostRows = table.rows.filter(({ key }) => !keys.has(key)).map(({ rawLine }) => rawLine);
-    const same = alike.find((other) => keysOf(other).some((key) => keysOf(table).includes(key))) ?? alike[0];
+    const alike = stagedTables.filter((other) => haveSameHeads(table, other));
+    const rewritten = alike.length > 0 ? undefined : withNewHeads.find((other) => isRewritten(table, other));
+    const keys = new Set(rewritten ? cellKeysOf(rewritten) : alike.flatMap(keysOf));
+    const lostRows = table.rows.filter(({ key }) => !keys.has(key)).map(({ rawLine }) => (rewritten ? inColumnsOf(rewritten, table, rawLine) : rawLine));
+    const same = rewritten ?? alike.find((other) => keysOf(other).some((key) => keysOf(table).includes(key))) ?? alike[0];
     count += lostRows.length;
     if (!same) lostTables.push(table.rawBlock);
     else if (lostRows.length > 0) body = body.replace(same.rawBlock, () => [same.rawBlock, ...lostRows].join("\n"));
   }
   return { body: [...lostTables, body].join("\n\n"), count };
+}
+
+/** The same table with further columns, or with heads in other words. */
+function isRewritten(table: MarkdownTableBlock, other: MarkdownTableBlock): boolean {
+  const [heads, otherHeads] = [headsOf(table), headsOf(other)];
+  // Numbers stand in many tables.
+  const names = keysOf(table).filter((key) => /\p{L}/u.test(key));
+  const kept = names.filter((name) => cellKeysOf(other).includes(name));
+  return otherHeads.length >= heads.length && (heads.every((head) => otherHeads.includes(head)) || kept.length * 2 > names.length);
+}
+
+function inColumnsOf(other: MarkdownTableBlock, table: MarkdownTableBlock, row: string): string {
+  const [heads, otherHeads, cells] = [headsOf(table), headsOf(other), cellsOf(row)];
+  if (!heads.every((head) => otherHeads.includes(head))) return row;
+  return `| ${otherHeads.map((head) => cells[heads.indexOf(head)] ?? "").join(" | ")} |`;
 }
 
 function restoreModels(original: string, staged: string): Restored {
@@ -100,8 +118,23 @@ function keysOf({ rows }: MarkdownTableBlock): string[] {
   return rows.map(({ key }) => key);
 }
 
+function headsOf({ headerLine }: MarkdownTableBlock): string[] {
+  return cellsOf(headerLine).map(cellKey);
+}
+
+function cellKeysOf({ rows }: MarkdownTableBlock): string[] {
+  return rows.flatMap(({ rawLine }) => cellsOf(rawLine).map(cellKey));
+}
+
+function cellsOf(row: string): string[] {
+  return row.trim().replace(/^\||\|$/g, "").split(/(?<!\\)\|/).map((cell) => cell.trim());
+}
+
 function rowKey(row: string): string {
-  const cell = row.split("|").find((text) => text.trim()) ?? row;
+  return cellKey(row.split("|").find((text) => text.trim()) ?? row);
+}
+
+function cellKey(cell: string): string {
   return headerKey(cell.replace(/[*`]/g, ""));
 }
 

@@ -83,7 +83,8 @@ it("hands on what the owner kept, and says what he rejected", () => {
   expect(idePointerPrompt).toBe(
     '[VYRA BOT PLAN REVIEW — REVIEW ONLY, DO NOT BUILD] Read .daravor/reviews/handoff_plan_1_abc_v2.md (Verdict: WARNINGS, 1/2 owner-selected items + 1 Reviewer Q&A turn, 1 explicitly excluded) and reply with your assessment of both the findings and the Reviewer Q&A discussion, plus anything we missed. Owner note: "Hurry"',
   );
-  const all = buildFilteredIdeHandoff({ run: { ...run, planSlug: "../../etc/x" }, checkedIds: ["a", "b"] });
+  const all = buildFilteredIdeHandoff({ run: { ...run, planSlug: "../../etc/x" }, checkedIds: ["a", "b"], planFile: ".daravor/plans/x.md" });
+  expect(all.markdown).toContain("> The plan lies in `.daravor/plans/x.md`.\n\n## Executive");
   expect(all.markdown).not.toContain("Rejected");
   expect(all.idePointerPrompt).toMatch(/Read \.daravor\/reviews\/handoff__etc_x_v2\.md \(Verdict: WARNINGS, 2\/2 owner-selected items\) and reply with your assessment of anything we missed\.$/);
 });

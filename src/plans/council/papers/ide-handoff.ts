@@ -7,6 +7,8 @@ import { firstCharacters } from "#common/text/first-characters.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { findCodingProgram } from "#projects/coder/coding-programs.ts";
 import { reviewFilePath, saveReviewFile } from "../../project/review-file.ts";
+import { fetchPlanArtifact } from "../../store/fetch-plan.ts";
+import { copyInProject } from "../../store/plan-prompt.ts";
 import type { CouncilFinding, CouncilRun } from "../council-types.ts";
 import { noteHelpfulRules } from "../learning/living-checklist.ts";
 import { recordReviewerReliability, stackCategoryOf } from "../learning/reviewer-reliability.ts";
@@ -19,6 +21,8 @@ interface HandoffRequest {
   ownerNote?: string;
   /** The answers that the owner pinned, one text for each question with its answer. */
   pinnedFollowUpNotes?: readonly string[];
+  /** Where the plan lies in the project; "" where it doesn't. */
+  planFile?: string;
 }
 
 interface FilteredIdeHandoff {
@@ -39,7 +43,9 @@ interface SentHandoff extends FilteredIdeHandoff {
 export async function sendIdeHandoff(request: HandoffRequest): Promise<Outcome<SentHandoff>> {
   const { run } = request;
   if (!run.projectPath) return { ok: false, error: "This plan belongs to no project, so there is no folder for the hand-off." };
-  const handoff = buildFilteredIdeHandoff(request);
+  const plan = await fetchPlanArtifact(run.planSlug, run.companyEntityId);
+  const planFile = plan && plan.projectPath === run.projectPath ? copyInProject(plan) : "";
+  const handoff = buildFilteredIdeHandoff({ ...request, planFile });
   const saved = await saveReviewFile(run.projectPath, councilFileName("handoff", run), handoff.markdown);
   if (!saved.ok) return { ok: false, error: `The hand-off could not be written: ${saved.error}` };
   rememberChoice(request, handoff);
@@ -66,7 +72,7 @@ async function askToRead({ projectPath = "", planTitle }: CouncilRun, { idePoint
   }
 }
 
-export function buildFilteredIdeHandoff({ run, checkedIds, ownerNote = "", pinnedFollowUpNotes = [] }: HandoffRequest): FilteredIdeHandoff {
+export function buildFilteredIdeHandoff({ run, checkedIds, ownerNote = "", pinnedFollowUpNotes = [], planFile }: HandoffRequest): FilteredIdeHandoff {
   const { planTitle, version, planHash, verdict, findings } = run;
   const kept = findings.filter(({ id }) => checkedIds.includes(id));
   const rejected = findings.filter(({ id }) => !checkedIds.includes(id));
@@ -79,6 +85,8 @@ export function buildFilteredIdeHandoff({ run, checkedIds, ownerNote = "", pinne
     "",
     "> **CRITICAL INSTRUCTION — STRICT REVIEW ONLY (DO NOT WRITE CODE OR EXECUTE BUILDS YET)**",
     `> Review the owner-selected findings below against \`${planTitle}\` (SHA \`${planHash.slice(0, 12)}\`) and report back with your engineering assessment and any recommended plan updates.`,
+    // Programs search no hidden folders.
+    ...(planFile ? [`> The plan lies in \`${planFile}\`.`] : []),
     "",
     ...(note ? ["## Owner Note", note, ""] : []),
     ...(brief ? ["## Executive Brief", brief, ""] : []),

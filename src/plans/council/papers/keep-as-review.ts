@@ -1,10 +1,12 @@
 import { createId } from "#common/ids.ts";
+import type { CritiquePoint } from "../../reviews/plan-critique.ts";
 import { keepReview } from "../../reviews/records/review-state.ts";
 import { keepReviewTexts } from "../../reviews/records/review-texts.ts";
 import type { ArchitectReviewRecord } from "../../reviews/review-types.ts";
 import type { CouncilRun } from "../council-types.ts";
 import { keptFindings } from "../kept-findings.ts";
 import { findPreviousRuns } from "../seats/plan-context.ts";
+import { noFix } from "../seats/reviewer-answer.ts";
 import { findingInShort, renderCouncilResults } from "./council-archive.ts";
 
 const verdicts = { APPROVED: "approved", WARNINGS: "warnings", CRITICAL: "critical" } as const;
@@ -26,7 +28,8 @@ export function keepCouncilAsReview(run: CouncilRun, { sessionId, savedFilePath 
 }
 
 interface Critique {
-  topBullets: readonly string[];
+  /** Missing where only the text tells them all. */
+  points?: readonly CritiquePoint[];
   text: string;
 }
 
@@ -35,7 +38,10 @@ export async function withoutRejected(review: ArchitectReviewRecord, text: strin
   const { source, planId: planSlug = "", companyEntityId = "", councilVersion, topBullets } = review;
   const runs = source === "council" ? await findPreviousRuns({ planSlug, companyEntityId }) : [];
   const { run, notes } = runs.find((previous) => previous.run.version === councilVersion) ?? {};
-  if (!run) return { topBullets, text };
+  if (!run) return { points: source === "council" ? topBullets.map((point) => ({ point })) : undefined, text };
   const findings = keptFindings(run, notes);
-  return { topBullets: findings.map(findingInShort), text: renderCouncilResults({ ...run, findings, mermaidDiagram: undefined }) };
+  const points = findings.map((finding) => ({
+    point: findingInShort(finding), detail: finding.concreteFix === noFix ? undefined : `Fix: ${finding.concreteFix}`,
+  }));
+  return { points, text: renderCouncilResults({ ...run, findings, mermaidDiagram: undefined }) };
 }

@@ -3,7 +3,7 @@ import { anySignal } from "#common/any-signal.ts";
 import { scrubSensitiveText } from "#common/guards/data-safety/scrub-sensitive-text.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { askReviewer } from "#models/clients/ask-reviewer.ts";
-import { cutShortNote } from "#models/clients/reply-ending.ts";
+import { endCutShort } from "#models/clients/reply-ending.ts";
 import { localModelHost } from "#models/local/local-model-host.ts";
 import { webAiConsult } from "#platform/ports.ts";
 import type { ProviderId } from "#settings/app-settings.ts";
@@ -77,7 +77,7 @@ async function askOverApi(
     signal: anySignal(limit, signal),
   });
   if (signal?.aborted) return cancelled;
-  if (answer.ok) return { ok: true, text: answer.isCutShort && !format ? answer.text + cutShortNote : answer.text, status: "done" };
+  if (answer.ok) return { ok: true, text: answer.isCutShort && !format ? endCutShort(answer.text) : answer.text, status: "done" };
   return failed(limit.aborted ? `No answer within ${longestAnswerMs / 60_000} minutes.` : answer.error);
 }
 

@@ -94,7 +94,8 @@ function systemPromptFor({ roleLens, thinkingLevel }: CouncilTarget): string {
     '2. Ban generic filler (do NOT suggest vague "add better logging/error handling" or cosmetic style nitpicks). Explain the real underlying execution logic, state transitions, and failure mechanics.',
     "3. Cap output at 8 high-signal findings maximum.",
     '4. Include a rich `logic_blueprint_markdown` walkthrough, a clean `mermaid_diagram` (valid flowchart TD or sequenceDiagram with quoted node labels like A["Step (Detail)"], no HTML tags, no code fences), and a `comparison_table` contrasting Current Plan vs Recommended Blueprint.',
-    "5. Respond ONLY with valid JSON matching this schema:",
+    "5. Write all texts in the language of the plan. Keys, severities and the verdict stay English.",
+    "6. Respond ONLY with valid JSON matching this schema:",
     answerForm,
   ].join("\n");
 }

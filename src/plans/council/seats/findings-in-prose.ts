@@ -10,12 +10,14 @@ interface ProseFinding {
   fix: string;
 }
 
+/** Many write their headings so. */
+const boldLine = /^\*\*(?!(?:fix|mitigation|remedy|solution|why)\b)([^*]+?):?\*\*:?$/i;
 const listItem = /^(\s*)(?:[-*•]|\d+[.)])\s+(.*)/;
 const fixStart = /^(?:(?:concrete|proposed|recommended|suggested)\s+)?(?:fix|mitigation|recommendation|remedy|solution)\s*:\s*/i;
 const whyStart = /^(?:consequence|impact|problem|reason|why(?: it breaks)?)\s*:\s*/i;
 /** They stand above findings and name none. */
 const generalHeading = /^(?:concerns?|(?:critical |key |main )?(?:findings?|issues?|problems?)|details?|gaps?|recommendations?|review|risks?|warnings?)\b/i;
-const praise = /^(?:conclusion|overall|positives?|praise|strengths?|summary|what (?:is good|works))\b/i;
+const praise = /^(?:conclusi[oó]n|fazit|fortalezas|next steps|overall|overview|points forts|positives?|praise|résumé|resumen|stärken|strengths?|summary|what (?:is good|works)|zusammenfassung)(?!\p{L})/iu;
 
 /** What a reviewer who answers in his own form holds against the plan: lists, sections or tables, each with its fixes. */
 export function findingsInProse(markdown: string): ProseFinding[] {
@@ -38,10 +40,11 @@ export function findingsInProse(markdown: string): ProseFinding[] {
   for (const read of readPlanLines(linesOf(markdown))) {
     const line = read.line.trim();
     if (read.kind === "fence" || read.kind === "code" || !line || verdictStart.test(line)) continue;
-    if (read.kind === "heading") {
-      const title = plainLine(read.text).replace(/^\d+[.):]?\s+/, "");
+    const headingText = read.kind === "heading" ? read.text : boldLine.exec(line)?.[1];
+    if (headingText !== undefined) {
+      const title = plainLine(headingText).replace(/^[^\p{L}\p{N}]*(?:\d+[.):]?\s+)?/u, "");
       isPraise = praise.test(title);
-      heading = generalHeading.test(title) || read.level === 1 ? "" : title;
+      heading = generalHeading.test(title) || (read.kind === "heading" && read.level === 1) ? "" : title;
       isOpen = false;
       continue;
     }

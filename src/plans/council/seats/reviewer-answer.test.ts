@@ -7,12 +7,14 @@ const lock = ["high", "Payment", "No lock on the row", "Lock it"];
 
 it.each<[form: string, answer: string, findings: string[][]]>([
   ["under other names", JSON.stringify({ verdict: "WARNINGS", issues: [{ severity: "High", section: "Payment", issue: "No lock on the row", fix: "Lock it" }] }), [lock]],
+  ["under a name of their own", JSON.stringify({ review: { findings: [{ severity: "high", section_ref: "Payment", trap: "No lock on the row", concrete_fix: "Lock it" }] } }), [lock]],
   ["as a list", `Here:\n\`\`\`json\n${JSON.stringify([{ severity: "high", section_ref: "Payment", trap: "No lock on the row", concrete_fix: "Lock it" }])}\n\`\`\``, [lock]],
   ["in a table", "VERDICT: WARNINGS\n\n| Severity | Section | Problem | Fix |\n|---|---|---|---|\n| High | Payment | No lock on the row | Lock it |", [lock]],
   [
     "in sections", "VERDICT: CRITICAL\n\n## Payment\n\n- **No lock on the row**\n  - Fix: Lock it\n- No receipt is sent\n\n## Strengths\n\n- The steps are clear",
     [lock, ["high", "Payment", "No receipt is sent", "None given."]],
   ],
+  ["beside what is praised", "VERDICT: WARNINGS\n\n**🔴 Payment:**\n- No lock on the row\n- No receipt is sent\n\n### ✅ What works well\n- The steps are clear\n\n**Strengths**\n- The order is good", [["medium", "Payment", "No lock on the row", "None given."], ["medium", "Payment", "No receipt is sent", "None given."]]],
   ["under headings", "VERDICT: WARNINGS\n\n## 1. Missing refunds\n\nNothing is said of them.\n\n**Fix:** Add a section.", [["medium", "Whole plan", "Missing refunds", "Add a section."]]],
   ["in a sentence", "VERDICT: WARNINGS\n\nThe plan forgets the refunds.", [["medium", "Whole plan", "The plan forgets the refunds.", "None given."]]],
 ])("reads findings that stand %s", (_, answer, findings) => {

@@ -1,5 +1,6 @@
 import { jsonrepair } from "jsonrepair";
 import { z } from "zod";
+import { isRecord } from "#common/is-record.ts";
 import { withOwnNames } from "#common/own-names.ts";
 import { readableList } from "#common/readable.ts";
 import { jsonInReply } from "#common/text/json-in-reply.ts";
@@ -12,7 +13,8 @@ import { findingsInProse } from "./findings-in-prose.ts";
 const severities = ["critical", "high", "medium", "low"] as const;
 const mostFindings = 8;
 const wholePlan = "Whole plan";
-const noFix = "None given.";
+/** Stands where a reviewer names no way out. */
+export const noFix = "None given.";
 const verdicts: Partial<Record<ReviewVerdict, CouncilRun["verdict"]>> = { approved: "APPROVED", warnings: "WARNINGS", critical: "CRITICAL" };
 
 /** Models leave fields out, or put other things there; the rest of their answer still counts. */
@@ -71,7 +73,7 @@ export function readReviewerAnswer(
   // The findings alone come as a list.
   const isList = start > 0 && /\[\s*$/.test(answer.slice(Math.max(0, start - 20), start));
   const json = isList ? `{"findings":[${answer.slice(start)}` : answer.slice(Math.max(0, start));
-  const said = answerSchema.safeParse((isList ? undefined : jsonInReply(json)) ?? repaired(json)).data;
+  const said = answerSchema.safeParse(unwrapped((isList ? undefined : jsonInReply(json)) ?? repaired(json))).data;
   if (!said || (!said.summary && !said.verdict && said.findings.length === 0)) return readCritique(answer, { targetId: id, modelId, roleLens });
   return {
     targetId: id,
@@ -97,6 +99,12 @@ export function readReviewerAnswer(
       codeOrSpecSnippet: withoutFence(finding.code_or_spec_snippet) || undefined,
     })),
   };
+}
+
+/** Small models like to give the whole answer a name: {"review": {…}}. */
+function unwrapped(json: unknown): unknown {
+  const [first, ...others] = isRecord(json) ? Object.values(json) : [];
+  return isRecord(first) && others.length === 0 ? first : json;
 }
 
 /** Chats on the web like to answer in their own form; their verdict tells it from an excuse. */

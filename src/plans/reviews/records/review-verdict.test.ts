@@ -19,6 +19,8 @@ it.each<[answer: string, verdict: string, gate?: ReviewGate]>([
   ["A race condition loses orders. LGTM otherwise.", "critical"],
   ["I looked at it all. No critical issues were found.", "approved"],
   ["No blockers, the plan is solid.", "approved"],
+  ["I found no SQL injection, race conditions, or data loss. The plan is solid.", "approved"],
+  ["No blockers, but a race condition loses orders.", "critical"],
   ['<vyra_action>{"tool":"click"}</vyra_action>', "approved", "stuck_dom_rescue"],
   ["Try another page.", "warnings", "stuck_dom_rescue"],
   [" ", "warnings"],

@@ -19,9 +19,10 @@ const limitedYes =
   /(?:approved?|pass(?:e[ds])?)[\W_]*(?:with(?! (?:no|zero|out|(?:full |high )?confidence)(?![a-z]))|but|if|once|after|provided|subject to|pending|minor|needs?|requires?|changes?|warnings?)(?![a-z])/i;
 const graveMatter =
   /\b(?:critical|security|vulnerability|sql injection|tenant (?:isolation|leak)|data loss|race condition|auth(?:entication|orization)? bypass)/i;
-/** "No critical issues" is good news. */
-const graveFinding =
-  /(?<!\b(?:no|not|any|without|zero)\s+(?:a\s+)?)\b(?:critical (?:risk|bug|flaw|issue|gap)|blocker|sql injection|tenant leak|data loss|race condition)/i;
+const grave = "(?:critical (?:risk|bug|flaw|issue|gap)|blocker|sql injection|tenant leak|data loss|race condition)s?";
+const graveFinding = new RegExp(`\\b${grave}`, "i");
+/** "No critical issues, blockers or data loss" is good news. */
+const deniedFindings = new RegExp(`\\b(?:no|not|any|without|zero)\\s+(?:a\\s+)?${grave}(?:,?(?: or| and)? ${grave})*`, "gi");
 const allWell =
   /\bno\s+(?:\w+\s+){0,3}(?:issues?|bugs?|regressions?|gaps?)\s+(?:were\s+|was\s+)?found|found\s+no\s+(?:\w+\s+){0,3}(?:issue|bug|regression|gap)|\blgtm\b|plan\s+is\s+solid|ready\s+to\s+implement/i;
 
@@ -54,7 +55,7 @@ function verdictOf(text: string, gate: ReviewGate): ReviewVerdict {
     if (verdict) return verdict;
   }
   if (gate === "stuck_dom_rescue") return text.includes("<vyra_action>") ? "approved" : "warnings";
-  if (graveFinding.test(text.slice(0, 2200))) return "critical";
+  if (graveFinding.test(text.slice(0, 2200).replace(deniedFindings, " "))) return "critical";
   return allWell.test(text.slice(0, 900)) ? "approved" : "warnings";
 }
 

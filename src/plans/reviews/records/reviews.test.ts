@@ -142,12 +142,12 @@ it("what was taken over into a plan is live with the code, as are audits that fo
 
 it("shows the company on screen its own reviews, and another's only where the owner opens it", () => {
   const [own, foreign] = [begin({ companyEntityId: companyOnScreen.getState() }), begin({ companyEntityId: "other_company" })];
-  const shown = () => reviewsState.getState().reviews.map(({ reviewId }) => reviewId);
+  const shown = () => new Set(reviewsState.getState().reviews.map(({ reviewId }) => reviewId));
   completeArchitectReview(foreign, { ok: true, fullText: "Fine" });
   focusArchitectReview(own);
-  expect([shown(), reviewsState.getState().unreadCount]).toEqual([[own], 0]);
+  expect([shown(), reviewsState.getState().unreadCount]).toEqual([new Set([own]), 0]);
   focusArchitectReview(foreign);
-  expect([shown(), reviewsState.getState().unreadCount]).toEqual([[own, foreign], 1]);
+  expect([shown(), reviewsState.getState().unreadCount]).toEqual([new Set([own, foreign]), 1]);
   removeArchitectReviews([foreign]);
   expect(reviewsState.getState()).toMatchObject({ activeReviewId: own, reviews: [{ reviewId: own }] });
   expect(cards()).toHaveLength(1);

@@ -8,9 +8,12 @@ export function localAddressesIn(text: string): string[] {
 /** Where a path may begin in a text: plans print it in bold, or put it into a table. */
 export const pathStart = "(?<=(?:^|[\\s(`\"'|])\\*{0,2})";
 
+/** What the parts of a path hold, for a pattern that knows letters such as "ä". */
+export const pathLetters = "\\p{L}\\p{M}\\w-";
+
 /** Paths that a text names, such as "/clients/new?tab=notes", if they begin with one of the words. */
 export function appPathsIn(text: string, firstWords: readonly string[]): string[] {
-  const path = new RegExp(`${pathStart}/(?:${firstWords.join("|")})(?![\\w-])(?:/[\\w.-]+)*(?:\\?[\\w=&%-]*)?`, "gi");
+  const path = new RegExp(`${pathStart}/(?:${firstWords.join("|")})(?![${pathLetters}])(?:/[.%${pathLetters}]+)*(?:\\?[\\w=&%-]*)?`, "giu");
   return (text.match(path) ?? []).map(withoutPunctuation);
 }
 

@@ -1,9 +1,10 @@
 import { createId } from "#common/ids.ts";
 import type { SyncedProjectInfo } from "#common/operations/bridge-operations.ts";
+import { decoded } from "#common/text/decoded.ts";
 import { hasName } from "#common/text/has-name.ts";
 import { parsePlanCheckboxes } from "../plan-checklist.ts";
 import { resolveProjectServerTargets } from "../release/server-targets.ts";
-import { appPathsIn, localAddressesIn, pathStart } from "./app-paths.ts";
+import { appPathsIn, localAddressesIn, pathLetters, pathStart } from "./app-paths.ts";
 import { canonicalizeQaRoute, pathIn } from "./qa-routes.ts";
 
 export interface E2eTestAssertions {
@@ -83,17 +84,21 @@ const appParts = [
 const recordPages = /\/(?:clients|jobs|quotes|invoices|leads|requests)$/;
 /** Each comes out of the one before. */
 const salesChain = ["/leads", "/requests", "/quotes", "/jobs", "/invoices"];
-const writingWords = /\b(?:add|creat|delet|edit|enter|fill|new|record|regist|remov|sav|stor|submit|updat|upload)\w*/i;
+/** Coding programs write the plans in their owner's language. */
+const writingWords = new RegExp(`(?<!\\p{L})(?:${[
+  "add|creat|delet|edit|enter|fill|new|record|regist|remov|sav|stor|submit|updat|upload",
+  "an(?:ge)?leg|bearbeit|erfass|erstell|hinzuf|lösch|speicher|ajout|cré|enregistr|modifi|supprim|añad|crea|elimin|guarda",
+].join("|")})`, "iu");
 /** Names of a project's folders: "/src/cart" is no page. Neither is "$20 /month". */
 const folders = "api|assets|bin|components|dev|docs|etc|home|lib|node_modules|opt|public|scripts|src|tests?|tmp|usr|utils|var";
-const namedPage = new RegExp(`${pathStart}(?<!\\d )/(?!(?:${folders})(?![\\w-]))([a-z][\\w-]*)(?![\\w-]*\\.\\w)`, "gi");
+const namedPage = new RegExp(`${pathStart}(?<!\\d )/(?!(?:${folders})(?![${pathLetters}]))(\\p{L}[${pathLetters}]*)(?![${pathLetters}]*\\.\\w)`, "giu");
 
 type FindRoutes = (text: string) => string[];
 
 /** Finds the app's routes that a plan names: those that begin like one of its pages, or like pages of most apps. Where no page is known, its plans tell. */
 function routeFinder(pages: readonly string[], plans: readonly PlanText[]): FindRoutes {
   const ownParts = pages.length > 0
-    ? pages.map((page) => pathIn(page).split("/")[1] ?? "").filter((part) => /^[\w-]+$/.test(part) && part !== "api")
+    ? pages.map((page) => decoded(pathIn(page).split("/")[1] ?? "")).filter((part) => /^[\p{L}\p{M}\w-]+$/u.test(part) && part !== "api")
     : plans.flatMap(({ text }) => [...text.matchAll(namedPage)].map(([, part = ""]) => part));
   const parts = [...new Set([...appParts, ...ownParts])];
   return (text) => [...new Set([...appPathsIn(text, parts), ...localAddressesIn(text)].map(canonicalizeQaRoute))];
@@ -222,6 +227,6 @@ function chainCase(chain: readonly string[], tag: string): NewTestCase {
 
 /** "/settings/team-members" is "Settings Team Members". */
 function moduleOf(route: string): string {
-  const words = pathIn(route).replace(/\/(?::|\[)[^/]*/g, "/details").split(/[/_-]+/).filter(Boolean);
+  const words = decoded(pathIn(route)).replace(/\/(?::|\[)[^/]*/g, "/details").split(/[/_-]+/).filter(Boolean);
   return words.map((word) => word.charAt(0).toUpperCase() + word.slice(1)).join(" ") || "Home";
 }

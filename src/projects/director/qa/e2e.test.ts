@@ -37,6 +37,11 @@ it("tests each page that the plans name, or those of the milestone", () => {
   expect(testCases.filter(({ requiresMutation }) => requiresMutation).every((testCase) => JSON.stringify(testCase.syntheticPayload).includes(syntheticTag))).toBe(true);
 });
 
+it("reads plans in other languages", () => {
+  const { testCases } = planFor({ masterPlanMarkdown: "- [ ] Phase 1: /aufträge, Aufträge anlegen und löschen\n- [ ] Phase 2: /übersicht zeigt den Umsatz" });
+  expect(testCases.map(({ module, kind }) => `${module}: ${kind}`)).toEqual(["Aufträge: crud_workflow", "Aufträge: negative_validation", "Übersicht: navigation"]);
+});
+
 it("knows the app's own pages where the plan of a milestone names them", () => {
   const { testCases } = planFor({
     projectInfo: { ...projectInfo, routes: ["/", "/orders"] }, scope: "milestone", targetMilestoneTitle: "Orders",

@@ -29,6 +29,7 @@ it.each([
   [{ targetUrl: `${server}/`, content: "Mended /api/clients." }, ["/"]],
   [{ targetUrl: server, content: "See `/settings/team?tab=a`, (http://localhost:3000/tea.) and /administrators." }, ["/settings/team?tab=a", "/tea"]],
   [{ targetUrl: `${server}/cart`, targetRoutes: ["/api/x", "clients/"], content: "" }, ["/cart", "/clients"]],
+  [{ targetUrl: server, content: "Neu: /portal/aufträge/offen." }, ["/portal/auftr%C3%A4ge/offen"]],
 ])("requires for %j the routes %j", (signal, routes) => expect(collectRequiredQaRoutes(signal)).toEqual(routes));
 
 it.each<[string, QaVisitInput[], string[], string[]]>([
@@ -57,6 +58,9 @@ it.each<[string, string, QaVisitInput[], boolean]>([
   ["the start page that the app leads on to, also when it is read again", "/", [visitOf("/home", { requestedUrl: server }), visitOf("/home")], true],
   ["the sign-in page before it", "/", [visitOf("/login", { requestedUrl: server })], false],
   ["a sign-in page by another name", "/", [visitOf("/auth", { requestedUrl: server })], false],
+  ["the page in the visitor's language", "/dashboard", [visitOf("/de/dashboard", { requestedUrl: `${server}/dashboard` })], true],
+  ["the app", "/login", [visitOf("/dashboard", { requestedUrl: `${server}/login` })], true],
+  ["another page in the visitor's language", "/admin", [visitOf("/de/dashboard", { requestedUrl: `${server}/admin` })], false],
   ["the first page of a section", "/settings", [visitOf("/settings/profile", { requestedUrl: `${server}/settings` })], true],
   ["another page than the one that was asked for", "/settings", [visitOf("/home", { requestedUrl: `${server}/settings` })], false],
   ["one of the pages that a pattern names", "/orders/:id", [visitOf("/orders/12?tab=notes")], true],

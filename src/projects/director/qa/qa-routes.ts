@@ -158,7 +158,7 @@ export function recordQaRouteVisit(session: DirectorQaSession, page: QaVisitInpu
     ...(page.domCheckSummary.trim() && { domCheckSummary: page.domCheckSummary.trim() }),
     visitedAt: Date.now(),
   };
-  if (isFirstPageBelow(requestedRoute, finalRoute)) {
+  if (leadsOn(requestedRoute, finalRoute)) {
     session.requiredRoutes = [...new Set(session.requiredRoutes.map((route) => (route === requestedRoute ? finalRoute : route)))].sort();
   }
   const earlier = session.visitedRoutes.findIndex(({ canonicalRoute, unexpectedLoginRedirect }) =>
@@ -168,10 +168,15 @@ export function recordQaRouteVisit(session: DirectorQaSession, page: QaVisitInpu
   return visit;
 }
 
-/** Many apps lead on from an address that has no page of its own, such as "/", to the first one below it. */
-function isFirstPageBelow(requestedRoute: string, finalRoute: string): boolean {
-  const isBelow = finalRoute !== requestedRoute && finalRoute.startsWith(requestedRoute === "/" ? "/" : `${requestedRoute}/`);
-  return isBelow && !isSignInPath(pathIn(finalRoute));
+/**
+ * Many apps lead on from an address that has no page of its own, such as "/", to the first one below it or to the one in the
+ * visitor's language. Who has signed in already gets from the sign-in page into the app.
+ */
+function leadsOn(requestedRoute: string, finalRoute: string): boolean {
+  const isBelow = finalRoute.startsWith(requestedRoute === "/" ? "/" : `${requestedRoute}/`);
+  const [requested, final] = [requestedRoute, finalRoute].map((route) => route.replace(/^\/[a-z]{2}(?:-[a-z]{2})?(?=\/)/i, ""));
+  const isLedOn = isBelow || final === requested || isSignInPath(pathIn(requestedRoute));
+  return isLedOn && finalRoute !== requestedRoute && !isSignInPath(pathIn(finalRoute));
 }
 
 /** Whether a page that was seen is the one that the route means. Programs name it as "/orders/:id" or "/orders/[id]", too. */

@@ -9,7 +9,8 @@ export type ReleaseMode = "review_before_live" | "full_auto_to_live";
 /** The first that matches holds. */
 const releasePhrases: readonly (readonly [ReleaseMode | "push_live_now", RegExp])[] = [
   ["full_auto_to_live", phrasePattern(
-    "full auto", "fullauto", "auto(?:-| )?push(?: it)?(?: to)? live", "auto(?:-| )?deploy(?: to)? live", "push live automatically",
+    "full auto", "fullauto", "auto(?:-| )?push(?: it)?(?: to)? live", "auto(?:-| )?deploy(?: to)? live",
+    "(?:deploy|go|push)(?:ing)?(?: it)?(?: to)? live (?:automatically|by (?:it|your)self)",
   )],
   ["review_before_live", phrasePattern(
     "review before (?:(?:going|pushing)(?: to)? )?live", "hold before (?:pushing )?live",
@@ -40,7 +41,7 @@ const otherOrder = new RegExp(`^(?:(?:please|now|ok|okay|can you|could you)[, ]+
   "(?:deploy|publish|push|ship|release|roll out)(?: \\S+){0,5} (?:in)?to (?:the |our |my )?(?:live|production|prod)",
   "deploy (?:it|this|everything|the (?:app|site|shop|website|project|new version))",
   "(?:put|take|bring|get|push) (?:(?:it|this|everything) live|the (?:app|site|shop|website|project|new version) (?:live|online))",
-].join("|")})(?: (?:server|site|website|environment))?(?: (?:now|please))?[.!?]*$`, "i");
+].join("|")})(?: (?:server|site|website|environment))?(?: (?:now|please|yet))?[.!?]*$`, "i");
 
 /** The same, but only where the words want it, and at once. */
 export function releaseWishIn(text: string): ReturnType<typeof detectReleaseModeIntent> {
@@ -54,17 +55,24 @@ const wantsToBeAsked = wishPattern(
   "ask (?:me )?(?:first )?before (?:(?:deploying|going|pushing)(?: (?:it|anything))?(?: to)? live|(?:you )?deploy(?:ing)?(?: (?:it|anything))?(?= ?(?:$|[.!])))",
   "(?:never|don't|do not) (?:deploy|go|push)(?: (?:it|anything))?(?: to)? live without (?:asking|my)", "(?:never|don't|do not) deploy(?: (?:it|anything))? without (?:asking|my)",
 );
+/** "Don't push it live yet": then it doesn't go live by itself either. */
+const forbidding = phrasePattern("do not", "don't", "never");
+/** "Turn off full auto" */
+const ending = phrasePattern("cancel", "disable", "end", "no(?: longer| more)?(?!,)", "off", "stop");
 /** Beside an order, these change nothing. */
 const orderWords = new Set(
   `a ahead always and app approve approved back bot can change could d enable from go good great hey i it just let like live looks make me mode new now ok okay on perfect please project
-  right s server set shop site switch thank thanks that the then this to today turn use version vyra want way website will would yep yes you`.split(/\s+/),
+  right s server set shop site switch thank thanks that the then this to today turn use version vyra want way website will would yep yes yet you`.split(/\s+/),
 );
 
 /** Only where the owner's words are that order and nothing else: "Is it safe to push live?" and "The push live button is broken" are for the model. */
 export function releaseOrderIn(ownersText: string): ReturnType<typeof releaseWishIn> {
   const text = inPlainWords(ownersText);
   if (text.endsWith("?") && !asksForDeed(text)) return null;
-  if (wantsToBeAsked.test(text)) return "review_before_live";
+  const orderWithout = (words: RegExp) => (words.test(text) ? releaseOrderIn(text.replace(words, " ")) : null);
+  const forbidden = orderWithout(forbidding);
+  const isTakenBack = (forbidden && forbidden !== "review_before_live") || orderWithout(ending) === "full_auto_to_live";
+  if (isTakenBack || wantsToBeAsked.test(text)) return "review_before_live";
   const rest = releasePhrases.reduce((words, [, pattern]) => words.replace(pattern, " "), text);
   return otherOrder.test(oneLine(text)) || wordsIn(rest).every((word) => orderWords.has(word)) ? releaseWishIn(text) : null;
 }

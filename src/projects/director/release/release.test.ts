@@ -11,6 +11,7 @@ it.each([
   [{ projectName: "Lindbrook Field Ops" }, { testServerUrl: "http://localhost:3020", liveServerUrl: "https://lindbrook.com" }],
   [{ targetUrl: "http://127.0.0.1:5173/", liveServerUrl: "https://tea.example//" }, { testServerUrl: "http://127.0.0.1:5173", liveServerUrl: "https://tea.example" }],
   [{ targetUrl: "localhost:5173" }, { testServerUrl: "http://localhost:5173", liveServerUrl: "" }],
+  [{ targetUrl: "bäckerei.example" }, { testServerUrl: "http://localhost:3000", liveServerUrl: "https://bäckerei.example" }],
   [{ targetUrl: "shop.tea.example/" }, { testServerUrl: "http://localhost:3000", liveServerUrl: "https://shop.tea.example" }],
   [{ targetUrl: "https://tea.example" }, { testServerUrl: "http://localhost:3000", liveServerUrl: "https://tea.example" }],
 ])("finds the servers of %j", (project, servers) => expect(resolveProjectServerTargets(project)).toEqual(servers));
@@ -52,7 +53,7 @@ it.each([
   ["please check the live site", true],
   ["do not open the live site yet", false],
   ["Don't worry. Test the live website", true],
-  ["Run QA on the live site", true],
+  ["Run QA on our live site", true],
   ["does the cart work on live", true],
   ["test it on staging, not live", false],
   ["check the live chat", false],

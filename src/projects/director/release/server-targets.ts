@@ -26,11 +26,11 @@ interface StageUrlRewrite {
 }
 
 /** "tea.example", as owners write it for a new project. */
-const siteWithoutScheme = /^(?:[\w-]+\.)+[a-z]{2,}(?::\d+)?(?:[/?#]|$)/i;
+const siteWithoutScheme = /^[^\s/:@]+\.[^\s\d./:@]{2,}(?::\d+)?(?:[/?#]|$)/;
 /** Not the live chat */
-const liveSite = "(?:(?:live|production) (?:app|page|server|shop|site|store|version|website)|(?:live|production|prod)(?=\\W*$|[.,;!?]| (?:and|if|now|please|too|whether)(?!\\w)))";
+const liveSite = "(?:my |our |the )?(?:(?:live|production) (?:app|page|server|shop|site|store|version|website)|(?:live|production|prod)(?=\\W*$|[.,;!?]| (?:and|if|now|please|too|whether)(?!\\w)))";
 const liveCheck = wishPattern(
-  `(?:check|go to|look at|open|test|visit) (?:the )?${liveSite}`, `(?:audit|check|look|qa|see|tests?|verify|work)\\b[^.!?\\n]{0,60} (?:against|in|on) (?:the )?${liveSite}`,
+  `(?:check|go to|look at|open|test|visit) ${liveSite}`, `(?:audit|check|look|qa|see|tests?|verify|work)\\b[^.!?\\n]{0,60} (?:against|in|on) ${liveSite}`,
   "on (?:the )?production (?:server|site)", "live_deploy_ready",
 );
 const noLiveCheck = new RegExp(`(?<!\\w)(?:not|never|don['’]?t|stop)(?!\\w)[^.!?\\n]{0,40}${phraseSource(liveSite)}`, "i");

@@ -237,6 +237,20 @@ describe("the watchdog", () => {
     expect(telemetry().watchdogTier).toBe("STUCK_HALTED");
   });
 
+  it("takes back nothing that the owner has done before a program fetched its task", async () => {
+    const shell = openShell();
+    await hub.upsertProjectFromIdentityLock({ projectName: "Tea", projectPath: "/tea" });
+    await hub.acquireTurnBatonForCodingAgent({});
+    await hub.setTaskWaiting(id, true);
+    await pass(60);
+    shell.checkpointCreate.mockResolvedValueOnce({ ok: true, tag: "before-2", commitShort: "b", currentBranch: "main" });
+    await hub.setTaskWaiting(id, false);
+    await pass(19);
+    expect(shell.coderGitRollback).not.toHaveBeenCalled();
+    await pass(2);
+    expect(shell.coderGitRollback.mock.calls).toEqual([[{ cwd: "/tea", targetTag: "before-2" }]]);
+  });
+
   it("doesn't count while what was delivered waits, untested", async () => {
     await hub.acquireTurnBatonForCodingAgent({ milestoneTitle: "Discount" });
     await pass(10);

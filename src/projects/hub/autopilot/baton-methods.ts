@@ -5,7 +5,7 @@ import { turnBatonSchema, type AutopilotTelemetry, type BridgeTranscriptEntry, t
 import { resetQaBounceStrikes } from "../../coder/qa-bounce-strikes.ts";
 import type { ProjectRecord, ProjectStatus } from "../project-records.ts";
 import type { ProjectStore } from "../project-store.ts";
-import { passOverGap, startAfresh } from "./milestone-clock.ts";
+import { countOn, passOverGap, startAfresh } from "./milestone-clock.ts";
 import { uploadAutopilotStatus } from "./status-upload.ts";
 import { withEntry } from "./transcript.ts";
 
@@ -61,7 +61,7 @@ export function makeBatonMethods(store: ProjectStore, delivering: Set<string>) {
     store.update(projectId, (project) => {
       const { baton, telemetry, status, entry } = change(project, now);
       const { workspaceState } = project;
-      const turnBaton = { ...workspaceState.turnBaton, ...baton, ownerSince: now };
+      const turnBaton = { ...workspaceState.turnBaton, isWaiting: undefined, ...baton, ownerSince: now };
       const next = { ...workspaceState, turnBaton, telemetry: { ...workspaceState.telemetry, ...telemetry } };
       return { status, workspaceState: next, ...withEntry({ ...project, workspaceState: next }, entry, now) };
     });
@@ -168,6 +168,24 @@ export function makeBatonMethods(store: ProjectStore, delivering: Set<string>) {
       });
     },
 
+    /** A task isn't timed before a program has fetched it: that may be the next morning. What the owner has done until then is his. */
+    async setTaskWaiting(projectId: string, isWaiting: boolean): Promise<void> {
+      const now = Date.now();
+      const { ownerSince } = batonOf(projectId);
+      store.update(projectId, ({ workspaceState }) => ({
+        workspaceState: {
+          ...workspaceState,
+          turnBaton: { ...workspaceState.turnBaton, isWaiting },
+          telemetry: isWaiting ? countOn(workspaceState, now) : passOverGap(workspaceState.telemetry, now, undefined, true),
+        },
+      }));
+      const checkpointTag = isWaiting || now - ownerSince < longestFetchMs ? undefined : await saveCheckpoint(store.find(projectId)?.path ?? "", beforeTask);
+      if (checkpointTag && batonOf(projectId).ownerSince === ownerSince) {
+        store.update(projectId, ({ workspaceState }) => ({ workspaceState: { ...workspaceState, turnBaton: { ...workspaceState.turnBaton, checkpointTag } } }));
+      }
+      await store.persist(projectId);
+    },
+
     /** The owner has written to a coding agent himself: until it has answered, nobody else writes. His milestones stay as they are, and nobody is timed. */
     async giveTurnForOwnersWords(projectId: string, { id, title, text }: OwnersWords): Promise<void> {
       const isAtWork = () => batonOf(projectId).activeTurnOwner === "CODING_AGENT";
@@ -231,6 +249,8 @@ export function makeBatonMethods(store: ProjectStore, delivering: Set<string>) {
 }
 
 const beforeTask = "Before the coding agent";
+/** A program that is there has its task within this time. */
+const longestFetchMs = 60_000;
 
 async function saveCheckpoint(cwd: string, label: string): Promise<string | undefined> {
   const saved = cwd ? await getShellBridge()?.checkpointCreate?.({ cwd, label }).catch(() => null) : null;

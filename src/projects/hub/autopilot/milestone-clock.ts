@@ -17,7 +17,7 @@ export function isAtMilestone({ activeTurnOwner, ownersWords }: Autopilot["turnB
 export function isRunning({ telemetry, turnBaton }: Autopilot): boolean {
   const { isPaused, milestoneStartedAt, currentPhase } = telemetry;
   const isHeldUp = currentPhase === "awaiting_coding_agent" || turnBaton.activeTurnOwner === "CODING_AGENT";
-  return !isPaused && milestoneStartedAt !== null && currentPhase !== "idle" && currentPhase !== "halted_stuck" && (!isHeldUp || isAtMilestone(turnBaton));
+  return !isPaused && milestoneStartedAt !== null && currentPhase !== "idle" && currentPhase !== "halted_stuck" && (!isHeldUp || (isAtMilestone(turnBaton) && !turnBaton.isWaiting));
 }
 
 /** For a clock on the screen: the record itself changes only now and then. */

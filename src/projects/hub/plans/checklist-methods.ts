@@ -2,7 +2,7 @@ import type { ChecklistStep } from "#bots/manager/checklist.ts";
 import { isAtMilestone } from "../autopilot/milestone-clock.ts";
 import type { ProjectRecord } from "../project-records.ts";
 import type { ProjectStore } from "../project-store.ts";
-import { isTickedIn, withMilestones } from "./milestones.ts";
+import { stepsTickedIn, withMilestones } from "./milestones.ts";
 import type { PlanFiles, SavedFile } from "./plan-files.ts";
 
 type Steps = readonly ChecklistStep[];
@@ -25,12 +25,14 @@ export function makeChecklistMethods(store: ProjectStore, { changePlan }: PlanFi
 
   /** Programs tick what they have done in the file itself. */
   function takeTicks(projectId: string, masterPlan: string, mayTick: (step: ChecklistStep) => boolean = () => true): void {
+    const checklist = store.find(projectId)?.checklist ?? [];
+    const ticked = new Set(stepsTickedIn(masterPlan, checklist).map(({ id }) => id));
     const isNews = (step: ChecklistStep) => {
-      const isTicked = isTickedIn(masterPlan, step);
+      const isTicked = ticked.has(step.id);
       if (!isTicked) reopened.delete(keyOf(projectId, step));
       return step.status !== "done" && isTicked && mayTick(step) && !reopened.has(keyOf(projectId, step));
     };
-    if (!store.find(projectId)?.checklist.some(isNews)) return;
+    if (!checklist.some(isNews)) return;
     const tick = (step: ChecklistStep) => (isNews(step) ? { ...step, status: "done" as const } : step);
     store.update(projectId, (project) => withChecklist(project, project.checklist.map(tick), Date.now()));
   }

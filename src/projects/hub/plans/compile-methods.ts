@@ -1,6 +1,5 @@
 import { scrubSensitiveText } from "#common/guards/data-safety/scrub-sensitive-text.ts";
 import type { ProjectStore } from "../project-store.ts";
-import { compileArchitecture, compileMasterPlan, compileTruthPlan } from "./compiled-plans.ts";
 import { isAuthoredPlan } from "./milestones.ts";
 import type { PlanFiles, SavedFile } from "./plan-files.ts";
 
@@ -24,6 +23,7 @@ export function makeCompileMethods(store: ProjectStore, files: PlanFiles, isAgen
       if (!project) return { ok: false, message: "No active project selected.", filesUpdated: [] };
       const { id, name } = project;
       if (isAgentAtWork(id)) return { ok: false, message: "Blocked: CODING_AGENT currently holds the Single-Writer Turn Baton.", filesUpdated: [] };
+      const { compileArchitecture, compileMasterPlan, compileTruthPlan } = await import("./compiled-plans.ts");
       const [notes, research] = await Promise.all([files.readProjectFile(id, "NOTES.md"), files.readProjectFile(id, "RESEARCH.md")]);
       let isAuthored = false;
       const compiled = [

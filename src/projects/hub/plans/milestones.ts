@@ -37,8 +37,18 @@ export function withMilestones(masterPlan: string, steps: readonly ChecklistStep
 
 /** Each step with the parts that somebody has written below its line. */
 export function linesWithParts(masterPlan: string, steps: readonly ChecklistStep[], lineOf = (step: ChecklistStep) => checklistLine(step)): string[] {
-  const lines = linesInSection(masterPlan);
-  return steps.flatMap((step) => [lineOf(step), ...lines.flatMap(({ text, partOf }) => (partOf === nameOf(step) ? [text] : []))]);
+  const points: { name: string; parts: string[] }[] = [];
+  for (const { text, partOf } of linesInSection(masterPlan)) {
+    if (partOf) points.at(-1)?.parts.push(text);
+    else points.push({ name: nameIn(text), parts: [] });
+  }
+  return steps.flatMap((step) => [lineOf(step), ...pointsOf(step, steps, points).flatMap(({ parts }) => parts)]);
+}
+
+/** Plans repeat steps such as "Run the tests": the second point of that name is about the second step. */
+function pointsOf<Point extends { name: string }>(step: ChecklistStep, steps: readonly ChecklistStep[], points: readonly Point[]): Point[] {
+  const alike = steps.filter((other) => nameOf(other) === nameOf(step));
+  return points.filter(({ name }) => name === nameOf(step)).filter((_point, index) => index % alike.length === alike.indexOf(step));
 }
 
 /** What somebody else has written into the milestone section, steps of his own too, and the usual ones that he has worked on. */
@@ -72,11 +82,9 @@ function linesInSection(masterPlan: string): { text: string; partOf: string }[] 
   });
 }
 
-export function isTickedIn(masterPlan: string, step: ChecklistStep): boolean {
-  return masterPlan.split("\n").some((line) => {
-    const [, box = " ", name] = checkbox.exec(line) ?? [];
-    return box !== " " && name === nameOf(step);
-  });
+export function stepsTickedIn(masterPlan: string, steps: readonly ChecklistStep[]): ChecklistStep[] {
+  const points = masterPlan.split("\n").map((line) => ({ name: nameIn(line), isTicked: checkbox.exec(line)?.[1] !== " " }));
+  return steps.filter((step) => nameOf(step) && pointsOf(step, steps, points).some(({ isTicked }) => isTicked));
 }
 
 function findSection(text: string): { start: number; end: number } | null {

@@ -66,6 +66,15 @@ describe("the checklist and the master plan", () => {
     expect(files.get("MASTER_PLAN.md")).toContain(`\n\n${expected}\n`);
   });
 
+  it("tells steps of the same name apart", async () => {
+    files.set("MASTER_PLAN.md", "# Mine\n\n## Milestones\n\n- [ ] Run the tests\n  - [ ] Cart\n- [ ] Ship\n- [ ] Run the tests\n  - [ ] Menu\n");
+    const steps = [step("a", "done", "Run the tests"), step("b", "pending", "Ship"), step("c", "pending", "Run the tests")];
+    for (const _time of "123") await hub.updateProjectChecklist("tea", steps);
+    expect(files.get("MASTER_PLAN.md")).toMatch(/Operations\n\n- \[x\] Run the tests\n  - \[ \] Cart\n- \[ \] Ship\n- \[ \] Run the tests\n  - \[ \] Menu\n$/);
+    await hub.followMasterPlan("tea");
+    expect(project()?.checklist.map(({ status }) => status)).toEqual(["done", "pending", "pending"]);
+  });
+
   it("writes a step once, also where its name was copied out of the plan with its marks", async () => {
     const steps = [step("a", "in_progress", "Cart *(IN PROGRESS)* — *Verification: Ok*")];
     for (const status of ["in_progress", "in_progress", "done"] as const) await hub.updateProjectChecklist("tea", steps.map((one) => ({ ...one, status })));

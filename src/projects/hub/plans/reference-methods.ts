@@ -5,7 +5,6 @@ import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { referenceAssetSchema, type ReferenceAsset, type ReferenceSpec } from "../project-lists.ts";
 import type { ProjectRecord } from "../project-records.ts";
 import type { ProjectStore } from "../project-store.ts";
-import { referenceLine } from "./compiled-plans.ts";
 import type { PlanFiles } from "./plan-files.ts";
 import type { Reference } from "./reference-spec.ts";
 
@@ -37,6 +36,7 @@ export function makeReferenceMethods(store: ProjectStore, { changePlan }: PlanFi
       if (!kept.ok) return kept;
       const { asset } = kept;
       store.update(projectId, ({ referenceAssets }) => ({ referenceAssets: [asset, ...referenceAssets] }));
+      const { referenceLine } = await import("./compiled-plans.ts");
       const architecture = await changePlan(projectId, "ARCHITECTURE.md", (text) =>
         `${(text || `# ${name} — ARCHITECTURAL PLAN`).trim()}\n\n${referenceLine(asset)}\n`);
       const truth = await changePlan(projectId, "TRUTH_PLAN.md", (text) =>

@@ -3,6 +3,7 @@ import { inPlainWords, withoutCall } from "#common/guards/owner/plain-words.ts";
 import { siteNamed } from "#common/net/address.ts";
 import { isCommonName } from "#common/projects/common-names.ts";
 import { escapePattern } from "#common/text/escape-pattern.ts";
+import { plainly, plainName } from "#common/text/holds-words.ts";
 import { wordsIn } from "#common/text/words-in.ts";
 import { folderNameOf, nameToken, normalizeProjectPath } from "../project-names.ts";
 import type { ProjectRecord } from "../project-records.ts";
@@ -137,9 +138,9 @@ function followUpOf(
 
 /** A quick look: to search a prompt for each way to call each of hundreds of projects takes seconds. */
 function namedIn(prompt: string): (project: ProjectRecord) => boolean {
-  const words = new Set(wordsIn(prompt));
+  const words = new Set(wordsIn(`${plainly(prompt)} ${plainName(prompt)}`));
   const isSaid = (word: string) => words.has(word) || words.has(`${word}s`) || word === "and";
-  return (project) => buildProjectAliases(project).some((alias) => wordsIn(alias).every(isSaid));
+  return (project) => buildProjectAliases(project).some((alias) => wordsIn(plainName(alias)).every(isSaid));
 }
 
 function addressTo(project: ProjectRecord, prompt: string): { routingWords: string; cleanPrompt: string } | null {
@@ -150,10 +151,10 @@ function addressTo(project: ProjectRecord, prompt: string): { routingWords: stri
   const addresses = [
     // "Tea Shop: …", "Tea Shop's backlog: …", "For Tea Shop, …"
     "^(?<to>(?:(?:ok|okay|hey|also|and|btw)[, ]+)*"
-      + `(?:(?!${assistantName})(?:per )?${name}(?: ${list})?:|(?:for|für|para|pour|voor|in|over in|over at) ${name}(?: ${list})?(?:[:,]| [–—-] )))(?<rest>.+)$`,
+      + `(?:(?!${assistantName})(?:per )?${name}(?: ${list})?\\s?:|(?:for|für|para|pour|voor|in|over in|over at) ${name}(?: ${list})?(?:\\s?:|,| [–—-] )))(?<rest>.+)$`,
     // "Add a note to Tea Shop: …", "Queue for the Tea Shop project: …", "New idea for Tea Shop: …"
     `^(?<to>${asking}(?:(?:an?|new|quick) )*(?:${keeping}|${making}|idea|reminder|task|to[ -]?do|aufgabe|idee|nota|notitie|notiz|taak|tâche|tarea) ${keptThing}`
-      + `(?:for|für|para|per|pour|voor|in|on|to|under) ${name}(?: ${list})?(?::| [–—-] ))(?<rest>.+)$`,
+      + `(?:for|für|para|per|pour|voor|in|on|to|under) ${name}(?: ${list})?(?:\\s?:| [–—-] ))(?<rest>.+)$`,
     // "Add a dark mode to the Tea Shop backlog"
     `^(?<rest>${asking}${keeping} (?:down )?(?!${pointsBack})[^\\n]+?)(?<to> (?:in|into|on|to|under) (?:${name} ${list}|(?:the )?${list} (?:for|of) ${name}))(?:,? (?:please|pl[sz]|thanks))?[.!?]?$`,
   ];
@@ -177,9 +178,9 @@ function namesOf(project: ProjectRecord): string {
   return aliases.map(asSaid).join("|");
 }
 
-/** Whoever dictates says "Smith and Sons", and phones type another apostrophe. */
+/** Whoever dictates says "Smith and Sons", and phones type another apostrophe or none. */
 function asSaid(name: string): string {
-  return escapePattern(name).replace(/['’]/g, "['’]").replace(/ (?:&|and) /gi, " (?:&|and) ");
+  return escapePattern(name).replace(/['’]/g, "['’]?").replace(/ ?& ?| and /gi, "(?: ?& ?| and )");
 }
 
 /** "portal.acme.test" makes nobody call Acme "Portal". */

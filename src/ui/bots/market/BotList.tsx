@@ -88,7 +88,7 @@ export function BotList({ view, onView, onNew, onStatus, onSelect }: BotListProp
               )}
               <div className="mt-2 flex flex-wrap gap-2">
                 <Button size="small" icon={MessageSquare} onClick={() => onSelect(bot.id)}>Chat</Button>
-                {bot.hasMarketUpdate && <Button size="small" icon={RefreshCw} onClick={() => botManager.refreshBotFromMarket(bot.id, false).then(() => onStatus(`${bot.name} is up to date.`))}>Update</Button>}
+                {bot.hasMarketUpdate && <Button size="small" icon={RefreshCw} onClick={() => botManager.refreshBotFromMarket(bot.id, false).then(({ summary }) => onStatus(summary))}>Update</Button>}
                 {!bot.pinnedToSidebar && <Button size="small" kind="quiet" icon={Pin} onClick={() => botManager.dockBotToSidebar(bot.id)}>Add to my list</Button>}
               </div>
             </div>

@@ -18,7 +18,7 @@ const stopReview = { council: "Stop Plan Review Council", review: "Stop the revi
 /** Two elements with keys of their own: the click that follows a press on one must not reach the other. */
 export function StopSendButtons({ isBusy, hasContent, onSend, onStop }: StopSendButtonsProps) {
   // They don't hold up the chat: what is sent meanwhile is answered at once.
-  const review = useServiceState(runningReviewWork, (works) => works.find((work) => work === "council") ?? works[0]);
+  const review = useServiceState(runningReviewWork, (works) => (works.find(({ kind }) => kind === "council") ?? works[0])?.kind);
   const isWorking = isBusy || review !== undefined;
   const isBotSpeaking = useIsBotSpeaking();
 

@@ -1,12 +1,13 @@
 import { expect, it } from "vitest";
 import { resumePrompt } from "./resume-prompt.ts";
 
-const step = (name: string, status: "pending" | "in_progress" | "done", verification = "") => ({ id: name, step: name, verification, status });
+const step = (name: string, status: "pending" | "in_progress" | "done" | "failed", verification = "") => ({ id: name, step: name, verification, status });
 const shop = { name: "Tea", path: "/work/tea", checklist: [], lastTaskPrompt: undefined };
 
 it.each([
   ["the first open step in the list's order", [step("A", "done"), step("B", "pending", "It builds"), step("C", "in_progress")], "", 'Completed steps so far (1): A. Continue now with the next unfinished task: "B" (Verification: It builds).'],
   ["a first step", [step("A", "pending")], "", '(0): None. Continue now with the next unfinished task: "A" (Verification: Verify in browser/code).'],
+  ["a step that has failed, when all others are done", [step("A", "failed"), step("B", "done")], "Fix the cart", 'the next unfinished task: "A" (Verification: Verify in browser/code).'],
   ["the last task, when all steps are done", [step("A", "done")], "Fix the cart", 'Resume unfinished task on project "Tea": Fix the cart'],
   ["the plans, without either", [], "", "and continue the next unfinished milestone."],
 ])("goes on with %s", (_case, checklist, lastTaskPrompt, end) => {

@@ -5,7 +5,7 @@ type ResumedProject = Pick<ProjectRecord, "name" | "path" | "checklist" | "lastT
 const planFiles = "3 SSOT Plans (MASTER_PLAN.md, ARCHITECTURE.md, PROJECT_TRUTH.md)";
 
 export function nextStepOf({ checklist }: Pick<ProjectRecord, "checklist">): ProjectRecord["checklist"][number] | undefined {
-  return checklist.find(({ status }) => status === "in_progress" || status === "pending");
+  return checklist.find(({ status }) => status === "in_progress" || status === "pending") ?? checklist.find(({ status }) => status === "failed");
 }
 
 /** What puts the agent back on the project's next task. */

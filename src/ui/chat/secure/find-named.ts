@@ -1,4 +1,4 @@
-import { plainly } from "#common/text/holds-words.ts";
+import { plainName } from "#common/text/holds-words.ts";
 import { wordsIn } from "#common/text/words-in.ts";
 
 /**
@@ -8,9 +8,9 @@ import { wordsIn } from "#common/text/words-in.ts";
 export function findNamed<Item extends { id: string; isOfficial?: boolean | undefined }>(
   items: readonly Item[], name: string, namesOf: (item: Item) => string[], isSaid = true,
 ): Item[] {
-  const wanted = wordsIn(plainly(name)).join(" ");
+  const wanted = wordsIn(plainName(name)).join(" ");
   if (!wanted) return [];
-  const hasName = (isIt: (own: string) => boolean) => (item: Item) => namesOf(item).some((own) => isIt(wordsIn(plainly(own)).join(" ")));
+  const hasName = (isIt: (own: string) => boolean) => (item: Item) => namesOf(item).some((own) => isIt(wordsIn(plainName(own)).join(" ")));
   const called = items.filter((item) => item.id.toLowerCase() === name.trim().toLowerCase() || hasName((own) => own === wanted)(item));
   if (called.length > 0) return called;
   const isPart = hasName((own) => (isSaid ? ` ${own} `.includes(` ${wanted} `) : own.startsWith(`${wanted} `)));

@@ -63,8 +63,8 @@ test("what is sensitive waits for the owner", () => {
 
 test("a name is for whom it fits best, and for nobody where it may be another word", () => {
   const named = (name: string) => ({ id: name, name });
-  const items = [{ ...named("Live Shopping Seller"), isOfficial: true }, named("Tea Shop Berlin"), named("Tea Shop"), named("Maple Café")];
+  const items = [{ ...named("Live Shopping Seller"), isOfficial: true }, named("Tea Shop Berlin"), named("Tea Shop"), named("Maple Café"), named("Joe's Pizza")];
   const find = (name: string, isSaid?: boolean) => findNamed(items, name, (item) => [item.name], isSaid).map(({ id }) => id).join();
-  expect([find("tea shop"), find("seller"), find("cafe"), find("maple", false)]).toEqual(["Tea Shop", "Live Shopping Seller", "Maple Café", "Maple Café"]);
+  expect([find("tea shop"), find("seller"), find("cafe"), find("joes"), find("maple", false)]).toEqual(["Tea Shop", "Live Shopping Seller", "Maple Café", "Joe's Pizza", "Maple Café"]);
   expect([find("tea", false), find("live", false), find("cafe", false), find("me")]).toEqual(["Tea Shop Berlin,Tea Shop", "", "", ""]);
 });

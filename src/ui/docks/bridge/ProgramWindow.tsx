@@ -1,6 +1,6 @@
-import { Send, Smile } from "lucide-react";
+import { Smile } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
-import { asksStudio, isBetween, openQuestions, wordsOf } from "#agent/ide-bridge/bridge-messages.ts";
+import { asksStudio, isBetween, isFromProgram, openQuestions, wordsOf } from "#agent/ide-bridge/bridge-messages.ts";
 import type { BridgeMessage } from "#common/operations/bridge-operations.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { isStudioOpen } from "#platform/windows/main-window.ts";
@@ -8,7 +8,7 @@ import { windowFlashAttention } from "#platform/windows/window-attention.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { currentSettings, loadSettings } from "#settings/settings-store.ts";
 import { hearProgram } from "#turn/relay/hear-program.ts";
-import { directPlatformRelay, platformOf } from "#workbench/platforms/direct-platform-relay.ts";
+import { directPlatformRelay, platformOf, type RelayOptions } from "#workbench/platforms/direct-platform-relay.ts";
 import { platformPersonaStore } from "#workbench/platforms/platform-persona.ts";
 import { platformVoiceAnnouncer } from "#workbench/platforms/platform-voice-announcer.ts";
 import { PlatformDecisionCard } from "../../chat/cards/PlatformDecisionCard.tsx";
@@ -17,14 +17,13 @@ import { MessageBody } from "../../chat/media/MessageBody.tsx";
 import { OwnersText } from "../../chat/message/OwnersText.tsx";
 import { detectTypedSecret } from "../../chat/secure/typed-secret.ts";
 import { IconButton } from "../../kit/controls/IconButton.tsx";
-import { Form, submitOnEnter } from "../../kit/fields/Form.tsx";
-import { TextArea } from "../../kit/fields/TextArea.tsx";
 import { useBrowserAgent } from "../../kit/hooks/use-browser-agent.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { Panel } from "../../kit/layout/Panel.tsx";
 import { StatusLine } from "../../kit/layout/StatusLine.tsx";
 import { showToast } from "../../kit/overlays/show-toast.ts";
 import { ProgramFace } from "./ProgramFace.tsx";
+import { ProgramMessageBox } from "./ProgramMessageBox.tsx";
 import { ProgramStage } from "./ProgramStage.tsx";
 import { ProgramStudio } from "./ProgramStudio.tsx";
 import { ProgramVoiceButton } from "./ProgramVoiceButton.tsx";
@@ -76,14 +75,14 @@ export function ProgramWindow({ platformId, isDocked = false }: { platformId: st
   }, [all, platformId, openedAt]);
 
   /** False when the text has to stay in its field. */
-  async function write(text: string, inReplyToId?: string): Promise<boolean> {
+  async function write(text: string, about: Pick<RelayOptions, "inReplyToId" | "projectPath">): Promise<boolean> {
     if (detectTypedSecret(text)) {
       showToast("This holds a key or a password, which the program would keep. Put it into the vault instead.", { tone: "failed" });
       return false;
     }
     try {
       const { win32RelayAutoSubmit } = platformPersonaStore.getPersona(platformId);
-      const options = { win32RelayAutoSubmit, submitRequested: true, ...(inReplyToId && { inReplyToId }) };
+      const options = { win32RelayAutoSubmit, submitRequested: true, ...about };
       const { ok, verified, transport = "", summary } = await directPlatformRelay.sendDirectPlatformMessage(platform, text, options);
       setHint(summary);
       if (verified) void platformVoiceAnnouncer.speakTaskStartConfirmation({ platformId, platformName: name, promptText: text, transport, settings: loadSettings() });
@@ -115,14 +114,19 @@ export function ProgramWindow({ platformId, isDocked = false }: { platformId: st
       </div>
       <div className="border-t border-line bg-pane p-3">
         <div className="mx-auto flex w-full max-w-3xl flex-col gap-2">
-          {question && <PlatformDecisionCard key={question.id} question={question} onChoose={(answer) => write(answer, question.id)} />}
+          {question && <PlatformDecisionCard key={question.id} question={question} onChoose={(answer) => write(answer, { inReplyToId: question.id })} />}
           {hint && (standing.tone === "waiting" || standing.tone === "neutral") && <p className="text-soft">{hint}</p>}
-          <MessageBox name={name} onSend={write} />
+          <ProgramMessageBox platformId={platformId} name={name} answered={question ?? messages.findLast(isOfTalk)} onSend={write} />
         </div>
       </div>
       <ProgramStudio platform={isInStudio ? platform : null} onClose={() => setIsInStudio(false)} />
     </div>
   );
+}
+
+/** The studio's own orders are none of the owner's talk. */
+function isOfTalk(message: BridgeMessage): boolean {
+  return message.sender === "user" || isFromProgram(message);
 }
 
 /** Otherwise the studio's window speaks. */
@@ -145,23 +149,5 @@ function Words({ message }: { message: BridgeMessage }) {
       {heading}
       <MessageBody content={text} settings={settings} />
     </article>
-  );
-}
-
-function MessageBox({ name, onSend }: { name: string; onSend: (text: string) => Promise<boolean> }) {
-  const [text, setText] = useState("");
-
-  async function send() {
-    const written = text.trim();
-    if (!written) return;
-    setText("");
-    if (!(await onSend(written))) setText((next) => (next.trim() ? `${written}\n${next}` : written));
-  }
-
-  return (
-    <Form className="flex items-end gap-2" onSubmit={() => void send()}>
-      <TextArea rows={1} aria-label={`Message to ${name}`} placeholder={`Write to ${name}`} value={text} onChange={setText} onKeyDown={submitOnEnter} />
-      <IconButton type="submit" icon={Send} label="Send" disabled={!text.trim()} />
-    </Form>
   );
 }

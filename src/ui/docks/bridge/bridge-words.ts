@@ -26,6 +26,8 @@ export function describeTurn(project: ProjectRecord, { name: program, isThere }:
   if (telemetry.currentPhase === "halted_stuck") {
     return { tone: "failed", title: `${program} was stopped`, text: `${task}. ${describeHalt(project.workspaceState)} Say in the chat how to go on.`, isTimed: false };
   }
+  const howToStart = `${isThere ? "Tell it" : `Start it in ${project.path || "the project's folder"} and tell it`}: “Take tasks from the studio.”`;
+  if (isAtWork && turnBaton.isWaiting) return { tone: "waiting", title: `A task waits for ${program}`, text: `${task}. ${howToStart}`, isTimed: false };
   if (isAtWork) {
     const isSlow = telemetry.watchdogTier === "SLOW_WARNING";
     return {
@@ -37,10 +39,7 @@ export function describeTurn(project: ProjectRecord, { name: program, isThere }:
   }
   if (isTested) return { tone: "running", title: `${BrandConfig.assistantName} tests what is new`, text: task, isTimed: false };
   if (status === "needs_input" && blockerNote) return { tone: "waiting", title: "This needs your word", text: blockerNote, isTimed: false };
-  if (!isThere) {
-    const text = `Start it in ${project.path || "the project's folder"} and tell it: “Take tasks from the studio.”`;
-    return { tone: "neutral", title: `${program} isn't running`, text, isTimed: false };
-  }
+  if (!isThere) return { tone: "neutral", title: `${program} isn't running`, text: howToStart, isTimed: false };
   return {
     tone: "neutral", title: "Nobody is at work", isTimed: false,
     text: `Say in the chat what should change, such as “Let ${program} raise the discount to 20 %”.`,

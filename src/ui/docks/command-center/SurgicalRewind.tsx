@@ -34,7 +34,7 @@ const changeWords = { restored: "put back", removed: "removed: it didn't exist t
 /** Takes the files of one section back to an earlier state; the others stay as they are. */
 export function SurgicalRewind({ cwd, sections, chosenSection, isOnlyFor = false, notices: { isBusy, run }, onRewound }: SurgicalRewindProps) {
   const [chosen, setChosen] = useState(chosenSection);
-  const [versions, setVersions] = useState<readonly FileVersion[]>([]);
+  const [listed, setListed] = useState<{ of: string; versions: readonly FileVersion[] }>();
   const [version, setVersion] = useState<string | null>(null);
   const [named, setNamed] = useState("");
   const [previewed, setPreviewed] = useState<{ of: string; preview: SectionRewindPreview } | null>(null);
@@ -42,10 +42,12 @@ export function SurgicalRewind({ cwd, sections, chosenSection, isOnlyFor = false
   const [confirmSharedFiles, setConfirmSharedFiles] = useState(false);
   const section = sections.find(({ id, slug }) => id === chosen || slug === chosen) ?? sections[0];
   const ownFiles = section?.files.join("\n") ?? "";
+  const isListed = listed?.of === ownFiles;
+  const versions = isListed ? listed.versions : [];
   useEffect(() => {
     let isCurrent = true;
     void getShellBridge()?.gitListVersions?.({ cwd, files: ownFiles.split("\n").filter(Boolean) }).catch(asFailure).then((answer) => {
-      if (isCurrent) setVersions(answer.ok ? answer.versions : []);
+      if (isCurrent) setListed({ of: ownFiles, versions: answer.ok ? answer.versions : [] });
     });
     return () => void (isCurrent = false);
   }, [cwd, ownFiles]);
@@ -54,7 +56,7 @@ export function SurgicalRewind({ cwd, sections, chosenSection, isOnlyFor = false
   // The newest is what stands there, but for what isn't committed.
   const chosenVersion = version ?? (versions[1] ?? versions[0])?.commitShort ?? other;
   const targetRef = chosenVersion === other ? named.trim() || "HEAD~1" : chosenVersion;
-  const ownersChoice = JSON.stringify([section.id, version, named]);
+  const ownersChoice = JSON.stringify([section.id, targetRef]);
   // He may choose another section or version while the host still looks.
   const preview = previewed?.of === ownersChoice ? previewed.preview : null;
   const files = {
@@ -119,7 +121,7 @@ export function SurgicalRewind({ cwd, sections, chosenSection, isOnlyFor = false
           <TextInput value={named} placeholder="HEAD~1" onChange={setNamed} />
         </Field>
       )}
-      <Button type="submit" isBusy={isBusy} className="w-fit">Show what would change</Button>
+      <Button type="submit" isBusy={isBusy || !isListed} className="w-fit">Show what would change</Button>
       {preview && (
         <>
           <h3 className="font-semibold">{`As of ${preview.commitShort}`}</h3>

@@ -96,14 +96,15 @@ it("finds what a bot has, also a part of a section and one that has another id b
   expect(found.map(({ id }) => id)).toEqual(["pay", "cart"]);
 });
 
-it("keeps what the owner types into a plan while it is being saved", async () => {
+it("keeps what the owner types into a plan while it is being saved, and loses none of it without a question", async () => {
   Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
+  const isAskedOnLeaving = () => !dispatchEvent(new Event("beforeunload", { cancelable: true }));
   let [draft, change] = [undefined, () => {}] as ReturnType<typeof usePlanDraft>;
   const Editor = () => void ([draft, change] = usePlanDraft("/tea", "TRUTH_PLAN.md"));
   await act(async () => createRoot(document.createElement("div")).render(createElement(Editor)));
   await act(async () => change({ text: "Green tea and", basedOn: "" }));
   await act(async () => settlePlanDraft("/tea", "TRUTH_PLAN.md", "Green tea", "Green tea"));
-  expect(draft).toEqual({ text: "Green tea and", basedOn: "Green tea" });
+  expect([draft, isAskedOnLeaving()]).toEqual([{ text: "Green tea and", basedOn: "Green tea" }, true]);
   await act(async () => settlePlanDraft("/tea", "TRUTH_PLAN.md", "Green tea and", "Green tea and"));
-  expect(draft).toBeUndefined();
+  expect([draft, isAskedOnLeaving()]).toEqual([undefined, false]);
 });

@@ -27,7 +27,7 @@ export function ReviewActions({ review, critique }: ReviewActionsProps) {
   /** What the owner keeps of it; null when that is nothing. */
   async function readKept() {
     const kept = await withoutRejected(review, critique);
-    if (kept.topBullets.length > 0 || review.topBullets.length === 0) return kept;
+    if (kept.points?.length !== 0 || review.topBullets.length === 0) return kept;
     showToast("You have rejected all findings of this review.", { tone: "failed" });
     return null;
   }
@@ -37,7 +37,7 @@ export function ReviewActions({ review, critique }: ReviewActionsProps) {
     if (!kept) return;
     // What it has changed is on screen then.
     await tellRefusal(applyCritiqueToBlueprint({
-      reviewId, planId, sessionId, companyEntityId, verdict, providerLabel: formatReviewerLabel(review), topBullets: kept.topBullets, fullCritiqueMarkdown: kept.text,
+      reviewId, planId, sessionId, companyEntityId, verdict, providerLabel: formatReviewerLabel(review), points: kept.points, fullCritiqueMarkdown: kept.text,
     }));
   }
 

@@ -23,7 +23,7 @@ export function ReviewDetail({ review }: { review: ArchitectReviewRecord }) {
   const plan = useReviewedPlan(review);
   // An AI chat on the web gets a plan as a question, which says little of it.
   const title = plan && gate === "direct_followup" ? `Plan review — ${plan}` : review.title;
-  const isRunningHere = useServiceState(runningReviewWork, (works) => works.length > 0);
+  const isRunningHere = useServiceState(runningReviewWork, (works) => works.some((work) => work.reviewId === reviewId));
   // The tab stays as it is while another one shows: what streams in must not draw it again.
   const isShown = useServiceState(dockState, ({ tab }) => tab === "reviews");
   const { question, thoughts, arriving } = useServiceState(reviewsState, (state) => ({
@@ -58,7 +58,7 @@ export function ReviewDetail({ review }: { review: ArchitectReviewRecord }) {
       </ScrollArea>
       {status === "streaming" && isRunningHere && (
         <footer className="flex shrink-0 justify-end border-t border-line px-3 py-2">
-          <Button onClick={stopReviewWork}>Stop the review</Button>
+          <Button onClick={() => stopReviewWork(reviewId)}>Stop the review</Button>
         </footer>
       )}
       {status === "completed" && critique !== null && <ReviewActions review={review} critique={critique} />}

@@ -68,8 +68,9 @@ export async function followCheckedFiles(): Promise<void> {
 export function checksOf({ report, packages }: ProjectCheck, findings: SecurityShieldSnapshot | undefined): LaunchpadCheck[] {
   return report.checks.map((check) => {
     if (check.id === "security_shield" && findings) return checkFindings(findings);
-    if (check.id !== "slopsquatting" || !packages.blockedForDeploy || !check.passed) return check;
-    return { ...check, passed: false, severity: "fail", detail: `BLOCKED: ${packages.findings.map(({ detail }) => detail).join(" ")}` };
+    if (check.id !== "slopsquatting" || packages.packagesChecked === 0) return check;
+    const found = packages.findings.map(({ detail }) => detail).join(" ");
+    return { ...check, passed: !found, severity: found ? "fail" : "pass", detail: found ? `BLOCKED: ${found}` : "0 blocked typosquatted or hallucinated packages detected." };
   });
 }
 

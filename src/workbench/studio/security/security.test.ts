@@ -61,7 +61,7 @@ it("calls no project ready by what was found in another one, or before its files
   setShellBridge({
     studioReadFilesState: async () => ({ ok: true, filesState }),
     invoke: async (channel: string, { workspaceRoot }: { workspaceRoot: string }) => (channel === "ide:pre-deploy-launchpad-run"
-      ? { ok: true, readyToDeploy: true, filesState, checks: [check, { ...check, id: "security_shield" }], findings: workspaceRoot === "/tea" ? [] : [finding] }
+      ? { ok: true, readyToDeploy: true, filesState, checks: [check, { ...check, id: "security_shield" }, { ...check, id: "slopsquatting", passed: false }], findings: workspaceRoot === "/tea" ? [] : [finding] }
       : { ok: true, blockedForDeploy: false, findings: [] }),
   } as unknown as ShellBridge);
   const request = { address: "", consoleErrorsCount: null };

@@ -24,8 +24,8 @@ export function equipPage(): void {
     if (!box) world.daravorBoxes?.set(element, (box = element.getBoundingClientRect()));
     return box ?? element.getBoundingClientRect();
   };
-  // The signs of icon fonts have no meaning as letters.
-  const tidy: PageKit["tidy"] = (text) => (text ?? "").replace(/[\s\p{Co}]+/gu, " ").trim().slice(0, 80);
+  // Nobody sees the signs at which long words may break, and those of icon fonts have no meaning as letters.
+  const tidy: PageKit["tidy"] = (text) => (text ?? "").replace(/[\u00ad\u200b]/g, "").replace(/[\s\p{Co}]+/gu, " ").trim().slice(0, 80);
   // A field named "parentNode" hides its form's own.
   const parentOf: PageKit["parentOf"] = (node) => (node instanceof ShadowRoot ? node.host : (Reflect.get(Node.prototype, "parentNode", node) as Node | null));
   const contains: PageKit["contains"] = (around, node) => {

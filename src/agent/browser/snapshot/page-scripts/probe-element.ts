@@ -2,7 +2,7 @@ import type { LiveElementProbe } from "#projects/director/element-fingerprint.ts
 import type { PageWorld } from "./page-world.ts";
 
 /** Runs in the page: what it says of a numbered element now; null when no reading of it gave that number. */
-export function probeElement(id: string): LiveElementProbe | null {
+export async function probeElement(id: string): Promise<LiveElementProbe | null> {
   const { __vyraElementMap: map, daravorKit: kit, daravorNeighbours, daravorNumbers, daravorRecords: records } = globalThis as PageWorld;
   const element = [id, id.toUpperCase(), id.toLowerCase()].map((form) => map?.get(form)).find(Boolean);
   if (!element || !kit || !records) return null;
@@ -25,6 +25,13 @@ export function probeElement(id: string): LiveElementProbe | null {
     const withoutNumbers = [before?.label, described.label].map((label) => label?.replace(/\d+/g, ""));
     return withoutNumbers[0] === withoutNumbers[1] && (leadsToSame || counts.some(isCount));
   };
-  const label = before && before.label !== described.label && hasOnlyCounted() ? before.label : described.label;
+  /** "Log out 09:58", which runs on by itself. A time to book stands still. */
+  const isClock = async () => {
+    const [then, now] = [before?.label, described.label].map((label) => label?.replace(/\d+(?::\d\d)+/g, ""));
+    if (then !== now) return false;
+    await new Promise((resolve) => setTimeout(resolve, 1100));
+    return kit.describe(element).label !== described.label;
+  };
+  const label = before && before.label !== described.label && (hasOnlyCounted() || (await isClock())) ? before.label : described.label;
   return { ...described, label, isConnected: element.isConnected && isSameRow && isSameRecord, liveUrl: location.href };
 }

@@ -23,6 +23,9 @@ interface ConnectorDialogProps {
   onClose: () => void;
 }
 
+/** An app that the owner has added himself can go for good; any can leave one project. */
+type Ending = "Remove" | "Disconnect";
+
 /** Connects one app, or ends that, and says what the agent may do there. */
 export function ConnectorDialog({ connector, onChange, onClose }: ConnectorDialogProps) {
   const { name, icon, shortDescription, docsUrl, secretLabel, placeholder, tier, scopes } = connector;
@@ -34,8 +37,8 @@ export function ConnectorDialog({ connector, onChange, onClose }: ConnectorDialo
   const isDirect = hasCalls(connector);
   const isOpenToAll = tier === "zero_config";
   const isOwn = tier === "custom_generated";
+  const [ending, setEnding] = useState<Ending>("Disconnect");
   const [isAsking, setIsAsking] = useState(false);
-  const ending = isOwn ? "Remove" : "Disconnect";
 
   const { isRunning, start: connect } = useOneRun(async () => {
     const { ok, message, found = message } = await connectAppConnector(connector, key);
@@ -44,9 +47,14 @@ export function ConnectorDialog({ connector, onChange, onClose }: ConnectorDialo
     onClose();
   });
 
-  async function disconnect() {
+  function ask(wanted: Ending) {
+    setEnding(wanted);
+    setIsAsking(true);
+  }
+
+  async function end(how: Ending) {
     try {
-      await (isOwn ? removeCustomConnector(connector) : disconnectAppConnector(connector, workspaceOnScreen()));
+      await (how === "Remove" ? removeCustomConnector(connector) : disconnectAppConnector(connector, workspaceOnScreen()));
     } catch (reason) {
       return setError(`The key could not be deleted: ${reasonOf(reason)}`);
     }
@@ -61,7 +69,8 @@ export function ConnectorDialog({ connector, onChange, onClose }: ConnectorDialo
       title={`${icon} ${name}`}
       buttons={(
         <>
-          {(isConnected || isOwn) && !isOpenToAll && <Button kind="danger" onClick={isOwn || isDirect ? () => setIsAsking(true) : disconnect}>{ending}</Button>}
+          {isOwn && <Button kind="danger" onClick={() => ask("Remove")}>Remove</Button>}
+          {isConnected && !isOpenToAll && <Button kind="danger" onClick={isDirect ? () => ask("Disconnect") : () => end("Disconnect")}>Disconnect</Button>}
           {!isConnected && <Button kind="primary" isBusy={isRunning} onClick={() => connect()}>{isDirect ? "Connect" : "Add"}</Button>}
           {isConnected && key.trim() && <Button kind="primary" isBusy={isRunning} onClick={() => connect()}>Save key</Button>}
           {isConnected && !key.trim() && <Button onClick={onClose}>Close</Button>}
@@ -100,10 +109,10 @@ export function ConnectorDialog({ connector, onChange, onClose }: ConnectorDialo
         <ConfirmDialog
           isOpen={isAsking}
           title={`${ending} ${name}?`}
-          text={isOwn ? "It is removed from all your projects, and its keys are deleted for good." : "Its key is gone for good then. To connect it again, you need to paste one."}
+          text={ending === "Remove" ? "It is removed from all your projects, and its keys are deleted for good." : "Its key is gone for good then. To connect it again, you need to paste one."}
           confirmLabel={ending}
           isDangerous
-          onConfirm={() => void disconnect()}
+          onConfirm={() => void end(ending)}
           onClose={() => setIsAsking(false)}
         />
       </div>

@@ -22,7 +22,12 @@ function createRenderer(): WebGLRenderer {
   const context = stageContext();
   if (!context) throw new Error("Nothing can be drawn in 3D here.");
   const made = new WebGLRenderer({ canvas: context.canvas, context });
-  made.setScissorTest(true);
-  made.setClearColor(new Color(getComputedStyle(document.documentElement).getPropertyValue("--color-window")));
+  const setUp = () => {
+    made.setScissorTest(true);
+    made.setClearColor(new Color(getComputedStyle(document.documentElement).getPropertyValue("--color-window")));
+  };
+  setUp();
+  // A graphics card that was gone, as while the computer slept, knows nothing of it any more.
+  made.domElement.addEventListener("webglcontextrestored", setUp);
   return made;
 }

@@ -2,12 +2,13 @@ import { createId } from "#common/ids.ts";
 import { isStopCommand } from "#common/prompts/prompt-cues.ts";
 import { someNames } from "#common/text/some-names.ts";
 import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
-import { chatsAreThere, chatStore, findSession } from "#conversation/session/chat-store.ts";
+import { chatsAreThere, chatStore, findSession, messagesIn } from "#conversation/session/chat-store.ts";
 import { composerDraft, returnToComposer, takeDraft, type DraftContent } from "#conversation/session/composer-draft.ts";
 import type { ContextPill } from "#conversation/session/context-pill.ts";
 import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
 import { secretsAreFetched } from "#settings/settings-store.ts";
 import type { SendChatOptions } from "#turn/send-chat-options.ts";
+import { botVoiceEngine } from "#voice/voice-engine.ts";
 import { showToast } from "../../../kit/overlays/show-toast.ts";
 import { incomingFiles, isFor } from "../../attachments/ingest-files.ts";
 import { handleInterfaceCommand } from "../../secure/interface-commands.ts";
@@ -33,7 +34,7 @@ export function sendComposerContents(sessionId: string, onSend: SendMessage, not
   const label = messageText(draft);
   if (!label || holdsBackSecret(draft.text.trim())) return false;
   const isTextOnly = draft.attachments.length === 0 && draft.pills.length === 0;
-  if (isTextOnly && !note && runsAsCommand(label)) {
+  if (isTextOnly && !note && runsAsCommand(label, sessionId)) {
     takeDraft();
     return true;
   }
@@ -80,11 +81,16 @@ function pillSteps(pills: readonly ContextPill[]): string[] {
   return pills.flatMap(({ stepLines = [], token }) => (stepLines.length > 0 ? stepLines : [`📎 Attached ${token}`]));
 }
 
-function runsAsCommand(text: string): boolean {
+function runsAsCommand(text: string, sessionId: string): boolean {
   const [, command] = typedCommand.exec(text) ?? [];
-  if (!command) return handleInterfaceCommand(text);
+  if (!command) return handleInterfaceCommand(text) || goesOnReading(text, sessionId);
   void runCommandHere(command.toLowerCase());
   return true;
+}
+
+/** "Ready for Step 2?" was only said: the model doesn't know of it. */
+function goesOnReading(text: string, sessionId: string): boolean {
+  return botVoiceEngine.instructionalStepsQueue.length > 0 && botVoiceEngine.obeyTypedCommand(text, messagesIn(sessionId).at(-1)?.content ?? "");
 }
 
 /** Everything but the context is settled when the owner presses Enter. */

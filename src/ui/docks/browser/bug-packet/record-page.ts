@@ -1,3 +1,4 @@
+import { entriesOfCompany } from "#agent/browser/core/activity-log.ts";
 import type { DockedBrowserAgent } from "#agent/browser/core/contract.ts";
 import { callInTab } from "#agent/browser/page/call-in-tab.ts";
 import { scrubSensitiveText } from "#common/guards/data-safety/scrub-sensitive-text.ts";
@@ -9,14 +10,20 @@ const longestWaitMs = 5000;
 const errorMark = "[error] ";
 
 /** What a page has run into and what the agent did there, for somebody who mends it. Throws where the page doesn't answer. */
-export async function writeBugReport(page: DockedWebviewElement, { activityLog }: Pick<DockedBrowserAgent, "activityLog">): Promise<string> {
+export async function writeBugReport(
+  page: DockedWebviewElement,
+  { activityLog, tabs, tabWebviews, getActiveProjectIdentityLock }: Pick<DockedBrowserAgent, "activityLog" | "tabs" | "tabWebviews" | "getActiveProjectIdentityLock">,
+): Promise<string> {
   const answer = await callInTab(page, readPage, [], longestWaitMs);
   if (!answer.ok) throw new Error(answer.error);
   const { records = {}, text = "" } = answer.value ?? {};
   const url = page.getURL();
+  // Two companies may have their shops at the same service.
+  const company = tabs.find(({ id }) => tabWebviews.get(id) === page)?.companyEntityId ?? getActiveProjectIdentityLock().companyEntityId;
+  const steps = entriesOfCompany(activityLog, company).filter((entry) => isSamePlace(entry.url, url));
   const { markdown } = buildFlightRecorderBugPacket({
     url, title: page.getTitle(), faults: faultsIn(records), domExcerpt: text,
-    recentDomActions: activityLog.filter((entry) => isSamePlace(entry.url, url)).map(({ actionType, summary }) => `${actionType}: ${summary}`).toReversed(),
+    recentDomActions: steps.map(({ actionType, summary }) => `${actionType}: ${summary}`).toReversed(),
   });
   return scrubSensitiveText(markdown).scrubbedText;
 }

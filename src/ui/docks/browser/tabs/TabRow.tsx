@@ -3,14 +3,13 @@ import type { WheelEvent } from "react";
 import { accountProfileLabel } from "#agent/browser/accounts/account-email.ts";
 import type { AgentTab } from "#agent/browser/core/contract.ts";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
-import { isBotWorkspaceAppUrl } from "#bots/apps/app-address.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { IconButton } from "../../../kit/controls/IconButton.tsx";
 import { useBrowserAgent } from "../../../kit/hooks/use-browser-agent.ts";
 import { AllTabsMenu } from "./AllTabsMenu.tsx";
 import { ChromeTabs } from "./ChromeTabs.tsx";
 import { TabChip } from "./TabChip.tsx";
-import { accountBadgeOf, describeTab } from "./tab-texts.ts";
+import { accountBadgeOf, companySigns, describeTab } from "./tab-texts.ts";
 
 export interface TabRowProps {
   tabs: readonly AgentTab[];
@@ -29,10 +28,7 @@ const mostInView = 4;
 export function TabRow(props: TabRowProps) {
   const { tabs, shownId, agentsId, onSelect, onClose, onNewTab } = props;
   const chromeTabCount = useBrowserAgent(({ realChromeTabs }) => realChromeTabs.length);
-  // An app shows what the open project has, whichever it was opened in.
-  const companyOf = ({ url, companyName }: AgentTab) => (isBotWorkspaceAppUrl(url) ? undefined : companyName);
-  // A single company tells no tabs apart.
-  const areCompaniesMixed = new Set(tabs.map(companyOf).filter(Boolean)).size > 1;
+  const companyOf = companySigns(tabs);
 
   return (
     <div className="yields-to-keyboard flex shrink-0 items-center gap-1 border-b border-line px-2 py-1">
@@ -54,7 +50,7 @@ export function TabRow(props: TabRowProps) {
                   </>
                 }
                 account={accountBadgeOf(tab)}
-                company={areCompaniesMixed ? companyOf(tab) : undefined}
+                company={companyOf(tab)}
                 action={isMismatch && tab.expectedAccount && <OpenInProfile tab={tab} expectedAccount={tab.expectedAccount} />}
                 closeLabel="Close Tab"
                 onSelect={() => onSelect(tab.id)}

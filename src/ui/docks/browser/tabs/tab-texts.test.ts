@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { AgentTab } from "#agent/browser/core/contract.ts";
 import { withAccountsAtHome } from "../account/accounts-at-home.ts";
-import { accountBadgeOf, describeMismatch, describeTab } from "./tab-texts.ts";
+import { accountBadgeOf, companySigns, describeMismatch, describeTab } from "./tab-texts.ts";
 
 const tab: AgentTab = { id: "1", url: "http://shop.test/", title: "Shop", partition: "persist:company_tea" };
 const isolated = { partition: "persist:acct_ana__tea_test" };
@@ -29,6 +29,12 @@ test("a tab says all that is known of it", () => {
   );
   expect(describeTab({ ...tab, ...ana })).toContain("ana@tea.test (✅ Matched)");
   expect(describeTab({ ...tab, profileLabel: "ana@tea" })).toContain("Profile Partition: ana@tea (unknown)");
+});
+
+test("a tab's company is named only beside those of others", () => {
+  const [tea, oak] = [{ ...tab, companyName: "Tea" }, { ...tab, companyName: "Oak" }];
+  const named = (...tabs: AgentTab[]) => tabs.map(companySigns(tabs));
+  expect([named(tea, oak, tab), named(tea, tea)]).toEqual([["Tea", "Oak", undefined], [undefined, undefined]]);
 });
 
 test("a mismatch is told in words", () => {

@@ -1,6 +1,7 @@
 import { accountProfileLabel } from "#agent/browser/accounts/account-email.ts";
 import { isolatedPrefix } from "#agent/browser/accounts/partition-names.ts";
 import type { AgentTab } from "#agent/browser/core/contract.ts";
+import { isBotWorkspaceAppUrl } from "#bots/apps/app-address.ts";
 import type { RealChromeTab } from "#common/operations/real-chrome-operations.ts";
 import type { Tone } from "../../../kit/tone.ts";
 
@@ -20,6 +21,12 @@ export function accountBadgeOf(tab: AgentTab): AccountBadge | null {
   const isIsolated = tab.partition.startsWith(isolatedPrefix);
   const tone = isMismatch ? "failed" : tab.signedInAccount ? "done" : isIsolated ? "running" : "neutral";
   return { text, tone, isMismatch, isEmptyProfile: isIsolated && !tab.signedInAccount };
+}
+
+/** Gives a tab's company, where several tell the tabs apart. An app shows what the open project has, whichever it was opened in. */
+export function companySigns(tabs: readonly AgentTab[]): (tab: AgentTab) => string | undefined {
+  const companyOf = ({ url, companyName }: AgentTab) => (isBotWorkspaceAppUrl(url) ? undefined : companyName);
+  return new Set(tabs.map(companyOf).filter(Boolean)).size > 1 ? companyOf : () => undefined;
 }
 
 export function describeTab(tab: AgentTab): string {

@@ -55,9 +55,9 @@ export function OverwatchBoard({ cwd, plan, onOpenLivePage, onDropAssign }: Over
   }
 
   function toggleStatus() {
-    const text = overwatchStatus(projectOnScreen()?.name || plan.planTitle, sections, atlas.worktrees);
-    setStatus(status ? "" : text);
-    void speakStatus(text).catch(() => {});
+    const text = status ? "" : overwatchStatus(projectOnScreen()?.name || plan.planTitle, sections, atlas.worktrees);
+    setStatus(text);
+    if (text) void speakStatus(text).catch(() => {});
   }
 
   const keep = (message: CardChatMessage) => {

@@ -90,5 +90,5 @@ export async function discardWorktree(cwd: string, { id: worktreeId, branchName 
   const answer = await getShellBridge()?.removeSectionWorktree?.({ cwd, worktreeId }).catch(asFailure);
   if (!answer) return null;
   await refreshAtlas();
-  return answer.ok ? { tone: "done", text: `Removed '${branchName}'. Its work is kept as a checkpoint.` } : { tone: "failed", text: answer.error };
+  return answer.ok ? { tone: "done", text: `Removed '${branchName}'. What was done there is kept as a checkpoint.` } : { tone: "failed", text: answer.error };
 }

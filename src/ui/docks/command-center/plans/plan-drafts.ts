@@ -26,6 +26,11 @@ export function settlePlanDraft(cwd: string, fileName: string, saved: string, st
   });
 }
 
+// Nothing that he typed is lost without a question.
+globalThis.addEventListener?.("beforeunload", (event) => {
+  if (Object.values(drafts.getState()).some((draft) => draft && draft.text !== draft.basedOn)) event.preventDefault();
+});
+
 function keyOf(cwd: string, fileName: string): string {
   return `${cwd}\n${fileName}`;
 }

@@ -55,9 +55,9 @@ export function SectionGallery({ cwd, view, onSendPrompt, onStatus }: SectionGal
     const sessionId = getCurrentChatSessionId();
     const { sentTo } = await visualTaskDispatcher.dispatchVisualTask({
       cwd,
-      instruction: `Add a section "${title}" to the page, in ${sourceFile}. ${headline}. ${subcopy}`,
+      instruction: `Add a section "${title}" to the page${sourceFile && `, in ${sourceFile}`}. ${headline}. ${subcopy}`,
       sectionTitle: title,
-      files: [sourceFile],
+      files: sourceFile ? [sourceFile] : [],
       onNativeDispatch: (prompt) => void onSendPrompt(prompt, { ownersWords: `Add a section "${title}" to the page.`, label: `Add a section “${title}”`, sessionId }),
     });
     if (sentTo) onStatus(`${sentTo} has the task.`);
@@ -76,7 +76,9 @@ export function SectionGallery({ cwd, view, onSendPrompt, onStatus }: SectionGal
           entries={sectionBlueprints.map((blueprint) => ({
             label: blueprint.title,
             onSelect: () => {
-              const section = sectionFromBlueprint(blueprint, sections.length);
+              const planned = sectionFromBlueprint(blueprint, sections.length);
+              // A page that isn't made of such files has another place for it.
+              const section = sections.some(({ sourceFile }) => sourceFile.endsWith(".tsx")) ? planned : { ...planned, sourceFile: "", sourceLine: 0 };
               setRead({ theme, sections: [...sections, section] });
               choose(section, theme);
             },

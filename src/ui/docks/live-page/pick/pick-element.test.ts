@@ -60,12 +60,14 @@ test.each([
   ["an address", { dataVyraSource: "http://localhost:5173/src/Pay.tsx:7" }, { filePath: "src/Pay.tsx", line: 7 }],
   ["a path on the disk", { debugOwnerStack: "at Pay (/home/ana/shop/src/Pay.tsx:7)" }, { componentName: "Pay", filePath: "src/Pay.tsx", line: 7 }],
   ["a page without a build", { tagName: "h2", textSnippet: "Opening hours", fiberComponentNames: [] }, { componentName: "index", filePath: "index.html", line: 5 }],
+  ["words that its source writes otherwise", { tagName: "a", textSnippet: "TEA & Cakes", fiberComponentNames: [] }, { filePath: "index.html", line: 9 }],
   ["a file outside the project", { dataVyraSource: "../../.ssh/id:1" }, { filePath: "src/Button.tsx", line: null, resolutionTier: 2 }],
 ])("the source is named as the project names it: %s", async (_, told, source) => {
   const livePageFindSource = vi.fn<ShellBridge["livePageFindSource"] & object>(async () => ({ ok: true, source: { filePath: "app/(shop)/page.tsx", line: 3, frame: 1 } }));
   const livePageFindStyles = async ({ filePath }: { filePath: string }) => ({ ok: true as const, styleFiles: [`${filePath}.css`] });
-  const matches = [{ filePath: "notes.md", line: 1, text: "Opening hours" }, { filePath: "index.html", line: 5, text: "<main><h2>Opening hours</h2>" }];
-  const coderSearchCode: ShellBridge["coderSearchCode"] = async ({ query }) => ({ ok: true, matches: matches.filter(({ text }) => text.includes(query)), isCut: false });
+  const matches = [{ filePath: "notes.md", line: 1, text: "Opening hours" }, { filePath: "index.html", line: 5, text: "<main><h2>Opening hours</h2>" }, { filePath: "index.html", line: 9, text: "<a>Tea &amp; <b>Cakes</b></a>" }];
+  const coderSearchCode: ShellBridge["coderSearchCode"] = async ({ query, isPattern }) =>
+    ({ ok: true, matches: matches.filter(({ text }) => (isPattern ? new RegExp(query, "i").test(text) : text.includes(query))), isCut: false });
   setShellBridge({ livePageFindSource, livePageFindStyles, coderSearchCode } as Partial<ShellBridge> as ShellBridge);
   const executeJavaScript = vi.fn<LiveWebviewHandle["executeJavaScript"]>()
     .mockRejectedValueOnce(new Error(pageLeftError))

@@ -92,9 +92,14 @@ async function findSource(picked: PickedInPage, { cwd, files, pageUrl }: Omit<Pi
 
 /** A page that nobody builds says nothing of its source: there, the line that begins such an element with these words is it. */
 async function findInPlainPage({ tagName, textSnippet }: PickedInPage, { cwd, files }: Pick<PickRequest, "cwd" | "files">): Promise<CodeMatch | undefined> {
-  const found = textSnippet && (await getShellBridge()?.coderSearchCode?.({ cwd, query: textSnippet }).catch(asFailure));
-  const lines = found && found.ok ? found.matches.filter(({ text }) => text.toLowerCase().includes(`<${tagName}`)) : [];
-  return lines.find(({ filePath }) => files.includes(filePath)) ?? (lines.length === 1 ? lines[0] : undefined);
+  async function findLine(query: string, isPattern = false): Promise<CodeMatch | undefined> {
+    const found = query && (await getShellBridge()?.coderSearchCode?.({ cwd, query, isPattern }).catch(asFailure));
+    const lines = found && found.ok ? found.matches.filter(({ text }) => text.toLowerCase().includes(`<${tagName}`)) : [];
+    return lines.find(({ filePath }) => files.includes(filePath)) ?? (lines.length === 1 ? lines[0] : undefined);
+  }
+  // In the source, tags and signs such as "&amp;" stand between the words, a long text goes on in the next line, and capitals may come from the styles.
+  const firstWords = textSnippet.match(/[\p{L}\p{N}]+/gu)?.slice(0, 4).join(".*") ?? "";
+  return (await findLine(textSnippet)) ?? findLine(firstWords.replace(/[A-Z]/g, (letter) => letter.toLowerCase()), true);
 }
 
 /** Of "<path>:<line>", alone or as in "at Button (<path>:<line>)". */

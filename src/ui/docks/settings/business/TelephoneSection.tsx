@@ -62,7 +62,7 @@ function Desk({ companyId, companyName, isConnected }: { companyId: string; comp
   function keepPhone(field: "didE164" | "forwardedFromDidE164" | "ownerPhoneE164", text: string) {
     const phone = normalizePhone(text);
     if (phone || !text) keep({ [field]: phone });
-    else showToast(`“${text}” is no telephone number.`, { tone: "failed" });
+    else showToast(`“${text}” is no telephone number. One from outside North America needs its country in front, such as +44.`, { tone: "failed" });
   }
 
   async function sync() {

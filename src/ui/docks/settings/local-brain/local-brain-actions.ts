@@ -60,13 +60,22 @@ export async function setActiveLocalBrain(modelId: string, rolePins?: RolePins, 
   const profile = localModelHost.getProfile();
   const installed = findInstalled(profile.installedOllamaModels, modelId);
   const model = installed ?? modelId.trim();
+  const { activeProvider, activeModel } = loadSettings();
+  // What came for one kind of work doesn't push out a local model that answers the chats.
+  const isBeside = !isMadeActive && activeProvider === "local";
+  const mainModel = (isBeside && findInstalled(profile.installedOllamaModels, activeModel)) || model;
   localModelHost.updateConfig({
-    activeOllamaModel: model,
-    recommendedOllamaModel: model,
-    userOverrideModel: model,
+    activeOllamaModel: mainModel,
+    recommendedOllamaModel: mainModel,
+    userOverrideModel: mainModel,
     splitBrainWorkerLocal: true,
     ...(rolePins && { rolePins: completePins(rolePins, profile.rolePins, model), autoRouteBySessionRole: true }),
   });
+  if (isBeside) {
+    void bringEngineFor(model);
+    showToast(`✅ "${model}" is installed.`, { tone: "done" });
+    return { ok: true };
+  }
   if (isMadeActive) setLlmMode("local_llm");
 
   // The owner's address may be that of another model server, which doesn't have what Ollama downloaded.

@@ -96,6 +96,10 @@ describe("a set-up", () => {
     await runOneClickModelSetup("qwen3-vl:2b", undefined, false);
     expect(chatModel()).toBe("openai gpt-5.4");
     expect(loadSettings().providers.local.defaultModel).toBe("qwen3-vl:2b");
+
+    await answerWith("local", installed);
+    await runOneClickModelSetup("gemma4:e2b", undefined, false);
+    expect([chatModel(), loadSettings().providers.local.defaultModel, localModelHost.getProfile().activeOllamaModel]).toEqual([`local ${installed}`, installed, installed]);
   });
 
   it("leaves the chats with what the owner has chosen for them during the download", async () => {

@@ -20,7 +20,7 @@ const own = defaultSettings.botPersonality;
 /** How the assistant behaves, in the owner's words. */
 export function PersonalitySection() {
   const { customPersonalities = [], botPersonality } = useServiceState(currentSettings);
-  const [isWriting, setIsWriting] = useState(false);
+  const [written, setWritten] = useState<Partial<CustomPersona> | null>(null);
   const chosen = customPersonalities.find(({ id }) => id === botPersonality);
 
   function remove(persona: CustomPersona) {
@@ -42,26 +42,27 @@ export function PersonalitySection() {
         />
       )}
       <div className="flex flex-wrap gap-2">
-        <Button onClick={() => setIsWriting(true)}>Write a personality…</Button>
+        <Button onClick={() => setWritten({})}>Write a personality…</Button>
+        {chosen && <Button onClick={() => setWritten(chosen)}>Change “{chosen.name}”…</Button>}
         {chosen && <Button kind="quiet" onClick={() => remove(chosen)}>Remove “{chosen.name}”</Button>}
       </div>
-      <FormDialog isOpen={isWriting} onClose={() => setIsWriting(false)} title="Write a personality" submitLabel="Use it">
-        <PersonaForm onDone={() => setIsWriting(false)} />
+      <FormDialog isOpen={written !== null} onClose={() => setWritten(null)} title={written?.id ? "Change the personality" : "Write a personality"} submitLabel="Use it">
+        {written && <PersonaForm before={written} onDone={() => setWritten(null)} />}
       </FormDialog>
     </SettingsSection>
   );
 }
 
-function PersonaForm({ onDone }: { onDone: () => void }) {
-  const [name, setName] = useState("");
-  const [shortDescription, setShortDescription] = useState("");
-  const [promptInstructions, setPromptInstructions] = useState("");
+function PersonaForm({ before, onDone }: { before: Partial<CustomPersona>; onDone: () => void }) {
+  const [name, setName] = useState(before.name ?? "");
+  const [shortDescription, setShortDescription] = useState(before.shortDescription ?? "");
+  const [promptInstructions, setPromptInstructions] = useState(before.promptInstructions ?? "");
   const [isIncomplete, setIsIncomplete] = useState(false);
 
   function createCustomPersona() {
     const draft = { name, shortDescription, promptInstructions };
-    if (!withCustomPersona(loadSettings(), draft)) return setIsIncomplete(true);
-    void updateSettings((settings) => withCustomPersona(settings, draft) ?? settings);
+    if (!withCustomPersona(loadSettings(), draft, before.id)) return setIsIncomplete(true);
+    void updateSettings((settings) => withCustomPersona(settings, draft, before.id) ?? settings);
     onDone();
   }
 

@@ -19,4 +19,7 @@ it("the personality that the owner has written outlasts his turning to another b
   await updateSettings((settings) => withCustomPersona(settings, { name: "Warm", shortDescription: "", promptInstructions: "Be kind." }) ?? settings);
   await updateSettings((settings) => (persona ? withPersonaBack(settings, persona) : settings));
   expect([loadSettings().customPersonalities?.map(({ name }) => name), chosen()]).toEqual([["Warm", "Dry"], own]);
+
+  await updateSettings((settings) => withCustomPersona(settings, { name: "Drier", shortDescription: "", promptInstructions: "Be briefer." }, own) ?? settings);
+  expect([loadSettings().customPersonalities?.map(({ name }) => name), chosen()]).toEqual([["Warm", "Drier"], own]);
 });

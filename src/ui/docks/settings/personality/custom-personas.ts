@@ -7,12 +7,12 @@ export interface PersonaDraft {
   promptInstructions: string;
 }
 
-/** The new one is chosen at once. Null where it has no name, or nothing to follow. */
-export function withCustomPersona(settings: AppSettings, draft: PersonaDraft): AppSettings | null {
+/** What was written is chosen at once, in place of the one with the same id. Null where it has no name, or nothing to follow. */
+export function withCustomPersona(settings: AppSettings, draft: PersonaDraft, id = `custom_persona_${Date.now()}`): AppSettings | null {
   const [name, promptInstructions] = [draft.name.trim(), draft.promptInstructions.trim()];
   if (!name || !promptInstructions) return null;
   const persona: CustomPersona = {
-    id: `custom_persona_${Date.now()}`,
+    id,
     name,
     shortDescription: draft.shortDescription.trim() || "Custom user-created bot personality",
     promptInstructions,
@@ -20,7 +20,7 @@ export function withCustomPersona(settings: AppSettings, draft: PersonaDraft): A
     isCustom: true,
     badge: "Custom",
   };
-  return { ...settings, customPersonalities: [...(settings.customPersonalities ?? []), persona], botPersonality: persona.id };
+  return withPersonaBack(settings, persona);
 }
 
 export function withoutCustomPersona(settings: AppSettings, id: string): AppSettings {

@@ -1,5 +1,6 @@
 import { Suspense, useState } from "react";
 import type { ProviderId } from "#settings/app-settings.ts";
+import { loadSettings } from "#settings/settings-store.ts";
 import { Form } from "../../../kit/fields/Form.tsx";
 import { lazyPart } from "../../../kit/lazy-part.ts";
 import { showToast } from "../../../kit/overlays/show-toast.ts";
@@ -7,6 +8,7 @@ import { ConnectionTestNote } from "./ConnectionTestNote.tsx";
 import { detectProviderFromApiKey, isUnknownKey } from "./detect-provider-key.ts";
 import { KeyField } from "./KeyField.tsx";
 import { KeyPages } from "./KeyPages.tsx";
+import { offerKeyBack } from "./offer-key-back.ts";
 import { saveDetectedProviderKey } from "./provider-changes.ts";
 import { useConnectionTest } from "./use-connection-test.ts";
 
@@ -28,11 +30,13 @@ export function PasteKeyForm({ onTry, onConnected }: PasteKeyFormProps) {
   async function connect() {
     if (!providerId) return;
     onTry?.(providerId);
+    const { apiKey: before } = loadSettings().providers[providerId];
     const done = await saveDetectedProviderKey(key, chosen);
     if (!done) return;
     const { detection, saved } = done;
     if (!saved.ok) showToast(saved.error, { tone: "failed" });
     const result = await test(providerId);
+    offerKeyBack(providerId, before);
     // It stays for a correction, or another try.
     if (!result?.success) return;
     setKey("");

@@ -9,11 +9,11 @@ import { Form } from "../../../kit/fields/Form.tsx";
 import { useServiceState } from "../../../kit/hooks/use-service-state.ts";
 import { StatusLine } from "../../../kit/layout/StatusLine.tsx";
 import { Menu } from "../../../kit/overlays/Menu.tsx";
-import { showToast } from "../../../kit/overlays/show-toast.ts";
 import { ConnectionTestNote } from "./ConnectionTestNote.tsx";
 import { KeyField } from "./KeyField.tsx";
 import { ModelField } from "./ModelField.tsx";
 import { OpenRouterCredit } from "./OpenRouterCredit.tsx";
+import { offerKeyBack } from "./offer-key-back.ts";
 import { answerWith, changeProvider } from "./provider-changes.ts";
 import { ProviderDetails } from "./ProviderDetails.tsx";
 import { useConnectionTest } from "./use-connection-test.ts";
@@ -37,12 +37,13 @@ export function ProviderForm({ provider }: { provider: ProviderCatalogEntry }) {
     await changeProvider(id, { apiKey: key, enabled: true });
     if (needsKey) await answerWith(id);
     await test(id);
+    offerKeyBack(id, apiKey);
   }
 
   function removeKey() {
     reset();
     void changeProvider(id, { apiKey: "" });
-    showToast(`The key for ${name} is removed.`, { undo: () => void changeProvider(id, { apiKey }) });
+    offerKeyBack(id, apiKey);
   }
 
   return (

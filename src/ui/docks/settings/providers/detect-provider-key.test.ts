@@ -1,8 +1,11 @@
 // @vitest-environment happy-dom
 import { expect, test } from "vitest";
 import { defaultSettings } from "#settings/default-settings.ts";
+import { loadSettings } from "#settings/settings-store.ts";
+import { toasts } from "../../../kit/overlays/show-toast.ts";
 import { detectProviderFromApiKey, keyInPastedLine } from "./detect-provider-key.ts";
-import { withDetectedKey } from "./provider-changes.ts";
+import { offerKeyBack } from "./offer-key-back.ts";
+import { changeProvider, withDetectedKey } from "./provider-changes.ts";
 
 const body = (length: number) => "a1_-B".repeat(5).slice(0, length);
 
@@ -35,4 +38,15 @@ test("a new key of the provider that answers already brings its model along", ()
   const { activeProvider, activeModel, providers } = withDetectedKey(before, ` sk-${body(20)} `);
   expect([activeProvider, activeModel, providers.openai.apiKey, providers.openai.defaultModel])
     .toEqual(["openai", "gpt-5.4", `sk-${body(20)}`, "gpt-5.4"]);
+});
+
+test("the key that others have replaced can be brought back", async () => {
+  const keyNow = () => loadSettings().providers.openai.apiKey;
+  for (const apiKey of ["good", "wrong", "wrong too"]) {
+    const before = keyNow();
+    await changeProvider("openai", { apiKey });
+    offerKeyBack("openai", before);
+  }
+  toasts.getState().at(-1)?.undo?.();
+  expect(keyNow()).toBe("good");
 });

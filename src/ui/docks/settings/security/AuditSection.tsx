@@ -1,6 +1,6 @@
 import { useState } from "react";
 import type { ChainedAuditEvent } from "#common/operations/recovery-operations.ts";
-import { companyIdentityOf } from "#common/projects/company-identity.ts";
+import { companyIdentityOf, type CompanyWorkspaceIdentity } from "#common/projects/company-identity.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { shownProject } from "#projects/chats/project-on-screen.ts";
@@ -22,12 +22,14 @@ interface AuditChainStatus {
 
 /** What the agent has done that the owner may have to prove, and whether anybody has changed that since. */
 export function AuditSection() {
-  const { companyEntityId } = useServiceState(shownProject, companyIdentityOf);
+  const company = useServiceState(shownProject, companyIdentityOf);
   // What was read for one company says nothing about the next.
-  return <CompanyAudit key={companyEntityId} companyEntityId={companyEntityId} />;
+  return <CompanyAudit key={company.companyEntityId} {...company} />;
 }
 
-function CompanyAudit({ companyEntityId }: { companyEntityId: string }) {
+const withoutProject = companyIdentityOf(null).companyEntityId;
+
+function CompanyAudit({ companyEntityId, companyDisplayName }: CompanyWorkspaceIdentity) {
   const [status, setStatus] = useState<AuditChainStatus | null>(null);
   const [events, setEvents] = useState<readonly ChainedAuditEvent[] | null>(null);
   const { verifyAuditChain, readAuditEvents } = getShellBridge() ?? {};
@@ -49,8 +51,14 @@ function CompanyAudit({ companyEntityId }: { companyEntityId: string }) {
     await Promise.all([readEvents(), verifyAuditChainNow()]);
   }
 
+  const about = companyEntityId === withoutProject
+    ? { title: "Audit log", hint: "Your approvals, devices, used keys and changes at services. Nobody can change an entry unseen." }
+    : {
+      title: `Audit log of ${companyDisplayName}`,
+      hint: "Your approvals, used keys and changes at services. Nobody can change an entry unseen. Your devices are in the log that you see here from a chat without a project.",
+    };
   return (
-    <SettingsSection title="Audit log" hint="Your approvals, devices, used keys and changes at services. Nobody can change an entry unseen.">
+    <SettingsSection {...about}>
       <div className="flex flex-wrap gap-2">
         <Button onClick={verifyAuditChainNow}>Check it</Button>
         <Button onClick={toggleAuditEvents}>{events ? "Hide the entries" : "Show the entries"}</Button>

@@ -1,0 +1,46 @@
+const currencies: Readonly<Record<string, readonly [one: string, many: string, part: string]>> = {
+  $: ["dollar", "dollars", "cents"], "£": ["pound", "pounds", "pence"], "€": ["euro", "euros", "cents"],
+};
+const scales: Readonly<Record<string, string>> = { k: " thousand", m: " million", bn: " billion" };
+const amount = "(\\d+(?:,\\d{3})*)(?:\\.(\\d+))?(?:\\s?(k|m|bn)(?![\\p{L}\\p{N}])|( (?:thousand|million|billion)))?";
+const signFirst = new RegExp(`(?:\\bUS)?([$£€])\\s?${amount}`, "giu");
+const signLast = new RegExp(`(?<![\\d.,])${amount}\\s?([£€])`, "giu");
+/** "$5-10" */
+const amountToAmount = /([$£€])\s?(\d[\d,.]*)\s?[-–]\s?[$£€]?(?=\d)/g;
+
+const isoDate = /(?<![\d-])(\d{4})-(0\d|1[0-2])-([0-2]\d|3[01])(?![\d-])/g;
+const otherDate = /(?<![\d/.-])0?(\d{1,2})([/.-])0?(\d{1,2})\2(\d{4})(?![\d/])/g;
+const timeOfDay = /(?<![\d:.])(0\d|1[3-9]|2[0-3]):([0-5]\d)(?![\d:]|\s?[ap]\.?m\b)/gi;
+
+const telephone = /(?<![\p{L}\d.,/-])(?:(?:\+|\(?0)\d[\d ()/-]{5,}\d|\(?\d{3}\)?[ -]\d{3}-\d{4})(?![\p{L}\d])/gu;
+/** "INV-2026-0042" is no range. */
+const hyphenInCode = /(?<=\p{Lu}-?\d+)-(?=\d)|(?<=\d)-(?=0\d)/gu;
+
+/** For the local voice, which reads "$50K" as "dollar fifty K", "€5" as "euros five", and "555-123-4567" as "555 to 123 to 4567". */
+export function figuresInWords(text: string): string {
+  return text
+    .replace(amountToAmount, "$2 to $1")
+    .replace(signFirst, (_, sign: string, ...parts: string[]) => moneyInWords(sign, parts))
+    .replace(signLast, (_, ...parts: string[]) => moneyInWords(parts[4], parts))
+    .replace(isoDate, (_, year: string, month: string, day: string) =>
+      new Date(Number(year), Number(month) - 1, Number(day)).toLocaleDateString("en-US", { dateStyle: "long" }))
+    .replace(otherDate, "$1 $3 $4")
+    .replace(timeOfDay, (_, hour: string, minutes: string) =>
+      `${Number(hour) % 12 || 12}${minutes === "00" ? "" : `:${minutes}`} ${Number(hour) < 12 ? "AM" : "PM"}`)
+    .replace(telephone, digitByDigit)
+    .replace(hyphenInCode, " ")
+    .replace(/\b24\/7\b/g, "24 7")
+    .replace(/\bno\. ?(?=\d)/gi, "number ")
+    .replace(/(?<=\d)\s?–\s?(?=\d)/g, " to ");
+}
+
+function moneyInWords(sign = "", [whole = "", part = "", short = "", scale = scales[short.toLowerCase()] ?? ""]: string[]): string {
+  const [one, many, partName] = currencies[sign] ?? [];
+  if (scale || (part && part.length !== 2)) return `${whole}${part && `.${part}`}${scale} ${many}`;
+  return `${whole} ${whole === "1" ? one : many}${Number(part) > 0 ? ` and ${Number(part)} ${partName}` : ""}`;
+}
+
+function digitByDigit(telephoneNumber: string): string {
+  const groups = telephoneNumber.match(/\d+/g) ?? [];
+  return `${telephoneNumber.startsWith("+") ? "plus " : ""}${groups.map((group) => [...group].join(" ")).join(", ")}`;
+}
