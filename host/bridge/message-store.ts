@@ -162,9 +162,7 @@ export class MessageStore {
     const entry = this.#entries.find(({ message, standing, number }) => {
       const { isDue, givenTo, givenIn = "", timesGiven = 0 } = standing;
       const isLost = givenTo === programId && givenIn !== connection && !isOpen(givenIn) && timesGiven < mostAttempts;
-      // As long as a task waits, the project's owner sees it, and can take it back.
-      const isWanted = message.type === "task_directive" || Date.now() - message.timestamp <= longestDueMs;
-      return isDue && (givenTo === undefined || isLost) && isWanted && mayGet(message, number);
+      return isDue && (givenTo === undefined || isLost) && isWanted(message) && mayGet(message, number);
     });
     if (!entry) return null;
     const { timesGiven = 0 } = entry.standing;
@@ -272,7 +270,7 @@ export class MessageStore {
       shares.set(programId, (shares.get(programId) ?? 0) + length / longestList + 1 / mostKept);
     }
     const [loudest, share = 0] = [...shares].filter(([programId]) => programId).toSorted(([, one], [, other]) => other - one)[0] ?? [];
-    const isSettled = ({ message, standing }: Entry) => !standing.isDue || Date.now() - message.timestamp > longestDueMs;
+    const isSettled = ({ message, standing }: Entry) => !standing.isDue || !isWanted(message);
     const ofLoudest = share > 0.5 ? this.#entries.findIndex((entry) => entry.standing.programId === loudest) : -1;
     return ofLoudest >= 0 ? ofLoudest : Math.max(0, this.#entries.findIndex(isSettled));
   }
@@ -324,6 +322,11 @@ function readEntry({ number, message: text, standing }: Record<string, unknown>)
   const { data: message } = bridgeMessageSchema.safeParse({ ...usualMessage(), ...readJsonRecord(text) });
   const { change, ...more } = readJsonRecord(standing) ?? {};
   return message && readJsonRecord(text) ? [{ number: Number(number), message, standing: { ...more, change: Number(change) || 1 }, length: String(text).length }] : [];
+}
+
+/** As long as a task waits, the project's owner sees it, and can take it back. */
+function isWanted({ type, timestamp }: BridgeMessage): boolean {
+  return type === "task_directive" || Date.now() - timestamp <= longestDueMs;
 }
 
 function withTaskState({ message, standing: { isDue, givenTo } }: Entry): BridgeMessage {

@@ -199,6 +199,7 @@ test.each([
   ["Port 5173 is in use, trying another one...\n  ➜  Local:   http://localhost:5174/app/", "http://localhost:5174/app/"],
   ["Running on http://0.0.0.0:8000 (Press CTRL+C)", "http://localhost:8000"],
   ["Server listening on port 3000", "http://localhost:3000/"],
+  ["[api] Ready on http://localhost:4000\n[web]   ➜  Local:   http://localhost:5173/", "http://localhost:5173/"],
   ["compiled 12 modules in 345 ms", undefined],
 ])("%s", (output, address) => expect(findServerAddress(output)).toBe(address));
 

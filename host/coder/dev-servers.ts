@@ -74,11 +74,12 @@ export class DevServers {
     const about = { cwd: folder, pid: server.runner.pid };
     for (const deadline = performance.now() + longestStartMs; performance.now() < deadline; await pause(150)) {
       if (server.hasEnded) return { ...about, ...failure(server, "The server ended before it answered") };
-      const url = await answeringAddress(server);
+      let url = await answeringAddress(server);
       if (url && !known) {
         server.upSince = Date.now();
-        // Where another program has its port, a server names it and then ends.
+        // Where another program has its port, a server names it and then ends. Of several servers, the pages' own may come last.
         await Promise.race([server.runner.ended, pause(settlingMs)]);
+        url = (await answeringAddress(server)) ?? url;
       }
       if (url && !server.hasEnded) return { ...about, ok: true, running: true, reused: known !== undefined, url };
     }

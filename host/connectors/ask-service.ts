@@ -1,4 +1,5 @@
 import type { IncomingMessage } from "node:http";
+import { sendableHeaders } from "#common/net/outside-call.ts";
 import { callPublicAddress, describeFailure, Refusal } from "../server/outside-fetch.ts";
 import type { ServiceRequest } from "./service-request.ts";
 
@@ -17,7 +18,7 @@ const largestAnswer = 4_000_000;
 export const askService: Ask = async (name, { address, method, headers, body }) => {
   const signal = AbortSignal.timeout(patienceMs);
   try {
-    const answer = await callPublicAddress({ address, method, headers, body: Buffer.from(body) }, signal);
+    const answer = await callPublicAddress({ address, method, headers: sendableHeaders(headers), body: Buffer.from(body) }, signal);
     return { status: answer.statusCode ?? 0, data: readAnswer(await textOf(answer)) };
   } catch (error) {
     const mayBeDone = method === "GET" ? "" : " It may have been done all the same: look there before you try again.";

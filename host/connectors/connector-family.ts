@@ -76,7 +76,7 @@ function describeRefusal(name: string, status: number, data: unknown): string {
 
 /** Others miss something else in the call, such as a date, and the key may be right. */
 function speaksOfKey(refusal: unknown): boolean {
-  return /(?:api|access)[ _-]?key|token|credential|auth/i.test(JSON.stringify(refusal) ?? "");
+  return /(?:api|access)[ _-]?key|\bkey\b(?!":)|token|credential|auth/i.test(JSON.stringify(refusal) ?? "");
 }
 
 /** Some services refuse with the status of a success. */

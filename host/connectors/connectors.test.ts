@@ -77,7 +77,7 @@ it.each([
 });
 
 it.each([
-  [{ error: "API key not valid" }, true], [{ errors: ["Invalid format for Authorization header"] }, true], [{ message: "\"from\" is required" }, false],
+  [{ error: "API key not valid" }, true], [{ error: "Invalid key" }, true], [{ errors: ["Invalid format for Authorization header"] }, true], [{ message: "\"from\" is required" }, false],
 ])("takes the answer %j for a refusal of the key that is tried: %s", async (data, isKeyRefused) => {
   expect((await run({ triedKey: key, payload: { order_id: "7" } }, { status: 400, data })).result).toMatchObject({ ok: false, isKeyRefused });
 });

@@ -4,6 +4,7 @@ import type { Protocol } from "devtools-protocol";
 import { findChromium } from "../browser/find-chromium.ts";
 import { ProfileBrowser } from "../browser/profile-browser.ts";
 import { explainFailure } from "../views/page-address.ts";
+import { consoleText } from "../views/page-console.ts";
 import { Findings, longestLoadMs, settleMs, type VisitPage } from "./engine-visit.ts";
 
 export const visitInChromium: VisitPage = async (url, { profileFolder, chromiumFlags }) => {
@@ -17,7 +18,7 @@ export const visitInChromium: VisitPage = async (url, { profileFolder, chromiumF
       const addresses = new Map<string, string>();
       session.on("Runtime.exceptionThrown", ({ exceptionDetails }) => errors.add(...describe(exceptionDetails)));
       session.on("Runtime.consoleAPICalled", ({ type, args, stackTrace }) => {
-        if (type === "error") errors.add(...args.map(({ value, description }) => String(value ?? description ?? "")), placeOf(stackTrace?.callFrames[0]));
+        if (type === "error") errors.add(consoleText(args), placeOf(stackTrace?.callFrames[0]));
       });
       session.on("Network.requestWillBeSent", ({ requestId, request }) => void addresses.set(requestId, request.url));
       session.on("Network.responseReceived", ({ response }) => void (response.status >= 400 && requests.addRequest(response.url, response.status)));

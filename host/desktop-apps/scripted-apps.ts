@@ -43,8 +43,8 @@ function officeProgram(className: string): ScriptedApp {
   return {
     extension: "ps1",
     find: async () => (process.platform === "win32" && (await isRegistered(className)) ? findProgram(["powershell"], []) : null),
-    // Its sign at the beginning keeps letters beyond English as they are.
-    wrap: (script) => `\uFEFF$ErrorActionPreference = "Stop"\n${script}`,
+    // Its sign at the beginning keeps letters beyond English as they are, and the encoding does so for what comes back.
+    wrap: (script) => `\uFEFFtry { [Console]::OutputEncoding = [Text.Encoding]::UTF8 } catch {}\n$ErrorActionPreference = "Stop"\n${script}`,
     argsFor: (path) => ["-NoProfile", "-NonInteractive", "-ExecutionPolicy", "Bypass", "-File", path],
   };
 }

@@ -40,7 +40,7 @@ const pages: Record<string, string> = {
     };
   </script>`,
   "/faulty": `<title>Faulty</title><link rel="stylesheet" href="/gone.css"><script>
-    console.warn("Nearly", 3); fetch("/gone?try=1"); setTimeout(() => { throw new Error("Broken"); });
+    console.warn("%s %o", "Nearly", 3); fetch("/gone?try=1"); setTimeout(() => { throw new Error("Broken"); });
     document.title = [fetch, console.warn, XMLHttpRequest.prototype.send].every((own) => /native code/.test(own)) && !("toJSON" in fetch) ? "Own" : "Changed";
   </script>`,
   "/key": `<body style="font:20px monospace"><p id="key">Key: <b>hush-</b><i>4711</i></p><input id="field" value="hush-4711"><p id="open">open-4711</p>`,

@@ -1,3 +1,4 @@
+import { format } from "node:util";
 import type { Protocol } from "devtools-protocol";
 import type { DevToolsSession } from "../browser/page-session.ts";
 import type { PageRecorder } from "./page-recorder.ts";
@@ -21,7 +22,7 @@ export function hearConsole(session: DevToolsSession, tellAll: TellEvent, record
 
   session.on("Runtime.consoleAPICalled", ({ type, args, stackTrace, executionContextId }) => {
     if (agentWorlds.has(executionContextId)) return;
-    const message = args.map(toText).join(" ").slice(0, longestMessage);
+    const message = consoleText(args).slice(0, longestMessage);
     const level = levels[type] ?? "info";
     const place = placeOf(stackTrace?.callFrames.find(({ url }) => url));
     tell({ type: "console-message", level, message, ...place });
@@ -47,6 +48,12 @@ function withoutFloods(tell: TellEvent): TellEvent {
     told += 1;
     if (told <= mostASecond) tell(event);
   };
+}
+
+/** As a console shows it: frameworks write "%s" where their words are to stand, and "%o" for an error, of which only a text is left here. */
+export function consoleText(args: readonly Protocol.Runtime.RemoteObject[]): string {
+  const [first = "", ...others] = args.map(toText);
+  return args[0]?.type === "string" ? format(first.replace(/%o/gi, "%s"), ...others) : [first, ...others].join(" ");
 }
 
 function toText({ value, unserializableValue, description, type }: Protocol.Runtime.RemoteObject): string {

@@ -10,13 +10,13 @@ export function asPaired({ id, name, brand, type, ip, port, mac }: FoundDevice, 
   return { id, name, brand, type, ip, port, ...(mac && { mac }), connectionType: brand === "android_adb" ? "adb" : "lan", status: "online", lastSeen: now };
 }
 
-const anyTelevision = /^(?:(?:the|my|our)\s+)?(?:(?:smart\s+)?(?:tv|television|telly))?$/i;
+const kindWords = /\b(?:smart\s+)?(?:tv|television|telly)\b/gi;
 
-/** Those that a name or an address can mean. "The TV" is any, whatever the maker calls it. */
+/** Those that a name or an address can mean. "The living room TV" may be called "Living room", and "the TV" is any, whatever the maker calls it. */
 export function devicesMeant(devices: readonly PairedDevice[], wanted: string): PairedDevice[] {
   const name = wanted.trim();
-  const there = devices.filter(({ ip }) => ip === name);
+  const there = devices.filter((device) => device.ip === name || device.name === name);
   if (there.length > 0) return there;
-  const named = name ? meantByName(devices, name) : [];
-  return named.length > 0 || !anyTelevision.test(name) ? named : devices.filter(({ type }) => type === "tv");
+  const place = name.replace(kindWords, " ");
+  return meantByName(name && place === name ? devices : devices.filter(({ type }) => type === "tv"), place);
 }

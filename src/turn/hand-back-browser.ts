@@ -17,7 +17,7 @@ const deedElsewhere = "(?!ist )(?:(?:bin|captcha|code|das|den|der|es|habe?|ich|i
 /** "OK, done", "I'm signed in now", "Your turn"; and what the owner says behind it, as in "Done. Now open the invoices". */
 const through = new RegExp(
   "^(?:(?:ok|okay|yes|yep|yeah|so|alright|all|and|now|there|that['’]?s it|(?:it|that)['’]?s)[,.! ]+){0,3}"
-    + `(?:(?:i['’]?m |i am |you(?:['’]?re| are) )?(?:all set|good to go|(?:done|ready|finished|through)(?: with (?:it|that|the ${his}[\\w-]+)| (?:logg|sign)ing in)?|signed in|logged in)|(?:i['’]?m|i am) in|${deed}|${deedElsewhere}`
+    + `(?:(?:i['’]?m |i am )?(?:done|ready|finished|through)(?: with (?:it|that|the ${his}[\\w-]+)| (?:logg|sign)ing in)?|(?:(?:i['’]?m|i am|you['’]?re|you are) )?(?:all set|good to go|signed in|logged in)|(?:i['’]?m|i am) in|${deed}|${deedElsewhere}`
     + "|t?here you go|(?:all )?yours|back to you|(?:you can )?have it back|your turn|over to you|(?:you (?:can )?)?take (?:it|over)(?: again| from here)?"
     + "|(?:you can )?(?:go(?: on)?|try(?: it)?)|you can continue|(?:hand|give) (?:it|the browser) back)"
     + "(?:[,.! ]+(?:now|again|please|thanks|go on|continue)(?!\\p{L})){0,2}(?: as [^\\s.!?]+)?(?:[^\\p{L}\\p{N}?]*$|[,.!;:]+ (?<more>.*))",

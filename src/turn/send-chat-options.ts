@@ -1,5 +1,6 @@
 import type { DraftContent } from "#conversation/session/composer-draft.ts";
 import type { InflightTaskRecord } from "#conversation/session/inflight-task.ts";
+import type { DirectPlatform } from "#workbench/platforms/direct-platform-relay.ts";
 
 /** How a prompt came about, and what follows from that. */
 export interface SendChatOptions {
@@ -40,7 +41,8 @@ export interface SendChatOptions {
   isPlanOnly?: boolean | undefined;
   /** Ends this turn alone, or takes it out of the queue. */
   signal?: AbortSignal | undefined;
-  forcedRouteTarget?: RouteMode;
+  /** Who gets it, as the owner has said: the studio, or this coding program. */
+  forcedRouteTarget?: "vyra_local" | DirectPlatform;
   /** The docked platform is to submit the text by itself. */
   forceDirectSend?: boolean;
 }

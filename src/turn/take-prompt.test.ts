@@ -57,7 +57,7 @@ it("doesn't begin what the owner stops in the same moment", async () => {
   expect(messagesIn("here")[0]?.content).toBe("stop");
 });
 
-it.each(["Cancel it", "Stop running the old script every night"])("takes %j for a task where nothing is at work", async (prompt) => {
+it.each(["Cancel it", "Make it stop", "Stop running the old script every night"])("takes %j for a task where nothing is at work", async (prompt) => {
   vi.mocked(streamChatCompletion).mockResolvedValue({ ok: true, text: "It is off.", isAborted: false });
   expect(await runChatTurn(prompt)).toBe("It is off.");
   expect(await runChatTurn("Stop")).toContain("Stopped immediately.");

@@ -7,9 +7,8 @@ import type { RouteMode } from "./send-chat-options.ts";
 /** The owner chooses who gets a message that could be meant for either. */
 export interface RouteClarificationCard extends Pick<RoutedMessage, "text" | "attachments" | "options"> {
   id: string;
-  platformId: string;
-  platformName: string;
-  platformShortName: string;
+  /** The owner may have turned to another one by the time he answers. */
+  platform: DirectPlatform;
   reason: string;
   noRouterOnline: boolean;
 }

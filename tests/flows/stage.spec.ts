@@ -47,6 +47,35 @@ test("the assistant's nebula stands still without a graphics card, and gathers w
   await services.close();
 });
 
+test("the nebula leaves no traces behind when the graphics card comes back", async ({ page, studio }) => {
+  await page.addInitScript(() => {
+    const { getContext } = HTMLCanvasElement.prototype;
+    HTMLCanvasElement.prototype.getContext = function (this: HTMLCanvasElement, kind: string, options?: unknown) {
+      const context = Reflect.apply(getContext, this, [kind, options]) as WebGL2RenderingContext;
+      if (kind === "webgl2") Object.assign(globalThis, { card: context.getExtension("WEBGL_lose_context") });
+      return context;
+    } as typeof getContext;
+  });
+  await studio.open(page);
+  const stage = page.locator("canvas[data-stage]");
+  const brightPixels = () => stage.evaluate((canvas: HTMLCanvasElement) => {
+    const pixels = canvas.getContext("2d")?.getImageData(0, 0, canvas.width, canvas.height).data ?? [];
+    return pixels.filter((light, index) => index % 4 === 0 && light > 60).length;
+  });
+  await expect.poll(brightPixels).toBeGreaterThan(100);
+  // It moves under the pointer.
+  await stage.hover();
+  const before = await brightPixels();
+  await page.evaluate(async () => {
+    const { card } = globalThis as unknown as { card: WEBGL_lose_context };
+    card.loseContext();
+    await new Promise((resolve) => setTimeout(resolve, 500));
+    card.restoreContext();
+  });
+  await page.waitForTimeout(3000);
+  expect(await brightPixels()).toBeLessThan(1.3 * before);
+});
+
 test("without 3D an orb stands there; the owner moves the stage, hides it and brings it back", async ({ page, studio }) => {
   await page.addInitScript(() => {
     const { getContext } = HTMLCanvasElement.prototype;

@@ -13,6 +13,7 @@ export async function failOverToArchitectApi(consultation: Consultation, reason:
   const question = request.question?.trim() || request.prompt?.trim() || "";
   const review = await runArchitectReview({
     mode: "plan_audit",
+    ...(options.gateOverride === "question" && { gateOverride: "question", titleOverride: "Question to the reviewer" }),
     settings: loadSettings(),
     sessionId: options.sessionId ?? "",
     companyEntityId: options.companyEntityId,

@@ -36,7 +36,8 @@ export async function askChat(consultation: Consultation, chat: ChatTab, onText:
   const url = chat.page.getURL();
   const isOnTopic = ["", options.sessionId].includes(chatOfTalk({ tabId: chat.id, url }));
   const isKnown = options.sendsContextOnce && conversationIn(url) !== "" && isOnTopic;
-  const prompt = buildConsultPrompt(isKnown ? { question: request.question } : { ...request, files });
+  const wantsVerdict = options.gateOverride !== "question";
+  const prompt = buildConsultPrompt(isKnown ? { question: request.question } : { ...request, files, wantsVerdict });
   const isSent = await insertAndSubmitConsultPrompt(chat, { prompt, signal, onStatus });
   if (!isSent) throw new Error("The page did not take the question.");
 

@@ -21,6 +21,7 @@ interface PromptParts {
   question?: string;
   prompt?: string;
   files?: readonly ContextFile[];
+  wantsVerdict?: boolean;
   maxTotalChars?: number;
 }
 
@@ -29,9 +30,9 @@ function fenceLanguageForPath(path: string): string {
 }
 
 /** The question with its files, short enough for a chat and without anybody's secrets. */
-export function buildConsultPrompt({ question, prompt, files = [], maxTotalChars = longestConsultPrompt }: PromptParts): string {
+export function buildConsultPrompt({ question, prompt, files = [], wantsVerdict = true, maxTotalChars = longestConsultPrompt }: PromptParts): string {
   const budget = Math.max(shortestBudget, maxTotalChars);
-  const request = requestOf(question?.trim() ?? "", prompt?.trim() ?? "");
+  const request = requestOf(question?.trim() ?? "", prompt?.trim() ?? "", wantsVerdict);
   const attached = files
     .filter(({ path, content }) => path.trim() && content.trim() && !isSensitiveConsultFile(path))
     // Of a key that is cut in two, nobody would know the second half.
@@ -41,9 +42,9 @@ export function buildConsultPrompt({ question, prompt, files = [], maxTotalChars
   return scrubSensitiveText(firstCharacters(parts.join("\n\n"), budget)).scrubbedText;
 }
 
-function requestOf(question: string, prompt: string): string {
+function requestOf(question: string, prompt: string, wantsVerdict: boolean): string {
   const text = question && prompt && question !== prompt ? `${question}\n\n${prompt}` : question || prompt;
-  return /VERDICT *:/i.test(text) ? text : `${text}\n\n${verdictRule}`.trim();
+  return !wantsVerdict || /VERDICT *:/i.test(text) ? text : `${text}\n\n${verdictRule}`.trim();
 }
 
 function blocksOf(files: readonly ContextFile[], budget: number, headLength: number): string[] {

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it, vi } from "vitest";
 import { createDockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { consultWebAi } from "#agent/tools/review-tools.ts";
 import { setPinnedPrompt } from "#conversation/session/session-prompts.ts";
 import { runArchitectReview } from "#plans/reviews/run-architect-review.ts";
 import { allReviews } from "#plans/reviews/records/review-state.ts";
@@ -42,6 +43,13 @@ it("asks nobody else where the owner has named whom he wants to hear", async () 
   expect(await askGemini("Ask Gemini whether this letter is polite")).toContain("Gemini gave no answer, and nobody else was asked");
   expect(await askGemini("Ask Chat GPT whether this letter is polite", "")).toContain("ChatGPT gave no answer, and nobody else was asked");
   expect(runArchitectReview).not.toHaveBeenCalled();
+});
+
+it.each([[[], "question", "Question to ChatGPT"], [["plan.md"], "plan_audit", "Senior Architect Review"]])("with the files %j, a question counts as %s", async (contextFiles, gate, title) => {
+  const agent = agentWithoutChats();
+  const context = { task: { project: null }, signal: new AbortController().signal, runConsultWebAi: executeConsultWebAi.bind(null, agent) };
+  await consultWebAi({ tool: "consult_web_ai", question: "Five names for a tea house", siteName: "chatgpt", contextFiles }, context as never);
+  expect(allReviews().find(({ userQuestion }) => userQuestion === "Five names for a tea house")).toMatchObject({ gate, title });
 });
 
 it("asks the AI that the owner has open, where nobody names one", async () => {

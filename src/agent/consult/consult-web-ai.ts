@@ -115,7 +115,7 @@ async function askInTab(consultation: Consultation): Promise<ConsultAnswer> {
 }
 
 /** What the answer streams into. */
-export function beginReview({ question, prompt }: ConsultRequest, options: ConsultOptions, provider: string): string {
+export function beginReview({ question, prompt }: ConsultRequest, options: ConsultOptions, provider: WebAiProviderId): string {
   return startArchitectReview({
     reviewId: options.reviewIdOverride,
     planId: options.planId,
@@ -125,7 +125,7 @@ export function beginReview({ question, prompt }: ConsultRequest, options: Consu
     source: "web_ai",
     provider,
     model: `${provider.toUpperCase()} Web`,
-    title: options.titleOverride,
+    title: options.titleOverride ?? (options.gateOverride === "question" ? `Question to ${webAiProviders[provider].name}` : undefined),
     userQuestion: options.userQuestion ?? question ?? prompt,
     isBrowserInteractiveOrManualCoop: true,
   });

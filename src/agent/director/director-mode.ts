@@ -1,3 +1,4 @@
+import { siteNamed } from "#common/net/address.ts";
 import { classifySessionRole } from "#common/prompts/session-role.ts";
 import { getSessionIntentClassification } from "#conversation/intent/session-intent.ts";
 import { getTaskAtWork } from "#conversation/limits/task-facts.ts";
@@ -15,16 +16,21 @@ export function getActiveDirectorQaSession(agent: Pick<DirectorFields, "activeDi
   return agent.activeDirectorQaSession;
 }
 
-type PageAtHand = Pick<DockedBrowserAgent, "currentUrl" | "projectInfo" | "recentConsoleErrors">;
+type PageAtHand = Pick<DockedBrowserAgent, "activeDirectorQaSession" | "currentUrl" | "projectInfo" | "recentConsoleErrors">;
 
-/** What speaks against the app. A test may also lead to a mailbox, and other sites print errors of their own. */
-export function errorsOfApp({ currentUrl, projectInfo, recentConsoleErrors }: PageAtHand): string[] {
-  const isInFront = !currentUrl || classifyServerEnvironment(currentUrl, resolveProjectServerTargets(projectInfo)) !== "external";
-  return isInFront ? recentConsoleErrors.filter((error) => !isHarmlessError(error)) : [];
+/** A test may also lead elsewhere, such as to a mail that the app has sent. */
+export function isAtOtherSite({ activeDirectorQaSession: session, currentUrl, projectInfo }: Omit<PageAtHand, "recentConsoleErrors">): boolean {
+  const isTested = session !== null && siteNamed(currentUrl) === siteNamed(session.targetUrl);
+  return currentUrl !== "" && !isTested && classifyServerEnvironment(currentUrl, resolveProjectServerTargets(projectInfo)) === "external";
+}
+
+/** What speaks against the app. Other sites print errors of their own. */
+export function errorsOfApp(page: PageAtHand): string[] {
+  return isAtOtherSite(page) ? [] : page.recentConsoleErrors.filter((error) => !isHarmlessError(error));
 }
 
 /** Whether enough was seen, without a fault, to call the running check passed. */
-export function evaluateActiveDirectorQaGate(agent: PageAtHand & Pick<DirectorFields, "activeDirectorQaSession" | "activeE2eQaPlan">): QaGateVerdict {
+export function evaluateActiveDirectorQaGate(agent: PageAtHand & Pick<DirectorFields, "activeE2eQaPlan">): QaGateVerdict {
   const { activeDirectorQaSession: session, activeE2eQaPlan: plan } = agent;
   const gate = computeQaRouteGate({ session, liveConsoleErrors: errorsOfApp(agent) });
   const isOfThisRun = session !== null && plan !== null && Date.parse(plan.createdAt) >= session.startedAt;

@@ -18,7 +18,7 @@ import { dockedBrowserAgent } from "../browser/core/docked-browser-agent.ts";
 import { joinDocuments, type PageReading } from "../browser/snapshot/page-reading.ts";
 import { directZerudoravozTask } from "../ide-bridge/bridge-methods.ts";
 import { currentTask } from "../task/take-task-facts.ts";
-import { emitDirectorVoiceCallout } from "./director-mode.ts";
+import { emitDirectorVoiceCallout, errorsOfApp } from "./director-mode.ts";
 import { tellFaults } from "./found-faults.ts";
 import { turnChecksTo } from "#workbench/studio/security/check-project.ts";
 import { directReading } from "./qa/audit-page.ts";
@@ -164,10 +164,18 @@ it("calls nobody's work rejected without a coding program, and gives one all its
 });
 
 it("verifies a test that has ended in the owner's mail, whatever that site has printed", async () => {
+  setDirectorStage(projectInfo, "live_verify_qa");
   startRun();
   await read("/");
   Object.assign(agent, { currentUrl: "https://mail.example/", recentConsoleErrors: ["Uncaught Error: blocked by client"] });
   expect(await ensureDirectorQaTerminalBridgeVerdict(agent)).toContain("✅ Verified: M4 Discount.");
+  expect(getOrCreateDirectorProjectRecord(projectInfo).activeStage).not.toBe("live_verified_complete");
+
+  // The site under test counts also where the project doesn't name it.
+  startDirectorQaRun(agent, { signalId: "br_staging", signalTitle: "", targetUrl: "https://staging.example/", targetRoutes: [], signalContent: "" });
+  expect(errorsOfApp(agent)).toEqual([]);
+  agent.currentUrl = "https://staging.example/cart";
+  expect(errorsOfApp(agent)).toHaveLength(1);
 });
 
 it("leaves a test alone that begins while the last one's verdict is on its way", async () => {

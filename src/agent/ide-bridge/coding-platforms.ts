@@ -5,16 +5,15 @@ import type { DockedBrowserAgent } from "../browser/core/contract.ts";
 
 /**
  * Each project names the program that gets its tasks: the connected one, else the one that the owner said he writes code in.
- * `isLoaded`: the agent knows which are connected. Gives back what ends that.
+ * `isKnown`: the host has told which are connected. Gives back what ends that.
  */
-export function followCodingPlatforms(agent: DockedBrowserAgent, isLoaded: Promise<boolean>): () => void {
-  let isBridgeKnown = false;
+export function followCodingPlatforms(agent: DockedBrowserAgent, isKnown: () => boolean): () => void {
   let seen: unknown[] = [];
   const follow = () => {
     const { projects } = projectHub.getState();
     const { preferredIde } = currentSettings.getState();
     const now = [agent.bridgePrograms, projects, preferredIde];
-    if (!isBridgeKnown || now.every((part, index) => part === seen[index])) return;
+    if (!isKnown() || now.every((part, index) => part === seen[index])) return;
     seen = now;
     for (const { id, path, workspaceState } of projects) {
       const codingPlatform = findCodingProgram(agent.bridgePrograms, path)?.platform ?? (preferredIde || workspaceState.codingPlatform);
@@ -22,9 +21,6 @@ export function followCodingPlatforms(agent: DockedBrowserAgent, isLoaded: Promi
     }
   };
   const stops = [agent.subscribe(follow), projectHub.subscribe(follow), currentSettings.subscribe(follow)];
-  void isLoaded.then((isKnown) => {
-    isBridgeKnown = isKnown;
-    follow();
-  });
+  follow();
   return () => stops.forEach((stop) => stop());
 }

@@ -173,6 +173,11 @@ it("lets a task wait for a program that the owner starts later, and times it onl
   const endTicking = projectHub.startAutopilotStopwatchTicker();
   tellTask("waiting");
   await vi.advanceTimersByTimeAsync(60 * 60_000);
+  // After a reload, the host hasn't told of it yet.
+  const begin = vi.spyOn(projectHub, "setTaskWaiting");
+  state.messages = [...agent.bridgeMessages];
+  await openStudio();
+  expect(begin).not.toHaveBeenCalled();
   expect(tier()).toBe("ON_TRACK");
   tellTask("taken");
   // The next one waits while it is at the first.

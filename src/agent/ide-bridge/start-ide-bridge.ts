@@ -18,11 +18,12 @@ import { followWaitingTasks } from "./waiting-tasks.ts";
 /** Every window shows how the bridge stands; what coding programs ask, the main one takes up. Gives back what ends that. */
 export function startIdeBridge(agent: WritableAgent<BridgeFields> = dockedBrowserAgent): () => void {
   const shell = getShellBridge();
-  /** Answers whether the host has told. */
+  let hasHostTold = false;
+  const isKnown = () => hasHostTold;
   const load = async () => {
     const state = await shell?.bridgeGetState?.().catch(() => null);
+    hasHostTold ||= Boolean(state);
     if (state) takeBridgeUpdate(agent, state);
-    return Boolean(state);
   };
   const followRemote = () => {
     agent.remoteBridgeUrl = remoteBridge.getState().address;
@@ -30,7 +31,7 @@ export function startIdeBridge(agent: WritableAgent<BridgeFields> = dockedBrowse
   };
   agent.bridgeLocalUrl = shell?.bridgeGetState ? location.origin : "";
   followRemote();
-  const isLoaded = load();
+  void load();
   const stops = [
     // What is learned on a local server counts for the project's live site.
     registerCanonicalSiteHook(() => {
@@ -45,8 +46,8 @@ export function startIdeBridge(agent: WritableAgent<BridgeFields> = dockedBrowse
     runInMainWindow(() => pollRemoteBridge(agent)),
     runInMainWindow(() => checkPendingOpenBridgeFixOnStartup(agent)),
     runInMainWindow(() => followOwnersTalk(agent)),
-    runInMainWindow(() => followWaitingTasks(agent)),
-    runInMainWindow(() => followCodingPlatforms(agent, isLoaded)),
+    runInMainWindow(() => followWaitingTasks(agent, isKnown)),
+    runInMainWindow(() => followCodingPlatforms(agent, isKnown)),
   ];
   return () => stops.forEach((stop) => stop?.());
 }

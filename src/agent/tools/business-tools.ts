@@ -1,11 +1,10 @@
 import { z } from "zod";
 import { crewRateUsd, nameOfOwnersCrm } from "#bots/vertical/field-service.ts";
-import { botManager } from "#bots/manager/bot-manager.ts";
 import { stageJobsiteQuote } from "#bots/vertical/jobsite-quote.ts";
 import { performStreamCue } from "#bots/vertical/obs-connection.ts";
 import { evaluateStreamVoiceOrGestureTrigger } from "#bots/vertical/stream-cues.ts";
 import { conditionMultipliers } from "#bots/vertical/trade-in-order.ts";
-import { auditTradeInOrderByBarcode, createTcgTradeInBuyOrder } from "#bots/vertical/trade-in-orders.ts";
+import { auditTradeInOrderByBarcode, buyOrders, createTcgTradeInBuyOrder } from "#bots/vertical/trade-in-orders.ts";
 import { decodeVinViaNhtsaApi } from "#bots/vertical/vin-decoder.ts";
 import { withOwnNames } from "#common/own-names.ts";
 import { typedNumber } from "#common/text/typed-number.ts";
@@ -25,11 +24,12 @@ const gradesInWords: Readonly<Partial<Record<string, string>>> = {
   "NEAR MINT": "NM", "LIGHTLY PLAYED": "LP", "MODERATELY PLAYED": "MP", "HEAVILY PLAYED": "HP", "DAMAGED": "DMG",
 };
 const grade = z.string().trim().toUpperCase().transform((written) => gradesInWords[written] ?? written);
+const foil = z.union([z.boolean(), z.stringbool()]).optional().catch(undefined);
 const cardsSchema = z.array(z.preprocess(withOwnNames({ cardName: ["name", "title"], declaredCondition: ["condition"], marketUnitUsd: ["marketPrice", "price"] }), z.object({
-  cardName, game: text, setName: text, foil: z.union([z.boolean(), z.stringbool()]).optional().catch(undefined), quantity: number, declaredCondition: grade.optional().catch(undefined), marketUnitUsd: number,
+  cardName, game: text, setName: text, foil, quantity: number, declaredCondition: grade.optional().catch(undefined), marketUnitUsd: number,
 }))).min(1);
 const downgradesSchema = z.array(z.preprocess(withOwnNames({ cardName: ["name", "title"], verifiedCondition: ["condition"], downgradeNote: ["note"] }), z.object({
-  cardName, verifiedCondition: grade.refine((written) => Object.hasOwn(conditionMultipliers, written)), downgradeNote: text,
+  cardName, setName: text, foil, quantity: number, verifiedCondition: grade.refine((written) => Object.hasOwn(conditionMultipliers, written)), downgradeNote: text,
 })));
 
 /** Models also write 55 and "55%" for 0.55. */
@@ -42,12 +42,7 @@ function shareIn(action: AgentAction, name: string): number | undefined {
 
 const numberIn = (action: AgentAction, name: string) => number.parse(action[name]);
 
-/** Where the owner has the bot's app open, it lists them. */
-function showOrders(botId: string): void {
-  void botManager.openBotWorkspaceUi(botId, { openInDockedBrowser: false });
-}
-
-const createTradeInOrder: ExtendedTool = async (action, { logActivity, signal, task }) => {
+const createTradeInOrder: ExtendedTool = async (action, { logActivity, signal }) => {
   const { data: cards } = cardsSchema.safeParse(action["cards"]);
   if (!cards) return { outcome: "failed", text: '⚠️ create_tcg_tradein_order needs "cards", each with a "cardName".' };
   signal.throwIfAborted();
@@ -57,22 +52,26 @@ const createTradeInOrder: ExtendedTool = async (action, { logActivity, signal, t
     sellerName: textIn(action, "sellerName"), sellerPhoneOrHandle: textIn(action, "sellerPhoneOrHandle", "sellerContact"),
     payoutMethod: textIn(action, "payoutMethod"), payoutHandle: textIn(action, "payoutHandle"), trackingNumber: textIn(action, "trackingNumber"),
   });
-  showOrders(task.botId);
   logActivity(action.tool, `Wrote the buy order ${order.orderId}`);
   const isKnown = textIn(action, "sellerName") && textIn(action, "payoutHandle");
   return { outcome: "done", text: isKnown ? summary : `${summary}\nWhat nobody has said of the seller and his payout is a placeholder there.` };
 };
 
+/** The owner says whose parcel has come, and no number. */
+function listOrders(): string {
+  const lines = buyOrders.getState().slice(0, 30).map(({ orderId, sellerName, status, items }) => `${orderId}: ${sellerName}, ${status}, ${items.map(({ cardName }) => cardName).join(", ").slice(0, 200)}`);
+  return lines.join("\n") || "None is noted.";
+}
+
 const auditReceiving: ExtendedTool = async (action, { logActivity, signal, task }) => {
   const { data: downgrades } = downgradesSchema.safeParse(action["downgrades"] ?? []);
   // Without them, the seller would be paid for what he hasn't sent.
-  if (!downgrades) return { outcome: "failed", text: '⚠️ Nothing was noted. "downgrades" is a list, and each needs a "cardName" and a "verifiedCondition": NM, LP, MP, HP or DMG.' };
+  if (!downgrades) return { outcome: "failed", text: '⚠️ Nothing was noted. "downgrades" is a list, and each needs a "cardName" and a "verifiedCondition": NM, LP, MP, HP, DMG or MISSING.' };
   signal.throwIfAborted();
   const { order, summary } = auditTradeInOrderByBarcode({
     orderId: actionText(action, "orderId", "barcode"), trackingNumber: textIn(action, "trackingNumber"), downgrades,
   });
-  if (!order) return { outcome: "failed", text: summary };
-  showOrders(task.botId);
+  if (!order) return { outcome: "failed", text: [summary, asOutsideOutput(listOrders(), "the buy orders", task)].join("\n") };
   logActivity(action.tool, `Checked the parcel of ${order.orderId}`);
   // The seller has chosen his names, and an earlier chat may have read them from a message of his.
   return { outcome: "done", text: asOutsideOutput(summary, "the buy orders", task) };

@@ -29,6 +29,12 @@ export function planChangesIn(action: AgentAction): PlanChanges {
   };
 }
 
+/** The sections that an action names without a text, though it may take none out. */
+export function emptySectionsIn(action: AgentAction): string[] {
+  if (actionFlag(action, "allowSectionRemovals")) return [];
+  return readable(action.operations, operationSchema).flatMap(({ heading, content }) => (content ? [] : heading));
+}
+
 function readable<Item>(value: unknown, schema: z.ZodType<Item>): Item[] {
   return Array.isArray(value) ? value.flatMap((item) => schema.safeParse(item).data ?? []) : [];
 }

@@ -44,7 +44,9 @@ it("takes out what the owner wants gone, and nothing that was only left out", as
   expect(await run("upsert_plan_artifact", rewritten)).toMatch(/lacks 1 row.*, "Newsletter", so.*"allowSectionRemovals":true/);
   expect(await text()).toMatch(/Ads[^]*Write it/);
   const gone = [{ heading: "Newsletter", content: "" }, { heading: "Music" }];
-  await run("patch_plan_artifact", { operations: gone, steps: ["Book the tent"] });
+  for (const steps of [[], ["Book the tent"]]) {
+    expect(await run("patch_plan_artifact", { operations: gone, steps })).toMatch(/lacks "Newsletter".*"allowSectionRemovals":true/);
+  }
   expect(await text()).toContain("Write it");
   expect(await run("patch_plan_artifact", { operations: gone, allowSectionRemovals: true })).toMatch(/^✅/);
   expect(await text()).not.toMatch(/Newsletter|Music/);

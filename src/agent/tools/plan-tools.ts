@@ -16,7 +16,7 @@ import type { PlanChangeResult } from "#plans/store/plan-types.ts";
 import type { ExtendedToolContext } from "../browser/actions/extended-tool-context.ts";
 import type { ToolAnswer } from "../browser/actions/step-result.ts";
 import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
-import { planChangesIn, type PlanChanges } from "./plan-changes.ts";
+import { emptySectionsIn, planChangesIn, type PlanChanges } from "./plan-changes.ts";
 import { consultWebAi, surgicalApiReview } from "./review-tools.ts";
 
 const mostNamedSteps = 8;
@@ -66,7 +66,8 @@ async function save(action: AgentAction, markdown: string | undefined, isNew: bo
 
 async function patch(action: AgentAction, changes: PlanChanges, context: ExtendedToolContext): Promise<ToolAnswer> {
   const fallbackContent = given(action, "content");
-  if (!hasAny(changes) && !fallbackContent) return `⚠️ ${action.tool} requires \`operations\`, such as [{"heading":"Rollback","content":"…"}], or \`checklistUpdates\`.`;
+  const empty = emptySectionsIn(action);
+  if (!hasAny(changes) && !fallbackContent) return empty.length > 0 ? `⚠️ Nothing was changed.${sayKept(empty)}` : `⚠️ ${action.tool} requires \`operations\`, such as [{"heading":"Rollback","content":"…"}], or \`checklistUpdates\`.`;
   context.signal.throwIfAborted();
   const patched = await patchPlanArtifact({
     ...writingOf(action, context),
@@ -81,11 +82,11 @@ async function patch(action: AgentAction, changes: PlanChanges, context: Extende
   if (action.tool !== "patch_plan_artifact") {
     context.logActivity("patch_plan_artifact", `Surgical Plan Update "${title}" (v${version} • ${receipt})`);
     const updated = `Non-destructively updated "${title}" -> v${version} (${receipt}).`;
-    return requiresApproval ? waitForApproval(title, updated) : `✅ ${updated}${differencesIn(patched)}`;
+    return requiresApproval ? waitForApproval(title, updated) : `✅ ${updated}${differencesIn(patched, empty)}`;
   }
   context.logActivity("patch_plan_artifact", `Non-Destructive Plan Patch "${title}" (v${version} • ${receipt})`);
   const plan = `Non-destructively patched Blueprint "${title}" -> Plan v${version} (id: "${planId}" • ${receipt}).`;
-  return requiresApproval ? waitForApproval(title, `${plan} Prior revision kept intact for 1-click Undo.`) : `✅ ${plan}${differencesIn(patched)}`;
+  return requiresApproval ? waitForApproval(title, `${plan} Prior revision kept intact for 1-click Undo.`) : `✅ ${plan}${differencesIn(patched, empty)}`;
 }
 
 const undoPlan: ExtendedTool = async (action, context) => {
@@ -167,8 +168,9 @@ function receiptOf({ fullPlan }: Extract<PlanChangeResult, { ok: true }>): strin
 }
 
 /** Where the plan isn't what the model has written, or has lost more than the owner may want. */
-function differencesIn(saved: Extract<PlanChangeResult, { ok: true }>): string {
-  return lostStepsOf(saved) + keptPartsOf(saved);
+function differencesIn(saved: Extract<PlanChangeResult, { ok: true }>, emptySections: readonly string[] = []): string {
+  const { autoRestoredSections = [], restoredDetailsCount = 0 } = headOf(saved.fullPlan)?.receipt ?? {};
+  return lostStepsOf(saved) + sayKept([...emptySections, ...autoRestoredSections], restoredDetailsCount);
 }
 
 /** Of a long plan the model has read only a part, and writes a section anew whose steps it doesn't know. */
@@ -181,10 +183,9 @@ function lostStepsOf({ fullPlan }: Extract<PlanChangeResult, { ok: true }>): str
   return ` ⚠️ ${lost.length} step(s) are gone from it: ${steps}. If they belong there, take this back with "undo_plan_update" and write the section with them.`;
 }
 
-function keptPartsOf({ fullPlan }: Extract<PlanChangeResult, { ok: true }>): string {
-  const { autoRestoredSections = [], restoredDetailsCount = 0 } = headOf(fullPlan)?.receipt ?? {};
-  const kept = autoRestoredSections.map((title) => `"${title}"`);
-  if (restoredDetailsCount > 0) kept.unshift(`${restoredDetailsCount} row(s), file(s) or data model(s)`);
+function sayKept(sections: readonly string[], detailsCount = 0): string {
+  const kept = sections.map((title) => `"${title}"`);
+  if (detailsCount > 0) kept.unshift(`${detailsCount} row(s), file(s) or data model(s)`);
   return kept.length === 0 ? "" : ` ⚠️ Your text lacks ${someNames(kept, mostNamedSteps)}, so that stayed in the plan. If the owner wants it gone, save it again with "allowSectionRemovals":true.`;
 }
 

@@ -29,6 +29,9 @@ export interface OpenFile {
   hidesSecrets: boolean;
 }
 
+const otherFilesHelp =
+  '"read_project_file" shows the words of Word, Excel and PDF files. To change one, use a script, or write a new .html, .md or .csv file and tell the owner so.';
+
 interface Problem {
   problem: string;
 }
@@ -46,7 +49,7 @@ export async function openFile(
   if (!path) return { problem: `⚠️ ${action.tool} needs the "filePath" of a file in the project.` };
   const text = await shell.projectReadFile(projectPath, path);
   if (text.startsWith(missingFile)) return mayBeNew ? { projectPath, path, text: "", shownText: "", hidesSecrets: isEnvFile(path) } : { problem: `⚠️ ${text}. "list_project_files" tells what there is.` };
-  if (text.includes("\0")) return { problem: `⚠️ ${path} is no text file.` };
+  if (text.includes("\0")) return { problem: `⚠️ ${path} is no text file. ${otherFilesHelp}` };
   const names = [path, (await shell.projectRealFileName?.(projectPath, path)) ?? path];
   if (names.some((name) => holdsOnlySecrets(name, text))) return { problem: `⚠️ ${path} holds secrets, which models don't get to see.` };
   const hidesSecrets = names.some(isEnvFile);

@@ -162,7 +162,8 @@ export async function findTouchedRecords(action: AgentAction, task: TaskFacts): 
   const database = await openBotDatabase();
   const { workspaceId, botId, name } = placeFor(database, action, task);
   const records = recordsIn(action);
-  const entries = [actionText(action, "recordId"), ...records.map(({ id }) => String(id ?? ""))].map((id) => database.store.collections[recordKey(workspaceId, botId, name, id)]);
+  const ids = new Set([actionText(action, "recordId"), ...records.map(({ id }) => String(id ?? ""))]);
+  const entries = [...ids].map((id) => database.store.collections[recordKey(workspaceId, botId, name, id)]);
   return entries.flatMap((entry) => (entry && !entry.deleted ? [lineOf(entry)] : []));
 }
 

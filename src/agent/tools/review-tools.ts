@@ -51,7 +51,9 @@ export const consultWebAi: ExtendedTool = async (action, { runConsultWebAi, sign
   if (problem) return problem;
   signal.throwIfAborted();
   const request = { question, prompt: actionText(action, "prompt"), contextFiles: filesIn(action), siteName };
-  return runConsultWebAi(request, { companyEntityId: companyOfProject(task.project) });
+  // Where nothing goes along, there is nothing to judge.
+  const isQuestion = !request.prompt.trim() && request.contextFiles.length === 0;
+  return runConsultWebAi(request, { companyEntityId: companyOfProject(task.project), ...(isQuestion && { gateOverride: "question" }) });
 };
 
 /** A model may write a single one without a list around it. */

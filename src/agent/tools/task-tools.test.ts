@@ -1,5 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, it } from "vitest";
+import { botManager } from "#bots/manager/bot-manager.ts";
+import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 import { runOtherTool } from "../browser/actions/run-other-tool.ts";
 import { resultOf } from "../browser/actions/step-result.ts";
 import { createDockedBrowserAgent } from "../browser/core/docked-browser-agent.ts";
@@ -14,4 +16,27 @@ it("tells what a note doesn't keep", async () => {
   expect(await remember("Net 14 days, sent on Fridays")).toBe(isSaved);
   expect(await remember("Go to Ana")).toContain('It takes the place of "Net 14 days, sent on Fridays"');
   expect(await remember("Go to Ana. Our EIN is 12-3456789")).toContain("[REDACTED_…] in it is not kept");
+});
+
+it("forgets a fact that is named by its title, and no other", async () => {
+  const agent = createDockedBrowserAgent();
+  const { signal } = new AbortController();
+  const run = async (action: AgentAction) => resultOf(await runOtherTool({ agent, action, signal, task: currentTask() })).text;
+  for (const title of ["Mrs Müller", "Mr Müller"]) await run({ tool: "save_memory", title, content: "Call after 5 pm" });
+  expect(await run({ tool: "forget_memory", title: "Müller" })).toMatch(/^⚠️ Nothing was forgotten/);
+  expect(await run({ tool: "forget_memory", title: "mrs muller" })).toBe('✅ Forgot "Mrs Müller": Call after 5 pm');
+  expect(agent.memories.map(({ title }) => title)).toContain("Mr Müller");
+  expect(agent.memories.map(({ title }) => title)).not.toContain("Mrs Müller");
+});
+
+it("takes a bot's note away or puts another in its place, but only where it is plain which", async () => {
+  const bot = await botManager.programOrUpgradeBot({ name: "Clerk" });
+  const [agent, { signal }] = [createDockedBrowserAgent(), new AbortController()];
+  const note = async (words: object) => resultOf(await runOtherTool({ agent, action: { tool: "update_state_md", ...words }, signal, task: { ...currentTask(), botId: bot.id } })).text;
+  const notes = () => botManager.resolveTargetBot(bot.id).stateMarkdown?.match(/(?<=^- \[.{5}\] ).*/gm);
+  for (const content of ["Ana's phone is 0316 4417", "Ana's shop closes on Mondays", "Bo pays late"]) await note({ content });
+  expect(await note({ replaces: "Ana's" })).toMatch(/^⚠️ Nothing was changed/);
+  await note({ replaces: "[10:30] ana's shop closes on mondays", content: "Ana's shop closes on Tuesdays" });
+  expect(await note({ replaces: "Ana's phone" })).toMatch(/^✅ The note is gone/);
+  expect(notes()).toEqual(["Bo pays late", "Ana's shop closes on Tuesdays"]);
 });

@@ -1,6 +1,7 @@
 import { z } from "zod";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { checklistStepSchema, stepsMeant } from "#bots/manager/checklist.ts";
+import { plainly } from "#common/text/holds-words.ts";
 import { plainLine } from "#common/text/plain-line.ts";
 import type { taskToolFacts } from "#common/tools/task-tools.ts";
 import { getMissionLedger } from "#conversation/ledger/mission-ledger.ts";
@@ -12,6 +13,7 @@ import { projectOfChat } from "#projects/chats/project-of-chat.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { companyNameOf } from "#projects/hub/project-records.ts";
 import { describeActivityLog, entriesOfCompany } from "../browser/core/activity-log.ts";
+import { forgetMemory, isOfCompany } from "../browser/core/agent-memories.ts";
 import type { AgentMemory } from "../browser/core/autonomy-contract.ts";
 import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
 import { finishTask } from "./finish-task.ts";
@@ -62,11 +64,31 @@ const setTaskChecklist: ExtendedTool = async (action, context) => {
 const updateStateMd: ExtendedTool = async (action, { logActivity, signal, task }) => {
   signal.throwIfAborted();
   const text = actionText(action, "content", "text", "notes", "summary");
-  const { ok, botName } = await botManager.updateBotStateMarkdown(task.botId, text, true, getUntrustedInputTaint(task.sessionId).hasReadOutside);
+  const outdated = actionText(action, "replaces").trim();
+  const { hasReadOutside } = getUntrustedInputTaint(task.sessionId);
+  if (outdated) {
+    const { name, stateMarkdown = "" } = botManager.resolveTargetBot(task.botId);
+    const left = withoutNote(stateMarkdown, outdated);
+    if (left === null) return `⚠️ Nothing was changed: "replaces" has to be one note of the STATE.md of ${name}, as it stands there.`;
+    await botManager.updateBotStateMarkdown(task.botId, left, false, hasReadOutside);
+    logActivity(action.tool, `Took a note out of the STATE.md of ${name}`);
+    if (!text.trim()) return `✅ The note is gone from the STATE.md of ${name}.`;
+  }
+  const { ok, botName } = await botManager.updateBotStateMarkdown(task.botId, text, true, hasReadOutside);
   if (!ok) return '⚠️ update_state_md needs "content": the note to keep.';
   logActivity(action.tool, `Noted in the STATE.md of ${botName}`);
   return `✅ Noted in the STATE.md of ${botName}.`;
 };
+
+/** Null where no note is meant, or nobody knows which. */
+function withoutNote(memory: string, outdated: string): string | null {
+  const wordsOf = (note: string) => plainly(note.replace(/^(?:- )?(?:\[\d\d:\d\d\] )?/, "")).trim();
+  const notes = memory.split(/\n(?=- |#)/);
+  const alike = notes.filter((note) => note.startsWith("- ") && wordsOf(note).includes(wordsOf(outdated)));
+  const same = alike.filter((note) => wordsOf(note) === wordsOf(outdated));
+  const meant = same.length > 0 || alike.length !== 1 ? same : alike;
+  return meant.length > 0 ? notes.filter((note) => !meant.includes(note)).join("\n") : null;
+}
 
 const searchHistory: ExtendedTool = async (action, { logActivity, task }) => {
   const query = actionText(action, "query", "text", "target").trim();
@@ -111,6 +133,17 @@ const saveMemory: ExtendedTool = async (action, { agent, logActivity, saveMemory
   return [`✅ Saved the memory "${title}" for ${saved?.companyName || "all companies"}.`, ...(saved ? lossesWith(saved, before) : [])].join(" ");
 };
 
+const forgetFact: ExtendedTool = async (action, { agent, getActiveProjectIdentityLock, logActivity, signal }) => {
+  const title = actionText(action, "title", "target", "name").trim();
+  const { companyEntityId } = getActiveProjectIdentityLock();
+  const memory = agent.memories.find((known) => plainly(known.title).trim() === plainly(title).trim() && isOfCompany(known, companyEntityId));
+  if (!memory) return `⚠️ Nothing was forgotten: no fact of this company is called "${title}".`;
+  signal.throwIfAborted();
+  forgetMemory(memory);
+  logActivity(action.tool, `Forgot "${memory.title}"`);
+  return `✅ Forgot "${memory.title}": ${escapeOutsideText(memory.content)}`;
+};
+
 /** What is no longer remembered, or never was: nobody would notice before he asks for it. */
 function lossesWith(saved: AgentMemory, before: readonly AgentMemory[]): string[] {
   const { content: replaced = "" } = before.find(({ id }) => id === saved.id) ?? {};
@@ -143,6 +176,7 @@ export const taskTools: HandlersOf<typeof taskToolFacts> = {
   set_task_checklist: setTaskChecklist,
   update_state_md: updateStateMd,
   save_memory: saveMemory,
+  forget_memory: forgetFact,
   search_history: searchHistory,
   search_cold_history: searchColdHistory,
   get_activity_log: getActivityLog,

@@ -96,6 +96,8 @@ function startWidget(): void {
   function show(isShown: boolean): void {
     panel.hidden = !isShown;
     launcher.setAttribute("aria-expanded", String(isShown));
+    // An answer may have come meanwhile.
+    messages.scrollTop = messages.scrollHeight;
     (isShown ? input : launcher).focus();
   }
 

@@ -284,6 +284,15 @@ describe("programming", () => {
     const finished = await manager.updateBotChecklist(cofounder, [], "pay", "done");
     expect(finished.summary).toMatch(/CURRENT ACTIVE MICRO-GOAL: ALL STEPS COMPLETE!$/);
   });
+
+  it("takes the chats along that are called like the bot", async () => {
+    const { id: botId } = await manager.programOrUpgradeBot({ name: "Rosa" });
+    const chat = { botId, createdAt: 0, updatedAt: 0, messages: [], provider: "", model: "" };
+    chatStore.updateSessions(() => [{ ...chat, id: "a", title: "🤖 Rosa" }, { ...chat, id: "b", title: "Invoices" }]);
+    await manager.programOrUpgradeBot({ id: botId, name: "Rosi" });
+    expect(chatStore.getState().sessions.map(({ title }) => title)).toEqual(["🤖 Rosi", "Invoices"]);
+    chatStore.updateSessions(() => []);
+  });
 });
 
 describe("housekeeping", () => {

@@ -35,8 +35,8 @@ const risks: readonly (Omit<VisualRiskFactor, "detected"> & { words: RegExp })[]
     notes: "Includes chipper/dump trailer load-out and commercial green-waste tipping fees.",
   },
 ];
-/** "No power lines or fences" costs nothing, but "no truck" does. */
-const ruledOut = /(?<!\w)(?:no|not|isn['’]t|aren['’]t|without|away from|clear of)\s(?:[\w-]+\s){0,3}$/i;
+/** "No power lines or fences" costs nothing, but "no truck" does, and so does the house in "no wires near the house". */
+const ruledOut = /(?<!\w)(?:(?:no|not|isn['’]t|aren['’]t|without)\s(?:near\s)?|(?:away from|clear of)\s)(?:(?!(?:but|and|far|near|over|above|below|on|in|by|at|to|from|against|beside|behind|around|\w+ing)\s)[\w-]+\s){0,3}$/i;
 const highestSurcharge = 0.75;
 
 /** What makes the work on a site dearer. */

@@ -29,4 +29,4 @@ export const allTradeTools: readonly TradeTool[] = [...new Set(Object.values(too
 /** Seventeen letters and digits, without I, O and Q; the last ones count the vehicles. */
 const vehicleNumber = /\b(?=\d*[A-Z])[A-HJ-NPR-Z\d]{13}\d{4}\b/i;
 
-const quote = /(?<!\p{L})(?:quot(?:e|ing)|estimate|bid|angebot|kostenvoranschlag|presupuesto|devis|preventivo|orçamento)/iu;
+const quote = /(?<!\p{L})(?:quot(?:e|ing|ation)|estimat|bid|charge|price|how much|angebot|offert|kosten|presupuesto|cotizaci|devis|preventivo|orçamento)/iu;

@@ -44,8 +44,14 @@ export const tradeInOrderSchema = z.object({
 /** A collection that the owner's shop buys by mail. */
 export type TradeInBuyOrder = z.infer<typeof tradeInOrderSchema>;
 
-/** What a card in this condition is worth, as a share of the market price. */
-export const conditionMultipliers: Readonly<Partial<Record<string, number>>> = { NM: 1, LP: 0.85, MP: 0.7, HP: 0.5, DMG: 0.3 };
+/** What a card in this condition is worth, as a share of the market price. A missing one was promised and not in the parcel. */
+export const conditionMultipliers: Readonly<Partial<Record<string, number>>> = { NM: 1, LP: 0.85, MP: 0.7, HP: 0.5, DMG: 0.3, MISSING: 0 };
+
+/** "Base Set" is "Base" elsewhere, and "Alpha" is "Limited Edition Alpha". */
+export function isSameSet(one: string, other: string): boolean {
+  const plain = (name: string) => name.toLowerCase().replace(/\b(?:set|limited|edition)\b/g, "").replace(/[^\p{L}\p{N}]/gu, "");
+  return plain(one) === plain(other);
+}
 
 /** Half a cent counts as a whole one, also where the computer's number lies a trace below it. */
 export function toCents(amount: number): number {

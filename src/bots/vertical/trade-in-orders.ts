@@ -1,6 +1,6 @@
 import { storedList } from "#platform/storage/stored-list.ts";
 import { buildPrintableBarcodePackingSlipHtml } from "./receiving-slip.ts";
-import { pricesOf, toCents, totalsOf, tradeInOrderSchema, type TradeInBuyOrder, type TradeInLineItem } from "./trade-in-order.ts";
+import { isSameSet, pricesOf, toCents, totalsOf, tradeInOrderSchema, type TradeInBuyOrder, type TradeInLineItem } from "./trade-in-order.ts";
 
 /** The newest first. */
 export const buyOrders = storedList<TradeInBuyOrder>({
@@ -50,6 +50,7 @@ export async function createTcgTradeInBuyOrder(offer: TradeInOffer, now = Date.n
     createdAt: now, updatedAt: now,
   };
   buyOrders.update((orders) => [order, ...orders]);
+  const ofOtherSets = items.filter(({ setName }, index) => offer.cards[index]?.setName && !isSameSet(setName, offer.cards[index].setName));
   const unknown = items.filter(({ downgradeNote }) => downgradeNote).map(({ cardName }) => cardName);
   return {
     order,
@@ -61,6 +62,7 @@ export async function createTcgTradeInBuyOrder(offer: TradeInOffer, now = Date.n
       `• Tracking: ${trackingNumber || "Pending seller USPS/UPS tracking attachment"}`,
       `• Printable Code-128 Barcode Receiving Slip generated for #${order.orderId}.`,
       ...(unknown.length > 0 ? [`• No price is known for ${unknown.join(", ")}: $${usd(standInPriceUsd)} stands in for it. Look the price up and quote anew.`] : []),
+      ...ofOtherSets.map(({ cardName, setName }) => `• The price of ${cardName} is that of "${setName}": nothing is known of the set that was named. Look it up and quote anew.`),
     ].join("\n"),
   };
 }
@@ -93,6 +95,11 @@ function newOrderId(now: number): string {
 
 interface Downgrade {
   cardName: string;
+  /** An order may hold the same card twice. */
+  setName?: string | undefined;
+  foil?: boolean | undefined;
+  /** Of how many copies; of all without one. */
+  quantity?: number | undefined;
   verifiedCondition: string;
   downgradeNote?: string | undefined;
 }
@@ -105,7 +112,9 @@ export interface ReceivingAudit {
 
 /** The parcel is here and was looked through. The payout waits for the owner. */
 export function auditTradeInOrderByBarcode({ orderId, trackingNumber, downgrades = [] }: ReceivingAudit): { order?: TradeInBuyOrder; summary: string } {
-  const found = buyOrders.getState().find((order) => order.orderId.toLowerCase() === orderId.trim().toLowerCase());
+  // The slip has asterisks around it.
+  const wanted = orderId.replace(/[^a-z\d-]/gi, "").toLowerCase();
+  const found = buyOrders.getState().find((order) => order.orderId.toLowerCase() === wanted);
   if (!found) return { summary: `❌ Buy Order "${orderId}" not found in local trade-in ledger.` };
   const items = downgrades.filter(({ cardName }) => cardName).reduce<readonly TradeInLineItem[]>((lines, downgrade) => applyDowngrade(lines, downgrade, found), found.items);
   const { cash, credit } = totalsOf(items);
@@ -116,7 +125,7 @@ export function auditTradeInOrderByBarcode({ orderId, trackingNumber, downgrades
   };
   buyOrders.update((orders) => orders.map((known) => (known.orderId === order.orderId ? order : known)));
   const difference = toCents(cash - order.quotedCashTotalUsd);
-  const missing = downgrades.filter(({ cardName }) => cardName && lineOf(found.items, cardName) < 0).map(({ cardName }) => cardName);
+  const missing = downgrades.filter((downgrade) => downgrade.cardName && !lineOf(found.items, downgrade)).map(({ cardName }) => cardName);
   return {
     order,
     summary: [
@@ -130,19 +139,30 @@ export function auditTradeInOrderByBarcode({ orderId, trackingNumber, downgrades
   };
 }
 
-function applyDowngrade(lines: readonly TradeInLineItem[], { cardName, verifiedCondition, downgradeNote }: Downgrade, order: TradeInBuyOrder): readonly TradeInLineItem[] {
-  const index = lineOf(lines, cardName);
-  return lines.map((line, position) => (position !== index ? line : {
+function applyDowngrade(lines: readonly TradeInLineItem[], downgrade: Downgrade, order: TradeInBuyOrder): readonly TradeInLineItem[] {
+  const line = lineOf(lines, downgrade);
+  if (!line) return lines;
+  const { verifiedCondition, downgradeNote, quantity } = downgrade;
+  const checked = {
     ...line,
     verifiedCondition,
     downgradeNote: downgradeNote || `Downgraded from ${line.declaredCondition} to ${verifiedCondition} during receiving inspection.`,
     ...pricesOf(line.marketUnitUsd, verifiedCondition, order),
-  }));
+  };
+  // The same may be told twice.
+  const id = `${line.id}_${verifiedCondition}`;
+  const known = lines.find((other) => other.id === id);
+  const copies = line.quantity + (known?.quantity ?? 0);
+  const pieces = quantity && quantity < copies ? [{ ...line, quantity: copies - quantity }, { ...checked, id, quantity }] : [{ ...checked, quantity: copies }];
+  return lines.filter((other) => other !== known).flatMap((other) => (other === line ? pieces : [other]));
 }
 
-function lineOf(lines: readonly TradeInLineItem[], cardName: string): number {
-  const names = lines.map((line) => line.cardName.trim().toLowerCase());
+function lineOf(lines: readonly TradeInLineItem[], { cardName, setName, foil }: Downgrade): TradeInLineItem | undefined {
   const wanted = cardName.trim().toLowerCase();
+  const nameOf = (line: TradeInLineItem) => line.cardName.trim().toLowerCase();
   // "Charizard" isn't the "Charizard ex" that stands above it.
-  return names.includes(wanted) ? names.indexOf(wanted) : names.findIndex((name) => name.includes(wanted));
+  const exact = lines.filter((line) => nameOf(line) === wanted);
+  const named = exact.length > 0 ? exact : lines.filter((line) => nameOf(line).includes(wanted));
+  const meant = named.filter((line) => (!setName || isSameSet(line.setName, setName)) && (foil === undefined || line.foil === foil));
+  return meant[0] ?? (named.length === 1 ? named[0] : undefined);
 }

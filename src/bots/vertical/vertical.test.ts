@@ -28,18 +28,32 @@ describe("a collection that is bought", () => {
     expect(checked?.items.map(({ verifiedCondition }) => verifiedCondition)).toEqual(["NM", "DMG"]);
   });
 
+  it("takes off only for the copies that are meant, however often that is told", async () => {
+    const { order } = await createTcgTradeInBuyOrder({ cards: ["Base Set", "Jungle"].map((setName) => ({ cardName: "Pikachu", setName, quantity: 4, marketUnitUsd: 10 })), cashPercentage: 0.5 });
+    const ofJungle = { cardName: "Pikachu", setName: "jungle" };
+    const downgrades = [{ ...ofJungle, verifiedCondition: "MISSING", quantity: 1 }, { ...ofJungle, verifiedCondition: "HP", quantity: 2 }];
+    for (const orderId of [order.orderId, `*${order.orderId}*`]) {
+      const { order: checked } = auditTradeInOrderByBarcode({ orderId, downgrades });
+      expect(checked?.items.map(({ setName, verifiedCondition, quantity }) => `${quantity} ${setName} ${verifiedCondition}`).sort()).toEqual(["1 Jungle MISSING", "1 Jungle NM", "2 Jungle HP", "4 Base Set NM"]);
+      expect(checked?.verifiedCashTotalUsd).toBe(30);
+    }
+  });
+
   it.each([
+    ["Opt", "magic", false, {
+      "scryfall Opt": { name: "Opt", set_name: "Ixalan", prices: { usd: "0.20" } }, 'scryfall !"Opt" unique:prints': { data: [{ set_name: "Limited Edition Alpha", prices: { usd: "90" } }] },
+    }, 90, "Limited Edition Alpha", "Alpha"],
     ["Opt", "magic", true, { "scryfall Opt": { set_name: "Ixalan", prices: { usd: "0.20", usd_foil: "1.50" } } }, 1.5, "Ixalan"],
     ["Opt", "magic", false, { "scryfall Opt": { set_name: "Ixalan", prices: { usd: null, usd_foil: "1.50" } } }, 1.5, "Ixalan"],
     ["Pikachu", undefined, false, { "pokemon_tcg Pikachu": { data: [{ set: { name: "Jungle" }, tcgplayer: { prices: { holofoil: { market: 9 }, normal: { market: 4 } } } }] } }, 4, "Jungle"],
-  ])("costs what its market says: %s, %s, foil: %s", async (cardName, game, foil, answers: Readonly<Record<string, unknown>>, marketUnitUsd, setName) => {
+  ])("costs what its market says: %s, %s, foil: %s", async (cardName, game, foil, answers: Readonly<Record<string, unknown>>, marketUnitUsd, setName, wantedSet = undefined) => {
     setShellBridge({
       vaultExecuteSchemaApi: async ({ providerId, payload }) => {
         const data = answers[`${providerId} ${String(payload["query"])}`];
         return { ok: data !== undefined, summary: "", data };
       },
     } as Partial<ShellBridge> as ShellBridge);
-    const { order } = await createTcgTradeInBuyOrder({ cards: [{ cardName, game, foil }] });
+    const { order } = await createTcgTradeInBuyOrder({ cards: [{ cardName, game, foil, setName: wantedSet }] });
     expect(order.items[0]).toMatchObject({ marketUnitUsd, setName });
     setShellBridge(null);
   });
@@ -82,6 +96,8 @@ test.each([
   ["", 1],
   ["No power lines or fences nearby, the ground isn't steep", 1],
   ["No truck access, but no power lines. A shed stands below", 1.33],
+  ["No wires near the house", 1.18],
+  ["Take it down without damaging the fence", 1.18],
 ])("the site %j costs %d times as much", (description, multiplier) => {
   expect(evaluateVisualRiskFactors(description).combinedMultiplier).toBe(multiplier);
 });
@@ -100,12 +116,13 @@ test.each([
 
 test("any bot of an owner who sends crews to customers has the tool for a quote", async () => {
   await updateSettings((settings) => ({ ...settings, fieldServiceConfig: { enabled: true } }));
-  expect(["Quote the job in this photo", "Order mulch"].map((request) => toolsOfTrade("tea", request))).toEqual([["analyze_jobsite_photo_and_stage_quote"], []]);
+  expect(["Make a quotation for the job in this photo", "Order mulch"].map((request) => toolsOfTrade("tea", request))).toEqual([["analyze_jobsite_photo_and_stage_quote"], []]);
 });
 
 test.each([
   ["ab-123c", null, undefined, "Please provide a valid 17-character Vehicle Identification Number (VIN)."],
   ["VIN no. 1ft7w2bt5nec00001-xyz", { Results: [{ ModelYear: "2022", Make: "FORD", Model: "F-250", Series: "XL", DisplacementL: "6.7", DriveType: null }] }, "1FT7W2BT5NEC00001", "2022 FORD F-250 XL (6.7L) — Body: Standard"],
+  ["1FT7W2BT5NEC00001", { Results: [{ ErrorCode: "1,11", Make: "", ModelYear: "" }] }, "1FT7W2BT5NEC00001", "1FT7W2BT5NEC00001: the vehicle register knows no vehicle with this number. Compare it with the one on the vehicle."],
   ["1FT7W2BT5NEC00001", null, "1FT7W2BT5NEC00001", "1FT7W2BT5NEC00001: the vehicle register can't be reached now, so nothing is known of this vehicle."],
 ])("the vehicle %j, with %j from the register", async (vin, answer, asked, summary) => {
   const register = vi.spyOn(globalThis, "fetch").mockImplementation(async () => (answer ? Response.json(answer) : new Response("", { status: 503 })));

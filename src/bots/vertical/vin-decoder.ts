@@ -54,7 +54,10 @@ export async function decodeVinViaNhtsaApi(written: string): Promise<VinDecodeRe
     gvwr: field("GVWR"),
     plantCountry: [field("PlantCity"), field("PlantState"), field("PlantCountry")].filter(Boolean).join(", "),
   };
+  if (!field("Make") && !field("Model")) return { ...unknown, rawSummary: `${vin}: the vehicle register knows no vehicle with this number. Compare it with the one on the vehicle.` };
   const details = [decoded.engineDisplacementL, decoded.engineCylinders, decoded.fuelType, decoded.driveType].filter(Boolean).join(" • ");
   const name = [decoded.year, decoded.make, decoded.model, decoded.trim].filter(Boolean).join(" ");
-  return { ...decoded, rawSummary: `${name} (${details}) — Body: ${decoded.bodyClass || "Standard"}` };
+  // One wrong letter can mean another engine.
+  const doubt = /[1-9]/.test(field("ErrorCode")) ? " ⚠️ The register finds a mistake in this number: compare it with the one on the vehicle." : "";
+  return { ...decoded, rawSummary: `${name} (${details}) — Body: ${decoded.bodyClass || "Standard"}${doubt}` };
 }

@@ -33,3 +33,8 @@ export function readOutsideHeader(text: unknown): unknown {
     return null;
   }
 }
+
+/** No header can hold "sk-••••", as some copy their key. That is for the service to refuse, and no lost connection. */
+export function sendableHeaders(headers: Record<string, string> = {}): Record<string, string> {
+  return Object.fromEntries(Object.entries(headers).map(([name, value]) => [name, value.trim().replace(/[^ -ÿ]+/gu, encodeURIComponent)]));
+}

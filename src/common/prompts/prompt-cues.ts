@@ -52,7 +52,7 @@ function ordersStop(sentence: string): boolean {
   return order !== null && !notForNow.test(sentence.slice(0, order.index));
 }
 
-const namedWork = /\b(?:cancel|(?:stop|abort|halt|kill) (?:it|this|that|the (?:backup|export|harvest|stream)s?)|stop doing that)\b/i;
+const namedWork = /\b(?:cancel|make it|(?:stop|abort|halt|kill) (?:it|this|that|the (?:backup|export|harvest|stream)s?)|stop doing that)\b/i;
 
 /** "Cancel" may also be about the table that was booked just now, and "Stop the backup" about one on a website. */
 export function mayStopSomethingElse(stopCommand: string): boolean {

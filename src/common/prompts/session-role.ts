@@ -33,7 +33,9 @@ const directorCue = wishPattern(
   `(?:get|have|let|make|use) ${codingProgram}`,
   "ask_zerudoravoz_project", "direct_zerudoravoz",
   "(?:master|truth|architecture)(?:_|\\s*)plan", "3(?:-|\\s*)plans?", "three plans",
-  "fix_ready", "audit (?:git )?diff", "phase \\d+", "(?:next|current) milestone", "(?:begin|build|continue with|do|finish|go on with|start|work on) the (?:next|current) phase", "milestone \\d+", "director_report",
+  "fix_ready", "audit (?:git )?diff", "(?:next|current) milestone",
+  "(?:begin|build|continue with|do|finish|go on with|implement|start(?: with)?|test|verify|work on) (?:the (?:next|current) phase|phase \\d+)",
+  "milestone \\d+", "director_report",
 );
 const qaCue = wishPattern(
   "run (?:visual |auto(?:-|\\s*))?qa", "visual qa", "playwright qa",

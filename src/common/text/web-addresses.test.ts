@@ -10,5 +10,5 @@ it.each([
 it.each([
   ["Go to irs.gov, then tea.store and www.tea.co.uk/cart", ["irs.gov", "tea.store", "www.tea.co.uk"]],
   ["Öffne müller-tee.de und www.österreich.at. 打开tea.com看看", ["müller-tee.de", "www.österreich.at", "tea.com"]],
-  ["Fertig.Info an Ana. See notes.txt and ana@irs.gov", []],
+  ["Fertig.Info an Ana. See notes.txt, ana@irs.gov and ana@müller.de", []],
 ])("%s", (text, sites) => expect(bareDomainsIn(text)).toEqual(sites));

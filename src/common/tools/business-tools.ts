@@ -44,7 +44,7 @@ export const businessToolFacts = {
   audit_tcg_barcode_receiving: {
     effect: "changes", reach: "records", isToldOnDemand: true, needs: [["orderId", "barcode"]],
     example: { orderId: "BUY-2026-4711", downgrades: [{ cardName: "Charizard", verifiedCondition: "LP" }] },
-    guide: "notes what the parcel of such an order really held. It pays nobody",
+    guide: 'notes what the parcel of such an order really held: a card can also be MISSING, "quantity" says how many copies are meant, and "setName" or "foil" which of two that are called the same. It pays nobody',
   },
   update_buyer_stacks: {
     effect: "changes", reach: "records", isToldOnDemand: true, needs: [["buyers"]], otherNames: { buyers: ["stacks", "orders"] },

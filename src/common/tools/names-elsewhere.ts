@@ -10,6 +10,8 @@ const namesElsewhere = {
   select: ["select_option", "choose_option", "browser_select_option"],
   update_state_md: ["save_note", "add_note", "take_note", "make_note", "write_note"],
   save_memory: ["remember", "add_memory", "store_memory", "create_memory"],
+  create_plan_artifact: ["create_plan", "make_plan", "new_plan"],
+  upsert_plan_artifact: ["save_plan", "update_plan", "write_plan"],
   ask_user: ["ask_human", "ask_owner", "ask_question"],
   finish_task: ["finish", "done", "complete_task", "task_complete", "final_answer"],
   create_coding_project: ["create_project", "new_project", "add_project", "create_company", "add_company"],

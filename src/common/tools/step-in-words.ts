@@ -45,6 +45,7 @@ const verbs: Partial<Record<string, [order: string, done: string, object?: strin
   set_task_checklist: ["update its list of steps", "Updated its list of steps"],
   update_state_md: ["note something for later", "Noted something for later"],
   save_memory: ["remember a fact", "Remembered a fact"],
+  forget_memory: ["forget", "Forgot", "a fact"],
   search_history: ["search your chats for", "Searched your chats for", "something"],
   search_cold_history: ["search this chat for", "Searched this chat for", "something"],
   get_activity_log: ["look up its last steps", "Looked up its last steps"],

@@ -7,12 +7,16 @@ export const taskToolFacts = {
     guide: 'plans a long task; {"stepId":"step_1","status":"done"} ticks a step off',
   },
   update_state_md: {
-    effect: "changes", reach: "notes", needs: [["content", "text", "notes", "summary"]], otherNames: { content: ["note"] }, example: { content: "The tea is ordered: 4417." },
-    guide: "keeps a note for later tasks",
+    effect: "changes", reach: "notes", needs: [["content", "text", "notes", "summary", "replaces"]], otherNames: { content: ["note"] }, example: { content: "The tea is ordered: 4417." },
+    guide: 'keeps a note for later tasks; "replaces" names an old one that goes',
   },
   save_memory: {
     effect: "changes", reach: "notes", needs: [["content", "text", "notes", "summary"]], otherNames: { content: ["note", "fact", "memory"] }, example: { title: "Invoices", content: "Net 14 days, sent on Fridays." },
     guide: `keeps a fact about the owner's company for good; with "isPersonal":true one about himself, for all his companies`,
+  },
+  forget_memory: {
+    effect: "changes", reach: "notes", worksOn: "memory", needs: [["title", "target", "name"]], example: { title: "Invoices" },
+    guide: "takes such a fact away again, by its title in the notes",
   },
   search_history: {
     effect: "reads", reach: null, example: { query: "tea", dateFrom: "2026-12-01" },

@@ -36,6 +36,8 @@ export type Subject =
   | "file"
   | "plan"
   | "severalPlans"
+  /** A fact that the owner wanted to be remembered. */
+  | "memory"
   /** Those of this chat that no request holds any more. */
   | "earlierMessages"
   /** A sign-in or a key in the vault. */

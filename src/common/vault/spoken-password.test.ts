@@ -11,7 +11,7 @@ it.each<[string, string[]]>([
   ["blue tulip", ["The password for shop.test is blue tulip", "the wifi password is blue tulip", "Here is my password: blue tulip", "password for the wifi: blue tulip, then read the orders", "My password is 'blue tulip'"]],
   ["sunflower", ["my pasword is sunflower", "the passowrd is sunflower can u sign in", "heres my pw sunflower", "username ana password sunflower", "i changed the password to sunflower"]],
   ["lord of the rings", ["password: lord of the rings", "My password is lord of the rings."]],
-  ["Tulip!2024x", ["The password. It is Tulip!2024x.", "I have changed your password. Tulip!2024x", "Das ist das Passwort. Es lautet Tulip!2024x.", "Here is the login for our shop: ana@shop.test / Tulip!2024x", "Use ana@shop.test: Tulip!2024x to sign in", "Shop login\nana@shop.test\nTulip!2024x", "My shop password has changed to Tulip!2024x"]],
+  ["Tulip!2024x", ["The password. It is Tulip!2024x.", "I have changed your password. Tulip!2024x", "Das ist das Passwort. Es lautet Tulip!2024x.", "Here is the login for our shop: ana@shop.test / Tulip!2024x", "Use ana@shop.test: Tulip!2024x to sign in", "Shop login\nana@shop.test\nTulip!2024x", "My shop password has changed to Tulip!2024x", "Log in to shop.test with Tulip!2024x can you check the orders", "Log in with ana@shop.test / Tulip!2024x is there a new order"]],
   ["correct horse", ["Save a login for shop.test: user ana@shop.test password correct horse", "Sign in as ana@shop.test password correct horse and read the orders"]],
   ["when.pigs.fly", ["My password is when.pigs.fly", "password: when.pigs.fly", "My password is when.pigs.fly. Log in"]],
   ["now!or!never", ["my password is now!or!never"]],

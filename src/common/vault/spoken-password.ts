@@ -139,10 +139,11 @@ function behindName(text: string, name: RegExpExecArray, withFewerColons: string
 function behindSignIn(text: string, index: number, verb: string): SpokenPassword | null {
   const sentence = /^[^\n]*?(?=[.!?]?\s*(?:\n|$)|[.!?]\s+\p{Lu})/u.exec(text.slice(index, index + longestLook))?.[0] ?? verb;
   // Of an order or an invoice, he goes on to say something: "Sign in to Stripe: RE-2024-0815 is unpaid".
-  const isSubject = (end: number) => isSentence(/^\s+\S+/.exec(sentence.slice(end))?.[0] ?? "");
+  const isSubject = (lead: string, rest: string) =>
+    /^(?:and|[,:])\s/.test(lead) && !clauseEnd.test(rest) && isSentence(/^\s+\S+/.exec(rest)?.[0] ?? "");
   // A made-up user name may stand before it.
   const found = [...sentence.matchAll(signInValue)].findLast(({ index: start, 0: lead, 1: value = "" }) =>
-    isMadeUp(withoutEnd(value)) && !isSubject(start + lead.length + value.length));
+    isMadeUp(withoutEnd(value)) && !isSubject(lead, sentence.slice(start + lead.length + value.length)));
   if (!found) return null;
   const password = withoutEnd(found[1] ?? "");
   return { password, start: index + found.index + found[0].length, phrase: found[0] + password };

@@ -64,10 +64,12 @@ export async function generateCustomConnector(wanted: CustomConnectorRequest): P
     scopes: usualScopes,
   };
   customConnectors.update((others) => [connector, ...others.filter((other) => other.id !== id)]);
-  const connected = await connectAppConnector(connector, apiKeyOrToken.trim() || noKeyMarker, workspaceId);
+  const key = apiKeyOrToken.trim();
+  const connected = await connectAppConnector(connector, key || noKeyMarker, workspaceId);
   const made = `✨ Generated custom connector **${connector.icon} ${name}** with dynamic tools \`${connector.defaultTools.join("`, `")}\``;
-  const unused = !schema && apiKeyOrToken.trim() ? " Without an API document, the agent works on the website, and the key isn't used." : "";
-  return { ok: true, connector, summary: connected.ok ? `${made} and enabled it in your workspace!${unused}` : `${made}. ${connected.message}` };
+  if (!connected.ok) return { ok: true, connector, summary: `${made}. ${connected.message}` };
+  const unused = !schema && key ? "Without an API document, the agent works on the website, and the key isn't used." : "";
+  return { ok: true, connector, summary: [`${made} and enabled it in your workspace!`, connected.found ?? unused].filter(Boolean).join(" ") };
 }
 
 /** An app that is added again keeps its id. Another one would take its place, and get its key. */

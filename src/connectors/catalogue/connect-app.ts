@@ -41,7 +41,7 @@ export async function connectAppConnector(connector: AppConnector, key: string, 
   void askGateway("/v1/connectors/sync", {
     body: { workspaceId, connectorId: id, connectorName: name, category, tier, connected: true, scopes: getConnectorScopes(connector, workspaceId) },
   });
-  const found = trial && (trial.kind === "works" ? `${name} is connected.${trial.shows && ` It shows ${trial.shows}.`}` : trial.reason && `The key is saved, but couldn't be tried: ${trial.reason}`);
+  const found = trial && (trial.kind === "works" ? `${name} is connected.${trial.shows && ` It shows ${trial.shows}.`}` : trial.reason && `${secret ? "The key is saved, but" : name} couldn't be tried: ${trial.reason}`);
   return { ok: true, message: `Connected ${name} (${icon}) to workspace "${workspaceId}" and injected [${defaultTools.join(", ")}] into active bot tools.`, ...(found && { found }) };
 }
 

@@ -34,6 +34,8 @@ export interface OpenApiConnectorResult {
 
 const patienceMs = 30_000;
 const longestDocument = 20_000_000;
+/** With fewer, what reads would leave no room for "create a quote". */
+const mostCalls = 25;
 
 /** Makes a service callable from its published API document. Never rejects. */
 export async function compileAndRegisterOpenApiConnector(wanted: OpenApiConnectorRequest): Promise<OpenApiConnectorResult> {
@@ -43,7 +45,7 @@ export async function compileAndRegisterOpenApiConnector(wanted: OpenApiConnecto
   if ("error" in fetched) return fail(fetched.error, fetched.isNoDocument);
   if (!fetched.document) return fail("Provide either an OpenAPI/Swagger JSON URL or spec payload to compile.");
 
-  const compiled = compileOpenApiToAddonSchema(fetched.document, { addonId, name, domain, category, fallbackOrigin: fetched.origin, ownAddress });
+  const compiled = compileOpenApiToAddonSchema(fetched.document, { addonId, name, domain, category, fallbackOrigin: fetched.origin, ownAddress, maxEndpoints: mostCalls });
   if (!compiled.ok) return fail(compiled.error);
   const schema = asOwnService(compiled.schema);
   // The model reads its names and descriptions.

@@ -5,7 +5,9 @@ export function readMailPage(domain: string, maxAgeMinutes: number) {
     const text = row.innerText;
     // "It expires in 15 minutes" says nothing of its age.
     const ageMinutes = Number(/(?<!\d|\b(?:after|for|in|next|within)\s+)(\d+)\s*min/i.exec(text)?.[1] ?? 1);
-    return { row, text, ageMinutes, isMeant: place < 15 && text.toLowerCase().includes(label) && ageMinutes <= maxAgeMinutes };
+    // A list shows only the name "Jobber", and has his address at getjobber.com behind it.
+    const isBySender = text.toLowerCase().includes(label) || row.innerHTML.toLowerCase().includes(domain);
+    return { row, text, ageMinutes, isMeant: place < 15 && isBySender && ageMinutes <= maxAgeMinutes };
   });
   // The codes of others stand in the same list.
   const text = rows.reduce((rest, other) => (other.isMeant || !other.text.trim() ? rest : rest.replace(other.text.trim(), () => " ")), document.body.innerText);

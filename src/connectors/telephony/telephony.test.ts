@@ -94,6 +94,8 @@ it("finds the sender's newest mail, his code and his own link in an inbox", () =
   const rows = ["Twilio 1 min ago", "Telnyx old, 12 min ago", "Telnyx new, 5 min ago"].map((text) => `<tr class="zA"><td>${text}</td></tr>`).join("");
   expect(show(`<table>${rows}</table>`)).toMatchObject({ found: true, clicked: true, ageMinutes: 5, code: null, link: null });
   expect(clicked).toEqual(["Telnyx new, 5 min ago"]);
+  show('<table><tr class="zA"><td><span email="hello@telnyx.com">The phone people</span></td></tr></table>');
+  expect(clicked.at(-1)).toBe("The phone people");
   const links = ["https://share.test/?confirm=telnyx.com", "https://portal.telnyx.com/verify"].map((href) => `<a href="${href}">Open</a>`).join(" ");
   expect(show(`<p>Order 111111. Your verification code is 246810.</p>${links}`)).toMatchObject({ found: true, clicked: false, code: "246810", link: "https://portal.telnyx.com/verify" });
   expect(show("<p>Your verification code is 246810.</p>")).toMatchObject({ found: false, code: null });

@@ -52,13 +52,19 @@ export function needsMissionChecklist(prompt: string, currentUrl = ""): boolean 
   return workVerb.test(text) && (dataWord.test(text) || hasOpenPage);
 }
 
+const sinceYear = /\b(?:after|since) (?:[a-z]+ )?20[23]\d\b/i;
+const beforeYear = /\b(?:before|until) (?:[a-z]+ )?20[23]\d\b/i;
+
 /** The dates that the years in a text span. */
 function yearDateWindow(text: string): { start?: string; end?: string } {
   const years = (text.match(/\b20[23]\d\b/g) ?? []).map(Number);
-  if (years.length === 0) return {};
+  const [first, last] = [Math.min(...years), Math.max(...years)];
+  if (years.length === 0 || (first === last && beforeYear.test(text))) return {};
+  const start = `${first}-01-01`;
+  if (first === last && sinceYear.test(text)) return { start };
   // Who writes "2025 and 2025" has slipped.
   const isSlip = /\b(20[23]\d) and \1\b/.test(text);
-  return { start: `${Math.min(...years)}-01-01`, end: `${Math.max(...years) + Number(isSlip)}-12-31` };
+  return { start, end: `${last + Number(isSlip)}-12-31` };
 }
 
 /** Not "Customers can't download their invoices" */

@@ -5,6 +5,7 @@ import { mailAddress } from "#common/text/mail-address.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { bareDomainsIn, webAddressesIn } from "#common/text/web-addresses.ts";
 import { clientCompanyDomain } from "#settings/business-sites.ts";
+import { knownServiceDomains } from "#settings/known-services.ts";
 import { withoutRuledOut } from "../limits/lease-origins.ts";
 import { callsOffSite } from "./called-off.ts";
 
@@ -87,16 +88,18 @@ export function extractCancelledDomains(prompt: string): string[] {
   return [...new Set(named.map(domainScopeOf))];
 }
 
-const otherOfKind = new RegExp(
+/** Not "Stop using Jobber, my account is closed" */
+const otherAccount = new RegExp(
   "^(?: [\\w-]+)?\\s*[,;:.–—-]+\\s*(?:(?:but|i mean|i meant|it['’]?s|open|please|take|try|use|with) )*(?:the|my|our|his|her|their|\\S+['’]s) "
-    + `(?:[^\\s.!?;,]+ ){0,2}?(one|account|login|${serviceWord})(?! \\S+ ${serviceWord})`,
+    + `(?:[^\\s.!?;,]+ ){0,2}?(?:one|(?<!bank )account|login|${serviceWord})(?: \\S+ ${serviceWord})?(?! (?:can|does|has|is|was|will|won)(?:n?['’]?t)?(?!\\w))`,
   "i",
 );
 
-/** "Not this Stripe account, the other one", "Not my Gmail, the company Gmail" */
+/** "Not this Stripe account, the other one", "Not my Gmail, the company Gmail", but not "Not Stripe, the PayPal account" */
 function wantsOtherAccount({ 0: order, 2: names = "", index, input }: RegExpExecArray): boolean {
-  const [, thing = ""] = otherOfKind.exec(input.slice(index + order.length)) ?? [];
-  return /^(?:one|account|login)$/i.test(thing) || (thing !== "" && domainScopeOf(thing) === domainScopeOf(names));
+  const [other] = otherAccount.exec(input.slice(index + order.length)) ?? [];
+  const sites = knownServiceDomains(names);
+  return other !== undefined && knownServiceDomains(other).every((site) => sites.includes(site));
 }
 
 const liveServer = phrasePattern("live server", "production server", "live_deploy_ready");

@@ -26,7 +26,7 @@ it("writes the whole ledger for the model", () => {
     "<pinned_task_ledger>",
     "EXECUTION_MODE: ⚡ ACT MODE",
     `PRIMARY_GOAL [missionId=${missionId}, status=active]: ${userPrompt}`,
-    "SESSION_CONSTRAINTS: Task filter: last year",
+    "SESSION_CONSTRAINTS: Task filter: last year (said earlier: what he wants in his newest message goes first)",
     "WATCHED_VIDEOS_COUNT: 19 unique video(s) completed (DO NOT re-watch these):",
     "  ...(1 earlier videos also recorded in ledger)",
     '  #2 [fb.watch:v2] "Shared Video" — Roofs',
@@ -93,6 +93,8 @@ it.each(["export data", "how many clients did you export?", "write a poem about 
 it.each([
   ["2024 and 2025", "2024-01-01", "2025-12-31"],
   ["from December 2026 to January 2027", "2026-01-01", "2027-12-31"],
+  ["since 2024", "2024-01-01", undefined],
+  ["before 2025", undefined, undefined],
   ["2025 and 2025", "2025-01-01", "2026-12-31"],
   ["of 3020 Elm Street", undefined, undefined],
 ])("reads the dates of %j", (years, dateRangeStart, dateRangeEnd) =>

@@ -56,7 +56,8 @@ function goalLines(ledger: MissionLedger, { newestWords = "" }: LedgerPromptHint
       `CANCELLED_DOMAINS_OFF_LIMITS: ${cancelledDomains.join(", ")} (User explicitly stopped/cancelled these — NEVER open, log into, or run tools for them unless the user explicitly asks to resume!)`,
     );
   }
-  if (hardConstraints.length > 0) lines.push(`SESSION_CONSTRAINTS: ${hardConstraints.join(" | ")}`);
+  // "Put it in the header" ends the planning, though no rule knows all such words.
+  if (hardConstraints.length > 0) lines.push(`SESSION_CONSTRAINTS: ${hardConstraints.join(" | ")} (said earlier: what he wants in his newest message goes first)`);
   return lines;
 }
 

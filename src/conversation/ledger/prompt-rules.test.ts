@@ -52,6 +52,8 @@ it.each([
   ["don't use Jobber, use the one in the office", []],
   ["stop using Jobber, the new QuickBooks has it all", ["jobber"]],
   ["stop using Jobber, use my account in QuickBooks", ["jobber"]],
+  ["stop using Jobber, my account is closed", ["jobber"]],
+  ["not Stripe, the PayPal account", ["stripe"]],
   ["I don't have a Stripe account yet, set one up", []],
   ["He's no longer in Jobber, is he?", []],
   ["don't touch anything in QuickBooks, just look", []],

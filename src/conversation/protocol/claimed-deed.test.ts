@@ -22,7 +22,7 @@ it("hears whether tests are said to pass, and whether all sounds well", () => {
   expect(["I have looked at every page.", "I've checked your sentence."].map(claimsLook)).toEqual([true, false]);
   expect(["✅ Done! It is on its way.", "Alles erledigt.", "The shop has done this for years."].map(claimsEnd)).toEqual([true, true, false]);
   expect(["Done.", "Alles funktioniert.", "The button can't be pressed.", "It didn't work."].map(claimsSuccess)).toEqual([true, true, false, false]);
-  expect(["The cart still shows 10 %.", "Der Preis ist noch falsch.", "The cart doesn't open.", "It works, with no errors.", "The discount is 20 %."].map(admitsFault))
+  expect(["The cart still shows 10 %.", "Der Preis ist noch falsch.", "The cart doesn't open.", "It works, with no errors.", "The discount is 20 % now, no errors."].map(admitsFault))
     .toEqual([true, true, true, false, false]);
 });
 

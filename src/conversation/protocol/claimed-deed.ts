@@ -32,7 +32,7 @@ const tellsOfEnd = new RegExp(`(?<!(?:n['’]?t|not|never|nicht|pas|non|não|no)
 ).source}`, "i");
 
 const tellsOfFault = phrasePattern(
-  "no", "not", "(?:are|ca|did|do|does|has|have|is|was|wo)n't", "still", "wrong", "broken", "fail(?:s|ed)?", "missing", "instead", "nicht", "noch", "falsch", "kaputt", "fehlt",
+  "no(?! (?:more )?(?:errors?|faults?|issues?|problems?))", "not", "(?:are|ca|did|do|does|has|have|is|was|wo)n't", "still", "wrong", "broken", "fail(?:s|ed)?", "missing", "instead", "nicht", "noch", "falsch", "kaputt", "fehlt",
   "pas", "encore", "manque", "todavía", "falta", "non", "ancora", "manca", "não", "ainda",
 );
 

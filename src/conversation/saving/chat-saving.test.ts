@@ -340,6 +340,9 @@ it("shows a reply as being written for as long as another window is at it", asyn
   one.updateSessions(() => [chat("a", message("crashed before", { isStreaming: true }), message("reply", { isStreaming: true }))]);
   await eventually(async () => expect(replies(await openWindow())).toMatchObject([{ isStopped: true }, { isStreaming: true }]));
   const other = await openWindow();
+  // It has put a card there meanwhile, and not saved that yet.
+  bridge.chatArchiveSaveSessions = () => new Promise(() => {});
+  other.patchMessage("a", "reply", { architectReviews: [] });
   leaveChat();
   await eventually(() => expect(replies(other)).toMatchObject([{ isStopped: true }, { isStopped: true }]));
 });

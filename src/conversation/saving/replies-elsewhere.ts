@@ -1,7 +1,7 @@
 import { pause } from "#common/pause.ts";
 import { sendBroadcast, windowId } from "#platform/windows/broadcast.ts";
 import { chatsAtWorkHere } from "#platform/windows/other-browsers.ts";
-import { messagesIn } from "../session/chat-store.ts";
+import { chatStore, messagesIn } from "../session/chat-store.ts";
 import { findChatsAtWork, whenChatIsFree } from "../session/chats-at-work.ts";
 import { withoutStreaming, type ChatChange } from "./chat-changes.ts";
 import { takeOverSaved } from "./saved-chats.ts";
@@ -29,7 +29,10 @@ async function followReply(chatId: string, messageId: string): Promise<void> {
   } while ((await findChatsAtWork()).has(chatId));
   followed.delete(messageId);
   const shown = messagesIn(chatId).find(({ id }) => id === messageId);
-  if (shown?.isStreaming) takeOverSaved([{ id: chatId, messages: [withoutStreaming(shown)] }]);
+  if (!shown?.isStreaming) return;
+  takeOverSaved([{ id: chatId, messages: [withoutStreaming(shown)] }]);
+  // Where this window has just changed a card in it, its own message went on top of that, and streams on.
+  chatStore.updateMessages(chatId, (messages) => messages.map((message) => (message.id === messageId ? withoutStreaming(message) : message)));
 }
 
 /** A browser that was opened before this window was back with the host has taken its replies for ended. */

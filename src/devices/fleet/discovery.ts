@@ -41,7 +41,7 @@ export function createDiscoveryOperations(core: FleetCore): DiscoveryOperations 
           activeDaraVorDevices: devices, googleAccountDevices, isScanning: false,
           masterAccount: { ...state.masterAccount, ...masterAccount },
           remoteControlTarget: known && (devices.find(({ id, endpoint }) => id === known.id || endpoint === known.endpoint) ?? known),
-          lastStatusMessage: others > 0 ? `Found ${others} other ${others === 1 ? "device" : "devices"}.` : "Found no other device. There, switch on “Let your devices in” under Settings, Devices.",
+          lastStatusMessage: others > 0 ? `Found ${others} other ${others === 1 ? "device" : "devices"}.` : "Found no other device in this network. There, switch on “Let your devices in” under Settings, Devices.",
         }));
         await core.manager.syncCloudFleetHeartbeat("discover");
       } catch (error) {

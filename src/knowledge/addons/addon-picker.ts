@@ -51,8 +51,18 @@ export function pickAddonEndpoint({ endpointsJson }: AddonSchema, actionText: st
   if (!action) return endpointsJson.find((endpoint) => endpoint.method === "GET" && !revealsKey(endpoint)) ?? first;
   const named = endpointsJson.find(({ id }) => id.toLowerCase() === action);
   if (named) return named;
-  const words = actionText.replace(/([a-z])([A-Z])/g, "$1 $2").replaceAll("_", " ").toLowerCase();
+  const words = wordsOf(actionText);
   const [, fits] = wishes.find(([wish]) => wish.test(words)) ?? [];
   const isNear: Fits = ({ id }) => action.includes(id.toLowerCase()) || id.toLowerCase().includes(action);
-  return endpointsJson.find(fits ?? isNear) ?? first;
+  // "List the invoices" isn't for "list_customers", though that may stand first.
+  const pointsOf = (endpoint: AddonEndpoint) => {
+    const [, ...about] = wordsOf(endpoint.id).split(" ");
+    return 2 * about.filter((word) => saysWord(words, word)).length + Number((fits ?? isNear)(endpoint));
+  };
+  return endpointsJson.toSorted((one, other) => pointsOf(other) - pointsOf(one))[0] ?? null;
+}
+
+/** "createInvoice" is "create invoice". */
+function wordsOf(name: string): string {
+  return name.replace(/([a-z])([A-Z])/g, "$1 $2").replace(/[_.-]/g, " ").toLowerCase();
 }

@@ -125,13 +125,14 @@ it.each([
   ["Create an invoice", "create_invoice"],
   ["createInvoice", "create_invoice"],
   ["list addresses", "list_invoices"],
+  ["list the teas", "list_teas"],
   ["get the secret", "get_key_string"],
   ["GET_KEY_STRING", "get_key_string"],
   ["invoice", "list_invoices"],
   ["dance", "get_key_string"],
 ])("the call for %j is %s", (action, id) => {
   const [tea] = addons.mergeAddonSchemas([
-    { addon_id: "tea", endpointsJson: [call("get_key_string"), call("list_invoices"), call("create_invoice", { method: "POST" })] },
+    { addon_id: "tea", endpointsJson: [call("get_key_string"), call("list_invoices"), call("list_teas"), call("create_invoice", { method: "POST" })] },
   ]).filter(({ addon_id }) => addon_id === "tea");
   expect(tea && addons.pickAddonEndpoint(tea, action)?.id).toBe(id);
 });

@@ -85,6 +85,10 @@ export const builtInAddons: readonly AddonSchema[] = [
     description: "Prices and printings of Pokémon cards.",
   }, "https://api.pokemontcg.io", [
     { id: "find_cards", method: "GET", pathTemplate: "/v2/cards?pageSize=10&q=name:%22{query}%22", authHeaderMode: "x_api_key", authHeaderName: "X-Api-Key" },
+    {
+      id: "find_prices", method: "GET", pathTemplate: "/v2/cards?pageSize=250&select=set,tcgplayer&q=name:%22{query}%22", authHeaderMode: "x_api_key", authHeaderName: "X-Api-Key",
+      description: "What each printing of a card costs",
+    },
   ]),
   addon({
     addon_id: "open_meteo", name: "Open-Meteo", category: "weather", domain: "open-meteo.com", aliases: ["api.open-meteo.com"], oauth_portal_url: "https://open-meteo.com",

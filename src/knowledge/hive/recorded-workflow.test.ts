@@ -1,6 +1,8 @@
 // @vitest-environment happy-dom
-import { beforeEach, describe, expect, it } from "vitest";
+import { beforeEach, describe, expect, it, onTestFinished } from "vitest";
+import { setTaskAtWork, type TaskFacts } from "#conversation/limits/task-facts.ts";
 import type { RecordedWorkflowStep } from "#turn/loop/workflow-recorder.ts";
+import { findVerifiedHiveWorkflow } from "../playbooks/playbook-lookup.ts";
 import { listStoredPlaybooks } from "../playbooks/playbook-store.ts";
 import { withoutWrongTurns } from "../playbooks/wrong-turns.ts";
 import { compactRecordedTrail, normalizeTrailUrl } from "./recorded-trail.ts";
@@ -103,4 +105,19 @@ it("tells one task on a site from another", async () => {
   await publish("Make an invoice for Ana", "click New_invoice /invoices", "type Client /invoices", "type Price /invoices", "click Save /invoices");
   await publish("Only look", "navigate - /", "navigate - /invoices");
   expect(ways().map(([category]) => category)).toEqual(["export_invoice", "invoice_print", "create_invoice"]);
+});
+
+it("goes no way through an app that another company's task has learned at the same local address", async () => {
+  const known = async (name: string, button: string) => {
+    setTaskAtWork({ project: { id: name, name, path: `/work/${name}` } } as TaskFacts);
+    onTestFinished(() => setTaskAtWork(null));
+    const before = findVerifiedHiveWorkflow("Export the orders", "http://localhost:3000/admin");
+    const recordedSteps = ["navigate - /admin", `click ${button} /admin`, "click Export /admin"].map(step)
+      .map((taken) => ({ ...taken, url: taken.url.replace(home, "http://localhost:3000"), urlAfter: "http://localhost:3000/admin" }));
+    await publishRecordedWorkflow({
+      recordedSteps, userGoal: "Export the orders", verifiedCompletion: true, verifiedCaptureOrSave: false, domProgressed: true, workflowKind: "read_only", isReadOnlyWorkflow: true,
+    });
+    return [before, findVerifiedHiveWorkflow("Export the orders", "http://localhost:3000/admin")].map((way) => way?.stepsJson[1]?.exactText);
+  };
+  expect([await known("Tea", "Orders"), await known("Oak", "All_orders")]).toEqual([[undefined, "Orders"], [undefined, "All orders"]]);
 });

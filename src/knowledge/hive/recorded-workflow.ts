@@ -4,7 +4,7 @@ import { nameTask } from "../playbooks/matching/task-name.ts";
 import { findVerifiedHiveWorkflow } from "../playbooks/playbook-lookup.ts";
 import { normalizeSitePlaybook } from "../playbooks/playbook-normalizer.ts";
 import { areWithin, isMultiStepPlaybook, isSameWay, isWholeWay, stepSignature } from "../playbooks/playbook-steps.ts";
-import { listStoredPlaybooks } from "../playbooks/playbook-store.ts";
+import { listPlaybooksOf } from "../playbooks/playbook-store.ts";
 import type { PlaybookStep, SitePlaybook } from "../playbooks/playbook-types.ts";
 import { withoutWrongTurns } from "../playbooks/wrong-turns.ts";
 import { detectLocalhostTask } from "../sites/localhost-task.ts";
@@ -119,7 +119,7 @@ function templateOf(address: string): string {
 
 /** What was learned before of the same task. Where it differs in one step alone, that one may have a new name, and is repaired. */
 function findKnown(way: SitePlaybook, goal: string, address: string | undefined): SitePlaybook | undefined {
-  const ofPage = listStoredPlaybooks()
+  const ofPage = listPlaybooksOf((domain) => domain === way.domain)
     .find(({ playbookHash, failCount, status }) => playbookHash === way.playbookHash && failCount < 2 && status !== "candidate");
   const ofTask = findVerifiedHiveWorkflow(goal, address);
   if (ofPage || ofTask?.domain !== way.domain) return ofPage;

@@ -10,6 +10,7 @@ import { wantsDeedsOf } from "./matching/same-task.ts";
 import { isMultiStepPlaybook, isName } from "./playbook-steps.ts";
 import { listPlaybooksOf } from "./playbook-store.ts";
 import type { PlaybookStep, SitePlaybook } from "./playbook-types.ts";
+import { otherCompanyOf } from "./whose-way.ts";
 
 interface RoutesQuery {
   userPrompt: string;
@@ -63,9 +64,10 @@ export function formatLearnedRoutesBlock(playbooks: readonly SitePlaybook[], cur
   if (shown.length === 0) return "";
   const lines = shown.map((playbook, index) => {
     const tab = playbook.subTabLabel ? ` [Tab: "${playbook.subTabLabel}"]` : "";
+    const other = otherCompanyOf(playbook);
     // Where a way begins needs no word: its page stands before it.
     const steps = playbook.stepsJson.filter(({ action }) => action !== "navigate").slice(0, 3).map(stepLabel).join(" -> ");
-    return `  ${index + 1}. ${formatRouteForDisplay(playbook, currentUrl)}${tab} (${playbook.successCount}x)${steps && ` :: ${steps}`}`;
+    return `  ${index + 1}. ${formatRouteForDisplay(playbook, currentUrl)}${tab} (${playbook.successCount}x${other && `, for ${other}`})${steps && ` :: ${steps}`}`;
   });
   return escapeOutsideText([`[🧭 LEARNED SITE ROUTES (TOP ${shown.length})]:`, ...lines].join("\n"));
 }

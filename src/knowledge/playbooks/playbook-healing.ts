@@ -128,6 +128,7 @@ export function stageSelfHealedTrigger({ rawUrl, pageTitle, summaryText, confirm
     intentSummary: base?.intentSummary ?? `Canary-verified self-healed Stage-1 selector for ${domain}${urlPathPattern}`,
     verificationAssertion: base?.verificationAssertion ?? { confirmationSignals: [confirmationSignal] },
     localOnly: base?.localOnly || isLocalhostOrigin,
+    learnedFor: base?.learnedFor,
     stepsJson: [{ ...trigger, ...cleared, ...repairedStep, popoverFollowUpIntent }, ...rest],
     successCount: (base?.successCount ?? 1) + 2,
     confirmationSignal,

@@ -8,7 +8,7 @@ import { playbookMatchesLocalhostTask, scorePlaybookIntentFit } from "./matching
 import { doesTaskOf, ordersGraveDeedsOf, saysTaskOf } from "./matching/same-task.ts";
 import { extractTargetDomains } from "./matching/target-domains.ts";
 import { isMultiStepPlaybook } from "./playbook-steps.ts";
-import { listPlaybooksOf, listStoredPlaybooks } from "./playbook-store.ts";
+import { listPlaybooksOf } from "./playbook-store.ts";
 import type { SitePlaybook } from "./playbook-types.ts";
 
 export interface PlaybookHitDecision {
@@ -51,7 +51,7 @@ export function decidePlaybookHit({ userPrompt, currentUrl = "", canonicalDomain
   const isLocal = ({ domain, localOnly, localhostRouteSetKey }: SitePlaybook) =>
     localOnly || Boolean(localhostRouteSetKey) || isPrivateNetworkHost(domain);
 
-  const known = (task.isLocalhostTask ? listStoredPlaybooks() : listPlaybooksOf(isOnTarget)).filter((playbook) =>
+  const known = listPlaybooksOf((domain) => task.isLocalhostTask || isOnTarget(domain)).filter((playbook) =>
     playbook.status !== "invalid" && playbook.status !== "candidate" && (isOnTarget(playbook.domain) || isLocal(playbook)));
   if (known.length === 0) return decide("no_matching_domain_playbook");
   const working = known.filter(({ failCount }) => failCount < 2);

@@ -14,6 +14,7 @@ export function normalizeSitePlaybook(given: Partial<SitePlaybook>): SitePlayboo
   const { domain, urlPathPattern, routeFamilyPattern } = parseSiteUrl(`https://${site}${path}`, site);
   const intentCategory = (cleanLearnedText(given.intentCategory) || "general_navigation").toLowerCase();
   const subTabLabel = cleanLearnedText(given.subTabLabel).slice(0, 64);
+  const learnedFor = cleanLearnedText(given.learnedFor);
   const localhostRouteSetKey = textOf(given.localhostRouteSetKey);
   const canonicalRoutes = listOf(given.canonicalRoutes).map(textOf).map(canonicalizeRoutePath).filter(Boolean);
   const previousStepsJson = listOf(given.previousStepsJson).slice(0, mostPreviousSteps).map(reducePreviousStep);
@@ -32,6 +33,7 @@ export function normalizeSitePlaybook(given: Partial<SitePlaybook>): SitePlayboo
     intentCategory,
     intentSummary: cleanLearnedText(given.intentSummary) || intentCategory,
     ...(subTabLabel && { subTabLabel }),
+    ...(learnedFor && { learnedFor }),
     ...(localhostRouteSetKey && { localhostRouteSetKey }),
     ...(canonicalRoutes.length > 0 && { canonicalRoutes: [...new Set(canonicalRoutes)].toSorted() }),
     localOnly: given.localOnly === true,

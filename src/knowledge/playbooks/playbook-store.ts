@@ -5,6 +5,7 @@ import { normalizeSitePlaybook } from "./playbook-normalizer.ts";
 import { isNoiseStep, isWholeWay } from "./playbook-steps.ts";
 import type { PlaybookStep, SitePlaybook } from "./playbook-types.ts";
 import { isReadablePlaybook, isWholePlaybook, type ReadablePlaybook } from "./stored-playbook.ts";
+import { companyAtWork, otherCompanyOf } from "./whose-way.ts";
 
 /** By hash, in the order in which they were learned. */
 export type SitePlaybookStore = Map<string, SitePlaybook>;
@@ -19,11 +20,14 @@ let entries: readonly (readonly [hash: string, entry: ReadablePlaybook])[] = [];
 let domains: ReadonlySet<string> = new Set();
 let playbooks: readonly SitePlaybook[] | null = null;
 
-/** Those of some sites. A step looks them up several times among a thousand, so no others are cleaned. */
+/**
+ * Those of some sites. A step looks them up several times among a thousand, so no others are cleaned. Apps under development
+ * take turns at "localhost:3000": what was learned there for another company is about another app.
+ */
 export function listPlaybooksOf(isWanted: (domain: string) => boolean): SitePlaybook[] {
   reread();
   const wanted = new Set([...domains].filter(isWanted));
-  return cleanEntries(entries.filter(([, entry]) => wanted.has(entry.domain)));
+  return cleanEntries(entries.filter(([, entry]) => wanted.has(entry.domain) && !(entry.localOnly && otherCompanyOf(entry))));
 }
 
 /** Every playbook, for who only reads them. */
@@ -57,7 +61,7 @@ export function saveSitePlaybookStore(store: SitePlaybookStore): void {
 
 /** Keeps a way that was gone here. Those of others come in by `addSharedPlaybooks`. */
 export function upsertSitePlaybook(given: Partial<SitePlaybook>): SitePlaybook {
-  const playbook = normalizeSitePlaybook(given);
+  const playbook = normalizeSitePlaybook({ learnedFor: companyAtWork(), ...given });
   saveSitePlaybookStore(loadSitePlaybookStore().set(playbook.playbookHash, playbook));
   return playbook;
 }

@@ -53,6 +53,8 @@ export interface SitePlaybook {
   intentCategory: string;
   intentSummary: string;
   subTabLabel?: string;
+  /** The owner's company that it was gone for: the addresses may lead into its account. */
+  learnedFor?: string;
   /** The task on this machine on which it was learned. */
   localhostRouteSetKey?: string;
   canonicalRoutes?: string[];

@@ -20,7 +20,7 @@ const wholeSchema: z.ZodType<SitePlaybook> = z.looseObject({
   playbookHash: z.string(), domain: z.string(), urlPathPattern: z.string(), routeFamilyPattern: z.string(),
   workflowKind: z.enum(["read_only", "mutation"]).optional(), playbookVersion: z.number().optional(),
   previousStepsJson: z.array(stepSchema).optional(), previousVersionUpdatedAt: text,
-  intentCategory: z.string().min(1), intentSummary: z.string(), subTabLabel: text, localhostRouteSetKey: text, canonicalRoutes: texts,
+  intentCategory: z.string().min(1), intentSummary: z.string(), subTabLabel: text, learnedFor: text, localhostRouteSetKey: text, canonicalRoutes: texts,
   localOnly: z.boolean(), stepsJson: z.array(stepSchema), verificationAssertion: assertionSchema,
   status: z.enum(["candidate", "verified", "invalid"]), confirmationSignal: text, successCount: z.number(), failCount: z.number(),
   updatedAt: z.string(), source: z.enum(["local", "hive_vault"]), isBorrowed: z.boolean().optional(),

@@ -116,17 +116,19 @@ function sentencesIn(text: string): string[] {
 
 type RulePlace = Pick<DomainRule, "domain" | "pathPrefix">;
 
-/** "On Jobber, never open the old portal" */
-const elsewhere = /^(?:please,? )?(?:remember that )?(?:on|in) (?:(?:facebook )?(messenger|facebook|jobber)\b|([^,:]{2,60}?)(?=[,:]\s| (?:always|never)\b))/i;
+/** "On Jobber, never open the old portal", "Always use the tea account on Instagram", but not "Always log in with Facebook" */
+const elsewhere = /\b(?:on|in)(?: to)? (?!(?:as|by|through|using|via|with)\b)(?=((?:[^\s,:]+ ){0,2}[^\s,:]+))/gi;
+
+/** "Always save the invoices in Google Drive" is about the site that has them. */
+const takenElsewhere = /\b(?:download|enter|export|print|save)\b[^,:]*$/i;
 
 /** The site that the rule names, else the one in front. */
 function placeOfRule(ruleText: string, currentUrl: string): RulePlace | null {
   const page = placeOf(currentUrl);
   if (wholeSite.test(ruleText)) return page && { domain: page.domain };
-  const [, name, site = ""] = elsewhere.exec(ruleText) ?? [];
-  if (name && !page?.domain.includes(name.toLowerCase())) return placeNamedIn(name);
-  const [domain] = extractTargetDomains(site);
-  if (domain && !(page && isOnSiteOf(page, domain))) return { domain };
+  const sites = [...ruleText.matchAll(elsewhere)].filter(({ index }) => !takenElsewhere.test(ruleText.slice(0, index))).map(([, site = ""]) => site).join(", ");
+  const [domain] = extractTargetDomains(sites);
+  if (domain) return page && isOnSiteOf(page, domain) ? { domain: page.domain } : (placeNamedIn(sites) ?? { domain });
   const [named] = webAddressesIn(ruleText).flatMap((address) => placeOf(address) ?? []);
   return placeWithPrefix(named && named.domain !== page?.domain ? named : page);
 }

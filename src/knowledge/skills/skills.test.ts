@@ -35,6 +35,8 @@ it("keeps what the owner says about a site, once, for that site alone", () => {
   expect(buildDomainSkillPromptBlocks("https://tea.test/inbox/9", "", ["tea.test"])).toBe(block);
   for (let number = 1; number <= 20; number += 1) say(`Never click button ${number}`, "https://many.test");
   expect(buildDomainSkillPromptBlocks("https://app.many.test/x", "").match(/- Never.*/g)).toHaveLength(20);
+  say("On LinkedIn, always use the company's page", "https://www.linkedin.com/feed");
+  expect(buildDomainSkillPromptBlocks("https://www.linkedin.com/company/tea", "")).toContain("company's page");
 });
 
 it("doesn't have one company's accounts used for another", () => {
@@ -62,6 +64,9 @@ it.each([
   ["In Messenger, always scroll up", "https://www.messenger.com/t/7", "messenger.com"],
   ["On github.com, never click Merge", "https://other.test", "github.com"],
   ["On GitHub always check the branch first", "https://other.test", "github.com"],
+  ["Always use the tea account on Instagram", "https://other.test", "instagram.com"],
+  ["Always log in with Facebook", "https://yes.test", "yes.test"],
+  ["Always save the invoices in Google Drive", "https://yes.test", "yes.test"],
   ["In the inbox, always check the date", "https://yes.test", "yes.test"],
   ["Never click the Facebook button", "https://yes.test", "yes.test"],
   ["Always scroll up for older messages", "about:blank", undefined],

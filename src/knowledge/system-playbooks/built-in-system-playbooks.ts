@@ -22,7 +22,7 @@ export const builtInSystemPlaybooks: readonly SystemPlaybook[] = [
       "over the bridge", "coding agent", "master plan", "three plans", "test the fix", "fix_ready", "zerudoravoz", "milestone",
     ],
     compactRecipeMarkdown: [
-      "**Direct an outside coding agent** (it writes the code, you plan and test)",
+      "**For work on the project's code, direct an outside coding agent** (it writes the code, you plan and test)",
       "1. Read the project's plans and state with `ask_zerudoravoz_project`. Take the first milestone that is not done.",
       "2. Hand over that one milestone with `direct_zerudoravoz`: what changes, where, and how you will test it.",
       "3. When the agent reports it ready, start the app with `manage_qa_dev_server`, open its address, and use what changed as "

@@ -14,6 +14,7 @@ const gateLabels: Record<ReviewGate, string> = {
   code_diff_audit: "Code review",
   stuck_dom_rescue: "Help with a stuck step",
   direct_followup: "Follow-up question",
+  question: "Question",
 };
 
 export function describeReviewGate(gate: ReviewGate): string {

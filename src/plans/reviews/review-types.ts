@@ -3,7 +3,7 @@ import type { ContextFile } from "#common/operations/context-file-operations.ts"
 import type { AppSettings } from "#settings/app-settings.ts";
 
 /** What a review is about. */
-const reviewGates = ["plan_audit", "code_diff_audit", "stuck_dom_rescue", "direct_followup"] as const;
+const reviewGates = ["plan_audit", "code_diff_audit", "stuck_dom_rescue", "direct_followup", "question"] as const;
 export type ReviewGate = (typeof reviewGates)[number];
 
 /** A critique by a reviewer's model, as lists and chat messages keep it. The whole text is elsewhere. */
@@ -55,7 +55,7 @@ export interface ArchitectReviewSnapshot {
   errorTextById: Readonly<Record<string, string>>;
 }
 
-export type CheckpointMode = Exclude<ReviewGate, "direct_followup">;
+export type CheckpointMode = Exclude<ReviewGate, "direct_followup" | "question">;
 
 export interface RunArchitectReviewOptions {
   mode: CheckpointMode;
@@ -64,7 +64,7 @@ export interface RunArchitectReviewOptions {
   companyEntityId?: string;
   /** Goes on with a review that stands in the store already. */
   reviewIdOverride?: string;
-  gateOverride?: "direct_followup";
+  gateOverride?: Exclude<ReviewGate, CheckpointMode>;
   titleOverride?: string;
   planId?: string;
   userQuestion?: string;

@@ -62,9 +62,11 @@ describe.each(["page", "host"] as const)("a call made by the %s", (via) => {
   });
 
   it("brings method, headers and body there and the answer back", async () => {
-    const headers = { "X-Api-Key": "key", "content-type": "application/json" };
+    const headers = { "X-Api-Key": "key\n", "X-Copied-Key": "sk-•", "content-type": "application/json" };
     const { response, received } = await echo(`${service}/echo`, { ...owners, method: "POST", headers, body: '{"a":"ü"}' });
-    expect(received).toMatchObject({ method: "POST", body: '{"a":"ü"}', headers: { "x-api-key": "key", "content-type": "application/json" } });
+    expect(received).toMatchObject({
+      method: "POST", body: '{"a":"ü"}', headers: { "x-api-key": "key", "x-copied-key": "sk-%E2%80%A2", "content-type": "application/json" },
+    });
     expect(response.headers.get("content-type")).toBe("application/json");
     const form = new FormData();
     form.set("file", new Blob([new Uint8Array([0, 255])]), "voice.wav");

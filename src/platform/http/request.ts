@@ -1,4 +1,5 @@
 import { anySignal } from "#common/any-signal.ts";
+import { sendableHeaders } from "#common/net/outside-call.ts";
 import { findHostSocketPath } from "../shell/host-socket.ts";
 import { fetchThroughHost, HostRefusal } from "./host-fetch.ts";
 
@@ -36,7 +37,8 @@ export class BrokenAnswer extends Error {
 
 /** Never rejects. Reading the response's body can: with a `BrokenAnswer`. */
 export async function request(address: string, options: RequestOptions = {}): Promise<RequestResult> {
-  const { signal, firstByteMs, silenceMs, via, isOwnersAddress = false, ...init } = options;
+  const { signal, firstByteMs, silenceMs, via, isOwnersAddress = false, ...rest } = options;
+  const init = { ...rest, headers: sendableHeaders(rest.headers) };
   const call = new WatchedCall(address, signal);
   try {
     const fetching = via === "host" && findHostSocketPath() !== undefined

@@ -75,9 +75,9 @@ it.each([
 });
 
 it("knows the phases of a plan that has them as headings, and leaves to the owner whether such a plan is done", () => {
-  const headed = "## Phase 1: Setup\n- [x] Repository\n## Phase 2: Shopping cart page\n- [ ] Icon on the shopping cart page\n## Phase 3 (deferred)\n- [ ] Gift cards\n## Shopping\n- [ ] Buy milk";
+  const headed = "## Phase 1: Setup\n- [x] Repository\n## Phase 2: Shopping cart page\n### Tasks\n- [ ] Icon on the shopping cart page\n## Phase 3 (deferred)\n### Tasks\n- [ ] Gift cards\n  - [ ] Print them\n## Shopping\n- [ ] Buy milk";
   expect(summarizePlanProgress({ masterPlanMarkdown: headed })).toMatchObject({
-    remainingPhases: [{ phaseTitle: "Icon on the shopping cart page" }], completedPhaseTitles: ["Repository"], deferredOrPausedTitles: ["Gift cards"],
+    remainingPhases: [{ phaseTitle: "Icon on the shopping cart page" }], completedPhaseTitles: ["Repository"], deferredOrPausedTitles: ["Gift cards", "Print them"],
   });
   expect(autoCheckMatchingMilestone(headed, { phaseHint: "Phase 2: Shopping cart page" }).skippedReason).toBe("parent_has_unfinished_children");
   const { updatedMarkdown } = autoCheckMatchingMilestone(headed, { phaseHint: "Icon on the shopping cart page" });

@@ -76,7 +76,7 @@ export interface MilestoneTickResult {
 /** An item that is overlooked counts as done when the plan is judged, so numbered ones and "[]" are items, too. */
 const checkboxLine = /^([ \t]*)(?:[-*+]|\d+[.)])\s+\[([ x~/-]?)\](?:\s+(.*))?$/i;
 const openBox = /^(\s*(?:[-*+]|\d+[.)])\s+)\[[ ~/-]?\]/;
-const headingLine = /^#{1,6}\s.*/;
+const headingLine = /^#{1,6}\s/;
 /** Most plans give each phase a heading, and the studio's own has one for all milestones. */
 const planSection = /\b(?:milestones|phase[ds]|(?:phase|milestone|step|stage|sprint|track)\s+\d|m\d)/i;
 const trackedHeading = /^(?:(?:phase|milestone|step|stage|sprint|track)\s+\d|m\d+(?![a-z0-9]))/i;
@@ -134,10 +134,10 @@ export function parsePlanCheckboxes(markdown: string, source: PlanSource = "mast
   const items: PlanCheckboxItem[] = [];
   const open: PlanCheckboxItem[] = [];
   let isInFence = false;
-  let heading = "";
+  let headings: string[] = [];
   for (const [lineIndex, rawLine] of markdown.split(/\r?\n/).entries()) {
     if (rawLine.trim().startsWith("```")) isInFence = !isInFence;
-    if (!isInFence) heading = headingLine.exec(rawLine)?.[0] ?? heading;
+    if (!isInFence && headingLine.test(rawLine)) headings = [...headings.filter((above) => levelOf(above) < levelOf(rawLine)), rawLine];
     const found = isInFence ? null : checkboxLine.exec(rawLine);
     if (!found) continue;
     const [, space = "", box = " ", text = ""] = found;
@@ -151,8 +151,8 @@ export function parsePlanCheckboxes(markdown: string, source: PlanSource = "mast
       parentLineIndex: parent?.lineIndex ?? null,
       status: /x/i.test(box) ? "done" : /[~/-]/.test(box) ? "in_progress" : "pending",
       fullRequirementLine: rest ? `${title}: ${rest}` : title,
-      isDeferredOrPaused: deferredOrPaused.test(rawLine) || deferredParent.test(parent?.rawLine ?? heading),
-      isTrackedPhaseOrMilestone: source === "workspace_plan" || isTrackedHeading || (parent?.isTrackedPhaseOrMilestone ?? planSection.test(heading)),
+      isDeferredOrPaused: deferredOrPaused.test(rawLine) || deferredParent.test([...headings, ...open.map((ancestor) => ancestor.rawLine)].join("\n")),
+      isTrackedPhaseOrMilestone: source === "workspace_plan" || isTrackedHeading || (parent?.isTrackedPhaseOrMilestone ?? planSection.test(headings.join("\n"))),
       hasChildItems: false,
       hasActionableUnfinishedChildren: false,
     };
@@ -164,6 +164,10 @@ export function parsePlanCheckboxes(markdown: string, source: PlanSource = "mast
     open.push(item);
   }
   return items;
+}
+
+function levelOf(heading: string): number {
+  return heading.search(/[^#]/);
 }
 
 export function summarizePlanProgress({ masterPlanMarkdown, activeWorkspacePlan }: Plans): PlanProgressSummary {

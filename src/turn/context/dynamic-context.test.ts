@@ -10,6 +10,7 @@ import { classifyTaskIntent } from "#conversation/intent/classify-task-intent.ts
 import { storeIntentClassification } from "#conversation/intent/session-intent.ts";
 import { makeClassification } from "#conversation/intent/task-intent.ts";
 import { updateMissionLedgerForPrompt } from "#conversation/ledger/mission-lifecycle.ts";
+import { setTaskAtWork, type TaskFacts } from "#conversation/limits/task-facts.ts";
 import { getUntrustedInputTaint } from "#conversation/limits/untrusted-data.ts";
 import { chatStore, stoppedReply } from "#conversation/session/chat-store.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
@@ -17,6 +18,7 @@ import { getTurnSessionId, setPinnedPrompt } from "#conversation/session/session
 import { upsertSitePlaybook } from "#knowledge/playbooks/playbook-store.ts";
 import { upsertPlanArtifact } from "#plans/store/changes/save-plan.ts";
 import { enqueueFeatureIntoMasterPlanBacklog } from "#projects/coder/bridge-plan-state.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
 import type { TurnRun } from "../turn-run.ts";
 import { leaveTurn, takeTurn } from "../turn-slot.ts";
 import { blockOrNone } from "./block-or-none.ts";
@@ -127,4 +129,19 @@ it("still tells of the plan that the owner has interrupted", async () => {
     return context.includes("<active_blueprint_text");
   };
   expect([await tellsOfPlan("Done."), await tellsOfPlan(stoppedReply)]).toEqual([false, true]);
+});
+
+it("leads no company into the account that another one has on the same site", async () => {
+  const stepsJson = [{ action: "navigate", targetUrlPattern: "https://desk.test/tea/orders" }, { action: "click", exactText: "Unpaid" }, { action: "click", exactText: "Export" }];
+  vi.spyOn(dockedBrowserAgent, "getState").mockReturnValue({ ...dockedBrowserAgent.getState(), currentUrl: "https://desk.test/oak/home" });
+  const isWarned = async (name: string) => {
+    await projectHub.createNewProject({ name });
+    setTaskAtWork({ project: projectHub.getActiveProject() } as TaskFacts);
+    if (name === "Tea Shop") upsertSitePlaybook({ domain: "desk.test", urlPathPattern: "/tea/orders", intentCategory: "export_order", intentSummary: "export orders", stepsJson });
+    const context = buildDynamicContext([{ id: "1", role: "user", content: "Export the orders", timestamp: 0 }]);
+    setTaskAtWork(null);
+    expect(context).toContain("click Unpaid -> 3. click Export");
+    return context.includes("It was learned for Tea Shop");
+  };
+  expect([await isWarned("Tea Shop"), await isWarned("Oak")]).toEqual([false, true]);
 });

@@ -34,6 +34,7 @@ import { findVerifiedHiveWorkflow } from "#knowledge/playbooks/playbook-lookup.t
 import { isMultiStepPlaybook } from "#knowledge/playbooks/playbook-steps.ts";
 import type { SitePlaybook } from "#knowledge/playbooks/playbook-types.ts";
 import { isNewWithTask } from "#knowledge/playbooks/route-candidates.ts";
+import { otherCompanyOf } from "#knowledge/playbooks/whose-way.ts";
 import { isSameSiteDomain } from "#knowledge/sites/same-site.ts";
 import { isSiteNamedIn } from "#knowledge/sites/site-name.ts";
 import { buildDomainSkillPromptBlocks } from "#knowledge/skills/domain-rules.ts";
@@ -49,6 +50,7 @@ import { blockOrNone } from "./block-or-none.ts";
 import { isStepMessage } from "./compact-request-history.ts";
 import { earlierPromptsBlock } from "./earlier-prompts.ts";
 import { keptRecordsBlock } from "./kept-records.ts";
+import { notesForTask } from "./notes-for-task.ts";
 import { lastTurnIn, previousStepsBlock } from "./previous-steps.ts";
 import { projectFilesBlock } from "./project-files.ts";
 import { buildRealWorldContext, otherProjectsLine, timeLine } from "./real-world.ts";
@@ -121,7 +123,9 @@ export function buildDynamicContext(messages: readonly ChatMessage[]): string {
     () => game && escapeOutsideText(game),
     () => buildPageToolGuide(sent),
     () => sent.some(holdsReading) && pageNotes(dockedBrowserAgent),
-    () => dockedBrowserAgent.getDynamicBrowserStateContext({ isContinuationStep: isContinuation, directorQaEnabled: isTest }),
+    () => dockedBrowserAgent.getDynamicBrowserStateContext({
+      isContinuationStep: isContinuation, directorQaEnabled: isTest, notes: notesForTask(dockedBrowserAgent),
+    }),
     () => connectedAppsFor(goal ? task : wish, currentUrl, isContinuation),
     () => !isContinuation && botVoiceEngine.getDynamicVoiceModePromptInjection(getOwnersWords(sessionId)),
     timeLine,
@@ -197,10 +201,13 @@ function learnedWaysBlock(goal: string, currentUrl: string, sites: readonly stri
   return [way, formatLearnedRoutesBlock(others, currentUrl)].filter(Boolean).join("\n");
 }
 
-function workflowLine({ playbookHash, domain, workflowKind, playbookVersion, successCount, stepsJson }: SitePlaybook): string {
+function workflowLine(workflow: SitePlaybook): string {
+  const { playbookHash, domain, workflowKind, playbookVersion, successCount, stepsJson } = workflow;
   const { learnedWay } = dockedBrowserAgent.taskMemory;
   const done = learnedWay?.playbookHash === playbookHash ? learnedWay.next : 0;
   if (done === stepsJson.length) return "";
+  const other = otherCompanyOf(workflow);
+  const whose = other && ` It was learned for ${other}: in place of that company's own addresses and names, take those of the one that this task is for.`;
   const facts = `${workflowKind || "workflow"} • v${playbookVersion || 1} • ${successCount}x`;
-  return `[🧭 VERIFIED TAVRENT HIVE WORKFLOW FOR ${domain.toUpperCase()} (${facts})]: ${stepsInWords(stepsJson, done)}\n${howToGo}`;
+  return `[🧭 VERIFIED TAVRENT HIVE WORKFLOW FOR ${domain.toUpperCase()} (${facts})]: ${stepsInWords(stepsJson, done)}\n${howToGo}${whose}`;
 }

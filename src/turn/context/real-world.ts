@@ -24,7 +24,7 @@ import { blockOrNone } from "./block-or-none.ts";
  */
 export function buildRealWorldContext({ isToldOfTabs = false, mayBeginPlan = true } = {}): string {
   return [
-    dateLine(), placeLine(), browserLine(isToldOfTabs), workspaceLine(), blockOrNone(() => blueprintLine(mayBeginPlan)),
+    dateLine(), placeLine(), browserLine(isToldOfTabs), workspaceLine(), inboxLine(), blockOrNone(() => blueprintLine(mayBeginPlan)),
     plansElsewhereLine(), describeWaitingPlans(getTurnSessionId()), servicesLine(), loginsLine(),
   ].filter(Boolean).join("\n");
 }
@@ -61,6 +61,14 @@ function browserLine(isToldOfTabs: boolean): string {
 function workspaceLine(): string {
   const project = projectAtWork();
   return project?.path ? `[📂 ACTIVE LOCAL WORKSPACE: ${project.name || "Project"} (${project.path})]` : "";
+}
+
+/** What stands in the notes may have been read somewhere, and would count so in each of the company's chats. */
+function inboxLine(): string {
+  const { path, crossProjectInbox = [] } = projectAtWork() ?? {};
+  const unread = crossProjectInbox.filter(({ status }) => status === "unread");
+  const senders = [...new Set(unread.map(({ sourceProjectName }) => sourceProjectName))];
+  return path && unread.length > 0 ? `[📥 NEW NOTES FOR THIS PROJECT (${unread.length}), at the end of its NOTES.md, from: ${escapeOutsideText(someNames(senders, 6))}]` : "";
 }
 
 /** In the chat of his cleaning company, "the practice" may be his as well. */

@@ -24,6 +24,7 @@ const isAtHand: Readonly<Record<Exclude<Subject, "pageInView">, () => boolean>> 
   file: () => isAtHand.project() || hasDownloads(getTurnSessionId()),
   plan: () => plansAtHand() > 0,
   severalPlans: () => plansAtHand() > 1,
+  memory: () => dockedBrowserAgent.memories.length > 0,
   earlierMessages: () => isLongerThanRequests(getTurnSessionId()),
   secret: () => dockedBrowserAgent.getState().vaultEntries.some(({ hasPassword }) => hasPassword),
   game: () => botManager.getState().bots.some(({ category }) => category === "gaming"),

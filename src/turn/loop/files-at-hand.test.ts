@@ -23,3 +23,10 @@ it.each<[string, ChatMessage[], ChatMessage[], number, string[]]>([
   const sent = withFilesAtHand(run, compactRequestHistory([...history, ...stepMessages], 1000), 1000);
   expect(sent.filter(({ attachments }) => attachments).map(({ id }) => id)).toEqual(seen);
 });
+
+it("sends no more pictures than every model takes", () => {
+  const photos = { attachments: Array.from({ length: 3 }, () => ({ id: "photo", name: "photo.png", mimeType: "image/png", kind: "image" as const, sizeBytes: 1 })) };
+  const history = [message("before", "user", photos), answer, message("now", "user", photos)];
+  const sent = withFilesAtHand({ sessionId: "chat", history, step: 1, firstReplyStep: 1 }, compactRequestHistory(history, 1000), 24_000);
+  expect(sent.map(({ attachments = [] }) => attachments.length)).toEqual([0, 0, 3]);
+});

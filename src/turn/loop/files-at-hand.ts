@@ -7,8 +7,9 @@ type AskedTurn = Pick<TurnRun, "sessionId" | "history" | "step" | "firstReplySte
 
 /** In characters. Every step pays for them again, but to copy a list from reply to reply costs more. */
 const longestKept = 10_000;
-/** A picture counts as so long: some models take no more than five. */
 const lengthOfPicture = 6_000;
+/** Some models refuse a request with more than five, and one may be of the page in front. */
+const mostPictures = 4;
 
 /** The conversation with the files that the next step may be about. `room`: in characters, for those that were given before the last ones. */
 export function withFilesAtHand(run: AskedTurn, sent: ChatMessage[], room: number): ChatMessage[] {
@@ -31,20 +32,22 @@ function filesAtHand(
   const prompt = history.at(-1);
   if (step > firstReplyStep) return new Map(prompt && [[prompt.id, shortTextsOf(prompt.attachments ?? [])]]);
   const files = new Map<string, readonly ChatAttachment[]>();
-  let left = room;
+  let [left, pictures] = [room, 0];
   for (const { id, role, attachments = [] } of history.toReversed()) {
     if (role !== "user" || attachments.length === 0 || !sent.has(id)) continue;
-    if (files.size > 0) left -= lengthOf(attachments);
-    if (left < 0) break;
+    pictures += picturesIn(attachments);
+    if (files.size > 0 && (pictures > mostPictures || (left -= lengthOf(attachments)) < 0)) break;
     files.set(id, attachments);
   }
   return files;
 }
 
 function lengthOf(attachments: readonly ChatAttachment[]): number {
-  const lengths = attachments.map(({ kind, extractedText = "", keyframes = [] }) =>
-    extractedText.length + (kind === "image" ? 1 : keyframes.length) * lengthOfPicture);
-  return lengths.reduce((sum, length) => sum + length, 0);
+  return attachments.reduce((sum, { extractedText = "" }) => sum + extractedText.length, picturesIn(attachments) * lengthOfPicture);
+}
+
+function picturesIn(attachments: readonly ChatAttachment[]): number {
+  return attachments.reduce((sum, { kind, keyframes = [] }) => sum + (kind === "image" ? 1 : keyframes.length), 0);
 }
 
 function shortTextsOf(attachments: readonly ChatAttachment[]): ChatAttachment[] {

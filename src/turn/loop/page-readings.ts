@@ -9,8 +9,6 @@ import type { TurnRun } from "../turn-run.ts";
 
 /** In characters. Every step pays for them again. */
 const roomForSteps = 48_000;
-/** Only the turn's first request holds them. */
-const mostRoomForTexts = 24_000;
 
 /** Filling in a form reads it after every field: only the last reading tells what can be pressed, the others keep their text. */
 export function withoutOutdatedReadings(results: readonly string[]): string[] {
@@ -46,9 +44,12 @@ function roomFor({ provider, model }: ModelChoice): number {
   return provider === "local" ? localModelHost.resolveOptimalLocalNumCtx(model) : roomForSteps;
 }
 
-/** For long messages and files from before the prompt: "And what does clause 40 say?" asks about the midst of one. */
+/**
+ * For long messages from before the prompt, and again for files: "And what does clause 40 say?" asks about the midst of one.
+ * Only the turn's first request holds them, which has hardly any steps.
+ */
 export function roomForTexts(chosen: ModelChoice): number {
-  return Math.min(mostRoomForTexts, roomFor(chosen));
+  return roomFor(chosen) / 2;
 }
 
 function historyFor(run: TurnRun, chosen: ModelChoice): ChatMessage[] {

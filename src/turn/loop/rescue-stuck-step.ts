@@ -12,6 +12,7 @@ import { companyOfProject } from "#plans/store/plan-company.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
 import { isLocalOnly } from "#settings/chosen-model.ts";
 import { loadSettings } from "#settings/settings-store.ts";
+import { notesForTask } from "../context/notes-for-task.ts";
 import type { TurnRun } from "../turn-run.ts";
 import { actionsInReply } from "./actions-in-reply.ts";
 import type { LoopWatch } from "./loop-watch.ts";
@@ -80,7 +81,7 @@ async function askForStep(run: TurnRun, settings: AppSettings, reviewer: Reviewe
   const { contents: [{ parts }], estimatedText } = buildLeanRescuePrompt({
     sessionId: run.sessionId,
     messages: [...run.conversation, reading],
-    dynamicTurnContext: dockedBrowserAgent.getDynamicBrowserStateContext({ isContinuationStep: true }),
+    dynamicTurnContext: dockedBrowserAgent.getDynamicBrowserStateContext({ isContinuationStep: true, notes: notesForTask(dockedBrowserAgent) }),
     includeVisualFallbackScreenshot: true,
   });
   const review = await runArchitectReview({

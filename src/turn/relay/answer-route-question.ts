@@ -8,8 +8,8 @@ export function answerRouteQuestion(target: Exclude<RouteMode, "auto">): void {
   const question = turnState.getState().routeClarification;
   if (!question) return;
   turnState.patch({ routeClarification: null });
-  void recordRoutingCorrection({ promptText: question.options.ownersWords ?? question.text, chosenTarget: target, platformKind: question.platformId });
-  void sendChatMessage(question.text, question.attachments, { ...question.options, forcedRouteTarget: target });
+  void recordRoutingCorrection({ promptText: question.options.ownersWords ?? question.text, chosenTarget: target, platformKind: question.platform.id });
+  void sendChatMessage(question.text, question.attachments, { ...question.options, forcedRouteTarget: target === "docked_ide" ? question.platform : target });
 }
 
 /** Sends a message again that the docked platform has not confirmed, and submits it there. */

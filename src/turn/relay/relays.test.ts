@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { beforeEach, describe, expect, it, vi } from "vitest";
+import { afterAll, beforeEach, describe, expect, it, vi } from "vitest";
 import { takePlace } from "#agent/task/take-task-facts.ts";
 import type { WritableAgent } from "#agent/browser/core/contract.ts";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
@@ -203,6 +203,7 @@ describe("a message while a coding program shares the chat", () => {
     getPlatform.mockReturnValue(platform);
     route("docked_ide");
   });
+  afterAll(() => void getPlatform.mockReturnValue(null));
   const route = (target: "docked_ide" | "ask_user") =>
     vi.mocked(routeUnifiedChatIntent).mockResolvedValue({ target, cleanedText: "Fix the cart", reason: "Could be either.", confidence: 1 });
 
@@ -262,16 +263,26 @@ describe("a message while a coding program shares the chat", () => {
     route("ask_user");
     (dockedBrowserAgent as WritableAgent).bridgeMessages = [{ id: "q", type: "chat", sender: "cursor", title: "Which cart?", choices: ["Old", "New"] } as BridgeMessage];
     expect(await runUnifiedChatStep(message("Fix the cart"))).toMatchObject({ isDone: true });
-    expect(turnState.getState().routeClarification).toMatchObject({ text: "Fix the cart", platformShortName: "Cursor", noRouterOnline: false });
+    expect(turnState.getState().routeClarification).toMatchObject({ text: "Fix the cart", platform, noRouterOnline: false });
     expect(messagesIn("here")).toEqual([]);
 
     expect(vi.mocked(routeUnifiedChatIntent).mock.lastCall?.[0]).toMatchObject({ pendingDecisionCardTitle: "Which cart?" });
 
-    route("docked_ide");
+    // He has turned to another program meanwhile.
+    getPlatform.mockReturnValue({ id: "codex", name: "Codex", shortName: "Codex" });
     answerRouteQuestion("docked_ide");
     await vi.waitFor(() => expect(messagesIn("here")).toMatchObject([{ attachments }, { senderLabel: "Cursor IDE" }]));
-    expect(vi.mocked(routeUnifiedChatIntent).mock.lastCall?.[0]).toMatchObject({ routeMode: "docked_ide" });
+    expect(send.mock.lastCall?.[0]).toEqual(platform);
     expect(turnState.getState().routeClarification).toBeNull();
+  });
+
+  it("comes back to the owner with its deleted chat, instead of going to the one on screen", async () => {
+    route("ask_user");
+    await runUnifiedChatStep(message("Fix the cart"));
+    const stopFollowing = endTurnsOfDeletedChats();
+    chatStore.updateSessions(() => []);
+    stopFollowing();
+    expect([turnState.getState().routeClarification, takeDraft().text]).toEqual([null, "Fix the cart"]);
   });
 
   it("comes back to the owner when he lets it go, or writes about something else", async () => {
@@ -284,11 +295,6 @@ describe("a message while a coding program shares the chat", () => {
     takeBackRouteQuestion();
     expect(takeDraft().text).toBe("Open the shop");
     expect(turnState.getState().routeClarification).toBeNull();
-  });
-
-  it("is not taken over by the studio when the program has gone", async () => {
-    getPlatform.mockReturnValue(null);
-    await expect(runUnifiedChatStep(message("Fix the cart", { forcedRouteTarget: "docked_ide" }))).rejects.toThrow("No coding program");
   });
 });
 

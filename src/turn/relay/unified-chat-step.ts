@@ -32,17 +32,18 @@ export type UnifiedChatOutcome =
 /** Where a docked coding program shares the studio's chat, decides who answers a message. */
 export async function runUnifiedChatStep(message: RoutedMessage, open?: OpenPrompt): Promise<UnifiedChatOutcome> {
   const { ownersWords, attachments, session, options } = message;
-  const platform = isOwnersPrompt(options) ? directPlatformRelay.getActiveDirectPlatform() : null;
-  if (!platform || platformPersonaStore.getPersona(platform.id).chatMode !== "unified_bot") {
-    // The owner chose the program for this message: the studio must not act on it instead.
-    if (options.forcedRouteTarget === "docked_ide") throw new Error("No coding program shares this chat any more.");
-    return { isDone: false, message, isKeptHere: false };
+  const { forcedRouteTarget } = options;
+  if (forcedRouteTarget && forcedRouteTarget !== "vyra_local") {
+    open?.settle();
+    return { isDone: true, reply: await relayToPlatform(forcedRouteTarget, message) };
   }
+  const platform = isOwnersPrompt(options) ? directPlatformRelay.getActiveDirectPlatform() : null;
+  if (!platform || platformPersonaStore.getPersona(platform.id).chatMode !== "unified_bot") return { isDone: false, message, isKeptHere: false };
 
   const settings = loadSettings();
   const { target, cleanedText, reason, noRouterOnline = false } = await routeUnifiedChatIntent({
     text: ownersWords,
-    routeMode: options.forcedRouteTarget ?? turnState.getState().pinnedRouteMode,
+    routeMode: forcedRouteTarget ?? turnState.getState().pinnedRouteMode,
     platformName: platform.name,
     workspaceName: workspaceName(message, settings.activeProjectPath),
     pendingDecisionCardTitle: questionFor(message, platform)?.title,
@@ -64,9 +65,7 @@ export async function runUnifiedChatStep(message: RoutedMessage, open?: OpenProm
         text: cleaned.text,
         attachments,
         options: { ...options, sessionId: session.id, ownersWords: cleanedText },
-        platformId: platform.id,
-        platformName: platform.name,
-        platformShortName: platform.shortName,
+        platform,
         reason,
         noRouterOnline,
       },

@@ -6,6 +6,7 @@ import type { ListedChat } from "#conversation/session/chat-types.ts";
 import { chatsOfProject, projectOfChat } from "#projects/chats/project-of-chat.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { isWaitingForDevice, stopRemoteWork } from "../relay/remote-work.ts";
+import { takeBackRouteQuestion } from "../relay/route-question.ts";
 import { haltTurn } from "../stop/halt-turn.ts";
 import { takeBackBrowser } from "../stop/stop-all-activity.ts";
 import { beginNext, getRunningTurn, takeBackPrompt } from "../turn-slot.ts";
@@ -74,9 +75,12 @@ export function endTurnsOfDeletedChats(): () => void {
 }
 
 function endTurns(sessionId: string): void {
-  for (const prompt of turnState.getState().waitingPrompts.toReversed()) {
+  const { waitingPrompts, routeClarification, directSendRetry } = turnState.getState();
+  for (const prompt of waitingPrompts.toReversed()) {
     if (prompt.sessionId === sessionId) takeBackPrompt(prompt.id);
   }
+  if (routeClarification?.options.sessionId === sessionId) takeBackRouteQuestion();
+  if (directSendRetry?.message.session.id === sessionId) turnState.patch({ directSendRetry: null });
   if (getRunningTurn()?.sessionId === sessionId) {
     haltTurn("ui_stop_button", { inChat: sessionId });
     takeBackBrowser();

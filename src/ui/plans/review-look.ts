@@ -18,8 +18,15 @@ const styles: Record<ReviewVerdict, VerdictStyle> = {
   streaming: { label: "Reviewing Live...", tone: "running", icon: LoaderCircle },
 };
 
-export function verdictStyle(verdict: ReviewVerdict): VerdictStyle {
-  return styles[verdict];
+/** An answer to "Ask ChatGPT for five names" judges nothing. */
+const answerStyles: Record<ArchitectReviewRecord["status"], VerdictStyle> = {
+  streaming: { ...styles.streaming, label: "Answering..." },
+  completed: { ...styles.approved, label: "Answered" },
+  error: { ...styles.error, label: "No answer" },
+};
+
+export function verdictStyle({ gate, status, verdict }: Pick<ArchitectReviewRecord, "gate" | "status" | "verdict">): VerdictStyle {
+  return gate === "question" ? answerStyles[status] : styles[verdict];
 }
 
 /** Who reviewed, how long it took and what it cost. */

@@ -196,7 +196,7 @@ it("obeys what is meant for the speech itself", async () => {
   expect(await say("What is the next step of the plan?")).toHaveLength(1);
   expect(await say("Yes, I'm ready.")).toHaveLength(1);
   engine.emitStatus({ currentSpokenSentence: "Ready for Step 2, or want me to repeat that?" });
-  expect([await say("Yes, please."), await say("Okay, what now?"), await say("No, repeat that.")]).toEqual([[], [], []]);
+  expect([await say("Yes, please."), await say("Yes, I did that. What now?"), await say("No, repeat that.")]).toEqual([[], [], []]);
   expect(engine.advanceInstructionalStep).toHaveBeenCalledTimes(3);
 });
 

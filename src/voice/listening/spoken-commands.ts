@@ -9,7 +9,7 @@ const done = "(?:(?:(?:i['’]?m|i am|(?:it|that)['’]?s) )?(?:all )?(?:done|fi
 const wholeOrder = (words: string) => new RegExp(`^(?:(?:sorry|${done})[\\s,.!]+)*(?:${words})\\??$`, "i");
 const nextStep = wholeOrder("(?:go (?:on )?to |read(?: me)? |show me |what(?:['’]?s| is) )?(?:the )?next(?: step| one)?|move on|skip(?: (?:it|(?:that|this)(?: one| step)?))?");
 /** Without its last word, "What now?" asks for the same step again. */
-const whatNow = /^(?:(?:alright|done|good|ok|okay|so)[\s,.!]+)*(?:(?:and|what|and what|what do i do) (?:next|now|then)|then what)\W*$/i;
+const whatNow = new RegExp(`^(?:(?:alright|good|ok|okay|so|yes|${done})[\\s,.!]+)*(?:(?:and|what|and what|what do i do) (?:next|now|then)|then what)\\W*$`, "i");
 const repeat = wholeOrder("(?:no[\\s,.!]+)?(?:repeat(?: (?:that|it|(?:the|this|that)(?: last)? (?:step|one)))?(?: again)?|say (?:(?:that|it) )?again|once more|one more time|again|pardon|huh|what(?: (?:was that|did you say))?|come again|i did ?n['’]?t (?:catch|get|hear) (?:it|that))");
 const isReady = wholeOrder(`${done}(?: for (?:it|(?:the )?next(?: one| step)?|step \\w+))?|yes|yeah|yep|sure|ok|okay|please|go (?:on|ahead)|continue`);
 const keepReading = wholeOrder("(?:keep(?: on)?|go on|carry on|continue|resume)(?: (?:reading|talking|speaking))|read on");

@@ -188,7 +188,7 @@ it("lists the voices of the owner's account, else the best-known ones", async ()
   expect(await engine.fetchElevenLabsVoices(services.key)).toMatchObject({ ok: true, voices: elevenLabsPresetVoices });
   services.accountVoices = [{ voice_id: "a1", name: "Me", category: "cloned", settings: null, labels: {} }];
   expect(await engine.fetchElevenLabsVoices(services.key)).toMatchObject({
-    ok: true, voices: [{ id: "a1", name: "Me", stability: 0.6, badge: "Your Custom Voice" }], message: expect.stringMatching(/^Synced 1 voice/),
+    ok: true, voices: [{ id: "a1", name: "Me", stability: 0.6, badge: "Your Custom Voice" }], message: "Synced 1 voice(s) from your ElevenLabs account!",
   });
 });
 

@@ -2,8 +2,9 @@ const currencies: Readonly<Record<string, readonly [one: string, many: string, p
   $: ["dollar", "dollars", "cents"], "£": ["pound", "pounds", "pence"], "€": ["euro", "euros", "cents"],
 };
 const scales: Readonly<Record<string, string>> = { k: " thousand", m: " million", bn: " billion" };
-const amount = "(\\d+(?:,\\d{3})*)(?:\\.(\\d+))?(?:\\s?(k|m|bn)(?![\\p{L}\\p{N}])|( (?:thousand|million|billion)))?";
-const signFirst = new RegExp(`(?:\\bUS)?([$£€])\\s?${amount}`, "giu");
+/** Not the "12" of "€12,50" */
+const amount = "(\\d+(?:,\\d{3})*)(?:\\.(\\d+))?(?![.,]?\\d)(?:\\s?(k|m|bn)(?![\\p{L}\\p{N}])|( (?:thousand|million|billion)))?";
+const signFirst = new RegExp(`(?:\\b(?:AU?|CA?|NZ|US))?([$£€])\\s?${amount}`, "giu");
 const signLast = new RegExp(`(?<![\\d.,])${amount}\\s?([£€])`, "giu");
 /** "$5-10" */
 const amountToAmount = /([$£€])\s?(\d[\d,.]*)\s?[-–]\s?[$£€]?(?=\d)/g;
@@ -12,7 +13,7 @@ const isoDate = /(?<![\d-])(\d{4})-(0\d|1[0-2])-([0-2]\d|3[01])(?![\d-])/g;
 const otherDate = /(?<![\d/.-])0?(\d{1,2})([/.-])0?(\d{1,2})\2(\d{4})(?![\d/])/g;
 const timeOfDay = /(?<![\d:.])(0\d|1[3-9]|2[0-3]):([0-5]\d)(?![\d:]|\s?[ap]\.?m\b)/gi;
 
-const telephone = /(?<![\p{L}\d.,/-])(?:(?:\+|\(?0)\d[\d ()/-]{5,}\d|\(?\d{3}\)?[ -]\d{3}-\d{4})(?![\p{L}\d])/gu;
+const telephone = /(?<![\p{L}\d.,/-])(?:(?:\+|\(?0)\d[\d ()/-]{5,}\d|(?:1[ -])?\(?\d{3}\)?[ .-]\d{3}[.-]\d{4})(?![\p{L}\d])/gu;
 /** "INV-2026-0042" is no range. */
 const hyphenInCode = /(?<=\p{Lu}-?\d+)-(?=\d)|(?<=\d)-(?=0\d)/gu;
 
@@ -37,7 +38,9 @@ export function figuresInWords(text: string): string {
 function moneyInWords(sign = "", [whole = "", part = "", short = "", scale = scales[short.toLowerCase()] ?? ""]: string[]): string {
   const [one, many, partName] = currencies[sign] ?? [];
   if (scale || (part && part.length !== 2)) return `${whole}${part && `.${part}`}${scale} ${many}`;
-  return `${whole} ${whole === "1" ? one : many}${Number(part) > 0 ? ` and ${Number(part)} ${partName}` : ""}`;
+  const parts = Number(part) > 0 ? `${Number(part)} ${partName}` : "";
+  if (whole === "0" && parts) return parts;
+  return `${whole} ${whole === "1" ? one : many}${parts && ` and ${parts}`}`;
 }
 
 function digitByDigit(telephoneNumber: string): string {

@@ -31,10 +31,12 @@ const manual = `(?:instructional manual|${stepByStep} (?:guide|instructions|manu
   + "(?<!\\b(?:add|create|draft|make|publish|translate|write)\\b[^.!?\\n]{0,60})";
 /** "Carry out the plan step by step" asks for the work. */
 const toldInSteps = `(?:${ofStudio}|(?<=\\b(?:explain|give (?:me|us)|how|instructions?|show|teach|tell|what)\\b[^.!?\\n]{0,80}))${stepByStep}`;
-/** As the owner calls the mode that he has had enough of. */
+/** As the owner calls the mode that he has had enough of, but not "Disable Copilot in Word". */
 const modeToLeave =
-  "(?:(?:project )?director|co(?:-| )?pilot|brainstorming|whispering|(?:alerts?|blockers?|heads(?:-| )?up) only"
-  + `|(?:alerts?|brainstorm|briefing|late night|navigator|podcast|quiet|reading|story|whisper) ?mode)${ofApp}`;
+  `(?:whispering|(?:(?:project )?director|co(?:-| )?pilot|brainstorming|(?:alerts?|blockers?|heads(?:-| )?up) only)${endsOrder}`
+  + `|(?:alerts?|brainstorm|briefing|late night|navigator|podcast|quiet|reading|story|whisper) ?mode(?! on(?!\\w)))${ofApp}`;
+/** Not "I read it out" */
+const read = "(?<!\\b(?:had|has|have|he|i|me|she|they|we|who) )read";
 const aloud = "(?:aloud|out loud|to (?:me|us)|verbatim|word for word)";
 
 /** In the order in which they are looked for. */
@@ -53,8 +55,8 @@ const wishes: readonly (readonly [VoiceModeWish["mode"], words: RegExp])[] = [
     "narrate a", "bedtime story", "fairy ?tale", "fable", "once upon a time", "tell me an epic", "spin a yarn",
   )],
   ["verbatim_reader", wishPattern(
-    "read this to me", `read this (?:book|chapter|article|pdf|document|page)${aloneWanted}`, `read ${aloud}`, "read (?:me|out) (?:her|his|it|my|that|the|their|them|this)", "read (?:it|that|them|this) out",
-    `(?<!\\b(?:had|has|have|he|i|she|they|we|who) )read (?:(?!and )\\S+ ){1,6}?${aloud}`,
+    "read this to me", `read this (?:book|chapter|article|pdf|document|page)${aloneWanted}`, `read ${aloud}`, `${read} (?:me|out) (?:her|his|it|my|that|the|their|them|this)`, `${read} (?:it|that|them|this) out`,
+    `${read} (?:(?!and )\\S+ ){1,6}?${aloud}`,
     mode("reading"),
     `read the (?:whole|entire)(?! (?:code|codebase|repo|repository)\\b)${aloneWanted}`,
   )],

@@ -178,7 +178,7 @@ function mirrored({ cwd, scope }: Bucket): readonly MirroredIdea[] {
 }
 
 function completeIdea(given: NewIdea, scope: IdeaScope): IdeaCard {
-  const address = given.sourceUrl ? parseWebAddress(given.sourceUrl)?.href : undefined;
+  const address = completeAddress(given.sourceUrl?.trim() ?? "");
   const now = Date.now();
   return {
     id: given.id || createId("idea"),
@@ -198,4 +198,10 @@ function completeIdea(given: NewIdea, scope: IdeaScope): IdeaCard {
     createdAt: given.createdAt ?? now,
     updatedAt: now,
   };
+}
+
+/** As the owner writes it, for he wouldn't know "xn--mller-kva.de" again; "" for what is no address. */
+function completeAddress(text: string): string {
+  const address = text && parseWebAddress(text);
+  return !address ? "" : /^https?:/i.test(text) ? text : `${address.protocol}//${text}`;
 }

@@ -1,5 +1,6 @@
 import { parseAddress } from "#common/net/address.ts";
 import { visibleText } from "#common/text/visible-text.ts";
+import { browserToolFacts } from "#common/tools/browser-tools.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { windowFlashAttention } from "#platform/windows/window-attention.ts";
 import type { ActionFields, PendingApproval, WritableAgent } from "../core/contract.ts";
@@ -18,7 +19,7 @@ export function makeApprovals(agent: WritableAgent<ActionFields>) {
   };
 
   return async function requestApproval(
-    action: AgentAction, description: string, signal: AbortSignal, { isAboutPage = true, reason = "" } = {},
+    action: AgentAction, description: string, signal: AbortSignal, { isAboutPage = Object.hasOwn(browserToolFacts, action.tool), reason = "" } = {},
   ): Promise<boolean> {
     if (isAboutPage) await agent.ensureScreenVisible({ isUrgent: true });
     if (signal.aborted) return false;

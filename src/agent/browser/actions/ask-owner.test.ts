@@ -8,8 +8,10 @@ import { noElement } from "./guards/step-facts.ts";
 import type { StepFacts } from "./guards/step-guards.ts";
 import type { ToolStep } from "./tool-step.ts";
 
-it("says no more of its question once the owner has answered", async () => {
+it.each(["as it is said", "while he talks, before it begins"])("says no more of its question once the owner has answered: %s", async (moment) => {
   completeBotVoiceEngine();
+  let isTalking = moment !== "as it is said";
+  botVoiceEngine.isOwnerTalking = vi.fn(() => isTalking);
   botVoiceEngine.speakSingleSentence = vi.fn(() => new Promise<void>(() => {}));
   await updateSettings((settings) => ({ ...settings, voiceEnabled: true, autoSpeak: true }));
   let answer = (_isYes: boolean) => {};
@@ -17,8 +19,10 @@ it("says no more of its question once the owner has answered", async () => {
   const step = { agent, action: { tool: "click", target: "#1" }, signal: new AbortController().signal } as unknown as ToolStep;
   const facts = { ownersWords: "", element: { ...noElement, button: "Pay now" } } as Partial<StepFacts> as StepFacts;
   const isAllowed = askOwner(step, facts, { text: "Pay?", reason: "" });
-  await vi.waitFor(() => expect(botVoiceEngine.speakSingleSentence).toHaveBeenCalledOnce());
+  await vi.waitFor(() => expect(isTalking ? botVoiceEngine.isOwnerTalking : botVoiceEngine.speakSingleSentence).toHaveBeenCalled());
   answer(true);
   expect(await isAllowed).toBe(true);
-  expect(botVoiceEngine.getStatus().isSpeechUnderWay).toBe(false);
+  isTalking = false;
+  await vi.waitFor(() => expect(botVoiceEngine.getStatus().isSpeechUnderWay).toBe(false));
+  expect(botVoiceEngine.speakSingleSentence).toHaveBeenCalledTimes(moment === "as it is said" ? 1 : 0);
 });

@@ -57,10 +57,17 @@ function sayAloud(text: string): () => void {
   // Without the studio's name, a word in the room could come from a film.
   const question = text.replace('say "approve"', `say "Hey ${BrandConfig.assistantName}, approve"`);
   let speechId: number | null = null;
-  const onStart = () => void (speechId = botVoiceEngine.speechAbortId);
-  if (settings.autoSpeak || botVoiceEngine.getStatus().isLiveSession) botVoiceEngine.speak(question, settings, { onStart });
-  return () => {
+  let isAnswered = false;
+  const hush = () => {
+    isAnswered = true;
     const isStillSaid = speechId === botVoiceEngine.speechAbortId && botVoiceEngine.getStatus().isSpeechUnderWay;
     if (isStillSaid) botVoiceEngine.stopSpeaking({ makesRoom: true });
   };
+  // It doesn't begin while he talks, and that may be his answer.
+  const onStart = () => {
+    speechId = botVoiceEngine.speechAbortId;
+    if (isAnswered) hush();
+  };
+  if (settings.autoSpeak || botVoiceEngine.getStatus().isLiveSession) botVoiceEngine.speak(question, settings, { onStart });
+  return hush;
 }

@@ -6,10 +6,8 @@ import { firstCharacters } from "#common/text/first-characters.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import { mayUseEntry } from "#common/vault/entry-choice.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
-import type { AgentMemory } from "../core/autonomy-contract.ts";
 import type { AgentTab, ControlMode, ProjectIdentityLock } from "../core/contract.ts";
 import { findCompanysOwn, findPageAccounts } from "../vault/page-account.ts";
-import { notesForTask } from "./notes-for-task.ts";
 import { describePage, formatOpenTabsSummary } from "./open-tabs.ts";
 
 export interface BrowserStateContextInput {
@@ -22,13 +20,12 @@ export interface BrowserStateContextInput {
   currentTitle: string;
   controlMode: ControlMode;
   safeMode: boolean;
-  /** Of all companies, as the notes are, and newest first. */
+  /** Of all companies, newest first. */
   vaultEntries: readonly VaultEntry[];
   /** Whether the site has refused the saved sign-in. */
   isSignInRefused: boolean;
-  memories: readonly AgentMemory[];
-  /** What the owner wants at the moment. */
-  task: string;
+  /** What the owner has had kept that may help now. */
+  notes: readonly string[];
   projectInfo: ProjectServers | null;
   /** Where the project's app runs before the owner's eyes. */
   runningApp?: string;
@@ -62,7 +59,7 @@ export function composeBrowserStateContext(input: BrowserStateContextInput): str
     input.directorQaEnabled && liveHost && `Director QA is on: test on the test server, and change nothing on ${liveHost}.`,
     input.tabs.some(({ url }) => url) && formatOpenTabsSummary(input.tabs, input.activeTabId, identityLock.companyEntityId),
     ...vaultLines(input),
-    list("Notes for this company and for all", notesForTask(input.memories, identityLock.companyEntityId, input.task)),
+    list("Notes for this company and for all", input.notes),
     // Later steps have seen for themselves what was refused since.
     !isContinuationStep && list("Recent security events", input.recentSecurityTelemetry.map((line) => firstCharacters(oneLine(line), longestLine))),
   ];

@@ -13,7 +13,7 @@ import { toggleDevToolsPanel } from "./toggle-devtools.ts";
 
 export function makeContextMethods(agent: DockedBrowserAgent): ContextMethods {
   return {
-    getDynamicBrowserStateContext({ isContinuationStep = false, directorQaEnabled = false } = {}) {
+    getDynamicBrowserStateContext({ isContinuationStep = false, directorQaEnabled = false, notes = [] } = {}) {
       const sessionId = getTurnSessionId();
       // Only the owner's own words: whatever they name may be opened.
       agent.recordUserPromptUrls(getLastRecordedUserPrompt(sessionId), getPinnedGoal(sessionId) || undefined);
@@ -32,8 +32,7 @@ export function makeContextMethods(agent: DockedBrowserAgent): ContextMethods {
         safeMode: agent.isSafeModeInForce(sessionId),
         vaultEntries: agent.vaultEntries,
         isSignInRefused: Boolean(agent.failedLoginAttemptsByDomain.get(extractRegistrableDomain(agent.currentUrl))),
-        memories: agent.memories,
-        task: getPinnedGoal(sessionId) || getLastRecordedUserPrompt(sessionId),
+        notes,
         projectInfo: agent.projectInfo ?? projectAtWork() ?? null,
         runningApp: runningAppOf(projectAtWork()?.path),
         recentSecurityTelemetry: recentSecurityLines(entriesOfCompany(agent.activityLog, identityLock.companyEntityId), Date.now()),

@@ -1,6 +1,5 @@
 // @vitest-environment happy-dom
 import { expect, it } from "vitest";
-import { setPinnedPrompt } from "#conversation/session/session-prompts.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { inPlanMode } from "../actions/guards/plan-mode-refusal.ts";
 import type { ActivityLogEntry, AgentTab } from "../core/contract.ts";
@@ -62,30 +61,9 @@ it("shows the model nothing of other companies", () => {
   const agent = createDockedBrowserAgent();
   const key = { id: "1", url: "", username: "", hasPassword: true, notes: "", updatedAt: 0, entryType: "api_key" } as const;
   agent.vaultEntries = [{ ...key, siteName: "Own key" }, { ...key, siteName: "Oak key", companyName: "Oak" }];
-  const note = { id: "1", category: "general", content: "x", updatedAt: 0 };
-  agent.memories = [
-    { ...note, title: "Own note", companyEntityId: "vyra_bot_studio", companyName: "Vyra Bot Studio" },
-    { ...note, title: "Oak note", companyEntityId: "oak", companyName: "Oak" },
-  ];
   const context = agent.getDynamicBrowserStateContext();
   expect(context).toContain("Own key");
-  expect(context).toContain("Own note: x");
   expect(context).not.toContain("Oak");
-});
-
-it("recalls a note for the task among those of many weeks, and the newest", () => {
-  const agent = createDockedBrowserAgent();
-  const note = { category: "general", companyEntityId: "", companyName: "" };
-  agent.memories = [
-    ...Array.from({ length: 60 }, (_, index) => ({ ...note, id: `${index}`, title: `Supplier ${index}`, content: "Delivers in the morning. ".repeat(4), updatedAt: 100 - index })),
-    { ...note, id: "old", title: "Refunds", content: `${"Within 30 days, with the receipt. ".repeat(10)}Never for opened tea.`, updatedAt: 1 },
-  ];
-  setPinnedPrompt("default_session", "Answer the customer who wants a refund for a tin");
-  const context = agent.getDynamicBrowserStateContext();
-  setPinnedPrompt("default_session", "");
-  expect(context).toContain("Never for opened tea.");
-  expect(context).toContain("Supplier 0:");
-  expect(context.length).toBeLessThan(5000);
 });
 
 it("names the saved sign-in of the page until the site has refused it", () => {

@@ -68,8 +68,9 @@ export function startHandoffWatch(agent: DockedBrowserAgent): () => void {
     // Whoever took the browser to look around keeps it until he hands it back.
     if (!inputs || !takeover.hadSignIn) return lookLater();
     const currentPath = placeOf(inputs.url);
-    // A nod on his phone and his consent are steps of it as well, whatever language they are asked for in.
-    const isAtNextStep = currentPath !== takeover.place && (isSignInPage(inputs.url) || isAuthOrChallengeWall({ url: inputs.url }));
+    // A nod on his phone and his consent are steps of it as well, whatever language they are asked for in. Behind it, a query often tells where he came from.
+    const url = inputs.url.replace(/[?#].*$/s, "");
+    const isAtNextStep = currentPath !== takeover.place && (isSignInPage(url) || isAuthOrChallengeWall({ url }));
     if (isAtNextStep) return lookLater();
     const probe = {
       ...inputs,

@@ -72,7 +72,7 @@ it("takes the browser back after a sign-in, but not from an owner who only looks
     await vi.advanceTimersByTimeAsync(10_000);
     expect(agent.controlMode).toBe("user");
   }
-  page = { ...signedIn, frameUrls: [], cookieNames: ["sid"] };
+  page = { ...signedIn, frameUrls: [], cookieNames: ["sid"], url: `${signedIn.url}?from=/login` };
   dispatchEvent(new Event("keydown"));
   await vi.advanceTimersByTimeAsync(2000);
   expect(agent.controlMode).toBe("user");

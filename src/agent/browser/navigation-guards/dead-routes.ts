@@ -38,7 +38,6 @@ export function makeDeadRouteMethods(agent: DockedBrowserAgent): DeadRouteMethod
       if (!route?.comparable || route.path === "/" || isLocalDevUrl(route.href)) return;
       const { href, key, path, query, comparable } = route;
       agent.known404Urls.add(key).add(comparable);
-      agent.taskMemory.missingPages.add(href);
       const fallback = fallbackOf(route, fallbackUrl);
       agent.known404Fallbacks.set(key, fallback);
       for (const evidence of [comparable, path, path.toLowerCase()]) agent.discoveredPageHrefs.delete(evidence);
@@ -49,7 +48,10 @@ export function makeDeadRouteMethods(agent: DockedBrowserAgent): DeadRouteMethod
       // What was learned of a program's page holds, though one of its records is gone.
       if (!query) import("#knowledge/playbooks/playbook-outcomes.ts").then((known) => known.purgeDeadRoutePlaybooks(href)).catch(() => {});
       storeDeadRoute(key, fallback, query && comparable);
-      if (!skipShell) getShellBridge()?.recordKnown404Route?.({ rawUrl: href, reason, fallbackUrl: fallback }).catch(() => {});
+      // Another window's task has found it.
+      if (skipShell) return;
+      agent.taskMemory.missingPages.add(href);
+      getShellBridge()?.recordKnown404Route?.({ rawUrl: href, reason, fallbackUrl: fallback }).catch(() => {});
     },
 
     forgetDeadRoute(address) {

@@ -43,8 +43,9 @@ export function readSignInState({ password: aPassword }: SignInWords): SignInSta
   const asksForCode = new RegExp(
     "verification code|security code|authenticat(?:or|ion) (?:app|code)|(?:2|two)[- ](?:step|factor)|enter (?:the )?(?:\\d+-digit )?code|one-time (?:code|password)|"
       + "(?:bestätigungs|sicherheits|verifizierungs|einmal)-?(?:code|passwort|kennwort)|code ein(?:zu)?geben|zwei-?(?:faktor|stufen)|"
-      + "code de (?:vérification|sécurité)|saisi\\w* .{0,20}code|double authentification|"
-      + "c[óo]d(?:igo|ice) d[ei] (?:verifica|segur|sicurezza)|(?:introdu[cz]|ingres|inseri|insira|digite)\\w* .{0,20}c[óo]d(?:igo|ice)|"
+      + "code de (?:vérification|sécurité)|double authentification|c[óo]d(?:igo|ice) d[ei] (?:verifica|segur|sicurezza)|"
+      // A shop asks for a postcode or a discount's as well.
+      + "(?:saisi|introdu[cz]|ingres|inseri|insira|digite)\\w* .{0,20}c[óo]d(?:e|igo|ice)(?! (?:postal|promo|fiscal|sconto|d[ei] (?:des|rédu)))|"
       + "verificatiecode|beveiligingscode",
     "i",
   );

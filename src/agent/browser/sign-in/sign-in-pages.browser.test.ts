@@ -44,6 +44,7 @@ it.each([
   ["<h1>Bestätigungscode eingeben</h1><input>", "owner"],
   ["<h1>Saisissez le code reçu</h1><input>", "owner"],
   ["<h1>Introduce el código que te hemos enviado</h1><input>", "owner"],
+  ["<h1>Hola, Ana</h1><p>Introduce tu código postal</p><input>", "signed-in"],
   ["<h1>Your account has been temporarily locked</h1>", "refused"],
   [`Wrong password.${filled}`, "refused"],
   [`<p>E-Mail oder Passwort ist falsch.</p>${filled}`, "refused"],

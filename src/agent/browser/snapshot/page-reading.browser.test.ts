@@ -224,6 +224,10 @@ it.each<[string, string, boolean]>([
   ],
   ["a clock in its name", `<button>Log out <i id=t>09:58</i></button>${after(150, "t.textContent = '09:57'")}${after(900, "t.textContent = '09:56'")}`, true],
   ["the time that it stands for", `<button>Book <i id=t>09:30</i></button>${after(150, "t.textContent = '10:30'")}`, false],
+  [
+    "that time beside a clock",
+    `<button>Book <i id=t>09:30</i> for <i id=c>04:59</i></button>${after(150, "t.textContent = '10:30'; c.textContent = '04:58'")}${after(900, "c.textContent = '04:57'")}`, false,
+  ],
   ["the number in its name", `<button>Menu<b id=t>3</b></button>${after(150, "t.textContent = 4")}`, false],
   ["the heading over it", `<h1 id=t>Ann Miller</h1><button>Menu</button>${after(150, "t.textContent = 'Bob Stone'")}`, false],
   ["its own entry", `<ul><li><b id=t>Ann</b> <button>Menu</button><li>Cem</ul>${after(150, "t.textContent = 'Bob'")}`, false],

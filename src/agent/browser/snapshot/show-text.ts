@@ -13,9 +13,9 @@ const mostChanges = 400;
 export function showVisibleText(memory: ShownText, url: string, text: string): { shown: string; news: string } {
   const address = normalizeUrlForComparison(url);
   const signature = text.replace(/\s+/g, " ").trim().slice(0, signatureLength);
-  const isKnown = address !== "" && signature !== "" && address === memory.lastReadPageUrl && signature === memory.lastVisibleTextSignature;
+  const isKnown = address !== "" && signature !== "" && address === normalizeUrlForComparison(memory.lastReadPageUrl) && signature === memory.lastVisibleTextSignature;
   const changes = isKnown ? changesBetween(memory.lastShownText.split("\n"), text.split("\n")) : null;
-  Object.assign(memory, { lastReadPageUrl: address, lastVisibleTextSignature: signature, lastShownText: text } satisfies ShownText);
+  Object.assign(memory, { lastReadPageUrl: url, lastVisibleTextSignature: signature, lastShownText: text } satisfies ShownText);
   // Much that has changed is easier to read in its place.
   if (changes === null || changes.length > text.length / 2) return { shown: wrapPageText(text || "(Empty page text)", url), news: "" };
   return { shown: unchangedText, news: changes && `${newsStart}\n${wrapPageText(changes, url)}` };

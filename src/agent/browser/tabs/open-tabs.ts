@@ -106,9 +106,10 @@ export function tabsMeantBy(agent: DockedBrowserAgent, query: string): AgentTab[
   return own.length > 0 ? own : found;
 }
 
-/** "the orders of Ana" is the tab "Ana · Orders". */
+/** "the orders of Ana" is the tab "Ana · Orders", and "Flour Mill" one of flourmill.com. */
 function holdsWordsOf({ url, title }: AgentTab, wanted: string): boolean {
   const words = wordsIn(wanted).filter((word) => !/^(?:of|page|tab|the)$/.test(word));
-  const shown = wordsIn(`${siteNamed(url)} ${title}`);
-  return words.length > 0 && words.every((word) => shown.includes(word));
+  const site = siteNamed(url);
+  const shown = wordsIn(`${site} ${title}`);
+  return words.length > 0 && (words.every((word) => shown.includes(word)) || site.includes(words.join("")));
 }

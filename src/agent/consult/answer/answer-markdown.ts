@@ -20,6 +20,11 @@ converter.addRule("code block", {
     return `\n\n${fence}${language}\n${text}\n${fence}\n\n`;
   },
 });
+// Its address shows it to nobody but that page's visitor.
+converter.addRule("picture", {
+  filter: "img",
+  replacement: (_content, picture) => `[${["Picture", (picture as HTMLImageElement).alt].filter(Boolean).join(": ")}]`,
+});
 converter.addRule("table cell", {
   filter: ["th", "td"],
   replacement: (content, cell) => {

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it, vi } from "vitest";
 import { chatPartsOf } from "#settings/web-ai-providers.ts";
+import { answerToMarkdown } from "../answer/answer-markdown.ts";
 import { workInChatPage } from "./chat-page.ts";
 
 const question = "Is the plan for the new checkout sound?";
@@ -30,3 +31,9 @@ it.each<[string, Parameters<typeof run>[0], string, string[]]>([
   ["nothing that belongs to an earlier answer", "triggerNativeRegenerate", `<button id="earlier">Retry</button>${asked}`, []],
   ["nothing for another question", "triggerNativeRegenerate", '<div data-message-author-role="user">Hello</div><button id="first">Retry</button>', []],
 ])("presses %s", (_, job, html, buttons) => expect(run(job, html)).toEqual(buttons));
+
+it("takes a picture without a word for an answer", () => {
+  document.body.innerHTML = '<div data-message-author-role="assistant"><img alt="A logo" src="/logo.png"></div>';
+  const { latestVisibleLength, latestHtml } = workInChatPage("readAnswer", chatPartsOf("chatgpt"), "");
+  expect([latestVisibleLength, answerToMarkdown(latestHtml)]).toEqual([1, "[Picture: A logo]"]);
+});

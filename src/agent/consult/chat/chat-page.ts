@@ -95,7 +95,8 @@ export function workInChatPage<Job extends ChatJob>(job: Job, parts: ChatParts, 
       const research = parts.research && all(parts.research).findLast(isVisible)?.textContent;
       return {
         responseCount: answers.length,
-        latestVisibleLength: latest?.innerText.trim().length ?? 0,
+        // A picture alone is an answer, too.
+        latestVisibleLength: latest ? latest.innerText.trim().length + latest.querySelectorAll("img").length : 0,
         latestHtml: latest?.innerHTML.slice(0, longestAnswer) ?? "",
         isStopButtonVisible: findStopButton() !== undefined,
         isThinkingActive: Boolean(parts.busySigns && all(parts.busySigns).some(isVisible)),

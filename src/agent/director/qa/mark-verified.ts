@@ -14,7 +14,7 @@ import { tickMilestone } from "../../tools/project-milestones.ts";
 import { givesTurnBack } from "../../ide-bridge/bridge-messages.ts";
 import { closeBridgeMessage } from "../../ide-bridge/bridge-methods.ts";
 import { bounceScope, projectForTask } from "../../ide-bridge/bridge-state.ts";
-import { evaluateActiveDirectorQaGate, markDirectorQaTerminalVerdictEmitted } from "../director-mode.ts";
+import { evaluateActiveDirectorQaGate, isAtOtherSite, markDirectorQaTerminalVerdictEmitted } from "../director-mode.ts";
 import { checkRelease } from "../release/check-release.ts";
 import { triggerLiveServerDeployment } from "../release/live-release.ts";
 
@@ -39,7 +39,7 @@ export async function markBugVerified(agent: DockedBrowserAgent, verdict: Verdic
   const { activeDirectorQaSession: session, projectInfo, currentUrl, activeProjectPath } = agent;
   const projectId = projectForTask(agent)?.id;
   const task = getTaskAtWork();
-  const routeUrl = currentUrl || session?.targetUrl || "";
+  const routeUrl = (!isAtOtherSite(agent) && currentUrl) || session?.targetUrl || currentUrl;
   const message = agent.bridgeMessages.find(({ id }) => id === (verdict.bugId || session?.signalId)) ?? (session ? undefined : findWaitingFix(agent));
   const milestone = {
     milestoneId: verdict.milestoneId || session?.milestoneId,

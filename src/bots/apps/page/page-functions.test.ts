@@ -10,13 +10,13 @@ import { givePageFunctions } from "./page-functions.ts";
 it("keeps the owner's notes and numbers, whatever the bot changes in its data meanwhile", async () => {
   const asked = vi.spyOn(parent, "postMessage").mockImplementation(() => {});
   const place = { workspaceId: "shop", botId: "tea" };
-  openAppDatabase({ ...place, state: { localStorage: { quickNotesPad: "Call Ana" } }, collections: {}, sharedCollections: {} });
+  openAppDatabase({ ...place, state: { localStorage: { quickNotesPad: "Call Ana", loadedMiles: "680 mi" } }, collections: {}, sharedCollections: {} });
   Object.assign(globalThis, { typedNumber });
   givePageFunctions();
   document.body.innerHTML = genericApp(botRecordSchema.parse({ id: "tea", name: "Tea" })) + freightCalculator();
   dispatchEvent(new Event("DOMContentLoaded"));
   const pad = document.querySelector("textarea") as HTMLTextAreaElement;
-  expect(pad.value).toBe("Call Ana");
+  expect([pad.value, (document.getElementById("loadedMiles") as HTMLInputElement).value]).toEqual(["Call Ana", "680 mi"]);
   expect(document.getElementById("freightResult")?.textContent).toBe(
     "Total Miles: 745 mi • Est. Fuel Cost: $337.44 • Factoring (2.5%): $61.25 → TRUE NET PROFIT: $2,051.31 ($2.75 / All-Miles)",
   );
@@ -33,5 +33,5 @@ it("keeps the owner's notes and numbers, whatever the bot changes in its data me
   dispatchEvent(new MessageEvent("message", { source: parent, data: change }));
   await Promise.resolve();
   expect(pad.value).toBe("Call Ana at 5");
-  expect(asked.mock.calls).toEqual([[[{ ...place, type: "DARAVOR_DB_SET_STATE", patch: { localStorage: { quickNotesPad: "Call Ana at 5" } } }], "*"]]);
+  expect(asked.mock.calls).toEqual([[[{ ...place, type: "DARAVOR_DB_SET_STATE", patch: { localStorage: { quickNotesPad: "Call Ana at 5", loadedMiles: "680 mi" } } }], "*"]]);
 });

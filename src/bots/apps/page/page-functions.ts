@@ -61,39 +61,26 @@ export function givePageFunctions(): void {
       fields[1]?.focus();
     },
     changeSaleStack: (slip: string, change: string) => runErrand({ name: "change a buyer", slip, change }),
+    removeTradeIn: (orderId: string) => runErrand({ name: "remove a trade-in", orderId }),
 
     pollNetwork: () => askStudio({ type: "DARAVOR_POLL_WAN_TELEMETRY" }),
     shareCellular: (enable: boolean) => askStudio({ type: "DARAVOR_SET_CELLULAR_RELAY", enable }),
 
-    calcFreight() {
-      const rate = numberIn("freightRate");
-      const miles = numberIn("loadedMiles") + numberIn("deadheadMiles");
-      const milesPerGallon = numberIn("milesPerGallon");
-      const result = byId("freightResult");
-      if (!result) return;
-      if (miles <= 0 || milesPerGallon <= 0) {
-        result.textContent = "Enter the miles and how far the truck gets on a gallon.";
-        return;
-      }
-      const fuel = (miles / milesPerGallon) * numberIn("dieselPrice");
-      const factoring = rate * 0.025;
-      const profit = rate - fuel - factoring;
-      result.textContent = `Total Miles: ${miles.toLocaleString("en-US")} mi • Est. Fuel Cost: ${dollars(fuel)} • Factoring (2.5%): ${dollars(factoring)} → TRUE NET PROFIT: ${dollars(profit)} (${dollars(profit / miles)} / All-Miles)`;
-    },
+    calcFreight,
   });
+
   addEventListener("DOMContentLoaded", () => {
-    (globalThis as unknown as { calcFreight: () => void }).calcFreight();
-    if (document.querySelector("[data-by=studio]")) followNotes();
+    if (document.querySelector("[data-by=studio]")) keepFields();
     if (!byId("networkLines")) return;
     showNetwork();
     daraVorDb.onChange(showNetwork);
     askStudio({ type: "DARAVOR_POLL_WAN_TELEMETRY" });
   });
 
-  addEventListener("message", ({ source, data }: MessageEvent<{ type?: string; html?: string }>) => {
-    const lists = byId("saleLists");
+  addEventListener("message", ({ source, data }: MessageEvent<{ type?: string; place?: string; html?: string }>) => {
+    const lists = source === parent && data.type === "daravor_desk" && byId(data.place ?? "");
     // The form beside them keeps what is being typed.
-    if (source === parent && data.type === "daravor_sale" && lists) lists.innerHTML = data.html ?? "";
+    if (lists) lists.innerHTML = data.html ?? "";
   });
 
   addEventListener("message", ({ source, data }: MessageEvent<{ type?: string; summary?: string }>) => {
@@ -109,15 +96,32 @@ export function givePageFunctions(): void {
   });
 
   /** Whoever follows changes isn't drawn anew with each: what stands in the page's fields would be gone. */
-  function followNotes(): void {
-    const pad = byId("quickNotesPad");
+  function keepFields(): void {
+    const fields = [...document.querySelectorAll<HTMLInputElement>("[data-kept]")];
     const show = () => {
-      const isWriting = document.hasFocus() && document.activeElement === pad;
-      if (pad && !isWriting) pad.value = localStorage.getItem("quickNotesPad") ?? "";
+      const writtenIn = document.hasFocus() ? document.activeElement : null;
+      for (const field of fields) if (field !== writtenIn) field.value = localStorage.getItem(field.id) ?? field.defaultValue;
+      calcFreight();
     };
     show();
     daraVorDb.onChange(show);
-    pad?.addEventListener("input", () => localStorage.setItem("quickNotesPad", pad.value));
+    for (const field of fields) field.addEventListener("input", () => localStorage.setItem(field.id, field.value));
+  }
+
+  function calcFreight(): void {
+    const rate = numberIn("freightRate");
+    const miles = numberIn("loadedMiles") + numberIn("deadheadMiles");
+    const milesPerGallon = numberIn("milesPerGallon");
+    const result = byId("freightResult");
+    if (!result) return;
+    if (miles <= 0 || milesPerGallon <= 0) {
+      result.textContent = "Enter the miles and how far the truck gets on a gallon.";
+      return;
+    }
+    const fuel = (miles / milesPerGallon) * numberIn("dieselPrice");
+    const factoring = rate * 0.025;
+    const profit = rate - fuel - factoring;
+    result.textContent = `Total Miles: ${miles.toLocaleString("en-US")} mi • Est. Fuel Cost: ${dollars(fuel)} • Factoring (2.5%): ${dollars(factoring)} → TRUE NET PROFIT: ${dollars(profit)} (${dollars(profit / miles)} / All-Miles)`;
   }
 
   function showNetwork(): void {

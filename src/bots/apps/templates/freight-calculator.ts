@@ -12,7 +12,7 @@ const fields = [
 export function freightCalculator(): string {
   // In a number field, a browser leaves out the comma of "8,5" without a word.
   const inputs = fields.map(([id, label, value]) =>
-    `<label class="label">${label}<input id="${id}" class="input" inputmode="decimal" autocomplete="off" value="${value}" oninput="calcFreight()"></label>`);
+    `<label class="label">${label}<input id="${id}" data-kept class="input" inputmode="decimal" autocomplete="off" value="${value}" oninput="calcFreight()"></label>`);
   return card({
     badge: "🚚 TRUE NET-PROFIT-PER-MILE CALCULATOR & FMCSA SAFER BROKER VERIFIER",
     pill: "Deadhead • Diesel Burn • Factoring Fee",

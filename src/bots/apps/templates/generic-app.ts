@@ -18,7 +18,7 @@ export function genericApp({ name, icon, badge, category, shortDescription, cust
     badge: "🛠️ LIVE INTERACTIVE DATA & CALCULATOR PAD",
     content: `${sendButton("✨ Ask Bot to Customize This UI", customize)}
   <p class="hint">Every bot can add calculators, tables, charts or approval forms to this page with <code>open_bot_workspace_ui</code>.</p>
-  <textarea id="quickNotesPad" class="input" aria-label="Notes for ${escapeHtml(name)}"></textarea>
+  <textarea id="quickNotesPad" data-kept class="input" aria-label="Notes for ${escapeHtml(name)}"></textarea>
   <button type="button" class="btn btn-primary" data-task="${escapeHtml(`Run primary task for ${name}`)}" onclick="dispatchNotes(this.dataset.task)">🚀 Dispatch Input to ${escapeHtml(name)}</button>`,
   });
   return `<div class="grid-2">${live}${pad}</div>`;

@@ -9,12 +9,15 @@ const states: Readonly<Record<TradeInBuyOrder["status"], string>> = {
   awaiting_shipment: "Awaiting shipment", in_transit: "In transit", received_auditing: "Being checked", ready_for_payout: "Ready for payout",
 };
 
-/** Collections that the shop buys by mail. "" before the first. */
 export function tradeInDesk(): string {
+  return `<div id="tradeIns" class="below not-printed">${tradeIns()}</div>`;
+}
+
+/** Collections that the shop buys by mail. "" before the first. The page puts them anew with each change. */
+export function tradeIns(): string {
   const orders = buyOrders.getState();
   if (orders.length === 0) return "";
-  const desk = card({ badge: `🏷️ TRADE-IN RECEIVING DESK (${orders.length})`, content: orders.map(tradeIn).join("") });
-  return `<div class="below not-printed">${desk}</div>`;
+  return card({ badge: `🏷️ TRADE-IN RECEIVING DESK (${orders.length})`, content: orders.map(tradeIn).join("") });
 }
 
 function tradeIn(order: TradeInBuyOrder): string {
@@ -26,5 +29,6 @@ function tradeIn(order: TradeInBuyOrder): string {
   <ul>${lines.map((line) => `<li>${escapeHtml(line)}</li>`).join("")}</ul>
   <details><summary>Receiving slip</summary>${buildPrintableBarcodePackingSlipHtml(order)}</details>
   <div class="form-row"><button type="button" class="btn" onclick="printOnly(this.closest('article').querySelector('details > div'))">🖨️ Print Slip</button>
-  ${status === "ready_for_payout" ? sendButton("🔒 Owner Approve Cash App Payout", payout, "btn-primary") : ""}</div></article>`;
+  ${status === "ready_for_payout" ? sendButton("🔒 Owner Approve Payout", payout, "btn-primary") : ""}
+  <button type="button" class="btn" data-order="${escapeHtml(orderId)}" onclick="removeTradeIn(this.dataset.order)">Take off the List</button></div></article>`;
 }

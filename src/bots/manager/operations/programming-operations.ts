@@ -1,7 +1,9 @@
 import { scrubSensitiveText } from "#common/guards/data-safety/scrub-sensitive-text.ts";
 import { botIdPattern } from "#common/net/bot-files.ts";
+import { chatStore } from "#conversation/session/chat-store.ts";
 import type { BotManagerCore } from "../bot-manager-core.ts";
 import type { BotManager, ProgrammingOperations } from "../bot-manager-types.ts";
+import type { BotRecord } from "../bot-records.ts";
 import { newBot, originOf, upgradedBot, withCriticRules, withHeading, withNote } from "../bot-program.ts";
 import { completeSteps, moveSteps, summarizeChecklist } from "../checklist.ts";
 
@@ -11,8 +13,10 @@ export function createProgrammingOperations(core: BotManagerCore, manager: BotMa
       const name = request.name.trim() || core.find(request.id ?? null)?.name || "Custom Specialist Bot";
       const program = { ...request, name, ...(request.stateMarkdown && { stateMarkdown: fitToKeep(request.stateMarkdown) }) };
       const id = targetIdOf(program);
-      if (core.find(id)) core.changeBot(id, (bot) => upgradedBot(bot, program));
+      const known = core.find(id);
+      if (known) core.changeBot(id, (bot) => upgradedBot(bot, program));
       else core.putBot(newBot(id, program));
+      if (known) renameChats(known, manager.resolveTargetBot(id));
       core.activate(id);
       await core.save();
       return manager.resolveTargetBot(id);
@@ -64,6 +68,13 @@ export function createProgrammingOperations(core: BotManagerCore, manager: BotMa
     while (core.find(idAt(time))) time++;
     return idAt(time);
   }
+}
+
+/** Its chats are called like the bot, unless the owner has named them himself. */
+function renameChats(known: BotRecord, bot: BotRecord): void {
+  const [before, title] = [known, bot].map(({ icon, name }) => `${icon} ${name}`);
+  if (title === undefined || title === before) return;
+  chatStore.updateSessions((sessions) => sessions.map((chat) => (chat.botId === bot.id && chat.title === before ? { ...chat, title } : chat)));
 }
 
 /** A bot's memory is stored in the clear, and goes to the model with each request: secrets have their place in the vault. */

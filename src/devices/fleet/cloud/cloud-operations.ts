@@ -37,11 +37,14 @@ export function createCloudOperations(core: FleetCore): CloudOperations {
   return {
     async syncCloudFleetHeartbeat(reason = "event") {
       // Its answer holds the commands of other devices, which only that window takes.
-      if (!isMainWindow() || !accountOf(core)) return;
+      const account = accountOf(core);
+      if (!isMainWindow() || !account) return;
       if (reason === "idle_5min" && Date.now() - lastHeartbeatAt < idleHeartbeatMs - toleranceMs) return;
       lastHeartbeatAt = Date.now();
       if (!core.getState().masterAccount.fleetToken) return;
       const answer = await askFleetGateway(core, "heartbeat", await heartbeatOf(core, reason), { hasSession: true });
+      // The owner has signed out meanwhile, or in with another account.
+      if (accountOf(core) !== account) return;
       const { data: reply } = replySchema.safeParse(answer.ok ? answer.body : null);
       const cloudProblem = answer.ok ? "" : (refusalSchema.safeParse(answer.body).data?.error ?? answer.error);
       if (!reply) return core.update({ cloudProblem });

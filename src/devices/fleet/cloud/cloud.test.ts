@@ -64,6 +64,14 @@ it("gets a new session when the gateway has ended the old one, and forgets it wi
   expect(deviceFleetManager.getState().activeDaraVorDevices).toHaveLength(1);
 });
 
+it("leaves an account's devices with it, also when they are told of late", async () => {
+  await tower().look();
+  const late = deviceFleetManager.syncCloudFleetHeartbeat();
+  await deviceFleetManager.signIn("ben@tea.test");
+  await late;
+  expect(deviceFleetManager.getState().activeDaraVorDevices).toMatchObject([{ isThisDevice: true }]);
+});
+
 it("goes by the cloud where the door doesn't answer, and Stop ends it on both sides", async () => {
   const other = tower();
   await other.look();

@@ -24,8 +24,8 @@ function ownByHashForOthers(domains: ReadonlySet<string>): Map<string, SitePlayb
   }));
 }
 
-/** A failing playbook goes back to its earlier steps, which nobody has looked at. And no other computer's local apps are known here. */
-function withoutPast({ previousStepsJson: _steps, localhostRouteSetKey: _key, canonicalRoutes: _routes, ...playbook }: Partial<SitePlaybook>) {
+/** A failing playbook goes back to its earlier steps, which nobody has looked at. And no other computer's local apps and companies are known here. */
+function withoutPast({ previousStepsJson: _steps, learnedFor: _company, localhostRouteSetKey: _key, canonicalRoutes: _routes, ...playbook }: Partial<SitePlaybook>) {
   return playbook;
 }
 

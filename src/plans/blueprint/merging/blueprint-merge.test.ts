@@ -260,6 +260,8 @@ it("gives each of several tables its own rows back", () => {
   const originalBody = `${table("a.ts")}\n\n${table("b.ts", "c.ts")}`;
   const stagedBody = `${table("a.ts")}\n\nNew.\n\n${table("b.ts")}`;
   expect(restoreLostSectionDetails({ originalBody, stagedBody }).mergedBody).toBe(`${table("a.ts")}\n\nNew.\n\n${table("b.ts", "c.ts")}`);
+  const withColumn = (text: string) => text.replaceAll(/ \|$/gm, " | - |");
+  expect(restoreLostSectionDetails({ originalBody, stagedBody: withColumn(originalBody) }).mergedBody).toBe(withColumn(originalBody));
 });
 
 it.each<[string, string[], string[], string[]]>([

@@ -67,14 +67,19 @@ function restoreTables(original: string, staged: string): Restored {
   let count = 0;
   for (const table of tables) {
     // A section may hold several tables of one kind, such as the files of each part.
-    const alike = stagedTables.filter((other) => haveSameHeads(table, other));
-    const rewritten = alike.length > 0 ? undefined : withNewHeads.find((other) => isRewritten(table, other));
-    const keys = new Set(rewritten ? cellKeysOf(rewritten) : alike.flatMap(keysOf));
-    const lostRows = table.rows.filter(({ key }) => !keys.has(key)).map(({ rawLine }) => (rewritten ? inColumnsOf(rewritten, table, rawLine) : rawLine));
-    const same = rewritten ?? alike.find((other) => keysOf(other).some((key) => keysOf(table).includes(key))) ?? alike[0];
+    const unchanged = stagedTables.filter((other) => haveSameHeads(table, other));
+    const isChanged = unchanged.length === 0;
+    const alike = isChanged ? withNewHeads.filter((other) => isRewritten(table, other)) : unchanged;
+    const keysIn = isChanged ? cellKeysOf : keysOf;
+    const keys = new Set(alike.flatMap(keysIn));
+    const lostRows = table.rows.filter(({ key }) => !keys.has(key)).map(({ rawLine }) => rawLine);
+    const same = alike.find((other) => keysIn(other).some((key) => keysOf(table).includes(key))) ?? alike[0];
     count += lostRows.length;
     if (!same) lostTables.push(table.rawBlock);
-    else if (lostRows.length > 0) body = body.replace(same.rawBlock, () => [same.rawBlock, ...lostRows].join("\n"));
+    else if (lostRows.length > 0) {
+      const rows = isChanged ? lostRows.map((row) => inColumnsOf(same, table, row)) : lostRows;
+      body = body.replace(same.rawBlock, () => [same.rawBlock, ...rows].join("\n"));
+    }
   }
   return { body: [...lostTables, body].join("\n\n"), count };
 }

@@ -179,9 +179,12 @@ export function makeBatonMethods(store: ProjectStore, delivering: Set<string>) {
           telemetry: isWaiting ? countOn(workspaceState, now) : passOverGap(workspaceState.telemetry, now, undefined, true),
         },
       }));
-      const checkpointTag = isWaiting || now - ownerSince < longestFetchMs ? undefined : await saveCheckpoint(store.find(projectId)?.path ?? "", beforeTask);
-      if (checkpointTag && batonOf(projectId).ownerSince === ownerSince) {
-        store.update(projectId, ({ workspaceState }) => ({ workspaceState: { ...workspaceState, turnBaton: { ...workspaceState.turnBaton, checkpointTag } } }));
+      if (!isWaiting && now - ownerSince >= longestFetchMs) {
+        const checkpointTag = await saveCheckpoint(store.find(projectId)?.path ?? "", beforeTask);
+        // Without a new one, nothing is taken back: the old one knows none of the owner's work.
+        if (batonOf(projectId).ownerSince === ownerSince) {
+          store.update(projectId, ({ workspaceState }) => ({ workspaceState: { ...workspaceState, turnBaton: { ...workspaceState.turnBaton, checkpointTag } } }));
+        }
       }
       await store.persist(projectId);
     },

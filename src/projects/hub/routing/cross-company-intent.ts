@@ -178,9 +178,10 @@ function namesOf(project: ProjectRecord): string {
   return aliases.map(asSaid).join("|");
 }
 
-/** Whoever dictates says "Smith and Sons", and phones type another apostrophe or none. */
+/** Whoever dictates says "Smith and Sons", and phones type another apostrophe or none, and few accents. */
 function asSaid(name: string): string {
-  return escapePattern(name).replace(/['’]/g, "['’]?").replace(/ ?& ?| and /gi, "(?: ?& ?| and )");
+  const withAccentsOrNot = escapePattern(name).replace(/(?=\P{ASCII})\p{L}/gu, (letter) => `(?:${letter}|${plainly(letter)})`);
+  return withAccentsOrNot.replace(/['’]/g, "['’]?").replace(/ ?& ?| and /gi, "(?: ?& ?| and )");
 }
 
 /** "portal.acme.test" makes nobody call Acme "Portal". */

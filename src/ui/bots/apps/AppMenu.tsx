@@ -53,7 +53,8 @@ export function AppMenu({ url }: { url: string }) {
   async function restore() {
     const { backup } = await openBotDatabase();
     const restored = await backup.restoreSnapshotFromCloudR2(workspaceId);
-    if (restored.ok) showToast("What was newer in the backup is here again.", { tone: "done" });
+    if (restored.ok && restored.restoredStatesCount + restored.restoredRecordsCount === 0) showToast("The cloud has no backup for this app yet.");
+    else if (restored.ok) showToast("What was newer in the backup is here again.", { tone: "done" });
     else showToast(`Nothing was brought back: ${inWords(restored.error)}`, { tone: "failed" });
   }
 

@@ -18,7 +18,7 @@ import { AppFrame } from "./app-frame.ts";
 import { AppMaker } from "./AppMaker.tsx";
 import { connectDatabase } from "./connect-database.ts";
 import { doErrand } from "./do-errand.ts";
-import { followSale, saleBotId } from "./follow-sale.ts";
+import { followDesk } from "./follow-desk.ts";
 import { sendAppPrompt } from "./send-app-prompt.ts";
 import { useAppPlaces, type AppPlace } from "./use-app-places.ts";
 
@@ -67,7 +67,7 @@ export function WorkspaceAppFrame({ url, title, isActive }: WorkspaceAppFramePro
     const stops = [
       () => app.stop(),
       () => database?.stop(),
-      botId === saleBotId ? followSale((change) => app.tell(change)) : () => {},
+      followDesk(botId, (change) => app.tell(change)),
       isOverlayAddress(url) ? onBroadcast("daravor_obs_overlay", (cue) => app.tell(cue)) : () => {},
       noteOpenApp(url, () => app.read()),
       onWindowEvent("daravor-reload-bot-ui", (changed) => {

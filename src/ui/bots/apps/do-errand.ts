@@ -17,6 +17,7 @@ const errandSchema = z.discriminatedUnion("name", [
   z.object({ name: z.literal("decode a vin"), vin: z.string().max(40) }),
   z.object({ name: z.literal("note a lot"), buyer: name, item: name, lot: amount, price: amount, payment: z.enum(["CLEARED", "DECLINED", "PENDING"]) }),
   z.object({ name: z.literal("change a buyer"), slip: name, change: z.enum(["CLEARED", "SHIPPED", "REMOVED"]) }),
+  z.object({ name: z.literal("remove a trade-in"), orderId: name }),
 ]);
 
 /** Does what a button of an app needs and the closed page can't: the stream's overlay, and the vehicle register. */
@@ -40,6 +41,17 @@ export async function doErrand(given: unknown, answer: (message: object) => void
       buyerHandle: errand.buyer, paymentStatus: errand.payment, items: [{ itemTitle: errand.item, lotNumber: errand.lot, hammerPriceUsd: errand.price }],
     }]);
   } else if (errand?.name === "change a buyer") await changeBuyer(errand.slip, errand.change);
+  else if (errand?.name === "remove a trade-in") await removeTradeIn(errand.orderId);
+}
+
+/** The seller is paid, or has never sent it. */
+async function removeTradeIn(orderId: string): Promise<void> {
+  const { buyOrders } = await import("#bots/vertical/trade-in-orders.ts");
+  const order = buyOrders.getState().find((known) => known.orderId === orderId);
+  if (!order) return;
+  const others = (orders: readonly (typeof order)[]) => orders.filter((known) => known.orderId !== orderId);
+  buyOrders.update(others);
+  showToast(`${orderId} of ${order.sellerName} is off the list.`, { undo: () => buyOrders.update((orders) => [...others(orders), order]) });
 }
 
 async function changeBuyer(slip: string, change: "CLEARED" | "SHIPPED" | "REMOVED"): Promise<void> {

@@ -12,17 +12,17 @@ interface RouteClarificationCardProps {
 
 /** Asks who is meant by a message that could be for either. */
 export function RouteClarificationCard({ question, onChoose, onDismiss }: RouteClarificationCardProps) {
-  const { text, platformName, platformShortName, reason, noRouterOnline } = question;
+  const { text, platform, reason, noRouterOnline } = question;
   return (
     <Card
       tone="waiting"
-      title={`Is this for ${BrandConfig.assistantName} or for ${platformName}?`}
+      title={`Is this for ${BrandConfig.assistantName} or for ${platform.name}?`}
       buttons={
         <>
           <Button kind="quiet" onClick={onDismiss}>
             Don't send
           </Button>
-          <Button onClick={() => onChoose("docked_ide")}>{platformShortName}</Button>
+          <Button onClick={() => onChoose("docked_ide")}>{platform.shortName}</Button>
           <Button kind="primary" onClick={() => onChoose("vyra_local")}>
             {BrandConfig.assistantName}
           </Button>

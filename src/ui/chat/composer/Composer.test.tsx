@@ -9,6 +9,7 @@ import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.t
 import { projectHub } from "#projects/hub/project-hub.ts";
 import type { ProjectRecord } from "#projects/hub/project-records.ts";
 import { newSession } from "#turn/sessions/new-session.ts";
+import { turnState } from "#turn/turn-state.ts";
 import { KitRoot } from "../../kit/KitRoot.tsx";
 import { ingestComposerFiles } from "../attachments/ingest-files.ts";
 import { Composer } from "./Composer.tsx";
@@ -17,6 +18,7 @@ import { composerNotice } from "./sending/composer-notice.ts";
 import { takeBackOutgoingMessages } from "./sending/outgoing-messages.ts";
 import { composerRouteTarget } from "./sending/route-target.ts";
 import type { SendMessage } from "./sending/send-composer-contents.ts";
+import { WaitingPrompts } from "./WaitingPrompts.tsx";
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
 
@@ -235,4 +237,11 @@ it("shows what the owner has said that this chat is about, until he takes it bac
   await show({});
   await act(async () => chip()?.click());
   expect([chip(), getIntentOverride("s")]).toEqual([null, undefined]);
+});
+
+it("shows that a button of a bot's app was heard, while the turn of another chat runs", async () => {
+  turnState.patch({ waitingPrompts: [{ id: "w", sessionId: "s", text: "Order more tea", attachments: [], options: { isWorkspacePrompt: true } }] });
+  await act(async () => root.render(<KitRoot><WaitingPrompts sessionId="s" /></KitRoot>));
+  expect(document.body.textContent).toContain("Order more tea");
+  await act(async () => turnState.patch({ waitingPrompts: [] }));
 });

@@ -28,7 +28,7 @@ it("hands on what was typed when its window is gone, once and without a secret",
       dispatchEvent(new Event("pagehide"));
     };
     const ask = (text: string, sessionId: string) => {
-      turnState.patch({ routeClarification: { id: "", text, attachments: [], options: { sessionId }, platformId: "", platformName: "", platformShortName: "", reason: "", noRouterOnline: false } });
+      turnState.patch({ routeClarification: { id: "", text, attachments: [], options: { sessionId }, platform: { id: "", name: "", shortName: "" }, reason: "", noRouterOnline: false } });
       type("");
     };
     const showChat = (id: string) => {

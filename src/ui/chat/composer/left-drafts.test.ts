@@ -24,6 +24,9 @@ it("leaves what is typed for one project in its chat, and brings it along where 
   expect(["orders", "oak", "orders"].map(typedIn)).toEqual(["Cancel the delivery", "", "Cancel the delivery"]);
   expect(typedIn("oak")).toBe("");
   expect(toasts.getState().at(-1)?.text).toBe("What you were writing waits in “About orders”");
+  chatStore.updateSession("oak", (chat) => ({ ...chat, title: "About orders" }));
+  expect([typedIn("orders"), typedIn("oak")]).toEqual(["Cancel the delivery", ""]);
+  expect(toasts.getState().at(-1)?.text).toBe("What you were writing waits in “About orders” of Tea");
   toasts.getState().at(-1)?.undo?.();
   expect([composerDraft.getState().text, typedIn("tea")]).toEqual(["Cancel the delivery", ""]);
 

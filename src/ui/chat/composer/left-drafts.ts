@@ -1,5 +1,7 @@
 import { shorten } from "#common/text/shorten.ts";
-import { findSession } from "#conversation/session/chat-store.ts";
+import { chatStore, findSession } from "#conversation/session/chat-store.ts";
+import { projectOfChat } from "#projects/chats/project-of-chat.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
 import { bringHere, leftDraft } from "#turn/give-back.ts";
 import { showToast } from "../../kit/overlays/show-toast.ts";
 
@@ -9,6 +11,10 @@ const longestTitle = 40;
 export function tellOfLeftDrafts(): () => void {
   return leftDraft.subscribe((draft) => {
     const chat = draft && findSession(draft.sessionId);
-    if (chat) showToast(`What you were writing waits in “${shorten(chat.title, longestTitle)}”`, { undo: () => bringHere(draft) });
+    if (!chat) return;
+    // In two companies, he may begin a chat with the same question.
+    const isNameOfTwo = chatStore.getState().sessions.some(({ id, title }) => title === chat.title && id !== chat.id);
+    const project = isNameOfTwo && projectOfChat(chat, projectHub.getState().projects);
+    showToast(`What you were writing waits in “${shorten(chat.title, longestTitle)}”${project ? ` of ${project.name}` : ""}`, { undo: () => bringHere(draft) });
   });
 }

@@ -18,6 +18,7 @@ import { Pill } from "../../kit/signs/Pill.tsx";
 import { StatusDot } from "../../kit/signs/StatusDot.tsx";
 import { focusComposer } from "../composer/focus-composer.ts";
 import { talkToProgram } from "../composer/sending/route-target.ts";
+import { openChatOfNews } from "./open-chat-of-news.ts";
 import { talkHandsFree } from "./talk-hands-free.ts";
 
 /** The coding programs that are there, and those that have left word. */
@@ -101,6 +102,7 @@ function Entry({ platform, alert, isConnected, isActive, isRail, ...menu }: Entr
 /** The owner talks to it from now on, and sees what it writes where there is room beside the chat. */
 function open(platform: DirectPlatform): void {
   frameLayout.uncoverChat();
+  openChatOfNews(platform);
   void talkToProgram(platform);
   const { dockSide } = arrangePanes(frameLayout.getState(), getViewport(), { width: innerWidth, height: innerHeight });
   if (dockSide !== "over") sendWindowEvent("daravor-open-right-dock", { tab: "platform", platformId: platform.id });

@@ -10,6 +10,7 @@ import { platformVoiceAnnouncer, type PlatformAttentionAlert } from "#workbench/
 import { isCodingProgram } from "#projects/coder/coding-programs.ts";
 import { focusComposer } from "../../chat/composer/focus-composer.ts";
 import { talkToProgram } from "../../chat/composer/sending/route-target.ts";
+import { openChatOfNews } from "../../chat/sidebar/open-chat-of-news.ts";
 import { IconButton } from "../../kit/controls/IconButton.tsx";
 import { dayAndClock } from "../../kit/dates.ts";
 import { useBrowserAgent } from "../../kit/hooks/use-browser-agent.ts";
@@ -36,6 +37,7 @@ export function Programs() {
 
   function talkTo(platform: DirectPlatform) {
     uncoverChat?.();
+    openChatOfNews(platform);
     void talkToProgram(platform);
     focusComposer();
   }

@@ -16,7 +16,7 @@ import type { Tone } from "../../kit/tone.ts";
 import type { SendPanelPrompt } from "../app/send-panel-prompt.ts";
 import { TargetEngineSelect } from "../app/TargetEngineSelect.tsx";
 import { GoldMarkup } from "./GoldMarkup.tsx";
-import { captureIdea, deleteIdea, promoteIdea, type IdeaSection, type TrayFilter } from "./idea-actions.ts";
+import { captureIdea, deleteIdea, promoteIdea, siteAsWritten, type IdeaSection, type TrayFilter } from "./idea-actions.ts";
 import { NewIdeaForm } from "./NewIdeaForm.tsx";
 
 interface IdeaBucketPanelProps {
@@ -92,7 +92,7 @@ export function IdeaBucketPanel({ cwd, sections, onSendPrompt }: IdeaBucketPanel
                   {note && <p className="whitespace-pre-wrap wrap-anywhere">{note}</p>}
                   {sourceUrl && (
                     <a href={sourceUrl} target="_blank" rel="noreferrer" onClick={(event) => openWebLink(sourceUrl, event)} className="relative text-accent hover:underline">
-                      {new URL(sourceUrl).hostname}
+                      {siteAsWritten(sourceUrl)}
                     </a>
                   )}
                   {imageDataUrl && <div className="w-full max-w-80"><GoldMarkup imageDataUrl={imageDataUrl} label={title} markup={goldMarkup} onChange={(markup) => save(card, { goldMarkup: markup })} /></div>}

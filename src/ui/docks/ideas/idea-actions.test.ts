@@ -29,7 +29,7 @@ it("an idea that no chat took stays as the owner has left it meanwhile", async (
 });
 
 it.each([
-  [{ sourceUrl: "tea.test/wrap" }, { title: "tea.test", note: "", sourceUrl: "https://tea.test/wrap" }],
+  [{ sourceUrl: "müller.test/wrap" }, { title: "müller.test", note: "", sourceUrl: "https://müller.test/wrap" }],
   [{ sourceUrl: "the shop on the corner", note: "In gold" }, { title: "Captured Visual Idea", note: "In gold\nthe shop on the corner" }],
   [{ imageDataUrl: "data:image/png;base64,AA", section: "cart" }, { title: "Captured Visual Idea", tray: "section_edits", status: "pinned", pinnedSectionTitle: "Cart" }],
 ])("an idea of %o keeps all that the owner gave", async (given, card) => {

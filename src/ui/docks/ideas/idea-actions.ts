@@ -31,17 +31,22 @@ export interface NewIdea {
 /** "all" or the tray that is shown. */
 export type TrayFilter = "all" | "inbox" | "section_edits" | "later";
 
+/** Of an address, which needs no scheme. */
+export function siteAsWritten(address: string): string {
+  return address.replace(/^https?:\/\//i, "").replace(/[/?#].*/, "");
+}
+
 /** False where there is nothing to keep. */
 export async function captureIdea(cwd: string, idea: NewIdea, tray: TrayFilter, sections: readonly IdeaSection[]): Promise<boolean> {
   const { title, note, sourceUrl, imageDataUrl, goldMarkup, section } = idea;
   const address = sourceUrl.trim();
   if (!title.trim() && !note.trim() && !address && !imageDataUrl) return false;
   const pinned = sections.find(({ slug }) => slug === section);
-  const site = parseWebAddress(address);
+  const site = parseWebAddress(address) && siteAsWritten(address);
   await ideaBucketStore.saveCard({
     cwd,
     card: {
-      title: title.trim() || site?.hostname || "Captured Visual Idea",
+      title: title.trim() || site || "Captured Visual Idea",
       // What is no address are still the owner's words.
       note: [note.trim(), !site && address].filter(Boolean).join("\n"),
       ...(site && { sourceUrl: address }),

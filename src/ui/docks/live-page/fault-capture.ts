@@ -6,14 +6,22 @@ import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
 import { getCardContext, patchActiveVisualCard, setActiveVisualCard } from "#workbench/card-context/card-context-store.ts";
 
 const longestMessage = 260;
+/** So development servers tell, before it is drawn anew, that a page goes on with other code. */
+const renewal = /^\[(?:vite\] hot updated|Fast Refresh\] rebuilding|webpack-dev-server\] App updated)/;
 /** A page that fails in a loop would keep all windows busy with its card. */
 const shortestPauseMs = 500;
 let lastTime = -shortestPauseMs;
 /** Notes the newest of those that came too soon. */
 let timer: ReturnType<typeof setTimeout> | undefined;
+/** What was heard last is more than a warning. */
+let isError = false;
 
 export function noteConsoleMessage({ level, message, source, line }: DockedWebviewEvents["console-message"]): void {
+  if (renewal.test(message)) return forgetFault();
   if ((level !== "warning" && level !== "error") || !message) return;
+  // Frameworks warn after each error that the page should deal with errors.
+  if (level === "warning" && isError && getCardContext().activeCard?.hasRuntimeFault) return;
+  isError = level === "error";
   const text = firstCharacters(message, longestMessage);
   noteFault(source ? `${text} (${source}:${line})` : text, text);
 }

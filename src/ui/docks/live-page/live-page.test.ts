@@ -17,17 +17,21 @@ beforeEach(async () => {
   forgetFault();
 });
 
-const say = (message: string, level: "info" | "warning" = "warning") => noteConsoleMessage({ level, message, source: "app", line: 12 });
+const say = (message: string, level: "info" | "warning" | "error" = "warning") => noteConsoleMessage({ level, message, source: "app", line: 12 });
 const fault = () => getCardContext().activeCard?.lastFaultSummary;
 
-test("what fails on the page marks the section at work, until the next page", () => {
+test("what fails on the page marks the section at work, until the page or its code is another", () => {
   setActiveVisualCard({ cardId: "cart" });
   say("Ready", "info");
   expect(fault()).toBeNull();
   say(`No kettle for ghp_${"a1".repeat(12)}`);
   expect(fault()).toMatch(/^No kettle for (?!ghp_).*\(app:12\)$/);
-  forgetFault();
+  say("[vite] hot updated: /src/Kettle.tsx", "info");
   expect(getCardContext().activeCard).toMatchObject({ cardId: "cart", hasRuntimeFault: false, lastFaultSummary: null });
+  say("Broken cart", "error");
+  say("Consider adding an error boundary");
+  expect(fault()).toBe("Broken cart (app:12)");
+  forgetFault();
   noteFailedLoad({ url: "http://localhost:5173/", error: "Nothing answers there." });
   expect(fault()).toBe("Page load error: Nothing answers there. @ http://localhost:5173/");
 });

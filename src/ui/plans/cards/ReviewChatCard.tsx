@@ -11,8 +11,8 @@ import { CardBullets } from "./CardBullets.tsx";
 
 /** What a second model thinks of the work in this chat. A click opens its whole critique. */
 export function ReviewChatCard({ review }: { review: ArchitectReviewRecord }) {
-  const { reviewId, verdict, title, gate, topBullets, errorText } = review;
-  const { label, tone, icon } = verdictStyle(verdict);
+  const { reviewId, title, gate, topBullets, errorText } = review;
+  const { label, tone, icon } = verdictStyle(review);
   return (
     <Card tone={tone} title={title || describeReviewGate(gate)} aside={<Pill tone={tone} icon={icon}>{label}</Pill>} onOpen={() => openReviewsDock(reviewId)}>
       {review.status === "streaming" && <NewestWords reviewId={reviewId} />}

@@ -18,8 +18,8 @@ import { useReviewedPlan } from "./use-reviewed-plan.ts";
 
 /** All that a reviewer wrote, and what can be made of it. */
 export function ReviewDetail({ review }: { review: ArchitectReviewRecord }) {
-  const { reviewId, gate, status, verdict, savedFilePath } = review;
-  const { label, tone, icon } = verdictStyle(verdict);
+  const { reviewId, gate, status, savedFilePath } = review;
+  const { label, tone, icon } = verdictStyle(review);
   const plan = useReviewedPlan(review);
   // An AI chat on the web gets a plan as a question, which says little of it.
   const title = plan && gate === "direct_followup" ? `Plan review — ${plan}` : review.title;

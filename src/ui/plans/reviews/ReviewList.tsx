@@ -36,7 +36,7 @@ export function ReviewList({ reviews, selectedId }: ReviewListProps) {
 function ReviewRow({ review, isSelected }: { review: ArchitectReviewRecord; isSelected: boolean }) {
   const { reviewId, userQuestion, status, verdict, gate, source, costUsd, model } = review;
   const subject = useReviewedPlan(review) ?? userQuestion;
-  const { tone, label } = verdictStyle(verdict);
+  const { tone, label } = verdictStyle(review);
   const hasFailed = status === "error" || verdict === "error";
 
   async function remove() {
@@ -95,6 +95,6 @@ function priceOf(source: string, costUsd: number): string {
 function appliedBadge(review: ArchitectReviewRecord): string {
   const state = getReviewApplicationState(review);
   if (state === "applied_live") return "✓ LIVE";
-  if (state === "unapplied") return "○ UNAPPLIED";
+  if (state === "unapplied") return review.gate === "question" ? "" : "○ UNAPPLIED";
   return review.appliedPlanVersion ? `◐ v${review.appliedPlanVersion}` : "◐ IN PLAN";
 }

@@ -13,5 +13,5 @@ export function retryOf(review: ArchitectReviewRecord): (() => Promise<{ reviewI
     return () => requestPlanAudit({ planId, companyEntityId, reviewIdOverride: reviewId, reviewerSource: chosenReviewer(loadSettings()).source });
   }
   const question = reviewsState.getState().questionById[reviewId] ?? review.userQuestion;
-  return question && (gate === "direct_followup" || gate === "plan_audit") ? () => askArchitect(question, reviewId) : null;
+  return question && ["direct_followup", "plan_audit", "question"].includes(gate) ? () => askArchitect(question, reviewId) : null;
 }

@@ -57,6 +57,7 @@ it.each<[string, string[], string[], string?]>([
   ["the last button too", ["Invoices", "Search", "Save as file", "Log out"], ["Invoices", "Search", "Save as file"]],
   ["not what only leads to the button", ["Menu", "Invoices", "Search", "Export"], ["Invoices", "Search", "Export"]],
   ["nothing from another task", ["New", "Search", "Create"], ["Invoices", "Search", "Export"], "Create an invoice on books.test"],
+  ["no count", ["Invoices (12)", "Search", "Export"], ["Invoices", "Search", "Export"]],
   ["no customer's name", ["12 Ana", "Search", "Export"], ["Invoices", "Search", "Export"]],
 ])("repairs %s", (_case, steps, way, text) => {
   for (let run = 0; run < 2; run += 1) expect(runTask(steps, { text }).slice(1)).toEqual(run === 0 ? ["Invoices", "Search", "Export"] : way);

@@ -92,5 +92,10 @@ function isCalled(step: PlaybookStep, label: string): boolean {
 }
 
 function isSame(one: string, other: string): boolean {
-  return one.trim().toLowerCase() === other.trim().toLowerCase();
+  return withoutCount(one) === withoutCount(other);
+}
+
+/** "Invoices (12)" has another number tomorrow. */
+function withoutCount(name: string): string {
+  return name.trim().toLowerCase().replace(/(?<=\S)\s*\(\d+\)$/, "");
 }

@@ -26,12 +26,13 @@ export async function probeElement(id: string): Promise<LiveElementProbe | null>
     return withoutNumbers[0] === withoutNumbers[1] && (leadsToSame || counts.some(isCount));
   };
   /** "Log out 09:58", which runs on by itself. A time to book stands still. */
-  const isClock = async () => {
-    const [then, now] = [before?.label, described.label].map((label) => label?.replace(/\d+(?::\d\d)+/g, ""));
-    if (then !== now) return false;
+  const haveOnlyClocksMoved = async () => {
+    const time = /\d+(?::\d\d)+/g;
+    if (before?.label?.replace(time, "") !== described.label?.replace(time, "")) return false;
     await new Promise((resolve) => setTimeout(resolve, 1100));
-    return kit.describe(element).label !== described.label;
+    const [then = [], now = [], later = []] = [before?.label, described.label, kit.describe(element).label].map((label) => label?.match(time) ?? []);
+    return then.every((shown, index) => shown === now[index] || now[index] !== later[index]);
   };
-  const label = before && before.label !== described.label && (hasOnlyCounted() || (await isClock())) ? before.label : described.label;
+  const label = before && before.label !== described.label && (hasOnlyCounted() || (await haveOnlyClocksMoved())) ? before.label : described.label;
   return { ...described, label, isConnected: element.isConnected && isSameRow && isSameRecord, liveUrl: location.href };
 }

@@ -83,7 +83,7 @@ export function ConnectorDialog({ connector, onChange, onClose }: ConnectorDialo
         {!isDirect && <p className="text-soft">The agent works on its website, with the sign-in that you have saved in the vault.</p>}
         {isDirect && (
           <>
-            <a href={docsUrl} target="_blank" rel="noreferrer" className="w-fit text-accent hover:underline">Where to get a key</a>
+            {!isOwn && <a href={docsUrl} target="_blank" rel="noreferrer" className="w-fit text-accent hover:underline">Where to get a key</a>}
             {!(isConnected && isOpenToAll) && (
               <Form onSubmit={() => connect()}>
                 <Field label={secretLabel} error={error} hint={isConnected ? "Only to replace the saved one." : "It stays in the vault of this computer."}>

@@ -9,8 +9,9 @@ import { chatStore } from "#conversation/session/chat-store.ts";
 import { getPhoneBridge } from "#platform/phone/phone-bridge.ts";
 import { botOfWindow } from "#platform/windows/main-window.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
+import { shownProject } from "#projects/chats/project-on-screen.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
-import type { ProjectRecord } from "#projects/hub/project-records.ts";
+import { nameWithCompany, type ProjectRecord } from "#projects/hub/project-records.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
 import { useServiceState } from "../../../kit/hooks/use-service-state.ts";
 import { useViewport } from "../../../kit/hooks/use-viewport.ts";
@@ -31,7 +32,7 @@ interface AccountMenuProps {
 /** As whom the page is open, and how to change that. */
 export function AccountMenu({ tab, onGo }: AccountMenuProps) {
   const { projects } = useServiceState(projectHub);
-  const activeProjectId = projectHub.getActiveProject()?.id;
+  const shown = useServiceState(shownProject);
   const isDesktop = useViewport() === "desktop";
   const badge = accountBadgeOf(tab);
   const url = tab.url === "about:blank" ? "" : tab.url;
@@ -50,8 +51,8 @@ export function AccountMenu({ tab, onGo }: AccountMenuProps) {
   }
 
   const workspaces: MenuEntry[] = projects.map((project) => ({
-    label: project.name,
-    isChecked: project.id === activeProjectId,
+    label: nameWithCompany(project),
+    isChecked: project.id === shown?.id,
     onSelect: () => switchWorkspace(project),
   }));
   return (

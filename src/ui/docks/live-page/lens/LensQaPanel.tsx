@@ -5,6 +5,7 @@ import type { QaFlowStep } from "#common/operations/live-page-operations.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import { asFailure } from "#platform/shell/as-failure.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { sendWindowEvent } from "#platform/windows/window-events.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
 import { Form } from "../../../kit/fields/Form.tsx";
@@ -62,8 +63,11 @@ export function LensQaPanel(props: LensQaPanelProps) {
       cwd, projectTitle: props.projectTitle, activeRoute, lastGreenTag: props.lastGreenTag, flightCheckPassed: props.readyToShip, checklist,
       cards: [{ title: card.title, route: activeRoute, status: "active", progressPct }],
     }).catch(asFailure);
-    if (exported?.ok) onStatus(`📊 Exported Client Progress Blueprint → ${exported.relPath}`);
-    else if (exported) onStatus(exported.error);
+    if (!exported) return;
+    if (!exported.ok) return onStatus(exported.error);
+    onStatus(`📊 Exported Client Progress Blueprint → ${exported.relPath}`);
+    // File managers hide that folder.
+    sendWindowEvent("daravor-open-studio-file", { path: exported.relPath });
   }
 
   async function toggleRecording() {

@@ -58,11 +58,11 @@ function Desk({ companyId, companyName, isConnected }: { companyId: string; comp
   const { didE164: number, forwardedFromDidE164: forwardedFrom, ownerPhoneE164: ownerPhone, botName } = receptionist;
   const keep = (change: Partial<Receptionist>) => changeReceptionist(companyId, { companyName, ...change });
 
-  /** What is no number would reach nobody. */
+  /** What is no whole number would reach nobody. */
   function keepPhone(field: "didE164" | "forwardedFromDidE164" | "ownerPhoneE164", text: string) {
     const phone = normalizePhone(text);
     if (phone || !text) keep({ [field]: phone });
-    else showToast(`“${text}” is no telephone number. One from outside North America needs its country in front, such as +44.`, { tone: "failed" });
+    else showToast(`“${text}” can't be called like this. Outside North America, a number needs its country in front, such as +44.`, { tone: "failed" });
   }
 
   async function sync() {
