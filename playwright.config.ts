@@ -18,7 +18,7 @@ export default defineConfig({
   // The agent takes a second or more for each step, several when the machine is busy.
   expect: { timeout: 30_000 },
   fullyParallel: true,
-  workers: "65%",
+  workers: "80%",
   // On a busy machine, a browser may stand still for half a minute. What fails twice is a fault.
   retries: 1,
   use: {

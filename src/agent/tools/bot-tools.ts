@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { botIdInAddress } from "#bots/apps/app-address.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import type { botToolFacts } from "#common/tools/bot-tools.ts";
 import { getUntrustedInputTaint } from "#conversation/limits/untrusted-data.ts";
@@ -15,7 +16,7 @@ import { stepsSchema } from "./task-tools.ts";
 /** Models write a single one without a list around it. */
 const textsSchema = z.preprocess((given) => (typeof given === "string" && given.trim() ? [given] : given), z.array(z.string()).optional().catch(undefined));
 
-const programCustomBot: ExtendedTool = async (action, { logActivity, signal, task }) => {
+const programCustomBot: ExtendedTool = async (action, { agent, logActivity, signal, task }) => {
   const given = actionText(action, "name", "botName", "title", "target").trim();
   if (!given) return '⚠️ program_custom_bot needs a "name".';
   const namesake = findBot(given);
@@ -42,6 +43,9 @@ const programCustomBot: ExtendedTool = async (action, { logActivity, signal, tas
     hasReadOutside: getUntrustedInputTaint(task.sessionId).hasReadOutside,
     autonomousChecklist: checklistIn(action),
   });
+  // The tab of its app is called like the bot.
+  const tab = known && agent.tabs.find(({ url, title }) => botIdInAddress(url) === bot.id && title === `${known.icon} ${known.name}`);
+  if (tab) agent.updateTabUrlAndTitle(tab.id, "", `${bot.icon} ${bot.name}`);
   logActivity(action.tool, `Programmed the bot "${bot.name}"`);
   const done = known
     ? `The bot "${known.name}" was there already: it keeps what it knew, and has learned this too. Its name:`

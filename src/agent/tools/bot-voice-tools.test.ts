@@ -49,9 +49,11 @@ it("gives a bot another name, and makes no second one", async () => {
   const { id } = await botManager.programOrUpgradeBot({ name: "Invoices", systemPrompt: "You write invoices." });
   const count = botManager.getState().bots.length;
   const rename = (botId: string, name: string) => run({ tool: "program_custom_bot", botId, name });
+  const tab = agent.addTab({ url: `vyra-app://${id}/workspace-app.html`, title: "🤖 Invoices" });
   expect(await rename("the invoices bot", "Berta")).toContain('"Berta"');
   expect(await rename("active", "Bertha")).toContain('"Bertha"');
   expect(botManager.resolveTargetBot(id)).toMatchObject({ name: "Bertha", systemPrompt: "You write invoices." });
+  expect(agent.tabs.find((open) => open.id === tab.id)?.title).toBe("🤖 Bertha");
   expect(await rename("Bertha", "Tea Bot")).toMatch(/^⚠️ Nothing was changed/);
   expect(botManager.getState().bots).toHaveLength(count);
   await botManager.selectBot("vyra_studio_ide", undefined, true);

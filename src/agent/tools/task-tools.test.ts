@@ -4,6 +4,7 @@ import { botManager } from "#bots/manager/bot-manager.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 import { runOtherTool } from "../browser/actions/run-other-tool.ts";
 import { resultOf } from "../browser/actions/step-result.ts";
+import { followMemories } from "../browser/core/agent-memories.ts";
 import { createDockedBrowserAgent } from "../browser/core/docked-browser-agent.ts";
 import { currentTask } from "../task/take-task-facts.ts";
 
@@ -20,13 +21,13 @@ it("tells what a note doesn't keep", async () => {
 
 it("forgets a fact that is named by its title, and no other", async () => {
   const agent = createDockedBrowserAgent();
+  followMemories(agent);
   const { signal } = new AbortController();
   const run = async (action: AgentAction) => resultOf(await runOtherTool({ agent, action, signal, task: currentTask() })).text;
   for (const title of ["Mrs Müller", "Mr Müller"]) await run({ tool: "save_memory", title, content: "Call after 5 pm" });
   expect(await run({ tool: "forget_memory", title: "Müller" })).toMatch(/^⚠️ Nothing was forgotten/);
   expect(await run({ tool: "forget_memory", title: "mrs muller" })).toBe('✅ Forgot "Mrs Müller": Call after 5 pm');
-  expect(agent.memories.map(({ title }) => title)).toContain("Mr Müller");
-  expect(agent.memories.map(({ title }) => title)).not.toContain("Mrs Müller");
+  expect(agent.memories.map(({ title }) => title).filter((title) => title.endsWith("Müller"))).toEqual(["Mr Müller"]);
 });
 
 it("takes a bot's note away or puts another in its place, but only where it is plain which", async () => {

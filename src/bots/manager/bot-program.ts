@@ -6,6 +6,7 @@ import { joinUnique } from "./join-unique.ts";
 
 const usualFeature = "Autonomous AI Workflow & Custom Tools";
 const criticFeature = "Autonomous Critic-Actor State Machine + STATE.md Memory";
+const usualDescription = (name: string) => `Custom specialist bot programmed by Vyra Bot for ${name}.`;
 const addition = "\n\nADDITIONAL PROGRAMMED CAPABILITIES:\n";
 /** What the model is told with every request anyway. */
 export const defaultCriticRules = [
@@ -24,7 +25,7 @@ export function newBot(id: string, program: BotProgram): BotRecord {
     icon: program.icon || "🤖",
     badge: program.badge || "Self-Programmed Bot",
     category: program.category || "custom",
-    shortDescription: program.shortDescription || `Custom specialist bot programmed by Vyra Bot for ${name}.`,
+    shortDescription: program.shortDescription || usualDescription(name),
     personalityId: program.personalityId || "witty_cofounder",
     systemPrompt:
       program.systemPrompt
@@ -52,7 +53,7 @@ export function upgradedBot(bot: BotRecord, program: BotProgram): BotRecord {
     name,
     icon: program.icon || bot.icon,
     badge: program.badge || bot.badge,
-    shortDescription: program.shortDescription || bot.shortDescription,
+    shortDescription: program.shortDescription || (bot.shortDescription === usualDescription(bot.name) ? usualDescription(name) : bot.shortDescription),
     personalityId: program.personalityId || bot.personalityId,
     systemPrompt: systemPrompt && !isInPrompt(bot, systemPrompt)
       ? `${bot.systemPrompt}${addition}${systemPrompt}`

@@ -29,7 +29,7 @@ export type CompileResult =
 const methods = ["get", "post", "put", "patch", "delete"];
 const usualEndpoints = 12;
 const mostEndpoints = 25;
-const usefulWord = /\b(?:key|token|domain|project|zone|widget|webhook|account|user|service|invoice|customer|order|repo|issue)\b/i;
+const usefulWord = /\b(?:key|token|domain|project|zone|widget|webhook|account|user|service|invoice|customer|order|repo|issue)s?\b/i;
 /** "/refunds" and "createTransfer" are such words, too. */
 const aboutMoney = /refund|payout|disburse|transfer|withdraw|payroll|send[ _-]?money|wire[ _-]?(?:out|transfer)|\bcharges?\b|\bpayments?\b/i;
 
@@ -65,9 +65,17 @@ export function compileOpenApiToAddonSchema(given: unknown, options: CompileOpti
   const limit = Math.min(mostEndpoints, Math.max(1, Math.trunc(options.maxEndpoints ?? usualEndpoints)));
   const auth = detectAuthMode(document);
   const endpoints = withIds(safe).map(([operation, id]) => endpointOf(document, operation, { id, server, auth }));
-  const best = endpoints.toSorted((one, other) => other.score - one.score).slice(0, limit).map(({ endpoint }) => endpoint);
+  const best = shareOut(endpoints.toSorted((one, other) => other.score - one.score).map(({ endpoint }) => endpoint), limit);
   if (best.length === 0) return fail("No safe executable REST endpoints could be extracted from the OpenAPI spec.", skipped);
   return { ok: true, schema: schemaOf(document, { server, auth, endpoints: best, options }), endpointCount: best.length, skippedDisbursementCount: skipped };
+}
+
+/** A service with many lists to read leaves half of the places to what changes something: else the agent could only look on. */
+function shareOut(sorted: readonly AddonEndpoint[], limit: number): AddonEndpoint[] {
+  const changes = sorted.filter(({ mutating }) => mutating);
+  const reads = sorted.filter(({ mutating }) => !mutating).slice(0, Math.max(Math.ceil(limit / 2), limit - changes.length));
+  const kept = new Set([...reads, ...changes.slice(0, limit - reads.length)]);
+  return sorted.filter((endpoint) => kept.has(endpoint));
 }
 
 function listOperations(paths: DocumentNode): Operation[] {

@@ -62,6 +62,8 @@ it("reads bodies and answers that are put together from others", () => {
 it("keeps the most useful calls, within bounds", () => {
   const paths = Object.fromEntries(Array.from({ length: 30 }, (_, index) => [`/thing${index}`, { get: {} }]));
   expect([undefined, 0, 99].map((maxEndpoints) => compile(documentWith({ paths }), { maxEndpoints }).length)).toEqual([12, 1, 25]);
+  const business = Object.fromEntries(["jobs", "quotes", "visits", "crews"].map((name) => [`/${name}`, { get: {}, post: {} }]));
+  expect(compile(documentWith({ paths: { ...paths, ...business } }), { maxEndpoints: 25 })).toContainEqual(expect.objectContaining({ id: "post_quotes" }));
 });
 
 it.each([

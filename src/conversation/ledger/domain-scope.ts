@@ -61,7 +61,7 @@ const goingBack = phrasePattern(
 /** The word behind it may tell that something of the service is meant. A pasted file is no word. */
 const nextWord = "(?=(?:\\s+([a-z'’-]{1,20})(?![\\w-]))?)";
 /** "Don't use Stripe in test mode", "… for that" */
-const onlySo = "(?!\\s+(?:as|before|for(?!\\s+(?:now|today|good))|in|on|to|unless|with|yet)(?!\\w))";
+const onlySo = "(?!\\s+(?:as|before|for(?!\\s+(?:now|today|good))|from(?!\\s+now)|in|on|to|unless|with|yet)(?!\\w))";
 const calledOffService = [
   new RegExp(`${callOff}([^.!?;,\\r\\n]{0,65}?)${serviceWords}${onlySo}${nextWord}`, "gi"),
   new RegExp(`${complaint}([\\s\\S]{0,65}?)${serviceWords}${nextWord}`, "gi"),
@@ -70,8 +70,7 @@ const calledOffService = [
 /** What only sounds like it: "Don't forget the Jobber export", "She is not in Jobber yet", "When you're done with Jobber, do the taxes". */
 const noCallOff = phrasePattern(
   "(?:don't|do not|never) (?:forget|ignore|drop|skip|leave|stop|quit|halt|abort|cancel|kill)",
-  "(?:is|are|was|were)(?: [^\\s.!?;,]+){0,3} (?:not|no longer) (?:yet )?(?:in|on)", "\\w+'s (?:not|no longer) (?:in|on)",
-  "(?:don't|do not|never|no longer) have(?! to)", "(?:don't|do not|never) touch anything", "not (?:in|on) \\S+ (?:but )?(?:in|on)",
+  "(?:not|no longer|aren't|ain't) (?:yet )?(?:in|on)", "(?:don't|do not|never|no longer) have(?! to)", "(?:don't|do not|never) touch anything",
   "(?:leave|drop) an?", "(?:cancel|leave) (?:all|everything|it|that|them|this) (?:in|on)", "leave(?= [^.!?;,]{1,40} (?:as|open))",
   "(?:not|don't|do not) (?:just|only)", "(?:aren't|ain't|don't) you", "why (?:are|did|do|were|would) you (?:not|never)", "why not",
   "(?:(?<!why )are you|after|how|if|once|until|when) [^.!?;,]*",

@@ -56,6 +56,8 @@ it.each([
   ["not Stripe, the PayPal account", ["stripe"]],
   ["I don't have a Stripe account yet, set one up", []],
   ["He's no longer in Jobber, is he?", []],
+  ["Invoices 12 and 14 aren't in QuickBooks, enter them", []],
+  ["stop GitHub from sending me emails", []],
   ["don't touch anything in QuickBooks, just look", []],
 ])("hears what %j calls off", (prompt, scopes) => expect(extractCancelledDomains(prompt)).toEqual(scopes));
 

@@ -41,7 +41,7 @@ const passedOver =
 const leftAlone = "leave [\\w.-]{1,60} (?:alone|for later|out)|[\\w.-]{1,60} (?:is|are) (?:off[ -]limits|forbidden|taboo)";
 /** "Don't touch Jobber", up to what he does want. Not what is told: "Ann is not in Jobber yet" */
 const notWanted =
-  `(?:${forbidding}|${givingWay}|(?<!(?:'s|\\b(?:are|could|did|does|had|has|have|is|was|were)) )not|without)(?! (?:forget|hesitate|just|only|wait|worry))`
+  `(?:${forbidding}|${givingWay}|(?<!(?:'s|they're|\\b(?:are|could|did|does|had|has|have|is|was|were)) )not|without)(?! (?:forget|hesitate|just|only|wait|worry))`
   + "(?: use)?(?:(?! (?:but|then|try|use) )(?:[^.!?;,:\\r\\n]|[.:](?=\\S))){0,80}";
 const ruledOut = new RegExp(phraseSource(takenBack, passedOver, leftAlone, notWanted), "gi");
 

@@ -8,6 +8,7 @@ const file = (name: string, extractedText = name) => ({ attachments: [{ id: name
 const message = (id: string, role: ChatMessage["role"], more: Partial<ChatMessage> = {}): ChatMessage => ({ id, role, content: id, timestamp: 0, ...more });
 const [old, lease] = [message("old", "user", file("old.txt")), message("lease", "user", file("lease.txt"))];
 const answer = message("answer", "assistant");
+const talk = (length: number) => Array.from({ length }, (_, index) => message(`m${index}`, "assistant"));
 const steps = [message("m_step_1_a", "assistant"), message("m_step_1_obs", "user")];
 
 it.each<[string, ChatMessage[], ChatMessage[], number, string[]]>([
@@ -17,7 +18,9 @@ it.each<[string, ChatMessage[], ChatMessage[], number, string[]]>([
   ["a short text to every step of its task", [old, answer, lease], steps, 3, ["lease"]],
   ["no long one once the model has replied", [message("long", "user", file("long.txt", "x".repeat(10_001)))], steps, 3, []],
   ["no earlier one then", [lease, answer, message("and", "user")], steps, 3, []],
-  ["none that have left the conversation", [lease, ...Array.from({ length: 8 }, (_, index) => message(`m${index}`, "assistant")), message("and", "user")], [], 1, []],
+  ["the last ones also when their message has left the request", [old, lease, ...talk(8), message("and", "user")], [], 1, ["and"]],
+  ["none that he has long left behind", [lease, ...talk(20), message("and", "user")], [], 1, []],
+  ["those that he names, however old", [lease, ...talk(20), message("What did the lease say?", "user")], [], 1, ["What did the lease say?"]],
 ])("sends %s", (_case, history, stepMessages, step, seen) => {
   const run = { sessionId: "chat", history, step, firstReplyStep: stepMessages.length > 0 ? 2 : 1 };
   const sent = withFilesAtHand(run, compactRequestHistory([...history, ...stepMessages], 1000), 1000);

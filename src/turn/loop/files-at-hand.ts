@@ -1,6 +1,9 @@
+import { saysWord } from "#common/text/word-forms.ts";
+import { wordsIn } from "#common/text/words-in.ts";
 import { noteOutsideWords } from "#conversation/limits/untrusted-data.ts";
 import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
+import { ownersWordsOf } from "#conversation/session/owners-words.ts";
 import type { TurnRun } from "../turn-run.ts";
 
 type AskedTurn = Pick<TurnRun, "sessionId" | "history" | "step" | "firstReplyStep">;
@@ -10,10 +13,12 @@ const longestKept = 10_000;
 const lengthOfPicture = 6_000;
 /** Some models refuse a request with more than five, and one may be of the page in front. */
 const mostPictures = 4;
+/** In messages: for so long, the owner may be asking about the files that he gave last. */
+const longestTalk = 20;
 
 /** The conversation with the files that the next step may be about. `room`: in characters, for those that were given before the last ones. */
 export function withFilesAtHand(run: AskedTurn, sent: ChatMessage[], room: number): ChatMessage[] {
-  const files = filesAtHand(run, new Set(sent.map(({ id }) => id)), room);
+  const files = filesAtHand(run, sent, room);
   return sent.map((message) => {
     const attachments = files.get(message.id) ?? [];
     if (message.attachments || attachments.length === 0) return message;
@@ -25,21 +30,32 @@ export function withFilesAtHand(run: AskedTurn, sent: ChatMessage[], room: numbe
 /**
  * By the message that they came with. The turn's first request has all: "And what does page two say?" asks about them too, or "Which
  * of the two offers is better?", and a page may have been read before the model is asked. Later steps keep the prompt's short texts.
+ * A request holds few earlier messages: the files of one that has left it come with the first that is the owner's.
  */
 function filesAtHand(
-  { history, step, firstReplyStep }: AskedTurn, sent: ReadonlySet<string>, room: number,
+  { history, step, firstReplyStep }: AskedTurn, sent: readonly ChatMessage[], room: number,
 ): ReadonlyMap<string, readonly ChatAttachment[]> {
   const prompt = history.at(-1);
   if (step > firstReplyStep) return new Map(prompt && [[prompt.id, shortTextsOf(prompt.attachments ?? [])]]);
   const files = new Map<string, readonly ChatAttachment[]>();
+  const ids = new Set(sent.map(({ id }) => id));
+  const firstId = sent.find(({ role }) => role === "user")?.id ?? "";
   let [left, pictures] = [room, 0];
-  for (const { id, role, attachments = [] } of history.toReversed()) {
-    if (role !== "user" || attachments.length === 0 || !sent.has(id)) continue;
+  for (const [age, { id, role, attachments = [] }] of history.toReversed().entries()) {
+    if (role !== "user" || attachments.length === 0) continue;
+    const isMeant = ids.has(id) || (files.size === 0 && age <= longestTalk) || (prompt && isNamedIn(ownersWordsOf(prompt), attachments));
+    if (!isMeant) continue;
     pictures += picturesIn(attachments);
     if (files.size > 0 && (pictures > mostPictures || (left -= lengthOf(attachments)) < 0)) break;
-    files.set(id, attachments);
+    const place = ids.has(id) ? id : firstId;
+    files.set(place, [...attachments, ...(files.get(place) ?? [])]);
   }
   return files;
+}
+
+/** "What did the offer from Ana say?" */
+function isNamedIn(text: string, attachments: readonly ChatAttachment[]): boolean {
+  return attachments.some(({ name }) => wordsIn(name).some((word) => word.length > 2 && saysWord(text, word)));
 }
 
 function lengthOf(attachments: readonly ChatAttachment[]): number {

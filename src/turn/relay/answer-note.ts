@@ -41,7 +41,7 @@ export async function answerNote({ note, company, currentCompany, projectPath, e
       `(The user sent this note/request for "${company}" while working inside "${currentCompany}". Confirm the note, checklist update, or answer concisely in 1 to 3 sentences for "${company}"'s chat log. Do NOT emit any <vyra_action> browser tags.)`,
       "",
       `User Request for ${company}: "${note}"`,
-      ...(mayBeTask ? [`If it takes more than a few words of yours, such as looking something up, writing to somebody or changing anything, answer only: ${workSign}`] : []),
+      ...(mayBeTask ? [`If it takes more than a few words of yours, such as looking something up, opening a link, writing to somebody or changing anything, answer only: ${workSign}`] : []),
     ].join("\n"),
   };
   const settings = loadSettings();

@@ -12,7 +12,8 @@ const lookEveryMs = 1000;
 interface Takeover {
   at: number;
   place: string;
-  hadSignIn: boolean;
+  /** Where one was seen first; null before. */
+  signInTab: string | null;
   /** Names of those that the page had then: a sign-in in a dialog leaves the address as it is. */
   cookies: Set<string> | null;
 }
@@ -23,7 +24,7 @@ interface Takeover {
  */
 export function startHandoffWatch(agent: DockedBrowserAgent): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined;
-  let takeover: Takeover = { at: 0, place: "", hadSignIn: false, cookies: null };
+  let takeover: Takeover = { at: 0, place: "", signInTab: null, cookies: null };
   let lastInputAt = 0;
 
   const end = new AbortController();
@@ -42,7 +43,7 @@ export function startHandoffWatch(agent: DockedBrowserAgent): () => void {
     if (stage === "AGENT_ACTIVE") agent.setControlMode("agent");
     else if (stage === "SETTLING") timer = setTimeout(() => handoff.completeSettlingImmediately(), settleMs);
     else {
-      if (enteredHumanAt !== takeover.at) takeover = { at: enteredHumanAt ?? 0, place: placeOf(agent.currentUrl), hadSignIn: false, cookies: null };
+      if (enteredHumanAt !== takeover.at) takeover = { at: enteredHumanAt ?? 0, place: placeOf(agent.currentUrl), signInTab: null, cookies: null };
       lookLater();
     }
   }
@@ -54,19 +55,22 @@ export function startHandoffWatch(agent: DockedBrowserAgent): () => void {
   async function look(): Promise<void> {
     // In Chrome's own window the owner's hands aren't seen.
     if (agent.viewMode === "chrome") return lookLater();
+    const tabId = agent.activeTabId;
+    // He reads the code for it in his mailbox.
+    if (tabId !== takeover.signInTab && agent.tabs.some(({ id }) => id === takeover.signInTab)) return lookLater();
     if (agent.isWebviewChallengeScreen()) {
       // Such a page gets no script.
-      takeover.hadSignIn = true;
+      takeover.signInTab ??= tabId;
       return lookLater();
     }
     const before = handoff.getSnapshot();
     const read = await callInPage(agent, readAuthInputs, []);
     if (end.signal.aborted || handoff.getSnapshot() !== before) return;
-    const inputs = read.ok ? read.value : undefined;
-    takeover.hadSignIn ||= inputs !== undefined && showsAuthInput(inputs);
+    const inputs = read.ok && agent.activeTabId === tabId ? read.value : undefined;
+    if (inputs && showsAuthInput(inputs)) takeover.signInTab ??= tabId;
     takeover.cookies ??= inputs ? new Set(inputs.cookieNames) : null;
     // Whoever took the browser to look around keeps it until he hands it back.
-    if (!inputs || !takeover.hadSignIn) return lookLater();
+    if (!inputs || takeover.signInTab === null) return lookLater();
     const currentPath = placeOf(inputs.url);
     // A nod on his phone and his consent are steps of it as well, whatever language they are asked for in. Behind it, a query often tells where he came from.
     const url = inputs.url.replace(/[?#].*$/s, "");

@@ -79,6 +79,20 @@ it("takes the browser back after a sign-in, but not from an owner who only looks
   await vi.advanceTimersByTimeAsync(3000);
   expect(agent.controlMode).toBe("agent");
 
+  // The code for it comes by mail.
+  const [mailbox, shop] = [agent.addTab({ url: "https://mail.test/inbox" }), agent.addTab({ url: "https://shop.test/login" })];
+  takeOver();
+  page = { ...page, hasVisibleOtpOrMfaInput: true };
+  await vi.advanceTimersByTimeAsync(2000);
+  await agent.switchTab(mailbox.id, { userInitiated: true });
+  page = { ...signedIn, frameUrls: [], cookieNames: [], url: mailbox.url };
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(agent.controlMode).toBe("user");
+  await agent.switchTab(shop.id, { userInitiated: true });
+  page = { ...signedIn, frameUrls: [], cookieNames: ["sid"] };
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(agent.controlMode).toBe("agent");
+
   // In a dialog, the address stays.
   takeOver();
   page = { ...page, url: agent.currentUrl, hasVisiblePasswordInput: true };

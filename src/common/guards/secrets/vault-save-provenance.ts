@@ -1,8 +1,10 @@
 import { hostOf, parseWebAddress } from "../../net/address.ts";
 import { isLocalServerUrl } from "../../net/local-server.ts";
+import { extractRegistrableDomain } from "../../net/registrable-domain.ts";
 import { phrasePattern } from "../../text/phrase-pattern.ts";
 import type { BlockDecision } from "../block-decision.ts";
 import { findKeyIssuer } from "./key-issuers.ts";
+import { classifyServiceFromText } from "./service-classification.ts";
 
 interface VaultSave {
   /** The page that the agent saves from. */
@@ -27,11 +29,17 @@ export function checkVaultSaveProvenance(save: VaultSave): BlockDecision {
 
   const issuer = findKeyIssuer(secret);
   // Some providers give out their keys on a page that is called settings, too.
-  if (issuer && isOn(issuer.site, url)) return { blocked: false };
+  if (issuer ? isOn(issuer.site, url) : isPageOf(siteName, url)) return { blocked: false };
   const isForeign = issuer !== undefined || googleAi.test(siteName) || recentPortalCaptures.some(({ label }) => portalLabel.test(label));
   if (!isForeign) return { blocked: false };
   const reason = `Blocked save_vault on settings/localhost page ("${url}") for "${siteName}": third-party API keys must retain their original provider-portal provenance from Copy capture instead of being relabeled (e.g. as Gemini/AI) on localhost. Use the provider-captured vaultHandle or "fromClipboard": true directly.`;
   return { blocked: true, reason };
+}
+
+/** Whether the service that the key is named after has given it out here. */
+function isPageOf(siteName: string, url: string): boolean {
+  const { serviceId } = classifyServiceFromText(siteName);
+  return serviceId !== "" && serviceId === classifyServiceFromText(extractRegistrableDomain(url)).serviceId;
 }
 
 function isOn(site: string, url: string): boolean {

@@ -77,7 +77,7 @@ const staysHere =
 const noteWords = /\b(?:notes?|backlog|ideas?|jot|list|log|remember|remind|reminder|idee|not(?:a|itie|iz))\b/i;
 const queueWords = /\b(?:queue|stage)\b/i;
 const needsTools = new RegExp(
-  "https?://|^(?:please |can you |could you |then |go and )*(?:"
+  "^(?:please |can you |could you |then |go and )*(?:"
     + "book|browse|build|buy|cancel|change|check|click|commit|create|debug|deploy|download|edit|export|fill|find|fix|go to|harvest|"
     + "implement|install|invoice|log ?in|look up|navigate|open|order|pay|post|publish|refactor|reply|run|scrape|search|send|sign|"
     + "submit|test|update|upload"

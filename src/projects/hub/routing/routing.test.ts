@@ -97,6 +97,7 @@ describe("a prompt written while working on Blue Note", () => {
     ["Note that the oven is broken in the Tea Shop notes", "route_instant", "Note that the oven is broken"],
     ["Tea Shop's backlog: dark mode", "route_instant", "dark mode"],
     ["New idea for Tea Shop: gift cards", "route_instant", "gift cards"],
+    ["Tea Shop: the new supplier is https://cups.test", "route_instant", "the new supplier is https://cups.test"],
     ["Task for Tea Shop - fix the cart", "route_queue_heavy", "fix the cart"],
     ["Take a note for Tea Shop: the oven is broken", "route_instant", "the oven is broken"],
     ["I have an idea for Tea Shop: gift cards", "route_instant", "gift cards"],

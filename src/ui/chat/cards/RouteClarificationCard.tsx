@@ -30,7 +30,7 @@ export function RouteClarificationCard({ question, onChoose, onDismiss }: RouteC
       }
     >
       <p className="line-clamp-3 wrap-anywhere text-strong">“{text}”</p>
-      <p>{noRouterOnline ? "No model is online that could tell." : reason}</p>
+      <p>{noRouterOnline ? "No quick model is at hand that could tell." : reason}</p>
     </Card>
   );
 }

@@ -86,7 +86,7 @@ export function ConnectorDialog({ connector, onChange, onClose }: ConnectorDialo
             {!isOwn && <a href={docsUrl} target="_blank" rel="noreferrer" className="w-fit text-accent hover:underline">Where to get a key</a>}
             {!(isConnected && isOpenToAll) && (
               <Form onSubmit={() => connect()}>
-                <Field label={secretLabel} error={error} hint={isConnected ? "Only to replace the saved one." : "It stays in the vault of this computer."}>
+                <Field label={secretLabel} error={error} hint={isConnected ? "A new one takes the place of one that is saved." : "It stays in the vault of this computer."}>
                   <SecretInput value={key} onChange={setKey} placeholder={placeholder} />
                 </Field>
               </Form>
@@ -109,7 +109,7 @@ export function ConnectorDialog({ connector, onChange, onClose }: ConnectorDialo
         <ConfirmDialog
           isOpen={isAsking}
           title={`${ending} ${name}?`}
-          text={ending === "Remove" ? "It is removed from all your projects, and its keys are deleted for good." : "Its key is gone for good then. To connect it again, you need to paste one."}
+          text={ending === "Remove" ? "It is removed from all your projects, and its keys are deleted for good." : "A key that is saved for it is deleted for good, and has to be pasted anew to connect it again."}
           confirmLabel={ending}
           isDangerous
           onConfirm={() => void end(ending)}
