@@ -43,9 +43,12 @@ const programCustomBot: ExtendedTool = async (action, { agent, logActivity, sign
     hasReadOutside: getUntrustedInputTaint(task.sessionId).hasReadOutside,
     autonomousChecklist: checklistIn(action),
   });
-  // The tab of its app is called like the bot.
+  // Its app and the tab with that are called like the bot.
   const tab = known && agent.tabs.find(({ url, title }) => botIdInAddress(url) === bot.id && title === `${known.icon} ${known.name}`);
-  if (tab) agent.updateTabUrlAndTitle(tab.id, "", `${bot.icon} ${bot.name}`);
+  if (tab && known?.name !== bot.name) {
+    agent.updateTabUrlAndTitle(tab.id, "", `${bot.icon} ${bot.name}`);
+    await botManager.openBotWorkspaceUi(bot.id, { openInDockedBrowser: false });
+  }
   logActivity(action.tool, `Programmed the bot "${bot.name}"`);
   const done = known
     ? `The bot "${known.name}" was there already: it keeps what it knew, and has learned this too. Its name:`

@@ -4,3 +4,8 @@ export const searchHomeAddress = "https://www.google.com/";
 export function webSearchAddress(query: string): string {
   return `https://www.google.com/search?q=${encodeURIComponent(query)}`;
 }
+
+/** The same in the background, where no scripts run. */
+export function plainSearchAddress(query: string): string {
+  return `https://html.duckduckgo.com/html/?q=${encodeURIComponent(query)}`;
+}

@@ -3,6 +3,7 @@ import { expect, it, vi } from "vitest";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 import type { ViewMode } from "../core/contract.ts";
 import { createDockedBrowserAgent } from "../core/docked-browser-agent.ts";
+import { readInBackground } from "./browser-route.ts";
 
 const url = "https://shop.example/";
 
@@ -36,4 +37,12 @@ it.each<[string, ViewMode, AgentAction, string[]]>([
   expect(await agent.executeAction(action)).toContain("page");
   expect(went).toEqual(way);
   expect([...agent.taskMemory.sessionVisitedUrls]).toContain(url);
+});
+
+it("searches in the background also for what looks like an address", async () => {
+  const agent = createDockedBrowserAgent();
+  agent.runHeadlessBrowser = vi.fn(async () => ({ usedHeadless: true, escalatedToFull: false, snapshot: "page", isOpened: true }));
+  const { signal } = new AbortController();
+  await readInBackground({ agent, action: { tool: "search", query: "Node.js" }, signal });
+  expect(agent.runHeadlessBrowser).toHaveBeenCalledWith(expect.stringMatching(/\?q=Node\.js$/), signal);
 });

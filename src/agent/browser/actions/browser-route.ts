@@ -1,3 +1,4 @@
+import { plainSearchAddress } from "#common/net/web-search.ts";
 import { actionText } from "#conversation/protocol/agent-action.ts";
 import { readCachedPage } from "../snapshot/headless-reading.ts";
 import { isAppInFront } from "../snapshot/read-app.ts";
@@ -45,15 +46,16 @@ export async function enterBrowser(step: ToolStep): Promise<string | null> {
 }
 
 /** Does the step without a page on screen. */
-export async function readInBackground(step: ToolStep): Promise<ToolAnswer> {
-  const { agent, action, signal } = step;
+export async function readInBackground({ agent, action, signal }: Pick<ToolStep, "agent" | "action" | "signal">): Promise<ToolAnswer> {
   const words = searchingTools.get(action.tool);
   const input = words ? actionText(action, ...words).trim() : wantedAddress(action);
   // The page in the closed dock may be signed in, and what has just been read needn't be fetched again.
   const isAtHand = isAppInFront(agent) || readCachedPage(agent) !== null || agent.getActiveWebview()?.getURL() === agent.currentUrl;
   if (!input && isAtHand) return agent.readPageSnapshot();
   if (!input && !agent.currentUrl) return "⚠️ No page is open. Navigate to an address first.";
-  const { snapshot, isOpened } = await agent.runHeadlessBrowser(input || agent.currentUrl, signal);
+  // "Node.js" is searched for as well, and an address isn't opened that was judged as the words of a search.
+  const place = action.tool === "search" && input ? plainSearchAddress(input) : input || agent.currentUrl;
+  const { snapshot, isOpened } = await agent.runHeadlessBrowser(place, signal);
   signal.throwIfAborted();
   if (!isOpened) {
     agent.logActivity(action.tool, `Could not open ${input || agent.currentUrl}`, { status: "failed" });

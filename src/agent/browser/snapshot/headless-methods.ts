@@ -2,6 +2,7 @@ import { z } from "zod";
 import { headlessFetchPath } from "#common/fleet/door-protocol.ts";
 import { checkNavigationBlocklist } from "#common/guards/navigation-blocklist.ts";
 import { parseAddress } from "#common/net/address.ts";
+import { plainSearchAddress } from "#common/net/web-search.ts";
 import type { HeadlessFetchResult } from "#common/operations/page-fetch-operations.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { headersForHome } from "#models/home-base/home-base-pairing.ts";
@@ -14,7 +15,6 @@ import { canReadInBackground } from "./headless-choice.ts";
 import type { HeadlessFields, HeadlessMethods } from "./headless-contract.ts";
 import { describeFetchedPage } from "./headless-reading.ts";
 
-const searchPage = "https://html.duckduckgo.com/html/?q=";
 const localBridge = "http://127.0.0.1:47821";
 const bridgeLimitMs = 20_000;
 /** A shorter text is a page that hasn't been made yet. */
@@ -74,7 +74,7 @@ function addressFor(input: string): string {
   const isLocal = /^(?:localhost|127\.0\.0\.1|\[::1\])/i.test(input);
   const isAddress = !/\s/.test(input) && (input.includes(".") || isLocal);
   const address = isAddress && parseAddress(`${isLocal ? "http" : "https"}://${input}`);
-  return address ? address.href : searchPage + encodeURIComponent(input);
+  return address ? address.href : plainSearchAddress(input);
 }
 
 async function fetchPage(address: string, signal: AbortSignal): Promise<HeadlessFetchResult> {
