@@ -36,6 +36,7 @@ test("the guard's own window stays above the others, and comes back from there",
   const inFront = await small;
   await expect(inFront.getByText("Processor")).toBeVisible();
   await expect(page.getByText("Close that one, and it comes back here.")).toBeVisible();
-  await inFront.getByRole("button", { name: "Keep above all windows" }).click();
+  // The window may be gone before the click has ended.
+  await inFront.getByRole("button", { name: "Keep above all windows" }).click().catch(() => {});
   await expect(page.getByRole("button", { name: "Show everything" })).toBeVisible();
 });
