@@ -19,6 +19,11 @@ export function linesOf(markdown: string): string[] {
   return markdown.replaceAll("\r\n", "\n").split("\n");
 }
 
+/** The cells of a table's row, as they are written there: a bar within one has a "\" before it. */
+export function cellsOf(row: string): string[] {
+  return row.trim().replace(/^\||(?<!\\)\|$/g, "").split(/(?<!\\)\|/).map((cell) => cell.trim());
+}
+
 /** What each line of a plan is; the result has as many entries as there are lines. */
 export function readPlanLines(lines: readonly string[]): PlanLine[] {
   let isInFence = false;

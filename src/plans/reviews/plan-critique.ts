@@ -1,10 +1,10 @@
 import type { PlanArtifact, PlanSummary } from "#common/plans/plan-record.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
-import { findingsInProse } from "../council/seats/findings-in-prose.ts";
 import { upsertPlanArtifact } from "../store/changes/save-plan.ts";
 import { fetchPlanArtifact } from "../store/fetch-plan.ts";
 import { headOf } from "../store/plan-revision.ts";
 import { findOpenPlan, isOpenPlan, loadPlansForCompany, plansOf } from "../store/plan-store.ts";
+import { findingsInProse } from "./records/findings-in-prose.ts";
 import { setReviewApplicationState } from "./records/review-application.ts";
 import { verdictStart } from "./records/review-verdict.ts";
 import type { ReviewVerdict } from "./review-types.ts";

@@ -266,6 +266,7 @@ it("gives each of several tables its own rows back", () => {
 
 it.each<[string, string[], string[], string[]]>([
   ["a column more", ["# | Cost | €", "1 | Tent | 90", "2 | Ads | 50"], ["# | Cost | From | €", "1 | Tent | Ann | 90"], ["2 | Ads |  | 50"]],
+  ["bars in its cells", ["Type | Use", "a \\| b | one", "a \\| c | two"], ["Type | Use | From", "a \\| b | one | Ann"], ["a \\| c | two | "]],
   ["a column before the others", ["Cost | €", "Tent | 90", "Ads | 50"], ["# | Cost | €", "1 | Tent | 90", "2 | Ads | 50"], []],
   ["other heads", ["Cost | €", "Tent | 90", "Ads | 50", "Band | 70"], ["Cost | € net", "Tent | 75", "Ads | 42"], ["Band | 70"]],
 ])("takes a table with %s for the old one", (_, was, written, lost) => {

@@ -1,5 +1,5 @@
 import { findFileMentions } from "../file-paths.ts";
-import { linesOf, readPlanLines } from "../plan-lines.ts";
+import { cellsOf, linesOf, readPlanLines } from "../plan-lines.ts";
 
 interface MarkdownTableBlock {
   headerLine: string;
@@ -131,12 +131,8 @@ function cellKeysOf({ rows }: MarkdownTableBlock): string[] {
   return rows.flatMap(({ rawLine }) => cellsOf(rawLine).map(cellKey));
 }
 
-function cellsOf(row: string): string[] {
-  return row.trim().replace(/^\||\|$/g, "").split(/(?<!\\)\|/).map((cell) => cell.trim());
-}
-
 function rowKey(row: string): string {
-  return cellKey(row.split("|").find((text) => text.trim()) ?? row);
+  return cellKey(cellsOf(row).find(Boolean) ?? row);
 }
 
 function cellKey(cell: string): string {

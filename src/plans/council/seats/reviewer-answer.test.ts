@@ -11,6 +11,10 @@ it.each<[form: string, answer: string, findings: string[][]]>([
   ["as a list", `Here:\n\`\`\`json\n${JSON.stringify([{ severity: "high", section_ref: "Payment", trap: "No lock on the row", concrete_fix: "Lock it" }])}\n\`\`\``, [lock]],
   ["in a table", "VERDICT: WARNINGS\n\n| Severity | Section | Problem | Fix |\n|---|---|---|---|\n| High | Payment | No lock on the row | Lock it |", [lock]],
   [
+    "in a table with bars in its cells", "VERDICT: WARNINGS\n\n| Severity | Section | Problem | Fix |\n|---|---|---|---|\n| High | Payment | `cash \\| card` isn't checked | Check it",
+    [["high", "Payment", "cash | card isn't checked", "Check it"]],
+  ],
+  [
     "in sections", "VERDICT: CRITICAL\n\n## Payment\n\n- **No lock on the row**\n  - Fix: Lock it\n- No receipt is sent\n\n## Strengths\n\n- The steps are clear",
     [lock, ["high", "Payment", "No receipt is sent", "None given."]],
   ],

@@ -4,11 +4,11 @@ import { isRecord } from "#common/is-record.ts";
 import { withOwnNames } from "#common/own-names.ts";
 import { readableList } from "#common/readable.ts";
 import { jsonInReply } from "#common/text/json-in-reply.ts";
+import { findingsInProse } from "../../reviews/records/findings-in-prose.ts";
 import { parseReviewVerdict, verdictIn } from "../../reviews/records/review-verdict.ts";
 import type { ReviewVerdict } from "../../reviews/review-types.ts";
 import type { CouncilLegResult, CouncilRun, CouncilTarget } from "../council-types.ts";
 import { sanitizeCouncilDiagram } from "../papers/council-diagram.ts";
-import { findingsInProse } from "./findings-in-prose.ts";
 
 const severities = ["critical", "high", "medium", "low"] as const;
 const mostFindings = 8;

@@ -1,5 +1,5 @@
 import { oneLine } from "#common/text/one-line.ts";
-import { linesOf, readPlanLines } from "../../blueprint/plan-lines.ts";
+import { cellsOf, linesOf, readPlanLines } from "../../blueprint/plan-lines.ts";
 import type { ReviewGate, ReviewVerdict } from "../review-types.ts";
 
 interface ParsedReview {
@@ -77,7 +77,7 @@ function rowsOf(lines: readonly string[]): string[] {
   return lines.flatMap((line, index) => {
     const isHead = tableDivider.test(lines[index + 1] ?? "");
     if (!line.startsWith("|") || isHead || tableDivider.test(line)) return [];
-    return plain(line.split("|").map((cell) => cell.trim()).filter(Boolean).join(": "));
+    return plain(cellsOf(line).filter(Boolean).join(": "));
   });
 }
 

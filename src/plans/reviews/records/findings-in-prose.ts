@@ -1,6 +1,6 @@
 import { plainLine } from "#common/text/plain-line.ts";
-import { linesOf, readPlanLines } from "../../blueprint/plan-lines.ts";
-import { tableDivider, verdictStart } from "../../reviews/records/review-verdict.ts";
+import { cellsOf, linesOf, readPlanLines } from "../../blueprint/plan-lines.ts";
+import { tableDivider, verdictStart } from "./review-verdict.ts";
 
 interface ProseFinding {
   severity: string;
@@ -50,7 +50,7 @@ export function findingsInProse(markdown: string): ProseFinding[] {
     }
     if (isPraise) continue;
     if (line.startsWith("|")) {
-      const cells = line.split("|").slice(1, -1).map(plainLine);
+      const cells = cellsOf(line).map((cell) => plainLine(cell).replaceAll("\\|", "|"));
       if (columns.length === 0) columns = cells.map((cell) => cell.toLowerCase());
       else if (!tableDivider.test(line)) add(findingInRow(columns, cells));
       continue;
