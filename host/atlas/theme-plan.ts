@@ -1,6 +1,7 @@
 import { readFile } from "node:fs/promises";
 import { basename, join } from "node:path";
 import { themeTemplates, type ThemeTemplate } from "#common/projects/theme-templates.ts";
+import { counted } from "#common/text/counted.ts";
 import { localDay } from "#common/text/local-day.ts";
 import { listRepoFiles } from "../coder/repo-files.ts";
 import { isAside } from "./routes/router-routes.ts";
@@ -64,7 +65,7 @@ function write({ name, template, files, variables, colors, sizes, now }: {
   const rows = [...variables].map(([variableName, values]) => `| \`${variableName}\` | ${[...values].map(asCode).join(", ")} |`);
   return [
     `# THEME_GUIDE_PLAN.md — ${name}`, "",
-    `> From ${files} style ${files === 1 ? "file" : "files"}, on ${localDay(now)}.`, "",
+    `> From ${counted(files, "style file")}, on ${localDay(now)}.`, "",
     `## ${template.label}`, ...template.rules.map((rule) => `- ${rule}`), "",
     ...table("CSS variables", "| Name | Value |", rows),
     ...[{ title: "Colours", counts: colors }, ...sizes].flatMap(({ title, counts }) => {

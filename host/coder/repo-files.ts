@@ -4,7 +4,7 @@ import { readdir, stat } from "node:fs/promises";
 import { join, posix } from "node:path";
 import { pipeline } from "node:stream/promises";
 import { isOwnReport } from "#common/projects/own-reports.ts";
-import { plainly } from "#common/text/holds-words.ts";
+import { plainly } from "#common/text/plainly.ts";
 
 /** More than any project has of its own; a backup or a search for secrets leaves nothing out. Only a whole disk has more. */
 const mostFiles = 300_000;

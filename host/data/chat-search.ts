@@ -1,7 +1,7 @@
 import type { Database } from "node-sqlite3-wasm";
 import type { ChatSearchOperations, FoundMessage } from "#common/operations/chat-archive-operations.ts";
 import { findConversationMatch, hiddenPromptEnding, wordsOf, type SearchedMessage } from "#common/search/conversation-match.ts";
-import { plainly } from "#common/text/holds-words.ts";
+import { plainly } from "#common/text/plainly.ts";
 import { readJsonRecord } from "./read-json-record.ts";
 
 /** So long a search keeps the host from its other work at a time. */

@@ -2,7 +2,7 @@ import { mkdirSync, realpathSync, statSync } from "node:fs";
 import { homedir } from "node:os";
 import { isAbsolute, join, relative, sep } from "node:path";
 import { projectSlug } from "#common/projects/new-project-record.ts";
-import { plainly } from "#common/text/holds-words.ts";
+import { plainly } from "#common/text/plainly.ts";
 import { realPathOf } from "./path-in-folder.ts";
 
 /** Below the owner's home these hold sign-ins and keys. */

@@ -3,6 +3,7 @@ import { join } from "node:path";
 import { z } from "zod";
 import { projectSlug } from "#common/projects/new-project-record.ts";
 import type { SectionPlanVersion } from "#common/operations/section-operations.ts";
+import { counted } from "#common/text/counted.ts";
 import { hashEach } from "../coder/repo-files.ts";
 import { writeFileAtomically } from "../data/atomic-file.ts";
 import { pathInFolder } from "../projects/path-in-folder.ts";
@@ -108,5 +109,5 @@ export class SectionPlans {
 
 function badgeFor(version: number, changed: number): string {
   if (version === 0) return "No plan saved yet";
-  return changed === 0 ? `As in plan v${version}` : `${changed} ${changed === 1 ? "file" : "files"} changed since plan v${version}`;
+  return changed === 0 ? `As in plan v${version}` : `${counted(changed, "file")} changed since plan v${version}`;
 }

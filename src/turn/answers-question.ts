@@ -1,7 +1,7 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { readApprovalAnswer } from "#common/guards/approvals/approval-answer.ts";
 import { isAgreement } from "#common/guards/owner/owners-speech.ts";
-import { isStopCommand } from "#common/prompts/prompt-cues.ts";
+import { isStopCommand } from "#common/prompts/stop-command.ts";
 import { stripThinkBlocks } from "#common/text/tagged-blocks.ts";
 import { wordsIn } from "#common/text/words-in.ts";
 import { messagesIn } from "#conversation/session/chat-store.ts";

@@ -5,6 +5,7 @@ import { projectInFolder } from "#projects/hub/project-in-folder.ts";
 import type { ProjectRecord } from "#projects/hub/project-records.ts";
 import type { DockedBrowserAgent } from "../browser/core/contract.ts";
 import { givesTurnBack } from "./bridge-messages.ts";
+import { followParts } from "./follow-parts.ts";
 import { remoteOriginOf } from "./remote-bridge.ts";
 import { findChatOfWords } from "./words-in-chat.ts";
 
@@ -16,19 +17,13 @@ export function followOwnersTalk(agent: DockedBrowserAgent): () => void {
   /** Once the owner has taken the turn back, the same words don't give it again. */
   const given = new Set<string>();
   let last = Promise.resolve();
-  let seen: unknown[] = [];
-  const follow = () => {
-    const now = [agent.bridgeMessages, projectHub.getState().projects];
-    // Before the host has told how things stand, all would seem to be answered.
-    if (agent.bridgeMessages.length === 0 || now.every((part, index) => part === seen[index])) return;
-    seen = now;
+  // Before the host has told how things stand, all would seem to be answered.
+  const partsNow = () => (agent.bridgeMessages.length > 0 ? [agent.bridgeMessages, projectHub.getState().projects] as const : null);
+  return followParts([agent, projectHub], partsNow, () => {
     last = last.then(() => passTurns(agent.bridgeMessages, given)).catch((error: unknown) => {
       console.error("[DaraVor Bridge] a turn could not be passed on", error);
     });
-  };
-  const stops = [agent.subscribe(follow), projectHub.subscribe(follow)];
-  follow();
-  return () => stops.forEach((stop) => stop());
+  });
 }
 
 async function passTurns(messages: readonly BridgeMessage[], given: Set<string>): Promise<void> {

@@ -6,7 +6,7 @@ import { collectionsIn, placesOfBot, rememberedState, type KeepingPlace } from "
 import { jsonHolds } from "#bots/database/query-records.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { botKey, recordKey, sharedBotId, type BotDbRecordEntry } from "#common/bots/bot-database.ts";
-import { plainly } from "#common/text/holds-words.ts";
+import { plainly } from "#common/text/plainly.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import { getUntrustedInputTaint } from "#conversation/limits/untrusted-data.ts";
 import { actionFlag, actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";

@@ -1,6 +1,6 @@
 import { botIdPattern } from "#common/net/bot-files.ts";
 import type { SealedBotAbout } from "#common/operations/bot-operations.ts";
-import { plainly } from "#common/text/holds-words.ts";
+import { plainly } from "#common/text/plainly.ts";
 import { asFailure } from "#platform/shell/as-failure.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { timeOfChange, type BotManagerCore } from "../manager/bot-manager-core.ts";

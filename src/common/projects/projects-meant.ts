@@ -1,5 +1,5 @@
 import { hasName } from "../text/has-name.ts";
-import { plainName } from "../text/holds-words.ts";
+import { plainName } from "../text/plainly.ts";
 import { wordsIn } from "../text/words-in.ts";
 
 interface NamedProject {

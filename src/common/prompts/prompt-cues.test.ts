@@ -1,8 +1,9 @@
 import { describe, expect, it } from "vitest";
 import { isQuick } from "../../../tests/is-quick.ts";
-import { isKeySetupGoal, isReadOnlyIntent, isStopCommand } from "./prompt-cues.ts";
+import { isKeySetupGoal, isReadOnlyIntent } from "./prompt-cues.ts";
 import { classifySessionRole } from "./session-role.ts";
 import { isSmallTalkPrompt } from "./small-talk.ts";
+import { isStopCommand } from "./stop-command.ts";
 
 describe("isStopCommand", () => {
   it.each([

@@ -1,5 +1,5 @@
-import { charactersBetween } from "../text/first-characters.ts";
-import { plainly } from "../text/holds-words.ts";
+import { plainly } from "../text/plainly.ts";
+import { excerpt } from "../text/shorten.ts";
 
 /** So end the ids of prompts that the studio gives the model itself. They stand in the chat, and the owner doesn't see them. */
 export const hiddenPromptEnding = "_system_u";
@@ -45,7 +45,5 @@ export function wordsOf(query: string): string[] {
 }
 
 function cutAround(text: string, hit: number, length: number): string {
-  const start = Math.max(0, hit - charactersBefore);
-  const end = Math.min(text.length, hit + length + charactersAfter);
-  return `${start > 0 ? "…" : ""}${charactersBetween(text, start, end)}${end < text.length ? "…" : ""}`;
+  return excerpt(text, hit - charactersBefore, hit + length + charactersAfter);
 }

@@ -1,4 +1,4 @@
-import { plainly } from "../text/holds-words.ts";
+import { plainly } from "../text/plainly.ts";
 import { expandSearchTerm, tokenizeForSearch } from "./search-terms.ts";
 
 interface Place {

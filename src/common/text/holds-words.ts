@@ -1,3 +1,5 @@
+import { plainly } from "./plainly.ts";
+
 /** Fewer letters also meet by chance where two words are joined. */
 const longWord = 5;
 
@@ -22,14 +24,4 @@ export function meantByName<Thing extends { name: string }>(things: readonly Thi
 export function toldApart<Thing extends { name: string }>(things: readonly Thing[], markOf: (thing: Thing) => string): Thing[] {
   const isShared = (thing: Thing) => things.some((other) => other !== thing && plainly(other.name) === plainly(thing.name));
   return things.map((thing) => (isShared(thing) ? { ...thing, name: `${thing.name} (${markOf(thing)})` } : thing));
-}
-
-/** Phones and haste leave apostrophes out: "joes pizza" is "Joe's Pizza". */
-export function plainName(name: string): string {
-  return plainly(name).replace(/['’]/g, "");
-}
-
-/** "creme" finds "Crème". Composed anew, most texts are as long as before. */
-export function plainly(text: string): string {
-  return (/[^\0-\x7f]/.test(text) ? text.normalize("NFD").replace(/\p{M}/gu, "").normalize("NFC") : text).toLowerCase();
 }

@@ -24,11 +24,12 @@ const leastLikeness = 0.5;
 export function findNearestTool(name: string, parameters: readonly string[]): string | null {
   const wanted = wordsOf(name);
   const meant = new Set(wanted.map((word) => synonyms[word] ?? word));
-  const telling = new Set(tellingWordsOf(name).flatMap((word) => [word, synonyms[word] ?? word]));
+  const tellingWords = tellingWordsOf(name);
+  const telling = new Set(tellingWords.flatMap((word) => [word, synonyms[word] ?? word]));
   const scores = [...offeredTools].flatMap(([tool, { example }]) => {
     const words = wordsOf(tool);
     const shared = words.filter((word) => wanted.includes(word)).length * 3 + words.filter((word) => meant.has(word)).length * 3;
-    const slip = likeness(tellingWordsOf(name).join("_"), tellingWordsOf(tool).join("_"));
+    const slip = likeness(tellingWords.join("_"), tellingWordsOf(tool).join("_"));
     if (!words.some((word) => telling.has(word)) && slip < leastLikeness) return [];
     const fitting = Object.keys(example).filter((parameter) => parameters.includes(parameter)).length;
     return { tool, score: (shared + slip * 2) / Math.sqrt(words.length) + fitting };

@@ -1,5 +1,5 @@
 import { createId } from "#common/ids.ts";
-import { isStopWord } from "#common/prompts/prompt-cues.ts";
+import { isStopWord } from "#common/prompts/stop-command.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { archiveMission } from "./archive-mission.ts";
 import { extractCancelledDomains, inferDomainScope, mentionsDomainScope } from "./domain-scope.ts";

@@ -1,6 +1,6 @@
 import { asksForDeed, isAgreement, isQuestion, notTold, wishPattern } from "#common/guards/owner/owners-speech.ts";
 import { bareOrder, inPlainWords } from "#common/guards/owner/plain-words.ts";
-import { isStopWord } from "#common/prompts/prompt-cues.ts";
+import { isStopWord } from "#common/prompts/stop-command.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { wordsIn } from "#common/text/words-in.ts";
 import { extractCancelledDomains, inferDomainScope } from "./domain-scope.ts";

@@ -1,8 +1,9 @@
 import type { TaskCapsule } from "#common/operations/chat-archive-operations.ts";
 import { findPlace } from "#common/search/find-place.ts";
-import { charactersBetween, firstCharacters } from "#common/text/first-characters.ts";
+import { firstCharacters } from "#common/text/first-characters.ts";
 import { localMinute } from "#common/text/local-day.ts";
 import { oneLine } from "#common/text/one-line.ts";
+import { excerpt } from "#common/text/shorten.ts";
 import type { ColdSearchHit } from "./cold-archive.ts";
 import { capsuleIndexBudget, recallBlockBudget } from "./memory-limits.ts";
 import { formatCapsuleLine, withoutStudioTags } from "./task-capsule.ts";
@@ -54,5 +55,5 @@ export function buildColdRecallBlock(hits: readonly ColdSearchHit[], gate: strin
 function partAbout(query: string, text: string, length: number): string {
   const place = query ? findPlace(text, query) : undefined;
   const start = Math.max(0, Math.min((place?.from ?? 0) - Math.floor(length / 4), text.length - length));
-  return `${start > 0 ? "..." : ""}${charactersBetween(text, start, start + length)}${start + length < text.length ? "..." : ""}`;
+  return excerpt(text, start, start + length, "...");
 }

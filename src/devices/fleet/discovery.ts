@@ -2,6 +2,7 @@ import { z } from "zod";
 import { doorInfoSchema, doorPort, infoPath, pairPagePath, type PairAnswer } from "#common/fleet/door-protocol.ts";
 import type { FleetDevice } from "#common/fleet/fleet-device.ts";
 import { hostOf, parseWebAddress } from "#common/net/address.ts";
+import { counted } from "#common/text/counted.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { request } from "#platform/http/request.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
@@ -41,7 +42,7 @@ export function createDiscoveryOperations(core: FleetCore): DiscoveryOperations 
           activeDaraVorDevices: devices, googleAccountDevices, isScanning: false,
           masterAccount: { ...state.masterAccount, ...masterAccount },
           remoteControlTarget: known && (devices.find(({ id, endpoint }) => id === known.id || endpoint === known.endpoint) ?? known),
-          lastStatusMessage: others > 0 ? `Found ${others} other ${others === 1 ? "device" : "devices"}.` : "Found no other device in this network. There, switch on “Let your devices in” under Settings, Devices.",
+          lastStatusMessage: others > 0 ? `Found ${counted(others, "other device")}.` : "Found no other device in this network. There, switch on “Let your devices in” under Settings, Devices.",
         }));
         await core.manager.syncCloudFleetHeartbeat("discover");
       } catch (error) {

@@ -2,6 +2,7 @@ import { z } from "zod";
 import { parseWebAddress, siteNamed } from "#common/net/address.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { oneLine } from "#common/text/one-line.ts";
+import { withoutUndefined } from "#common/without-undefined.ts";
 import type { AddonEndpoint, AddonSchema } from "./addon-types.ts";
 
 /** What a source tells of a service. What it leaves out, another may have told. */
@@ -45,9 +46,7 @@ const recordSchema = z.object({
 /** A record from any source, without what isn't there or can't be read. Null when it names no add-on. */
 export function normalizeAddonSchema(record: unknown): AddonRecord | null {
   const read = recordSchema.safeParse(record);
-  if (!read.success) return null;
-  const fields = Object.entries(read.data).filter(([, value]) => value !== undefined);
-  return { ...Object.fromEntries(fields), addon_id: read.data.addon_id };
+  return read.success ? withoutUndefined(read.data) : null;
 }
 
 /** Those that can be read. */

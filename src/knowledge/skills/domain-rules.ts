@@ -1,4 +1,5 @@
 import { listPlaybooksOf } from "../playbooks/playbook-store.ts";
+import { companyAtWork } from "../playbooks/whose-way.ts";
 import { liftOutdatedWishes, noteWishesForChat } from "./chat-wishes.ts";
 import { findDomainRules, findRulesAhead, learnDomainRule, type DomainRule } from "./domain-rule-store.ts";
 import { placeOf } from "./page-place.ts";
@@ -17,7 +18,7 @@ const longestText = 900;
 const studiosOwn = /^(?:\[VIRTUAL SCREEN OBSERVATION|\[FAST BATCH EXECUTED|\[⚡|\[🚨)|<vyra_action>/;
 
 /** What the owner has said about a site, and skill packs for it, as the model reads them. "" without any. */
-export function buildDomainSkillPromptBlocks(currentUrl: string, recentText: string, targetDomains: readonly string[] = [], company?: string): string {
+export function buildDomainSkillPromptBlocks(currentUrl: string, recentText: string, targetDomains: readonly string[] = []): string {
   const page = placeOf(currentUrl);
   // The learned ways tell which of them the task needs, and how far it has come.
   const isKnownWay = ({ id, allowedDomains }: DomainSkillPack) => listPlaybooksOf((site) => allowedDomains.includes(site))
@@ -26,7 +27,7 @@ export function buildDomainSkillPromptBlocks(currentUrl: string, recentText: str
   const ofPage = page ? findDomainRules(page) : [];
   // "Always sign in as ana@tea.test" is of one company, "Always scroll up for older messages" of all.
   const textOf = ({ ruleText, company: saidFor }: DomainRule) =>
-    ruleText + (saidFor && saidFor !== company ? ` (Said at work for ${saidFor}: its accounts, cards and people aren't meant here.)` : "");
+    ruleText + (saidFor && saidFor !== companyAtWork() ? ` (Said at work for ${saidFor}: its accounts, cards and people aren't meant here.)` : "");
   const rules = ofPage.slice(-mostRules).map((rule) => `- ${textOf(rule)}`);
   // "Always use the company card" may be meant for every shop.
   const isNew = ofPage.some(({ ruleText }) => recentText.includes(ruleText.toLowerCase()));
@@ -44,19 +45,17 @@ export function buildDomainSkillPromptBlocks(currentUrl: string, recentText: str
 }
 
 /** Takes from the owner's own words what holds for this chat, and what for every later task on the site in front. */
-export function learnDomainRuleFromUserText({ isDirectHumanInput, humanText, sessionId, currentUrl, company }: {
+export function learnDomainRuleFromUserText({ isDirectHumanInput, humanText, sessionId, currentUrl }: {
   isDirectHumanInput: boolean;
   humanText: string;
   sessionId: string;
   currentUrl: string;
-  /** Whose work he speaks of; missing for nobody's. */
-  company?: string;
 }): DomainRuleLearning {
   const text = humanText.trim();
   if (!isDirectHumanInput || !text || studiosOwn.test(text)) return {};
   liftOutdatedWishes(sessionId, text);
   if (text.length > longestText) return {};
   const sessionConstraintAdded = noteWishesForChat(sessionId, text);
-  const learnedPermanentRule = learnDomainRule(text, currentUrl, company);
+  const learnedPermanentRule = learnDomainRule(text, currentUrl, companyAtWork() || undefined);
   return { ...(sessionConstraintAdded && { sessionConstraintAdded }), ...(learnedPermanentRule && { learnedPermanentRule }) };
 }

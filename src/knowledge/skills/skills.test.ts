@@ -1,7 +1,8 @@
 // @vitest-environment happy-dom
-import { beforeEach, expect, it } from "vitest";
+import { beforeEach, expect, it, onTestFinished } from "vitest";
 import { getMissionLedger } from "#conversation/ledger/mission-ledger.ts";
 import { updateMissionLedgerForPrompt } from "#conversation/ledger/mission-lifecycle.ts";
+import { setTaskAtWork, type TaskFacts } from "#conversation/limits/task-facts.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { forgetDomainRules } from "./domain-rule-store.ts";
 import { buildDomainSkillPromptBlocks, learnDomainRuleFromUserText } from "./domain-rules.ts";
@@ -40,10 +41,16 @@ it("keeps what the owner says about a site, once, for that site alone", () => {
 });
 
 it("doesn't have one company's accounts used for another", () => {
-  const learn = (company: string) => learnDomainRuleFromUserText({
-    isDirectHumanInput: true, humanText: "Always sign in as ana@tea.test on this site", sessionId, currentUrl: "https://books.test", company,
-  });
-  const readFor = (company: string) => buildDomainSkillPromptBlocks("https://books.test", "", [], company);
+  const workFor = (name: string) => setTaskAtWork({ project: { name, path: "" } } as TaskFacts);
+  onTestFinished(() => setTaskAtWork(null));
+  const learn = (company: string) => {
+    workFor(company);
+    return say("Always sign in as ana@tea.test on this site", "https://books.test");
+  };
+  const readFor = (company: string) => {
+    workFor(company);
+    return buildDomainSkillPromptBlocks("https://books.test", "");
+  };
   expect(learn("Tea").learnedPermanentRule).toMatchObject({ company: "Tea" });
   expect(readFor("Tea")).toMatch(/on this site$/);
   expect(readFor("Oak")).toContain("on this site (Said at work for Tea:");

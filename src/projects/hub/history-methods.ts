@@ -2,8 +2,9 @@ import { findPlace } from "#common/search/find-place.ts";
 import { rankMessages, type RankableMessage } from "#common/search/rank-messages.ts";
 import { wordBeginnings } from "#common/search/search-terms.ts";
 import { charactersBetween, firstCharacters } from "#common/text/first-characters.ts";
-import { plainly } from "#common/text/holds-words.ts";
 import { oneLine } from "#common/text/one-line.ts";
+import { plainly } from "#common/text/plainly.ts";
+import { excerpt } from "#common/text/shorten.ts";
 import { chatStore, messagesHere } from "#conversation/session/chat-store.ts";
 import type { ChatMessage, ListedChat } from "#conversation/session/chat-types.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
@@ -142,13 +143,8 @@ function matchOf({ id, role, content, timestamp }: ChatMessage, session: ListedC
   const place = query && findPlace(text, query);
   return [{
     sessionId: session.id, sessionTitle: session.title, projectId: session.projectId, messageId: id, role, timestamp,
-    snippet: place ? around(text, place.from, place.to) : firstCharacters(text, 220),
+    snippet: place ? excerpt(text, place.from - 65, place.to + excerptAfter, "...") : firstCharacters(text, 220),
   }];
-}
-
-function around(text: string, from: number, to: number): string {
-  const [start, end] = [Math.max(0, from - 65), Math.min(text.length, to + excerptAfter)];
-  return `${start > 0 ? "..." : ""}${charactersBetween(text, start, end)}${end < text.length ? "..." : ""}`;
 }
 
 /** Undefined for what is no date. */

@@ -10,7 +10,6 @@ import { botMemoryBlock } from "#bots/manager/bot-memory-block.ts";
 import { botOfChat } from "#bots/manager/bot-of-chat.ts";
 import type { BotRecord } from "#bots/manager/bot-records.ts";
 import { othersWordsIn } from "#bots/manager/others-words.ts";
-import { companyIdentityOf } from "#common/projects/company-identity.ts";
 import { tokenizePromptIntent } from "#common/prompts/task-words.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { mentionsPlanWork } from "#conversation/intent/plan-requests.ts";
@@ -85,7 +84,7 @@ export function buildDynamicContext(messages: readonly ChatMessage[]): string {
   const ownersLast = conversation.filter((message) => message.role === "user" && !isStepMessage(message)).slice(-2).map(saidIn);
   const wish = withoutCalledOff([...ownersLast, goal].join(" ").slice(-1200).toLowerCase());
   const project = projectAtWork();
-  const skills = blockOrNone(() => buildDomainSkillPromptBlocks(currentUrl, wish, sites, project ? companyIdentityOf(project).companyDisplayName : undefined));
+  const skills = blockOrNone(() => buildDomainSkillPromptBlocks(currentUrl, wish, sites));
   const otherProject = blockOrNone(() =>
     projectHub.describeReferencedProject(goal || ownersLast.at(-1) || "", project?.id ?? null, chatStore.getState().sessions));
   const learned = [

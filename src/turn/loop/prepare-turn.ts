@@ -6,7 +6,6 @@ import { endDirectorQaRun } from "#agent/director/qa/qa-run.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { botOfChat } from "#bots/manager/bot-of-chat.ts";
 import { openSealedPrompt } from "#bots/manager/sealed-prompt.ts";
-import { companyIdentityOf } from "#common/projects/company-identity.ts";
 import { hideSpokenSecrets } from "#common/vault/hide-spoken-secrets.ts";
 import { classifyTaskIntent } from "#conversation/intent/classify-task-intent.ts";
 import { needsMissionChecklist, seedMissionChecklist } from "#conversation/ledger/checklist-seeds.ts";
@@ -101,10 +100,9 @@ export async function prepareTurn(run: TurnRun): Promise<void> {
 
 /** Before the first request is put together: what he says of a site holds at once. */
 function learnFromOwner(run: TurnRun, currentUrl: string): void {
-  const { sessionId, ownersWords, isOwnersPrompt, task: { project } } = run;
+  const { sessionId, ownersWords, isOwnersPrompt } = run;
   const { learnedPermanentRule: rule } = learnDomainRuleFromUserText({
     isDirectHumanInput: isOwnersPrompt, humanText: hideSpokenSecrets(ownersWords), sessionId, currentUrl,
-    ...(project && { company: companyIdentityOf(project).companyDisplayName }),
   });
   if (!rule) return;
   run.hasDone = true;

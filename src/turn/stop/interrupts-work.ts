@@ -1,7 +1,7 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { refusing, waiting } from "#common/guards/owner/owners-speech.ts";
 import { inPlainWords } from "#common/guards/owner/plain-words.ts";
-import { isStopWord } from "#common/prompts/prompt-cues.ts";
+import { isStopWord } from "#common/prompts/stop-command.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import { answersApproval } from "../answers-question.ts";

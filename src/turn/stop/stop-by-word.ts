@@ -1,4 +1,4 @@
-import { isOnlyStop, isStopCommand, mayStopSomethingElse } from "#common/prompts/prompt-cues.ts";
+import { isOnlyStop, isStopCommand, mayStopSomethingElse } from "#common/prompts/stop-command.ts";
 import { chatStore, messagesIn } from "#conversation/session/chat-store.ts";
 import { isOtherWindowReplying } from "#conversation/session/chats-at-work.ts";
 import { newMessageId } from "#conversation/session/message-id.ts";

@@ -18,7 +18,7 @@ let calls: readonly BotCall[] = [];
 /** To be called with all bots, and again whenever they change: each can be called by its name. */
 export function callBotsByName(bots: readonly { id: string; name: string }[]): void {
   // "Hey Max Power" isn't for Max.
-  const names = bots.flatMap(({ id, name }) => namesOf({ name }).map((part) => ({ id, part }))).toSorted((one, other) => other.part.length - one.part.length);
+  const names = bots.flatMap(({ id, name }) => namesOf(name).map((part) => ({ id, part }))).toSorted((one, other) => other.part.length - one.part.length);
   knowBotsByName(names.map(({ part }) => part).filter((name) => !everydayWords.has(name.toLowerCase())));
   calls = names.map(({ id, part }) => {
     const before = everydayWords.has(part.toLowerCase()) ? "(?=\\s*(?:[,.!?]|$))" : "";
@@ -27,7 +27,7 @@ export function callBotsByName(bots: readonly { id: string; name: string }[]): v
 }
 
 /** "Vyra Bot (Orsela)" has two. */
-function namesOf({ name }: { name: string }): string[] {
+function namesOf(name: string): string[] {
   return name.split(/[()]/).map((part) => part.trim().replace(/^[^\p{L}\p{N}]+|[^\p{L}\p{N}]+$/gu, "")).filter((part) => part.length > 1);
 }
 

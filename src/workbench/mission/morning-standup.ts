@@ -1,3 +1,5 @@
+import { counted } from "#common/text/counted.ts";
+
 export interface StandupFacts {
   projectName: string;
   activeBranch?: string | null;
@@ -32,13 +34,13 @@ export function buildMorningStandup({ activeBranch, qaVerdict = "IDLE", highligh
   const sentences = [
     `Morning standup for ${projectName}.`,
     activeBranch && (worktrees > 0
-      ? `Branch ${activeBranch} is active alongside ${worktrees} isolated ${worktrees === 1 ? "worktree" : "worktrees"}.`
+      ? `Branch ${activeBranch} is active alongside ${counted(worktrees, "isolated worktree")}.`
       : `Branch ${activeBranch} is up to date.`),
     passed + failed > 0 && (failed === 0
       ? `All ${passed} automated tests are green.`
-      : `${passed} tests passed, with ${failed} ${failed === 1 ? "failure" : "failures"} needing review.`),
+      : `${passed} tests passed, with ${counted(failed, "failure")} needing review.`),
     qaVerdict !== "IDLE" && (qaVerdict === "PASS" ? "Cross-browser QA passed cleanly." : "Cross-browser QA flagged regressions in the report."),
-    decisions > 0 ? `You have ${decisions} decision ${decisions === 1 ? "card" : "cards"} waiting for your approval.` : "Zero blockers are waiting on you.",
+    decisions > 0 ? `You have ${counted(decisions, "decision card")} waiting for your approval.` : "Zero blockers are waiting on you.",
   ];
   const spokenScript = cut(sentences.filter(Boolean).join(" ").replace(/\s+/g, " ").trim());
   const seconds = Math.round((spokenScript.split(/\s+/).length * 60) / wordsPerMinute);

@@ -8,7 +8,7 @@ import { chooseVaultLoginAccount, extractExpectedAccountEmails } from "../accoun
 import { isOwnersAccount } from "../accounts/owners-accounts.ts";
 import { rankVaultLoginsForUrl } from "../accounts/vault-logins.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
-import { findCompanysOwn } from "../vault/page-account.ts";
+import { findCompanysOwn, isWorking } from "../vault/page-account.ts";
 
 interface WantedLogin {
   /** The entry's id, name or address, or "". */
@@ -85,10 +85,6 @@ function findSpokenOf(entries: readonly VaultEntry[], named: string, url: string
 function isSpokenOf(name: string, words: string): boolean {
   const [part, whole] = [name, words].map((text) => text.toLowerCase().replace(/\s+/g, "")) as [string, string];
   return part.length > 2 && whole.includes(part);
-}
-
-function isWorking({ authStatus, needsPasswordUpdate }: VaultEntry): boolean {
-  return authStatus !== "needs_update" && !needsPasswordUpdate;
 }
 
 function usable(entry: VaultEntry): CredentialChoice {

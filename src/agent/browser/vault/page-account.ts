@@ -36,7 +36,12 @@ function scoreFor({ siteName, companyName = "", projectName = "", notes }: Vault
   return (isCompanys ? 100 : 0) + (isProjects ? 90 : 0) - (isOthers ? 120 : 0);
 }
 
-function isUsableLogin({ entryType = "login", username, hasPassword, authStatus, needsPasswordUpdate }: VaultEntry): boolean {
-  return entryType === "login" && username.trim() !== "" && !isPlaceholderEmail(username)
-    && hasPassword && authStatus !== "needs_update" && !needsPasswordUpdate;
+function isUsableLogin(entry: VaultEntry): boolean {
+  const { entryType = "login", username, hasPassword } = entry;
+  return entryType === "login" && username.trim() !== "" && !isPlaceholderEmail(username) && hasPassword && isWorking(entry);
+}
+
+/** No site has refused it since it was saved. */
+export function isWorking({ authStatus, needsPasswordUpdate }: VaultEntry): boolean {
+  return authStatus !== "needs_update" && !needsPasswordUpdate;
 }

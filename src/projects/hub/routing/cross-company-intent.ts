@@ -3,7 +3,7 @@ import { inPlainWords, withoutCall } from "#common/guards/owner/plain-words.ts";
 import { siteNamed } from "#common/net/address.ts";
 import { isCommonName } from "#common/projects/common-names.ts";
 import { escapePattern } from "#common/text/escape-pattern.ts";
-import { plainly, plainName } from "#common/text/holds-words.ts";
+import { plainly, plainName } from "#common/text/plainly.ts";
 import { wordsIn } from "#common/text/words-in.ts";
 import { folderNameOf, nameToken, normalizeProjectPath } from "../project-names.ts";
 import type { ProjectRecord } from "../project-records.ts";

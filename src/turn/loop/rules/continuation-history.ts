@@ -1,4 +1,4 @@
-import { isStopWord, mayStopSomethingElse } from "#common/prompts/prompt-cues.ts";
+import { isStopWord, mayStopSomethingElse } from "#common/prompts/stop-command.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { asksOwner } from "../../answers-question.ts";

@@ -3,7 +3,7 @@ import { changeDraft, composerDraft } from "#conversation/session/composer-draft
 import { answersElsewhere } from "#models/home-base/answers-elsewhere.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { useViewport } from "../../kit/hooks/use-viewport.ts";
-import { CommandNotices } from "../secure/CommandNotices.tsx";
+import { CommandNotices } from "../commands/CommandNotices.tsx";
 import { removedSecrets } from "../secure/secure-block.ts";
 import { SecureBlock } from "../secure/SecureBlock.tsx";
 import { CameraChip } from "./CameraChip.tsx";

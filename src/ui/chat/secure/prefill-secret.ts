@@ -52,8 +52,7 @@ function siteCalledIn(text: string, currentUrl: string): string {
 function findNamedLogin(text: string, username: string): Pick<VaultEntry, "siteName" | "url" | "username"> | undefined {
   const said = ` ${wordsIn(text).join(" ")} `;
   const nameOf = ({ siteName }: VaultEntry) => wordsIn(siteName).join(" ");
-  const named = dockedBrowserAgent.getCompanyScopedVaultEntries().filter((entry) =>
-    (entry.entryType ?? "login") === "login" && nameOf(entry) !== "" && said.includes(` ${nameOf(entry)} `));
+  const named = savedLogins().filter((entry) => nameOf(entry) !== "" && said.includes(` ${nameOf(entry)} `));
   // "Google Ads" isn't "Google".
   const meant = named.filter((entry) => named.every((other) => !nameOf(other).startsWith(`${nameOf(entry)} `)));
   const [first] = meant;
@@ -63,8 +62,12 @@ function findNamedLogin(text: string, username: string): Pick<VaultEntry, "siteN
 
 /** Whose sign-ins to this site the vault has. */
 export function savedUserNames(url: string): string[] {
-  const logins = dockedBrowserAgent.getCompanyScopedVaultEntries().filter((entry) => (entry.entryType ?? "login") === "login" && hasSameAccounts(entry.url, url));
+  const logins = savedLogins().filter((entry) => hasSameAccounts(entry.url, url));
   return [...new Set(logins.map((entry) => entry.username.trim()).filter(Boolean))];
+}
+
+function savedLogins(): VaultEntry[] {
+  return dockedBrowserAgent.getCompanyScopedVaultEntries().filter(({ entryType = "login" }) => entryType === "login");
 }
 
 /** What follows the path may name a session. */

@@ -1,5 +1,5 @@
 import { findConversationMatch, hiddenPromptEnding, wordsOf, type ConversationMatch } from "#common/search/conversation-match.ts";
-import { plainly } from "#common/text/holds-words.ts";
+import { plainly } from "#common/text/plainly.ts";
 import type { ListedChat } from "#conversation/session/chat-types.ts";
 
 /** What the list shows of a chat. */

@@ -10,8 +10,8 @@ import { botCalledIn, withoutWakePhrase } from "#voice/listening/heard-words.ts"
 import { directPlatformRelay } from "#workbench/platforms/direct-platform-relay.ts";
 import { platformPersonaStore } from "#workbench/platforms/platform-persona.ts";
 import { showToast } from "../../kit/overlays/show-toast.ts";
+import { handleInterfaceCommand } from "../commands/interface-commands.ts";
 import { focusComposer } from "../composer/focus-composer.ts";
-import { handleInterfaceCommand } from "../secure/interface-commands.ts";
 import { holdsBackSecret } from "../secure/secure-block.ts";
 import type { SendText } from "./live-voice.ts";
 

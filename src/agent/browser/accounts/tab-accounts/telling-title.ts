@@ -2,6 +2,7 @@ import { parseWebAddress } from "#common/net/address.ts";
 import { extractRegistrableDomain } from "#common/net/registrable-domain.ts";
 import { isCommonName } from "#common/projects/common-names.ts";
 import { escapePattern } from "#common/text/escape-pattern.ts";
+import { nameToken } from "#projects/hub/project-names.ts";
 
 const searchParameter = /^(?:q|k|p|s|wd|text|term|query|keywords?|search(?:_?(?:query|term|text))?)$/i;
 /** As maps write it: "/maps/place/Acme+Plumbing/" */
@@ -33,9 +34,7 @@ export function tellingNames(companyNames: readonly string[], url: string, signe
 }
 
 function isWebsiteOf(companyName: string, url: string): boolean {
-  const site = lettersOf(extractRegistrableDomain(url).replace(/\..*/, ""));
-  const company = lettersOf(companyName);
+  const site = nameToken(extractRegistrableDomain(url).replace(/\..*/, ""));
+  const company = nameToken(companyName);
   return Math.min(site.length, company.length) >= 3 && (company.startsWith(site) || site.startsWith(company));
 }
-
-const lettersOf = (text: string) => text.toLowerCase().replace(/[^\p{L}\p{N}]+/gu, "");

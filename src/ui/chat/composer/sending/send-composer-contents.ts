@@ -1,5 +1,5 @@
 import { createId } from "#common/ids.ts";
-import { isStopCommand } from "#common/prompts/prompt-cues.ts";
+import { isStopCommand } from "#common/prompts/stop-command.ts";
 import { someNames } from "#common/text/some-names.ts";
 import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
 import { chatsAreThere, chatStore, findSession, messagesIn } from "#conversation/session/chat-store.ts";
@@ -11,7 +11,7 @@ import type { SendChatOptions } from "#turn/send-chat-options.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
 import { showToast } from "../../../kit/overlays/show-toast.ts";
 import { incomingFiles, isFor } from "../../attachments/ingest-files.ts";
-import { handleInterfaceCommand } from "../../secure/interface-commands.ts";
+import { handleInterfaceCommand } from "../../commands/interface-commands.ts";
 import { holdsBackSecret } from "../../secure/secure-block.ts";
 import { expandContextPills } from "../context/expand-context-pills.ts";
 import { dismissNotice, runCommandHere } from "./composer-notice.ts";

@@ -1,5 +1,6 @@
 import { Volume2 } from "lucide-react";
 import { useState } from "react";
+import { counted } from "#common/text/counted.ts";
 import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
 import type { DroppedAtlasCard } from "#workbench/atlas/atlas-drop.ts";
 import { findAtlasPath } from "#workbench/atlas/atlas-subtree.ts";
@@ -70,7 +71,7 @@ export function OverwatchBoard({ cwd, plan, onOpenLivePage, onDropAssign }: Over
       <div className="flex min-h-0 flex-1">
         <div className={classes("min-w-0 flex-1 flex-col overflow-y-auto @2xl:flex @2xl:max-w-64 @2xl:border-r @2xl:border-line", section && isListCovered ? "hidden" : "flex")}>
           <div className="flex items-center justify-between gap-2 pt-2 pr-2 pl-4">
-            <h2 className="caps">{sections.length === 1 ? "1 section" : `${sections.length} sections`}</h2>
+            <h2 className="caps">{counted(sections.length, "section")}</h2>
             <IconButton icon={Volume2} size="small" label="How does it stand?" isPressed={status !== ""} onClick={toggleStatus} />
           </div>
           {status && <p className="px-4 pt-1 pb-2 text-soft">{status}</p>}

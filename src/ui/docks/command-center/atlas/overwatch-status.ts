@@ -1,4 +1,5 @@
 import type { SectionWorktree } from "#common/operations/section-operations.ts";
+import { counted } from "#common/text/counted.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import type { SpeechSettings } from "#voice/engine/chosen-voice.ts";
 import type { AtlasSection } from "#workbench/atlas/atlas-types.ts";
@@ -10,14 +11,11 @@ export function overwatchStatus(
   worktrees: readonly Pick<SectionWorktree, "status">[],
 ): string {
   const count = (wanted: AtlasSection["status"]) => sections.filter(({ status }) => status === wanted).length;
-  const built = count("built");
-  const ghosts = count("ghost");
-  const faults = count("fault");
   const apart = worktrees.filter(({ status }) => status !== "merged").length;
   return (
-    `Overwatch status on ${project}: ${built} ${built === 1 ? "section" : "sections"} verified clean, ${count("coding")} actively staged or coding, ` +
-    `${ghosts} planned ghost ${ghosts === 1 ? "slice" : "slices"}, ${faults} runtime ${faults === 1 ? "fault" : "faults"}, ` +
-    `and ${apart} isolated git worktree ${apart === 1 ? "bot" : "bots"} online.`
+    `Overwatch status on ${project}: ${counted(count("built"), "section")} verified clean, ${count("coding")} actively staged or coding, ` +
+    `${counted(count("ghost"), "planned ghost slice")}, ${counted(count("fault"), "runtime fault")}, ` +
+    `and ${counted(apart, "isolated git worktree bot")} online.`
   );
 }
 

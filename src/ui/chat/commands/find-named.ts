@@ -1,4 +1,4 @@
-import { plainName } from "#common/text/holds-words.ts";
+import { plainName } from "#common/text/plainly.ts";
 import { wordsIn } from "#common/text/words-in.ts";
 
 /**
