@@ -31,6 +31,13 @@ export function domainScopeOf(hostOrWord: string): string {
   return services.find(isMeant)?.scope ?? word;
 }
 
+/** The service or the site that a name stands for. None for a name that is neither, such as a person's. */
+export function domainScopesOf(name: string): string[] {
+  const isSite = siteIn(readableText(name)) !== "";
+  const known = services.find(({ pattern }) => pattern.test(readableText(name)));
+  return known ? [known.scope] : isSite ? [domainScopeOf(siteIn(name))] : [];
+}
+
 /** Whether the text speaks of the service or site, by its scope or by one of its names. */
 export function mentionsDomainScope(text: string, scope: string): boolean {
   if (!scope) return false;

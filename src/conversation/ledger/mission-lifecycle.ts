@@ -21,6 +21,14 @@ export function recordUserStop(sessionId: string | undefined, reason = "user_sto
   return publishMissionChange(ledger);
 }
 
+/** The owner wants these sites left alone: a mission there ends, also one that his very message seemed to begin. */
+export function callOffSites(sessionId: string, scopes: readonly string[]): void {
+  publishMissionChange(changeMissionLedger(sessionId, (current) => {
+    const ledger = { ...current, cancelledDomains: union(current.cancelledDomains, scopes) };
+    return scopes.includes(ledger.missionDomainScope) ? { ...ledger, missionDomainScope: "" } : ledger;
+  }));
+}
+
 /** A turn has ended without the data that its mission is to fetch. Later turns aren't sent to do it, but the owner may go on with it. */
 export function layMissionAside(sessionId: string): void {
   if (pendingHarvestSteps(sessionId).length > 0) publishMissionChange(changeMissionLedger(sessionId, pauseMission));

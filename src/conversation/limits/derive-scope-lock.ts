@@ -40,6 +40,12 @@ export function deriveScopeLockFromPrompt(prompt: string, currentUrl: string): S
   return border ? lockToSite(page, border === "section" ? page.pathname.split("/")[1] : "") : null;
 }
 
+/** The border around a page that the owner had before him, or null where that is none of the web. */
+export function lockToOpenPage(address: string, staysOn: "site" | "page"): ScopeLock | null {
+  const page = /^https?:\/\//i.test(address) ? parseWebAddress(address) : null;
+  return page && lockToSite(page, staysOn === "page" ? page.pathname.split("/")[1] : "");
+}
+
 function isAboutMessages(prompt: string, page: URL | null): boolean {
   if (leadsFromMessages(prompt)) return false;
   if (page && showsMessages(page)) return true;

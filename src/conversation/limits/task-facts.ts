@@ -20,6 +20,9 @@ export interface TaskFacts {
   card: VisualIdeCard | null;
   /** That of the card. */
   cardLock: CardScopeLock | null;
+  /** The address of his own that he wants to work with, and those that he doesn't, where his words say so. */
+  account?: string;
+  avoidedAccounts?: readonly string[];
   /** Another of the owner's devices has asked for it: what this one shows stays as it is. */
   readonly isForOtherDevice?: boolean;
 }

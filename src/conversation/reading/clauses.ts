@@ -1,0 +1,20 @@
+
+const quotation = /"[^"\n]*"|“[^”\n]*”|„[^“\n]*“|`[^`\n]*`/g;
+const clauseEnd = /[.!?;,:…\n]+(?:\s|$)|\s(?:and|but|[–—-])\s/i;
+const courtesyFirst = /^(?:(?:please|ok|okay|now|just|so|no|hey|and|but|then)\s+)+/i;
+const courtesyLast = /(?:\s+(?:please|now|yet|for now|today|any ?more|thanks|too|again|at all))+$/i;
+
+/** The parts of a text that can say something by themselves, without quotations and courtesies. */
+export function clausesOf(text: string): string[] {
+  return text.replaceAll("’", "'").replace(quotation, '""').split(clauseEnd)
+    .map((clause) => clause.replace(/\s+/g, " ").trim().replace(courtesyFirst, "").replace(courtesyLast, "").replace(/[.!?…]+$/, ""))
+    .filter(Boolean);
+}
+
+/**
+ * Phrases that count only where they fill their clause: "Don't change anything", and not "Don't change anything else in there". That needs
+ * no list of exceptions. Each phrase is a pattern, in which an apostrophe may be missing.
+ */
+export function fillingClause(...phrases: string[]): RegExp {
+  return new RegExp(`^(?:${phrases.join("|").replaceAll("'", "'?")})$`, "i");
+}
