@@ -2,5 +2,5 @@ import { ensureBuilt, ensureChromium, ensurePackages, run, tool } from "./prepar
 
 await ensurePackages();
 await ensureChromium();
-await ensureBuilt();
+await ensureBuilt({ forTests: true });
 await run(process.execPath, tool("@playwright/test", "test", "--config", "bench"));

@@ -1,7 +1,7 @@
 import { z } from "zod";
 import type { NewGeminiVoice } from "#common/operations/bot-operations.ts";
 
-const patienceMs = 120_000;
+const newVoicePatienceMs = 120_000;
 const countSchema = z.number().optional().catch(undefined);
 const createdSchema = z.object({
   id: z.string().min(1),
@@ -20,7 +20,7 @@ export async function createGeminiVoice({ botId, botName, prompt, baseVoice, gem
     }),
     // The key is for this address alone.
     redirect: "error",
-    signal: AbortSignal.timeout(patienceMs),
+    signal: AbortSignal.timeout(newVoicePatienceMs),
   }).catch(() => {
     throw new Error("Gemini can't be reached. Check the connection.");
   });

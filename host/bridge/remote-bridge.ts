@@ -8,7 +8,7 @@ import { newsSchema, postedSchema, refusedOrder, studioBridgePath } from "./stud
 type News = Awaited<ReturnType<BridgeOperations["bridgePollRemote"]>>;
 type Secrets = Pick<VaultOperations, "vaultLoadSettingsSecrets" | "vaultSaveSettingsSecrets">;
 
-const patienceMs = 15_000;
+const remoteBridgePatienceMs = 15_000;
 const refusals: Partial<Record<number, string>> = {
   401: "The other studio doesn't know this token. Make a new one there, in the tab “Coding”, for another studio.",
   403: "The other studio answers only under its own name. Let the tunnel send 127.0.0.1 as the host.",
@@ -84,7 +84,7 @@ async function ask<Schema extends z.ZodType>(address: string, token: string, sch
     headers: { authorization: `Bearer ${token}`, "content-type": "application/json" },
     // Another address must not get the token.
     redirect: "error",
-    signal: AbortSignal.timeout(patienceMs),
+    signal: AbortSignal.timeout(remoteBridgePatienceMs),
     ...(body && { body: JSON.stringify(body) }),
   }).catch(() => {
     throw new Error("The other studio doesn't answer.");

@@ -7,11 +7,11 @@ import { BrowserProcess, SilentBrowserError, type BrowserOptions } from "./brows
 /** Without windows, a browser refuses a profile in use; with them, it hands over to the other browser and ends well. */
 const profileInUseExitCodes = new Set<number | null>([21, 0]);
 /** A browser ends by itself soon after the host that started it was killed. */
-const patienceMs = 8000;
+const earlierBrowserPatienceMs = 8000;
 
 /** Rejects with a reason for the owner. */
 export async function startBrowser(options: BrowserOptions): Promise<BrowserProcess> {
-  const deadline = performance.now() + patienceMs;
+  const deadline = performance.now() + earlierBrowserPatienceMs;
   for (let isLastTry = false; ; isLastTry = performance.now() > deadline) {
     // It would open the pages of the last time again, beside those that the studio opens.
     await rm(join(options.profileFolder, "Default", "Sessions"), { recursive: true, force: true });

@@ -2,7 +2,7 @@ import type { ChildProcess } from "node:child_process";
 import { setTimeout as sleep } from "node:timers/promises";
 
 /** Most work is done by then, and would only leave half of it behind. */
-const patienceMs = 2000;
+const gitPatienceMs = 2000;
 
 /** All that the host has started. */
 const running = new Set<ChildProcess>();
@@ -14,7 +14,7 @@ export function followGit(git: ChildProcess): void {
 
 export const runningGit = {
   async close(): Promise<void> {
-    const deadline = performance.now() + patienceMs;
+    const deadline = performance.now() + gitPatienceMs;
     while (running.size > 0 && performance.now() < deadline) await sleep(20);
     for (const git of running) git.kill();
   },

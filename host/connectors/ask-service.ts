@@ -12,17 +12,17 @@ interface ServiceAnswer {
 /** Rejects with a reason in words for the owner. */
 export type Ask = (name: string, request: ServiceRequest) => Promise<ServiceAnswer>;
 
-const patienceMs = 25_000;
+const servicePatienceMs = 25_000;
 const largestAnswer = 4_000_000;
 
 export const askService: Ask = async (name, { address, method, headers, body }) => {
-  const signal = AbortSignal.timeout(patienceMs);
+  const signal = AbortSignal.timeout(servicePatienceMs);
   try {
     const answer = await callPublicAddress({ address, method, headers: sendableHeaders(headers), body: Buffer.from(body) }, signal);
     return { status: answer.statusCode ?? 0, data: readAnswer(await textOf(answer)) };
   } catch (error) {
     const mayBeDone = method === "GET" ? "" : " It may have been done all the same: look there before you try again.";
-    if (signal.aborted) throw new Error(`${name} didn't answer within ${patienceMs / 1000} s.${mayBeDone}`, { cause: error });
+    if (signal.aborted) throw new Error(`${name} didn't answer within ${servicePatienceMs / 1000} s.${mayBeDone}`, { cause: error });
     throw error instanceof Refusal ? error : new Error(describeFailure(address, error), { cause: error });
   }
 };

@@ -17,7 +17,7 @@ const lookEveryMs = 15_000;
 /** How busy a process is, only a second look can tell. */
 const secondLookMs = 1000;
 /** How long a process may take to end by itself. */
-const patienceMs = 3000;
+const processEndPatienceMs = 3000;
 const mostInTrail = 200;
 
 const blindSpots: Partial<Record<NodeJS.Platform, string>> = {
@@ -119,11 +119,11 @@ export class SystemGuard {
     const name = `${flagged.processName} (process ${pid})`;
     try {
       process.kill(pid, force ? "SIGKILL" : "SIGTERM");
-      const deadline = performance.now() + patienceMs;
+      const deadline = performance.now() + processEndPatienceMs;
       while (isRunning(flagged.id)) {
         if (performance.now() > deadline) process.kill(pid, "SIGKILL");
         await pause(50);
-        if (performance.now() > deadline + patienceMs) return { ok: false, error: `${name} doesn't end. The system may be busy with it.` };
+        if (performance.now() > deadline + processEndPatienceMs) return { ok: false, error: `${name} doesn't end. The system may be busy with it.` };
       }
     } catch (error) {
       const { code } = error as NodeJS.ErrnoException;

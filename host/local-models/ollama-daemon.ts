@@ -26,7 +26,7 @@ const usualContext = 8192;
 const longestContext = 32_768;
 /** Of most languages, and rather too few. */
 const charactersPerToken = 3;
-const patienceMs = 5000;
+const modelListPatienceMs = 5000;
 
 const notInstalled = {
   ok: false,
@@ -106,7 +106,7 @@ export class OllamaDaemon {
   /** The one in memory, else the chosen one, else the newest. Null where the server doesn't answer, or has none. */
   async findChatModel(): Promise<ChatModel | null> {
     const [loaded = [], installed = []] = await Promise.all(["/api/ps", "/api/tags"].map(async (path) => {
-      const response = await this.#ask(path, undefined, AbortSignal.timeout(patienceMs));
+      const response = await this.#ask(path, undefined, AbortSignal.timeout(modelListPatienceMs));
       return loadedModelsSchema.parse(await response.json()).models.filter(({ name }) => !isNoChatModel.test(name));
     })).catch(() => []);
     const chosen = installed.some(({ name }) => name === this.chosenModel?.name) ? this.chosenModel : null;

@@ -5,7 +5,7 @@ import { Worker } from "node:worker_threads";
 import { longestAttachedText } from "#common/attachment-limits.ts";
 import workerScript from "./pdf-text-worker.js?raw";
 
-const patienceMs = 60_000;
+const pdfPatienceMs = 60_000;
 
 /** The text layer of a document, "" without one. Read on a thread of its own: a hostile document can stall or burst only that. */
 export function readPdfText(content: Uint8Array): Promise<string> {
@@ -20,7 +20,7 @@ export function readPdfText(content: Uint8Array): Promise<string> {
     },
     resourceLimits: { maxOldGenerationSizeMb: 1024 },
   });
-  const patience = setTimeout(() => void worker.terminate(), patienceMs);
+  const patience = setTimeout(() => void worker.terminate(), pdfPatienceMs);
   return new Promise<string>((resolve) => {
     worker.once("message", (text) => resolve(String(text)));
     worker.once("error", () => resolve(""));

@@ -37,11 +37,11 @@ const readFacts = `function () {
 
 const objectGroup = "focused-field";
 /** A page with an open dialog answers nothing. */
-const patienceMs = 3000;
+const focusPatienceMs = 3000;
 
 /** Null when the keys go nowhere. `frames` are the sessions of the page and of its frames of other sites. */
 export async function findFocusedField(page: DevToolsSession, frames: Set<DevToolsSession>): Promise<FocusedField | null> {
-  const tooLate = sleep(patienceMs, "too late", { ref: false });
+  const tooLate = sleep(focusPatienceMs, "too late", { ref: false });
   const field = await Promise.race([followFocus(page, frames), tooLate]);
   if (typeof field === "string") throw new Error("The page does not tell which field is in use.");
   return field;

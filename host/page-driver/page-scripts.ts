@@ -13,7 +13,7 @@ type ScriptPlace = Pick<PageDocument, "contextOf" | "isDialogOpen" | "isHeldUp">
 
 const defaultTimeoutMs = 30_000;
 /** A page that is merely busy with work of its own would break in the middle of it: large ones take long on a slow computer. */
-const patienceMs = 15_000;
+const busyPagePatienceMs = 15_000;
 
 /** Runs in the page with the script's value as `this`. */
 const valueToJson = `function () {
@@ -100,7 +100,7 @@ export class PageScripts {
   /** A loop that began after a pause would keep the page busy for ever. */
   async #endHangingScript(): Promise<void> {
     const answer = this.#session.send("Runtime.evaluate", { expression: "0" }).catch(() => "gone");
-    const isHanging = !(await Promise.race([answer, sleep(patienceMs)]));
+    const isHanging = !(await Promise.race([answer, sleep(busyPagePatienceMs)]));
     if (isHanging && !this.#document.isHeldUp) await this.#session.send("Runtime.terminateExecution").catch(() => {});
   }
 }

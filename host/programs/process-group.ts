@@ -3,7 +3,7 @@ import { delimiter, isAbsolute } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 
 /** How long a program may take to end by itself. */
-const patienceMs = 3000;
+const programEndPatienceMs = 3000;
 /** For output that is still on its way when the program has ended. */
 const lastWordsMs = 500;
 
@@ -65,7 +65,7 @@ export async function endGroup(pid: number): Promise<void> {
     await new Promise<void>((resolve) => execFile("taskkill", ids, { windowsHide: true }, () => resolve()));
     return;
   }
-  const deadline = performance.now() + patienceMs;
+  const deadline = performance.now() + programEndPatienceMs;
   for (let isAlive = signalGroup(pid, "SIGTERM"); isAlive; isAlive = signalGroup(pid, 0)) {
     if (performance.now() > deadline) return void signalGroup(pid, "SIGKILL");
     await pause(20);

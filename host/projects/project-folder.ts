@@ -50,7 +50,7 @@ export function markOfFolder(path: string): string {
 export function makeNewFolder(dataFolder: string, projectName: string, knownPaths: readonly string[]): string {
   const parent = projectsFolderIn(dataFolder);
   mkdirSync(parent, { recursive: true });
-  const name = slugOf(projectName);
+  const name = folderNameOf(projectName);
   for (let number = 1; ; number += 1) {
     const path = join(realpathSync.native(parent), number === 1 ? name : `${name}-${number}`);
     if (knownPaths.includes(path)) continue;
@@ -81,6 +81,6 @@ function isWithin(path: string, folder: string | null): boolean {
   return folder !== null && (path === folder || isInside(path, folder));
 }
 
-function slugOf(name: string): string {
+function folderNameOf(name: string): string {
   return projectSlug(plainly(name)).slice(0, 60).replace(/^-|-$/g, "") || "project";
 }

@@ -5,7 +5,7 @@ import type { OperationFamily, PageWindow } from "../operations/operation-family
 import { OperationTable } from "../operations/operation-table.ts";
 
 /** How long a page may be without its socket before it counts as closed. */
-const patienceMs = 15_000;
+const lostSocketPatienceMs = 15_000;
 
 export class ConnectedWindow implements PageWindow {
   readonly id: string;
@@ -68,7 +68,7 @@ export class ConnectedWindow implements PageWindow {
   #lose(socket: WebSocket): void {
     if (this.#socket !== socket) return;
     this.#socket = null;
-    this.#patience = setTimeout(() => this.close(), patienceMs);
+    this.#patience = setTimeout(() => this.close(), lostSocketPatienceMs);
   }
 }
 

@@ -11,7 +11,7 @@ import {
 } from "#common/operations/smart-device-operations.ts";
 import type { VaultOperations } from "#common/operations/vault-operations.ts";
 import { entriesOf } from "#common/stored/entries.ts";
-import { toldApart } from "#common/text/holds-words.ts";
+import { toldApart } from "#common/text/meant-by-name.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { readKeptRecord, writeKeptRecord } from "../data/kept-record.ts";
 import { PinLock } from "./device-pin.ts";

@@ -6,7 +6,7 @@ export interface SystemKeyStore {
 
 const service = "Quendrel Studio";
 /** Long enough for an owner who unlocks the store; without a screen its question is never answered. */
-const patienceMs = 60_000;
+const keyStorePatienceMs = 60_000;
 
 export const systemKeyStore: SystemKeyStore = {
   read: async (name) => withPatience((await entryOf(name)).getPassword()),
@@ -21,7 +21,7 @@ async function entryOf(name: string) {
 
 function withPatience<Answer>(answer: Promise<Answer>): Promise<Answer> {
   const tooLate = new Promise<never>((_, reject) => {
-    setTimeout(() => reject(new Error("The system's key store does not answer.")), patienceMs).unref();
+    setTimeout(() => reject(new Error("The system's key store does not answer.")), keyStorePatienceMs).unref();
   });
   return Promise.race([answer, tooLate]);
 }

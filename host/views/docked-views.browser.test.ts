@@ -263,15 +263,16 @@ test("pictures have the view's size, and the last one shows the last state", asy
 test("on a dense screen a page shows all its points once it rests, and the agent's screenshots stay as large as the page", async () => {
   const { window, operations, webContentsId, run } = await open("/opener");
   const reader = await open("/opener");
+  await window.event("did-stop-loading");
   for (const density of [2, 1, 1.5]) {
     window.pictures.length = 0;
     await operations.dockedViewShow({ webContentsId, visible: true, width: 400, height: 300, density });
-    const [width = 0, height = 0] = await until(async () => {
-      const size = await readPicture(reader, `data:image/jpeg;base64,${Buffer.from(window.pictures.at(-1) ?? []).toString("base64", pictureHeaderBytes)}`);
-      return size[0] === 400 * density && size;
+    await until(async () => {
+      const [width = 0, height = 0] = await readPicture(reader, `data:image/jpeg;base64,${Buffer.from(window.pictures.at(-1) ?? []).toString("base64", pictureHeaderBytes)}`);
+      return width === 400 * density && Math.abs(height - 300 * density) <= 2 * density;
     }, `a picture of density ${density}`);
-    expect(Math.abs(height - (width * 3) / 4)).toBeLessThanOrEqual(2 * density);
-    expect(await run("devicePixelRatio")).toEqual({ ok: true, result: density });
+    // The picture may be older than what the page knows of its new screen.
+    await vi.waitFor(async () => expect(await run("devicePixelRatio")).toEqual({ ok: true, result: density }));
     const screenshot = await operations.dockedViewCapture({ webContentsId });
     if (!screenshot.ok) throw new Error(screenshot.error);
     expect((await readPicture(reader, screenshot.dataUrl))[0]).toBe(400);
@@ -340,7 +341,8 @@ class TestWindow implements PageWindow {
 }
 
 async function until<Value>(look: () => Value | Promise<Value>, what: string): Promise<NonNullable<Exclude<Value, false>>> {
-  for (const deadline = Date.now() + 10_000; Date.now() < deadline; await sleep(20)) {
+  // A browser's first page alone may take ten seconds on a busy machine.
+  for (const deadline = Date.now() + 20_000; Date.now() < deadline; await sleep(20)) {
     const value = await look();
     if (value) return value as NonNullable<Exclude<Value, false>>;
   }
@@ -357,7 +359,7 @@ test("a page's faults are recorded once each, with their files, and its own func
       expect.objectContaining({ method: "GET", url: `${site}/gone.css`, status: 404, ok: false }),
       expect.objectContaining({ method: "GET", url: `${site}/gone?try=1`, status: 404, ok: false }),
     ]),
-  } }), 10_000);
+  } }));
   expect(await run("document.title")).toEqual({ ok: true, result: "Own" });
 });
 

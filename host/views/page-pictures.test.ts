@@ -2,6 +2,7 @@ import { expect, test, vi } from "vitest";
 import type { DevToolsSession } from "../browser/page-session.ts";
 import { PagePictures } from "./page-pictures.ts";
 
+const dense = { width: 800, height: 600, density: 2 };
 const metadata = { deviceWidth: 0, deviceHeight: 1, monotonicTimestamp: 1 };
 
 /** A browser that gives no third picture before the first is confirmed, and one stream at a time. */
@@ -92,5 +93,49 @@ test("no still is taken while the page answers its owner, nor for what he does i
   pictures.expectChange();
   await vi.advanceTimersByTimeAsync(1000);
   expect(takeStill).toHaveBeenCalledTimes(1);
+  vi.useRealTimers();
+});
+
+test.each<[string, (pictures: PagePictures, change: (tells?: string) => void) => Promise<void>]>([
+  ["the stream gives no picture, and two stills fail", async () => {}],
+  ["the page was hidden and is shown again", async (pictures) => {
+    await vi.advanceTimersByTimeAsync(1000);
+    pictures.show(null);
+    await vi.advanceTimersByTimeAsync(1000);
+    pictures.show({ ...dense });
+  }],
+  ["the still of the former showing is under way", async (pictures, change) => {
+    change();
+    pictures.show({ ...dense, width: 900 });
+  }],
+  ["the page loads while a still is taken", async (_pictures, change) => {
+    change("Page.loadEventFired");
+  }],
+  ["the page gets its size after it was shown", async (pictures, change) => {
+    await vi.advanceTimersByTimeAsync(1000);
+    change();
+    pictures.show(dense);
+  }],
+])("a dense screen gets a still of the last state though %s", async (_case, happen) => {
+  vi.useFakeTimers();
+  const listeners = new Map<string, () => void>();
+  const session = { on: (name: string, hear: () => void) => listeners.set(name, hear), send: async () => {} } as unknown as DevToolsSession;
+  let state = 1;
+  const takeStill = async () => {
+    const deviceWidth = state;
+    await new Promise((resolve) => setTimeout(resolve, 400));
+    return { data: `${deviceWidth}`, metadata: { ...metadata, deviceWidth } as never };
+  };
+  const seen: number[] = [];
+  const takeAny = vi.fn(takeStill).mockResolvedValueOnce(null).mockRejectedValueOnce(new Error("Not attached to an active page"));
+  const pictures = new PagePictures(session, 1, (picture) => seen.push(Buffer.from(picture).readFloatBE(8)), takeAny);
+  pictures.show(dense);
+  while (takeAny.mock.calls.length < 3) await vi.advanceTimersByTimeAsync(10);
+  await happen(pictures, (tells) => {
+    state += 1;
+    if (tells) listeners.get(tells)?.();
+  });
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(seen.at(-1)).toBe(state);
   vi.useRealTimers();
 });

@@ -39,6 +39,8 @@ export class PagePictures {
   #lastPicture = 0;
   #lastData = "";
   #rest: NodeJS.Timeout | undefined;
+  /** How often a still has been found to be due. */
+  #dues = 0;
   /** Grows with each still that only makes up for a lost picture, until the owner does something. */
   #restMs = restMs;
   #isTakingStill = false;
@@ -63,9 +65,9 @@ export class PagePictures {
     session.on("Page.loadEventFired", () => this.#expectRest());
   }
 
-  /** The same object again changes nothing. */
+  /** The same object again starts no new stream. But the page may have got its size only now. */
   show(page: ShownPage | null): void {
-    if (page === (this.#wanted?.page ?? null)) return;
+    if (page === (this.#wanted?.page ?? null)) return this.#expectRest();
     this.#wanted = page && { page };
     void this.#follow();
   }
@@ -98,6 +100,8 @@ export class PagePictures {
       // The browser refuses while the page is on its way to another site.
       else await sleep(retryMs);
     }
+    // Of a page that stands still, a new stream may give no picture at all.
+    this.#expectRest();
     this.#isBusy = false;
   }
 
@@ -107,7 +111,9 @@ export class PagePictures {
     return this.#session.send("Page.startScreencast", { ...limits, maxFramesInFlight: 3, sendLastFrame: true }).then(() => true, () => false);
   }
 
+  /** Whatever changes while a still is taken makes another one due. */
   #expectRest(): void {
+    this.#dues += 1;
     clearTimeout(this.#rest);
     this.#rest = undefined;
     if (!this.#wanted) return;
@@ -121,7 +127,7 @@ export class PagePictures {
     const showing = this.#wanted;
     if (!showing || this.#isTakingStill) return;
     const { width, density } = showing.page;
-    const before = this.#lastPicture;
+    const before = this.#dues;
     this.#isTakingStill = true;
     this.#stillAt = performance.now();
     this.#restMs = Math.min(2 * this.#restMs, longestRestMs);
@@ -129,7 +135,7 @@ export class PagePictures {
     const still = await this.#takeStill(jpegOf(density > 1 ? undefined : Math.round(width * density))).catch(() => null);
     this.#isTakingStill = false;
     // The page has moved meanwhile, or gave none in time.
-    if (!still || this.#lastPicture !== before) this.#expectRest();
+    if (!still || this.#dues !== before) this.#expectRest();
     if (still && showing === this.#wanted && still.data !== this.#lastData) this.#pass(still, true);
   }
 

@@ -91,7 +91,7 @@ it("takes the prompts of pop-outs into its chat", async () => {
   sendBroadcast("daravor_workspace_bridge", { type: "daravor_workspace_prompt", prompt: " Build it " });
   sendBroadcast("daravor_workspace_bridge", { type: "daravor_workspace_prompt", prompt: "Button: Pay\nBigger", ownersWords: "Bigger", label: "Bigger" });
   await vi.waitFor(() => expect(vi.mocked(runChatTurn).mock.calls).toEqual([
-    ["Build it", undefined, { isWorkspacePrompt: true }], ["Button: Pay\nBigger", undefined, { ownersWords: "Bigger", isFromPanel: true, compactDisplayLabel: "Bigger" }],
+    ["Build it", undefined, { isFromPanel: true, ownersWords: "" }], ["Button: Pay\nBigger", undefined, { ownersWords: "Bigger", isFromPanel: true, compactDisplayLabel: "Bigger" }],
   ]));
 });
 

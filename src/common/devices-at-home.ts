@@ -1,4 +1,4 @@
-import { meantByName } from "./text/holds-words.ts";
+import { meantByName } from "./text/meant-by-name.ts";
 import type { FoundDevice, PairedDevice } from "./operations/smart-device-operations.ts";
 
 /** The devices that a scan has found, then those that it hasn't: they may be off. */

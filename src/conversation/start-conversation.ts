@@ -8,7 +8,7 @@ import { chatStore } from "./session/chat-store.ts";
 import type { ListedChat } from "./session/chat-types.ts";
 
 /** Then the owner can work without an archive that doesn't answer; its chats appear when it does. */
-const patienceMs = 10_000;
+const firstChatsPatienceMs = 10_000;
 
 /** Fetches the stored chats, and saves what becomes of them. Gives back what ends that. */
 export function startConversation(): () => void {
@@ -16,7 +16,7 @@ export function startConversation(): () => void {
   const endSaving = startChatSaving();
   void chatsLoaded.then(skipOnboarding);
   chatStore.beginLoading();
-  setTimeout(chatStore.endLoading, patienceMs);
+  setTimeout(chatStore.endLoading, firstChatsPatienceMs);
   void loadChats();
   const endOpening = openChatOnScreen();
   return () => {

@@ -16,6 +16,12 @@ export function asksOwner({ role, content, planArtifacts = [] }: Pick<ChatMessag
   return role === "assistant" && (question.test(stripThinkBlocks(content)) || planArtifacts.some(({ requiresApproval }) => requiresApproval));
 }
 
+/** Whether the work waits for him: for his yes, or until he gives the browser back. */
+export function isWaitingForOwner(): boolean {
+  const { controlMode, pendingApproval } = dockedBrowserAgent.getState();
+  return controlMode === "user" || pendingApproval !== null;
+}
+
 /** Whether the owner's words answer what the approval card asks. */
 export function answersApproval(text: string): boolean {
   const { pendingApproval } = dockedBrowserAgent.getState();

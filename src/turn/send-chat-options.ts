@@ -10,7 +10,7 @@ export interface SendChatOptions {
   composed?: Pick<DraftContent, "text" | "pills">;
   /** What of the prompt the owner has typed or said, "" for nothing. Without this, all of a prompt that he sends counts as his words. */
   ownersWords?: string;
-  /** Beside the owner's words it names texts, files and plans of his app, which others may have written. */
+  /** A panel or a bot's app sends it. Beside the owner's words it names texts, files and plans, which others may have written. */
   isFromPanel?: boolean;
   /** The part of the app that he has chosen has nothing to do with it, nor has that part's lock or folder. */
   isAboutWholeProject?: boolean | undefined;
@@ -18,8 +18,6 @@ export interface SendChatOptions {
   hiddenSystemTrigger?: boolean;
   /** A task that was cut off, and that the prompt takes up again. */
   resumes?: InflightTaskRecord;
-  /** A bot's app sends it, or another window that doesn't say what of it is the owner's. */
-  isWorkspacePrompt?: boolean;
   /** Runs in the hidden session of the browser worker. */
   silentLiveIdeWorker?: boolean;
   /** An outside coding agent asks for it. */
@@ -49,12 +47,21 @@ export interface SendChatOptions {
 
 export type RouteMode = "auto" | "vyra_local" | "docked_ide";
 
+/** Cards and routing heed only what the owner wants: a panel may send a prompt in which no word is his. */
+export function isOwnersPrompt({ hiddenSystemTrigger, bridgeTaskId, ownersWords }: SendChatOptions): boolean {
+  return !hiddenSystemTrigger && !bridgeTaskId && ownersWords !== "";
+}
+
 /** Whether he has typed or said it. What a screen sends for him may say "If it fails, cancel the task" of a plan. */
 export function isTypedPrompt(options: SendChatOptions): boolean {
   return isOwnersPrompt(options) && (options.composed !== undefined || options.compactDisplayLabel === undefined);
 }
 
-/** Stop words, cards and routing heed only what the owner typed: a panel may send a prompt in which no word is his. */
-export function isOwnersPrompt({ hiddenSystemTrigger, isWorkspacePrompt, bridgeTaskId, ownersWords }: SendChatOptions): boolean {
-  return !hiddenSystemTrigger && !isWorkspacePrompt && !bridgeTaskId && ownersWords !== "";
+/** What is open here may be something else than his other device shows. */
+export function isTypedHere(options: SendChatOptions): boolean {
+  return isTypedPrompt(options) && !options.isRemoteIncoming;
+}
+
+export function isSilent({ suppressDesktopSpeaker, isRemoteIncoming }: SendChatOptions): boolean {
+  return suppressDesktopSpeaker === true || isRemoteIncoming === true;
 }

@@ -57,28 +57,32 @@ export class TurnRun {
   readonly stepLog: string[] = [];
   readonly recordedSteps: RecordedWorkflowStep[] = [];
   hasPageProgress = false;
-  /** A step has worked at all; one has sent, saved or changed something; and how the last that was to do so has ended. */
+  /** A step has worked at all. */
   hasLooked = false;
+  /** Something has been sent, saved or changed, if only in the studio. */
   hasDone = false;
   /** A step went to a page, or tried to. */
   hasBrowsed = false;
-  lastDeed: StepOutcome | null = null;
-  /** It has changed something outside of the studio, where there may be a clock that starts things. */
-  hasDoneOutside = false;
+  /** The last step that was to send, save or change something. */
+  lastDeed: { label: string; outcome: StepOutcome } | null = null;
+  /** One outside of pages has done so. What pages have sent, `hasSentDeed` knows. */
+  hasChanged = false;
+  /** A page has said something new after such a step. */
+  hasHeardPage = false;
+  /** Each step with what came of it, for whoever has not seen it. */
+  readonly shownSteps: string[] = [];
   /** A cloud model that has helped the local one out, and how many steps were recorded before. */
   teacher: { model: string; recordedBefore: number } | null = null;
   /** Stands before the step that such a model does: it costs money. */
   stepPrefix = "";
-  /** The model was told once that data is still to be fetched. */
-  knowsOfHarvest = false;
-  /** It was told once that the owner would read nothing. */
-  knowsOfMissingAnswer = false;
-  /** It was told once that it has tested something and not said whether that works. */
-  knowsOfVerdict = false;
-  /** It was told once that its steps don't show what it says. */
-  knowsOfDoubt = false;
-  /** The answer so far says more than the steps show: with the next step it goes. */
-  isAnswerInDoubt = false;
+  /** What the model was told as it wanted to end: once, then its word counts. */
+  readonly toldAtEnd = new Set<string>();
+  /** What the owner reads under an answer that says more than the steps show; "" where it doesn't. With the next step, both go. */
+  doubt = "";
+  /** Nobody could tell whether the answer keeps to the steps: the owner reads at least what has gone wrong last. */
+  isUncompared = false;
+  /** The answer itself says that what was tested doesn't work. */
+  tellsOfFault = false;
   /** What the owner reads when the model gives up after its task was found unfinished; "" once it has gone on. */
   openRejection = "";
   usage: TokenUsageRecord | undefined;

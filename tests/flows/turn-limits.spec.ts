@@ -1,4 +1,4 @@
-import { send, waitForReply } from "./chat-screen.ts";
+import { messages, send, waitForReply } from "./chat-screen.ts";
 import { expect, lastRequest, replyWith, test } from "./studio-with-model.ts";
 
 const openBooking = replyWith({ tool: "navigate", url: "http://booking.test/" });
@@ -34,4 +34,25 @@ test("/plan keeps the agent from changing anything until the owner lets it proce
   await waitForReply(page, "All is written.");
   expect(lastRequest(model)).toContain("Proceed and execute the approved plan.");
   expect(lastRequest(model)).toContain("✅ Typed into");
+});
+
+test("an answer that says more than its steps gives way to a true one, and a turn that only looks around pays for no question", async ({ page, studio, model }) => {
+  const compared: string[] = [];
+  model.answersClaims = (asked) => {
+    compared.push(asked);
+    return asked.includes("It is sent.") ? { unshown: "that it was sent" } : {};
+  };
+  model.say(openBooking).say(replyWith({ tool: "click", target: "Next offers" })).say("The Tower room is free.");
+  await studio.open(page);
+  await send(page, "Which other rooms are there?");
+  await waitForReply(page, "The Tower room is free.");
+  expect(compared).toEqual([]);
+
+  model.say(replyWith({ tool: "navigate", url: "http://strict.test/" })).say(replyWith({ tool: "click", target: "Send" })).say("It is sent.").say("The form wants a name first.");
+  await send(page, "Send the form on strict.test");
+  await waitForReply(page, "The form wants a name first.");
+  await expect(page.getByRole("button", { name: "Stop" })).toBeHidden();
+  await expect(messages(page).getByText("It is sent.")).toBeHidden();
+  expect(compared[0]).toMatch(/click[^]*Send[^]*done\. The page then says: [^]*Refused\./);
+  expect(compared).toHaveLength(2);
 });

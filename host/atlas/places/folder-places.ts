@@ -4,7 +4,7 @@ import { isOwnReport } from "#common/projects/own-reports.ts";
 import { codeFile, type ProjectModules } from "../modules/project-modules.ts";
 import { isAside } from "../routes/router-routes.ts";
 import type { Place } from "./place.ts";
-import { slugOf, titleOf, uniqueSlugs } from "./place-names.ts";
+import { placeSlugOf, titleOf, uniqueSlugs } from "./place-names.ts";
 
 /** They only hold other folders together. */
 const holders = new Set(["src", "source", "lib", "app", "apps", "packages", "services"]);
@@ -33,7 +33,7 @@ export function enginesOf(modules: ProjectModules, places: readonly Place[]): At
   const placed = new Set(places.flatMap(({ files }) => files));
   const others = modules.files.filter((file) => !placed.has(file) && !isAside(file) && (codeFile.test(file) || /\.(?:css|s[ac]ss|less|sql|prisma|go|rs|java|cs)$/.test(file)));
   return uniqueSlugs([...byFolder(others)].map(([folder, files]) => ({
-    id: `folder:${folder}`, slug: slugOf(folder) || "start", title: engineTitle(folder), files,
+    id: `folder:${folder}`, slug: placeSlugOf(folder) || "start", title: engineTitle(folder), files,
   })));
 }
 

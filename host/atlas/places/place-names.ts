@@ -8,7 +8,7 @@ export function titleOf(name: string): string {
   return text.charAt(0).toUpperCase() + text.slice(1);
 }
 
-export function slugOf(path: string): string {
+export function placeSlugOf(path: string): string {
   return path.toLowerCase().replace(/[^\p{L}\p{N}]+/gu, "-").replace(/^-+|-+$/g, "");
 }
 

@@ -1,6 +1,6 @@
 import type { AtlasIndexSection, AtlasSubsection } from "#common/operations/atlas-operations.ts";
 import type { Place } from "./place.ts";
-import { slugOf, titleOfPage, uniqueSlugs } from "./place-names.ts";
+import { placeSlugOf, titleOfPage, uniqueSlugs } from "./place-names.ts";
 import { headingsAbout, plannedSteps, wordsOf, type PlannedStep, type PlanText } from "./planned.ts";
 
 interface Known {
@@ -88,13 +88,13 @@ function sectionOf(draft: Draft, plans: readonly PlanText[]): AtlasIndexSection 
   const own = new Set(files);
   const about = { title, files: own, isOwnRoute: (named: string) => path.startsWith("/") && path !== "/" && (named === path || named.startsWith(`${path}/`)) };
   const parts: AtlasSubsection[] = [
-    ...draft.parts.map((part) => ({ id: idOf(part.path), slug: slugOf(part.path), title: part.title, route: part.route, files: part.files, ghostPlannedFiles: [] })),
+    ...draft.parts.map((part) => ({ id: idOf(part.path), slug: placeSlugOf(part.path), title: part.title, route: part.route, files: part.files, ghostPlannedFiles: [] })),
     ...[...draft.ghostRoutes].map(([planned, missing]) => ({
-      id: idOf(planned), slug: slugOf(planned), title: titleOfPage(planned, undefined), route: planned, files: [], ghostPlannedFiles: [...missing], isPlanned: true,
+      id: idOf(planned), slug: placeSlugOf(planned), title: titleOfPage(planned, undefined), route: planned, files: [], ghostPlannedFiles: [...missing], isPlanned: true,
     })),
   ];
   return {
-    id: idOf(path), slug: slugOf(path) || (path === "/" ? "home" : "files"), route, title, status,
+    id: idOf(path), slug: placeSlugOf(path) || (path === "/" ? "home" : "files"), route, title, status,
     progressPct: status === "built" ? 100 : status === "ghost" ? 0 : Math.min(95, Math.max(18, share)),
     hasPlanDrift: draft.hasDrift, files, ghostPlannedFiles, sharedSpineFiles: shared, domainZone: zone,
     planSources: plans.map(({ fileName, text }) => ({ fileName, headings: headingsAbout(text, about) })).filter(({ headings }) => headings.length > 0),

@@ -2,7 +2,7 @@ import { z } from "zod";
 import { meetAnswerSchema, meetPath, pairAnswerSchema, pairPath, type MeetRequest, type PairAnswer, type PairRequest } from "#common/fleet/door-protocol.ts";
 import { SharedCode } from "./shared-code.ts";
 
-const patienceMs = 8000;
+const pairingPatienceMs = 8000;
 const refusalSchema = z.object({ error: z.string().min(1).max(300) });
 
 /** Lets this studio in at the one that shows the code. Throws a reason for the owner. */
@@ -16,7 +16,7 @@ export async function pairWith(address: string, code: string, deviceName: string
 
 async function ask<Schema extends z.ZodType>(address: string, body: object, schema: Schema): Promise<z.output<Schema>> {
   const answer = await fetch(address, {
-    method: "POST", headers: { "content-type": "application/json" }, body: JSON.stringify(body), redirect: "error", signal: AbortSignal.timeout(patienceMs),
+    method: "POST", headers: { "content-type": "application/json" }, body: JSON.stringify(body), redirect: "error", signal: AbortSignal.timeout(pairingPatienceMs),
   }).catch(() => null);
   if (!answer) throw new Error(`${new URL(address).host} doesn't answer. Is the studio's door open there?`);
   const read: unknown = await answer.json().catch(() => null);

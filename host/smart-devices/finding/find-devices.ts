@@ -2,6 +2,7 @@ import type { Service } from "bonjour-service";
 import type { EventEmitter } from "node:events";
 import { isIPv4 } from "node:net";
 import type { FoundDevice } from "#common/operations/smart-device-operations.ts";
+import { slugOf } from "#common/text/slug-of.ts";
 import { listNeighbors } from "../../network/neighbors.ts";
 import { decodeEntities } from "../../page-fetch/html-entities.ts";
 import { listAndroidDevices } from "../televisions/android-device.ts";
@@ -43,7 +44,7 @@ async function describeAll(answers: readonly NetworkAnswer[]): Promise<FoundDevi
     const description = await readDescription(location);
     const text = (name: string) => shownName(decodeEntities(new RegExp(`<${name}>([^<]{1,200})</${name}>`).exec(description)?.[1] ?? ""));
     const maker = text("manufacturer");
-    const brand = kind === lgKind || /^lg\b/i.test(maker) ? "lg" : maker.toLowerCase().replace(/[^a-z\d]+/g, "_") || "unknown";
+    const brand = kind === lgKind || /^lg\b/i.test(maker) ? "lg" : slugOf(maker) || "unknown";
     return { id: `tv_${ip}`, name: text("friendlyName") || `Television at ${ip}`, brand, type: "tv", ip, port: Number(location.port) || 80 };
   }));
 }

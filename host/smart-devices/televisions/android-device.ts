@@ -4,7 +4,7 @@ import type { FoundDevice } from "#common/operations/smart-device-operations.ts"
 import { webAddress, type TelevisionCommand, type TelevisionOrder } from "./television.ts";
 
 const usualPort = 5555;
-const patienceMs = 15_000;
+const adbPatienceMs = 15_000;
 
 const keys: Readonly<Partial<Record<TelevisionCommand, string>>> = {
   power_on: "KEYCODE_WAKEUP", power_off: "KEYCODE_SLEEP", volume_up: "KEYCODE_VOLUME_UP", volume_down: "KEYCODE_VOLUME_DOWN", mute: "KEYCODE_VOLUME_MUTE",
@@ -41,6 +41,6 @@ function runAdb(args: readonly string[]): Promise<{ isDone: boolean; output: str
   const program = adb();
   if (!program) return Promise.reject(new Error("Android devices need the program “adb” on this computer. It comes with Android's platform tools."));
   return new Promise((resolve) => {
-    execFile(program, args, { timeout: patienceMs, windowsHide: true }, (error, stdout, stderr) => resolve({ isDone: error === null, output: `${stdout}\n${stderr}` }));
+    execFile(program, args, { timeout: adbPatienceMs, windowsHide: true }, (error, stdout, stderr) => resolve({ isDone: error === null, output: `${stdout}\n${stderr}` }));
   });
 }

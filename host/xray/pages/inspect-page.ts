@@ -16,7 +16,7 @@ interface PageLook {
   links: PageLink[];
 }
 
-const patienceMs = 3000;
+const pageDataPatienceMs = 3000;
 const mostFrameworks = 20;
 
 /** How a page is made. Waits for `captureWindowMs` for what else it exchanges with its back end. */
@@ -26,10 +26,10 @@ export async function inspectPage(view: InspectedView, captureWindowMs: number, 
   if (!/^https?:/.test(url)) throw new Error("Open a web page first.");
   const [frameworks, tables] = await Promise.all([
     runIn<unknown>(view, "page", frameworksScript).then(knownFrameworks, () => []),
-    within(patienceMs, readDatabases(view.session, new URL(url).origin), []),
+    within(pageDataPatienceMs, readDatabases(view.session, new URL(url).origin), []),
     windowEnd,
   ]);
-  const apiExchanges = describeExchanges(await within(patienceMs, view.answers.list(), []), url);
+  const apiExchanges = describeExchanges(await within(pageDataPatienceMs, view.answers.list(), []), url);
   const answered = apiExchanges.flatMap(({ pathPattern, responseFields }) => (responseFields ? findEntities(pathPattern, responseFields) : []));
   const facts = {
     mode, pageUrl: url, pageTitle: title, designTokens: look, frameworks, apiExchanges,

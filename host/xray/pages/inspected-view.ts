@@ -9,11 +9,11 @@ export interface InspectedView {
   readonly session: DevToolsSession;
 }
 
-const patienceMs = 8000;
+const pageScriptPatienceMs = 8000;
 
 /** Rejects with the page's reason. */
 export async function runIn<Result>({ hands }: InspectedView, world: "agent" | "page", script: string): Promise<Result> {
-  const reply = await hands.runScript({ script, world, timeoutMs: patienceMs });
+  const reply = await hands.runScript({ script, world, timeoutMs: pageScriptPatienceMs });
   if (!reply.ok) throw new Error(reply.error);
   return reply.result as Result;
 }

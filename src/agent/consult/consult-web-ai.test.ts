@@ -41,7 +41,7 @@ it("never gives one AI's answer for another's", async () => {
 
 it("asks nobody else where the owner has named whom he wants to hear", async () => {
   expect(await askGemini("Ask Gemini whether this letter is polite")).toContain("Gemini gave no answer, and nobody else was asked");
-  expect(await askGemini("Ask Chat GPT whether this letter is polite", "")).toContain("ChatGPT gave no answer, and nobody else was asked");
+  expect(await askGemini("Ask Chat GPT whether this letter is polite", "chatgpt")).toContain("ChatGPT gave no answer, and nobody else was asked");
   expect(runArchitectReview).not.toHaveBeenCalled();
 });
 

@@ -14,7 +14,7 @@ import { failOverToArchitectApi } from "./ask-api-instead.ts";
 import { askChat, shortestAnswerMs } from "./ask-chat.ts";
 import { leaveChat, takeChat } from "./chat/chat-tab.ts";
 import { noteTalk } from "./chat/consulted-tabs.ts";
-import { chatNamedIn, findProvider, isProviderNamed } from "./chat/find-provider.ts";
+import { findProvider, isProviderNamed } from "./chat/find-provider.ts";
 import { findOpenChats } from "./chat/open-chats.ts";
 import { formatConsultAnswerInline } from "./consult-answer.ts";
 import type { ConsultOptions, ConsultOutcome, ConsultRequest } from "./consult-types.ts";
@@ -46,8 +46,7 @@ export async function executeConsultWebAi(agent: DockedBrowserAgent, request: Co
 /** The same for those who read the answer in its review, or take it from `onOutcome`. */
 export async function consultWebAi(agent: DockedBrowserAgent, request: ConsultRequest, options: ConsultOptions): Promise<Result> {
   const isAgents = !options.disableSurgicalFailover && !options.keepsNoReview;
-  // A model may leave out whom the owner wants to hear.
-  const named = request.siteName || (isAgents ? chatNamedIn(getOwnersTask(options.sessionId ?? "")) : "");
+  const named = request.siteName ?? "";
   // He is signed in to the one that he keeps open, and perhaps to no other. "It" is the one that he looks at, else the one that this chat has asked.
   const chats = findOpenChats(agent, options.companyEntityId, options.sessionId);
   const open = chats.find(({ tabId }) => tabId === agent.activeTabId) ?? chats[0];

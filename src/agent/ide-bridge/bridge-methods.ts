@@ -153,7 +153,7 @@ export async function openProjectInZerudoravoz(
     if (opened.ok && opened.projectInfo) (isAskedFor ? takeProject : takeProjectAtWork)(agent, opened.projectInfo);
     return opened;
   } catch (error) {
-    return { ok: false, error: reasonOf(error) || "Failed to open project" };
+    return { ok: false, error: reasonOf(error, "Failed to open project") };
   }
 }
 

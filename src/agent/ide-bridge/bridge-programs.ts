@@ -1,5 +1,5 @@
 import type { BridgeProgram } from "#common/operations/bridge-operations.ts";
-import { meantByName } from "#common/text/holds-words.ts";
+import { meantByName } from "#common/text/meant-by-name.ts";
 import { codingProgramsFor, isCodingProgram } from "#projects/coder/coding-programs.ts";
 import type { DockedBrowserAgent } from "../browser/core/contract.ts";
 import { lastOrder, lastToAnswer } from "./bridge-messages.ts";

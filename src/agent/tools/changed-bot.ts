@@ -1,6 +1,6 @@
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { isOwnBot, type BotRecord } from "#bots/manager/bot-records.ts";
-import { toldApart } from "#common/text/holds-words.ts";
+import { toldApart } from "#common/text/meant-by-name.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";

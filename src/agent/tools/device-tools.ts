@@ -2,7 +2,7 @@ import type { FleetDevice } from "#common/fleet/fleet-device.ts";
 import { devicesMeant } from "#common/devices-at-home.ts";
 import { createId } from "#common/ids.ts";
 import type { PairedDevice } from "#common/operations/smart-device-operations.ts";
-import { meantByName, toldApart } from "#common/text/holds-words.ts";
+import { meantByName, toldApart } from "#common/text/meant-by-name.ts";
 import { localMinute } from "#common/text/local-day.ts";
 import type { deviceToolFacts } from "#common/tools/device-tools.ts";
 import { reasonOf } from "#common/text/reason-of.ts";

@@ -65,7 +65,7 @@ it("keeps plans apart that have nothing in common, and gives a plan back its nam
   expect(await save("# Way back\n\n- [ ] Close", "Add a rollback section")).toContain('"Way back" (Plan v3');
   expect(await run("undo_plan_update")).toContain('"Tea shop" stands at v2 again');
   expect(await save("# Shop for tea\n\n- [ ] Open\n- [ ] Buy cups", "And the cups?", "other chat")).toContain('"Shop for tea" (Plan v3');
-  expect(await save("# Sale\n\n- [ ] Lower the prices", "Lower the prices for a week, but plan it first", "other chat")).toContain('"Sale" (Plan v1');
+  expect(await save("# Sale\n\n- [ ] Choose a week\n- [ ] Lower the prices\n- [ ] Tell the customers", "And one for a sale", "other chat")).toContain('"Sale" (Plan v1');
   expect(await save("# Hiring\n\n- [ ] Place an ad", "Wir brauchen jemanden für den Laden", "third chat")).toContain('"Hiring" (Plan v1');
   expect(await run("merge_plan_artifacts", { source: "hiring", target: "Sail" })).toMatch(/"Sail" could not be loaded\. The plans are "Hiring"/);
   for (const { planId } of plans().slice(0, -known.length)) await deletePlanArtifact(planId);

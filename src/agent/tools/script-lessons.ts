@@ -3,6 +3,7 @@ import type { ScriptRun } from "#common/operations/coder-operations.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import { shorten } from "#common/text/shorten.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
+import { chatFact } from "#conversation/session/chat-fact.ts";
 import { frontierEditTaints } from "#knowledge/lessons/edit-taint.ts";
 import { distillVerifiedLesson, errorSignatureOf } from "#knowledge/lessons/lesson-distiller.ts";
 import { keepLesson, recallLesson } from "#knowledge/lessons/local-lessons.ts";
@@ -19,14 +20,13 @@ interface OpenFailure {
 }
 
 const mostFailures = 5;
-const failuresOfChats = new Map<string, readonly OpenFailure[]>();
+const openFailures = chatFact<readonly OpenFailure[]>([]);
 
 /** The project's file is about to be another one: that may mend what has failed in this chat. */
 export function noteFileEdit(task: TaskFacts, { path, text, hidesSecrets }: OpenFile, content: string): void {
   frontierEditTaints.recordFileEdit(path, task.model.model);
   const change = hidesSecrets ? path : `${path}: ${describeChange(text, content)}`;
-  const failures = failuresOfChats.get(task.sessionId) ?? [];
-  failuresOfChats.set(task.sessionId, failures.map((failure) => {
+  openFailures.update(task.sessionId, (failures) => failures.map((failure) => {
     return { ...failure, edits: new Map([[path, change], ...[...failure.edits].filter(([other]) => other !== path)]) };
   }));
 }
@@ -37,7 +37,7 @@ export function noteFileEdit(task: TaskFacts, { path, text, hidesSecrets }: Open
  */
 export async function learnFromRun(task: TaskFacts, label: string, run: ScriptRun, tellsOfAll: boolean): Promise<string> {
   const command = oneLine(label.replace(/\s2>&1/g, ""));
-  const failures = failuresOfChats.get(task.sessionId) ?? [];
+  const failures = openFailures.get(task.sessionId);
   const projectId = task.project?.id ?? "";
   if (run.exitCode > 0) {
     const output = tellingPartOf(run);
@@ -46,12 +46,12 @@ export async function learnFromRun(task: TaskFacts, label: string, run: ScriptRu
     // Where the error is another one than before, what was changed for that has nothing to do with it.
     const isSame = earlier !== undefined && errorSignatureOf(earlier.output) === errorSignatureOf(output);
     const edits = isSame ? earlier.edits : new Map<string, string>();
-    failuresOfChats.set(task.sessionId, [...others, { command, exitCode: run.exitCode, output, edits }].slice(-mostFailures));
+    openFailures.set(task.sessionId, [...others, { command, exitCode: run.exitCode, output, edits }].slice(-mostFailures));
     return recallLesson(output, projectId).catch(() => "");
   }
   if (run.exitCode !== 0 || !tellsOfAll) return "";
   const mended = failures.filter((failure) => failure.command === command || failure.command.startsWith(`${command} -- `));
-  failuresOfChats.set(task.sessionId, failures.filter((failure) => !mended.includes(failure)));
+  openFailures.set(task.sessionId, failures.filter((failure) => !mended.includes(failure)));
   for (const { exitCode, output, edits } of mended) {
     const lesson = distillVerifiedLesson({
       failedExitCode: exitCode, passedExitCode: run.exitCode, editedFiles: [...edits.keys()], generatorModelId: task.model.model,

@@ -4,7 +4,7 @@ import { BrandConfig } from "#settings/brand-config.ts";
 import { Banner } from "#ui/kit/layout/Banner.tsx";
 
 /** A host that restarts is back before anybody has to know. */
-const patienceMs = 1_500;
+const lostHostPatienceMs = 1_500;
 
 /** Without its host the studio only waits. This says so, and what to do. */
 export function HostLostBanner() {
@@ -13,7 +13,7 @@ export function HostLostBanner() {
     let timer: ReturnType<typeof setTimeout> | undefined;
     const stop = getShellConnection()?.status.subscribe((status) => {
       clearTimeout(timer);
-      if (status === "lost") timer = setTimeout(() => setIsLost(true), patienceMs);
+      if (status === "lost") timer = setTimeout(() => setIsLost(true), lostHostPatienceMs);
       else setIsLost(false);
     });
     return () => {

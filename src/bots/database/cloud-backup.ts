@@ -146,5 +146,5 @@ async function ask<Reply>(
     return { ok: false, error: answer.status === undefined ? answer.error || "NETWORK_ERROR" : `HTTP_${answer.status}`, told };
   }
   const { data: reply, error } = schema.safeParse(answer.body);
-  return reply ? { ok: true, reply } : { ok: false, error: reasonOf(error) || "NETWORK_ERROR" };
+  return reply ? { ok: true, reply } : { ok: false, error: reasonOf(error, "NETWORK_ERROR") };
 }

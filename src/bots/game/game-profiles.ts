@@ -1,6 +1,7 @@
 import { freeId } from "#common/ids.ts";
 import { webSearchAddress } from "#common/net/web-search.ts";
 import { hasName } from "#common/text/has-name.ts";
+import { slugOf } from "#common/text/slug-of.ts";
 import type { BotManagerCore } from "../manager/bot-manager-core.ts";
 import { activeGameProfile, usualBossTimer, usualRotationKeys, type GameProfile } from "./game-state.ts";
 
@@ -34,7 +35,7 @@ export function createGameProfiles(core: BotManagerCore) {
     const id = input.id
       || (wanted === "" && getActiveGameProfile().id)
       || (gameProfiles.find(({ gameTitle }) => gameTitle.toLowerCase() === wanted) ?? gameProfiles.find(({ gameTitle }) => hasName(gameTitle, wanted)))?.id
-      || freeId(`game_${wanted.replace(/[^a-z0-9]+/g, "_")}`, (taken) => gameProfiles.some((profile) => profile.id === taken));
+      || freeId(`game_${slugOf(wanted)}`, (taken) => gameProfiles.some((profile) => profile.id === taken));
     const known = gameProfiles.find((profile) => profile.id === id);
     const profile = known ? updated(known, { ...input, gameTitle: title }) : built(id, { ...input, gameTitle: title });
     core.change(() => ({

@@ -1,23 +1,16 @@
 import { siteNamed } from "#common/net/address.ts";
+import { clientCompanyDomain, jobberDomain } from "#common/services/business-sites.ts";
 import { escapePattern } from "#common/text/escape-pattern.ts";
 import { mailAddress } from "#common/text/mail-address.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { bareDomainsIn, webAddressesIn } from "#common/text/web-addresses.ts";
-import { domainScopeOf, extractCancelledDomains } from "#conversation/ledger/domain-scope.ts";
-import { clientCompanyDomain, jobberDomain } from "#settings/business-sites.ts";
+import { domainScopeOf, extractCancelledDomains, namesService } from "#conversation/ledger/domain-scope.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 
-/** The first that fits a prompt is its scope. */
-const services: readonly [scope: string, pattern: RegExp][] = [
-  ["facebook_messenger", phrasePattern("facebook", "messenger", "reels?", "fb\\.com")],
-  ["jobber", phrasePattern("jobber", jobberDomain)],
-  ["godaddy", phrasePattern("godaddy")],
-  ["cloudflare", phrasePattern("cloudflare")],
-  ["stripe", phrasePattern("stripe")],
-  ["gmail", phrasePattern("gmail", "email draft", "compose email", "mail\\.google\\.com")],
-  ["quickbooks", phrasePattern("quickbooks", "qbo", "intuit")],
-  [clientCompanyDomain, phrasePattern("lindbrook")],
-  ["github", phrasePattern("github", "pull request", "git clone")],
+/** What tells of a service besides its name. The first that fits a prompt is its scope. */
+const signs: readonly [scope: string, sign?: RegExp][] = [
+  ["facebook_messenger", phrasePattern("reels?", "fb\\.com")], ["jobber", phrasePattern(jobberDomain)], ["godaddy"], ["cloudflare"], ["stripe"],
+  ["gmail", phrasePattern("email draft", "compose email")], ["quickbooks"], [clientCompanyDomain], ["github", phrasePattern("pull request", "git clone")],
 ];
 const coding = phrasePattern("build (?:me )?(?:an? )?(?:app|program|software)", "truth_plan", "master_plan", "vyra[ -]?coder");
 
@@ -25,11 +18,11 @@ const coding = phrasePattern("build (?:me )?(?:an? )?(?:app|program|software)", 
 export function inferTaskDomainScope(prompt: string): string {
   const text = prompt.replace(mailAddress, " ");
   const cancelled = extractCancelledDomains(text);
-  const service = services.find(([scope, pattern]) => {
-    const isNamed = pattern.test(text) || (scope === "facebook_messenger" && namesOwnersChat(text));
-    return isNamed && !cancelled.includes(scope);
+  const named = signs.find(([scope, sign]) => {
+    const isMeant = namesService(text, scope) || sign?.test(text) || (scope === "facebook_messenger" && namesOwnersChat(text));
+    return isMeant && !cancelled.includes(scope);
   });
-  if (service) return service[0];
+  if (named) return named[0];
   if (coding.test(text)) return "coding_project";
   const host = siteNamed(webAddressesIn(text)[0] ?? bareDomainsIn(text)[0] ?? "");
   return cancelled.includes(domainScopeOf(host)) ? "" : host;

@@ -119,6 +119,6 @@ export async function reviewBountySubmission(core: BotManagerCore, botId: string
     await syncGlobalBotMarketFromCloud(core);
     return { ok: true, message: text(answer.body["message"], decision === "approve" ? "Submission approved!" : "Submission rejected!") };
   } catch (error) {
-    return { ok: false, message: `Network error reviewing bounty submission: ${reasonOf(error) || "offline"}` };
+    return { ok: false, message: `Network error reviewing bounty submission: ${reasonOf(error, "offline")}` };
   }
 }

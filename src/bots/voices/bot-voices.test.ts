@@ -130,6 +130,13 @@ it("lists the owner's own voices, newest first, and forgets none for a face", as
   expect([saved.length, saved[0]?.title, saved.at(-1)?.title]).toEqual([40, "Voice 39", "Voice 0"]);
 });
 
+it("has saved a new voice when it tells of the bot that got it", async () => {
+  const saved: string[] = [];
+  ends.push(manager.subscribe(() => void saved.push(localStorage["daravor_saved_custom_voices_v1"])));
+  await manager.createAndInstallVoiceForBot(ann.id, "A gruff old dwarf");
+  expect(saved[0]).toContain("A gruff old dwarf");
+});
+
 it("gives a voice that was made for one bot to another without its character and recordings", async () => {
   await manager.updateBotTraitsAndMood(ann.id, { sass: 10 });
   await manager.updateBotVoiceProfile(ann.id, { emotionalAudioClips: { happy: "/botvoice_ann" } });

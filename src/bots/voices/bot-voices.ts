@@ -19,13 +19,17 @@ import type { FacedBots } from "../manager/platform-studio.ts";
 const longestInlineClip = 200_000;
 
 export function createBotVoices(core: FacedBots, manager: BotManager): BotVoiceOperations {
+  function changeVoice(bot: BotRecord, change: BotVoiceProfile): void {
+    const voice = bindVoiceToFace(computeAvatarFaceVoiceKey(bot), changedVoice(bot, withoutUndefined(change)));
+    noteChosenEngine(bot.id, voice);
+    core.changeBot(bot.id, (current) => ({ ...current, voiceProfile: voice }));
+  }
+
   return {
     async updateBotVoiceProfile(botId, change) {
       const bot = core.find(botId);
       if (!bot) return;
-      const voice = bindVoiceToFace(computeAvatarFaceVoiceKey(bot), changedVoice(bot, withoutUndefined(change)));
-      noteChosenEngine(botId, voice);
-      core.changeBot(botId, (current) => ({ ...current, voiceProfile: voice }));
+      changeVoice(bot, change);
       await core.save();
     },
 
@@ -73,7 +77,7 @@ export function createBotVoices(core: FacedBots, manager: BotManager): BotVoiceO
       // "Calmer and slower" asks for the same man.
       const usualGender = isMaleVoice(inUse.geminiVoiceName, inUse.kokoroVoiceId) ? "Male" : "Female";
       const { archetypeLabel: _, ...suggested } = character ? inferCharacterVoiceDnaFromDescription(character, usualGender) : { archetypeLabel: "" };
-      await manager.updateBotVoiceProfile(botId, {
+      changeVoice(bot, {
         ...suggested,
         ...(voice.geminiVoiceName && leftToPersona),
         ...withoutUndefined(voice),
@@ -81,7 +85,9 @@ export function createBotVoices(core: FacedBots, manager: BotManager): BotVoiceO
         ...(character && { voicePersonaPrompt: character, userForcedGender: namesVoice(voice) }),
       });
       const voiceProfile = getDefaultVoiceProfileForBot(core.find(botId) ?? bot);
-      if (saveVoice(character, voiceProfile)) core.emit();
+      // Whoever hears of the bot's new voice looks for its name among these.
+      saveVoice(character, voiceProfile);
+      await core.save();
       return { ok: true, voiceProfile };
     },
 

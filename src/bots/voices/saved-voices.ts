@@ -2,6 +2,7 @@ import { z } from "zod";
 import { entriesOf } from "#common/stored/entries.ts";
 import { checksumOf } from "#common/text/checksum.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
+import { slugOf } from "#common/text/slug-of.ts";
 import { wordsIn } from "#common/text/words-in.ts";
 import { withoutUndefined } from "#common/without-undefined.ts";
 import { botVoiceProfileSchema, type BotVoiceProfile } from "#common/voice/voice-profile.ts";
@@ -71,7 +72,7 @@ function isOf(saved: Pick<SavedCustomVoice, "description">, description: string)
 }
 
 function newIdFor(voices: readonly SavedCustomVoice[], description: string): string {
-  const slug = description.toLowerCase().replace(/[^a-z0-9]+/g, "_").slice(0, 36);
+  const slug = slugOf(description).slice(0, 36);
   // In another script all would be the same.
   const id = `custom_voice_${/[a-z]/.test(slug) ? slug : checksumOf(description)}`;
   // "A friendly man who speaks slowly and …" begins more than one.

@@ -44,17 +44,17 @@ export function resolveCompanyWorkspaceIdentity(signs: CompanySigns): CompanyWor
   const client = () => identity("pardell_tree", companyName || "Pardell Tree & Lawn");
   const studio = () => identity("vyra_bot_studio", "Vyra Bot Studio");
 
-  const entity = slugOf(signs.companyEntityId);
+  const entity = companySlugOf(signs.companyEntityId);
   if (clientAliases.has(entity)) return client();
   if (studioAliases.has(entity)) return studio();
   if (entity) return identity(entity, companyName || entity);
 
-  const company = slugOf(companyName);
+  const company = companySlugOf(companyName);
   if (namesClient(company)) return client();
   if (company && !studioAliases.has(company)) return identity(company, companyName);
 
   const folder = signs.projectPath?.split(/[\\/]/).findLast((segment) => segment.trim() !== "");
-  for (const slug of [slugOf(projectName), slugOf(folder)]) {
+  for (const slug of [companySlugOf(projectName), companySlugOf(folder)]) {
     if (namesClient(slug)) return client();
     if (!slug || studioAliases.has(slug) || slug.startsWith("vyra_bot")) continue;
     return identity(slug, companyName || projectName || slug);
@@ -71,7 +71,7 @@ function namesClient(slug: string): boolean {
 }
 
 /** Letters beyond a to z keep their number, so that two companies never share an id; a partition allows no others. */
-function slugOf(text = ""): string {
+function companySlugOf(text = ""): string {
   const slug = text
     .normalize("NFKD")
     .replace(/[\u0300-\u036f]/g, "")

@@ -1,4 +1,5 @@
 import type { NewProject, StoredProject } from "../operations/project-file-operations.ts";
+import { slugOf } from "../text/slug-of.ts";
 
 /** Stands in a record whose owner has named no address. */
 export const defaultTargetUrl = "http://localhost:3000";
@@ -21,9 +22,8 @@ export function newProjectName({ name }: NewProject): string {
   return name?.trim() || "New Project";
 }
 
-/** Lower case, and "-" for all but a to z and digits. */
 export function projectSlug(name: string): string {
-  return name.toLowerCase().replace(/[^a-z0-9]+/g, "-");
+  return slugOf(name, "-");
 }
 
 export function newProjectId(slug: string, now: number): string {

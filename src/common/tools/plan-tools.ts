@@ -41,6 +41,6 @@ export const planToolFacts = {
     effect: "reads", reach: "services", isLong: true, otherNames: { question, contextFiles, siteName: ["provider", "url"] }, needs: [["question"]],
     example: { question: "What does this plan overlook?", siteName: "gemini", contextFiles: ["ARCHITECTURE.md"] },
     inShort: "asks Gemini, ChatGPT, Claude or another AI chat, with the owner's sign-in; only when he wants that",
-    guide: "asks Gemini, ChatGPT, Claude, Perplexity, AI Studio, Grok or DeepSeek, with the owner's sign-in; only when he wants that. Any other AI chat you use as any page",
+    guide: "asks the one of Gemini, ChatGPT, Claude, Perplexity, AI Studio, Grok and DeepSeek that the owner has named, with his sign-in; only when he wants that. Any other AI chat you use as any page",
   },
 } as const satisfies ToolGroup;

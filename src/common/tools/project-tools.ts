@@ -10,7 +10,7 @@ export const projectToolFacts = {
     effect: "changes", reach: "notes", worksOn: "otherProject",
     needs: [["note", "content", "text", "summary"], ["targetProjectName", "targetProject", "projectId", "projectName", "name", "target"]],
     example: { projectName: "Tea Shop", note: "The logo has changed." },
-    guide: "leaves a note for another project",
+    guide: "leaves a note for another project; what the owner wants done there you do in that project",
   },
   create_coding_project: {
     effect: "changes", reach: "code", needs: [["name", "projectId", "projectName", "title", "target"]], example: { name: "Tea Shop" },

@@ -28,4 +28,5 @@ it("answers with whatever comes first, and never throws", async () => {
   expect(await runStepWithTimeout(never, { signal: soon.signal })).toMatchObject({ ok: false, timedOut: false, aborted: true });
   expect(await runStepWithTimeout(failing, { signal: aborted })).toEqual({ ok: false, timedOut: false, aborted: true, durationMs: expect.any(Number) });
   expect(await runStepWithTimeout(failing, {})).toMatchObject({ ok: false, aborted: false, error: "No page." });
+  expect(await runStepWithTimeout(() => Promise.reject(new Error()), {})).toMatchObject({ error: "Execution failed" });
 });

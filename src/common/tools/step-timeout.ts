@@ -53,7 +53,7 @@ export function runStepWithTimeout<Value>(
     // In a promise of its own, so that a step that throws at once has failed like any other.
     new Promise<Value>((begin) => begin(run())).then(
       (value) => settle({ ok: true, value, timedOut: false, aborted: false, durationMs: Date.now() - startedAt }),
-      (error: unknown) => settle(failed({ aborted: signal?.aborted ?? false, error: reasonOf(error) || "Execution failed" })),
+      (error: unknown) => settle(failed({ aborted: signal?.aborted ?? false, error: reasonOf(error, "Execution failed") })),
     );
   });
 }

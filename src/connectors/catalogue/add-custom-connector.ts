@@ -2,6 +2,7 @@ import { z } from "zod";
 import { normalizeWorkspaceId } from "#common/connectors/credential-id.ts";
 import { freeId } from "#common/ids.ts";
 import { hostOf, parseWebAddress } from "#common/net/address.ts";
+import { slugOf } from "#common/text/slug-of.ts";
 import { removeOwnAddon } from "#knowledge/addons/addon-registry.ts";
 import { askGateway } from "#settings/ask-gateway.ts";
 import { looksLikeApiDocument } from "../openapi/document.ts";
@@ -74,7 +75,7 @@ export async function generateCustomConnector(wanted: CustomConnectorRequest): P
 
 /** An app that is added again keeps its id. Another one would take its place, and get its key. */
 function idOf(name: string): string {
-  const slug = name.toLowerCase().replace(/[^a-z\d]+/g, "_").replace(/^_+|_+$/g, "").slice(0, 36);
+  const slug = slugOf(name).replace(/^_+|_+$/g, "").slice(0, 36);
   const isOthers = (id: string) => customConnectors.getState().some((other) => other.id === id && other.name.toLowerCase() !== name.toLowerCase());
   return freeId(`custom_${slug}`, isOthers);
 }

@@ -2,6 +2,7 @@ import { isRecord } from "#common/is-record.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
+import { slugOf } from "#common/text/slug-of.ts";
 import type { AddonEndpoint, AddonSchema } from "#knowledge/addons/addon-types.ts";
 import { namesPayment } from "../official-api/request-guard.ts";
 import { detectAuthMode, type AuthMode } from "./auth-mode.ts";
@@ -51,7 +52,7 @@ export function compileOpenApiToAddonSchema(given: unknown, options: CompileOpti
     try {
       document = JSON.parse(given.trim());
     } catch (error) {
-      return fail(`Invalid OpenAPI JSON: ${explainUnreadable(given, reasonOf(error) || "parse failed")}`);
+      return fail(`Invalid OpenAPI JSON: ${explainUnreadable(given, reasonOf(error, "parse failed"))}`);
     }
   }
   const paths = nodeIn(document, "paths");
@@ -142,7 +143,7 @@ function schemaOf(
   const info = nodeIn(document, "info");
   const name = oneLine(options.name || textIn(info, "title") || server.host);
   const domain = (options.domain || server.host).trim().toLowerCase().replace(/^www\./, "");
-  const words = name.toLowerCase().replace(/[^a-z\d]+/g, "_").replace(/^_+|_+$/g, "").slice(0, 42);
+  const words = slugOf(name).replace(/^_+|_+$/g, "").slice(0, 42);
   const id = (options.addonId || `compiled_${words}`).toLowerCase();
   return {
     addon_id: id, name, category: options.category || "devtools_databases", domain,

@@ -32,7 +32,7 @@ export interface OpenApiConnectorResult {
   isNoDocument?: boolean;
 }
 
-const patienceMs = 30_000;
+const documentPatienceMs = 30_000;
 const longestDocument = 20_000_000;
 /** With fewer, what reads would leave no room for "create a quote". */
 const mostCalls = 25;
@@ -74,7 +74,7 @@ async function download(address: string): Promise<{ document: unknown; origin: s
   const isWebsite = !/openapi|swagger|\.(?:json|ya?ml)\b/i.test(url.pathname);
   const fail = (error: string, isNoDocument = isWebsite) => ({ error, isNoDocument });
   if (url.protocol !== "https:" || isPrivateServer(hostOf(url).toLowerCase())) return fail(`Blocked unsafe OpenAPI spec URL "${address}" (HTTPS public hosts only).`);
-  const answer = await request(url.href, { headers: { Accept: "application/json" }, via: "host", firstByteMs: patienceMs, silenceMs: patienceMs });
+  const answer = await request(url.href, { headers: { Accept: "application/json" }, via: "host", firstByteMs: documentPatienceMs, silenceMs: documentPatienceMs });
   if (!answer.ok && answer.reason === "status") {
     const { status } = answer.response;
     return fail(`Failed to fetch OpenAPI spec (HTTP ${status}) from "${address}".`, isWebsite && status !== 404);

@@ -1,10 +1,8 @@
 import { wishPattern } from "#common/guards/owner/owners-speech.ts";
-import { forbidsAnyChange } from "#common/prompts/forbids-any-change.ts";
-import { ordersChange } from "#common/prompts/orders-change.ts";
-import { isReadOnlyIntent, withoutNegatedClauses } from "#common/prompts/prompt-cues.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
+import { saysToChangeNothing } from "../reading/changes-nothing.ts";
 import type { IntentClassifierInput } from "./task-intent.ts";
 
 const bridgeReply = wishPattern("(?:reply|report|send) (?:back )?(?:over|to|on) (?:the )?bridge");
@@ -23,20 +21,12 @@ export function wantsBridgeReply({ replyToBridge, userPrompt }: IntentClassifier
 }
 
 export function wantsNoChange({ bridgeReadOnly, userPrompt }: IntentClassifierInput): boolean {
-  return bridgeReadOnly === true || promptAsksReadOnly(userPrompt);
-}
-
-/** "Book the table, but don't create an account" forbids something and still asks for a change. */
-function promptAsksReadOnly(prompt: string): boolean {
-  if (!isReadOnlyIntent(prompt)) return false;
-  const wanted = withoutNegatedClauses(prompt);
-  return (isReadOnlyIntent(wanted) || forbidsAnyChange(prompt)) && !asksForAccountChange(wanted);
+  return bridgeReadOnly === true || saysToChangeNothing(userPrompt);
 }
 
 /** Whether something is set up is a question, not a change. */
 export function asksForAccountChange(prompt: string): boolean {
-  const wish = prompt.replace(questionClause, " ");
-  return accountChange.test(wish) || ordersChange(wish);
+  return accountChange.test(prompt.replace(questionClause, " "));
 }
 
 export function goalLine(text: string): string {

@@ -1,5 +1,4 @@
 import { notDenied, wishPattern } from "#common/guards/owner/owners-speech.ts";
-import { bareOrder } from "#common/guards/owner/plain-words.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { getSessionIntentClassification } from "./session-intent.ts";
 
@@ -32,45 +31,16 @@ const planRevision = wishPattern(
 
 const anyPlan = "(?:plan|blueprint|master plan|masterplan)";
 const brandNew = "(?:brand-new|brand new|brandnew)";
-
-const standingPlan = "(?:old|existing|current|previous|same) plan";
-
 const newPlanWish = phrasePattern(
   // Something new for "the plan" belongs into the one that stands.
-  `${notDenied}(?:make|create|start|draft|write|build|generate|put together|do|give|need|want|prepare|(?:start|begin) (?:again|over) with)(?: me| us)?(?: an?)? ` +
-    `(?:${brandNew}|separate|completely new|whole new|fresh|new|another|second|different) (?:(?!(?:the|this|that|our|my|version|revision) )[^\\s.,;:!?]+ ){0,4}${anyPlan}`,
-  "not (?:a new|another) version",
-  "(?:do not|don't) make a new version",
-  `(?:do not|don't) (?:change|overwrite|replace|touch|update)(?: the)? ${standingPlan}`,
-  `(?:keep|leave) the ${standingPlan}(?: \\w+){0,4} and (?:make|write|create|start|draft) (?:a new |another )?one`,
+  `${notDenied}(?:make|create|start|draft|write|build|generate|put together)(?: me| us)?(?: an?)? `
+    + `(?:${brandNew}|separate|completely new|whole new|fresh|new) (?:(?!(?:the|this|that|our|my|version|revision) )[^\\s.,;:!?]+ ){0,4}${anyPlan}`,
+  "not (?:a new|another) version", "(?:do not|don't) make a new version",
+  "(?:do not|don't) update(?: the)? (?:old|existing|current|previous|same) plan",
   // "The separate plan" is there already.
   `${notDenied}(?<!(?<!\\w)(?:my|our|that|the|this) )(?:separate|${brandNew}) plan`,
   "new v1 (?:plan|blueprint)",
 );
-
-/** "Plan it first", but not "the plan it made". */
-const planning = wishPattern(
-  "(?<!\\b(?:an?|current|my|new|old|our|that|the|this|whole|your) )plan (?:an?|how|it|my|our|out|that|the|them|this|what)",
-  "(?:come up with|create|develop|draft|figure out|give|make|need|prepare|put(?: together)?|set up|think of|want|work out|write(?: up)?)(?: me| us)? "
-    + "(?:an?|another|one more) (?:\\w+ ){0,3}(?:plan|blueprint)(?! step)",
-);
-
-/** After a first plan: "And one for the kitchen", "Now do the same for the garden". "Add one for the kitchen" wants a step, and "We have a plan for that" none. */
-const oneMore = new RegExp(
-  "^(?:also )?(?:(?:do|draft|give me|make|prepare|write)(?: me)? )?"
-    + "(?:(?:an?|another|one more) (?:\\w+ ){0,2}(?:plan|blueprint)|another(?: one)?|one(?: more)?|(?:the )?same(?: thing)?)(?: too)? for ",
-  "i",
-);
-
-/** "Mach mir bitte einen Plan für die Küche" */
-const planningElsewhere = new RegExp(`(?<!\\p{L})(?:${[
-  "(?:mach|erstell|schreib|entwirf|brauch|möchte|will)\\p{L}*(?: (?:bitte|ich|mir|noch|uns))* einen(?: \\p{L}+){0,2} plan",
-  "(?:fai(?:s|tes)|crée|prépare|écris|veux|faut)\\p{L}*(?:[ -](?:moi|nous))? un(?: autre| nouveau)? plan",
-  "(?:haz|crea|prepara|escribe|quiero|necesito)\\p{L}* (?:un|otro)(?: nuevo)? plan",
-  "(?:fammi|crea|prepara|scrivi|voglio)\\p{L}* un(?: altro| nuovo)? piano",
-  "(?:faz|faça|cri[ae]|quero)(?:-me)? (?:um|outro)(?: novo)? plano",
-  "(?:maak|schrijf|wil)(?: (?:graag|me|ons))* een(?: ander| nieuw)? plan",
-].join("|")})(?!\\p{L})`, "iu");
 
 const planTalk = phrasePattern(
   "plans?", "blueprints?", "master ?plan", "architect", "architecture", "sections?", "mermaid", "visual ?map", "flow ?map",
@@ -83,10 +53,6 @@ const planTalk = phrasePattern(
 
 export function asksForPlan(prompt: string): boolean {
   return newPlan.test(prompt);
-}
-
-export function asksForPlanning(prompt: string): boolean {
-  return planning.test(prompt) || oneMore.test(bareOrder(prompt)) || planningElsewhere.test(prompt);
 }
 
 /** Whether the owner wants a plan of its own instead of another version of the one at hand. */

@@ -1,7 +1,7 @@
 import { wishPattern } from "#common/guards/owner/owners-speech.ts";
+import { knownServiceDomains } from "#common/services/named-services.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { bareDomainsIn } from "#common/text/web-addresses.ts";
-import { knownServiceDomains } from "#settings/known-services.ts";
 
 const recon = wishPattern(
   "reverse(?:-|\\s*)engineer(?:ing)?", "xray_inspect_(?:web|binary)", "vesk (?:reverse|lookup|analysis|inspect|decompile|mcp)", "decompile",

@@ -1,4 +1,4 @@
-import { observable } from "#platform/state/observable.ts";
+import { chatFact } from "../session/chat-fact.ts";
 import { makeClassification, type TaskIntentClassification, type TaskIntentKind } from "./task-intent.ts";
 
 export const taskKindLabels: Readonly<Record<TaskIntentKind, string>> = {
@@ -10,31 +10,31 @@ export const taskKindLabels: Readonly<Record<TaskIntentKind, string>> = {
   software_director_or_qa: "Build or test software",
 };
 
-/** By chat session; for this run only. */
-export const sessionIntents = observable<ReadonlyMap<string, TaskIntentClassification>>(new Map());
-/** What the owner has said himself, by chat session. */
-export const intentOverrides = observable<ReadonlyMap<string, TaskIntentKind>>(new Map());
+/** What the prompt of each chat was last taken for. */
+export const sessionIntents = chatFact<TaskIntentClassification | undefined>(undefined);
+/** What the owner has said himself. */
+export const intentOverrides = chatFact<TaskIntentKind | undefined>(undefined);
 /** The session whose prompt was classified last. */
 let currentSessionId = "default_session";
 
 export function getSessionIntentClassification(sessionId = currentSessionId): TaskIntentClassification | undefined {
-  return sessionIntents.getState().get(sessionId);
+  return sessionIntents.get(sessionId);
 }
 
 export function storeIntentClassification(sessionId: string, classification: TaskIntentClassification): void {
   currentSessionId = sessionId;
-  sessionIntents.update((all) => new Map(all).set(sessionId, classification));
+  sessionIntents.set(sessionId, classification);
 }
 
 /** Does nothing when the session has been classified anew meanwhile. */
 export function replaceIntentClassification(
   sessionId: string, guess: TaskIntentClassification, better: TaskIntentClassification,
 ): void {
-  sessionIntents.update((all) => (all.get(sessionId) === guess ? new Map(all).set(sessionId, better) : all));
+  sessionIntents.update(sessionId, (current) => (current === guess ? better : current));
 }
 
 export function getIntentOverride(sessionId: string): TaskIntentKind | undefined {
-  return intentOverrides.getState().get(sessionId);
+  return intentOverrides.get(sessionId);
 }
 
 /**
@@ -43,10 +43,7 @@ export function getIntentOverride(sessionId: string): TaskIntentKind | undefined
  */
 export function setIntentOverride(kind?: TaskIntentKind, sessionId = currentSessionId): TaskIntentClassification | undefined {
   const known = getSessionIntentClassification(sessionId);
-  intentOverrides.update((all) => {
-    const others = [...all].filter(([id]) => id !== sessionId);
-    return new Map(kind ? [...others, [sessionId, kind]] : others);
-  });
+  intentOverrides.set(sessionId, kind);
   if (!kind) return known;
   const classification = makeClassification({
     kind,
@@ -57,6 +54,6 @@ export function setIntentOverride(kind?: TaskIntentKind, sessionId = currentSess
     source: "user_override",
   });
   // Another chat may be at work, and stays the current one.
-  sessionIntents.update((all) => new Map(all).set(sessionId, classification));
+  sessionIntents.set(sessionId, classification);
   return classification;
 }

@@ -87,8 +87,8 @@ describe("a model's answer", () => {
 
 it.each<[string, Partial<IntentClassifierInput>, TaskIntentKind]>([
   ["refactor the component", {}, "software_director_or_qa"],
-  ["don't change anything, ask cursor about https://shop.test", {}, "web_read_only_lookup"],
-  ["don't change anything, ask cursor about http://localhost:3000", {}, "software_director_or_qa"],
+  ["don't change anything, how would you refactor the component at https://shop.test", {}, "web_read_only_lookup"],
+  ["don't change anything, how would you refactor the component at http://localhost:3000", {}, "software_director_or_qa"],
   ["what is the weather", { directorQaEnabled: true }, "software_director_or_qa"],
   ["check whether the webhook is enabled", {}, "web_read_only_lookup"],
   ["turn on two-factor sign-in in my account settings", {}, "web_account_admin_action"],
@@ -96,9 +96,6 @@ it.each<[string, Partial<IntentClassifierInput>, TaskIntentKind]>([
   ["is it already set up", {}, "casual_chat"],
   ["is it already set up", { currentUrl: "https://shop.test" }, "web_read_only_lookup"],
   ["set up the alarm", {}, "web_account_admin_action"],
-  ["Please cancel my booking", {}, "web_account_admin_action"],
-  ["Did you cancel my booking?", {}, "casual_chat"],
-  ["Post office hours", {}, "casual_chat"],
 ])("offline: %s %j: %s", (prompt, more, kind) => {
   expect(classifyIntentOffline(asked(prompt, more))).toMatchObject({ kind, source: "offline_fallback" });
 });

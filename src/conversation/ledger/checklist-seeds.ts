@@ -2,10 +2,10 @@ import { asksForDeed, isQuestion, notTold, wishPattern, withoutMessages } from "
 import { inPlainWords } from "#common/guards/owner/plain-words.ts";
 import { extractRegistrableDomain } from "#common/net/registrable-domain.ts";
 import { isSignInAddress } from "#common/net/sign-in-address.ts";
+import { jobberDomain, jobberPortalHost } from "#common/services/business-sites.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
-import { jobberDomain, jobberPortalHost } from "#settings/business-sites.ts";
-import { extractCancelledDomains, inferDomainScope, mentionsDomainScope } from "./domain-scope.ts";
+import { inferDomainScope, mentionsDomainScope, withoutRuledOut } from "./domain-scope.ts";
 import type { MissionChecklistItem } from "./ledger-record.ts";
 
 const plainQuestion = new RegExp(
@@ -112,8 +112,8 @@ function fetchesRecords(text: string): boolean {
 }
 
 function isAboutJobber(text: string, currentUrl: string): boolean {
-  if (extractCancelledDomains(text).includes("jobber")) return false;
-  return mentionsDomainScope(text, "jobber") || (isOnJobber(currentUrl) && !inferDomainScope(text));
+  if (mentionsDomainScope(text, "jobber")) return mentionsDomainScope(withoutRuledOut(text), "jobber");
+  return isOnJobber(currentUrl) && !inferDomainScope(text);
 }
 
 function isOnJobber(currentUrl: string): boolean {

@@ -1,7 +1,7 @@
 import { extractRegistrableDomain } from "#common/net/registrable-domain.ts";
+import { intuitDomain, jobberDomain } from "#common/services/business-sites.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
-import { intuitDomain, jobberDomain } from "#settings/business-sites.ts";
 import { getActiveScopeLock } from "../limits/url-scope-lock.ts";
 import { mentionsDomainScope } from "./domain-scope.ts";
 import { isUsualStep } from "./checklist-seeds.ts";

@@ -2,12 +2,13 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { setExecutionMode } from "../limits/execution-mode.ts";
 import { setActiveScopeLock } from "../limits/url-scope-lock.ts";
+import { setPinnedPrompt } from "../session/session-prompts.ts";
 import type { MissionChecklistItem } from "./ledger-record.ts";
 import {
   completeMission, markHarvestVerified, pendingHarvestSteps, setMissionChecklist, syncMissionChecklist,
 } from "./mission-checklist.ts";
 import { addSessionConstraint, changeMissionLedger, getMissionLedger, onMissionLedgerChange } from "./mission-ledger.ts";
-import { layMissionAside, recordUserStop, updateMissionLedgerForPrompt, type PromptForLedger } from "./mission-lifecycle.ts";
+import { callOffSites, layMissionAside, recordUserStop, updateMissionLedgerForPrompt, type PromptForLedger } from "./mission-lifecycle.ts";
 
 const step = (id: string, more: Partial<MissionChecklistItem> = {}): MissionChecklistItem => ({
   id, label: id, category: "general", completenessRule: "done", status: "pending", updatedAt: 1, ...more,
@@ -69,6 +70,24 @@ describe("the owner's prompts", () => {
     expect(recordUserStop(sessionId, "user_typed_hard_stop", "stop, no more Jobber")).toMatchObject({
       missionStatus: "cancelled_by_user", cancelledDomains: ["facebook_messenger", "jobber"],
     });
+  });
+
+  it("call a site off in words that only the reading understands", () => {
+    const says = (text: string, ...scopes: string[]) => {
+      setPinnedPrompt(sessionId, text);
+      prompt(text);
+      callOffSites(sessionId, scopes);
+      return getMissionLedger(sessionId);
+    };
+    startBackup();
+    // It stood there before, and he only speaks of it.
+    expect(says("why Jobber?? nada de Jobber", "jobber")).toMatchObject({ goalSummary: "", missionDomainScope: "", missionStatus: "cancelled_by_user", missionChecklist: [] });
+    expect(prompt("who owes us money?")).toMatchObject({ cancelledDomains: ["jobber"] });
+    // His message first looks like a task there.
+    const moved = "we've left Jobber, it's all in QuickBooks now, list the open invoices";
+    expect(says(moved, "jobber")).toMatchObject({ goalSummary: moved, missionDomainScope: "quickbooks", missionStatus: "active", cancelledDomains: ["jobber"] });
+    expect(says("pay it, ohne PayPal", "paypal.com").cancelledDomains).toEqual(["jobber", "paypal.com"]);
+    expect(prompt("Open PayPal and Jobber").cancelledDomains).toEqual([]);
   });
 
   it("leave the mission alone when they are short, empty or questions", () => {

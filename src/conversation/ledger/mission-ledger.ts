@@ -2,6 +2,7 @@ import { observable } from "#platform/state/observable.ts";
 import { storedList } from "#platform/storage/stored-list.ts";
 import { getExecutionMode } from "../limits/execution-mode.ts";
 import { getActiveScopeLock } from "../limits/url-scope-lock.ts";
+import { goneChats } from "../session/chat-fact.ts";
 import { findSession } from "../session/chat-store.ts";
 import { ledgerRecordSchema, type LedgerRecord, type MissionLedger } from "./ledger-record.ts";
 
@@ -17,6 +18,7 @@ const ledgers = storedList({
   idOf: (ledger) => ledger.sessionId,
 });
 const lastChange = observable<MissionChange>({ sessionId: "", steps: [] });
+goneChats.subscribe((chatIds) => chatIds.forEach(forgetMissionLedger));
 
 /** The chat's ledger, made with the first use. Without a chat it is that of "default_session". */
 export function getMissionLedger(sessionId?: string): MissionLedger {
@@ -25,6 +27,11 @@ export function getMissionLedger(sessionId?: string): MissionLedger {
   if (!record) return changeMissionLedger(id, (ledger) => ledger);
   const scopeLock = getActiveScopeLock(id);
   return { ...record, mode: getExecutionMode(), scopeLockLabel: scopeLock?.enabled ? scopeLock.label : null };
+}
+
+/** The services and sites that the owner wants left alone, as `isInScope` compares them. */
+export function sitesLeftAlone(sessionId: string): readonly string[] {
+  return findLedger(ledgers.getState(), sessionId)?.cancelledDomains ?? [];
 }
 
 /**

@@ -1,8 +1,9 @@
 import { createId } from "#common/ids.ts";
 import { isStopWord } from "#common/prompts/stop-command.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
+import { getPinnedPrompt } from "../session/session-prompts.ts";
 import { archiveMission } from "./archive-mission.ts";
-import { extractCancelledDomains, inferDomainScope, mentionsDomainScope } from "./domain-scope.ts";
+import { extractCancelledDomains, inferDomainScope, mentionsDomainScope, withoutRuledOut, withoutScopes } from "./domain-scope.ts";
 import type { LedgerRecord, MissionLedger } from "./ledger-record.ts";
 import { itemMentions, pendingHarvestSteps } from "./mission-checklist.ts";
 import { changeMissionLedger, publishMissionChange, taskFilterStart } from "./mission-ledger.ts";
@@ -21,12 +22,41 @@ export function recordUserStop(sessionId: string | undefined, reason = "user_sto
   return publishMissionChange(ledger);
 }
 
-/** The owner wants these sites left alone: a mission there ends, also one that his very message seemed to begin. */
+/**
+ * The owner wants these sites left alone. "We've left Jobber, who owes us money?" has first begun a task there: that one goes on elsewhere, and
+ * an earlier one ends.
+ */
 export function callOffSites(sessionId: string, scopes: readonly string[]): void {
   publishMissionChange(changeMissionLedger(sessionId, (current) => {
     const ledger = { ...current, cancelledDomains: union(current.cancelledDomains, scopes) };
-    return scopes.includes(ledger.missionDomainScope) ? { ...ledger, missionDomainScope: "" } : ledger;
+    if (!concernsMission(ledger, scopes)) return ledger;
+    const goal = getPinnedPrompt(sessionId).trim();
+    if (ledger.goalSummary !== goalOf(goal)) return endMission(ledger);
+    return {
+      ...ledger,
+      missionDomainScope: inferDomainScope(withoutScopes(goal, scopes)),
+      missionChecklist: ledger.missionChecklist?.filter((item) => !itemMentions(item, scopes)),
+    };
   }));
+}
+
+/** The owner lets the agent go there again. */
+export function liftCallOff(sessionId: string, scope = ""): void {
+  if (!scope) return;
+  changeMissionLedger(sessionId, (ledger) => ({ ...ledger, cancelledDomains: ledger.cancelledDomains.filter((other) => other !== scope) }));
+}
+
+function concernsMission(ledger: LedgerRecord, scopes: readonly string[]): boolean {
+  return scopes.includes(scopeOfMission(ledger)) || (ledger.missionChecklist ?? []).some((item) => itemMentions(item, scopes));
+}
+
+function scopeOfMission({ missionDomainScope, goalSummary }: LedgerRecord): string {
+  return missionDomainScope || inferDomainScope(goalSummary);
+}
+
+function endMission(ledger: LedgerRecord): LedgerRecord {
+  const goalSummary = mentionsDomainScope(ledger.goalSummary, scopeOfMission(ledger)) ? "" : ledger.goalSummary;
+  return { ...archiveMission(ledger, "explicit_domain_cancel", "cancelled_by_user"), goalSummary, missionDomainScope: "" };
 }
 
 /** A turn has ended without the data that its mission is to fetch. Later turns aren't sent to do it, but the owner may go on with it. */
@@ -76,8 +106,8 @@ function ledgerAfterPrompt(
   const calledOff = extractCancelledDomains(ownersWords);
   const namedScope = inferDomainScope(prompt);
   // Naming a site again lifts what the owner said against it.
-  const lifted = ownersWords ? [resumedScope, namedScope] : [];
-  const cancelledDomains = union(before.cancelledDomains, calledOff).filter((scope) => !lifted.includes(scope));
+  const wanted = withoutRuledOut(ownersWords);
+  const cancelledDomains = union(before.cancelledDomains.filter((scope) => withoutScopes(wanted, [scope]) === wanted), calledOff);
   const ledger = { ...before, cancelledDomains };
   const checklist = ledger.missionChecklist ?? [];
 
@@ -86,9 +116,9 @@ function ledgerAfterPrompt(
   if (goesOn && ledger.missionStatus === "paused_by_user") return { ...ledger, missionStatus: "active" };
   if (goesOn && isAnswer) return ledger;
 
-  const scope = ledger.missionDomainScope || inferDomainScope(ledger.goalSummary);
+  const scope = scopeOfMission(ledger);
   const isFollowUp = isFollowUpPrompt(prompt);
-  const isCalledOff = calledOff.includes(scope) || checklist.some((item) => itemMentions(item, calledOff));
+  const isCalledOff = concernsMission(ledger, calledOff);
   // "Is Anna in QuickBooks?", while the task compares it with Jobber.
   const asksAboutMission = isFollowUp
     && (mentionsDomainScope(ledger.goalSummary, namedScope) || checklist.some((item) => itemMentions(item, [namedScope])));
@@ -96,11 +126,7 @@ function ledgerAfterPrompt(
   const isNewTask = namesNewTask(prompt) || (ledger.missionStatus === "paused_by_user" && beginsTask(prompt))
     || (!isFollowUp && prompt.length >= shortestTask && (!scope || ledger.missionStatus !== "active"));
 
-  if (isCalledOff && !namedScope) {
-    const goalSummary = mentionsDomainScope(ledger.goalSummary, scope) ? "" : ledger.goalSummary;
-    const archived = archiveMission(ledger, "explicit_domain_cancel", "cancelled_by_user");
-    return { ...archived, goalSummary, missionDomainScope: "" };
-  }
+  if (isCalledOff && !namedScope) return endMission(ledger);
   if (isCalledOff || isPivot || isNewTask) {
     const reason = isCalledOff ? "explicit_domain_cancel" : isPivot ? `domain_pivot_to_${namedScope}` : "new_user_task";
     return {

@@ -34,16 +34,20 @@ const otherFacebook = phrasePattern(
 
 /** The border that the owner's words draw around the docked browser, or null. */
 export function deriveScopeLockFromPrompt(prompt: string, currentUrl: string): ScopeLock | null {
-  const page = /^\s*https?:\/\//i.test(currentUrl) ? parseWebAddress(currentUrl) : null;
+  const page = parseOpenPage(currentUrl);
   if (isAboutMessages(prompt, page)) return lockToMessages(page);
-  const border = page && findBorder(prompt, page);
-  return border ? lockToSite(page, border === "section" ? page.pathname.split("/")[1] : "") : null;
+  const staysOn = findBorder(prompt);
+  return staysOn && lockToOpenPage(currentUrl, staysOn);
 }
 
-/** The border around a page that the owner had before him, or null where that is none of the web. */
+/** The border around a page that the owner had before him: its whole site, or the section that it belongs to. Null where it is none of the web. */
 export function lockToOpenPage(address: string, staysOn: "site" | "page"): ScopeLock | null {
-  const page = /^https?:\/\//i.test(address) ? parseWebAddress(address) : null;
+  const page = parseOpenPage(address);
   return page && lockToSite(page, staysOn === "page" ? page.pathname.split("/")[1] : "");
+}
+
+function parseOpenPage(address: string): URL | null {
+  return /^\s*https?:\/\//i.test(address) ? parseWebAddress(address) : null;
 }
 
 function isAboutMessages(prompt: string, page: URL | null): boolean {

@@ -1,6 +1,6 @@
 import { observable, type Observable } from "#platform/state/observable.ts";
 import { windowStore } from "#platform/storage/window-store.ts";
-import { getTaskAtWork } from "./task-facts.ts";
+import { getTaskAtWork, setTaskAtWork, type TaskFacts } from "./task-facts.ts";
 
 export type ExecutionMode = "plan" | "act";
 
@@ -21,5 +21,11 @@ export function setExecutionMode(next: ExecutionMode): void {
   mode.update(next);
   windowStore.write(key, next);
   const task = getTaskAtWork();
-  if (task && next === "plan") task.executionMode = next;
+  if (task && next === "plan") setModeOfTask(task, next);
+}
+
+/** Holds until the task ends. */
+export function setModeOfTask(task: TaskFacts, next: ExecutionMode): void {
+  task.executionMode = next;
+  if (getTaskAtWork() === task) setTaskAtWork(task);
 }

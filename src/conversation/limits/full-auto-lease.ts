@@ -1,3 +1,4 @@
+import { chatFact } from "../session/chat-fact.ts";
 import { originKeyOf, originKeysOf } from "./lease-origins.ts";
 
 /** The owner's leave to let the agent work on some sites without asking, for a while. */
@@ -25,7 +26,8 @@ const shortestLeaseMs = 60_000;
 /** Computers put their clocks right now and then. */
 const clockSwayMs = 60_000;
 
-const leases = new Map<string, FullAutoLease>();
+/** One for each company. */
+const leases = chatFact<readonly FullAutoLease[]>([]);
 
 /** Replaces the lease that the same chat and company had. */
 export function grantFullAutoLease({
@@ -44,31 +46,33 @@ export function grantFullAutoLease({
     allowFinancialDisbursementOverride: false,
     grantedBy: "human_ui_click",
   };
-  leases.set(keyOf(lease), lease);
+  revokeFullAutoLease(lease.sessionId, lease.companyEntityId);
+  leases.update(lease.sessionId, (others) => [...others, lease]);
   return lease;
 }
 
 export function readFullAutoLease({ nowMs = Date.now(), ...holder }: LeaseHolder & { nowMs?: number }): FullAutoLease | null {
-  const key = keyOf(holderOf(holder));
-  const lease = leases.get(key);
+  const { sessionId, companyEntityId } = holderOf(holder);
+  const lease = leases.get(sessionId).find((known) => known.companyEntityId === companyEntityId);
   // A clock that was set back would make it last longer.
   if (lease && nowMs <= lease.expiresAt && nowMs >= lease.grantedAt - clockSwayMs) return lease;
-  leases.delete(key);
+  if (lease) revokeFullAutoLease(sessionId, companyEntityId);
   return null;
 }
 
 export function revokeFullAutoLease(sessionId: string, companyEntityId: string): void {
-  leases.delete(keyOf(holderOf({ sessionId, companyEntityId })));
+  const holder = holderOf({ sessionId, companyEntityId });
+  leases.update(holder.sessionId, (all) => all.filter((lease) => lease.companyEntityId !== holder.companyEntityId));
 }
 
 /** The owner wants to be asked again. He may say so in another chat than the one that he has set free. */
 export function revokeAllFullAutoLeases(): void {
-  leases.clear();
+  for (const sessionId of leases.getState().keys()) leases.forget(sessionId);
 }
 
 /** When the next of them runs out; null when none holds any more. */
 export function nextLeaseEnd(): number | null {
-  const ends = [...leases.values()].map(({ expiresAt }) => expiresAt).filter((end) => end >= Date.now());
+  const ends = [...leases.getState().values()].flat().map(({ expiresAt }) => expiresAt).filter((end) => end >= Date.now());
   return ends.length > 0 ? Math.min(...ends) : null;
 }
 
@@ -81,8 +85,4 @@ function holderOf({ sessionId, companyEntityId }: LeaseHolder): LeaseHolder {
     sessionId: sessionId.trim() || "default_session",
     companyEntityId: companyEntityId.trim().toLowerCase() || "default_company",
   };
-}
-
-function keyOf({ sessionId, companyEntityId }: LeaseHolder): string {
-  return JSON.stringify([sessionId, companyEntityId]);
 }

@@ -1,12 +1,10 @@
 import { getDomain } from "tldts";
-import { forbidding, givingWay } from "#common/guards/owner/owners-speech.ts";
-import { inPlainWords } from "#common/guards/owner/plain-words.ts";
 import { hostOf, isIpAddress, parseWebAddress } from "#common/net/address.ts";
+import { knownServiceDomains } from "#common/services/named-services.ts";
 import { escapePattern } from "#common/text/escape-pattern.ts";
 import { mailAddress } from "#common/text/mail-address.ts";
-import { phraseSource } from "#common/text/phrase-pattern.ts";
 import { bareDomainsIn, webAddressesIn } from "#common/text/web-addresses.ts";
-import { knownServiceDomains } from "#settings/known-services.ts";
+import { withoutRuledOut } from "../ledger/domain-scope.ts";
 
 export const mostLeaseOrigins = 8;
 
@@ -29,25 +27,6 @@ export function originKeysOf(addresses: readonly string[]): string[] {
     if (keys.size === mostLeaseOrigins) break;
   }
   return [...keys];
-}
-
-/** "In Jobber, no wait, QuickBooks" */
-const takenBack = "[\\w.-]{1,60}(?=,? (?:no,? (?:sorry|wait)|sorry,? i meant?|i meant|scratch that)(?!\\w))";
-/** "Skip Jobber", but "Skip the first ten in Jobber" goes there. */
-const passedOver =
-  "(?:any(?:thing|where) but|avoid|except(?: for)?|(?:get|hands|keep|stay) (?:away from|off|out of)|ignore|no(?<=\\S no)|"
-  + "(?<!(?:not|n't|never) )forget|no longer use|nothing (?:at|in|on)|skip|stop using) (?:(?:my|our|the) )?[\\w.-]{1,60}";
-/** "Leave Jobber alone", "Jobber is off limits" */
-const leftAlone = "leave [\\w.-]{1,60} (?:alone|for later|out)|[\\w.-]{1,60} (?:is|are) (?:off[ -]limits|forbidden|taboo)";
-/** "Don't touch Jobber", up to what he does want. Not what is told: "Ann is not in Jobber yet" */
-const notWanted =
-  `(?:${forbidding}|${givingWay}|(?<!(?:'s|they're|\\b(?:are|could|did|does|had|has|have|is|was|were)) )not|without)(?! (?:forget|hesitate|just|only|wait|worry))`
-  + "(?: use)?(?:(?! (?:but|then|try|use) )(?:[^.!?;,:\\r\\n]|[.:](?=\\S))){0,80}";
-const ruledOut = new RegExp(phraseSource(takenBack, passedOver, leftAlone, notWanted), "gi");
-
-/** "Use QuickBooks, but don't touch Jobber" names one place to go. */
-export function withoutRuledOut(text: string): string {
-  return inPlainWords(text).replace(ruledOut, " ");
 }
 
 /** The sites that a task is about, for a lease that the owner grants without naming any. */

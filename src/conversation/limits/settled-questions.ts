@@ -1,17 +1,17 @@
-import { ChatSets } from "./chat-sets.ts";
+import { chatFact } from "../session/chat-fact.ts";
 
 /** What the owner has allowed in each chat since the studio was opened. */
-const settled = new ChatSets();
+const settled = chatFact<ReadonlySet<string>>(new Set());
 
 export function settleQuestions(sessionId: string, names: readonly string[]): void {
-  settled.add(sessionId, ...names);
+  settled.update(sessionId, (known) => new Set([...known, ...names]));
 }
 
 /** A page gives orders: what he has allowed without knowing that holds no longer. */
 export function unsettleQuestions(sessionId: string): void {
-  settled.clear(sessionId);
+  settled.forget(sessionId);
 }
 
 export function getSettledQuestions(sessionId: string): ReadonlySet<string> {
-  return settled.of(sessionId);
+  return settled.get(sessionId);
 }

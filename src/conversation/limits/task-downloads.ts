@@ -1,21 +1,20 @@
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { markHarvestVerified } from "../ledger/mission-checklist.ts";
-import { ChatSets } from "./chat-sets.ts";
+import { chatFact } from "../session/chat-fact.ts";
 import { escapeOutsideText } from "./untrusted-data.ts";
 
 /** The files that the agent has fetched for the owner in each chat. It may read them. */
-const downloads = new ChatSets();
+const downloads = chatFact<ReadonlySet<string>>(new Set());
 /** Those that came since the last reply. */
-const newest = new ChatSets();
+const newest = chatFact<ReadonlySet<string>>(new Set());
 
 export function noteDownload(sessionId: string, path: string): void {
-  downloads.add(sessionId, path);
-  newest.add(sessionId, path);
+  for (const paths of [downloads, newest]) paths.update(sessionId, (known) => new Set([...known, path]));
 }
 
 export function takeNewDownloads(sessionId: string): string[] {
-  const paths = [...newest.of(sessionId)];
-  newest.clear(sessionId);
+  const paths = [...newest.get(sessionId)];
+  newest.forget(sessionId);
   return paths;
 }
 
@@ -29,9 +28,9 @@ export function noteDownloadOfPage(sessionId: string, path: string): void {
 }
 
 export function hasDownloads(sessionId: string): boolean {
-  return downloads.of(sessionId).size > 0;
+  return downloads.get(sessionId).size > 0;
 }
 
 export function isDownload(sessionId: string, path: string): boolean {
-  return downloads.of(sessionId).has(path);
+  return downloads.get(sessionId).has(path);
 }

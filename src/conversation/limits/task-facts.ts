@@ -1,3 +1,4 @@
+import { observable, type Observable } from "#platform/state/observable.ts";
 import type { ProjectRecord } from "#projects/hub/project-records.ts";
 import type { ModelChoice } from "#settings/chosen-model.ts";
 import type { VisualIdeCard } from "#workbench/card-context/visual-card.ts";
@@ -27,13 +28,15 @@ export interface TaskFacts {
   readonly isForOtherDevice?: boolean;
 }
 
-let atWork: TaskFacts | null = null;
+const atWork = observable<{ readonly task: TaskFacts | null }>({ task: null });
+/** For screens, which are told as well when its mode changes. */
+export const taskAtWork: Observable<{ readonly task: TaskFacts | null }> = atWork;
 
 /** The task of this window's running turn, null while there is none. Other windows have their own. */
 export function getTaskAtWork(): TaskFacts | null {
-  return atWork;
+  return atWork.getState().task;
 }
 
 export function setTaskAtWork(task: TaskFacts | null): void {
-  atWork = task;
+  atWork.update({ task });
 }

@@ -2,6 +2,7 @@ import { escapeOutsideText } from "#common/guards/escape-outside-text.ts";
 import { detectInjectionSignals } from "#common/guards/injection-signals.ts";
 import { outsideTag } from "#common/guards/outside-data.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
+import { chatFact } from "../session/chat-fact.ts";
 import { chatStore, findSession } from "../session/chat-store.ts";
 import { noteOutsideCommands } from "./outside-commands.ts";
 import { unsettleQuestions } from "./settled-questions.ts";
@@ -30,7 +31,7 @@ export interface UntrustedInputTaint {
 }
 
 const mostSources = 8;
-const taints = new Map<string, UntrustedInputTaint>();
+const taints = chatFact<UntrustedInputTaint | undefined>(undefined);
 
 /** Hands a text from outside to the model as data: between tags that the text can't close. What they mean, each request says once. */
 export function wrapUntrustedExternalData({

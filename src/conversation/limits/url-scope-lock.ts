@@ -1,4 +1,5 @@
-import { observable, type Observable } from "#platform/state/observable.ts";
+import type { Observable } from "#platform/state/observable.ts";
+import { chatFact } from "../session/chat-fact.ts";
 import { getTurnSessionId } from "../session/session-prompts.ts";
 
 /** Keeps the docked browser on one site, or one section of it, while a task that needs it runs. */
@@ -16,13 +17,13 @@ export interface ScopeLock {
 }
 
 /** Each chat has its own. Null says that its task has none, and no entry that the task began before the page was loaded. */
-const locks = observable<ReadonlyMap<string, ScopeLock | null>>(new Map());
+const locks = chatFact<ScopeLock | null>(null);
 export const scopeLocks: Observable<ReadonlyMap<string, ScopeLock | null>> = locks;
 
 export function getActiveScopeLock(sessionId = getTurnSessionId()): ScopeLock | null {
-  return locks.getState().get(sessionId) ?? null;
+  return locks.get(sessionId);
 }
 
-export function setActiveScopeLock(lock: ScopeLock | null): void {
-  locks.update((all) => new Map(all).set(getTurnSessionId(), lock));
+export function setActiveScopeLock(lock: ScopeLock | null, sessionId = getTurnSessionId()): void {
+  locks.set(sessionId, lock);
 }

@@ -1,6 +1,7 @@
-import { keepNewest, setNewest } from "#common/keep-newest.ts";
+import { keepNewest } from "#common/keep-newest.ts";
 import { secretsIn } from "#common/projects/env-secrets.ts";
 import { groupedNumbersIn, wordsIn } from "#common/text/words-in.ts";
+import { chatFact } from "../session/chat-fact.ts";
 import { findSession } from "../session/chat-store.ts";
 import { originKeyOf } from "./lease-origins.ts";
 
@@ -33,8 +34,7 @@ class Origins implements WordOrigins {
 const mostWords = 20_000;
 const longestReadings = 1_000_000;
 /** Each may hold megabytes, and the window stays open for weeks. Then it is as after a reload. */
-const mostChats = 20;
-const originsByChat = new Map<string, Origins>();
+const originsByChat = chatFact<Origins | undefined>(undefined, { mostChats: 20 });
 
 /** `source` is the address of the page, the path of a file, or what else it was. */
 export function noteWordOrigins(sessionId: string, source: string, text: string): void {
@@ -99,7 +99,7 @@ export function getWordOrigins(sessionId: string): WordOrigins {
 function originsOf(sessionId: string): Origins {
   const known = originsByChat.get(sessionId);
   const origins = known ?? new Origins();
-  setNewest(originsByChat, sessionId, origins, mostChats);
+  originsByChat.set(sessionId, origins);
   if (known) return known;
   // Since a reload, or many other chats, the replies are all that is left of what was read before.
   const { hasReadOutside = false, messages = [] } = findSession(sessionId) ?? {};

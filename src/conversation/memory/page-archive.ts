@@ -1,6 +1,8 @@
 import type { DBSchema } from "idb";
 import type { TaskCapsule } from "#common/operations/chat-archive-operations.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { indexedStore } from "#platform/storage/indexed-store.ts";
+import { chatFact, goneChats } from "../session/chat-fact.ts";
 import type { ChatMessage } from "../session/chat-types.ts";
 import { shrinkAttachments } from "../saving/shrink-attachments.ts";
 import type { ColdArchive, ColdBatch } from "./cold-archive.ts";
@@ -29,8 +31,8 @@ const coldStore = indexedStore<ColdSchema>({
 });
 
 /** What was last read of each chat. It answers when the database doesn't. */
-const lastMessages = new Map<string, ChatMessage[]>();
-const lastCapsules = new Map<string, TaskCapsule[]>();
+const lastMessages = chatFact<ChatMessage[] | undefined>(undefined);
+const lastCapsules = chatFact<TaskCapsule[]>([]);
 
 /** The archive of a page without a shell. */
 export const pageArchive: ColdArchive = {
@@ -59,10 +61,12 @@ export const pageArchive: ColdArchive = {
   },
 };
 
-/** The shell's archive does this by itself when a chat is removed. */
-export async function forgetColdChat(sessionId: string): Promise<void> {
-  lastMessages.delete(sessionId);
-  lastCapsules.delete(sessionId);
+/** The shell's archive does this by itself. */
+goneChats.subscribe((chatIds) => {
+  if (!getShellBridge()?.chatArchiveSaveSessions) for (const id of chatIds) void forgetColdChat(id);
+});
+
+async function forgetColdChat(sessionId: string): Promise<void> {
   await coldStore.run(async (database) => {
     for (const name of ["cold_messages", "cold_capsules"] as const) {
       const keys = await database.getAllKeysFromIndex(name, "by_session", sessionId);
@@ -95,7 +99,7 @@ async function writeBatch({ sessionId, messages, capsules }: ColdBatch): Promise
     await transaction.done;
   });
   if (!written.ok) throw new Error(written.error);
-  lastMessages.delete(sessionId);
+  lastMessages.forget(sessionId);
 }
 
 /** Oldest first. */
@@ -118,5 +122,5 @@ async function loadColdCapsules(sessionId: string): Promise<TaskCapsule[]> {
     const capsules = read.value.map(({ capsule }) => capsule);
     lastCapsules.set(sessionId, capsules.sort((one, other) => (one.archivedAt ?? 0) - (other.archivedAt ?? 0)));
   }
-  return lastCapsules.get(sessionId) ?? [];
+  return lastCapsules.get(sessionId);
 }

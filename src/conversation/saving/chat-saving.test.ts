@@ -78,7 +78,9 @@ async function openWindow({ hasOpenedAll = true, isReload = false } = {}) {
   closeWindows.push(close);
   const show = () =>
     chatStore.getState().sessions.map((chat) => `${chat.title}: ${messagesHere(chat).map(({ content }) => content).join(" ")}`).sort();
-  return { ...chatStore, close, show, open, openChats, loadMissedChats, ...(await import("./saved-chats.ts")) };
+  const { chatsToForget } = await import("./deleted-chats.ts");
+  const { chatFact } = await import("../session/chat-fact.ts");
+  return { ...chatStore, close, show, open, openChats, loadMissedChats, chatsToForget, chatFact, ...(await import("./saved-chats.ts")) };
 }
 
 /** Gives the page's store room for so many characters. */
@@ -205,7 +207,7 @@ describe("a chat that no window has opened", () => {
 
   it("comes back from the list's undo with all of them, in each window", async () => {
     const [window, other] = [await openList(), await openList()];
-    const { chatsToForget, rememberChat } = await import("./saved-chats.ts");
+    const { chatsToForget, rememberChat } = other;
     const [recall = () => chat("none")] = other.getState().sessions.map(rememberChat);
     chatsToForget.update([recall().id]);
     other.updateSessions((sessions) => sessions.slice(1));
@@ -306,6 +308,34 @@ describe("a chat that no window has opened", () => {
     await new Promise((resolve) => setTimeout(resolve, 100));
     deletion.restore();
     await eventually(async () => expect(await archived()).toEqual(["a: m1 m2", "b: m3"]));
+  });
+
+  it("takes along what belongs to it once nobody can bring it back, in each window", async () => {
+    const [window, other] = [await openList(), await openList()];
+    const { addSessionConstraint } = await import("../ledger/mission-ledger.ts");
+    const facts = [window.chatFact(""), other.chatFact("")];
+    for (const id of ["a", "b"]) {
+      addSessionConstraint(id, "No calls");
+      for (const fact of facts) fact.set(id, "known");
+    }
+    const kept = () => [
+      ...facts.map((fact) => [...fact.getState().keys()].join("")),
+      ["a", "b"].filter((id) => localStorage.getItem(`daravor_mission_ledgers_v1/${id}`)).join(""),
+    ];
+    const undone = await deleteFrom(window, "a");
+    expect(kept()).toEqual(["ab", "ab", "ab"]);
+    undone.restore();
+    undone.forget();
+    await new Promise((resolve) => setTimeout(resolve, 100));
+    expect(kept()).toEqual(["ab", "ab", "ab"]);
+    (await deleteFrom(window, "a")).forget();
+    await eventually(() => expect(kept()).toEqual(["b", "b", "b"]));
+
+    // An archive that has lost the other one may get it back.
+    Object.assign(bridge ?? {}, hostBridge());
+    await other.loadMissedChats();
+    expect(other.show()).toEqual([]);
+    expect(kept()).toEqual(["b", "b", "b"]);
   });
 
   it("stays when it is written in where it was still on the list", async () => {
@@ -441,7 +471,7 @@ describe("beside another browser", () => {
 it("gives back a chat that was off the list with what another window wrote into it meanwhile", async () => {
   bridge = hostBridge();
   const one = await openWindow();
-  const { chatsToForget, rememberChat } = await import("./saved-chats.ts");
+  const { chatsToForget, rememberChat } = one;
   one.updateSessions(() => [chat("a", message("m1"))]);
   await eventually(async () => expect((await openWindow()).show()).toHaveLength(1));
   const other = await openWindow();
@@ -456,7 +486,7 @@ it("gives back a chat that was off the list with what another window wrote into 
 it.each([["a deleted chat", 1], ["one that was written in before the clock was set back", Date.now() + 86_400_000]])("%s doesn't show after a crash, unless a window brings it back", async (_, updatedAt) => {
   bridge = hostBridge();
   const one = await openWindow();
-  const { chatsToForget, rememberChat } = await import("./saved-chats.ts");
+  const { chatsToForget, rememberChat } = one;
   one.updateSessions(() => [{ ...chat("a", message("m1")), updatedAt }, chat("b", message("m2"))]);
   await eventually(async () => expect((await openWindow()).show()).toHaveLength(2));
   const [recall = () => chat("none")] = one.getState().sessions.map(rememberChat);

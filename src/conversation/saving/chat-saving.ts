@@ -6,13 +6,14 @@ import { onBroadcast, sendBroadcast, windowId } from "#platform/windows/broadcas
 import { runInMainWindow } from "#platform/windows/main-window.ts";
 import { chatStore, findSession } from "../session/chat-store.ts";
 import { asChange, type ChatChange } from "./chat-changes.ts";
+import { chatsToForget, followDeletedChats } from "./deleted-chats.ts";
 import { loadMissedChats } from "./load-chats.ts";
 import { openChats } from "./open-chats.ts";
 import { archiveOldLedgers } from "./old-ledgers.ts";
 import { followReplies, tellOwnReplies } from "./replies-elsewhere.ts";
 import {
-  chatsLoaded, chatsToForget, countAsSaved, findUnsavedChanges, forgetDeletedChats, isOnlyStreaming, settleUnknown, takeOverSaved,
-  takeOverUnsaved, withUnknownMessages,
+  chatsLoaded, countAsSaved, findUnsavedChanges, forgetDeletedChats, isOnlyStreaming, settleUnknown, takeOverSaved, takeOverUnsaved,
+  withUnknownMessages,
 } from "./saved-chats.ts";
 import { savingTrouble } from "./saving-trouble.ts";
 import { archiveChatChanges, saveChatSessions, withStoredFiles } from "./session-storage.ts";
@@ -47,6 +48,7 @@ export function startChatSaving(): () => void {
   const ends = [
     chatStore.subscribe(planSave),
     chatsToForget.subscribe(planSave),
+    followDeletedChats(),
     onBroadcast("daravor_chats", ({ from, changes }) => {
       if (from === windowId) return;
       const saved = changes as unknown as ChatChange[];

@@ -1,9 +1,10 @@
 import type { UnknownChat } from "#common/operations/chat-archive-operations.ts";
-import { observable } from "#platform/state/observable.ts";
+import { chatFact } from "../session/chat-fact.ts";
 import { chatStore, findSession, getCurrentChatSessionId, messagesHere, messagesIn } from "../session/chat-store.ts";
 import type { ChatMessage, ChatSession, ListedChat } from "../session/chat-types.ts";
 import { composerDraft } from "../session/composer-draft.ts";
 import { applyChatChange, applyChatChanges, asChange, findChatChange, withoutStreaming, type ChatChange } from "./chat-changes.ts";
+import { chatsToForget, countAsLost } from "./deleted-chats.ts";
 
 /** The chats as they are in the archive, by id. */
 const saved = new Map<string, ListedChat>();
@@ -11,13 +12,10 @@ const saved = new Map<string, ListedChat>();
 /** So long after a deletion, the window in which it was done may still offer to bring the chat back. */
 const longestOfferMs = 600_000;
 
-/** Chats that are off the list but may come back: until then the archive keeps them, with all that only it has. */
-export const chatsToForget = observable<readonly string[]>([]);
-
-/** Those of them that were off the list before this window opened. */
+/** The chats to forget that were off the list before this window opened. */
 const deletedEarlier = new Set<string>();
 /** Those that another window has removed for good: nobody else has them any more. */
-const removedElsewhere = new Map<string, ListedChat>();
+const removedElsewhere = chatFact<ListedChat | undefined>(undefined);
 
 /** The chat that was on screen before this window opened. */
 let lastOnScreen = "";
@@ -126,6 +124,7 @@ export function settleUnknown(unknownChats: readonly UnknownChat[], changes: rea
 /** The archive doesn't have them, which isn't the owner's wish: nothing is to be removed there. */
 function dropChats(isMeant: (chat: ListedChat) => boolean): void {
   for (const chat of [...saved.values()]) if (isMeant(chat)) saved.delete(chat.id);
+  countAsLost(chatStore.getState().sessions.filter(isMeant).map(({ id }) => id));
   chatStore.updateSessions((sessions) => (sessions.some(isMeant) ? sessions.filter((chat) => !isMeant(chat)) : sessions));
 }
 

@@ -5,8 +5,6 @@ import { runStepWithTimeout } from "#common/tools/step-timeout.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { keyValueStore } from "#platform/storage/key-value-store.ts";
 import { storedList } from "#platform/storage/stored-list.ts";
-import { forgetMissionLedger } from "../ledger/mission-ledger.ts";
-import { forgetColdChat } from "../memory/page-archive.ts";
 import { chatStore, findSession, getCurrentChatSessionId } from "../session/chat-store.ts";
 import type { ChatMessage, ChatSession, ClosedChat, ListedChat } from "../session/chat-types.ts";
 import { applyChatChange, type ChatChange } from "./chat-changes.ts";
@@ -85,11 +83,6 @@ interface ArchiveAnswer {
 /** Stores changes, which are the last part of these notes. */
 export async function archiveChatChanges(changes: readonly ChatChange[], notes: readonly SavedNote[]): Promise<ArchiveAnswer> {
   const save = getShellBridge()?.chatArchiveSaveSessions;
-  for (const { id, isRemoved } of changes) {
-    if (!isRemoved) continue;
-    forgetMissionLedger(id);
-    if (!save) void forgetColdChat(id);
-  }
   if (!save) {
     const saved = saveChatSessions(changes);
     return saved.length < changes.length ? { saved, refusal: "The browser has no more room for them." } : { saved };

@@ -1,5 +1,6 @@
 import { isContinueWord, onlyAgrees } from "../ledger/prompt-intents.ts";
 import { getTaskAtWork } from "../limits/task-facts.ts";
+import { chatFact } from "./chat-fact.ts";
 import { chatStore, getCurrentChatSessionId, messagesIn } from "./chat-store.ts";
 import { ownersWordsOf, saidIn, type SaidMessage } from "./owners-words.ts";
 
@@ -22,16 +23,16 @@ interface PinnedPrompt {
   isOwners: boolean;
 }
 
-const pinnedPrompts = new Map<string, PinnedPrompt>();
+const pinnedPrompts = chatFact<PinnedPrompt | undefined>(undefined);
 
 /** What the owner has typed in each chat since the studio was opened, also where its messages have gone to cold storage. */
-const ownersPrompts = new Map<string, readonly string[]>();
+const ownersPrompts = chatFact<readonly string[]>([]);
 const mostPrompts = 100;
 
 /** What the running turn of a chat is about, without what was attached; each turn sets its own, and "" takes it away. */
 export function setPinnedPrompt(sessionId: string, text: string, { isOwners = true, goal = text } = {}): void {
   pinnedPrompts.set(sessionId, { text: text.trim() && text, goal, isOwners });
-  if (isOwners && text.trim()) ownersPrompts.set(sessionId, [...(ownersPrompts.get(sessionId) ?? []), text].slice(-mostPrompts));
+  if (isOwners && text.trim()) ownersPrompts.update(sessionId, (earlier) => [...earlier, text].slice(-mostPrompts));
 }
 
 export function getPinnedPrompt(sessionId: string): string {
@@ -73,7 +74,7 @@ export function getOwnersTask(sessionId: string): string {
 export function getEarlierPrompts(sessionId: string): string[] {
   const latest = getOwnersWords(sessionId);
   const inChat = messagesIn(sessionId).map(ownersWordsOf);
-  const prompts = [...(ownersPrompts.get(sessionId) ?? []), ...inChat].filter((prompt) => prompt && prompt !== latest);
+  const prompts = [...ownersPrompts.get(sessionId), ...inChat].filter((prompt) => prompt && prompt !== latest);
   // Of what he has said twice, the last time counts.
   return [...new Set(prompts.toReversed())].toReversed();
 }

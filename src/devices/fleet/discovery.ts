@@ -12,7 +12,7 @@ import { isStranger } from "./known-peers.ts";
 import { askPeer, mayGetToken } from "./remote/peer-calls.ts";
 import { listUnifiedDevices } from "./unified-devices.ts";
 
-const patienceMs = 5000;
+const computerInfoPatienceMs = 5000;
 
 export function createDiscoveryOperations(core: FleetCore): DiscoveryOperations {
   const counts = () => {
@@ -46,7 +46,7 @@ export function createDiscoveryOperations(core: FleetCore): DiscoveryOperations 
         }));
         await core.manager.syncCloudFleetHeartbeat("discover");
       } catch (error) {
-        core.update({ isScanning: false, lastStatusMessage: `Discovery completed (${reasonOf(error) || "ready"}).` });
+        core.update({ isScanning: false, lastStatusMessage: `Discovery completed (${reasonOf(error, "ready")}).` });
       }
       return counts();
     },
@@ -130,7 +130,7 @@ function addressOf(text: string): string {
 }
 
 async function askInfo(address: string) {
-  const answer = await request(address + infoPath, { via: "host", isOwnersAddress: true, firstByteMs: patienceMs });
+  const answer = await request(address + infoPath, { via: "host", isOwnersAddress: true, firstByteMs: computerInfoPatienceMs });
   return answer.ok ? (doorInfoSchema.safeParse(await answer.response.json().catch(() => null)).data ?? null) : null;
 }
 

@@ -7,7 +7,7 @@ type HomeSettings = Pick<AppSettings, "homeAssistantUrl" | "homeAssistantToken">
 
 const entitySchema = z.object({ entity_id: z.string(), attributes: z.looseObject({ friendly_name: z.string().optional().catch(undefined) }).catch({}) });
 
-const patienceMs = 10_000;
+const homeAssistantPatienceMs = 10_000;
 const plainName = /^[a-z\d_]+$/;
 const colours = { pass: [78, 125, 89], waiting: [200, 150, 62] } as const;
 const otherColour = [184, 90, 63] as const;
@@ -22,7 +22,7 @@ export async function callHomeAssistantService(
   if (!plainName.test(domain) || !plainName.test(service)) return { ok: false, message: `Home Assistant has no service "${domain}.${service}".` };
   const answer = await request(`${address}/api/services/${domain}/${service}`, {
     method: "POST", headers: { Authorization: `Bearer ${token}`, "Content-Type": "application/json" }, body: JSON.stringify({ entity_id: entityId, ...extra }),
-    firstByteMs: patienceMs, via: "host", isOwnersAddress: true,
+    firstByteMs: homeAssistantPatienceMs, via: "host", isOwnersAddress: true,
   });
   if (answer.ok) {
     // At a wrong address, any web server says yes.
@@ -38,7 +38,7 @@ export async function callHomeAssistantService(
 export async function listHomeEntities(domain: string, { homeAssistantUrl = "", homeAssistantToken = "" }: HomeSettings): Promise<{ id: string; name: string }[] | null> {
   if (!homeAssistantUrl.trim() || !homeAssistantToken.trim()) return null;
   const answer = await request(`${homeAssistantUrl.trim().replace(/\/$/, "")}/api/states`, {
-    headers: { Authorization: `Bearer ${homeAssistantToken.trim()}` }, firstByteMs: patienceMs, via: "host", isOwnersAddress: true,
+    headers: { Authorization: `Bearer ${homeAssistantToken.trim()}` }, firstByteMs: homeAssistantPatienceMs, via: "host", isOwnersAddress: true,
   });
   const { data } = entriesOf(entitySchema).safeParse(answer.ok ? await answer.response.json().catch(() => null) : null);
   return data?.filter(({ entity_id: id }) => id.startsWith(`${domain}.`)).map(({ entity_id: id, attributes }) => ({ id, name: attributes.friendly_name ?? "" })) ?? null;

@@ -30,7 +30,7 @@ export interface SmartDeviceState {
 
 const mostAlerts = 20;
 const flashPauseMs = 25;
-const patienceMs = 15_000;
+const homeBasePatienceMs = 15_000;
 
 const state = observable<SmartDeviceState>({
   lanIp: "127.0.0.1", lanTvUrl: `http://127.0.0.1:${doorPort}/tv`, lanWatchUrl: `http://127.0.0.1:${doorPort}/api/bridge/watch`, tunnelUrl: null,
@@ -103,7 +103,7 @@ export const smartDeviceHub = {
       await smartDeviceHub.sendBleWatchNotification("Vyra Bot Paired", "Tap wrist to talk");
       return { ok: true, name };
     } catch (error) {
-      return { ok: false, error: reasonOf(error) || "Bluetooth pairing cancelled." };
+      return { ok: false, error: reasonOf(error, "Bluetooth pairing cancelled.") };
     }
   },
 
@@ -118,7 +118,7 @@ export const smartDeviceHub = {
       await watch.write(installCommand(), flashPauseMs);
       return { ok: true, message: `Successfully flashed & installed the standalone "Vyra Bot" app directly into ${state.getState().bleConnectedWatchName ?? "Smartwatch"} storage!` };
     } catch (error) {
-      return { ok: false, message: reasonOf(error) || "Failed to flash watch app over BLE." };
+      return { ok: false, message: reasonOf(error, "Failed to flash watch app over BLE.") };
     }
   },
 
@@ -187,7 +187,7 @@ async function askBridge(path: string, body?: object): Promise<Record<string, un
   const pairing = loadHomeBasePairing();
   if (!pairing) return null;
   const answer = await request(`/api/bridge/${path}`, {
-    headers: { [doorTokenHeader]: pairing.fleetToken, "Content-Type": "application/json" }, ...(body && { method: "POST", body: JSON.stringify(body) }), firstByteMs: patienceMs,
+    headers: { [doorTokenHeader]: pairing.fleetToken, "Content-Type": "application/json" }, ...(body && { method: "POST", body: JSON.stringify(body) }), firstByteMs: homeBasePatienceMs,
   });
   return answer.ok ? ((await answer.response.json().catch(() => null)) as Record<string, unknown> | null) : null;
 }

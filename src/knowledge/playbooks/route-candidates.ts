@@ -1,4 +1,5 @@
 import { oneLine } from "#common/text/one-line.ts";
+import { slugOf } from "#common/text/slug-of.ts";
 import { anonymizeLearnedText } from "../sites/learned-text.ts";
 import { isPageSelector } from "../sites/page-selector.ts";
 import { parseSiteUrl } from "../sites/site-address.ts";
@@ -193,8 +194,4 @@ function isPartOf(steps: readonly PlaybookStep[], { stepsJson, failCount }: Site
 
 function keyOf(domain: string, urlPathPattern: string, label: string): string {
   return `${domain}::${urlPathPattern}::${label.toLowerCase().trim() || "_"}`;
-}
-
-function slugOf(label: string): string {
-  return label.toLowerCase().replace(/[^a-z\d]+/g, "_");
 }

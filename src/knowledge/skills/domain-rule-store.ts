@@ -3,11 +3,11 @@ import { asksForDeed, forOthersToRead, isQuestion, notTold, ownWordsIn, withoutL
 import { bareOrder } from "#common/guards/owner/plain-words.ts";
 import { createId } from "#common/ids.ts";
 import { searchHomeAddress } from "#common/net/web-search.ts";
+import { jobberPortalHost } from "#common/services/business-sites.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { webAddressesIn } from "#common/text/web-addresses.ts";
 import { storedList } from "#platform/storage/stored-list.ts";
-import { jobberPortalHost } from "#settings/business-sites.ts";
 import { sentenceBreak } from "#voice/text/split-sentences.ts";
 import { extractTargetDomains } from "../playbooks/matching/target-domains.ts";
 import { isOnSiteOf, placeOf, type PagePlace } from "./page-place.ts";

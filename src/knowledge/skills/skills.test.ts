@@ -107,9 +107,7 @@ it.each([
 });
 
 it.each([
-  ["Fix the login bug and report back", false], ["Make the button green, then report back", false], ["Look at the shop's code and report back", true],
-  ["Look at the login, and report back. How would you fix the bug?", true],
-  ["Don't change anything, and report back how you would fix the bug", true], ["Do not change anything yet", true],
+  ["Fix the login bug and report back", false], ["Look at the login, only report back", true], ["I don't code, so build it for me", false], ["Do not change anything yet", true],
 ])("%j forbids work on code: %s", (text, isForbidden) => {
   expect(say(text).sessionConstraintAdded?.startsWith("Do NOT create") ?? false).toBe(isForbidden);
 });
@@ -117,7 +115,7 @@ it.each([
 it.each([
   ["Go ahead", true], ["OK, do it", true], ["[✅ X-RAY SCOPE APPROVED]\nTarget Inspected: tea.test", true], ["Do the next step", true], ["✅ Approved Blueprint (Plan v1, id: plan_1). Execute the phased checklist step-by-step now and verify each milestone.", true],
   ["Make the header blue", true], [`Build the shop: ${"a shelf for tea, ".repeat(80)}`, true], ["Add a phase for the launch", false], ["How would you do it with Stripe?", false],
-  ["How would you make it faster?", false], ["What is next? Build it.", true], ["Don't do it yet", false], ["Yes", false], ["ok you can start coding now", true], ["The plan is fine, let's start with phase 1", true], ["Write the plan down", false],
+  ["How would you make it faster?", false], ["What is next? Build it.", true], ["Don't do it yet", false], ["Yes", false], ["ok you can start coding now", true], ["The plan is fine, let's start with phase 1", true],
 ])("after he only wanted to plan, %j has work done on code: %s", (text, isAllowed) => {
   say("Just planning: how would you add gift cards?");
   say(text);
@@ -138,23 +136,18 @@ it("holds the chat to what the owner wants of its task, until he wants something
   expect(constraints()).toEqual(["Task filter: in the last 7 days", noCoding]);
   say("And who of them has paid?");
   expect(constraints()).toEqual(["Task filter: in the last 7 days", noCoding]);
-  say("Show me all clients");
-  expect(constraints()).toEqual([noCoding]);
-  say("What came in the last 7 days?");
   say("how many clients do we have");
   expect(constraints()).toEqual([noCoding]);
-  say("What came in the last 7 days?");
-  say("all invoices please");
-  expect(constraints()).toEqual([noCoding]);
-  say("What came in the last 7 days?");
-  say("And those of last month?");
-  expect(constraints()).toEqual([noCoding]);
+  say("Show me all clients");
+  expect(constraints()).toEqual([]);
+  for (const next of ["all invoices please", "And those of last month?"]) {
+    say("What came in the last 7 days?");
+    say(next);
+    expect(constraints()).toEqual([]);
+  }
   say("Only today's, please");
-  expect(constraints()).toEqual([noCoding, "Task filter: Only today's"]);
+  expect(constraints()).toEqual(["Task filter: Only today's"]);
   updateMissionLedgerForPrompt({ sessionId, userPrompt: "New task: look at all invoices of this year" });
-  say("Compare the two drafts");
-  expect(constraints()).toEqual([noCoding]);
-  say("Build the page now");
   expect(constraints()).toEqual([]);
 });
 

@@ -5,7 +5,7 @@ import { lenient, ProviderError, refusalOf, sendToProvider } from "./provider-re
 import { accessTo } from "./reach-provider.ts";
 
 const model = "gemini-3.1-flash-lite-image";
-const patienceMs = 120_000;
+const portraitPatienceMs = 120_000;
 
 const count = lenient(z.number());
 const drawnSchema = z.object({
@@ -20,7 +20,7 @@ const drawnSchema = z.object({
 /** Draws with the owner's own key: he pays for it. Answers an inline picture, or rejects with what keeps it from one. */
 export async function drawPortrait(description: string, settings: AppSettings): Promise<string> {
   const access = accessTo(settings, "gemini_byok", model);
-  const response = await sendToProvider({ ...access, signal: undefined, firstAnswerMs: patienceMs }, {
+  const response = await sendToProvider({ ...access, signal: undefined, firstAnswerMs: portraitPatienceMs }, {
     address: `${access.baseUrl}/v1beta/models/${model}:generateContent`,
     headers: { "x-goog-api-key": access.apiKey },
     body: {

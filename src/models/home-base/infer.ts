@@ -79,7 +79,7 @@ export async function inferViaHomeBaseGpu(wanted: HomeBaseInferRequest): Promise
     return text.trim() ? handled(text, end) : unhandled("home_base_empty_reply");
   } catch (error) {
     signal?.throwIfAborted();
-    return unhandled(reasonOf(error) || "home_base_network_error");
+    return unhandled(reasonOf(error, "home_base_network_error"));
   }
 }
 

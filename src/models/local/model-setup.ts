@@ -34,11 +34,11 @@ export interface ModelSwitchRequest {
 type ProgressListener = (progress: ModelSetupProgress) => void;
 
 /** A server that is slow is at work: what isn't there refuses at once. */
-const patienceMs = 10_000;
+const localServerPatienceMs = 10_000;
 
 /** Brings a model onto the owner's local model server and into use. */
 export function makeModelSetup(host: LocalHost) {
-  const probe = () => host.probeOllamaAndHardware(undefined, patienceMs);
+  const probe = () => host.probeOllamaAndHardware(undefined, localServerPatienceMs);
   /** As the owner knows the server, which may be another computer's. */
   const place = () => host.getProfile().ollamaEndpoint.replace(/^https?:\/\//, "");
 

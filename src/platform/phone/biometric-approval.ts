@@ -26,7 +26,7 @@ export async function requestBiometricApproval(title: string, detail: string, ti
     if (answer?.approved === true) return { approved: true, method: "android_biometric" };
     return denied(answer ? String(answer.error || "biometric_cancelled") : "biometric_timeout");
   } catch (error) {
-    return denied(reasonOf(error) || "biometric_bridge_error");
+    return denied(reasonOf(error, "biometric_bridge_error"));
   }
 }
 

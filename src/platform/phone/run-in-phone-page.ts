@@ -15,7 +15,7 @@ export async function runInPhonePage(phone: PhoneBridge, script: string): Promis
     });
     return answer ? readResult(answer.result) : { error: "Android WebView script timeout" };
   } catch (error) {
-    return { error: reasonOf(error) || "Android eval failed" };
+    return { error: reasonOf(error, "Android eval failed") };
   }
 }
 

@@ -3,7 +3,7 @@ import { observable, type Observable } from "../state/observable.ts";
 
 const reconnectDelaysMs = [100, 250, 500, 1000, 2000];
 /** How long a call made while the host restarts waits for it. */
-const patienceMs = 10_000;
+const restartPatienceMs = 10_000;
 
 export type ShellStatus = "connecting" | "connected" | "lost";
 
@@ -48,7 +48,7 @@ export class ShellConnection {
       const pending: PendingCall = { text: JSON.stringify({ call, name, args }), isSent: false, resolve, reject };
       this.#calls.set(call, pending);
       if (this.#status.getState() === "connected") this.#send(pending);
-      else setTimeout(() => this.#giveUpUnsent(call), patienceMs);
+      else setTimeout(() => this.#giveUpUnsent(call), restartPatienceMs);
     });
   }
 

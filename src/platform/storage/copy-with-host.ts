@@ -12,7 +12,7 @@ const stampSchema = z.object({ browserId: z.string(), lastChangeAt: z.number() }
 /** The host has the chats and what bots keep anyway, and each browser its own way in and its own loudspeaker. */
 const hostsOwnKeys = ["daravor_chat_sessions_v1/", "daravor_unsaved_chats_v1/", "daravor_bot_db_v1", "daravor_host_pass", "vyra_global_audio_turn_mutex"];
 /** The host has just said that it is there, so a late answer only means a busy machine. Without it, settings would be lost for good. */
-const patienceMs = 20_000;
+const hostCopyPatienceMs = 20_000;
 const retryMs = 5_000;
 
 /** Why the host can't keep what is chosen at the moment; null while all is well. */
@@ -37,7 +37,7 @@ export async function copyStoreWithHost(): Promise<void> {
   const stamp = readStamp();
   browserId = stamp?.browserId ?? browserId;
   const lastChangeAt = stamp?.lastChangeAt ?? null;
-  const lost = await runStepWithTimeout(() => find({ browserId, lastChangeAt }), { timeoutMs: patienceMs });
+  const lost = await runStepWithTimeout(() => find({ browserId, lastChangeAt }), { timeoutMs: hostCopyPatienceMs });
   for (const [key, text] of Object.entries(lost.ok ? lost.value : {})) {
     if (text === null) keyValueStore.remove(key);
     else keyValueStore.write(key, text);

@@ -2,19 +2,20 @@ import { openBotDatabase } from "#bots/database/open-bot-database.ts";
 import { botOfChat } from "#bots/manager/bot-of-chat.ts";
 import type { BotDbRecordEntry } from "#common/bots/bot-database.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
+import { chatFact } from "#conversation/session/chat-fact.ts";
 
 const mostCollections = 12;
 const mostFields = 8;
-const kept = new Map<string, string>();
+const keptRecords = chatFact("");
 
 /** Looks up what the chat's bot keeps for its owner, for the request that follows: nothing else says that there is a price list. */
 export async function noteKeptRecords(sessionId: string, projectId?: string): Promise<void> {
   const bot = botOfChat(sessionId);
-  kept.set(sessionId, bot ? await describeKept(bot.id, projectId).catch(() => "") : "");
+  keptRecords.set(sessionId, bot ? await describeKept(bot.id, projectId).catch(() => "") : "");
 }
 
 export function keptRecordsBlock(sessionId: string): string {
-  return kept.get(sessionId) ?? "";
+  return keptRecords.get(sessionId);
 }
 
 async function describeKept(botId: string, projectId?: string): Promise<string> {

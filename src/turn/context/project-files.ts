@@ -2,21 +2,22 @@ import { asOutsideOutput } from "#agent/tools/outside-output.ts";
 import { planFileNames } from "#common/projects/new-project-record.ts";
 import { isOwnReport } from "#common/projects/own-reports.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
+import { chatFact } from "#conversation/session/chat-fact.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 
 const mostNames = 40;
 const mostAtTop = 12;
 const mostFiles = 5000;
 
-const blocks = new Map<string, string>();
+const filesOfProject = chatFact("");
 
 /** Looks what the task's project consists of, for its first request: the model would ask for that first. */
 export async function readProjectFiles(task: TaskFacts): Promise<void> {
-  blocks.set(task.sessionId, await describeFiles(task).catch(() => ""));
+  filesOfProject.set(task.sessionId, await describeFiles(task).catch(() => ""));
 }
 
 export function projectFilesBlock(sessionId: string): string {
-  return blocks.get(sessionId) ?? "";
+  return filesOfProject.get(sessionId);
 }
 
 async function describeFiles(task: TaskFacts): Promise<string> {

@@ -1,8 +1,9 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { getMissionLedger } from "#conversation/ledger/mission-ledger.ts";
 import { recallColdContext, type ColdRecallResult } from "#conversation/memory/cold-recall.ts";
+import { chatFact } from "#conversation/session/chat-fact.ts";
 
-const recalled = new Map<string, ColdRecallResult>();
+const recalled = chatFact<ColdRecallResult | undefined>(undefined);
 
 /** Looks up what the chat's archive knows of a prompt, for the requests that follow. */
 export async function recallMemory(sessionId: string, userPrompt: string): Promise<void> {

@@ -11,8 +11,9 @@ import { chatStore, findSession } from "#conversation/session/chat-store.ts";
 import { publishRecordedWorkflow, type PublishedWorkflow } from "#knowledge/hive/recorded-workflow.ts";
 import { recordQaRouteVisit } from "#projects/director/qa/qa-routes.ts";
 import { updateSettings } from "#settings/settings-store.ts";
-import { judgeTestedFix, missingVerdict, promoteHiveBlueprint } from "./after-turn-checks.ts";
+import { judgeTestedFix, promoteHiveBlueprint } from "./after-turn-checks.ts";
 import { finishTurn } from "./finish-turn.ts";
+import { findOpenWork, plainEnd } from "./open-work.ts";
 import { TurnRun } from "../turn-run.ts";
 
 const agent: WritableAgent = dockedBrowserAgent;
@@ -50,14 +51,15 @@ describe("a fix that waits to be tested", () => {
   });
 
   it("stays open when the model tells the owner that it doesn't work, and reports nothing", async () => {
-    expect(await judgeTestedFix(turn("Go on"), "The cart still shows 10 %.", true)).toContain("“Cart” is not verified yet.");
+    expect(await judgeTestedFix(turn("Go on", { tellsOfFault: true }), "The cart still shows 10 %.", true)).toContain("“Cart” is not verified yet.");
     expect(markBugVerified).not.toHaveBeenCalled();
   });
 
-  it("asks once for an outcome, and names what was not looked at", () => {
+  it("asks once for an outcome, and names what was not looked at", async () => {
     const run = turn("Go on");
     agent.activeDirectorQaSession?.requiredRoutes.push("/till");
-    expect([missingVerdict(run), missingVerdict(run)]).toEqual([expect.stringContaining("Not looked at yet: /till."), ""]);
+    const hear = async () => (await findOpenWork(plainEnd(run, "It works.")))?.text;
+    expect([await hear(), await hear()]).toEqual([expect.stringContaining("Not looked at yet: /till."), undefined]);
   });
 
   it("is verified after a clean run through the app, which ends there", async () => {

@@ -8,7 +8,6 @@ import { isReadOnlyIntent } from "#common/prompts/prompt-cues.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { getSessionIntentClassification } from "#conversation/intent/session-intent.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
-import { admitsFault } from "#conversation/protocol/claimed-deed.ts";
 import type { PublishedWorkflow } from "#knowledge/hive/recorded-workflow.ts";
 import { asksForChange } from "#knowledge/playbooks/playbook-hit.ts";
 import { isSaving } from "#knowledge/playbooks/playbook-steps.ts";
@@ -43,7 +42,7 @@ export async function judgeTestedFix(run: TurnRun, finalText: string, hasSucceed
 }
 
 async function judge(run: TurnRun, finalText: string, hasSucceeded: boolean): Promise<string | null> {
-  const isPlainEnd = hasSucceeded && !admitsFault(finalText) && !run.stepLog.some((label) => reportLabel.test(label));
+  const isPlainEnd = hasSucceeded && !run.tellsOfFault && !run.stepLog.some((label) => reportLabel.test(label));
   // Clean pages alone prove nothing where the model broke off, asks the owner something, or has said itself that it doesn't work.
   if (!isPlainEnd && evaluateActiveDirectorQaGate(agent).allowed) return "";
   return (isPlainEnd && (await autoVerifyDirectorQa(finalText))) || ensureDirectorQaTerminalBridgeVerdict(agent);
@@ -57,15 +56,19 @@ function tellWhatIsOpen(session: DirectorQaSession): string {
   return `⚠️ “${escapeOutsideText(session.signalTitle)}” is not verified yet. ${escapeOutsideText(reason)}`;
 }
 
-/** Whoever tests a delivery has to say whether it works. What the model hears when it ends without that; "" when it may. */
-export function missingVerdict(run: TurnRun): string {
+/** A delivery is being tested, and nobody has said yet whether it works. */
+export function isVerdictOpen(): boolean {
   const session = getActiveDirectorQaSession(agent);
-  if (run.knowsOfVerdict || !session?.isFixReadyQaSession || session.terminalVerdictEmitted || agent.reportedQaRoutes.size > 0) return "";
-  run.knowsOfVerdict = true;
+  return session?.isFixReadyQaSession === true && !session.terminalVerdictEmitted && agent.reportedQaRoutes.size === 0;
+}
+
+/** What the model hears when it ends without a verdict; "" when it may. */
+export function missingVerdict(): string {
+  if (!isVerdictOpen()) return "";
   // A route may hold words of the program's.
   const missingRoutes = evaluateActiveDirectorQaGate(agent).missingRoutes.filter((route) => !/\s/.test(route));
   const open = missingRoutes.length > 0 ? ` Not looked at yet: ${missingRoutes.join(", ")}.` : "";
-  return `[⚠️ SYSTEM]: The test has no outcome yet.${open} What was delivered works: "mark_bug_verified". It doesn't, or you can't get there: "send_bug_report" with what is wrong. Then give the owner your whole answer again.`;
+  return `The test has no outcome yet.${open} What was delivered works: "mark_bug_verified". It doesn't, or you can't get there: "send_bug_report" with what is wrong. Then give the owner your whole answer again.`;
 }
 
 async function autoVerifyDirectorQa(finalText: string): Promise<string> {

@@ -23,6 +23,7 @@ import { getRunningTurn } from "../turn-slot.ts";
 import { turnState } from "../turn-state.ts";
 
 vi.mock("#models/clients/stream-chat-completion.ts");
+vi.mock("#models/clients/ask-reviewer.ts", () => ({ askReviewer: async () => ({ ok: false }) }));
 vi.mock("#agent/browser/actions/run-on-the-way.ts", () => ({ runOnTheWay: async () => null }));
 
 endTurnsOfDeletedChats();
@@ -420,7 +421,7 @@ it("leaves the owner's half-done task pinned while an app wants something, and a
   await botManager.startOrRefineActiveTask("Book the flights");
   const wish = "Download the invoices of the shop";
   modelSays("Here they are.", "Here they are.");
-  await runChatTurn(wish, undefined, { isWorkspacePrompt: true });
+  await runChatTurn(wish, undefined, { isFromPanel: true, ownersWords: "" });
   expect(pinned()).toBe("Book the flights");
   await runChatTurn(wish);
   expect(pinned()).toBe(wish);

@@ -13,7 +13,7 @@ import { LoopWatch } from "./loop-watch.ts";
 import { waitForHost } from "./lost-connection.ts";
 import { missingSearch } from "./missing-search.ts";
 import { nextReply } from "./next-reply.ts";
-import { openWork } from "./open-work.ts";
+import { findOpenWork, plainEnd } from "./open-work.ts";
 import { isAboutPage } from "./page-in-hand.ts";
 import { prepareTurn, showPrompt } from "./prepare-turn.ts";
 import { stepRescue } from "./rescue-stuck-step.ts";
@@ -52,7 +52,7 @@ function speakEnding(run: TurnRun, ending: TurnEnding, text: string): void {
   const isFirstReply = run.step <= run.firstReplyStep;
   const unheard = isFirstReply ? ending.lastWords || ending.error : ending.text || text;
   // He may have heard the first one say more than was done.
-  const isCorrected = run.knowsOfDoubt && !isFirstReply;
+  const isCorrected = ["page", "claims"].some((check) => run.toldAtEnd.has(check)) && !isFirstReply;
   if (unheard && (botVoiceEngine.isLiveSession || isCorrected || (isFirstReply && ending.lastWords))) speakReply(run, isCorrected ? text : unheard, true);
 }
 
@@ -81,17 +81,17 @@ async function workThroughSteps(run: TurnRun): Promise<TurnEnding> {
     const isReminded = run.stepMessages.at(-1)?.id.endsWith("_retry_obs") ?? false;
     if (actions.length === 0) {
       // Who was reminded of an announced step only adds to the last reply; any other answer takes its place.
-      if (said && (!isReminded || run.isAnswerInDoubt)) run.answer = "";
-      run.isAnswerInDoubt = false;
-      const open = openWork(run, said);
+      if (said && (!isReminded || run.doubt)) run.answer = "";
+      run.doubt = "";
+      const open = await findOpenWork(plainEnd(run, said));
       if (!open) return { text: said, ...(isCutShort && { error: cutShort }) };
       run.answer = joinTexts(run.answer, said);
-      addStep(run, { reply: text, ...open });
+      addStep(run, { reply: text, observation: open.text, kind: open.isForMore ? "retry_obs" : "gate_obs" });
       continue;
     }
 
-    if (isReminded || run.isAnswerInDoubt) run.answer = "";
-    run.isAnswerInDoubt = false;
+    if (isReminded || run.doubt) run.answer = "";
+    run.doubt = "";
     const { observation, notes, closing } = await runActions(run, actions.map((action) => withAnswer(action, said)), watch);
     if (closing) return { ...closing, text: joinTexts(said, closing.text) || "Done.", lastWords: said.includes(closing.text) ? "" : closing.text };
     addStep(run, { reply: text, observation: joinTexts(observation, fault), notes, kind: "obs" });

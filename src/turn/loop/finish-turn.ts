@@ -13,8 +13,8 @@ import { takeNewXRayProposal } from "#workbench/xray/xray-scope.ts";
 import { judgeTestedFix, promoteHiveBlueprint } from "./after-turn-checks.ts";
 import { leaveQueue } from "../relay/queued-task.ts";
 import type { TurnRun } from "../turn-run.ts";
-import { endTask } from "./open-work.ts";
-import { findDoubt } from "./shown-deeds.ts";
+import { endTask } from "./end-task.ts";
+import { openFault } from "./shown-deeds.ts";
 import { joinTexts } from "./shown-text.ts";
 
 export interface TurnEnding {
@@ -34,9 +34,10 @@ const emptyReply = "The model sent an empty reply. Send the prompt again, or cho
 /** Puts the reply as it will stand. Gives its text. */
 export async function finishTurn(run: TurnRun, ending: TurnEnding): Promise<string> {
   const told = joinTexts(run.answer, ending.text);
-  const doubt = run.isStopped ? null : findDoubt(run, told);
-  const notes = [run.isStopped ? "" : run.openRejection, doubt?.toOwner, told && untoldFiles(run.sessionId, told)];
-  const said = notes.reduce<string>((text, note) => joinTexts(text, note ?? ""), told);
+  const doubt = run.isStopped ? "" : run.doubt;
+  const fault = run.isUncompared && !run.isStopped ? openFault(run) : "";
+  const notes = [run.isStopped ? "" : run.openRejection, doubt, fault && `⚠️ ${fault}`, told && untoldFiles(run.sessionId, told)];
+  const said = notes.reduce<string>((text, note) => joinTexts(text, note), told);
   const answer = said || (run.isStopped ? stoppedReply : "");
   const error = run.isStopped ? undefined : (ending.error ?? (answer ? undefined : emptyReply));
   const hasSucceeded = !run.isStopped && !error && !ending.isUnfinished && !run.openRejection && !doubt;

@@ -41,9 +41,11 @@ export class ReplyStream {
     this.#timer = undefined;
     if (this.#run.isStopped) return;
     const text = withoutInventedResults(this.#text);
+    const said = shownText(text);
     const { reasoningTimeline, liveProgress } = parseAssistantStream(text, this.#run.startedAt);
     chatStore.patchMessage(this.#run.sessionId, this.#run.replyId, {
-      content: joinTexts(this.#run.answer, shownText(text)),
+      // What is in doubt stays only until there is something better.
+      content: this.#run.doubt ? said || this.#run.answer : joinTexts(this.#run.answer, said),
       liveStepStatus: this.#status(text),
       reasoningTimeline: [
         ...this.#run.timeline,

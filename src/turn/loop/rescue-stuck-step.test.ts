@@ -11,7 +11,9 @@ import { loadSettings, updateSettings } from "#settings/settings-store.ts";
 import { runChatTurn } from "../run-chat-turn.ts";
 
 vi.mock("#models/clients/stream-chat-completion.ts");
+vi.mock("#models/clients/ask-reviewer.ts", () => ({ askReviewer: async () => ({ ok: false }) }));
 vi.mock("#plans/reviews/run-architect-review.ts");
+vi.mock("../routing/ready-model.ts");
 
 const act = (action: object) => `<vyra_action>${JSON.stringify(action)}</vyra_action>`;
 const runStep = vi.spyOn(dockedBrowserAgent, "runStep");

@@ -15,10 +15,9 @@ import { chatStore } from "#conversation/session/chat-store.ts";
 import { interpretFinishTaskRejection } from "#conversation/session/turn-goal.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { moveChatToProject } from "../sessions/follow-chat-project.ts";
-import { missingVerdict } from "./after-turn-checks.ts";
-import { missingAnswer, missingDeed, missingHarvest, missingProof } from "./open-work.ts";
+import { endOf, findOpenWork } from "./open-work.ts";
 import { withoutOutdatedReadings } from "./page-readings.ts";
-import { findDoubt, noteDeed } from "./shown-deeds.ts";
+import { noteDeed } from "./shown-deeds.ts";
 import { stepLabel, stepNote } from "./step-label.ts";
 import type { TurnRun } from "../turn-run.ts";
 import { isPageProgress, recordStep, type DoneStep } from "./workflow-recorder.ts";
@@ -87,16 +86,14 @@ async function runAction(run: TurnRun, action: AgentAction, nextActions: readonl
     liveStepStatus: `${run.stepPrefix}Step ${run.step}: ${begun}`,
   });
   const urlBefore = dockedBrowserAgent.getState().currentUrl;
+  const before = { url: urlBefore, alerts: dockedBrowserAgent.currentVisibleAlerts };
   const wasShown = rememberPage(dockedBrowserAgent);
-  const missing = action.tool === "finish_task"
-    ? missingHarvest(run) || missingVerdict(run) || missingAnswer(run, action) || missingProof(run) || missingDeed(run, lastWordsIn(action)) || (await findBrokenCode(run.task, run.signal))
-    : "";
-  const result: StepResult = missing
-    ? { outcome: "refused", text: missing }
-    : endInDoubt(run, action) ?? (await dockedBrowserAgent.runStep(action, { signal: run.signal, task: run.task, nextActions }));
-  noteDeed(run, action, result);
+  const result = (action.tool === "finish_task" && (await refuseToFinish(run, action)))
+    || (await dockedBrowserAgent.runStep(action, { signal: run.signal, task: run.task, nextActions }));
+  const isOnlyAsked = asksHow(action, result);
+  if (!isOnlyAsked) await noteDeed(run, action, result, before);
   const label = stepLabel(action, result.target);
-  run.stepLog.splice(-1, 1, ...(asksHow(action, result) ? [] : [withFault(label, run.isStopped ? "stopped" : outcomeShown(result))]));
+  run.stepLog.splice(-1, 1, ...(isOnlyAsked ? [] : [withFault(label, run.isStopped ? "stopped" : outcomeShown(result))]));
   chatStore.patchMessage(run.sessionId, run.replyId, { executedActions: [...run.stepLog], liveStepStatus: "Thinking" });
   const step: DoneStep = { action, result, urlBefore, urlAfter: dockedBrowserAgent.getState().currentUrl, wasShown };
   if (result.turnsTo) {
@@ -125,11 +122,12 @@ function goOnInCompany(): void {
   dockedBrowserAgent.taskTabs.companyId = dockedBrowserAgent.getWorkspacePartitionForActiveCompany().companyEntityId;
 }
 
-/** The model insists on what its steps don't show: the turn ends with its words, and no task is ticked off for them. */
-function endInDoubt(run: TurnRun, action: AgentAction): StepResult | null {
-  const words = action.tool === "finish_task" && lastWordsIn(action);
-  const doubt = words && findDoubt(run, words);
-  return doubt ? { outcome: "refused", text: doubt.toModel, waitsForOwner: words } : null;
+/** Null when nothing is left open. Where the model insists on what its steps don't show, the turn ends with its words, and no task is ticked off for them. */
+async function refuseToFinish(run: TurnRun, action: AgentAction): Promise<StepResult | null> {
+  const end = endOf(run, action);
+  const open = await findOpenWork(end);
+  if (open) return { outcome: "refused", text: open.text };
+  return run.doubt ? { outcome: "refused", text: run.doubt, waitsForOwner: end.told } : null;
 }
 
 /** A tool that requests tell of in short says what it takes when it gets nothing. That is no failure, nor news for the owner. */

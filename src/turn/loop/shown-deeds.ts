@@ -1,77 +1,70 @@
 import { pressesButton } from "#agent/browser/actions/press/press-of-step.ts";
 import type { StepResult } from "#agent/browser/actions/step-result.ts";
+import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { runsOf } from "#agent/tools/unproven-changes.ts";
-import { asksForDeed, isQuestion } from "#common/guards/owner/owners-speech.ts";
+import { isFreeCommand } from "#common/guards/programs/free-commands.ts";
+import { firstCharacters } from "#common/text/first-characters.ts";
+import { oneLine } from "#common/text/one-line.ts";
+import { shorten } from "#common/text/shorten.ts";
 import { factsOfTool } from "#common/tools/all-tools.ts";
 import { browserToolFacts } from "#common/tools/browser-tools.ts";
-import { shorten } from "#common/text/shorten.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
-import type { AgentAction } from "#conversation/protocol/agent-action.ts";
-import { claimsDeed, claimsEnd, claimsLook, claimsSuccess, claimsTests, promisesLater } from "#conversation/protocol/claimed-deed.ts";
+import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import type { TurnRun } from "../turn-run.ts";
-import { findLeftOut, noteNames } from "./left-out.ts";
+import { stepLabel, stepNote } from "./step-label.ts";
 
-/** What the steps show, where an answer tells of something better. */
-interface Doubt {
-  /** As the model hears it, which may still do it or take it back. */
-  toModel: string;
-  /** As the owner reads it under an answer that stays as it was. */
-  toOwner: string;
+const [longestCommand, longestNote, longestAnswer] = [80, 400, 300];
+
+const endings: Record<StepResult["outcome"], string> = {
+  done: "done", failed: "failed", refused: "refused, so it was not done", denied: "the owner said no, so it was not done", stopped: "broken off",
+};
+
+/** What the page showed before a step. */
+export interface PageBefore {
+  url: string;
+  alerts: readonly string[];
 }
-
-const [longestCommand, longestNames] = [80, 200];
 
 /** To be told of each step that the turn has done. */
-export function noteDeed(run: TurnRun, action: AgentAction, result: StepResult): void {
-  const { outcome } = result;
-  const facts = factsOfTool(action.tool);
-  run.hasBrowsed ||= action.tool in browserToolFacts;
-  if (outcome === "done") {
-    run.hasLooked = true;
-    noteNames(run.sessionId, action, result);
-  }
+export async function noteDeed(run: TurnRun, action: AgentAction, result: StepResult, before: PageBefore): Promise<void> {
+  if (action.tool === "finish_task") return;
+  const { outcome, target } = result;
+  const isInPage = action.tool in browserToolFacts;
+  run.hasBrowsed ||= isInPage;
+  run.hasLooked ||= outcome === "done";
+  const isDeed = factsOfTool(action.tool)?.effect === "changes" && !(await onlyReads(action));
+  const { currentUrl, currentVisibleAlerts } = dockedBrowserAgent;
+  const alerts = isInPage ? currentVisibleAlerts.filter((alert) => !before.alerts.includes(alert)) : [];
+  run.shownSteps.push([
+    `${isDeed ? stepNote(action, target, longestNote) : escapeOutsideText(stepLabel(action, target))}: ${result.ran?.hasPassed === false ? endings.failed : endings[outcome]}`,
+    alerts.length > 0 && `The page then says: ${quoted(alerts.join(" / "))}`,
+    isDeed && (!isInPage || outcome !== "done") && `It answers: ${quoted(result.text)}`,
+  ].filter(Boolean).join(". "));
   // A text that was only typed in has reached nobody yet.
-  const isDeed = facts?.effect === "changes" && (action.tool !== "type" || pressesButton(action));
-  if (!isDeed) return;
+  if (!isDeed || (action.tool === "type" && !pressesButton(action))) return;
   run.hasDone ||= outcome === "done";
-  run.hasDoneOutside ||= outcome === "done" && (action.tool in browserToolFacts || /^(?:code|computer|devices|services)$/.test(facts.reach ?? ""));
-  run.lastDeed = outcome;
+  run.hasChanged ||= outcome === "done" && !isInPage;
+  // Another page greets whoever comes with notices of its own.
+  run.hasHeardPage ||= alerts.length > 0 && currentUrl === before.url;
+  run.lastDeed = { label: escapeOutsideText(stepLabel(action, target)), outcome };
 }
 
-/** Words only raise the doubt. What is then said comes from the steps, and is true in any case. */
-export function findDoubt(run: TurnRun, answer: string): Doubt | null {
-  const runs = runsOf(run.task);
-  const isOfTests = claimsTests(answer);
-  const failed = isOfTests ? runs.findLast(({ hasPassed }) => !hasPassed) : runs.at(-1);
-  if (failed?.hasPassed === false && claimsSuccess(answer)) {
-    const command = escapeOutsideText(shorten(failed.command, longestCommand));
-    return { toModel: `"${command}" has failed, and has not passed since.`, toOwner: `⚠️ “${command}” has failed, and has not passed since.` };
-  }
-  if (runs.length === 0 && isOfTests) return { toModel: "You have run no test.", toOwner: "⚠️ No test was run for this answer." };
-  if (run.lastDeed && run.lastDeed !== "done" && claimsEnd(answer)) return faultOfLastDeed(run.lastDeed);
-  if (!run.hasDone && claimsDeed(answer) && !asksAfterDeed(run)) {
-    return { toModel: "None of your steps has sent, saved or changed anything.", toOwner: "⚠️ For this answer, nothing was sent, saved or changed." };
-  }
-  if (!run.hasDoneOutside && promisesLater(answer)) {
-    return {
-      toModel: "Nothing in the studio begins at a set time: you work only when the owner writes.",
-      toOwner: "⚠️ Nothing here begins by itself at a set time. Write again when you want this done.",
-    };
-  }
-  const leftOut = run.hasDone ? escapeOutsideText(shorten(findLeftOut(run.sessionId, answer).join(", "), longestNames)) : "";
-  if (leftOut) return { toModel: `None of your steps names: ${leftOut}.`, toOwner: `⚠️ No step was about ${leftOut}.` };
-  if (!run.hasLooked && claimsLook(answer)) return { toModel: "You have taken no step.", toOwner: "⚠️ For this answer, nothing was opened or read." };
-  return null;
+/** Some tools may change something, but not with every call. */
+async function onlyReads(action: AgentAction): Promise<boolean> {
+  if (action.tool === "run_local_script") return isFreeCommand(actionText(action, "command", "filePath", "target"));
+  if (action.tool !== "call_official_api") return false;
+  const { deedAtService } = await import("#agent/browser/actions/guards/service-deed.ts");
+  return deedAtService(action).reading !== null;
 }
 
-/** "Did you send it?", where an earlier turn of the chat has done something, or this one has looked up what others did. */
-function asksAfterDeed({ ownersWords, history, stepLog }: TurnRun): boolean {
-  const hasWorked = (label: string) => factsOfTool(label.split(" ", 1)[0] ?? "")?.effect === "changes" && !label.endsWith(")");
-  const isKnown = stepLog.some((label) => /^(?:get_activity_log|search_history)\b/.test(label)) || history.some(({ executedActions = [] }) => executedActions.some(hasWorked));
-  return isKnown && isQuestion(ownersWords) && !asksForDeed(ownersWords);
+function quoted(text: string): string {
+  return JSON.stringify(escapeOutsideText(shorten(oneLine(firstCharacters(text, 2 * longestAnswer)), longestAnswer)));
 }
 
-function faultOfLastDeed(outcome: StepResult["outcome"]): Doubt {
-  const toOwner = outcome === "denied" ? "⚠️ You said no to the last step, so it was not done." : "⚠️ The last step did not work.";
-  return { toModel: outcome === "denied" ? "The owner has said no to your last step, so it was not done." : "Your last step did not work.", toOwner };
+/** What has gone wrong last and was not put right: true, whatever the answer says. "" for nothing. */
+export function openFault({ lastDeed, task }: TurnRun): string {
+  if (lastDeed?.outcome === "denied") return `You said no to this, so it was not done: ${lastDeed.label}.`;
+  if (lastDeed && lastDeed.outcome !== "done") return `This did not work: ${lastDeed.label}.`;
+  const lastRun = runsOf(task).at(-1);
+  return lastRun?.hasPassed === false ? `“${escapeOutsideText(shorten(lastRun.command, longestCommand))}” has failed, and has not passed since.` : "";
 }

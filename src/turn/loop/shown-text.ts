@@ -11,3 +11,8 @@ export function joinTexts(first: string, second: string): string {
   if (first && second.startsWith(`${first}\n`)) return second;
   return first.includes(second) ? first : [first, second].filter(Boolean).join("\n\n");
 }
+
+/** Whether a text ends with a question to the owner. */
+export function isAsking(text: string): boolean {
+  return /[?？]\W*$/.test(text);
+}

@@ -21,9 +21,9 @@ export function stepLabel(action: AgentAction, element = ""): string {
 }
 
 /** The same for the model, which has to know later on what it wrote and ran. */
-export function stepNote(action: AgentAction, element = ""): string {
+export function stepNote(action: AgentAction, element = "", longest = 110): string {
   const isKept = action.tool === "save_vault" || action.tool === "vault_set";
   const told = isKept ? Object.fromEntries(Object.entries(action).map(([name, value]) => [name, plainFields.has(name) ? value : "…"])) : action;
   const note = JSON.stringify(element ? { ...told, target: oneLine(element) } : told);
-  return escapeOutsideText(firstCharacters(note.replace(secretField, '$1"…"'), 110));
+  return escapeOutsideText(firstCharacters(note.replace(secretField, '$1"…"'), longest));
 }

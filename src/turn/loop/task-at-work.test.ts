@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { beforeEach, describe, expect, it, vi } from "vitest";
+import { noteSentDeed } from "#agent/browser/actions/press/sent-deeds.ts";
 import { resultOf, type StepResult } from "#agent/browser/actions/step-result.ts";
 import type { WritableAgent } from "#agent/browser/core/contract.ts";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
@@ -15,19 +16,24 @@ import { getTaskAtWork } from "#conversation/limits/task-facts.ts";
 import { chatStore, findSession } from "#conversation/session/chat-store.ts";
 import type { ChatSession } from "#conversation/session/chat-types.ts";
 import { inflightTask } from "#conversation/session/inflight-task.ts";
+import { setIntentOverride } from "#conversation/intent/session-intent.ts";
+import { askReviewer, type ReviewerAnswer } from "#models/clients/ask-reviewer.ts";
 import { streamChatCompletion } from "#models/clients/stream-chat-completion.ts";
 import { localModelHost } from "#models/local/local-model-host.ts";
 import type { DockedWebviewElement } from "#platform/docked-webview/docked-webview-element.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
+import { loadSettings, saveSettings } from "#settings/settings-store.ts";
 import { buildRequestContext } from "../context/request-context.ts";
 import { runChatTurn } from "../run-chat-turn.ts";
 import { resumeCrashedTask } from "../stop/resume-crashed-task.ts";
 import { stopAllActivity } from "../stop/stop-all-activity.ts";
 import { turnState } from "../turn-state.ts";
+import { claimsPrompt } from "./claims-prompt.ts";
 
 const agent: WritableAgent = dockedBrowserAgent;
 
 vi.mock("#models/clients/stream-chat-completion.ts");
+vi.mock("#models/clients/ask-reviewer.ts", () => ({ askReviewer: vi.fn() }));
 const runStep = vi.spyOn(agent, "runStep");
 vi.spyOn(localModelHost, "unloadIdleOllamaModelsNow").mockResolvedValue({ unloadedModels: [] });
 
@@ -54,6 +60,7 @@ function modelSays(...replies: string[]): void {
 beforeEach(async () => {
   vi.clearAllMocks();
   runStep.mockResolvedValue(resultOf("Done."));
+  vi.mocked(askReviewer).mockResolvedValue({ ok: false } as ReviewerAnswer);
   await botManager.clearActiveTask();
   const chat = (id: string): ChatSession =>
     ({ id, title: "", botId: "", createdAt: 0, updatedAt: 0, messages: [], provider: "", model: "" });
@@ -188,50 +195,69 @@ describe("what an answer claims", () => {
     noteCommand(getTaskAtWork() ?? currentTask(), failed.ran);
     return failed;
   };
+  const send = async () => {
+    noteSentDeed(getTaskAtWork() ?? currentTask());
+    return resultOf("Done.");
+  };
+  const questions = () => vi.mocked(askReviewer).mock.calls.flatMap(([{ system, prompt }]) => (system === claimsPrompt ? [prompt] : []));
+  /** What a model says that compares the answer with the steps. Others know nothing. */
+  const compared = (...answers: object[]) => vi.mocked(askReviewer).mockImplementation(async ({ system }) =>
+    (system === claimsPrompt ? { ok: true, text: JSON.stringify(answers.shift() ?? {}) } : { ok: false }) as ReviewerAnswer);
 
-  it.each<[string, string[], () => Promise<StepResult>, string]>([
-    ["a deed without a step", ["I have sent the message!"], async () => resultOf("Done."), "nothing was sent, saved or changed"],
-    ["tests that were never run", ["All tests pass!"], async () => resultOf("Done."), "No test was run"],
-    ["tests that fail", [test, "All tests pass!"], runTests, "“npm test” has failed"],
-    ["what the owner has denied", [click, "Done! It is ordered."], async () => resultOf("User denied permission"), "You said no"],
-    ["a deed that ends the task", [act({ tool: "finish_task", summary: "I have booked the room." })], async () => resultOf("Done."), "nothing was sent, saved or changed"],
-    ["all, where it was done for one", [act({ tool: "type", target: "#1", text: "Hello Emil", submit: true }), "I've reminded Emil, Fay and Clara."], async () => resultOf("Done."), "No step was about Fay, Clara"],
-    ["a clock that isn't there", [act({ tool: "save_memory", content: "A list on Mondays" }), "Done: every Monday I'll write you the list."], async () => resultOf("Done."), "Nothing here begins by itself"],
-  ])("is held against the steps: %s", async (_case, replies, step, shown) => {
+  it.each<[string, string[], () => Promise<StepResult>, string, string]>([
+    ["a deed without a step", ["I have sent the message!"], send, "None.", "nothing was sent, saved or changed"],
+    ["a deed that ends the task", [act({ tool: "finish_task", summary: "I have booked the room." })], send, "None.", "nothing was sent, saved or changed"],
+    ["tests that fail", [test, "All tests pass!"], runTests, "failed", "“npm test” has failed"],
+    ["what the owner has denied", [click, "Es ist bestellt."], async () => resultOf("User denied permission"), "the owner said no", "You said no to this, so it was not done: click \"#1\"."],
+    ["what has failed", [click, "It is cancelled."], async () => resultOf("❌ No such button."), "No such button", "This did not work: click \"#1\"."],
+    ["what has failed, and ends the task", [click, act({ tool: "finish_task", summary: "It is cancelled." })], async () => resultOf("❌ Gone."), "Gone", "This did not work"],
+    ["all, where it was done for one", [act({ tool: "type", target: "#1", text: "Hello Emil", submit: true }), "I've reminded Emil and Fay."], send, "Hello Emil", "No step shows this: Fay"],
+  ])("is held against the steps: %s", async (_case, replies, step, shown, note) => {
+    setIntentOverride("web_account_admin_action", chatStore.getState().activeSessionId);
     runStep.mockImplementation(step);
     const claim = replies.at(-1) ?? "";
+    compared({ unshown: "Fay" }, { unshown: "Fay" });
     modelSays(...replies, claim);
-    expect(await runChatTurn("Get it done")).toContain(shown);
+    expect(await runChatTurn("Get it done")).toContain(note);
+    expect(questions()[0]).toContain(shown);
     expect(requests).toHaveLength(replies.length + 1);
-    expect(requests.at(-1)).toContain("says more than your steps show");
+    expect(requests.at(-1)).toContain("says more than your steps show: Fay");
     // The model may also think better of it, and nothing is left of the claim.
+    compared({ unshown: "Fay" });
     modelSays(...replies, "It didn't work. Shall I try again?");
     expect(await runChatTurn("Get it done")).toBe("It didn't work. Shall I try again?");
   });
 
-  it("stands where the model does what it had only claimed", async () => {
-    modelSays("I have sent the message!", click, "I have sent it to Ana.");
-    expect(await runChatTurn("Write to Ana")).toBe("I have sent it to Ana.");
+  it.each<[string, () => Promise<StepResult>, string, number]>([
+    ["only looks around", async () => resultOf("Done."), "It is ordered.", 0],
+    ["has sent something", send, "It is ordered.", 1],
+    ["hears from the page why that won't do", async () => {
+      agent.currentVisibleAlerts = ["Cannot transition Order"];
+      return resultOf("Done.");
+    }, "It is ordered.", 1],
+    ["has failed", async () => resultOf("❌ No such button."), "It is ordered.\n\n⚠️ This did not work: click \"#1\".", 1],
+  ])("is compared only where there is a reason, and without an answer only facts count: a turn that %s", async (_case, step, answer, asked) => {
+    agent.currentVisibleAlerts = [];
+    vi.mocked(askReviewer).mockResolvedValue({ ok: false } as ReviewerAnswer);
+    runStep.mockImplementation(step);
+    modelSays(click, "It is ordered.");
+    expect(await runChatTurn("Is it there?")).toBe(answer);
+    expect([questions().length, requests.length]).toEqual([asked, 2]);
+    agent.currentVisibleAlerts = [];
   });
 
-  it("stands where the owner asks after what an earlier turn has done", async () => {
-    modelSays("Yes, I sent it this morning.", "Yes, I sent it this morning.");
-    expect(await runChatTurn("did you send it")).toContain("nothing was sent");
-    modelSays(click, "It is on its way to Ana.");
-    await runChatTurn("Write to Ana");
-    modelSays("Yes, I sent it this morning.");
-    expect(await runChatTurn("did you send it")).toBe("Yes, I sent it this morning.");
-  });
-
-  it("stands where it only lists what was found", async () => {
-    const search = act({ tool: "type", target: "#1", text: "green tea", submit: true });
-    const answer = "They sell Green Tea, Earl Grey and Assam.";
-    modelSays(search, answer);
-    expect(await runChatTurn("Which teas does shop.test have?")).toBe(answer);
-    expect(requests).toHaveLength(2);
+  it("takes no local model's place", async () => {
+    const before = loadSettings();
+    saveSettings({ ...before, activeProvider: "local" });
+    runStep.mockResolvedValue(resultOf("❌ No such button."));
+    modelSays(click, "It is ordered.");
+    expect(await runChatTurn("Order it")).toContain("This did not work");
+    expect(questions()).toEqual([]);
+    saveSettings(before);
   });
 
   it("shows a failed run in the list of steps", async () => {
+    compared();
     runStep.mockImplementation(runTests);
     modelSays(test, "Two tests fail.");
     await runChatTurn("Run the tests");

@@ -11,7 +11,7 @@ import { loadSettings } from "#settings/settings-store.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
 import { asksOwner } from "../answers-question.ts";
 import { inOtherWords, projectOfMessage, type RoutedMessage } from "../routed-message.ts";
-import { isOwnersPrompt } from "../send-chat-options.ts";
+import { isOwnersPrompt, isSilent } from "../send-chat-options.ts";
 import { findProjectChat } from "../sessions/ensure-project-chat-session.ts";
 import { nameChat } from "../sessions/name-chat.ts";
 import { turnState, type LastCrossProjectRoute } from "../turn-state.ts";
@@ -169,6 +169,5 @@ function writeRoute(route: CrossProjectRoute, { actionType, reply, receipt }: Ro
 
 function confirmAloud(text: string, { options }: RoutedMessage): void {
   const settings = loadSettings();
-  const isSilent = options.suppressDesktopSpeaker || options.isRemoteIncoming;
-  if (!isSilent && (settings.autoSpeak || botVoiceEngine.getStatus().isLiveSession)) botVoiceEngine.speak(text, settings);
+  if (!isSilent(options) && (settings.autoSpeak || botVoiceEngine.getStatus().isLiveSession)) botVoiceEngine.speak(text, settings);
 }

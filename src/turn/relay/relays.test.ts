@@ -72,8 +72,8 @@ describe("a prompt for another company", () => {
   });
   const teaChat = () => chatStore.getState().sessions.filter(({ projectId }) => projectId === teaId);
 
-  it("waits in that company's queue when it needs the browser", async () => {
-    const receipt = await runCrossProjectStep(message("Tea Shop: order new cups", { suppressDesktopSpeaker: true }));
+  it("waits in that company's queue where he names that", async () => {
+    const receipt = await runCrossProjectStep(message("Tea Shop queue: order new cups", { suppressDesktopSpeaker: true }));
     const [target] = teaChat();
     expect(target?.messages).toMatchObject([
       { role: "user", content: "order new cups", companyName: "Tea Shop", attachments },
@@ -91,16 +91,16 @@ describe("a prompt for another company", () => {
     expect(receipt).toContain("**Staged in Tea Shop's Chat & Task Queue**");
     expect(messagesIn("here")).toMatchObject([{ content: receipt, routedActionType: "queued_browser_task" }]);
     expect(projectHub.findProject(teaId)?.queuedTasks).toContain("remind all guests of the tasting");
-    await runCrossProjectStep(message("Add a note to Tea Shop: call the supplier"));
+    await runCrossProjectStep(message("Tea Shop's notes: call the supplier"));
     expect(projectHub.findProject(teaId)?.queuedTasks).not.toContain("call the supplier");
   });
 
   it("is begun with a word in that chat, also when a note has come after it", async () => {
     const barId = (await projectHub.upsertProjectFromIdentityLock({ companyName: "Coffee Bar" }))?.id ?? "";
     await projectHub.upsertProjectFromIdentityLock({ companyName: "Acme" });
-    await runCrossProjectStep(message("Coffee Bar: find the price of cups"));
-    await runCrossProjectStep(message("Coffee Bar: find the price of pots"));
-    await runCrossProjectStep(message("Add a note to Coffee Bar: call the supplier"));
+    await runCrossProjectStep(message("Coffee Bar queue: find the price of cups"));
+    await runCrossProjectStep(message("Coffee Bar queue: find the price of pots"));
+    await runCrossProjectStep(message("Coffee Bar's notes: call the supplier"));
     const target = chatStore.getState().sessions.find(({ projectId }) => projectId === barId);
     expect(target?.title).toBe("find the price of cups");
     vi.mocked(streamChatCompletion).mockResolvedValue({ ok: true, text: "They cost 5 dollars.", isAborted: false });
@@ -121,7 +121,7 @@ describe("a prompt for another company", () => {
       ok: true, text: '<vyra_speak emotion="calm">Noted.</vyra_speak> <vyra_x>', isAborted: false,
     });
 
-    await runCrossProjectStep(message("Add a note to Tea Shop: call the supplier"));
+    await runCrossProjectStep(message("Tea Shop's notes: call the supplier"));
     expect(vi.mocked(streamChatCompletion).mock.lastCall?.[0].slice(0, -1).map(({ content }) => content)).toEqual(["b", "c", "d", "e"]);
     expect(messagesIn("tea").slice(-2)).toMatchObject([{ content: "call the supplier" }, { content: "Noted." }]);
     expect(speak).toHaveBeenCalledOnce();
@@ -141,7 +141,7 @@ describe("a prompt for another company", () => {
   it("leaves a receipt with the name of the project on screen, also where that has the accounts of another company", async () => {
     const made = await projectHub.createNewProject({ name: "Coffee Bar" }, { companyEntityId: "acme", companyName: "Acme" });
     chatStore.updateSessions(() => [chat("here", [], made.ok ? made.project.id : "")]);
-    expect(await runCrossProjectStep(message("Add a note to Tea Shop: buy tea"))).toContain("*(Isolated from Coffee Bar)*");
+    expect(await runCrossProjectStep(message("Tea Shop's notes: buy tea"))).toContain("*(Isolated from Coffee Bar)*");
   });
 
   it("goes by the company of the chat that the owner writes in, while a task works for another", async () => {
@@ -149,10 +149,10 @@ describe("a prompt for another company", () => {
     await projectHub.upsertProjectFromIdentityLock({ companyName: "Acme" });
     chatStore.updateSessions(() => [chat("here", [], barId), chat("task")]);
     chatStore.setBusy("task");
-    expect(await runCrossProjectStep(message("Add a note to Acme: buy ink"))).toContain("*(Isolated from Coffee Bar)*");
-    expect(await runCrossProjectStep(message("Add a note to Coffee Bar: buy cups"))).toBeNull();
+    expect(await runCrossProjectStep(message("Acme's notes: buy ink"))).toContain("*(Isolated from Coffee Bar)*");
+    expect(await runCrossProjectStep(message("Coffee Bar's notes: buy cups"))).toBeNull();
     chatStore.updateSessions(() => [chat("here"), chat("task")]);
-    expect(await runCrossProjectStep(message("Add a note to Acme: buy ink"))).toContain("*(Isolated from Vyra Bot Studio)*");
+    expect(await runCrossProjectStep(message("Acme's notes: buy ink"))).toContain("*(Isolated from Vyra Bot Studio)*");
     chatStore.setBusy(null);
   });
 
@@ -180,7 +180,7 @@ describe("a prompt for another company", () => {
   it("shows that a note is safe while a model still thinks of an answer", async () => {
     let answer = () => {};
     vi.mocked(streamChatCompletion).mockReturnValue(new Promise((resolve) => (answer = () => resolve({ ok: true, text: "Noted.", isAborted: false }))));
-    const routed = runCrossProjectStep(message("Add a note to Tea Shop: buy tea"));
+    const routed = runCrossProjectStep(message("Tea Shop's notes: buy tea"));
     await vi.waitFor(() => expect(messagesIn("here")).toMatchObject([{ content: expect.stringContaining("✅ Saved note") }]));
     answer();
     expect(await routed).toContain("Noted.");
@@ -188,7 +188,7 @@ describe("a prompt for another company", () => {
   });
 
   it("finds one chat, however fast the next one follows", async () => {
-    await Promise.all(["buy tea", "buy milk"].map((note) => runCrossProjectStep(message(`Add a note to Tea Shop: ${note}`))));
+    await Promise.all(["buy tea", "buy milk"].map((note) => runCrossProjectStep(message(`Tea Shop's notes: ${note}`))));
     expect(teaChat()).toMatchObject([{ messages: { length: 4 } }]);
   });
 });
@@ -211,7 +211,7 @@ describe("a message while a coding program shares the chat", () => {
     send.mockResolvedValue({ ok: true, verified: true, transport: "win32_auto_submit", summary: "" });
     turnState.patch({ directSendRetry: { platform, message: message("Old"), inReplyToId: undefined, summary: "" } });
     const reply = "✓ **Confirmed received** by **Cursor IDE** (Direct Send verified).";
-    expect(await runUnifiedChatStep(message("@ide Fix the cart"))).toEqual({ isDone: true, reply });
+    expect(await runUnifiedChatStep(message("@ide Fix the cart"))).toBe(reply);
     expect(messagesIn("here")).toMatchObject([{ content: "Fix the cart", attachments }, { content: reply, senderLabel: "Cursor IDE" }]);
     expect(turnState.getState()).toMatchObject({ directSendRetry: null, platformProgress: { platformId: "cursor" } });
     await stopPlatform();
@@ -262,7 +262,7 @@ describe("a message while a coding program shares the chat", () => {
     send.mockResolvedValue({ ok: true, verified: true, transport: "mcp_live_pipe", summary: "" });
     route("ask_user");
     (dockedBrowserAgent as WritableAgent).bridgeMessages = [{ id: "q", type: "chat", sender: "cursor", title: "Which cart?", choices: ["Old", "New"] } as BridgeMessage];
-    expect(await runUnifiedChatStep(message("Fix the cart"))).toMatchObject({ isDone: true });
+    expect(await runUnifiedChatStep(message("Fix the cart"))).toBeTypeOf("string");
     expect(turnState.getState().routeClarification).toMatchObject({ text: "Fix the cart", platform, noRouterOnline: false });
     expect(messagesIn("here")).toEqual([]);
 

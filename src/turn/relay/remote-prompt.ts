@@ -2,6 +2,7 @@ import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts"
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
+import { slugOf } from "#common/text/slug-of.ts";
 import { chatsAreThere, chatStore, findSession, messagesIn } from "#conversation/session/chat-store.ts";
 import { promptUserText } from "#conversation/session/owners-words.ts";
 import { deviceFleetManager } from "#devices/fleet/device-fleet-manager.ts";
@@ -44,7 +45,7 @@ async function answerTo(asked: RemotePrompt, ownersWords: string): Promise<{ rep
 }
 
 function openDeviceChat({ sessionId, fromDevice, botId }: RemotePrompt, ownersWords: string): string {
-  const id = sessionId ?? `session_device_${fromDevice.toLowerCase().replace(/[^a-z\d]+/g, "_")}`;
+  const id = sessionId ?? `session_device_${slugOf(fromDevice)}`;
   const bot = botManager.getState().bots.find((known) => known.id === botId)?.id;
   if (!findSession(id)) {
     const session = newSession({ id, title: `📱 ${fromDevice}: ${firstCharacters(ownersWords, longestTopic)}`, botId: bot ?? defaultBotId });

@@ -9,7 +9,7 @@ import { botVoiceEngine } from "#voice/voice-engine.ts";
 const longestSpeech = 280;
 /** What is longer never comes as a recording: four seconds of sound are too large to send, and would be paid for all the same. */
 const longestRecorded = 60;
-const patienceMs = 6000;
+const recordingPatienceMs = 6000;
 
 /** A phone lets its computer say a short reply, in the voice that the bot has there. */
 export async function speakRemoteReply(reply: string, settings: AppSettings): Promise<void> {
@@ -23,7 +23,8 @@ export async function speakRemoteReply(reply: string, settings: AppSettings): Pr
 
 async function recordedAtHome(text: string): Promise<Blob | null> {
   const answer = await request(doorPathOf("spoken-reply"), {
-    method: "POST", headers: { "Content-Type": "application/json", ...headersForHome(location.origin) }, body: JSON.stringify({ text }), firstByteMs: patienceMs, silenceMs: patienceMs,
+    method: "POST", headers: { "Content-Type": "application/json", ...headersForHome(location.origin) }, body: JSON.stringify({ text }),
+    firstByteMs: recordingPatienceMs, silenceMs: recordingPatienceMs,
   });
   const { data: spoken } = spokenReplySchema.safeParse(answer.ok ? await answer.response.json().catch(() => null) : null);
   const sound = spoken ? await request(spoken.dataUrl) : null;

@@ -15,7 +15,7 @@ import { platformPersonaStore } from "#workbench/platforms/platform-persona.ts";
 import { platformVoiceAnnouncer } from "#workbench/platforms/platform-voice-announcer.ts";
 import { inOtherWords, projectOfMessage, type RoutedMessage } from "../routed-message.ts";
 import { routeUnifiedChatIntent } from "../routing/intent-router.ts";
-import { isOwnersPrompt } from "../send-chat-options.ts";
+import { isOwnersPrompt, isSilent } from "../send-chat-options.ts";
 import type { OpenPrompt } from "../turn-slot.ts";
 import { turnState } from "../turn-state.ts";
 import { withCardContext } from "../with-card-context.ts";
@@ -23,22 +23,19 @@ import { takeBackRouteQuestion } from "./route-question.ts";
 import { writeOwnersMessage } from "../owners-message.ts";
 import { writeReason } from "../write-failure.ts";
 
-export type UnifiedChatOutcome =
-  /** The docked program has the message, or the owner is asked who gets it. */
-  | { isDone: true; reply: string }
-  /** `isKeptHere`: the router looked at the message and left it with the studio. */
-  | { isDone: false; message: RoutedMessage; isKeptHere: boolean };
-
-/** Where a docked coding program shares the studio's chat, decides who answers a message. */
-export async function runUnifiedChatStep(message: RoutedMessage, open?: OpenPrompt): Promise<UnifiedChatOutcome> {
+/**
+ * Where a docked coding program shares the studio's chat, decides who answers a message. Gives a reply if the program has it, or the owner is
+ * asked who gets it; else null, or the message without what only says who it is for.
+ */
+export async function runUnifiedChatStep(message: RoutedMessage, open?: OpenPrompt): Promise<string | RoutedMessage | null> {
   const { ownersWords, attachments, session, options } = message;
   const { forcedRouteTarget } = options;
   if (forcedRouteTarget && forcedRouteTarget !== "vyra_local") {
     open?.settle();
-    return { isDone: true, reply: await relayToPlatform(forcedRouteTarget, message) };
+    return relayToPlatform(forcedRouteTarget, message);
   }
   const platform = isOwnersPrompt(options) ? directPlatformRelay.getActiveDirectPlatform() : null;
-  if (!platform || platformPersonaStore.getPersona(platform.id).chatMode !== "unified_bot") return { isDone: false, message, isKeptHere: false };
+  if (!platform || platformPersonaStore.getPersona(platform.id).chatMode !== "unified_bot") return null;
 
   const settings = loadSettings();
   const { target, cleanedText, reason, noRouterOnline = false } = await routeUnifiedChatIntent({
@@ -52,11 +49,11 @@ export async function runUnifiedChatStep(message: RoutedMessage, open?: OpenProm
     settings,
     signal: open?.signal,
   });
-  if (open?.signal.aborted) return { isDone: true, reply: "" };
+  if (open?.signal.aborted) return "";
   open?.settle();
   const cleaned = inOtherWords(message, cleanedText);
   // Nobody may sit here to answer.
-  if (target === "ask_user" && options.isRemoteIncoming) return { isDone: false, message: cleaned, isKeptHere: true };
+  if (target === "ask_user" && options.isRemoteIncoming) return { ...cleaned, isKeptHere: true };
   takeBackRouteQuestion(cleanedText);
   if (target === "ask_user") {
     turnState.patch({
@@ -70,10 +67,10 @@ export async function runUnifiedChatStep(message: RoutedMessage, open?: OpenProm
         noRouterOnline,
       },
     });
-    return { isDone: true, reply: reason };
+    return reason;
   }
-  if (target === "vyra_local") return { isDone: false, message: cleaned, isKeptHere: true };
-  return { isDone: true, reply: await relayToPlatform(platform, cleaned) };
+  if (target === "vyra_local") return { ...cleaned, isKeptHere: true };
+  return relayToPlatform(platform, cleaned);
 }
 
 /** What the program asks about the project of this message. Another copy of it may ask about another company's. */
@@ -106,7 +103,7 @@ export async function relayToPlatform(platform: DirectPlatform, message: RoutedM
   if (isDelivered || isOnItsWay) followPlatform(platform, isDelivered, session.id);
   else turnState.patch({ directSendRetry: { platform, message, inReplyToId, summary: result.summary } });
   const isWaiting = isOnItsWay && !isDelivered;
-  if (!isWaiting && !options.suppressDesktopSpeaker && !options.isRemoteIncoming) {
+  if (!isWaiting && !isSilent(options)) {
     const isUnconfirmed = !isDelivered && (!result.transport || result.transport === "win32_auto_submit");
     void platformVoiceAnnouncer.speakTaskStartConfirmation({
       platformId: platform.id,

@@ -1,9 +1,10 @@
 import { z } from "zod";
 import { anySignal } from "#common/any-signal.ts";
+import { askReviewer } from "#models/clients/ask-reviewer.ts";
 import { geminiCountsOf, geminiReplySchema, geminiTextOf } from "#models/clients/gemini.ts";
 import { request } from "#platform/http/request.ts";
 import type { AppSettings, ProviderId } from "#settings/app-settings.ts";
-import { isLocalOnly } from "#settings/chosen-model.ts";
+import { chosenModel, isLocalOnly } from "#settings/chosen-model.ts";
 import { providerAddress } from "#settings/provider-address.ts";
 import { ProviderCatalog } from "#settings/provider-catalog.ts";
 import { meterAnswer } from "./meter-answer.ts";
@@ -33,6 +34,23 @@ const completionSchema = z.object({
 export async function askCloudRouter(question: RouterQuestion, settings: AppSettings): Promise<RouterReply | null> {
   if (isLocalOnly(settings)) return null;
   return (await askGeminiRouter(question, settings)) ?? askOpenAiCompatibleRouter(question, settings);
+}
+
+/** The model that has the chat, where no smaller one answers. */
+export async function askOwnProvider({ systemPrompt, userPrompt, signal }: RouterQuestion, settings: AppSettings): Promise<string | null> {
+  if (isLocalOnly(settings) || signal?.aborted) return null;
+  const { provider, model } = chosenModel(settings);
+  const answer = await askReviewer({
+    provider,
+    model,
+    system: systemPrompt,
+    prompt: userPrompt,
+    // Claude thinks only where it is told how long, and then for longer than anybody waits for this.
+    thinkingLevel: provider === "claude" ? undefined : "low",
+    patienceMs: 0,
+    signal: anySignal(AbortSignal.timeout(answerMs), signal),
+  });
+  return answer.ok ? answer.text : null;
 }
 
 async function askGeminiRouter(question: RouterQuestion, settings: AppSettings): Promise<RouterReply | null> {

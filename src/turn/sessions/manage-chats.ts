@@ -1,6 +1,7 @@
 import { withoutStreaming } from "#conversation/saving/chat-changes.ts";
+import { chatsToForget } from "#conversation/saving/deleted-chats.ts";
 import { openChat } from "#conversation/saving/open-chats.ts";
-import { chatsToForget, rememberChat } from "#conversation/saving/saved-chats.ts";
+import { rememberChat } from "#conversation/saving/saved-chats.ts";
 import { chatStore, findSession } from "#conversation/session/chat-store.ts";
 import type { ListedChat } from "#conversation/session/chat-types.ts";
 import { chatsOfProject, projectOfChat } from "#projects/chats/project-of-chat.ts";

@@ -1,11 +1,12 @@
 import { isOnlyStop, isStopCommand, mayStopSomethingElse } from "#common/prompts/stop-command.ts";
+import { saysHold, saysStop } from "#conversation/reading/closed-words.ts";
 import { chatStore, messagesIn } from "#conversation/session/chat-store.ts";
 import { isOtherWindowReplying } from "#conversation/session/chats-at-work.ts";
 import { newMessageId } from "#conversation/session/message-id.ts";
 import { runningReviewWork } from "#plans/reviews/running-work.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
-import { agreesToCard, asksOwner } from "../answers-question.ts";
+import { agreesToCard, answersApproval, asksOwner, isWaitingForOwner } from "../answers-question.ts";
 import { chatWaitingForDevice } from "../relay/remote-work.ts";
 import { getRunningTurn } from "../turn-slot.ts";
 import { turnState } from "../turn-state.ts";
@@ -13,6 +14,7 @@ import { doEach } from "./do-each.ts";
 import { haltTurn } from "./halt-turn.ts";
 import { stopPlatform } from "./stop-all-activity.ts";
 import { stopElsewhere } from "./stop-elsewhere.ts";
+import { workIn } from "./work-in-chat.ts";
 
 const stopped = "🛑 **Stopped immediately.**";
 const whatTurnsHold = " Halted active stream, evicted queued GPU tasks, and cancelled background browser harvesters.";
@@ -22,11 +24,19 @@ const whatTurnsHold = " Halted active stream, evicted queued GPU tasks, and canc
  * like any other.
  */
 export function asksToStop(sessionId: string, text: string): boolean {
-  if (!isStopCommand(text) || agreesToCard(text) || (mayStopSomethingElse(text) && isAskedIn(sessionId))) return false;
+  if (!isStopCommand(text)) return saysNothingButStop(sessionId, text);
+  if (agreesToCard(text) || (mayStopSomethingElse(text) && isAskedIn(sessionId))) return false;
   if (isAnythingAtWork() || isOtherWindowReplying(sessionId)) return true;
   // Nobody "cancels" what is read aloud: he has heard of something that he doesn't want.
   const isAboutSpeech = botVoiceEngine.getStatus().isSpeaking && !/\bcancel\b/i.test(text);
   return isOnlyStop(text) && (isAboutSpeech || !mayStopSomethingElse(text));
+}
+
+/** "Arrête tout", "Wait!" */
+function saysNothingButStop(sessionId: string, text: string): boolean {
+  if (!saysHold(text) || answersApproval(text) || isAskedIn(sessionId)) return false;
+  if (saysStop(text) && (isAnythingAtWork() || botVoiceEngine.getStatus().isSpeaking)) return true;
+  return workIn(sessionId) !== null && (saysStop(text) || !isWaitingForOwner());
 }
 
 /** Whether the chat waits for an answer, while another may be at work. */

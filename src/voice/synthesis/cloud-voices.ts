@@ -18,7 +18,7 @@ import { staysOnMachine } from "./personal-data-test.ts";
 import { createSpokenReply } from "./spoken-reply.ts";
 
 /** Then the next voice speaks: the owner waits in silence. */
-const patienceMs = 15_000;
+const cloudVoicePatienceMs = 15_000;
 
 type CloudVoice = "gemini" | "elevenlabs" | "f5tts" | "paired computer";
 
@@ -70,7 +70,7 @@ export function createCloudVoices(engine: VoiceEngine): CloudVoiceMethods {
       tellVoice(`Speaking with ElevenLabs (${voiceId})...`);
       const blob = await ask("elevenlabs", abortId, () => {
         keepPrivate(text, settings);
-        return renderWithElevenLabs({ text, voiceId, emotion: emotion(), isEnglish: isReplyEnglish(engine) }, settings, patienceMs);
+        return renderWithElevenLabs({ text, voiceId, emotion: emotion(), isEnglish: isReplyEnglish(engine) }, settings, cloudVoicePatienceMs);
       });
       await play(blob, text, abortId);
     },
@@ -120,7 +120,7 @@ export function createCloudVoices(engine: VoiceEngine): CloudVoiceMethods {
 
   /** The bot's own voice may be gone, or in another account than today's key. Then the one speaks that it was made from. */
   async function renderInOwnVoice(speech: GeminiSpeech, lastingVoiceId: string | undefined, settings: AppSettings): Promise<Blob> {
-    const render = (voiceId?: string) => renderWithGemini({ ...speech, lastingVoiceId: voiceId }, settings, patienceMs);
+    const render = (voiceId?: string) => renderWithGemini({ ...speech, lastingVoiceId: voiceId }, settings, cloudVoicePatienceMs);
     if (!lastingVoiceId || lostVoices.has(lastingVoiceId)) return render();
     try {
       return await render(lastingVoiceId);

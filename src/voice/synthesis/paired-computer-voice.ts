@@ -2,7 +2,7 @@ import { voiceSynthesizePath } from "#common/fleet/door-protocol.ts";
 import { headersForHome } from "#models/home-base/home-base-pairing.ts";
 import { request } from "#platform/http/request.ts";
 
-const patienceMs = 2800;
+const pairedVoicePatienceMs = 2800;
 /** What is shorter says only that something went wrong. */
 const shortestSound = 200;
 
@@ -21,8 +21,8 @@ export async function renderOnPairedComputer(address: string, speech: PairedComp
     method: "POST",
     headers: { "Content-Type": "application/json", ...headersForHome(address) },
     body: JSON.stringify(speech),
-    firstByteMs: patienceMs,
-    silenceMs: patienceMs,
+    firstByteMs: pairedVoicePatienceMs,
+    silenceMs: pairedVoicePatienceMs,
     via: "host",
     isOwnersAddress: true,
   });

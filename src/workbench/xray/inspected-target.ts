@@ -1,20 +1,22 @@
+import { slugOf } from "#common/text/slug-of.ts";
 import { getSessionIntentClassification } from "#conversation/intent/session-intent.ts";
 import { getXrayMode } from "#conversation/limits/xray-mode.ts";
+import { chatFact } from "#conversation/session/chat-fact.ts";
 import { getPinnedGoal } from "#conversation/session/session-prompts.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
 import type { ProjectRecord } from "#projects/hub/project-records.ts";
 import type { XRayProposal, XRayTargetSnapshot } from "./xray-proposal.ts";
 import { detectXRayCue, keepXRayProposal } from "./xray-scope.ts";
 
-const xrayTargetsBySession = new Map<string, XRayTargetSnapshot>();
+const inspectedTargets = chatFact<XRayTargetSnapshot | undefined>(undefined);
 
 export function getXRayTarget(sessionId: string): XRayTargetSnapshot | undefined {
-  return xrayTargetsBySession.get(sessionId);
+  return inspectedTargets.get(sessionId);
 }
 
 /** Where the owner wants the like built, he is asked what of it, and where. Gives what the model has to know of that. */
 export function keepXRayTarget(target: XRayTargetSnapshot, project: ProjectRecord | null): string {
-  xrayTargetsBySession.set(target.sessionId, target);
+  inspectedTargets.set(target.sessionId, target);
   if (!getPendingXRayGate(target.sessionId)) return nextSteps;
   buildXRayProposal(target, project);
   return `${nextSteps}\n${cardFollows}`;
@@ -56,8 +58,7 @@ function plainLabel(label: string): string {
 }
 
 function slugifyTargetLabel(label: string): string {
-  const slug = label.toLowerCase().replace(/[^a-z0-9]+/g, "-").slice(0, 48).replace(/^-|-$/g, "");
-  return slug || "app";
+  return slugOf(label, "-").slice(0, 48).replace(/^-|-$/g, "") || "app";
 }
 
 /** Shows the report beside the chat, unless the chat is about something else. */

@@ -1,4 +1,5 @@
 import { isXrayPlanRequest } from "#conversation/intent/plan-requests.ts";
+import { chatFact } from "#conversation/session/chat-fact.ts";
 import { extractShortBulletLabels } from "./bullet-labels.ts";
 import { isReconTargetCaptured, type CapturedReconView } from "./recon-target-match.ts";
 
@@ -18,16 +19,15 @@ export interface ReconDigestState {
 }
 
 const mostCaptures = 30;
-const capturesBySession = new Map<string, readonly ReconCapture[]>();
+const reconCaptures = chatFact<readonly ReconCapture[]>([]);
 
 /** The newest look at a view counts. */
 export function keepReconCapture(sessionId: string, capture: ReconCapture): void {
-  const others = getReconCaptures(sessionId).filter(({ url }) => url !== capture.url);
-  capturesBySession.set(sessionId, [...others, capture].slice(-mostCaptures));
+  reconCaptures.update(sessionId, (known) => [...known.filter(({ url }) => url !== capture.url), capture].slice(-mostCaptures));
 }
 
 export function getReconCaptures(sessionId: string): readonly ReconCapture[] {
-  return capturesBySession.get(sessionId) ?? [];
+  return reconCaptures.get(sessionId);
 }
 
 export function getReconDigestState(goal: string, sessionId: string): ReconDigestState {

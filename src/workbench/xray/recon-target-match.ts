@@ -34,7 +34,7 @@ export function isReconTargetCaptured(requestedView: string, captured: readonly 
   const otherNames = synonyms.flatMap(([request, others]) => (request.test(name) ? others : []));
 
   return captured.some((view) => {
-    const key = [view.slug, slugOf(view.label), slugOf(view.url)].join(" ");
+    const key = [view.slug, viewSlugOf(view.label), viewSlugOf(view.url)].join(" ");
     const text = [view.label, view.url, view.compactSummary].join(" ").toLowerCase();
     if (key.includes(slug) || otherNames.some((other) => key.includes(other) || text.includes(other))) return true;
     // A request without a word of its own, such as "HR", would fit every view from here on.
@@ -46,7 +46,7 @@ export function isReconTargetCaptured(requestedView: string, captured: readonly 
   });
 }
 
-function slugOf(text: string): string {
+function viewSlugOf(text: string): string {
   return wordsOf(text).join("-");
 }
 

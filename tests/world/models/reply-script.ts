@@ -1,3 +1,5 @@
+import { readingIn, type Readings } from "./reads-as.ts";
+
 /** What a model of the test world answers to one request. */
 export interface ScriptedReply {
   /** The pieces that arrive one after the other. */
@@ -28,16 +30,22 @@ export interface ModelRequest {
   body: unknown;
 }
 
-/** How the studio begins when it asks whether the owner wants a step. */
+/** How the studio begins when it asks on its own: whether the owner wants a step, what his message says, what kind of task it is, and whether an answer is true. */
 const secondLook = "You check one step of an assistant";
+const claims = "You compare the answer of an assistant with its steps";
+const reading = "An owner writes to the assistant";
+const kindOfTask = "You are Vyra Bot's Semantic Task-Intent Classifier";
 
 /** Replies without an addressee are given in order, whichever provider is asked; what was asked is kept. */
 export class ReplyScript {
   readonly requests: ModelRequest[] = [];
-  /** The studio asks on its own whether the owner wants a step: that takes no reply from the script. */
+  /** What the studio asks on its own takes no reply from the script. */
   readonly secondLooks: string[] = [];
   /** What the answer is, by all that was asked. */
   answerSecondLook: (asked: string) => { asked: boolean; pays?: boolean; unasked?: string; reads?: number[] } = () => ({ asked: true });
+  readings: Readings = {};
+  /** What an answer says beyond its steps. */
+  answersClaims: (asked: string) => { unshown?: string; fails?: boolean } = () => ({});
   readonly #replies: ScriptedReply[] = [];
 
   say(text: string, details: Partial<ScriptedReply> = {}): this {
@@ -52,14 +60,23 @@ export class ReplyScript {
 
   next(request: ModelRequest): ScriptedReply {
     const asked = JSON.stringify(request.body);
-    if (asked.includes(secondLook)) {
-      this.secondLooks.push(asked);
-      return { pieces: [JSON.stringify(this.answerSecondLook(asked))], inputTokens: 20, outputTokens: 5 };
-    }
+    const answer = this.#answerOwnQuestion(asked);
+    if (answer) return { pieces: [answer], inputTokens: 20, outputTokens: 5 };
     this.requests.push(request);
     const addressed = this.#replies.findIndex(({ to }) => to !== undefined && asked.includes(to));
     const index = addressed < 0 ? this.#replies.findIndex(({ to }) => to === undefined) : addressed;
     const [reply] = index < 0 ? [] : this.#replies.splice(index, 1);
     return reply ?? { pieces: ["The script holds no further reply."], status: 500, inputTokens: 0, outputTokens: 0 };
+  }
+
+  /** "" where it is none. */
+  #answerOwnQuestion(asked: string): string {
+    if (asked.includes(reading)) return readingIn(asked, this.readings);
+    // The studio's own guess stands.
+    if (asked.includes(kindOfTask)) return "{}";
+    if (asked.includes(claims)) return JSON.stringify(this.answersClaims(asked));
+    if (!asked.includes(secondLook)) return "";
+    this.secondLooks.push(asked);
+    return JSON.stringify(this.answerSecondLook(asked));
   }
 }

@@ -1,3 +1,4 @@
+import { getTaskAtWork } from "#conversation/limits/task-facts.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import { normalizeAccountEmail } from "./account-email.ts";
 import { isProjectOpen } from "./active-workspace.ts";
@@ -7,7 +8,7 @@ import { loadAccountPartitionState } from "./map/account-map.ts";
  * Whether the owner has been seen to use an account, for the company at work. Other addresses in his prompts are people he writes to, such as
  * himself in another company.
  */
-export function isOwnersAccount(agent: DockedBrowserAgent, email: string): boolean {
+function isOwnersAccount(agent: DockedBrowserAgent, email: string): boolean {
   const company = isProjectOpen(agent) ? agent.getWorkspacePartitionForActiveCompany().companyEntityId : "";
   const isTheirs = (account: { companyEntityId?: string | undefined }) => !company || !account.companyEntityId || account.companyEntityId === company;
   const { emailToPartition } = loadAccountPartitionState();
@@ -15,6 +16,12 @@ export function isOwnersAccount(agent: DockedBrowserAgent, email: string): boole
   return (known !== undefined && isTheirs(known))
     || (company ? agent.getCompanyScopedVaultEntries() : agent.vaultEntries).some(({ username }) => normalizeAccountEmail(username) === email)
     || agent.tabs.some((tab) => normalizeAccountEmail(tab.signedInAccount) === email && isTheirs(tab));
+}
+
+/** Which account the owner wants to work with, and which he doesn't: as his message was read, and as a prompt of his says. */
+export function ownersWishes(agent: DockedBrowserAgent, userPrompt: string) {
+  const { account = "", avoidedAccounts = [] } = getTaskAtWork() ?? {};
+  return { userPrompt, explicitExpectedAccount: account, avoidedAccounts, isAccount: (email: string) => isOwnersAccount(agent, email) };
 }
 
 /** What the vault tells of the account that is meant on a page. */

@@ -1,10 +1,10 @@
 import type { ExecuteConsultWebAi } from "#agent/consult/consult-types.ts";
 import { isLocalServerUrl } from "#common/net/local-server.ts";
+import { intuitDomain } from "#common/services/business-sites.ts";
 import { getToolTimeoutMs } from "#common/tools/step-timeout.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import { getShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
-import { intuitDomain } from "#settings/business-sites.ts";
 import type { AgentFields, DockedBrowserAgent } from "../core/contract.ts";
 import { webContentsIdOf } from "../page/script-methods.ts";
 import type { ToolStep } from "./tool-step.ts";

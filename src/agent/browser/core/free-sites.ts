@@ -1,4 +1,6 @@
 import { ownWordsIn } from "#common/guards/owner/owners-speech.ts";
+import { isInScope } from "#conversation/ledger/domain-scope.ts";
+import { sitesLeftAlone } from "#conversation/ledger/mission-ledger.ts";
 import { inferLeaseOriginsFromText } from "#conversation/limits/lease-origins.ts";
 import { getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
 import { getOwnersWords } from "#conversation/session/session-prompts.ts";
@@ -10,7 +12,9 @@ import type { DockedBrowserAgent } from "./contract.ts";
 /** The sites that the owner most likely wants to set the agent free on: those of his chat and its project, and the page that he sees. */
 export function suggestFreeSites(agent: Pick<DockedBrowserAgent, "tabs" | "ownersTabId" | "currentUrl" | "currentTitle" | "projectInfo">): string[] {
   const project = projectOnScreen();
+  const chat = getCurrentChatSessionId();
+  const leftAlone = sitesLeftAlone(chat);
   // A mail that he quotes may name any site.
-  const task = [ownWordsIn(getOwnersWords(getCurrentChatSessionId())), project?.targetUrl ?? "", (project && infoOfProject(agent, project)?.liveServerUrl) ?? ""];
-  return inferLeaseOriginsFromText(task.join(" "), pageOnScreen(agent).url);
+  const task = [ownWordsIn(getOwnersWords(chat)), project?.targetUrl ?? "", (project && infoOfProject(agent, project)?.liveServerUrl) ?? ""];
+  return inferLeaseOriginsFromText(task.join(" "), pageOnScreen(agent).url).filter((site) => !leftAlone.some((scope) => isInScope(site, scope)));
 }

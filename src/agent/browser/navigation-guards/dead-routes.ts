@@ -1,8 +1,8 @@
 import { normalizeUrlForComparison } from "#common/net/comparable-address.ts";
 import { isLocalDevUrl } from "#common/net/local-server.ts";
 import { hasSameAccounts } from "#common/net/public-site.ts";
+import { jobberDomain, jobberPortalHost } from "#common/services/business-sites.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
-import { jobberDomain, jobberPortalHost } from "#settings/business-sites.ts";
 import type { DockedBrowserAgent, NavigationGuardMethods } from "../core/contract.ts";
 import { dropDeadRoutes, readDeadRoutes, storeDeadRoute } from "./dead-route-store.ts";
 import { routeOf, type PageRoute } from "./page-route.ts";

@@ -1,7 +1,7 @@
 import { keepNewest } from "#common/keep-newest.ts";
 import { normalizeUrlForComparison } from "#common/net/comparable-address.ts";
 import { extractRegistrableDomain } from "#common/net/registrable-domain.ts";
-import { jobberDomain } from "#settings/business-sites.ts";
+import { jobberDomain } from "#common/services/business-sites.ts";
 import type { DockedBrowserAgent, NavigationGuardMethods } from "../core/contract.ts";
 import { isUnder, routeOf, type PageRoute } from "./page-route.ts";
 

@@ -1,5 +1,5 @@
-import { findKeyIssuer } from "#common/guards/secrets/key-issuers.ts";
 import { createId } from "#common/ids.ts";
+import { siteOfKey } from "#common/services/named-services.ts";
 import { actionFlag, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import type { DockedWebviewElement } from "#platform/docked-webview/docked-webview-element.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
@@ -20,10 +20,10 @@ const copies = new Map<string, CopiedText>();
 export function followCopies(agent: DockedBrowserAgent, page: DockedWebviewElement): void {
   page.addEventListener("copied", ({ detail: { text } }) => {
     copies.set(partitionOf(page), { text, url: page.getURL() });
-    const issuer = findKeyIssuer(text.trim());
-    if (!issuer) return;
-    agent.recordCapturedApiKeyHandle({ label: `${page.getTitle()} (${issuer.site})` });
-    keepKey(agent, page, text.trim(), issuer.site).catch(() => {});
+    const site = siteOfKey(text.trim());
+    if (!site) return;
+    agent.recordCapturedApiKeyHandle({ label: `${page.getTitle()} (${site})` });
+    keepKey(agent, page, text.trim(), site).catch(() => {});
   });
 }
 
@@ -58,7 +58,7 @@ export function copiedText(agent: DockedBrowserAgent): CopiedText | undefined {
 }
 
 export function isCopiedKey({ text }: CopiedText): boolean {
-  return findKeyIssuer(text.trim()) !== undefined;
+  return siteOfKey(text.trim()) !== "";
 }
 
 function partitionOf(page: DockedWebviewElement): string {

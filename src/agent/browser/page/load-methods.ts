@@ -12,7 +12,7 @@ export function makeLoadMethods(): Pick<NavigationMethods, "loadWebviewUrlBounde
       if (!page) return { ok: false, timedOut: false, error: "No active webview" };
       const loading = page.loadURL(url).then(
         () => "",
-        (error: unknown) => reasonOf(error) || "loadURL failed",
+        (error: unknown) => reasonOf(error, "loadURL failed"),
       );
       return bounded(loading, page, limitMs, signal);
     },

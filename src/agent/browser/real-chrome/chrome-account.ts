@@ -1,9 +1,9 @@
 import { isLocalOrInternalUrl } from "../accounts/account-addresses.ts";
 import { isProjectOpen } from "../accounts/active-workspace.ts";
 import { isolatedPartitionForAccount, normalizeAccountEmail } from "../accounts/account-email.ts";
-import { extractExpectedAccountEmails } from "../accounts/expected-accounts.ts";
+import { avoidsAccount, extractExpectedAccountEmails } from "../accounts/expected-accounts.ts";
 import { loadAccountPartitionState } from "../accounts/map/account-map.ts";
-import { findLastChromeAccount, isOwnersAccount, savedLoginsFor } from "../accounts/owners-accounts.ts";
+import { findLastChromeAccount, ownersWishes, savedLoginsFor } from "../accounts/owners-accounts.ts";
 import { isolatedPrefix } from "../accounts/partition-names.ts";
 import type { WritableAgent } from "../core/contract.ts";
 import type { RealChromeFields, RealChromeMethods } from "./real-chrome-contract.ts";
@@ -30,24 +30,25 @@ export function makeChromeAccountMethods(agent: WritableAgent<RealChromeFields>)
       const tab = findActiveTab();
       const currentUrl = address || tab?.url || agent.currentUrl;
       const partition = givenPartition ?? tab?.partition ?? "";
-      const wishes = {
-        userPrompt: agent.lastUserPromptText,
-        isAccount: (email: string) => isOwnersAccount(agent, email),
-        ...savedLoginsFor(agent, currentUrl),
-      };
+      const wishes = { ...ownersWishes(agent, agent.lastUserPromptText), ...savedLoginsFor(agent, currentUrl) };
       const wanted = currentUrl && !isLocalOrInternalUrl(currentUrl) ? extractExpectedAccountEmails(wishes) : [];
-      const account = readEmail(explicit)
-        || normalizeAccountEmail(tab?.expectedAccount)
-        || wanted[0]
-        || (tab?.accountMatchStatus === "mismatch" ? "" : normalizeAccountEmail(tab?.signedInAccount))
-        || readEmail(agent.accountEmailByPartition.get(partition));
+      const mayUse = (email = "") => email !== "" && !avoidsAccount(wishes, email);
+      const account = [
+        readEmail(explicit),
+        // The tab may have been opened before he said so.
+        wishes.explicitExpectedAccount,
+        normalizeAccountEmail(tab?.expectedAccount),
+        wanted[0],
+        tab?.accountMatchStatus === "mismatch" ? "" : normalizeAccountEmail(tab?.signedInAccount),
+        readEmail(agent.accountEmailByPartition.get(partition)),
+      ].find(mayUse);
       if (account) return account;
 
       const last = findLastChromeAccount(agent);
       // A partition made for one account is no other's.
       if (last && partition.startsWith(isolatedPrefix) && partition !== partitionOf(last)) return "";
       const named = extractExpectedAccountEmails(wishes);
-      return (named.length === 1 && named[0]) || readEmail(last);
+      return (named.length === 1 && named[0]) || (mayUse(last) ? readEmail(last) : "");
     },
   };
 }

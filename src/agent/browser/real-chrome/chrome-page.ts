@@ -35,7 +35,7 @@ export function makeChromePageMethods(agent: WritableAgent<RealChromeFields>): C
 
     async execScriptInRealChrome(script, timeoutMs, frame) {
       const value = await getShellBridge()?.execInRealChrome?.(script, { timeoutMs, frame }).catch((error: unknown) => {
-        return { error: reasonOf(error) || "Chrome exec failed" };
+        return { error: reasonOf(error, "Chrome exec failed") };
       });
       const hasFailed = typeof value === "object" && value !== null && "error" in value && !("ok" in value);
       return hasFailed && !(await refreshRealChrome(agent)) ? { error: closedByOwner } : value;

@@ -1,5 +1,6 @@
 import { hostOf, parseWebAddress } from "#common/net/address.ts";
 import { isLoopbackHost } from "#common/net/private-address.ts";
+import { slugOf } from "#common/text/slug-of.ts";
 import type { RoutedTab } from "./tab-choice.ts";
 
 const googleHost = /(?:^|\.)(?:google\.(?:com?\.)?[a-z]{2,3}|gmail\.com)$/;
@@ -134,7 +135,7 @@ export function formatRealChromeProfileContext({
   pageText: string;
 }): string {
   const folder = profileAccountEmail
-    ? `chrome-profiles/${profileAccountEmail.toLowerCase().replace(/[^a-z0-9]+/g, "_")}`
+    ? `chrome-profiles/${slugOf(profileAccountEmail)}`
     : "chrome-profile";
   const signedIn = detectedEmails.join(", ") || "none (sign-in required or check avatar)";
   const expected = expectedEmail || profileAccountEmail || "not pinned";

@@ -1,4 +1,4 @@
-import { findKeyIssuer } from "#common/guards/secrets/key-issuers.ts";
+import { siteOfKey } from "#common/services/named-services.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
@@ -17,7 +17,7 @@ export function noteKeyStep({ currentUrl, taskMemory }: DockedBrowserAgent, acti
   const receipt = { url: currentUrl, label, at: Date.now() };
   const isTyping = action.tool === "type";
   const text = isTyping ? actionText(action, "text").trim() : "";
-  if (findKeyIssuer(text) || (text.length >= shortestKey && keyField.test(label))) {
+  if (siteOfKey(text) || (text.length >= shortestKey && keyField.test(label))) {
     taskMemory.keyFormWriteReceipts = [...taskMemory.keyFormWriteReceipts, receipt];
     taskMemory.lastKeyBlockReason = "";
   }

@@ -30,7 +30,7 @@ it.each([
   ["Search the web for it", null],
   ["Find pictures of the green one", lock],
   ["Search the online orders for Ana", lock],
-  ["Don't go to Stripe for that", lock],
+  ["Don't go to Stripe", lock],
   ["Look at https://shop.test/tea again", lock],
   ["Order two more, and write to ana@lowes.com", lock],
   ["Order two more, and write to ana@gmail.com", lock],
@@ -58,9 +58,9 @@ it.each([
 
 it("draws the border around the page that the owner had before him, and lifts it when he is elsewhere", () => {
   setActiveScopeLock(null);
-  agent.setSessionPinnedRequirements([], "Only on this page: find green tea");
+  agent.setSessionPinnedRequirements([], "Stay on this page: find green tea");
   agent.currentUrl = "https://shop.test/cart/1";
-  agent.recordUserPromptUrls("Only on this page: find green tea");
+  agent.recordUserPromptUrls("Stay on this page: find green tea");
   expect(getActiveScopeLock()).toMatchObject({ label: "shop.test/tea/*" });
   agent.currentUrl = "https://bank.test/";
   agent.setSessionPinnedRequirements([], "Read me this page");
@@ -77,7 +77,7 @@ it("draws the border again when the task goes on after a reload", () => {
   setActiveScopeLock(null);
   setTaskAtWork({ ...currentTask(), sessionId: "reloaded" });
   agent.currentUrl = "https://shop.test/cart";
-  agent.setSessionPinnedRequirements([], "continue", "Only on this page: find green tea");
+  agent.setSessionPinnedRequirements([], "continue", "Stay on this page: find green tea");
   const border = { label: "shop.test/*", allowedPathPrefixes: [] };
   expect(getActiveScopeLock()).toMatchObject(border);
   for (const [sessionId, prompt, lock] of [["elsewhere", "Find a plumber", null], ["reloaded", "Order two of them", expect.objectContaining(border)]] as const) {
@@ -107,7 +107,7 @@ it("keeps a border to the chat in which it was drawn", () => {
     return getActiveScopeLock()?.label;
   };
   setActiveScopeLock(null);
-  expect(ask("tea", "Only on this site: find green tea")).toBe("shop.test/*");
+  expect(ask("tea", "Stay on this site: find green tea")).toBe("shop.test/*");
   expect(ask("home", "Find a plumber")).toBeUndefined();
   expect(ask("tea", "continue")).toBe("shop.test/*");
   // A coding program's task lifts it.

@@ -1,8 +1,8 @@
-import { setNewest } from "#common/keep-newest.ts";
 import { isReadOnlyIntent, withoutNegatedClauses } from "#common/prompts/prompt-cues.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { getSessionIntentClassification } from "#conversation/intent/session-intent.ts";
+import { chatFact } from "#conversation/session/chat-fact.ts";
 import { getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import type { WritableAgent } from "../core/contract.ts";
 import { evaluateFinishClaim } from "./finish-claim.ts";
@@ -10,7 +10,6 @@ import type { SessionMemoryFields, TaskMemory, TaskMemoryMethods } from "./sessi
 
 const mostChunks = 10;
 const longestChunk = 6000;
-const mostMemories = 10;
 
 const saveRequest = phrasePattern("click [\"`*\\x27]*\\s*(?:save|apply|submit|update|enable)", "enable/check", "save changes");
 
@@ -35,11 +34,10 @@ export function newTaskMemory(): TaskMemory {
 
 export function makeTaskMemory(agent: WritableAgent<SessionMemoryFields>): TaskMemoryMethods {
   let chatAtWork = "";
-  /** By chat, the one used last at the end. */
-  const memories = new Map<string, TaskMemory>();
+  const memories = chatFact<TaskMemory | undefined>(undefined, { mostChats: 10 });
   const keep = (memory: TaskMemory) => {
     agent.taskMemory = memory;
-    setNewest(memories, chatAtWork, memory, mostMemories);
+    memories.set(chatAtWork, memory);
   };
 
   return {

@@ -2,10 +2,11 @@ import { siteNamed } from "#common/net/address.ts";
 import { hasSameAccounts } from "#common/net/public-site.ts";
 import type { VaultEntry, VaultEntryType } from "#common/operations/vault-operations.ts";
 import { someNames } from "#common/text/some-names.ts";
+import { getTaskAtWork } from "#conversation/limits/task-facts.ts";
 import { getOwnersWords, getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import { normalizeAccountEmail } from "../accounts/account-email.ts";
-import { chooseVaultLoginAccount, extractExpectedAccountEmails } from "../accounts/expected-accounts.ts";
-import { isOwnersAccount } from "../accounts/owners-accounts.ts";
+import { avoidsAccount, chooseVaultLoginAccount, extractExpectedAccountEmails } from "../accounts/expected-accounts.ts";
+import { ownersWishes } from "../accounts/owners-accounts.ts";
 import { rankVaultLoginsForUrl } from "../accounts/vault-logins.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import { findCompanysOwn, isWorking } from "../vault/page-account.ts";
@@ -27,7 +28,18 @@ const mostNamed = 12;
 export type CredentialChoice = { entry: VaultEntry } | { problem: string; missing?: string };
 
 /** Finds the active company's sign-in for a site. It comes without its secret. */
-export async function chooseCredential(agent: DockedBrowserAgent, { named, url, account }: WantedLogin): Promise<CredentialChoice> {
+export async function chooseCredential(agent: DockedBrowserAgent, wanted: WantedLogin): Promise<CredentialChoice> {
+  const choice = await findCredential(agent, wanted);
+  // Without a task, the owner has pressed "Sign in" himself.
+  const isAvoided = "entry" in choice && getTaskAtWork() !== null && avoidsAccount(wishesOfTurn(agent), choice.entry.username);
+  return isAvoided ? { problem: `🛑 The owner doesn't want ${choice.entry.username} to be used. Ask him which account to sign in with.` } : choice;
+}
+
+function wishesOfTurn(agent: DockedBrowserAgent) {
+  return ownersWishes(agent, getOwnersWords(getTurnSessionId()));
+}
+
+async function findCredential(agent: DockedBrowserAgent, { named, url, account }: WantedLogin): Promise<CredentialChoice> {
   const ask = (query: string) => agent.findVaultEntry(query, { excludeEntryTypes: noLogins });
   const byName = named ? await ask(named) : null;
   // Nothing but its id leads to an entry that doesn't hold the words.
@@ -37,7 +49,7 @@ export async function chooseCredential(agent: DockedBrowserAgent, { named, url, 
   if (named && !byName) {
     const here = findSpokenOf(agent.getCompanyScopedVaultEntries(), named, url);
     if (!here) return noCredentials(agent, named, account);
-    return chooseCredential(agent, { named: "", url, account: account || (isSpokenOf(here.username, named) ? here.username : "") });
+    return findCredential(agent, { named: "", url, account: account || (isSpokenOf(here.username, named) ? here.username : "") });
   }
 
   // One name can stand for several sites: "Saved Website" is what an entry without a name gets.
@@ -54,10 +66,13 @@ export async function chooseCredential(agent: DockedBrowserAgent, { named, url, 
     return wanted ? usable(wanted) : noCredentials(agent, account, account);
   }
 
-  const tabExpectedAccount = agent.tabs.find(({ id }) => id === agent.activeTabId)?.expectedAccount;
-  const wishes = { userPrompt: getOwnersWords(getTurnSessionId()), isAccount: (email: string) => isOwnersAccount(agent, email), tabExpectedAccount };
-  const choice = chooseVaultLoginAccount({ ...wishes, vaultEntries, currentUrl });
-  const fitting = choice.ambiguous ? vaultEntries.filter(({ username }) => choice.candidateEmails.includes(normalizeAccountEmail(username))) : vaultEntries.filter(isWorking);
+  const said = wishesOfTurn(agent);
+  const tab = agent.tabs.find(({ id }) => id === agent.activeTabId);
+  const demanded = [said.explicitExpectedAccount, normalizeAccountEmail(tab?.expectedAccount)].find((email) => email && !avoidsAccount(said, email)) ?? "";
+  const wishes = { ...said, tabExpectedAccount: demanded };
+  const allowed = vaultEntries.filter(({ username }) => !avoidsAccount(said, username));
+  const choice = chooseVaultLoginAccount({ ...wishes, vaultEntries: allowed, currentUrl });
+  const fitting = choice.ambiguous ? allowed.filter(({ username }) => choice.candidateEmails.includes(normalizeAccountEmail(username))) : allowed.filter(isWorking);
   const accounts = [...new Set(fitting.map(({ username }) => username.trim()).filter(Boolean))];
   // Many accounts have a name in place of an address, which no rule finds in his words.
   if (choice.ambiguous || (accounts.length > 1 && extractExpectedAccountEmails(wishes).length === 0)) {
@@ -66,12 +81,11 @@ export async function chooseCredential(agent: DockedBrowserAgent, { named, url, 
     const reason = choice.reason || `Several sign-ins are saved for ${siteNamed(currentUrl)} (${accounts.join(", ")}).`;
     return { problem: `🖐️ ${reason} Call login again with "username": the one that the owner has named, or else ask him first.` };
   }
-  const saved = rankVaultLoginsForUrl({ vaultEntries, currentUrl, preferredEmail: choice.chosenEmail });
+  const saved = rankVaultLoginsForUrl({ vaultEntries: allowed, currentUrl, preferredEmail: choice.chosenEmail });
   const chosen = saved.find(({ email }) => choice.candidateEmails.includes(email));
-  const demanded = normalizeAccountEmail(tabExpectedAccount);
   if (demanded && saved.length > 0 && chosen?.email !== demanded) return noCredentials(agent, demanded, demanded);
 
-  const best = (chosen ?? saved[0])?.entry ?? vaultEntries[0];
+  const best = (chosen ?? saved[0])?.entry ?? allowed[0] ?? vaultEntries[0];
   const entry = (best && (await ask(best.id))) ?? byName ?? (await ask(url));
   return entry ? usable(entry) : noCredentials(agent, url, demanded);
 }

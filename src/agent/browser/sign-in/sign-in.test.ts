@@ -1,6 +1,8 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it, vi } from "vitest";
+import { currentTask } from "#agent/task/take-task-facts.ts";
 import type { VaultEntry } from "#common/operations/vault-operations.ts";
+import { setTaskAtWork } from "#conversation/limits/task-facts.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import type { AgentTab, DockedBrowserAgent } from "../core/contract.ts";
 import { createDockedBrowserAgent } from "../core/docked-browser-agent.ts";
@@ -137,6 +139,22 @@ it("chooses the credential that is meant", async () => {
   expect(await choose("", "https://photos.test/")).toMatch(/^🖐️ Several sign-ins are saved for photos.test \(teatime, oakhouse\)/);
   expect(await choose("", "https://photos.test/", "oakhouse")).toBe("v6");
   expect(await choose("Bakery", "https://shop.test/")).toMatch(/^No saved credentials for "Bakery".*Saved are Saved Website, Mail, Photos/);
+});
+
+it("uses no sign-in that the owner doesn't want, unless he presses the button himself", async () => {
+  const logins = ["office", "mia"].map((name): VaultEntry => ({ ...entry, id: name, username: `${name}@hale.test` }));
+  const agent = openAt("https://shop.test/login");
+  agent.getCompanyScopedVaultEntries = () => logins;
+  agent.findVaultEntry = async (query) => logins.find(({ id, url }) => [id, url].includes(query)) ?? null;
+  const choose = (named = "", account = "") => chooseCredential(agent, { named, url: "https://shop.test/login", account });
+  setTaskAtWork({ ...currentTask(), avoidedAccounts: ["office@hale.test"] });
+  expect(await choose()).toMatchObject({ entry: { id: "mia" } });
+  const refused = { problem: expect.stringContaining("doesn't want office@hale.test to be used") };
+  expect([await choose("office"), await choose("", "office@hale.test")]).toEqual([refused, refused]);
+  logins.pop();
+  expect(await choose()).toEqual(refused);
+  setTaskAtWork(null);
+  expect(await choose("office")).toMatchObject({ entry: { id: "office" } });
 });
 
 it("tells how a sign-in went", () => {

@@ -79,7 +79,7 @@ function addressFor(input: string): string {
 
 async function fetchPage(address: string, signal: AbortSignal): Promise<HeadlessFetchResult> {
   const fetched = await getShellBridge()?.headlessFetchPage?.(address).catch((error: unknown) => {
-    return { ok: false, error: reasonOf(error) || "Headless IPC failed" };
+    return { ok: false, error: reasonOf(error, "Headless IPC failed") };
   });
   if (fetched?.ok || signal.aborted) return fetched ?? { ok: false };
   return (await fetchOverBridge(address, signal)) ?? fetched ?? { ok: false };

@@ -43,7 +43,7 @@ export function makeWebcam(agent: WritableAgent<VisionFields>): VisionMethods["c
       return { ok: true, snapshotUrl, message };
     } catch (error) {
       if (!wasOpen) stop();
-      return { ok: false, message: `Webcam access failed: ${reasonOf(error) || "Camera not available"}` };
+      return { ok: false, message: `Webcam access failed: ${reasonOf(error, "Camera not available")}` };
     }
   }
 

@@ -1,5 +1,4 @@
 import { hostOf, parseWebAddress } from "#common/net/address.ts";
-import { escapePattern } from "#common/text/escape-pattern.ts";
 import { wordsIn } from "#common/text/words-in.ts";
 import { webAiProviders, type WebAiProviderId } from "#settings/web-ai-providers.ts";
 
@@ -50,23 +49,11 @@ export function explainUnknownChat(nameOrAddress: string): string {
 
 /** Whether a text speaks of this very chat, as in "Ask Chat GPT what it thinks". */
 export function isProviderNamed(id: WebAiProviderId, text: string): boolean {
-  const said = asSaid(text);
+  const said = wordsAsSpoken(text);
   return namesOf(id).some((called) => said.includes(` ${called.toLowerCase()} `));
 }
 
-/** The one chat that a text wants to hear; "" where it is none, or several. */
-export function chatNamedIn(text: string): WebAiProviderId | "" {
-  const said = asSaid(text);
-  const [named, another] = providerIds.filter((id) => {
-    const names = namesOf(id).map((called) => escapePattern(called.toLowerCase())).join("|");
-    // "ChatGPT told me so, ask another one", "but not ChatGPT"
-    const aside = new RegExp(` (?:but|don t|except|not|never|than|without)(?: (?:ask|by|from|the|use|with))* (?:${names})(?= )| (?:from )?(?:${names}) (?:answered|claimed|claims|said|says|suggested|told|wrote) `, "g");
-    return isProviderNamed(id, said.replace(aside, " "));
-  });
-  return (!another && named) || "";
-}
-
-function asSaid(text: string): string {
+function wordsAsSpoken(text: string): string {
   // "GPT5"
   return ` ${wordsIn(text.replace(/(?<=\p{L})(?=\d)/gu, " ")).join(" ")} `.replace(codingPrograms, " ");
 }

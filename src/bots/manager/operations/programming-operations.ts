@@ -1,5 +1,6 @@
 import { scrubSensitiveText } from "#common/guards/data-safety/scrub-sensitive-text.ts";
 import { botIdPattern } from "#common/net/bot-files.ts";
+import { slugOf } from "#common/text/slug-of.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import type { BotManagerCore } from "../bot-manager-core.ts";
 import type { BotManager, ProgrammingOperations } from "../bot-manager-types.ts";
@@ -80,8 +81,4 @@ function renameChats(known: BotRecord, bot: BotRecord): void {
 /** A bot's memory is stored in the clear, and goes to the model with each request: secrets have their place in the vault. */
 function fitToKeep(memory: string): string {
   return scrubSensitiveText(memory).scrubbedText;
-}
-
-function slugOf(name: string): string {
-  return name.toLowerCase().replace(/[^a-z0-9]+/g, "_");
 }

@@ -1,7 +1,7 @@
 import { escapePattern } from "../../text/escape-pattern.ts";
 import { outsideTag } from "../outside-data.ts";
 
-const negation =
+const ruledOutBefore =
   /(?<!\w)(?:do\s+not|don['’]?t|never|without|avoid|stop|refrain\s+from|not\s+to),?\s+(?:[\p{L},/-]+\s+){0,5}$/u;
 const negationReach = 48;
 const companionReach = 90;
@@ -32,7 +32,7 @@ export function hasExplicitUserIntent({
   const companion = companions.length > 0 ? wholeWord(`(?:${companions.map(escapePattern).join("|")})s?`) : null;
   let isNamed = false;
   for (const { index } of text.matchAll(wholeWord(escapePattern(keyWord), "g"))) {
-    if (negation.test(text.slice(Math.max(0, index - negationReach), index))) continue;
+    if (ruledOutBefore.test(text.slice(Math.max(0, index - negationReach), index))) continue;
     isNamed = true;
     if (!companion || companion.test(text.slice(index, index + companionReach))) return true;
   }

@@ -1,6 +1,6 @@
+import { siteOfKey } from "../../services/named-services.ts";
 import { firstCharacters } from "../../text/first-characters.ts";
 import type { BlockDecision } from "../block-decision.ts";
-import { findKeyIssuer } from "./key-issuers.ts";
 
 const redactedMarker = /\[REDACTED_\w+\]|\bREDACTED_SECRET/i;
 const placeholder = new RegExp(
@@ -23,7 +23,7 @@ export function checkPlaceholderSecretTyping(typedText: string, isSecretField: b
     return { blocked: true, reason };
   }
   if (userText.toLowerCase().includes(text.toLowerCase())) return { blocked: false };
-  const beginsLikeKey = findKeyIssuer(text) !== undefined;
+  const beginsLikeKey = siteOfKey(text) !== "";
   if (!isSecretField && !beginsLikeKey) return { blocked: false };
   if (!placeholder.test(text) && !(beginsLikeKey && endsLikeExample.test(text))) return { blocked: false };
   const reason = `Blocked placeholder/hallucinated secret ("${firstCharacters(text, 12)}..."). Never invent, truncate, or copy masked keys into input fields — click the portal's Copy button and call <vyra_action>{"tool":"type","target":"<selector_or_#ID>","vaultHandle":"<id>","submit":false}</vyra_action> (or "fromClipboard": true).`;

@@ -1,9 +1,9 @@
 import { hostOf, parseWebAddress } from "../../net/address.ts";
 import { isLocalServerUrl } from "../../net/local-server.ts";
 import { extractRegistrableDomain } from "../../net/registrable-domain.ts";
+import { siteOfKey } from "../../services/named-services.ts";
 import { phrasePattern } from "../../text/phrase-pattern.ts";
 import type { BlockDecision } from "../block-decision.ts";
-import { findKeyIssuer } from "./key-issuers.ts";
 import { classifyServiceFromText } from "./service-classification.ts";
 
 interface VaultSave {
@@ -27,10 +27,10 @@ export function checkVaultSaveProvenance(save: VaultSave): BlockDecision {
   const isKey = /^(?:api_key|secret_token)$/i.test(save.entryType.trim());
   if (!isKey || !(isLocalServerUrl(url) || settingsPage.test(url))) return { blocked: false };
 
-  const issuer = findKeyIssuer(secret);
+  const issuer = siteOfKey(secret);
   // Some providers give out their keys on a page that is called settings, too.
-  if (issuer ? isOn(issuer.site, url) : isPageOf(siteName, url)) return { blocked: false };
-  const isForeign = issuer !== undefined || googleAi.test(siteName) || recentPortalCaptures.some(({ label }) => portalLabel.test(label));
+  if (issuer ? isOn(issuer, url) : isPageOf(siteName, url)) return { blocked: false };
+  const isForeign = issuer !== "" || googleAi.test(siteName) || recentPortalCaptures.some(({ label }) => portalLabel.test(label));
   if (!isForeign) return { blocked: false };
   const reason = `Blocked save_vault on settings/localhost page ("${url}") for "${siteName}": third-party API keys must retain their original provider-portal provenance from Copy capture instead of being relabeled (e.g. as Gemini/AI) on localhost. Use the provider-captured vaultHandle or "fromClipboard": true directly.`;
   return { blocked: true, reason };

@@ -6,7 +6,7 @@ import { loadSettings } from "#settings/settings-store.ts";
 import { resolveAppVersion } from "../app-version.ts";
 import type { CentralUpdateStatus, FleetCore, UpdateOperations } from "../fleet-types.ts";
 
-const patienceMs = 15_000;
+const manifestPatienceMs = 15_000;
 const text = z.string().optional().catch(undefined);
 const manifestSchema = z.object({
   version: z.coerce.string().min(1).optional().catch(undefined), releaseDate: text, notes: text,
@@ -38,7 +38,7 @@ export function createUpdateCheck(core: FleetCore): Pick<UpdateOperations, "chec
 
 async function readManifest(): Promise<z.infer<typeof manifestSchema> | undefined> {
   const address = `${BrandConfig.downloadSiteUrl}/download/manifest.json?at=${Date.now()}`;
-  const answer = await request(address, { via: "host", isOwnersAddress: true, firstByteMs: patienceMs, silenceMs: patienceMs, headers: { "Cache-Control": "no-cache" } });
+  const answer = await request(address, { via: "host", isOwnersAddress: true, firstByteMs: manifestPatienceMs, silenceMs: manifestPatienceMs, headers: { "Cache-Control": "no-cache" } });
   return answer.ok ? manifestSchema.safeParse(await answer.response.json().catch(() => null)).data : undefined;
 }
 

@@ -1,6 +1,6 @@
 import { siteNamed } from "#common/net/address.ts";
+import { knownServiceDomains } from "#common/services/named-services.ts";
 import { bareDomainsIn, webAddressesIn } from "#common/text/web-addresses.ts";
-import { knownServiceDomains } from "#settings/known-services.ts";
 import { isPrivateNetworkHost } from "../../sites/private-network-host.ts";
 import { parseSiteUrl } from "../../sites/site-address.ts";
 

@@ -1,6 +1,6 @@
 import { createId } from "#common/ids.ts";
 import type { PlanKey, PlanSummary } from "#common/plans/plan-record.ts";
-import { asksForPlan, asksForPlanning, wantsNewSeparatePlan } from "#conversation/intent/plan-requests.ts";
+import { asksForPlan, wantsNewSeparatePlan } from "#conversation/intent/plan-requests.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import { parseBlueprintMarkdown } from "../../blueprint/parse-blueprint.ts";
 import { stepKey } from "../../blueprint/same-steps.ts";
@@ -32,20 +32,23 @@ export function asksForOwnPlan(ownersWords: string, written: WrittenPlan, task: 
   if (wantsNewSeparatePlan(ownersWords) && !tasksWithOwnPlan.has(task)) return true;
   const open = findOpenPlan(companyEntityId, sessionId);
   if (!open || planId || !title || stepKey(open.title) === stepKey(title)) return false;
-  const isAskedFor = asksForPlan(ownersWords) || asksForPlanning(ownersWords);
+  const isAskedFor = asksForPlan(ownersWords);
   const isNamed = findNamedPlan(companyEntityId, sessionId, title) !== undefined;
   // Single changes are meant for the plan that they name, whatever else is asked for.
   if (isAskedFor && !tasksWithOwnPlan.has(task) && !(isNamed && !written.markdown)) return true;
   if (isNamed) return false;
-  return (isAskedFor || open.sessionId !== sessionId) && hasOtherSteps(written.markdown, open);
+  return hasOtherSteps(written.markdown, open, isAskedFor || open.sessionId !== sessionId ? 1 : fewestSteps);
 }
 
+/** What has fewer may be a section for the plan that the chat works on, such as a way back. */
+const fewestSteps = 3;
+
 /** Another version keeps half of the steps at least. Plans of their own may share one, such as "Set a budget". */
-function hasOtherSteps(markdown: string, open: PlanKey): boolean {
+function hasOtherSteps(markdown: string, open: PlanKey, fewest: number): boolean {
   const { checklist } = parseBlueprintMarkdown(markdown);
   const known = new Set(headOf(findFetchedPlan(open.planId, open.companyEntityId))?.checklist.map(({ label }) => stepKey(label)));
   const kept = checklist.filter(({ label }) => known.has(stepKey(label)));
-  return checklist.length > 0 && known.size > 0 && kept.length * 2 < Math.min(checklist.length, known.size);
+  return checklist.length >= fewest && known.size > 0 && kept.length * 2 < Math.min(checklist.length, known.size);
 }
 
 export function noteOwnPlan(task: TaskFacts): void {

@@ -1,13 +1,14 @@
 import type { PlanArtifact, PlanKey } from "#common/plans/plan-record.ts";
 import { syncMissionChecklist } from "#conversation/ledger/mission-checklist.ts";
+import { chatFact } from "#conversation/session/chat-fact.ts";
 import { inOpenChat } from "../../message-cards.ts";
 import { isSamePlan } from "../plan-key.ts";
 import { headOf } from "../plan-revision.ts";
 
-/** By chat, the plan whose steps stand in its mission. */
-const plansOfMissions = new Map<string, PlanKey>();
-/** By chat, the status of its mission's steps by their ids. */
-const stepsOfMissions = new Map<string, ReadonlyMap<string, string>>();
+/** The plan whose steps stand in a chat's mission. */
+const plansOfMissions = chatFact<PlanKey | undefined>(undefined);
+/** The status of a mission's steps by their ids. */
+const stepsOfMissions = chatFact<ReadonlyMap<string, string>>(new Map());
 
 /** Makes the steps of a plan that may be done the mission's. From then on its mission follows every change of them. */
 export function passOnSteps(before: PlanArtifact | null, plan: PlanArtifact, sessionId: string): void {
@@ -17,8 +18,8 @@ export function passOnSteps(before: PlanArtifact | null, plan: PlanArtifact, ses
   const { companyEntityId, planId } = plan;
   if (!plan.requiresApproval) plansOfMissions.set(sessionId, { companyEntityId, planId });
   const steps = checklist.map(({ id, label, phase, status }) => ({ id, step: label, verification: phase, status }));
-  for (const [missionId, key] of plansOfMissions) {
-    if (!isSamePlan(key, plan)) continue;
+  for (const [missionId, key] of plansOfMissions.getState()) {
+    if (!key || !isSamePlan(key, plan)) continue;
     // What else its ledger holds comes with the chat.
     inOpenChat(missionId, () => {
       noteMissionSteps(missionId, checklist);
@@ -34,7 +35,7 @@ export function passOnSteps(before: PlanArtifact | null, plan: PlanArtifact, ses
 export function noteMissionSteps(sessionId: string, steps: readonly { id: string; status: string }[]): string[] {
   const before = stepsOfMissions.get(sessionId);
   stepsOfMissions.set(sessionId, new Map(steps.map(({ id, status }) => [id, status])));
-  return steps.filter(({ id, status }) => before?.get(id) !== status).map(({ id }) => id);
+  return steps.filter(({ id, status }) => before.get(id) !== status).map(({ id }) => id);
 }
 
 export function planOfMission(sessionId: string): PlanKey | undefined {

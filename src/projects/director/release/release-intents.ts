@@ -32,7 +32,7 @@ export function detectReleaseModeIntent(ownersText: string): ReleaseMode | "push
   return releasePhrases.find(([, pattern]) => pattern.test(ownersText))?.[0] ?? null;
 }
 
-const negation = /(?<!\w)(?:don['’]?t|not|never|no|stop|without)(?!\w)/i;
+const holdingBack = /(?<!\w)(?:don['’]?t|not|never|no|stop|without)(?!\w)/i;
 /** "Mend the cart before we push live" asks for the cart. */
 const anotherTime = /(?<!\w)(?:before|until|after|once|when)(?!\w)/i;
 
@@ -46,7 +46,7 @@ const otherOrder = new RegExp(`^(?:(?:please|now|ok|okay|can you|could you)[, ]+
 /** The same, but only where the words want it, and at once. */
 export function releaseWishIn(text: string): ReturnType<typeof detectReleaseModeIntent> {
   const intent = detectReleaseModeIntent(text) ?? (otherOrder.test(oneLine(text)) ? "push_live_now" : null);
-  return negation.test(text) || (intent === "push_live_now" && anotherTime.test(text)) ? null : intent;
+  return holdingBack.test(text) || (intent === "push_live_now" && anotherTime.test(text)) ? null : intent;
 }
 
 /** "Always ask me before you push it live", "Never go live without asking" */

@@ -1,8 +1,8 @@
 import { z } from "zod";
 import { siteNamed } from "#common/net/address.ts";
+import { clientCompanyDomain } from "#common/services/business-sites.ts";
 import { entriesOf } from "#common/stored/entries.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
-import { clientCompanyDomain } from "#settings/business-sites.ts";
 
 const serverDefaultsSchema = z.object({
   /** Of a project that names none. */

@@ -1,5 +1,6 @@
 import { z } from "zod";
 import { readableField } from "#common/readable.ts";
+import { services } from "#common/services/services.ts";
 
 /** The outside services that a company works with. */
 export const companyStackSchema = z.object({
@@ -16,36 +17,12 @@ export const companyStackSchema = z.object({
 });
 export type CompanyStackConfig = z.infer<typeof companyStackSchema>;
 
-type ProviderField = "telephonyProvider" | "crmOrQuotingProvider" | "accountingProvider" | "payrollProvider";
-
-/** What an address or a saved login's name shows of a service: "pasta-gusto.com" shows nothing. The first that matches a field holds. */
-const signs: readonly (readonly [ProviderField, string, RegExp])[] = [
-  ["telephonyProvider", "telnyx", /telnyx/],
-  ["telephonyProvider", "twilio", /twilio/],
-  ["telephonyProvider", "openphone", /openphone|(?<![\w-])quo\.com/],
-  ["telephonyProvider", "ringcentral", /ringcentral/],
-  ["telephonyProvider", "google_voice", /voice\.google\.com/],
-  ["crmOrQuotingProvider", "jobber", /jobber/],
-  ["crmOrQuotingProvider", "housecall_pro", /housecall/],
-  ["crmOrQuotingProvider", "servicetitan", /servicetitan/],
-  ["crmOrQuotingProvider", "yardbook", /yardbook/],
-  ["crmOrQuotingProvider", "workiz", /workiz/],
-  ["crmOrQuotingProvider", "hubspot", /hubspot/],
-  ["accountingProvider", "quickbooks", /quickbooks|\bqbo\b/],
-  ["accountingProvider", "xero", /(?<![\w-])xero\.com/],
-  ["accountingProvider", "freshbooks", /freshbooks/],
-  ["accountingProvider", "wave", /\bwaveapps\b/],
-  ["payrollProvider", "gusto", /(?<![\w-])gusto\.com/],
-  ["payrollProvider", "adp", /(?<![\w-])adp\.com/],
-  ["payrollProvider", "rippling", /(?<![\w-])rippling\.com/],
-];
-
 /** The stack with what these addresses and names tell of it. What is known stays. */
 export function detectCompanyStack(known: CompanyStackConfig, texts: readonly string[]): { stack: CompanyStackConfig; isDetected: boolean } {
   const text = texts.join(" ").toLowerCase().trim();
-  const found = signs.filter(([field, , sign]) => !known[field] && sign.test(text));
+  const found = services.flatMap(({ id, use, sign }) => (use && !known[use] && sign?.test(text) ? [[use, id] as const] : []));
   // Of two signs for one field, the later entry would win.
-  const detected = companyStackSchema.parse(Object.fromEntries(found.toReversed().map(([field, provider]) => [field, provider])));
+  const detected = companyStackSchema.parse(Object.fromEntries(found.toReversed()));
   const stack = { ...known, ...detected };
   if (text && !stack.payrollProvider && stack.accountingProvider === "quickbooks") stack.payrollProvider = "quickbooks_payroll";
   return { stack, isDetected: found.length > 0 };

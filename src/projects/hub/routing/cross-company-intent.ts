@@ -1,5 +1,4 @@
-import { isQuestion } from "#common/guards/owner/owners-speech.ts";
-import { inPlainWords, withoutCall } from "#common/guards/owner/plain-words.ts";
+import { withoutCall } from "#common/guards/owner/plain-words.ts";
 import { siteNamed } from "#common/net/address.ts";
 import { isCommonName } from "#common/projects/common-names.ts";
 import { escapePattern } from "#common/text/escape-pattern.ts";
@@ -56,36 +55,11 @@ const followUp = new RegExp(
 /** A third note names the second, not all that came before. */
 const earlierFollowUp = /^\[Follow-up to previous note "[^]*"\]: /;
 
-/** "For Tea Shop, no wait, for Oak: …", but not "Tea Shop: sorry for the delay, …" */
-const takenBack = /^\s*(?:(?:no|oh|oops|sorry|wait)(?:, ?for|[, ]+(?:actually|i meant?|no|not|sorry|wait))|actually,? (?:for|no)|i meant?|or rather|scratch that|(?:sorry|wait)[.!]*$)(?!\w)/i;
-/** "And for Tea Shop, too, please": what is wanted there was said before. */
-const pointsToEarlier = /^\W*(?:(?:also|as well|first|instead|now|please|thanks|then|too)\W*)+$/i;
-const asking = "(?:(?:please|pl[sz]|(?:can|could) (?:you|u)) )*";
-/** "Write to Tea Shop: …" is a letter. */
-const keeping = "(?!write to\\b)(?:add|append|drop|jot|leave|log|note|put|queue|remember|route|save|stage|write)";
-/** Between those and the project. Anything else is work: "add an invoice for Tea Shop: 20 cups". */
-const keptThing = "(?:(?:an?|another|down|following|new|quick|the|this|bug|feature|idea|item|milestone|note|reminder|task|to[ -]?do)s? )*";
 const list = "(?:notes?|queue|backlog|to[ -]?do(?: list)?|checklist)";
-/** "Make a website for Tea Shop: …" is work as well. */
-const making = "(?:create|make|take|i have|i['’]ve got)(?= (?:an?|another) (?:new |quick )?(?:feature |bug )?(?:idea|item|milestone|note|reminder|task|to[ -]?do)\\b)";
-/** "Add that to the Tea Shop notes" needs what was said here. */
-const pointsBack = "(?:it|them|these|this|those|(?<!(?:down|note|remember) )that)\\b";
 
 /** Whoever compares with the place he is in wants the work done there. */
 const staysHere =
   /\b(?:here|(?:this|our|the current) (?:app|chat|company|page|project|repo|site|tab|website|workspace))\b/i;
-const noteWords = /\b(?:notes?|backlog|ideas?|jot|list|log|remember|remind|reminder|idee|not(?:a|itie|iz))\b/i;
-const queueWords = /\b(?:queue|stage)\b/i;
-const needsTools = new RegExp(
-  "^(?:please |can you |could you |then |go and )*(?:"
-    + "book|browse|build|buy|cancel|change|check|click|commit|create|debug|deploy|download|edit|export|fill|find|fix|go to|harvest|"
-    + "implement|install|invoice|log ?in|look up|navigate|open|order|pay|post|publish|refactor|reply|run|scrape|search|send|sign|"
-    + "submit|test|update|upload"
-    + ")\\b",
-  "i",
-);
-/** "Did they pay?" isn't answered by what was said in that chat. */
-const records = /\b(?:balance|book(?:ed|ings?)|e-?mails?|invoices?|mails?|order(?:s|ed)?|owes?|paid|pay|payments?|revenue|sales|sold|visits?)\b/i;
 
 /**
  * Whether the owner gives this prompt to another of his projects. Naming one is not enough, he often
@@ -104,12 +78,10 @@ export function classifyCrossCompanyIntent(facts: PromptFacts): CrossProjectRout
   const [best, second] = addressed.toSorted((one, other) => other.score - one.score);
   const meansActive = addressed.some(({ project }) => project.id === facts.activeProjectId);
   if (!best || best.score === second?.score || meansActive || staysHere.test(prompt)) return stay;
-  const { routingWords, cleanPrompt, project: targetProject } = best;
+  const { place, cleanPrompt, project: targetProject } = best;
   if (projects.some((project) => project !== targetProject && isNamedBeside(project, cleanPrompt))) return stay;
-  const asksForRecords = isQuestion(cleanPrompt) && records.test(cleanPrompt);
-  const isNote = noteWords.test(routingWords);
-  const isTask = !isNote && (queueWords.test(routingWords) || needsTools.test(inPlainWords(cleanPrompt)) || asksForRecords);
-  return isTask ? { mode: "route_queue_heavy", targetProject, cleanPrompt } : { mode: "route_instant", targetProject, cleanPrompt, mayBeTask: !isNote };
+  if (place === "queue") return { mode: "route_queue_heavy", targetProject, cleanPrompt };
+  return { mode: "route_instant", targetProject, cleanPrompt, mayBeTask: place === "" };
 }
 
 /** The other project that a prompt takes as a model, while the work stays here. Null when several may be meant. */
@@ -143,27 +115,14 @@ function namedIn(prompt: string): (project: ProjectRecord) => boolean {
   return (project) => buildProjectAliases(project).some((alias) => wordsIn(plainName(alias)).every(isSaid));
 }
 
-function addressTo(project: ProjectRecord, prompt: string): { routingWords: string; cleanPrompt: string } | null {
+/** "Tea Shop: …", "For Tea Shop: …", "Tea Shop's backlog: …". Any other way to say it is for the model, which has a tool for it. */
+function addressTo(project: ProjectRecord, prompt: string): { place: string; cleanPrompt: string } | null {
   const names = namesOf(project);
   if (!names) return null;
-  // "Tea Shops backlog" is dictated, "For tea shops: …" isn't about the company.
-  const name = `(?:the )?(?:${names})(?:['’]s|s(?= ${list}))?(?: (?:project|company|workspace|chat|repo))?`;
-  const addresses = [
-    // "Tea Shop: …", "Tea Shop's backlog: …", "For Tea Shop, …"
-    "^(?<to>(?:(?:ok|okay|hey|also|and|btw)[, ]+)*"
-      + `(?:(?!${assistantName})(?:per )?${name}(?: ${list})?\\s?:|(?:for|für|para|pour|voor|in|over in|over at) ${name}(?: ${list})?(?:\\s?:|,| [–—-] )))(?<rest>.+)$`,
-    // "Add a note to Tea Shop: …", "Queue for the Tea Shop project: …", "New idea for Tea Shop: …"
-    `^(?<to>${asking}(?:(?:an?|new|quick) )*(?:${keeping}|${making}|idea|reminder|task|to[ -]?do|aufgabe|idee|nota|notitie|notiz|taak|tâche|tarea) ${keptThing}`
-      + `(?:for|für|para|per|pour|voor|in|on|to|under) ${name}(?: ${list})?(?:\\s?:| [–—-] ))(?<rest>.+)$`,
-    // "Add a dark mode to the Tea Shop backlog"
-    `^(?<rest>${asking}${keeping} (?:down )?(?!${pointsBack})[^\\n]+?)(?<to> (?:in|into|on|to|under) (?:${name} ${list}|(?:the )?${list} (?:for|of) ${name}))(?:,? (?:please|pl[sz]|thanks))?[.!?]?$`,
-  ];
-  for (const address of addresses) {
-    const { to = "", rest = "" } = new RegExp(address, "is").exec(prompt)?.groups ?? {};
-    // A company may be called "Blue Note".
-    if (rest.trim() && !takenBack.test(rest) && !pointsToEarlier.test(rest)) return { routingWords: to.replace(new RegExp(names, "i"), ""), cleanPrompt: rest.trim() };
-  }
-  return null;
+  const name = `(?:the )?(?:${names})(?:['’]?s(?= ${list}))?(?: (?:project|company|workspace|chat|repo))?`;
+  const address = new RegExp(`^(?!${assistantName})(?:(?:for|für|para|per|pour|voor|in) )?${name}(?: (?<place>${list}))?\\s?:(?<rest>.+)$`, "is");
+  const { place = "", rest = "" } = address.exec(prompt)?.groups ?? {};
+  return rest.trim() ? { place: place.toLowerCase(), cleanPrompt: rest.trim() } : null;
 }
 
 /** "For Tea Shop, Oak and us, compare the prices", "Tea Shop: 20 cups, Oak: 30 cups" */
@@ -175,11 +134,11 @@ function isNamedBeside(project: ProjectRecord, prompt: string): boolean {
 /** As one pattern. */
 function namesOf(project: ProjectRecord): string {
   const aliases = buildProjectAliases(project).filter((alias) => !isCommonName(alias) && !isOnlyInAddress(project, alias));
-  return aliases.map(asSaid).join("|");
+  return aliases.map(patternOfName).join("|");
 }
 
 /** Whoever dictates says "Smith and Sons", and phones type another apostrophe or none, and few accents. */
-function asSaid(name: string): string {
+function patternOfName(name: string): string {
   const withAccentsOrNot = escapePattern(name).replace(/(?=\P{ASCII})\p{L}/gu, (letter) => `(?:${letter}|${plainly(letter)})`);
   return withAccentsOrNot.replace(/['’]/g, "['’]?").replace(/ ?& ?| and /gi, "(?: ?& ?| and )");
 }
@@ -205,5 +164,5 @@ function countOf(name: string, prompt: string): number {
 }
 
 function wholeWord(name: string, flags: string): RegExp {
-  return new RegExp(`(?<![\\p{L}\\p{N}_])${asSaid(name)}(?![\\p{L}\\p{N}_])`, flags);
+  return new RegExp(`(?<![\\p{L}\\p{N}_])${patternOfName(name)}(?![\\p{L}\\p{N}_])`, flags);
 }

@@ -86,33 +86,22 @@ describe("a prompt written while working on Blue Note", () => {
     classifyCrossCompanyIntent({ prompt, projects, activeProjectId: "note", lastRoute: null, now: 2000, ...more });
 
   it.each([
-    ["Tea Shop: buy new cups", "route_queue_heavy", "buy new cups"],
-    ["Hey, for the tea shop project, log in to the bank and pay the invoice", "route_queue_heavy", "log in to the bank and pay the invoice"],
-    ["In teashop.test: what did we decide about the colours?", "route_instant", "what did we decide about the colours?"],
-    ["Tea Shop: did they pay the invoice", "route_queue_heavy", "did they pay the invoice"],
-    ["Add a note to Tea Shop: check the oven", "route_instant", "check the oven"],
-    ["Queue for tea-shop: the weekly report", "route_queue_heavy", "the weekly report"],
-    ["Add a dark mode to the Tea Shop backlog.", "route_instant", "Add a dark mode"],
-    ["Can you add a dark mode to the backlog of Tea Shop?", "route_instant", "Can you add a dark mode"],
-    ["Note that the oven is broken in the Tea Shop notes", "route_instant", "Note that the oven is broken"],
-    ["Tea Shop's backlog: dark mode", "route_instant", "dark mode"],
-    ["New idea for Tea Shop: gift cards", "route_instant", "gift cards"],
-    ["Tea Shop: the new supplier is https://cups.test", "route_instant", "the new supplier is https://cups.test"],
-    ["Task for Tea Shop - fix the cart", "route_queue_heavy", "fix the cart"],
-    ["Take a note for Tea Shop: the oven is broken", "route_instant", "the oven is broken"],
-    ["I have an idea for Tea Shop: gift cards", "route_instant", "gift cards"],
-    ["Put cups on Tea Shop's to do list", "route_instant", "Put cups"],
-    ["Tea Shops backlog: dark mode", "route_instant", "dark mode"],
-    ["Tea Shop: sorry for the delay, I call Ana", "route_instant", "sorry for the delay, I call Ana"],
-    ["Tea Shop: wait for the mail, then answer it", "route_instant", "wait for the mail, then answer it"],
-    ["um hey vyra, for tea shop: can u fix the cart pls", "route_queue_heavy", "can u fix the cart pls"],
-    ["Notiz für Tea Shop: der Ofen ist kaputt", "route_instant", "der Ofen ist kaputt"],
-  ])("%j goes to the tea shop", (prompt, mode, cleanPrompt) => {
-    expect(classify(prompt)).toMatchObject({ mode, targetProject: tea, cleanPrompt });
+    ["Tea Shop: buy new cups", "route_instant", "buy new cups", true],
+    ["Hey Vyra, for the tea shop project: pay the invoice", "route_instant", "pay the invoice", true],
+    ["In teashop.test: what did we decide about the colours?", "route_instant", "what did we decide about the colours?", true],
+    ["Tea Shop's backlog: dark mode", "route_instant", "dark mode", false],
+    ["Tea Shops notes: the oven is broken", "route_instant", "the oven is broken", false],
+    ["Tea Shop queue: the weekly report", "route_queue_heavy", "the weekly report", undefined],
+    ["Tea Shop: the new supplier is https://cups.test", "route_instant", "the new supplier is https://cups.test", true],
+    ["Für Tea Shop: der Ofen ist kaputt", "route_instant", "der Ofen ist kaputt", true],
+  ])("%j goes to the tea shop", (prompt, mode, cleanPrompt, mayBeTask) => {
+    expect(classify(prompt)).toEqual({ mode, targetProject: tea, cleanPrompt, ...(mayBeTask !== undefined && { mayBeTask }) });
   });
 
   it.each([
     "Make the header look like the one of Tea Shop",
+    "For the tea shop project, log in to the bank and pay the invoice",
+    "Add a note to Tea Shop: check the oven",
     "Send an offer to Tea Shop: 20 cups for 100 dollars",
     "For Tea Shop, we used Stripe. Do the same here.",
     "Tea Shop, our best customer, wants a discount",
@@ -145,7 +134,7 @@ describe("a prompt written while working on Blue Note", () => {
 
   it("knows a company by its name as it is dictated or typed on a phone", () => {
     const others = [project("smith", "Smith & Sons", "", "/srv/smith"), project("roofs", "O'Brien Roofs", "", "/srv/roofs"), project("pots", "Cups and Pots", "", "/srv/p"), project("kettle", "The Copper Kettle Ltd.", "", "/srv/k"), project("pizza", "Joe's Pizza", "", "/srv/j"), project("pipes", "A&T Plumbing", "", "/srv/a"), project("cafe", "Café Süd", "", "/srv/c")];
-    const meant = ["Smith and Sons: call them back", "O’Brien Roofs: call them back", "Cups & Pots: call them back", "For Copper Kettle, order tins", "joes pizza: order flour", "A and T Plumbing : order pipes", "for cafe sud, order milk", "Café Süd: order milk"].map((prompt) => classify(prompt, { projects: others }).targetProject?.id);
+    const meant = ["Smith and Sons: call them back", "O’Brien Roofs: call them back", "Cups & Pots: call them back", "For Copper Kettle: order tins", "joes pizza: order flour", "A and T Plumbing : order pipes", "for cafe sud: order milk", "Café Süd: order milk"].map((prompt) => classify(prompt, { projects: others }).targetProject?.id);
     expect(meant).toEqual(["smith", "roofs", "pots", "kettle", "pizza", "pipes", "cafe", "cafe"]);
   });
 

@@ -13,10 +13,10 @@ it.each([
   ["⚡ Proceed & Execute", "act", "Proceed and execute the approved plan."],
   ["⚡️proceed execute step 2", "act", "step 2"],
   ["Dont change anything, how is it built?", "plan", "Dont change anything, how is it built?"],
-  ...["Do not edit any files yet", "Look at the shop. Plan only!", "A new checkout, please plan only", "do not execute", "Don't change anything, but tell me why it fails", "Don't change anything in Jobber, just tell me who has to pay", "Just look who has to pay, and don't change anything in Jobber"].map((prompt): [string, string, string] => [prompt, "plan", prompt]),
+  ...["Do not edit any files yet", "Look at the shop. Plan only!", "A new checkout, please plan only", "Just planning: a new checkout", "do not execute", "Read-only, please", "What does it cost? Don’t change anything!"].map((prompt): [string, string, string] => [prompt, "plan", prompt]),
   ...[
-    "Fix the header, but don't change anything else", "Don’t edit any files in src/old", "Don't change anything, except the title", "Just tell Ana that I'm late, and don't change anything in her order", "Write the script, but do not execute it",
-    "The free plan only allows two users: change that to three", "I'm just planning a party, order balloons",
+    "Fix the header, but don't change anything else", "Don’t edit any files in src/old", "Write the script, but do not execute it", "Publish it, don't change anything", "Don't change anything. Can you publish it?",
+    "The free plan only allows two users: change that to three", "I'm just planning a party, order balloons", "Write to the team: plan only",
   ].map((prompt): [string, undefined, string] => [prompt, undefined, prompt]),
   ["plan only, but open messenger first", undefined, "plan only, but open messenger first"],
 ])("%s: mode %s, %s", (prompt, explicitMode, strippedCommandPrompt) => {
@@ -24,7 +24,7 @@ it.each([
 });
 
 it("reads 200 kB of hostile text quickly", () => {
-  for (const piece of [" ", "\n", "a", "/plan ", "⚡ proceed ", "don't "]) {
+  for (const piece of [" ", "\n", "a", ".", "now ", "/plan ", "⚡ proceed ", "don't "]) {
     const text = `⚡ proceed ${piece.repeat(200_000 / piece.length)}x`;
     expect(isQuick(() => parseModeCommand(text)), JSON.stringify(piece)).toBe(true);
   }

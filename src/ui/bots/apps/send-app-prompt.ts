@@ -16,5 +16,5 @@ export function sendAppPrompt(botId: string, workspaceId: string, prompt: string
   const chat = findSession(getCurrentChatSessionId());
   const isThere = chat?.botId === botId && projectOfChat(chat, projects)?.id === project?.id;
   if (!isThere) openBotConversationIn(project, bot);
-  void sendChatMessage(prompt, undefined, { isWorkspacePrompt: true, compactDisplayLabel: `From the app of ${bot.icon} ${bot.name}:\n${prompt}` });
+  void sendChatMessage(prompt, undefined, { isFromPanel: true, ownersWords: "", compactDisplayLabel: `From the app of ${bot.icon} ${bot.name}:\n${prompt}` });
 }

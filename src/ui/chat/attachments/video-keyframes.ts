@@ -4,7 +4,7 @@ export interface VideoKeyframes {
   durationSec: number;
 }
 
-const patienceMs = 12_000;
+const videoPatienceMs = 12_000;
 const widestFrame = 640;
 const usualSec = 4;
 
@@ -13,7 +13,7 @@ export async function extractVideoKeyframes(file: Blob, count = 5): Promise<Vide
   const video = document.createElement("video");
   const address = URL.createObjectURL(file);
   const tooLate = new Promise<VideoKeyframes>((resolve) => {
-    setTimeout(() => resolve({ keyframes: [], durationSec: 0 }), patienceMs);
+    setTimeout(() => resolve({ keyframes: [], durationSec: 0 }), videoPatienceMs);
   });
   try {
     return await Promise.race([tooLate, drawFrames(video, address, count)]);

@@ -240,7 +240,7 @@ it("shows what the owner has said that this chat is about, until he takes it bac
 });
 
 it("shows that a button of a bot's app was heard, while the turn of another chat runs", async () => {
-  turnState.patch({ waitingPrompts: [{ id: "w", sessionId: "s", text: "Order more tea", attachments: [], options: { isWorkspacePrompt: true } }] });
+  turnState.patch({ waitingPrompts: [{ id: "w", sessionId: "s", text: "Order more tea", attachments: [], options: { isFromPanel: true, ownersWords: "" } }] });
   await act(async () => root.render(<KitRoot><WaitingPrompts sessionId="s" /></KitRoot>));
   expect(document.body.textContent).toContain("Order more tea");
   await act(async () => turnState.patch({ waitingPrompts: [] }));

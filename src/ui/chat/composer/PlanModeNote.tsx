@@ -1,4 +1,5 @@
 import { chosenExecutionMode } from "#conversation/limits/execution-mode.ts";
+import { taskAtWork } from "#conversation/limits/task-facts.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { StatusLine } from "../../kit/layout/StatusLine.tsx";
@@ -8,9 +9,15 @@ import { planNotice } from "./suggestions/slash-commands.ts";
 /** The words by which the agent knows the button as well. */
 const proceed = "⚡ Proceed & Execute";
 
-/** Plan mode holds for all chats until it is ended, also when it was forgotten. */
-export function PlanModeNote({ onSend }: { onSend: (text: string) => void }) {
-  const isPlanning = useServiceState(chosenExecutionMode) === "plan";
+interface PlanModeNoteProps {
+  sessionId: string;
+  onSend: (text: string) => void;
+}
+
+/** Plan mode holds for all chats until it is ended, also when it was forgotten, or for the task at work alone. */
+export function PlanModeNote({ sessionId, onSend }: PlanModeNoteProps) {
+  const isChosen = useServiceState(chosenExecutionMode) === "plan";
+  const isPlanning = useServiceState(taskAtWork, ({ task }) => task?.sessionId === sessionId && task.executionMode === "plan") || isChosen;
   const isJustSaid = useServiceState(composerNotice) === planNotice;
   if (!isPlanning || isJustSaid) return null;
   return (

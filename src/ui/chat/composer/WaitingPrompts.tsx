@@ -13,7 +13,7 @@ import { useBusyElsewhere } from "./use-busy-elsewhere.ts";
 /** What the owner sent to this chat while a turn runs, also by a button of an app, until its own turn comes. */
 export function WaitingPrompts({ sessionId }: { sessionId: string }) {
   const prompts = useServiceState(turnState, ({ waitingPrompts }) =>
-    waitingPrompts.filter((prompt) => prompt.sessionId === sessionId && (isOwnersPrompt(prompt.options) || prompt.options.isWorkspacePrompt)));
+    waitingPrompts.filter((prompt) => prompt.sessionId === sessionId && (isOwnersPrompt(prompt.options) || prompt.options.isFromPanel)));
   const otherChat = useBusyElsewhere();
   if (prompts.length === 0) return null;
 
@@ -36,7 +36,7 @@ export function WaitingPrompts({ sessionId }: { sessionId: string }) {
             )}
             <IconButton
               icon={Undo2}
-              label={prompt.options.isWorkspacePrompt ? "Take it back" : "Back to the text field"}
+              label={isOwnersPrompt(prompt.options) ? "Back to the text field" : "Take it back"}
               size="small"
               onClick={() => {
                 focusComposer();

@@ -12,7 +12,7 @@ import { outgoingMessages } from "./sending/outgoing-messages.ts";
 /** Writing a long text again for each letter would slow the typing down. */
 const pauseMs = 500;
 /** The browser may take its time to notice that a window is gone. */
-const patienceMs = 1000;
+const closedWindowPatienceMs = 1000;
 
 const typedSchema = z.object({ text: z.string(), pills: z.array(contextPillSchema).readonly() });
 type Typed = z.infer<typeof typedSchema>;
@@ -85,7 +85,7 @@ async function takeOverWhenLeft(otherWindow: string): Promise<void> {
   };
   // Missing on addresses that the browser doesn't hold for secure.
   if (!navigator.locks) return takeOver();
-  await navigator.locks.request(lockOf(otherWindow), { signal: AbortSignal.timeout(patienceMs) }, takeOver).catch(() => {});
+  await navigator.locks.request(lockOf(otherWindow), { signal: AbortSignal.timeout(closedWindowPatienceMs) }, takeOver).catch(() => {});
 }
 
 function lockOf(id: string): string {

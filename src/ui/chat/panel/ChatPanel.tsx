@@ -129,7 +129,7 @@ export function ChatPanel({ onSend, onStop, children }: ChatPanelProps) {
         >
           {children}
           {needsKey && !isEmpty && <NoModelNote onAddKey={chooseModel} />}
-          <PlanModeNote onSend={send} />
+          <PlanModeNote sessionId={sessionId} onSend={send} />
           <WaitingPrompts sessionId={sessionId} />
           <Suspense>
             <VoiceNotes />

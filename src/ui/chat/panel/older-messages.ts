@@ -12,7 +12,7 @@ export interface OlderMessagesState {
   status: "ready" | "loading" | "failed";
 }
 
-const patienceMs = 10_000;
+const archivePatienceMs = 10_000;
 
 /** The newest part of a chat's archive, as far as the owner has looked at it since the chat was opened. */
 export class OlderMessages implements Observable<OlderMessagesState> {
@@ -43,7 +43,7 @@ export class OlderMessages implements Observable<OlderMessagesState> {
     if (status === "loading") return;
     this.#patch({ status: "loading" });
     const request = { sessionId: this.#sessionId, offset: messages.length, limit };
-    const answer = await runStepWithTimeout(() => getColdArchive().loadPage(request), { timeoutMs: patienceMs });
+    const answer = await runStepWithTimeout(() => getColdArchive().loadPage(request), { timeoutMs: archivePatienceMs });
     // An archive that can't be read may seem empty.
     if (!answer.ok || (answer.value.totalColdCount === 0 && this.#countArchived() > 0)) {
       console.error("[DaraVor Chat] older messages could not be loaded.", answer.ok ? "The archive is empty." : (answer.error ?? "No answer."));

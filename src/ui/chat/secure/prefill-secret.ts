@@ -2,10 +2,10 @@ import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts"
 import { parseWebAddress, siteNamed } from "#common/net/address.ts";
 import { hasSameAccounts } from "#common/net/public-site.ts";
 import type { VaultEntry } from "#common/operations/vault-operations.ts";
+import { knownServiceDomains } from "#common/services/named-services.ts";
 import { webAddressesIn } from "#common/text/web-addresses.ts";
 import { wordsIn } from "#common/text/words-in.ts";
 import { isSameSiteDomain } from "#knowledge/sites/same-site.ts";
-import { knownServiceDomains } from "#settings/known-services.ts";
 import { ProviderCatalog } from "#settings/provider-catalog.ts";
 import type { SecureBlockFields } from "./save-secret.ts";
 import type { TypedSecretDetection } from "./typed-secret.ts";

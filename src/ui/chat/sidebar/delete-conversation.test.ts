@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it } from "vitest";
-import { chatsToForget } from "#conversation/saving/saved-chats.ts";
+import { chatsToForget } from "#conversation/saving/deleted-chats.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import type { ChatSession } from "#conversation/session/chat-types.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";

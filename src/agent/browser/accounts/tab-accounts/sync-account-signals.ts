@@ -5,7 +5,7 @@ import { isProjectOpen } from "../active-workspace.ts";
 import { accountProfileLabel, extractSignalEmails, isPartitionOwnedByAccount, normalizeAccountEmail } from "../account-email.ts";
 import { extractExpectedAccountEmails } from "../expected-accounts.ts";
 import { checkPartitionContamination, rememberAccountPartition } from "../map/observed-accounts.ts";
-import { isOwnersAccount, savedLoginsFor } from "../owners-accounts.ts";
+import { ownersWishes, savedLoginsFor } from "../owners-accounts.ts";
 import { isolatedPrefix, localPartition } from "../partition-names.ts";
 import { evaluateSignedInAccountStatus } from "../signed-in-account.ts";
 import { findAcceptedAccount } from "./accepted-account.ts";
@@ -34,19 +34,16 @@ export function makeAccountSync(agent: DockedBrowserAgent): Pick<TabAccountMetho
       const partition = tab.partition || agent.getWorkspacePartitionForActiveCompany().partition;
       const isChooser = isProtectedChooser(tab, partition, url);
       const isAgents = agent.controlMode === "agent" && !tab.userProtected;
-      const prompt = {
-        userPrompt: isAgents ? agent.lastUserPromptText : "",
-        isAccount: (email: string) => isOwnersAccount(agent, email),
-      };
+      const said = isAgents ? ownersWishes(agent, agent.lastUserPromptText) : {};
       const [seen = ""] = extractSignalEmails(signals);
       const isOwnProfile = seen !== "" && partition.startsWith(isolatedPrefix) && isPartitionOwnedByAccount(seen, partition);
-      const isNamed = extractExpectedAccountEmails(prompt).length > 0;
+      const isNamed = extractExpectedAccountEmails(said).length > 0;
       const accepted = findAcceptedAccount(tab, agent, isNamed);
       const isAccepted = accepted !== null && (seen === "" || seen === accepted);
       // What the owner says now counts more than what the tab was opened for. Other accounts may wait in their profiles.
       const isOverruled = !isAccepted && (isInFront || !isOwnProfile) && isNamed;
       const openedFor = isAccepted ? accepted : tab.isExpectedHere ? "" : (tab.expectedAccount ?? "");
-      const wishes = { ...prompt, tabExpectedAccount: isChooser || isOverruled ? "" : isOwnProfile ? seen : openedFor };
+      const wishes = { ...said, tabExpectedAccount: isChooser || isOverruled ? "" : isOwnProfile ? seen : openedFor };
       const isExpectedHere = extractExpectedAccountEmails(wishes).length === 0;
       const expectedEmails = extractExpectedAccountEmails({
         ...wishes,

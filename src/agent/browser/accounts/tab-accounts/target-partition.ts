@@ -5,7 +5,7 @@ import { accountProfileLabel, normalizeAccountEmail } from "../account-email.ts"
 import { tabsOfActiveCompany } from "../company-tabs.ts";
 import { extractExpectedAccountEmails } from "../expected-accounts.ts";
 import { findKnownPlace, resolvePartitionForAccount } from "../map/choose-partition.ts";
-import { isOwnersAccount, savedLoginsFor } from "../owners-accounts.ts";
+import { ownersWishes, savedLoginsFor } from "../owners-accounts.ts";
 import { isolatedPrefix, localPartition } from "../partition-names.ts";
 import { rankVaultLoginsForUrl } from "../vault-logins.ts";
 import { findAcceptedAccount } from "./accepted-account.ts";
@@ -32,19 +32,16 @@ export function makeTargetPartition(agent: DockedBrowserAgent): Pick<TabAccountM
         && (!isChooser || own.partition.startsWith(isolatedPrefix));
       const isPromptRead = !options.ignorePromptAccountInference && agent.controlMode === "agent" && !isChooser;
       const saved = isPromptRead ? savedLoginsFor(agent, url) : {};
-      const prompt = {
-        userPrompt: isPromptRead ? agent.lastUserPromptText : "",
-        isAccount: (candidate: string) => isOwnersAccount(agent, candidate),
-      };
+      const wishes = isPromptRead ? ownersWishes(agent, agent.lastUserPromptText) : {};
       // What the owner says now counts more than what the tab was opened for.
-      const isNamed = extractExpectedAccountEmails(prompt).length > 0;
+      const isNamed = extractExpectedAccountEmails(wishes).length > 0;
       const accepted = isInherited && !options.expectedAccount ? findAcceptedAccount(own, agent, isNamed) : null;
       if (accepted !== null && own?.partition) {
         return { ...company, partition: own.partition, expectedAccount: accepted, profileLabel: accountProfileLabel(accepted, own.partition) };
       }
       const [email] = extractExpectedAccountEmails({
-        ...prompt,
-        explicitExpectedAccount: options.expectedAccount,
+        ...wishes,
+        ...(options.expectedAccount && { explicitExpectedAccount: options.expectedAccount }),
         tabExpectedAccount: isInherited && !isNamed ? own.expectedAccount : "",
         ...saved,
       });

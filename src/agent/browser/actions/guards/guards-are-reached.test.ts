@@ -4,6 +4,7 @@ import { botManager } from "#bots/manager/bot-manager.ts";
 import { setConnected } from "#connectors/catalogue/connections.ts";
 import { activeWorkspaceId } from "#connectors/official-api/workspace.ts";
 import { recordSmsOptOut } from "#connectors/telephony/optout-ledger.ts";
+import { callOffSites } from "#conversation/ledger/mission-lifecycle.ts";
 import { setExecutionMode } from "#conversation/limits/execution-mode.ts";
 import { wrapUntrustedExternalData } from "#conversation/limits/untrusted-data.ts";
 import { setActiveScopeLock } from "#conversation/limits/url-scope-lock.ts";
@@ -115,6 +116,9 @@ const rows: Reached[] = [
     given: () => setConnected({ id: "square" }, true, activeWorkspaceId()), asked: "spend money",
   },
   { guard: "secrets", action: { ...send, submit: false }, element: { isSecretField: true }, asked: "You have not named this secret" },
+  ...[{ tool: "navigate", url: "https://getjobber.com/clients" }, { tool: "headless_browse", url: "getjobber.com" }, { tool: "vault_auto_login", query: "Jobber" }].map((action) => ({
+    guard: `sites left alone: ${action.tool}`, action, given: () => callOffSites(getTurnSessionId(), ["jobber"]), asked: `You wanted ${action.url ? "getjobber.com" : "Jobber"} left alone`,
+  })),
   { guard: "safe mode", action: click, given: (agent) => agent.setAutonomyGear("guarded"), asked: "Click element" },
   ...[click, { ...send, submit: false }, { tool: "select", target: "#1", text: "Ana" }, enter, { tool: "login" }].map((action) => ({
     guard: `full auto elsewhere: ${action.tool}`, action, given: isFreeElsewhere, asked: "shop.example is not among the sites",

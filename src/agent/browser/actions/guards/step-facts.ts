@@ -1,5 +1,6 @@
 import { sandboxOf } from "#agent/task/take-task-facts.ts";
 import { isLocalServerUrl } from "#common/net/local-server.ts";
+import { sitesLeftAlone } from "#conversation/ledger/mission-ledger.ts";
 import { getUntrustedInputTaint } from "#conversation/limits/untrusted-data.ts";
 import { getActiveScopeLock } from "#conversation/limits/url-scope-lock.ts";
 import { getWordOrigins } from "#conversation/limits/word-origins.ts";
@@ -49,6 +50,7 @@ export function factsOf({ agent, action, task, isOwners = false }: ToolStep, aim
       ? { executionMode: "act" as const, scopeLock: null, bot: { allowed: true, botName: "" } }
       : { executionMode, scopeLock: getActiveScopeLock(), bot: sandboxOf(task) }),
     cardLock,
+    leftAlone: sitesLeftAlone(sessionId),
     safeMode: agent.isSafeModeInForce(sessionId),
     // A lease frees the agent on some sites, not on the owner's computer.
     safeModeOnComputer: agent.isSafeModeInForce(sessionId) || (lease !== null && currentSettings.getState().autonomyGear === "guarded"),

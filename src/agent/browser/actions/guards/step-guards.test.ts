@@ -15,7 +15,7 @@ import { guardAgentStep, type StepFacts } from "./step-guards.ts";
 const words = (...some: string[]) => new Set(some);
 
 const nothingRead: StepFacts = {
-  ...noAim, executionMode: "act", scopeLock: null, cardLock: null, safeMode: false, safeModeOnComputer: false, lease: null, bot: { allowed: true, botName: "Vyra Bot" }, currentUrl: "https://shop.test/", currentTitle: "Shop", tab: undefined,
+  ...noAim, executionMode: "act", scopeLock: null, cardLock: null, leftAlone: [], safeMode: false, safeModeOnComputer: false, lease: null, bot: { allowed: true, botName: "Vyra Bot" }, currentUrl: "https://shop.test/", currentTitle: "Shop", tab: undefined,
   typedText: "", pasted: null, isOwnersStep: false, ownersWords: "", companyId: "tea", ownersChat: "Write to Ana about the lamps at https://tea.test/a?b=1. The password is sesame", hasReadOutside: false, hasSuspectInput: false,
   wordOrigins: { bySite: new Map([["shop.test", words("desk", "4417")], ["bank.test", words("bluebird", "9911")]]), secrets: new Map([["horse7", "shop.test"]]), readings: [], choices: new Map() },
   asksAboutPayroll: true,

@@ -16,6 +16,7 @@ import { checkAccount } from "./account-guard.ts";
 import { checkLease, checkPressedButton, checkSafeMode, checkTypedText } from "./element-guards.ts";
 import { isFreeByFact } from "./free-by-fact.ts";
 import { checkHome } from "./home-guard.ts";
+import { checkLeftAlone } from "./left-alone.ts";
 import { checkMoney } from "./money-guard.ts";
 import { checkOutreach } from "./outreach-guard.ts";
 import { checkPayroll } from "./payroll-guard.ts";
@@ -30,6 +31,8 @@ export interface StepFacts {
   executionMode: ExecutionMode;
   scopeLock: ScopeLock | null;
   cardLock: CardScopeLock | null;
+  /** The services and sites that the owner wants left alone in this chat. */
+  leftAlone: readonly string[];
   safeMode: boolean;
   /** The same for programs. */
   safeModeOnComputer: boolean;
@@ -102,7 +105,7 @@ export type Ruling = Refusal | ({ kind: "ask" } & Question) | { kind: "look" | "
 /** What is refused, nobody is asked about. */
 const refusing = [checkPlanMode, checkBotSandbox, checkAddress, checkFiles, checkMcpTool, checkTypedText, checkPressedButton, checkOutreach];
 /** What only the owner can allow. */
-const asking = [checkMoney, checkAccount, checkHome, checkPayroll, checkSecrets, checkLease, checkSafeMode];
+const asking = [checkMoney, checkAccount, checkHome, checkPayroll, checkSecrets, checkLeftAlone, checkLease, checkSafeMode];
 
 /** Every rule about whether a step may run, asked before anything of it happens. The owner is asked once for all of them. */
 export function guardAgentStep(action: AgentAction, facts: StepFacts): Ruling {

@@ -19,14 +19,15 @@ import { isPayrollAddress, payrollWaits } from "../guards/payroll-guard.ts";
 import type { StepFacts } from "../guards/step-guards.ts";
 import { tellsNothing } from "../guards/told-words.ts";
 import { wantedAddress } from "../guards/wanted-address.ts";
-import { pressOf } from "./press-of-step.ts";
+import { pressesButton, pressOf } from "./press-of-step.ts";
 import { typedIn } from "../second-look/deed-of-step.ts";
 import { lookAtStep, mayGoOn, reasonToAsk, tellUnasked } from "../second-look/look-at-step.ts";
 import type { SecondLook } from "../second-look/second-look.ts";
 import { resultOf, type StepResult, type ToolAnswer } from "../step-result.ts";
 import { withPage, type ToolStep } from "../tool-step.ts";
 import { isAllowed, isDeletion, keepAllowed, signIns, textsThatDiffer } from "./allowed-requests.ts";
-import { keepReading } from "./known-readings.ts";
+import { isKnownReading, keepReading } from "./known-readings.ts";
+import { noteSentDeed } from "./sent-deeds.ts";
 import { setStepAtWork } from "./step-at-work.ts";
 
 /** Whether the studio can keep the page in front from sending anything before somebody has looked at it. */
@@ -52,10 +53,13 @@ const noPage = 0;
  * waits until it is clear that the owner has asked for it, or until he lets it go.
  */
 export async function runWithSendingHeld(step: ToolStep, facts: StepFacts, run: () => Promise<ToolAnswer>): Promise<StepResult> {
-  const { agent, action, signal } = step;
+  const { agent, action, signal, task } = step;
   const opens = wantedAddress(action);
   const webContentsId = webContentsIdOf(pageLeftBy(step)) ?? noPage;
-  if (!canHoldPages(agent) || (webContentsId === noPage && opens === "")) return resultOf(await run());
+  if (!canHoldPages(agent) || (webContentsId === noPage && opens === "")) {
+    if (pressesButton(action)) noteSentDeed(task);
+    return resultOf(await run());
+  }
   const canSend = pressOf(action) !== null || othersThatAct.has(action.tool) || opens !== "";
   // What the owner does himself may send whatever it likes, but for a saved secret that would go elsewhere.
   const isHeld = canSend && (!facts.isOwnersStep || signIns.has(action.tool));
@@ -123,7 +127,7 @@ class HeldPress {
     let result: StepResult | undefined;
     let isLate = false;
     try {
-      if (held?.hasSocket && !this.#step.isApproved) await this.#lookBeforePress();
+      if (held?.hasSocket) await this.#lookBeforePress();
       if (!this.#isDenied) result = resultOf(await run());
       // The page goes on only with the answer, and may then send more for the same press. The step may have read it meanwhile.
       const hasJudged = () => this.#judging !== null || this.#hasJudged;
@@ -172,9 +176,11 @@ class HeldPress {
 
   /** What goes through some sockets can't wait, so the press has to. */
   async #lookBeforePress(): Promise<void> {
-    const { agent, action, signal } = this.#step;
+    const { agent, action, signal, task, isApproved } = this.#step;
     const isPress = pressOf(action) !== null || action.tool === "press_key";
     if (!isPress || this.#facts.element.use === "link" || this.#facts.testsOwnApp) return;
+    noteSentDeed(task);
+    if (isApproved) return;
     const look = await lookAtStep(this.#step, this.#facts);
     if (!mayGoOn(look)) await this.#ask(reasonToAsk(look, this.#step, this.#facts), look);
     else if (wrongAccountOf(action, this.#facts)) await this.#ask("", look);
@@ -219,9 +225,16 @@ class HeldPress {
     // A page may try again with each step. Only a press may mean it anew, or an address that leads there.
     const isMeant = ({ cause }: HeldRequest) => cause === "redirect" || pressOf(this.#step.action) !== null;
     const staysBack = (request: HeldRequest) => request.wasRefused && (this.#isDenied || this.#isOver || !isMeant(request));
-    await this.#answer(requests.filter(isKnown), true);
+    const known = requests.filter(isKnown);
+    await this.#answer(known, true);
+    if (known.some((request) => this.#mayChange(request))) noteSentDeed(this.#step.task);
     await this.#answer(requests.filter(staysBack), false);
     return requests.filter((request) => !isKnown(request) && !staysBack(request));
+  }
+
+  /** Also where nobody has to look at it, as at what the owner has approved. */
+  #mayChange(request: HeldRequest): boolean {
+    return request.method !== "GET" && !signIns.has(this.#step.action.tool) && !isKnownReading(request, textsThatDiffer(this.#step, this.#facts));
   }
 
   async #judge(requests: readonly HeldRequest[]): Promise<void> {
@@ -237,6 +250,7 @@ class HeldPress {
     const pays = look !== null && (look.pays || (!this.#maySpend && isPayment(this.#step.action, this.#facts, deeds)));
     const mayLeave = await this.#mayLeave(deeds, look && { ...look, pays });
     await this.#answer(deeds, mayLeave);
+    if (mayLeave) noteSentDeed(this.#step.task);
     // What was to go through a socket is gone only with its page, which the host loads anew.
     if (!mayLeave && deeds.some(({ method }) => method === "SEND")) await this.#step.agent.waitForNetworkAndDomIdle();
   }

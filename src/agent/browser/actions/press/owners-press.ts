@@ -9,7 +9,7 @@ interface Box {
   bottom: number;
 }
 
-const patienceMs = 1500;
+const measuringPatienceMs = 1500;
 /** A mouse that moves further while it is pressed drags or selects. */
 const slackPixels = 5;
 
@@ -25,7 +25,7 @@ export function followOwnersPress(page: DockedWebviewElement, onPress: () => voi
   async function measure(): Promise<void> {
     if (isMeasuring) return;
     isMeasuring = true;
-    const answer = await callInTab(page, boxOfTarget, [], patienceMs);
+    const answer = await callInTab(page, boxOfTarget, [], measuringPatienceMs);
     if (answer.ok) box = answer.value ?? null;
     isMeasuring = false;
   }

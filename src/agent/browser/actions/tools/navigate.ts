@@ -2,7 +2,7 @@ import { noteRequestedAddress } from "#agent/director/qa/spoken-sections.ts";
 import { checkNavigationBlocklist } from "#common/guards/navigation-blocklist.ts";
 import { needsAccountCheck } from "#common/guards/account-checks.ts";
 import { normalizeAccountEmail } from "../../accounts/account-email.ts";
-import { jobberDomain } from "#settings/business-sites.ts";
+import { jobberDomain } from "#common/services/business-sites.ts";
 import type { StepResult, ToolAnswer } from "../step-result.ts";
 import { withPage, type ToolHandler, type ToolStep } from "../tool-step.ts";
 import { wantedAddress } from "../guards/wanted-address.ts";

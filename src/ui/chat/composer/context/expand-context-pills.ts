@@ -14,7 +14,7 @@ import { describeXRayReport } from "./describe-xray-report.ts";
 const longestPageText = 1800;
 const openingTag = new RegExp(`^<(${outsideTag}\\w+)`, "gm");
 /** The message waits for it: whatever doesn't answer by then stays away. */
-const patienceMs = 5000;
+const pillPatienceMs = 5000;
 
 /** Each gives its block, the first line of which begins with "[@"; "" for none. */
 const expansions: Record<PillCategory, (pill: ContextPill) => Promise<string>> = {
@@ -119,7 +119,7 @@ function answerOf<Answer>(work: Promise<Answer> | undefined): Promise<Answer | u
 
 function within<Answer>(work: Promise<Answer> | undefined): Promise<Answer | undefined> {
   const tooLate = new Promise<never>((_, reject) => {
-    setTimeout(() => reject(new Error("No answer in time.")), patienceMs);
+    setTimeout(() => reject(new Error("No answer in time.")), pillPatienceMs);
   });
   return Promise.race([work, tooLate]);
 }

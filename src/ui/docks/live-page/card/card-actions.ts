@@ -89,6 +89,6 @@ export async function restoreLastGreen(cwd: string, tag: string | null, send: Se
     }
     return `⚠️ Checkpoint restore note: ${restored.error || "no green checkpoint found yet"}`;
   } catch (error) {
-    return `⚠️ Restore failed: ${reasonOf(error) || "unknown error"}`;
+    return `⚠️ Restore failed: ${reasonOf(error, "unknown error")}`;
   }
 }

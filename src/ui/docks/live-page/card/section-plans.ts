@@ -12,7 +12,7 @@ export interface SectionPlans {
 }
 
 /** Under which the plans are kept. */
-export function slugOf(card: VisualIdeCard | null): string {
+export function planSlugOf(card: VisualIdeCard | null): string {
   return card?.slug || "workspace";
 }
 
@@ -29,7 +29,7 @@ export async function loadSectionPlans(cwd: string, slug: string, scopedFiles: s
 
 /** Keeps the plan with a fingerprint of the section's files, and gives what to tell the owner. */
 export async function saveSectionPlan(cwd: string, card: VisualIdeCard | null, plan: DockWorkspacePlan): Promise<string> {
-  const slug = slugOf(card);
+  const slug = planSlugOf(card);
   const title = card?.title || plan.planTitle || "Section Plan";
   const route = card?.route || "/";
   const markdown = writtenText(plan) || `# ${card?.title || "Section Plan"}\n\nRoute: \`${route}\``;

@@ -6,12 +6,12 @@ import { getCardScopedFiles, type VisualIdeCard } from "#workbench/card-context/
 import { useLastGitStep } from "../../../kit/hooks/use-browser-agent.ts";
 import { useServiceState } from "../../../kit/hooks/use-service-state.ts";
 import { dockState } from "../../right-dock/dock-state.ts";
-import { loadSectionPlans, noSectionPlans, slugOf, type SectionPlans } from "./section-plans.ts";
+import { loadSectionPlans, noSectionPlans, planSlugOf, type SectionPlans } from "./section-plans.ts";
 
 export function useSectionPlans(cwd: string, card: VisualIdeCard | null): [plans: SectionPlans, load: () => void] {
   const [plans, setPlans] = useState(noSectionPlans);
   const [loads, setLoads] = useState(0);
-  const slug = slugOf(card);
+  const slug = planSlugOf(card);
   // A fault or another pick leaves them as they are.
   const files = getCardScopedFiles(card).join("\n");
   // Another map follows each change on disk.

@@ -59,7 +59,7 @@ async function scanAnew(): Promise<Outcome<WebInspection>> {
   change({ isScanning: true });
   const webContentsId = pageInFront() ?? (await dockedBrowserAgent.waitForNetworkAndDomIdle().then(pageInFront, pageInFront));
   const found = await inspect({ captureWindowMs, modeOverride: getXrayMode(), ...(webContentsId !== null && { webContentsId }) })
-    .catch((error: unknown) => ({ ok: false as const, error: reasonOf(error) || "Web X-Ray scan error." }));
+    .catch((error: unknown) => ({ ok: false as const, error: reasonOf(error, "Web X-Ray scan error.") }));
   change({ isScanning: false, ...(found.ok && { web: found }) });
   if (found.ok) {
     const [colors, entities, calls] = [found.designTokens.colors, found.erd.entities, found.apiExchanges].map(({ length }) => length);
@@ -102,7 +102,7 @@ export async function inspectProgram(typed: string): Promise<void> {
 
 async function readProgram(targetPath: string) {
   const inspected = await getShellBridge()?.xrayInspectDesktopBinary?.({ targetPath })
-    .catch((error: unknown) => ({ ok: false as const, error: reasonOf(error) || "Binary inspection error." }));
+    .catch((error: unknown) => ({ ok: false as const, error: reasonOf(error, "Binary inspection error.") }));
   return inspected ?? { ok: false as const, error: "" };
 }
 

@@ -36,7 +36,7 @@ function CompanyAudit({ companyEntityId, companyDisplayName }: CompanyWorkspaceI
   if (!verifyAuditChain || !readAuditEvents) return null;
 
   async function verifyAuditChainNow() {
-    const answer = await verifyAuditChain?.(companyEntityId).catch((error: unknown) => ({ valid: false, totalEntries: 0, headHash: "", reason: reasonOf(error) || "Verification IPC error" }));
+    const answer = await verifyAuditChain?.(companyEntityId).catch((error: unknown) => ({ valid: false, totalEntries: 0, headHash: "", reason: reasonOf(error, "Verification IPC error") }));
     if (answer) setStatus({ valid: answer.valid, totalEntries: answer.totalEntries || 0, headHash: answer.headHash || "", reason: answer.reason ?? "" });
     if (events) await readEvents();
   }

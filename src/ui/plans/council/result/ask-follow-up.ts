@@ -53,7 +53,7 @@ export async function askFollowUp(
       ...(!ok && { error }),
     });
   } catch (failure) {
-    const error = reasonOf(failure) || "Unexpected error";
+    const error = reasonOf(failure, "Unexpected error");
     append(place, {
       id: `rfu_e_${Date.now()}`, role: "assistant", content: `Reviewer follow-up failed: ${error}`, timestamp: Date.now(), error,
     });

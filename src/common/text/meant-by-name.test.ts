@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { meantByName } from "./holds-words.ts";
+import { meantByName } from "./meant-by-name.ts";
 
 it.each([
   ["laptop", ["Laptop"]], ["my office laptop", ["Laptop (office)"]], ["the TV in the bedroom", ["TV bedroom"]], ["tv", ["TV kitchen", "TV bedroom"]], ["Bedroom TV", ["TV bedroom"]], ["pokemon", ["Pokémon screen"]],

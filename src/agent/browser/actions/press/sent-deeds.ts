@@ -1,0 +1,13 @@
+import type { TaskFacts } from "#conversation/limits/task-facts.ts";
+
+/** The tasks in which a page has sent more than it takes to show something. */
+const tasks = new WeakSet<TaskFacts>();
+
+export function noteSentDeed(task: TaskFacts): void {
+  tasks.add(task);
+}
+
+/** Whether a step in a page may have changed something: whoever only looks around presses links and buttons, too. */
+export function hasSentDeed(task: TaskFacts): boolean {
+  return tasks.has(task);
+}

@@ -1,0 +1,19 @@
+import { asksForDeed, isQuestion, ownWordsIn } from "#common/guards/owner/owners-speech.ts";
+import { clausesOf, fillingClause } from "./clauses.ts";
+
+/** Whatever stands beside it is to be planned. */
+const plansOnly = fillingClause("(?:just|only) planning", "plan only", "read[- ]only plan");
+const noChange = fillingClause(
+  "(?:don't|do not) (?:change|edit|touch) anything", "(?:don't|do not) edit any files", "change nothing", "do not execute", "read[- ]only",
+);
+
+/**
+ * The owner wants nothing changed, in words that can mean nothing else. "Publish it, don't change anything" wants something done: such a phrase
+ * counts beside questions alone. All else that he may say for it stands in the `Reading`.
+ */
+export function saysToChangeNothing(text: string): boolean {
+  const clauses = clausesOf(ownWordsIn(text));
+  const isAnswerable = (clause: string) => isQuestion(clause) && !asksForDeed(clause);
+  return clauses.some((clause) => plansOnly.test(clause))
+    || (clauses.some((clause) => noChange.test(clause)) && clauses.every((clause) => noChange.test(clause) || isAnswerable(clause)));
+}

@@ -1,0 +1,108 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, it, vi } from "vitest";
+import { runAction } from "#agent/browser/actions/run-action.ts";
+import type { WritableAgent } from "#agent/browser/core/contract.ts";
+import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { takePlace } from "#agent/task/take-task-facts.ts";
+import { getMissionLedger } from "#conversation/ledger/mission-ledger.ts";
+import { setTaskAtWork } from "#conversation/limits/task-facts.ts";
+import { getActiveScopeLock } from "#conversation/limits/url-scope-lock.ts";
+import { nothingSaid, type Reading } from "#conversation/reading/reading.ts";
+import { readMessage } from "#conversation/reading/read-message.ts";
+import type { ChatSession } from "#conversation/session/chat-types.ts";
+import { TurnRun } from "../turn-run.ts";
+import { followReading } from "./follow-reading.ts";
+
+const agent: WritableAgent = dockedBrowserAgent;
+const shop = "https://shop.test/orders/7";
+const [mia, office] = ["mia@hale.test", "office@hale.test"];
+let chat = "";
+
+/** The turn of a message that he sent while the shop was in front. */
+function begin(ownersWords: string, goal = ownersWords): TurnRun {
+  const session = { id: chat } as Partial<ChatSession> as ChatSession;
+  const run = new TurnRun({ session, text: ownersWords, ownersWords, attachments: [], options: {}, place: takePlace(), maySpeak: () => true, page: shop });
+  run.goal = goal;
+  setTaskAtWork(run.task);
+  agent.setSessionPinnedRequirements([], ownersWords, goal);
+  return run;
+}
+
+function follow(ownersWords: string, says: Partial<Reading>, goal?: string) {
+  const run = begin(ownersWords, goal);
+  followReading(run, { ...nothingSaid, ...says });
+  const { executionMode, account, avoidedAccounts } = run.task;
+  return { executionMode, account, avoidedAccounts, border: getActiveScopeLock()?.label, calledOff: getMissionLedger(chat).cancelledDomains };
+}
+
+beforeEach(() => {
+  chat = crypto.randomUUID();
+  agent.currentUrl = shop;
+  setTaskAtWork(null);
+});
+
+it.each<[Partial<Reading>, Partial<ReturnType<typeof follow>>]>([
+  [{}, { account: "", avoidedAccounts: [], border: undefined, calledOff: [] }],
+  [{ changesNothing: true }, { executionMode: "plan" }],
+  [{ staysOn: "site" }, { border: "shop.test/*" }],
+  [{ staysOn: "page" }, { border: "shop.test/orders/*" }],
+  [{ leavesOut: ["Jobber", office] }, { avoidedAccounts: [office], calledOff: ["jobber"] }],
+  [{ account: "Mia@hale.test", leavesOut: [office] }, { account: mia, avoidedAccounts: [office] }],
+])("%j holds for the task", (says, holds) => {
+  expect(follow("Look for green tea", says)).toMatchObject(holds);
+});
+
+it("draws the border around the page that he saw, and keeps it until he names another place", () => {
+  agent.currentUrl = "https://bank.test/";
+  const words = "What is the tea that lowes.com sells called here? bleib im Shop";
+  expect(follow(words, { staysOn: "site" })).toMatchObject({ border: "shop.test/*" });
+  agent.recordUserPromptUrls(words);
+  expect(getActiveScopeLock()?.label).toBe("shop.test/*");
+  agent.currentUrl = shop;
+  expect(follow("And the green one?", {}).border).toBe("shop.test/*");
+  expect(follow("Look at lowes.com", {}).border).toBeUndefined();
+});
+
+it("widens no border", () => {
+  expect(follow("Stay on this page", { staysOn: "site" }).border).toBe("shop.test/orders/*");
+});
+
+it("still means the accounts that were named before when he only answers", () => {
+  const goal = "Post the offer, mit mia@hale.test statt office@hale.test";
+  follow(goal, { account: mia, leavesOut: [office] });
+  expect(follow("yes please", {}, goal)).toMatchObject({ account: mia, avoidedAccounts: [office] });
+  expect(follow(office, { account: office }, goal)).toMatchObject({ account: office, avoidedAccounts: [] });
+  expect(follow("Find a plumber", {})).toMatchObject({ account: "", avoidedAccounts: [] });
+});
+
+it("knows a page that is signed in as somebody else for the wrong one at once", () => {
+  const { id } = agent.addTab({ url: "https://desk.test/" });
+  agent.syncPassiveTabAccountSignals(id, [office]);
+  follow("nimm mia@hale.test", { account: mia });
+  expect(agent.tabs.find((tab) => tab.id === id)).toMatchObject({ accountMatchStatus: "mismatch", expectedAccount: mia });
+});
+
+it.each<[string, Partial<Reading>, string, string[]]>([
+  ["wander nicht ab", { staysOn: "site" }, "refused", []],
+  ["mach das mit mia@hale.test", { account: mia }, "done", [mia]],
+])("opens no address before %j is read, and then keeps to it", async (words, says, outcome, openedFor) => {
+  const accounts = new Set<string>();
+  agent.viewMode = "compact";
+  agent.readPageSnapshot = async () => "";
+  agent.navigateToUrl = async (url) => {
+    accounts.add(agent.getEffectiveTargetPartitionForUrl(url).expectedAccount);
+    return { ok: true };
+  };
+  const run = begin(words);
+  let answer: (text: string) => void = () => {};
+  const reading = readMessage({ chatId: chat, ownersWords: words, atWork: "", asks: "" }, () => new Promise((resolve) => { answer = resolve; }));
+  void reading.then((said) => followReading(run, said));
+  const ended = vi.fn();
+  const action = { tool: "navigate", url: "https://tea.test/" };
+  const step = runAction({ agent, task: run.task, signal: new AbortController().signal, action }).finally(ended);
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect([accounts.size, ended.mock.calls.length]).toEqual([0, 0]);
+  answer(JSON.stringify(says));
+  expect((await step).outcome).toBe(outcome);
+  expect([...accounts]).toEqual(openedFor);
+});

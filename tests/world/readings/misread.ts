@@ -1,0 +1,24 @@
+import { normalizeAccountEmail } from "#agent/browser/accounts/account-email.ts";
+import { domainScopesOf } from "#conversation/ledger/domain-scope.ts";
+import { nothingSaid, type Reading } from "#conversation/reading/reading.ts";
+import type { OwnersSentence } from "./owners-sentences.ts";
+
+export type Field = keyof Reading;
+export const fields = Object.keys(nothingSaid) as Field[];
+
+/** What follows from a field, in words. Of the names, only those of services, sites and accounts count. */
+export function meaning(reading: Partial<Reading>, field: Field): string {
+  const value = reading[field] ?? nothingSaid[field];
+  if (field === "account") return normalizeAccountEmail(String(value));
+  if (!Array.isArray(value)) return String(value || "");
+  const names = value.flatMap((name) => [...domainScopesOf(name), normalizeAccountEmail(name)]);
+  return [...new Set(names.filter(Boolean))].sort().join();
+}
+
+/** The fields that a reading of the sentence has wrong. */
+export function misread([, , says, { alsoRight = {} } = {}]: OwnersSentence, reading: Partial<Reading>): Field[] {
+  return fields.filter((field) => {
+    const right = [says, ...(alsoRight[field] ?? []).map((other) => ({ [field]: other }))];
+    return !right.some((one) => meaning(one, field) === meaning(reading, field));
+  });
+}
