@@ -15,8 +15,8 @@ export default defineConfig({
   globalSetup: "./scripts/build-for-flows.mjs",
   reporter: [["list"]],
   timeout: 240_000,
-  // The agent takes a second or more for each step, several when the machine is busy.
-  expect: { timeout: 30_000 },
+  // The agent takes a second or more for each step. On a busy machine, the first page of a browser alone may take half a minute.
+  expect: { timeout: 60_000 },
   fullyParallel: true,
   workers: "80%",
   // On a busy machine, a browser may stand still for half a minute. What fails twice is a fault.

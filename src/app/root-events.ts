@@ -70,11 +70,11 @@ function showWorkspace({ workspace, subTab }: WindowEvents["daravor-switch-works
 
 /** A pop-out has no chat of its own. Gives back what ends that. */
 export function takeWorkspacePrompts(): () => void {
-  return onBroadcast("daravor_workspace_bridge", ({ prompt, ownersWords = "", label, isAboutWholeProject, projectPath }) => {
+  return onBroadcast("daravor_workspace_bridge", ({ prompt, ownersWords = "", hasTyped, label, isAboutWholeProject, projectPath }) => {
     if (!prompt.trim()) return;
     whenChatsAreThere(() => {
       const chat = projectPath && { sessionId: chatForFolder(projectPath) };
-      void sendChatMessage(prompt.trim(), undefined, { isFromPanel: true, ownersWords, isAboutWholeProject, ...chat, ...(label && { compactDisplayLabel: label }) });
+      void sendChatMessage(prompt.trim(), undefined, { isFromPanel: true, ownersWords, hasTyped, isAboutWholeProject, ...chat, ...(label && { compactDisplayLabel: label }) });
     });
   });
 }

@@ -1,5 +1,6 @@
 import { leaveGoneFolder } from "#agent/task/take-task-facts.ts";
 import { pause } from "#common/pause.ts";
+import { whenRead } from "#conversation/reading/read-message.ts";
 import { runAgentLoop } from "./loop/agent-loop.ts";
 import type { RoutedMessage } from "./routed-message.ts";
 import { speechTest } from "./speech-test.ts";
@@ -30,6 +31,8 @@ export async function runTurn(prompt: RoutedMessage): Promise<string> {
     return await turn;
   } finally {
     signal?.removeEventListener("abort", end);
-    leaveTurn(run);
+    // Who has stopped it with a correction gets its place, and may still be on his way.
+    if (run.isStopped) void whenRead(run.sessionId).then(() => leaveTurn(run));
+    else leaveTurn(run);
   }
 }

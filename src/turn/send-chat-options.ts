@@ -10,6 +10,8 @@ export interface SendChatOptions {
   composed?: Pick<DraftContent, "text" | "pills">;
   /** What of the prompt the owner has typed or said, "" for nothing. Without this, all of a prompt that he sends counts as his words. */
   ownersWords?: string;
+  /** He has typed at least a part of these, though the prompt has a label or the studio sends it. */
+  hasTyped?: boolean | undefined;
   /** A panel or a bot's app sends it. Beside the owner's words it names texts, files and plans, which others may have written. */
   isFromPanel?: boolean;
   /** The part of the app that he has chosen has nothing to do with it, nor has that part's lock or folder. */
@@ -55,6 +57,11 @@ export function isOwnersPrompt({ hiddenSystemTrigger, bridgeTaskId, ownersWords 
 /** Whether he has typed or said it. What a screen sends for him may say "If it fails, cancel the task" of a plan. */
 export function isTypedPrompt(options: SendChatOptions): boolean {
   return isOwnersPrompt(options) && (options.composed !== undefined || options.compactDisplayLabel === undefined);
+}
+
+/** Whether his words may say more than the button that sends them. */
+export function hasTypedWords(options: SendChatOptions): boolean {
+  return options.hasTyped === true || isTypedPrompt(options);
 }
 
 /** What is open here may be something else than his other device shows. */

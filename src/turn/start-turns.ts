@@ -6,6 +6,7 @@ import { remoteWork } from "./relay/remote-work.ts";
 import { followChatProject } from "./sessions/follow-chat-project.ts";
 import { endTurnsOfDeletedChats } from "./sessions/manage-chats.ts";
 import { followCutOffTasks } from "./stop/cut-off-task.ts";
+import { followReadersElsewhere } from "./stop/hold-steps-elsewhere.ts";
 import { offerCutOffTasks } from "./stop/offer-cut-off-tasks.ts";
 import { stopAllActivity } from "./stop/stop-all-activity.ts";
 import { shareApprovals } from "./share-approvals.ts";
@@ -15,7 +16,7 @@ import { getRunningTurn } from "./turn-slot.ts";
 /** Keeps turns and projects in line with the chats, and offers what a crash cut off. Gives back what ends that. */
 export function startTurns(): () => void {
   const stops = [
-    endTurnsOfDeletedChats(), endTurnOfDeletedBot(), followStops(), shareApprovals(), followGivenBack(), followCutOffTasks(), whenChatsAreThere(followChatProject),
+    endTurnsOfDeletedChats(), endTurnOfDeletedBot(), followStops(), followReadersElsewhere(), shareApprovals(), followGivenBack(), followCutOffTasks(), whenChatsAreThere(followChatProject),
     offerCutOffTasks(), runInMainWindow(resumeRemoteWork),
   ];
   return () => stops.forEach((stop) => stop());

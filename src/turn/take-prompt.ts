@@ -25,7 +25,7 @@ import type { RoutedMessage, SentPrompt } from "./routed-message.ts";
 import { runTurn } from "./run-turn.ts";
 import { isOwnersPrompt, isTypedHere, isTypedPrompt, type SendChatOptions } from "./send-chat-options.ts";
 import { chooseSession } from "./sessions/choose-session.ts";
-import { endReplyThatItCorrects, readOwnersWords } from "./stop/correct-work.ts";
+import { endReplyThatItCorrects, readOwnersWords, stopWorkAtOnce } from "./stop/correct-work.ts";
 import { asksToStop, stopByWord } from "./stop/stop-by-word.ts";
 import { workIn } from "./stop/work-in-chat.ts";
 import { getRunningTurn, openPrompt, type OpenPrompt } from "./turn-slot.ts";
@@ -52,6 +52,7 @@ export async function takePrompt(text: string, attachments: readonly ChatAttachm
 
   const reading = readOwnersWords(sent);
   const open = openPrompt({ sessionId: sent.session.id, text: sent.ownersWords || text, attachments, options });
+  stopWorkAtOnce(sent, open.id);
   try {
     const session = await waitForChat(sent, reading, open.signal);
     return session ? await offer({ ...sent, session, reading }, takers, open) : "";
@@ -68,7 +69,7 @@ function asSent(text: string, attachments: readonly ChatAttachment[], options: S
     text, attachments, options, session,
     ownersWords: (options.ownersWords ?? (isOwnersPrompt(options) ? text : "")).trim(),
     place: takePlace(projectOfChat(session, projectHub.getState().projects) ?? null, options.isAboutWholeProject),
-    page: dockedBrowserAgent.currentUrl,
+    page: options.resumes?.page ?? dockedBrowserAgent.currentUrl,
     atWork: workIn(session.id),
     activeBotId: botManager.getActiveBot()?.id,
   };

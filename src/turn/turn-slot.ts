@@ -24,6 +24,7 @@ interface WaitingTurn {
 
 /** A prompt of which it isn't clear yet who answers it. */
 export interface OpenPrompt {
+  id: string;
   /** Aborted when it is taken back. */
   signal: AbortSignal;
   /** Somebody takes it over: from now on it stands in the chat. */
@@ -37,9 +38,11 @@ let waiting: readonly WaitingTurn[] = [];
 /** Finding out who answers a prompt may take a model half a minute. Until then it waits in sight, and a stop takes it back. */
 export function openPrompt(prompt: Omit<WaitingPrompt, "id">): OpenPrompt {
   const takenBack = new AbortController();
-  const entry: WaitingTurn = { run: null, prompt: { ...prompt, id: createId("wait") }, decide: () => takenBack.abort() };
+  const id = createId("wait");
+  const entry: WaitingTurn = { run: null, prompt: { ...prompt, id }, decide: () => takenBack.abort() };
   setWaiting([...waiting, entry]);
   return {
+    id,
     signal: anySignal(prompt.options.signal, takenBack.signal),
     settle: () => waiting.includes(entry) && setWaiting(waiting.filter((other) => other !== entry)),
   };
@@ -102,13 +105,17 @@ export function stopTurn(inChat = ""): void {
   begin(null);
 }
 
-/** Ends the running turn, and lets this prompt have its place before all others. */
+/**
+ * Ends the running turn, and lets this prompt have its place before all others. Until it is clear who answers the prompt, that turn keeps its
+ * place for it, and only stops working.
+ */
 export function passTurnTo(promptId: string): void {
   const next = waiting.find(({ prompt }) => prompt.id === promptId);
   // He sends it once more, with all that stands in its chat by now.
   if (next) next.seen = endOfChat(next.prompt.sessionId);
   setWaiting(waiting.toSorted((one, other) => Number(other === next) - Number(one === next)));
-  if (current) endTurn(current);
+  if (next && !next.run) current?.stop();
+  else if (current) endTurn(current);
 }
 
 /** Ends one turn, or takes it out of the queue, and leaves the others. */

@@ -64,6 +64,7 @@ test("a delivery is tested page by page: each fault reaches the program once, an
     await program.send({ type: "fix_ready", title: "M2c Till", content: "The office is ready.", url, targetRoutes });
   };
   await deliver(routes);
+  await waitForReply(page, "The report is with Claude Code.");
   await expect(messages(page)).toContainText("QA_STUCK_ON_LOGIN");
   await expect(messages(page)).toContainText(/Found in the app:.*TypeError.*HTTP 500.*The report is with Claude Code\./s);
   expect(await nextTasks(program)).toEqual([

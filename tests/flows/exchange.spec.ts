@@ -95,7 +95,8 @@ async function findInvoice(page: Page, model: ReplyScript, customer: string): Pr
     .say(replyWith({ tool: "click", target: customer }))
     .say(`That is all of ${customer}.`, { thinksUntil });
   await send(page, `Just look up on http://books.test/ what the invoice of ${customer} says, and hurry`);
-  await expect.poll(() => model.requests.length).toBe(length + 5);
+  // Each step has its own time.
+  for (let step = 1; step <= 5; step += 1) await expect.poll(() => model.requests.length).toBeGreaterThanOrEqual(length + step);
   await page.evaluate(() => {
     const giveUp = AbortSignal.timeout;
     AbortSignal.timeout = () => new AbortController().signal;

@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { beforeEach, describe, expect, it } from "vitest";
+import { callOffSites } from "#conversation/ledger/mission-lifecycle.ts";
 import { setTaskAtWork, type TaskFacts } from "#conversation/limits/task-facts.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { inflightTask } from "#conversation/session/inflight-task.ts";
@@ -111,6 +112,8 @@ it("prints the open task with its newest steps", async () => {
     "  • [time] (click) element 20",
   ]);
   expect(lines).toHaveLength(20);
+  callOffSites(getTurnSessionId(), ["stripe"]);
+  expect(manager.formatActiveTaskMarkdown()).toContain("Get the Stripe invoices [Domain Scope: ]");
 });
 
 it("ends with the task what was kept to resume it, and can be taken up again or cleared", async () => {

@@ -14,7 +14,7 @@ export interface Service {
   host?: string;
   /** What people call it. Nothing where that is an everyday word, or means a model and no site. */
   named?: RegExp;
-  /** What a mission there is called, if not like its domain; "" where the name means one of many products. */
+  /** What a mission there is called, if not like its domain; "" where many services share that. */
   scope?: string;
   /** Parts of a host that show it, for the services that missions are mostly about. */
   inHost?: readonly string[];
@@ -31,6 +31,9 @@ export interface Service {
   /** What an address or a saved login's name shows of it: "pasta-gusto.com" shows nothing. */
   sign?: RegExp;
 }
+
+/** By their sites. Who wants one left alone may well use the others. */
+const googleProducts = { admin: "workspace", ads: "ads", analytics: "analytics", calendar: "calendar", docs: "(?:docs|sheets)", drive: "drive", maps: "maps(?! api)" };
 
 /** The outside services that the studio knows, each with all that it knows of them. Where several fit, the first is meant. */
 export const services: readonly Service[] = [
@@ -56,8 +59,9 @@ export const services: readonly Service[] = [
   { id: "gohighlevel", domain: "gohighlevel.com", named: phrasePattern("gohighlevel", "ghl"), scope: "gohighlevel", inHost: ["gohighlevel"] },
   { id: "github", domain: "github.com", named: phrasePattern("github"), scope: "github", inHost: ["github"], isPortal: true, keysFor: [], keyStart: /^(?:ghp|github_pat)_/ },
 
-  { id: "google", domain: "google.com", named: phrasePattern("google (?:workspace|drive|docs|sheets|calendar|maps(?! api)|ads|analytics)"), scope: "", isPortal: true, keyStart: /^AIza/ },
-  { id: "google_cloud", domain: "google.com", host: "console.cloud.google.com", named: phrasePattern("google cloud", "gcp", "google maps api", "geocoding api"), scope: "" },
+  { id: "google", domain: "google.com", scope: "", isPortal: true, keyStart: /^AIza/ },
+  ...Object.entries(googleProducts).map(([site, name]) => ({ id: `google_${site}`, domain: "google.com", named: phrasePattern(`google ${name}`), scope: `${site}.google.com` })),
+  { id: "google_cloud", domain: "google.com", host: "console.cloud.google.com", named: phrasePattern("google cloud", "gcp", "google maps api", "geocoding api"), scope: "cloud.google.com" },
   { id: "youtube", domain: "youtube.com", named: phrasePattern("youtube") },
   { id: "instagram", domain: "instagram.com", named: phrasePattern("instagram") },
   { id: "linkedin", domain: "linkedin.com", named: phrasePattern("linkedin"), isPortal: true },
@@ -71,6 +75,7 @@ export const services: readonly Service[] = [
   { id: "notion", domain: "notion.so", isPortal: true },
   { id: "linear", domain: "linear.app", isPortal: true },
   { id: "apple", domain: "apple.com", isPortal: true },
+  { id: "amazon", domain: "amazon.com" },
 
   { id: "housecall_pro", domain: "housecallpro.com", named: phrasePattern("housecall ?pro"), use: "crmOrQuotingProvider", sign: /housecall/ },
   { id: "servicetitan", domain: "servicetitan.com", named: phrasePattern("service ?titan"), use: "crmOrQuotingProvider", sign: /servicetitan/ },
@@ -87,7 +92,7 @@ export const services: readonly Service[] = [
   { id: "twilio", domain: "twilio.com", named: phrasePattern("twilio"), keysFor: ["telephony_sms"], use: "telephonyProvider", sign: /twilio/ },
   { id: "openphone", domain: "openphone.com", named: phrasePattern("openphone"), use: "telephonyProvider", sign: /openphone|(?<![\w-])quo\.com/ },
   { id: "ringcentral", domain: "ringcentral.com", named: phrasePattern("ringcentral"), use: "telephonyProvider", sign: /ringcentral/ },
-  { id: "google_voice", domain: "google.com", named: phrasePattern("google voice"), scope: "", use: "telephonyProvider", sign: /voice\.google\.com/ },
+  { id: "google_voice", domain: "google.com", named: phrasePattern("google voice"), scope: "voice.google.com", use: "telephonyProvider", sign: /voice\.google\.com/ },
 
   { id: "shopify", domain: "shopify.com", named: phrasePattern("shopify"), isPortal: true },
   { id: "paypal", domain: "paypal.com", named: phrasePattern("paypal"), isPortal: true, keysFor: ["payments_billing"] },
@@ -99,7 +104,7 @@ export const services: readonly Service[] = [
   { id: "postmark", domain: "postmarkapp.com", keysFor: ["email_messaging"], keyLabel: phrasePattern("postmark", "postmarkapp") },
   { id: "turnstile", domain: "cloudflare.com", named: phrasePattern("turnstile"), scope: "cloudflare", keysFor: ["captcha_security"] },
   { id: "hcaptcha", domain: "hcaptcha.com", keysFor: ["captcha_security"], keyLabel: phrasePattern("hcaptcha") },
-  { id: "recaptcha", domain: "google.com", keysFor: ["captcha_security"], keyLabel: phrasePattern("recaptcha") },
+  { id: "recaptcha", domain: "google.com", scope: "", keysFor: ["captcha_security"], keyLabel: phrasePattern("recaptcha") },
   { id: "mapillary", domain: "mapillary.com", keysFor: ["maps_gis"], keyLabel: phrasePattern("mapillary"), keyStart: /^MLY\|/ },
   { id: "mapbox", domain: "mapbox.com", keysFor: ["maps_gis"], keyLabel: phrasePattern("mapbox") },
   { id: "openai", domain: "openai.com", keysFor: ["ai_llm", "telephony_sms"], keyLabel: phrasePattern("openai") },

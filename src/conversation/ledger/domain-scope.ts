@@ -9,7 +9,7 @@ import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { bareDomainsIn, webAddressesIn } from "#common/text/web-addresses.ts";
 import { clausesOf, fillingClause } from "../reading/clauses.ts";
 
-/** What a mission at a service is called: a name of its own, or the site. "" for one of many products of a site. */
+/** What a mission at a service is called: a name of its own, or the site. */
 const scopeOf = ({ scope, domain }: Service) => scope ?? domain;
 const missionSites = services.filter(({ inHost }) => inHost);
 
@@ -24,9 +24,10 @@ export function isInScope(host: string, scope: string): boolean {
   return domainScopeOf(host) === scope || host.endsWith(`.${scope}`);
 }
 
-/** The service or the site that a name stands for. None for a name that is neither, such as a person's. */
+/** The service or the site that a name stands for, which may be an everyday word: "Square". None for a name that is neither, such as a person's. */
 export function domainScopesOf(name: string): string[] {
-  const known = servicesNamedIn(name).map(scopeOf);
+  const word = name.trim().toLowerCase().replace(/^(?:the|my|our) /, "");
+  const known = [...servicesNamedIn(name), ...services.filter(({ id, named }) => !named && id === word)].map(scopeOf);
   return known.length > 0 ? [...new Set(known)].filter(Boolean) : [domainScopeOf(siteIn(readableText(name)))].filter(Boolean);
 }
 

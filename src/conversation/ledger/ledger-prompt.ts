@@ -2,6 +2,7 @@ import { extractRegistrableDomain } from "#common/net/registrable-domain.ts";
 import { intuitDomain, jobberDomain } from "#common/services/business-sites.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
+import { chosenExecutionMode } from "../limits/execution-mode.ts";
 import { getActiveScopeLock } from "../limits/url-scope-lock.ts";
 import { mentionsDomainScope } from "./domain-scope.ts";
 import { isUsualStep } from "./checklist-seeds.ts";
@@ -24,9 +25,7 @@ export function buildPinnedLedgerBlock(sessionId?: string, hints: LedgerPromptHi
   const ledger = getMissionLedger(sessionId);
   return [
     "<pinned_task_ledger>",
-    ledger.mode === "plan"
-      ? "EXECUTION_MODE: 🧭 PLAN MODE (HARD READ-ONLY — mutating/coding tools physically blocked until user clicks [⚡ Proceed & Execute])"
-      : "EXECUTION_MODE: ⚡ ACT MODE",
+    `EXECUTION_MODE: ${ledger.mode === "plan" ? `🧭 PLAN MODE (HARD READ-ONLY — mutating/coding tools physically blocked ${endOfPlanMode()})` : "⚡ ACT MODE"}`,
     ...scopeLockLine(ledger),
     ...goalLines(ledger, hints),
     ...watchedVideoLines(ledger, hints),
@@ -35,6 +34,11 @@ export function buildPinnedLedgerBlock(sessionId?: string, hints: LedgerPromptHi
     ...exportLine(ledger),
     "</pinned_task_ledger>",
   ].join("\n");
+}
+
+/** Where his words hold one task to planning, the button goes with that task. */
+function endOfPlanMode(): string {
+  return chosenExecutionMode.getState() === "plan" ? "until user clicks [⚡ Proceed & Execute]" : "for this task: the user wants nothing changed yet, until he writes that he does";
 }
 
 function scopeLockLine({ sessionId }: MissionLedger): string[] {

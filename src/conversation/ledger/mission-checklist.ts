@@ -131,7 +131,9 @@ function openHarvest({ missionChecklist = [], cancelledDomains }: LedgerRecord):
 
 /** A new list of steps never drops data that is still to be harvested. */
 function withNewSteps(ledger: LedgerRecord, items: readonly MissionChecklistItem[]): LedgerRecord {
-  const wanted = items.filter((item) => !itemMentions(item, ledger.cancelledDomains));
+  // What he now wants done at a site that he had called off counts as soon as he lets the agent go there.
+  const offLimits = ledger.cancelledDomains.filter((scope) => scope !== ledger.missionDomainScope);
+  const wanted = items.filter((item) => !itemMentions(item, offLimits));
   const kept = openHarvest(ledger).filter((item) => wanted.every(({ id }) => id !== item.id));
   const missionChecklist = [...kept, ...wanted];
   return {

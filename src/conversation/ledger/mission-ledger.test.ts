@@ -8,7 +8,7 @@ import {
   completeMission, markHarvestVerified, pendingHarvestSteps, setMissionChecklist, syncMissionChecklist,
 } from "./mission-checklist.ts";
 import { addSessionConstraint, changeMissionLedger, getMissionLedger, onMissionLedgerChange } from "./mission-ledger.ts";
-import { callOffSites, layMissionAside, recordUserStop, updateMissionLedgerForPrompt, type PromptForLedger } from "./mission-lifecycle.ts";
+import { callOffSites, layMissionAside, liftCallOff, recordUserStop, updateMissionLedgerForPrompt, type PromptForLedger } from "./mission-lifecycle.ts";
 
 const step = (id: string, more: Partial<MissionChecklistItem> = {}): MissionChecklistItem => ({
   id, label: id, category: "general", completenessRule: "done", status: "pending", updatedAt: 1, ...more,
@@ -58,7 +58,7 @@ describe("the owner's prompts", () => {
     expect(getMissionLedger("tea").missionStatus).toBe("active");
   });
 
-  it("call a site off until they name it again", () => {
+  it("call a site off until the owner lets the agent go there again", () => {
     startBackup();
     expect(prompt("stop going to Facebook")).toMatchObject({ goalSummary: backup, cancelledDomains: ["facebook_messenger"] });
     const cancelled = prompt("don't log into Jobber anymore");
@@ -66,7 +66,15 @@ describe("the owner's prompts", () => {
       goalSummary: "", missionDomainScope: "", missionStatus: "cancelled_by_user", missionChecklist: [],
       cancelledDomains: ["facebook_messenger", "jobber"],
     });
-    expect(prompt("Open Jobber and list the open quotes").cancelledDomains).toEqual(["facebook_messenger"]);
+    for (const text of ["I told you not to use Jobber", "Don't use Jobber or Stripe", "Send the invoice, but without Jobber"]) {
+      expect(prompt(text)).toMatchObject({ missionDomainScope: "", cancelledDomains: ["facebook_messenger", "jobber"] });
+    }
+    // What he wants done there waits for his word.
+    expect(prompt(backup)).toMatchObject({ missionDomainScope: "jobber", cancelledDomains: ["facebook_messenger", "jobber"] });
+    setMissionChecklist(sessionId, [step("Export from Jobber", { category: "data_harvest" })]);
+    expect(pendingHarvestSteps(sessionId)).toEqual([]);
+    liftCallOff(sessionId, "jobber");
+    expect(pendingHarvestSteps(sessionId)).toHaveLength(1);
     expect(recordUserStop(sessionId, "user_typed_hard_stop", "stop, no more Jobber")).toMatchObject({
       missionStatus: "cancelled_by_user", cancelledDomains: ["facebook_messenger", "jobber"],
     });
@@ -87,7 +95,6 @@ describe("the owner's prompts", () => {
     const moved = "we've left Jobber, it's all in QuickBooks now, list the open invoices";
     expect(says(moved, "jobber")).toMatchObject({ goalSummary: moved, missionDomainScope: "quickbooks", missionStatus: "active", cancelledDomains: ["jobber"] });
     expect(says("pay it, ohne PayPal", "paypal.com").cancelledDomains).toEqual(["jobber", "paypal.com"]);
-    expect(prompt("Open PayPal and Jobber").cancelledDomains).toEqual([]);
   });
 
   it("leave the mission alone when they are short, empty or questions", () => {

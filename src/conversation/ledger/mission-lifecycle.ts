@@ -1,9 +1,10 @@
 import { createId } from "#common/ids.ts";
+import { ordersIn } from "#common/guards/owner/owners-speech.ts";
 import { isStopWord } from "#common/prompts/stop-command.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { getPinnedPrompt } from "../session/session-prompts.ts";
 import { archiveMission } from "./archive-mission.ts";
-import { extractCancelledDomains, inferDomainScope, mentionsDomainScope, withoutRuledOut, withoutScopes } from "./domain-scope.ts";
+import { extractCancelledDomains, inferDomainScope, mentionsDomainScope, withoutScopes } from "./domain-scope.ts";
 import type { LedgerRecord, MissionLedger } from "./ledger-record.ts";
 import { itemMentions, pendingHarvestSteps } from "./mission-checklist.ts";
 import { changeMissionLedger, publishMissionChange, taskFilterStart } from "./mission-ledger.ts";
@@ -104,11 +105,14 @@ function ledgerAfterPrompt(
   if (resumed) return resumed;
 
   const calledOff = extractCancelledDomains(ownersWords);
-  const namedScope = inferDomainScope(prompt);
-  // Naming a site again lifts what the owner said against it.
-  const wanted = withoutRuledOut(ownersWords);
-  const cancelledDomains = union(before.cancelledDomains.filter((scope) => withoutScopes(wanted, [scope]) === wanted), calledOff);
-  const ledger = { ...before, cancelledDomains };
+  const ledger = { ...before, cancelledDomains: union(before.cancelledDomains, calledOff) };
+  // "I told you not to use Jobber" begins nothing there.
+  const onlySpokenOf = ledger.cancelledDomains.filter((scope) => !ordersIn(prompt).some((order) => mentionsDomainScope(order, scope)));
+  const inferScope = (openPage?: string) => {
+    const found = inferDomainScope(withoutScopes(prompt, onlySpokenOf), openPage);
+    return onlySpokenOf.includes(found) ? "" : found;
+  };
+  const namedScope = inferScope();
   const checklist = ledger.missionChecklist ?? [];
 
   if (isStopWord(ownersWords)) return pauseMission(ledger);
@@ -134,7 +138,7 @@ function ledgerAfterPrompt(
       goalSummary: goalOf(prompt),
       hardConstraints: ledger.hardConstraints.filter((constraint) => !constraint.startsWith(taskFilterStart)),
       missionId: createId("msn", 4),
-      missionDomainScope: namedScope || inferDomainScope(prompt, currentUrl),
+      missionDomainScope: namedScope || inferScope(currentUrl),
       missionStatus: "active",
     };
   }

@@ -20,10 +20,7 @@ const messageOrder = /^(?:answer|ask|forward|respond|say|send|tell(?! (?:me|us)\
 const mail = phrasePattern("e-?mails?", "mails?", "sms");
 
 export const messagesLabel = "facebook.com/messages/*";
-const messageHosts = [
-  "facebook.com", "www.facebook.com", "m.facebook.com", "web.facebook.com", "messenger.com", "www.messenger.com",
-];
-
+const messageHosts = ["facebook.com", "www.facebook.com", "m.facebook.com", "web.facebook.com", "messenger.com", "www.messenger.com"];
 const messageSites = new Set(messageHosts.map(originKeyOf));
 /** What a thread links to at its sister site. */
 const sharedVideo = phrasePattern("reels?", "videos?", "links?");
@@ -31,6 +28,8 @@ const posting = phrasePattern("post", "publish", "upload");
 const otherFacebook = phrasePattern(
   "(?:facebook|fb) (?:account|ads?|event|group|page|profile|settings|shop|wall)s?", "marketplace", "(?:post|publish|share)(?: \\S+){0,8} (?:at|on|to) (?:(?:my|our|the) )?(?:facebook|fb)",
 );
+
+const parseOpenPage = (address: string) => (/^\s*https?:\/\//i.test(address) ? parseWebAddress(address) : null);
 
 /** The border that the owner's words draw around the docked browser, or null. */
 export function deriveScopeLockFromPrompt(prompt: string, currentUrl: string): ScopeLock | null {
@@ -43,16 +42,25 @@ export function deriveScopeLockFromPrompt(prompt: string, currentUrl: string): S
 /** The border around a page that the owner had before him: its whole site, or the section that it belongs to. Null where it is none of the web. */
 export function lockToOpenPage(address: string, staysOn: "site" | "page"): ScopeLock | null {
   const page = parseOpenPage(address);
-  return page && lockToSite(page, staysOn === "page" ? page.pathname.split("/")[1] : "");
-}
-
-function parseOpenPage(address: string): URL | null {
-  return /^\s*https?:\/\//i.test(address) ? parseWebAddress(address) : null;
+  if (!page) return null;
+  const section = staysOn === "page" ? page.pathname.split("/")[1] : "";
+  const host = hostOf(page);
+  // Many shops have a server of its own for signing in, and one for paying.
+  const root = (!section && originKeyOf(page.href)) || host.replace(/^(?:www|m|web|mobile|touch)\./, "");
+  return {
+    enabled: true,
+    label: section ? `${root}/${section}/*` : `${root}/*`,
+    allowedHosts: [...new Set([root, `www.${root}`, host])],
+    allowedPathPrefixes: section ? [`/${section}`] : [],
+    allowCompanionVideoRoutes: /facebook\.com|instagram\.com/.test(root),
+    pinnedReturnUrl: page.href,
+    sourceReason: "Explicit user stay-on-site lock",
+  };
 }
 
 function isAboutMessages(prompt: string, page: URL | null): boolean {
   if (leadsFromMessages(prompt)) return false;
-  if (page && showsMessages(page)) return true;
+  if (page && (/^(?:www\.)?messenger\.com$/.test(hostOf(page)) || isMessagesSection(page))) return true;
   const isMessageSite = page !== null && messageHosts.includes(hostOf(page));
   // Other sites have messages as well, and an app that is being built may have a messenger.
   if (messageWords.test(prompt) || ownMessages.test(prompt)) return page === null || isMessageSite || page.href === searchHomeAddress;
@@ -70,10 +78,6 @@ export function leadsFromMessages(prompt: string): boolean {
   return !isAboutMessages || impliesWebSearchIntent({ userPrompt: prompt, assistantReplyText: "" });
 }
 
-function showsMessages(page: URL): boolean {
-  return /^(?:www\.)?messenger\.com$/.test(hostOf(page)) || isMessagesSection(page);
-}
-
 function isMessagesSection(page: URL): boolean {
   return /^(?:(?:www|m|web)\.)?facebook\.com$/.test(hostOf(page)) && /^\/messages(?:\/|$)/.test(page.pathname);
 }
@@ -88,20 +92,5 @@ function lockToMessages(page: URL | null): ScopeLock {
     allowCompanionVideoRoutes: true,
     pinnedReturnUrl: page && isMessagesSection(page) ? page.href : "https://www.facebook.com/messages",
     sourceReason: "Locked to Personal Messenger thread + Companion Reels",
-  };
-}
-
-function lockToSite(page: URL, section = ""): ScopeLock {
-  const host = hostOf(page);
-  // Many shops have a server of its own for signing in, and one for paying.
-  const root = (!section && originKeyOf(page.href)) || host.replace(/^(?:www|m|web|mobile|touch)\./, "");
-  return {
-    enabled: true,
-    label: section ? `${root}/${section}/*` : `${root}/*`,
-    allowedHosts: [...new Set([root, `www.${root}`, host])],
-    allowedPathPrefixes: section ? [`/${section}`] : [],
-    allowCompanionVideoRoutes: /facebook\.com|instagram\.com/.test(root),
-    pinnedReturnUrl: page.href,
-    sourceReason: "Explicit user stay-on-site lock",
   };
 }

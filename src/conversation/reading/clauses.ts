@@ -1,12 +1,13 @@
+import { closing, inPlainWords, opening } from "#common/guards/owner/plain-words.ts";
 
 const quotation = /"[^"\n]*"|“[^”\n]*”|„[^“\n]*“|`[^`\n]*`/g;
 const clauseEnd = /(?<![.!?;,:…\n])[.!?;,:…\n]+(?:\s|$)|\s(?:and|but|[–—-])\s/i;
-const courtesyFirst = /^(?:(?:please|ok|okay|now|just(?! planning)|so|no(?! (?:longer|more) )|hey|and|but|then)(?:\s+|$))+/i;
-const courtesyLast = /(?:(?:^|\s+)(?:please|now|yet|for now|today|any ?more|thanks|too|again|at all)){1,6}$/i;
+const courtesyFirst = new RegExp(`^(?:(?!just planning)(?:${opening}|no(?! (?:longer|more) )|but)(?:\\s+|$))+`, "i");
+const courtesyLast = new RegExp(`(?:(?:^|\\s+)(?:${closing}|yet|today|any ?more|too|again|at all)){1,6}$`, "i");
 
 /** The parts of a text that can say something by themselves, without quotations and courtesies. */
 export function clausesOf(text: string): string[] {
-  return text.replaceAll("’", "'").replace(quotation, '""').split(clauseEnd)
+  return inPlainWords(text).replaceAll("’", "'").replace(quotation, '""').split(clauseEnd)
     .map((clause) => clause.replace(/\s+/g, " ").trim().replace(courtesyFirst, "").replace(courtesyLast, "").replace(/(?<![.!?…])[.!?…]+$/, ""))
     .filter(Boolean);
 }

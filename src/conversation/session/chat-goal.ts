@@ -1,20 +1,47 @@
 import { concernsQuestion, isAnswer, lastParagraphOf } from "../ledger/prompt-intents.ts";
+import { stoppedReply } from "./chat-store.ts";
 import type { ChatMessage } from "./chat-types.ts";
-import { saidIn } from "./owners-words.ts";
+import { ownersWordsOf, saidIn } from "./owners-words.ts";
+
+interface Prompt {
+  message: ChatMessage;
+  words: string;
+  kind: "answer" | "longer answer" | "task";
+}
+
+/** His "stop", and the studio's reply to it. */
+const stopNote = /_stop_[ua]$/;
 
 /**
  * What was asked for when the owner's newest prompt is but an answer, such as "yes please"; "" when that prompt asks by itself. A longer answer
  * stands behind it: it may hold more than was asked of him.
  */
 export function findAnsweredGoal(messages: readonly ChatMessage[]): string {
-  const prompts = messages.flatMap((message, index) => {
+  return promptsOfAnswered(messages).filter(({ kind }) => kind !== "answer").map(({ words }) => words).join("\n");
+}
+
+/** All that he has typed for a task whose last reply broke off, by a crash, a fault or his "stop", where his newest prompt goes on with it; else "". */
+export function findWordsOfBrokenOff(messages: readonly ChatMessage[]): string {
+  const reply = withoutStops(messages).findLast(({ role }) => role === "assistant");
+  if (!reply || !(reply.isStopped || reply.error || reply.content === stoppedReply)) return "";
+  const typed = promptsOfAnswered(messages).filter(({ message }) => message.displayLabel === undefined || message.hasTyped);
+  return typed.map(({ message }) => ownersWordsOf(message)).filter(Boolean).join("\n");
+}
+
+/** From the task on that the newest prompt answers; none where that is a task itself. */
+function promptsOfAnswered(all: readonly ChatMessage[]): Prompt[] {
+  const messages = withoutStops(all);
+  const prompts = messages.flatMap((message, index): Prompt[] => {
     const words = message.role === "user" ? saidIn(message).trim() : "";
     const before = messages[index - 1];
     const reply = before?.role === "assistant" ? before : undefined;
     const hasAsked = reply?.executedActions?.at(-1)?.startsWith("ask_user") === true;
-    return words ? [{ words, kind: isAnswer(words, reply?.content) ? "answer" : hasAsked && concernsQuestion(words, lastParagraphOf(reply.content)) ? "longer answer" : "task" }] : [];
+    const isLongAnswer = hasAsked && concernsQuestion(words, lastParagraphOf(reply.content));
+    return words ? [{ message, words, kind: isAnswer(words, reply?.content) ? "answer" : isLongAnswer ? "longer answer" : "task" }] : [];
   });
-  if (prompts.at(-1)?.kind === "task") return "";
-  const begin = prompts.findLastIndex(({ kind }) => kind === "task");
-  return prompts.slice(Math.max(0, begin)).filter(({ kind }) => kind !== "answer").map(({ words }) => words).join("\n");
+  return prompts.at(-1)?.kind === "task" ? [] : prompts.slice(Math.max(0, prompts.findLastIndex(({ kind }) => kind === "task")));
+}
+
+function withoutStops(messages: readonly ChatMessage[]): ChatMessage[] {
+  return messages.filter(({ id }) => !stopNote.test(id));
 }

@@ -25,6 +25,8 @@ export interface ChatMessage {
   isFromOutside?: boolean;
   /** Shown in place of a long prompt. */
   displayLabel?: string;
+  /** He has typed at least a part of `ownersWords`, though it has a label or the studio has sent it. */
+  hasTyped?: boolean;
   backgroundSteps?: string[];
 
   isStreaming?: boolean;

@@ -9,6 +9,9 @@ const inflightTaskSchema = z.object({
   originalPrompt: z.string(),
   /** What the owner himself has typed for it. */
   ownersWords: z.string().optional(),
+  hasTyped: z.boolean().optional(),
+  /** The address that the browser showed as he sent it. */
+  page: z.string().optional(),
   /** One line on the last step that was done. */
   lastActionSummary: z.string().optional(),
   currentUrl: z.string().optional(),

@@ -54,6 +54,7 @@ const channels = {
         prompt: z.string(),
         /** What of it the owner has typed or chosen himself. */
         ownersWords: z.string().optional(),
+        hasTyped: z.boolean().optional(),
         label: z.string().optional(),
         isAboutWholeProject: z.boolean().optional(),
         /** Of what the panel shows. The main window may have another company's chat on screen. */
@@ -121,8 +122,10 @@ const channels = {
       z.object({ type: z.literal("opened") }),
     ]),
   },
-  /** The owner stops what is at work in a chat, or all that is. He may sit at another window than the one at work. */
-  daravor_stop: { reach: "all browsers", schema: z.object({ from: z.string(), sessionId: z.string().optional() }) },
+  /** The owner stops the window at work in a chat, or there only the chat's own work, or all windows. He may sit at another one. */
+  daravor_stop: { reach: "all browsers", schema: z.object({ from: z.string(), sessionId: z.string().optional(), isForChatOnly: z.boolean().optional() }) },
+  /** A window finds out whether a message concerns the work of another one in its chat, which waits for that. */
+  daravor_unread_message: { reach: "all browsers", schema: z.object({ from: z.string(), id: z.string(), sessionId: z.string(), isRead: z.boolean() }) },
   /** A window has saved something in the host's vault. */
   daravor_vault: { reach: "all browsers", schema: z.literal("changed") },
   /** Each browser has its own card, as it has its own project on screen. */

@@ -1,10 +1,13 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it, vi } from "vitest";
+import { isolatedPartitionForAccount } from "#agent/browser/accounts/account-email.ts";
+import { rememberAccountPartition } from "#agent/browser/accounts/map/observed-accounts.ts";
 import { runAction } from "#agent/browser/actions/run-action.ts";
 import type { WritableAgent } from "#agent/browser/core/contract.ts";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { takePlace } from "#agent/task/take-task-facts.ts";
 import { getMissionLedger } from "#conversation/ledger/mission-ledger.ts";
+import { updateMissionLedgerForPrompt } from "#conversation/ledger/mission-lifecycle.ts";
 import { setTaskAtWork } from "#conversation/limits/task-facts.ts";
 import { getActiveScopeLock } from "#conversation/limits/url-scope-lock.ts";
 import { nothingSaid, type Reading } from "#conversation/reading/reading.ts";
@@ -15,6 +18,8 @@ import { followReading } from "./follow-reading.ts";
 
 const agent: WritableAgent = dockedBrowserAgent;
 const shop = "https://shop.test/orders/7";
+/** A model has read the message, and found nothing. */
+const answered = { leavesOut: [] };
 const [mia, office] = ["mia@hale.test", "office@hale.test"];
 let chat = "";
 
@@ -39,6 +44,7 @@ beforeEach(() => {
   chat = crypto.randomUUID();
   agent.currentUrl = shop;
   setTaskAtWork(null);
+  for (const email of [mia, office]) rememberAccountPartition({ email, partition: isolatedPartitionForAccount(email), companyEntityId: "", currentUrl: shop });
 });
 
 it.each<[Partial<Reading>, Partial<ReturnType<typeof follow>>]>([
@@ -47,6 +53,9 @@ it.each<[Partial<Reading>, Partial<ReturnType<typeof follow>>]>([
   [{ staysOn: "site" }, { border: "shop.test/*" }],
   [{ staysOn: "page" }, { border: "shop.test/orders/*" }],
   [{ leavesOut: ["Jobber", office] }, { avoidedAccounts: [office], calledOff: ["jobber"] }],
+  [{ leavesOut: ["Notion", "my Square", "Google Drive", "Mrs Hale"] }, { calledOff: ["notion.so", "squareup.com", "drive.google.com"] }],
+  // Whoever gets something may be misread.
+  [{ account: "ana@client.test" }, { account: "" }],
   [{ account: "Mia@hale.test", leavesOut: [office] }, { account: mia, avoidedAccounts: [office] }],
 ])("%j holds for the task", (says, holds) => {
   expect(follow("Look for green tea", says)).toMatchObject(holds);
@@ -59,8 +68,30 @@ it("draws the border around the page that he saw, and keeps it until he names an
   agent.recordUserPromptUrls(words);
   expect(getActiveScopeLock()?.label).toBe("shop.test/*");
   agent.currentUrl = shop;
-  expect(follow("And the green one?", {}).border).toBe("shop.test/*");
-  expect(follow("Look at lowes.com", {}).border).toBeUndefined();
+  expect(follow("And the green one?", answered).border).toBe("shop.test/*");
+  expect(follow("Look at lowes.com", answered).border).toBeUndefined();
+});
+
+it.each<[string, string[], Partial<ReturnType<typeof follow>>]>([
+  ["Open https://lowes.com/x", [], { border: undefined, calledOff: ["jobber"] }],
+  ["Now the invoices in Jobber", [], { border: undefined, calledOff: [] }],
+  ["Search the web for it", [], { border: undefined }],
+  ["Find pictures of the green one", [], { border: "shop.test/*" }],
+  ["Order two more, and write to ana@lowes.com", [], { border: "shop.test/*" }],
+  ["Don't look at lowes.com for that", ["lowes.com"], { border: "shop.test/*", calledOff: ["jobber", "lowes.com"] }],
+  ["I told you: Jobber is out", ["jobber"], { border: "shop.test/*", calledOff: ["jobber"] }],
+])("goes by %j where he has kept the agent away from before, unless he leaves it out: %j", async (words, leavesOut, holds) => {
+  follow("Stay on this site", { leavesOut: ["Jobber"] });
+  expect(follow(words, { leavesOut })).toMatchObject(holds);
+});
+
+it.each([undefined, async () => null])("lets no name lift anything where no model answers", async (ask) => {
+  follow("Stay on this site", { leavesOut: ["Jobber"] });
+  const words = "Find it cheaper, lowes.com and Jobber are out of the question";
+  const run = begin(words);
+  updateMissionLedgerForPrompt({ sessionId: chat, userPrompt: words });
+  followReading(run, await readMessage({ chatId: chat, ownersWords: words, atWork: "", asks: "" }, ask));
+  expect([getActiveScopeLock()?.label, getMissionLedger(chat).cancelledDomains]).toEqual(["shop.test/*", ["jobber"]]);
 });
 
 it("widens no border", () => {

@@ -1,14 +1,17 @@
 import { normalizeAccountEmail } from "#agent/browser/accounts/account-email.ts";
+import { isOwnersAccount } from "#agent/browser/accounts/owners-accounts.ts";
 import { dockedBrowserAgent as agent } from "#agent/browser/core/docked-browser-agent.ts";
-import { isContinuationPrompt } from "#agent/browser/session-memory/request-memory.ts";
-import { domainScopesOf } from "#conversation/ledger/domain-scope.ts";
-import { callOffSites } from "#conversation/ledger/mission-lifecycle.ts";
-import { lockToOpenPage } from "#conversation/limits/derive-scope-lock.ts";
+import { isContinuationPrompt, namesAnotherPlace } from "#agent/browser/session-memory/request-memory.ts";
+import { escapePattern } from "#common/text/escape-pattern.ts";
+import { domainScopesOf, mentionsDomainScope, withoutRuledOut } from "#conversation/ledger/domain-scope.ts";
+import { sitesLeftAlone } from "#conversation/ledger/mission-ledger.ts";
+import { callOffSites, liftCallOff } from "#conversation/ledger/mission-lifecycle.ts";
+import { lockToOpenPage, messagesLabel } from "#conversation/limits/derive-scope-lock.ts";
 import { findBorder } from "#conversation/limits/owners-border.ts";
 import { checkScopeLockUrl } from "#conversation/limits/scope-lock-check.ts";
 import { getTaskAtWork } from "#conversation/limits/task-facts.ts";
 import { getActiveScopeLock, setActiveScopeLock } from "#conversation/limits/url-scope-lock.ts";
-import type { Reading } from "#conversation/reading/reading.ts";
+import { nothingSaid, type Reading } from "#conversation/reading/reading.ts";
 import { chatFact } from "#conversation/session/chat-fact.ts";
 import type { TurnRun } from "../turn-run.ts";
 import { onlyPlan } from "./mode-of-prompt.ts";
@@ -17,16 +20,34 @@ import { onlyPlan } from "./mode-of-prompt.ts";
 const accountsOfChat = chatFact<{ account: string; avoided: readonly string[] }>({ account: "", avoided: [] });
 
 /**
- * What a message says holds for its task, from the first step that it could concern. All of it only holds steps back. Nothing here may
- * wait: such a step goes on right afterwards.
+ * What a message says holds for its task, from the first step that it could concern. It only holds steps back; where he wants to go, his own words
+ * tell. Nothing here may wait: such a step goes on right afterwards.
  */
-export function followReading(run: TurnRun, { changesNothing, staysOn, leavesOut, account }: Reading): void {
+export function followReading(run: TurnRun, reading: Reading): void {
   const { sessionId, task } = run;
+  const { changesNothing, leavesOut, account } = reading;
   if (changesNothing) onlyPlan(task);
-  drawBorder(run, staysOn ?? findBorder(run.ownersWords));
+  const staysOn = reading.staysOn ?? findBorder(run.ownersWords);
+  const isAnswered = leavesOut !== nothingSaid.leavesOut;
+  // Else nobody knows whether he names a place to go there, or to have it left out.
+  if (isAnswered) openWay(sessionId, wordsWithout(leavesOut, run.ownersWords), staysOn);
+  drawBorder(run, staysOn);
   const scopes = leavesOut.flatMap(domainScopesOf);
   if (scopes.length > 0) callOffSites(sessionId, scopes);
-  chooseAccount(run, normalizeAccountEmail(account), leavesOut.map(normalizeAccountEmail).filter(Boolean));
+  const named = normalizeAccountEmail(account);
+  chooseAccount(run, isOwnersAccount(agent, named) ? named : "", leavesOut.map(normalizeAccountEmail).filter(Boolean));
+}
+
+function wordsWithout(names: readonly string[], words: string): string {
+  return names.reduce((rest, name) => rest.replace(new RegExp(escapePattern(name.trim()), "gi"), " "), words);
+}
+
+/** To the places that he names, though he has kept the agent away from them before. */
+function openWay(sessionId: string, words: string, staysOn: Reading["staysOn"]): void {
+  const drawn = getActiveScopeLock(sessionId);
+  if (!staysOn && drawn?.enabled && drawn.label !== messagesLabel && namesAnotherPlace(words, drawn)) setActiveScopeLock(null, sessionId);
+  const wanted = withoutRuledOut(words);
+  for (const scope of sitesLeftAlone(sessionId)) if (mentionsDomainScope(wanted, scope)) liftCallOff(sessionId, scope);
 }
 
 /** Around the page that he saw as he wrote: the agent may have gone on since. */

@@ -30,6 +30,7 @@ import { recallMemory } from "../context/recalled-memory.ts";
 import { ownersMessage } from "../owners-message.ts";
 import { findWaitingTask } from "../relay/queued-task.ts";
 import { quickModel } from "../routing/ready-model.ts";
+import { hasTypedWords } from "../send-chat-options.ts";
 import type { TurnRun } from "../turn-run.ts";
 import { settleCutOffTask } from "../stop/cut-off-task.ts";
 import { nameChat } from "../sessions/name-chat.ts";
@@ -120,6 +121,7 @@ export function showPrompt(run: TurnRun): void {
   const prompt: ChatMessage = {
     ...ownersMessage(hiddenSystemTrigger ? "system_u" : "u", { text: run.prompt, ownersWords: run.ownersWords, attachments: run.attachments }),
     ...(compactDisplayLabel && { displayLabel: compactDisplayLabel }),
+    ...((compactDisplayLabel || hiddenSystemTrigger) && hasTypedWords(run.options) && { hasTyped: true }),
     ...(backgroundSteps && { backgroundSteps }),
   };
   const messages = messagesIn(run.sessionId);

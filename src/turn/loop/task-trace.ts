@@ -2,6 +2,7 @@ import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts"
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import { noteInflightTask } from "#conversation/session/inflight-task.ts";
+import { hasTypedWords } from "../send-chat-options.ts";
 import type { TurnRun } from "../turn-run.ts";
 
 /** Notes how far a turn has come, so that a crash leaves a task to go on with. */
@@ -11,6 +12,8 @@ export function traceTask(run: TurnRun, lastAction = ""): void {
     completedSteps: (run.options.resumes?.completedSteps ?? 0) + run.stepLog.length,
     originalPrompt: run.goal,
     ownersWords: run.ownersWords,
+    hasTyped: hasTypedWords(run.options),
+    page: run.page,
     lastActionSummary: firstCharacters(oneLine(lastAction), 200),
     currentUrl: dockedBrowserAgent.getState().currentUrl,
     bridgeTaskId: run.options.bridgeTaskId,

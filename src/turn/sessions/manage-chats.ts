@@ -6,11 +6,9 @@ import { chatStore, findSession } from "#conversation/session/chat-store.ts";
 import type { ListedChat } from "#conversation/session/chat-types.ts";
 import { chatsOfProject, projectOfChat } from "#projects/chats/project-of-chat.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
-import { isWaitingForDevice, stopRemoteWork } from "../relay/remote-work.ts";
 import { takeBackRouteQuestion } from "../relay/route-question.ts";
-import { haltTurn } from "../stop/halt-turn.ts";
-import { takeBackBrowser } from "../stop/stop-all-activity.ts";
-import { beginNext, getRunningTurn, takeBackPrompt } from "../turn-slot.ts";
+import { haltChat } from "../stop/halt-chat.ts";
+import { getRunningTurn } from "../turn-slot.ts";
 import { turnState } from "../turn-state.ts";
 
 export function renameChatSession(sessionId: string, title: string): void {
@@ -76,16 +74,8 @@ export function endTurnsOfDeletedChats(): () => void {
 }
 
 function endTurns(sessionId: string): void {
-  const { waitingPrompts, routeClarification, directSendRetry } = turnState.getState();
-  for (const prompt of waitingPrompts.toReversed()) {
-    if (prompt.sessionId === sessionId) takeBackPrompt(prompt.id);
-  }
+  const { routeClarification, directSendRetry } = turnState.getState();
   if (routeClarification?.options.sessionId === sessionId) takeBackRouteQuestion();
   if (directSendRetry?.message.session.id === sessionId) turnState.patch({ directSendRetry: null });
-  if (getRunningTurn()?.sessionId === sessionId) {
-    haltTurn("ui_stop_button", { inChat: sessionId });
-    takeBackBrowser();
-    beginNext();
-  }
-  if (isWaitingForDevice(sessionId)) stopRemoteWork();
+  haltChat(sessionId, "ui_stop_button");
 }

@@ -7,6 +7,7 @@ import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
 import { stopRemoteWork } from "../relay/remote-work.ts";
 import { passTurnTo, stopTurn } from "../turn-slot.ts";
+import { turnState } from "../turn-state.ts";
 import { dismissCrashedTask } from "./cut-off-task.ts";
 import { doEach } from "./do-each.ts";
 
@@ -24,12 +25,11 @@ export function haltTurn(reason: keyof typeof pauseNotes, { typed = "", next = "
   const sessionId = getTurnSessionId();
   doEach(
     () => (next ? passTurnTo(next) : stopTurn(inChat)),
-    ...(inChat ? [] : [stopRemoteWork, stopReviewWork]),
+    ...(inChat ? [] : [stopRemoteWork, stopReviewWork, () => getShellBridge()?.evictAllGpuWaiters?.(reason)]),
     () => dockedBrowserAgent.forceAbortActiveAction(reason),
     () => botVoiceEngine.stopSpeaking(),
-    dismissCrashedTask,
+    () => (!inChat || turnState.getState().crashRecovery?.sessionId === inChat) && dismissCrashedTask(),
     () => recordUserStop(sessionId, reason, typed),
     () => botManager.pauseActiveTaskForUser(pauseNotes[reason], sessionId),
-    () => getShellBridge()?.evictAllGpuWaiters?.(reason),
   );
 }

@@ -12,7 +12,7 @@ export function resumeCrashedTask(): void {
   takeBackBrowser();
   dismissCrashedTask();
   if (findSession(task.sessionId)) chatStore.setActiveSession(task.sessionId);
-  const { completedSteps, originalPrompt, ownersWords = "", lastActionSummary, currentUrl, bridgeTaskId } = task;
+  const { completedSteps, originalPrompt, ownersWords = "", hasTyped, lastActionSummary, currentUrl, bridgeTaskId } = task;
   const request = dockedBrowserAgent.bridgeMessages.find(({ id, status }) => id === bridgeTaskId && status !== "verified");
   // What was seen before counts for no test, and the program still waits for its answer.
   if (request) return void import("../relay/coding-agent-signals.ts").then(({ takeCodingAgentSignal }) => takeCodingAgentSignal(request));
@@ -25,5 +25,5 @@ export function resumeCrashedTask(): void {
     `- Active Browser URL: ${currentUrl || dockedBrowserAgent.getState().currentUrl}`,
     `Call read_page first to inspect the current screen and continue from Step ${next}.`,
   ].join("\n");
-  void sendChatMessage(prompt, undefined, { hiddenSystemTrigger: true, resumes: task, ownersWords });
+  void sendChatMessage(prompt, undefined, { hiddenSystemTrigger: true, resumes: task, ownersWords, hasTyped });
 }

@@ -11,9 +11,10 @@ import { chatWaitingForDevice } from "../relay/remote-work.ts";
 import { getRunningTurn } from "../turn-slot.ts";
 import { turnState } from "../turn-state.ts";
 import { doEach } from "./do-each.ts";
+import { haltChat } from "./halt-chat.ts";
 import { haltTurn } from "./halt-turn.ts";
 import { stopPlatform } from "./stop-all-activity.ts";
-import { stopElsewhere } from "./stop-elsewhere.ts";
+import { haltChatElsewhere, stopElsewhere } from "./stop-elsewhere.ts";
 import { workIn } from "./work-in-chat.ts";
 
 const stopped = "🛑 **Stopped immediately.**";
@@ -54,14 +55,13 @@ function isAnythingAtWork(): boolean {
     || runningReviewWork.getState().length > 0;
 }
 
-/** The owner typed "stop". Gives the reply's text. */
+/** The owner typed "stop", which means all work, or "wait", which means what he sees in this chat. Gives the reply's text. */
 export function stopByWord(sessionId: string, text: string): string {
   const isInOtherWindow = isOtherWindowReplying(sessionId);
-  const content = getRunningTurn() || isInOtherWindow ? stopped + whatTurnsHold : stopped;
-  if (isInOtherWindow) stopElsewhere(sessionId);
-  else if (!isAnythingAtWork() && !botVoiceEngine.getStatus().isSpeaking) stopElsewhere();
-  haltTurn("user_typed_hard_stop", { typed: text });
-  doEach(stopPlatform);
+  const isForAll = isStopCommand(text) || saysStop(text);
+  const content = isForAll && (getRunningTurn() || isInOtherWindow) ? stopped + whatTurnsHold : stopped;
+  if (isForAll) stopAll(sessionId, text);
+  else doEach(() => isInOtherWindow && haltChatElsewhere(sessionId), () => haltChat(sessionId, "user_typed_hard_stop", { typed: text }));
   const { activeProvider: provider, activeModel: model } = loadSettings();
   const timestamp = Date.now();
   // The other window ends its reply itself, with all that it has written.
@@ -73,4 +73,11 @@ export function stopByWord(sessionId: string, text: string): string {
     { id: newMessageId("stop_a"), role: "assistant", content, timestamp, provider, model, isStreaming: false },
   );
   return content;
+}
+
+function stopAll(sessionId: string, text: string): void {
+  if (isOtherWindowReplying(sessionId)) stopElsewhere(sessionId);
+  else if (!isAnythingAtWork() && !botVoiceEngine.getStatus().isSpeaking) stopElsewhere();
+  haltTurn("user_typed_hard_stop", { typed: text });
+  doEach(stopPlatform);
 }

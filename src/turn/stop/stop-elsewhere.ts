@@ -3,11 +3,17 @@ import { chatStore } from "#conversation/session/chat-store.ts";
 import { onBroadcast, sendBroadcast, windowId } from "#platform/windows/broadcast.ts";
 import { isWaitingForDevice } from "../relay/remote-work.ts";
 import { getRunningTurn } from "../turn-slot.ts";
+import { haltChat } from "./halt-chat.ts";
 import { stopAllActivity } from "./stop-all-activity.ts";
 
-/** Ends what another window does in this chat; without one, all that other windows do. */
+/** Stops the window that is at work in this chat; without one, all others. */
 export function stopElsewhere(sessionId?: string): void {
   sendBroadcast("daravor_stop", { from: windowId, sessionId });
+}
+
+/** Ends only what another window does in this chat. */
+export function haltChatElsewhere(sessionId: string): void {
+  sendBroadcast("daravor_stop", { from: windowId, sessionId, isForChatOnly: true });
 }
 
 /** The Stop button and its key. The reply on screen may be another window's. */
@@ -19,9 +25,11 @@ export function stopFromChat(): void {
 
 /** Gives back what ends it. */
 export function followStops(): () => void {
-  return onBroadcast("daravor_stop", ({ from, sessionId }) => {
+  return onBroadcast("daravor_stop", ({ from, sessionId, isForChatOnly }) => {
     const running = getRunningTurn()?.sessionId ?? chatStore.getState().busySessionId;
     const isMeant = sessionId === undefined ? running !== null : running === sessionId || isWaitingForDevice(sessionId);
-    if (from !== windowId && isMeant) stopAllActivity();
+    if (from === windowId || !isMeant) return;
+    if (sessionId !== undefined && isForChatOnly) haltChat(sessionId, "user_typed_hard_stop");
+    else stopAllActivity();
   });
 }

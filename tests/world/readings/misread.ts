@@ -6,13 +6,16 @@ import type { OwnersSentence } from "./owners-sentences.ts";
 export type Field = keyof Reading;
 export const fields = Object.keys(nothingSaid) as Field[];
 
-/** What follows from a field, in words. Of the names, only those of services, sites and accounts count. */
+/** What a field says, in words: of a name that is known, the site or the account that it stands for. */
 export function meaning(reading: Partial<Reading>, field: Field): string {
   const value = reading[field] ?? nothingSaid[field];
   if (field === "account") return normalizeAccountEmail(String(value));
   if (!Array.isArray(value)) return String(value || "");
-  const names = value.flatMap((name) => [...domainScopesOf(name), normalizeAccountEmail(name)]);
-  return [...new Set(names.filter(Boolean))].sort().join();
+  const names = value.flatMap((name) => {
+    const known = [...domainScopesOf(name), normalizeAccountEmail(name)].filter(Boolean);
+    return known.length > 0 ? known : name.trim().toLowerCase();
+  });
+  return [...new Set(names)].sort().join();
 }
 
 /** The fields that a reading of the sentence has wrong. */

@@ -58,7 +58,7 @@ it.each([
 
 const saved = ["ana@x.test", "bob@x.test"];
 it.each([
-  ["Sign in as a@x.test, never use b@x.test.", ["a@x.test"]],
+  ["Sign in as a@x.test, never use b@x.test, use c@x.test", ["a@x.test", "c@x.test"]],
   ["Don’t touch the old login. Use a@x.test.", ["a@x.test"]],
   ["Never use the shop.test account ana@x.test", ["bob@x.test"]],
   ["If the shop asks don't use ana@x.test", ["bob@x.test"]],
@@ -88,6 +88,8 @@ it.each([
   ].map((prompt): [string, string[]] => [prompt, []]),
   ["Invite bob@client.test and sign in as new@x.test", ["new@x.test"]],
   ["Use ana@x.test and write to bob@client.test", ["ana@x.test"]],
+  ["Switch to ana@x.test", ["ana@x.test"]],
+  ["Ana@x.test, please\nWrite to bob@client.test", ["ana@x.test"]],
   ["Log in to Ana@X.test, then write to bob@client.test", ["ana@x.test"]],
 ])("takes nobody for an account whom the owner only writes to: %s", (userPrompt, expected) => {
   expect(extractExpectedAccountEmails({ userPrompt, isAccount: (email) => email === "ana@x.test" })).toEqual(expected);

@@ -1,4 +1,5 @@
 import { forbidding, ownWordsIn } from "#common/guards/owner/owners-speech.ts";
+import { bareOrder } from "#common/guards/owner/plain-words.ts";
 import type { VaultEntry } from "#common/operations/vault-operations.ts";
 import { phraseSource } from "#common/text/phrase-pattern.ts";
 import { findEmails, normalizeAccountEmail } from "./account-email.ts";
@@ -21,7 +22,7 @@ interface AccountWishes {
 const account = "(?:(?:the|my|our) )?(?:\\S+ )?(?:accounts?|credentials?|login|profile|username)";
 const signingIn = "(?:log|sign)[- ]?in(?: (?:at|in|on|to) (?:(?:the|my|our) )?\\S+)? (?:as|with)";
 /** Right before the address that he works with. After "with" or "for" alone, it may be somebody's who only gets something. */
-const cues = `(?:(?:as|use|${signingIn}|(?:log|sign)[- ]?in ?to)(?: ${account})?|(?:into|under|with) ${account})`;
+const cues = `(?:(?:as|use|switch to|${signingIn}|(?:log|sign)[- ]?in ?to)(?: ${account})?|(?:into|under|with) ${account})`;
 const cue = new RegExp(`${phraseSource(cues)}\\s+$`, "i");
 /** Whoever is told to sign in with an address has it, also where it was never seen. */
 const signInOrder = new RegExp(`(?:^|[^\\w\\s]|(?<!\\w)(?:and|now|please|then))\\s*${phraseSource(signingIn)}\\s+$`, "i");
@@ -30,6 +31,8 @@ const refusal = new RegExp(`${phraseSource(`(?:${forbidding}) ${cues}`)}\\s+$`, 
 const negation = new RegExp(`${phraseSource(forbidding, "not", "except", "excluding", "exclude", "skip", "ignore", "leave")}[^@]{0,64}$`, "i");
 const sentenceEnd = /[!?;|]|\.(?=\s|$)/;
 const longestClause = 96;
+/** What he answers when he is asked which one to use. */
+const onlyAddress = /^[^\s@]+@\S+$/;
 /** "Use … as the billing contact" */
 const otherUse = /^\s+as\s/i;
 
@@ -64,7 +67,9 @@ function readWishes({ userPrompt = "", explicitExpectedAccount, avoidedAccounts 
     avoided.push(...named.filter(({ email, before }) => mayRefuse(email) && refusal.test(before)).map(({ email }) => email));
     const own = named.filter(({ email, before }) =>
       (isAccount(email) || signInOrder.test(before)) && !negation.test(before.split(sentenceEnd).at(-1) ?? ""));
-    if (own.length === 1) wanted.push(...own.filter(({ before }) => cue.test(before)).map(({ email }) => email));
+    // "Use this one, no wait, that one": only his reading tells which.
+    const isClear = own.every(({ before }) => cue.test(before)) || onlyAddress.test(bareOrder(line));
+    if (isClear) wanted.push(...own.map(({ email }) => email));
   }
   return { wanted, avoided };
 }

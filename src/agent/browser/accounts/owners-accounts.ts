@@ -8,7 +8,7 @@ import { loadAccountPartitionState } from "./map/account-map.ts";
  * Whether the owner has been seen to use an account, for the company at work. Other addresses in his prompts are people he writes to, such as
  * himself in another company.
  */
-function isOwnersAccount(agent: DockedBrowserAgent, email: string): boolean {
+export function isOwnersAccount(agent: DockedBrowserAgent, email: string): boolean {
   const company = isProjectOpen(agent) ? agent.getWorkspacePartitionForActiveCompany().companyEntityId : "";
   const isTheirs = (account: { companyEntityId?: string | undefined }) => !company || !account.companyEntityId || account.companyEntityId === company;
   const { emailToPartition } = loadAccountPartitionState();

@@ -7,7 +7,7 @@ import { noteMissedTarget } from "../session-memory/learning/learned-way.ts";
 import type { FrameWay } from "../snapshot/snapshot-contract.ts";
 import { vaultHandleIn } from "../vault/vault-handle.ts";
 import { noElement, type Aim } from "./guards/step-facts.ts";
-import { pressOf } from "./press/press-of-step.ts";
+import { pressOf, signIns } from "./press/press-of-step.ts";
 import { readPressed, type Press, type PressedElement } from "./read-pressed.ts";
 import { withPage, type ToolStep } from "./tool-step.ts";
 
@@ -26,7 +26,15 @@ export async function aimStep(step: ToolStep): Promise<(Aim & { action: AgentAct
   const savedSecret = (handle && (await step.agent.findVaultEntry(handle))) || null;
   // What the studio knows of services loads with the first call.
   const service = aimed.action.tool === "call_official_api" ? (await import("./guards/service-deed.ts")).deedAtService(aimed.action) : null;
-  return { ...aimed, savedSecret, service };
+  return { ...aimed, savedSecret, signInAddress: await findSignInAddress(step), service };
+}
+
+/** A saved sign-in opens its own site. */
+async function findSignInAddress({ agent, action }: ToolStep): Promise<string> {
+  if (!signIns.has(action.tool)) return "";
+  const { chooseCredential, wantedLogin } = await import("../sign-in/choose-credential.ts");
+  const choice = await chooseCredential(agent, wantedLogin(agent, action));
+  return "entry" in choice ? choice.entry.url : "";
 }
 
 async function aimAtElement(step: ToolStep): Promise<{ action: AgentAction; element: PressedElement } | Problem> {

@@ -69,7 +69,7 @@ export function makeRequestMemory(agent: WritableAgent<SessionMemoryFields>): Re
       const request = prompt.trim();
       if (!request) return;
       const lock = getActiveScopeLock();
-      const isLifted = lock?.enabled && (namesAnotherPlace(request, lock) || liftsBorder(request) || isOutside(agent.currentUrl, lock)
+      const isLifted = lock?.enabled && (liftsBorder(request) || isOutside(agent.currentUrl, lock)
         // The owner hasn't drawn this border himself.
         || (lock.label === messagesLabel && leadsFromMessages(request)));
       setActiveScopeLock(deriveScopeLockFromPrompt(request, agent.currentUrl) ?? (isLifted ? null : lock));
@@ -90,8 +90,11 @@ function requestOf(prompt: string, goal: string): string {
   return addsNothing ? asked : `${answer}\n${asked}`;
 }
 
-/** To whom something is to be sent is no place to go, and neither is what he rules out. */
-function namesAnotherPlace(prompt: string, lock: ScopeLock): boolean {
+/**
+ * Whether he speaks of a place beyond the border. That lifts it only once his words are read: he may want that place left out. To whom something is
+ * to be sent is none.
+ */
+export function namesAnotherPlace(prompt: string, lock: ScopeLock): boolean {
   const request = withoutRuledOut(prompt.replace(mailAddress, " "));
   const isAllowed = (domain: string) => lock.allowedHosts.some((host) => isUnder(host.toLowerCase(), domain));
   const searchesWeb = theWeb.test(request) && impliesWebSearchIntent({ userPrompt: request, assistantReplyText: "" });

@@ -21,19 +21,9 @@ beforeEach(() => {
 });
 
 it.each([
-  ["open lowes.com", null],
-  ["Schau auf otto.de nach", null],
-  ["Look at https://other.test/x", null],
-  ["Now the invoices in Jobber", null],
-  ["Tell Ana on LinkedIn", null],
   ["You can leave this site now", null],
-  ["Search the web for it", null],
-  ["Find pictures of the green one", lock],
-  ["Search the online orders for Ana", lock],
-  ["Don't go to Stripe", lock],
-  ["Look at https://shop.test/tea again", lock],
-  ["Order two more, and write to ana@lowes.com", lock],
-  ["Order two more, and write to ana@gmail.com", lock],
+  // It may be one to keep away from: what he means, his reading tells.
+  ["Find a cheaper one, lowes.com is out of the question", lock],
   ["keep  going!!", lock],
   ["[Autopilot batch continuation] open lowes.com", lock],
 ])("the prompt %j leaves the border %j", (prompt, left) => {

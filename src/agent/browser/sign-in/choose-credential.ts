@@ -3,6 +3,7 @@ import { hasSameAccounts } from "#common/net/public-site.ts";
 import type { VaultEntry, VaultEntryType } from "#common/operations/vault-operations.ts";
 import { someNames } from "#common/text/some-names.ts";
 import { getTaskAtWork } from "#conversation/limits/task-facts.ts";
+import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { getOwnersWords, getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import { normalizeAccountEmail } from "../accounts/account-email.ts";
 import { avoidsAccount, chooseVaultLoginAccount, extractExpectedAccountEmails } from "../accounts/expected-accounts.ts";
@@ -18,6 +19,14 @@ interface WantedLogin {
   url: string;
   /** The user name to sign in with, or "". */
   account: string;
+}
+
+export function wantedLogin({ currentUrl }: DockedBrowserAgent, action: AgentAction): WantedLogin {
+  return {
+    named: actionText(action, "siteName", "query").trim(),
+    url: actionText(action, "url").trim() || currentUrl,
+    account: actionText(action, "username", "accountEmail").trim(),
+  };
 }
 
 export const noLogins: VaultEntryType[] = ["api_key", "secret_token", "recovery_code", "otp_backup"];

@@ -7,14 +7,13 @@ import { checkScopeLockUrl } from "#conversation/limits/scope-lock-check.ts";
 import { getTaskAtWork } from "#conversation/limits/task-facts.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { getActiveScopeLock } from "#conversation/limits/url-scope-lock.ts";
-import { actionText } from "#conversation/protocol/agent-action.ts";
 import { getOwnersWords, getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import { isPartitionOwnedByAccount, normalizeAccountEmail } from "../accounts/account-email.ts";
 import { isProjectOpen } from "../accounts/active-workspace.ts";
 import { rememberAccountPartition } from "../accounts/map/observed-accounts.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import { lendEntry } from "../vault/lend-entry.ts";
-import { chooseCredential, noLogins } from "./choose-credential.ts";
+import { chooseCredential, noLogins, wantedLogin } from "./choose-credential.ts";
 import type { SignInMethods } from "./sign-in-contract.ts";
 import { signIn } from "./sign-in-flow.ts";
 import type { SignInResult } from "./sign-in-result.ts";
@@ -31,9 +30,9 @@ export function makeVaultLogin(agent: DockedBrowserAgent): Pick<SignInMethods, "
 
   return {
     async performVaultLoginFlow(action, signal, { autoTriggeredFromNavigate = false } = {}) {
-      const url = actionText(action, "url").trim() || agent.currentUrl;
       // By itself, the studio knows only the page, and its owner may have several accounts there.
-      const wanted = { named: autoTriggeredFromNavigate ? "" : actionText(action, "siteName", "query").trim(), url, account: actionText(action, "username", "accountEmail").trim() };
+      const wanted = { ...wantedLogin(agent, action), ...(autoTriggeredFromNavigate && { named: "" }) };
+      const { url } = wanted;
       let choice = await chooseCredential(agent, wanted);
       signal.throwIfAborted();
       if ("missing" in choice && choice.missing !== undefined && !autoTriggeredFromNavigate) {

@@ -2,6 +2,7 @@ import { ownWordsIn, wishPattern, withoutMessages } from "#common/guards/owner/o
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { saysWord } from "#common/text/word-forms.ts";
 import { wordsIn } from "#common/text/words-in.ts";
+import { sitesLeftAlone } from "#conversation/ledger/mission-ledger.ts";
 import { bringsOtherTask, concernsQuestion, isContinueWord, isStopOrPivotPrompt, resumeVerb } from "#conversation/ledger/prompt-intents.ts";
 import { getTaskAtWork } from "#conversation/limits/task-facts.ts";
 import { findSession } from "#conversation/session/chat-store.ts";
@@ -119,7 +120,10 @@ export function createActiveTaskOperations(core: BotManagerCore, manager: BotMan
 
     formatActiveTaskMarkdown() {
       const task = getTask();
-      return isOpen(task) ? formatActiveTask(task) : "";
+      if (!isOpen(task)) return "";
+      // He may have called it off since.
+      const isLeftAlone = sitesLeftAlone(task.sessionId ?? "").includes(task.domainScope);
+      return formatActiveTask(isLeftAlone ? { ...task, domainScope: "" } : task);
     },
   };
 

@@ -41,17 +41,18 @@ export function inPlainWords(text: string): string {
 /** Nobody needs more for one order. */
 const longestOrder = 200;
 const praise = "(?:good|great|fine|perfect)";
+/** What says nothing before an order. */
+export const opening = `(?:(?:that|this|it) )?(?:looks|sounds) ${praise}|(?:that|it)(?:['’]?s| is) ${praise}|(?:good|great|nice) (?:job|work)|good morning|love it`
+  + "|thanks|thank you|hi|hello|ok|okay|yes|yeah|yep|yup|sure|great|good|perfect|nice|cool|awesome|alright|all right|right|hey|so|and|now|then|just|please";
 const courtesyFirst = new RegExp(
-  `^(?:(?:(?:(?:that|this|it) )?(?:looks|sounds) ${praise}|(?:that|it)(?:['’]?s| is) ${praise}|(?:good|great|nice) (?:job|work)|good morning|love it`
-    + "|thanks|thank you|hi|hello|ok|okay|yes|yeah|yep|yup|sure|great|good|perfect|nice|cool|awesome|alright|all right|right|hey|so|and|now|then|just|please|let['’]?s"
+  `^(?:(?:${opening}|let['’]?s`
     + "|(?:can|could) you|(?:will|would) you(?= please)|you (?:can|may|should)|i(?:(?:['’]d| would) like| want| need) you to|go ahead and)[ ,.!;:–—-]{1,4}(?=[^ ]))+",
   "i",
 );
-const courtesyLast = new RegExp(
-  "(?:[,.!]* (?:please|(?:(?:for|right) )?now|then|thanks(?: a lot)?|thank you(?: (?:so|very) much)?|for me"
-    + "|bitte|danke|merci|por favor|gracias|s['’]il (?:te|vous) pla[iî]t))+(?=[^\\p{L}\\p{N}]{0,8}$)",
-  "iu",
-);
+/** The same behind it. */
+export const closing = "please|(?:(?:for|right) )?now|then|thanks(?: a lot)?|thank you(?: (?:so|very) much)?|for me"
+  + "|bitte|danke|merci|por favor|gracias|s['’]il (?:te|vous) pla[iî]t";
+const courtesyLast = new RegExp(`(?:[,.!]* (?:${closing}))+(?=[^\\p{L}\\p{N}]{0,8}$)`, "iu");
 
 /** The order by itself: "OK, can you please continue now? Thanks" is "continue". */
 export function bareOrder(text: string): string {

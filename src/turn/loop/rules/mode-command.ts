@@ -1,6 +1,5 @@
 import { bareOrder } from "#common/guards/owner/plain-words.ts";
-import { phrasePattern } from "#common/text/phrase-pattern.ts";
-import { saysToChangeNothing } from "#conversation/reading/changes-nothing.ts";
+import { browsing, saysToChangeNothing } from "#conversation/reading/changes-nothing.ts";
 
 export interface ModeCommand {
   /** Missing where the prompt leaves the mode as it is. */
@@ -14,7 +13,6 @@ const actCommand = /^(?:\/act\b|⚡\uFE0F?\s*proceed\s*(?:&\s*)?execute\b)\s*/i;
 /** Who dictates says no "/plan". */
 const modeByName = /^(?:(?:change|go|switch)(?: back)? (?:in)?to |stay in |turn on |use )?(?:the )?(act|plan)(?:ning)? mode(?: on)?$/i;
 const endOfPlanMode = /^(?:(?:end|exit|get out of|leave|quit|stop|turn off) (?:the )?plan(?:ning)? mode|plan(?:ning)? mode off)$/i;
-const browsing = phrasePattern("watch (?:all )?(?:the )?videos?", "scroll", "click", "open messenger");
 
 /** Whether a prompt asks to plan only, or to act on what was planned. */
 export function parseModeCommand(prompt: string): ModeCommand {

@@ -11,8 +11,8 @@ import { outgoingMessages } from "./sending/outgoing-messages.ts";
 
 /** Writing a long text again for each letter would slow the typing down. */
 const pauseMs = 500;
-/** The browser may take its time to notice that a window is gone. */
-const closedWindowPatienceMs = 1000;
+/** On a busy machine, a browser takes seconds to notice that a window is gone. */
+const closedWindowPatienceMs = 60_000;
 
 const typedSchema = z.object({ text: z.string(), pills: z.array(contextPillSchema).readonly() });
 type Typed = z.infer<typeof typedSchema>;

@@ -23,10 +23,11 @@ export function useReplyRetry({ id, content, executedActions = [] }: ChatMessage
 }
 
 function sendAgain(prompt: ChatMessage): Promise<void> {
-  const { id, content, attachments, displayLabel, backgroundSteps } = prompt;
+  const { id, content, attachments, displayLabel, backgroundSteps, hasTyped } = prompt;
   const ownersWords = ownersWordsOf(prompt);
   return sendChatMessage(content, attachments, {
     ownersWords,
+    hasTyped,
     hiddenSystemTrigger: !ownersWords || id.endsWith(hiddenPromptEnding),
     ...(displayLabel && { compactDisplayLabel: displayLabel }),
     ...(backgroundSteps && { backgroundSteps }),

@@ -8,6 +8,8 @@ import { showToast } from "../../kit/overlays/show-toast.ts";
 export interface PanelPrompt {
   /** What of the prompt the owner has typed or chosen with his own hand. The rest never counts as his wish. */
   ownersWords: string;
+  /** They stand in a field, and not on a button. */
+  hasTyped?: boolean;
   /** Shown in the chat in place of the prompt. */
   label?: string;
   /** It isn't about the section that he has chosen: that section's lock and folder don't hold for it. */
@@ -22,7 +24,7 @@ export interface PanelPrompt {
 export type SendPanelPrompt = (prompt: string, about: PanelPrompt) => Promise<boolean>;
 
 /** Sends what a panel has written to the chat on screen; from a window of its own, to the main window's. */
-export const sendPanelPrompt: SendPanelPrompt = async (prompt, { ownersWords, label, isAboutWholeProject, sessionId, attachments }) => {
+export const sendPanelPrompt: SendPanelPrompt = async (prompt, { ownersWords, hasTyped, label, isAboutWholeProject, sessionId, attachments }) => {
   const text = prompt.trim();
   if (!text) return false;
   if (isPanelWindow()) {
@@ -30,9 +32,9 @@ export const sendPanelPrompt: SendPanelPrompt = async (prompt, { ownersWords, la
       showToast("Open the studio's own window first. Its chat takes this.", { tone: "failed" });
       return false;
     }
-    sendBroadcast("daravor_workspace_bridge", { type: "daravor_workspace_prompt", prompt: text, ownersWords, label, isAboutWholeProject, projectPath: projectOnScreen()?.path });
+    sendBroadcast("daravor_workspace_bridge", { type: "daravor_workspace_prompt", prompt: text, ownersWords, hasTyped, label, isAboutWholeProject, projectPath: projectOnScreen()?.path });
     return true;
   }
-  void sendChatMessage(text, attachments, { ownersWords, isFromPanel: true, isAboutWholeProject, ...(sessionId && { sessionId }), ...(label && { compactDisplayLabel: label }) });
+  void sendChatMessage(text, attachments, { ownersWords, hasTyped, isFromPanel: true, isAboutWholeProject, ...(sessionId && { sessionId }), ...(label && { compactDisplayLabel: label }) });
   return true;
 };

@@ -39,7 +39,7 @@ export function SectionInspector({ cwd, selection, focusedBotName, notices, onAs
       <div><AssignMenu cwd={cwd} node={rawNode} notices={notices} onAssign={onAssign} /></div>
       <PromptBox
         label={`What should change in ${title}?`}
-        onSend={(text) => onSendPrompt(workflowPrompt({ layer: "human_tree", title, node: rawNode, focusedBotName }, text), { ownersWords: text, label: `${title}: ${text}` })}
+        onSend={(text) => onSendPrompt(workflowPrompt({ layer: "human_tree", title, node: rawNode, focusedBotName }, text), { ownersWords: text, hasTyped: true, label: `${title}: ${text}` })}
       />
       <FileNames label="Files" files={files} />
     </section>

@@ -28,6 +28,7 @@ export async function askForRevision(plan: PlanArtifact, wish: string): Promise<
   void sendChatMessage(withAttachedContext(prompt, notes && `[@plan Section Notes]:\n${notes}`), undefined, {
     sessionId: chatId,
     ownersWords: prompt,
+    hasTyped: changes !== "",
     compactDisplayLabel: `${changes || "Work in my notes"} (“${title}”)`,
   });
   showNewestMessage();

@@ -116,8 +116,12 @@ const rows: Reached[] = [
     given: () => setConnected({ id: "square" }, true, activeWorkspaceId()), asked: "spend money",
   },
   { guard: "secrets", action: { ...send, submit: false }, element: { isSecretField: true }, asked: "You have not named this secret" },
-  ...[{ tool: "navigate", url: "https://getjobber.com/clients" }, { tool: "headless_browse", url: "getjobber.com" }, { tool: "vault_auto_login", query: "Jobber" }].map((action) => ({
-    guard: `sites left alone: ${action.tool}`, action, given: () => callOffSites(getTurnSessionId(), ["jobber"]), asked: `You wanted ${action.url ? "getjobber.com" : "Jobber"} left alone`,
+  ...[{ tool: "navigate", url: "https://getjobber.com/clients" }, { tool: "headless_browse", url: "getjobber.com" }, { tool: "login", siteName: "Field app" }].map((action) => ({
+    guard: `sites left alone: ${action.tool}`, action, asked: "You wanted getjobber.com left alone",
+    given: (agent: WritableAgent) => {
+      callOffSites(getTurnSessionId(), ["jobber"]);
+      agent.findVaultEntry = async () => ({ id: "e7", siteName: "Field app", url: "https://getjobber.com/login", username: "ana", hasPassword: true, notes: "", updatedAt: 0 });
+    },
   })),
   { guard: "safe mode", action: click, given: (agent) => agent.setAutonomyGear("guarded"), asked: "Click element" },
   ...[click, { ...send, submit: false }, { tool: "select", target: "#1", text: "Ana" }, enter, { tool: "login" }].map((action) => ({

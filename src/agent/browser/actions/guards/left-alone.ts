@@ -1,19 +1,15 @@
 import { siteNamed } from "#common/net/address.ts";
-import { isInScope, mentionsDomainScope } from "#conversation/ledger/domain-scope.ts";
-import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
+import { isInScope } from "#conversation/ledger/domain-scope.ts";
+import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 import { pressesButton } from "../press/press-of-step.ts";
 import type { Objection, StepFacts } from "./step-guards.ts";
 import { wantedAddress } from "./wanted-address.ts";
 
 /** The site that a step goes to although the owner wants it left alone, and the scope by which his ledger knows it. */
-export function siteLeftAlone(action: AgentAction, { leftAlone, element, service, currentUrl }: StepFacts): { site: string; scope: string } | null {
-  const isSignIn = action.tool === "login" || action.tool === "vault_auto_login";
-  // A saved sign-in opens its own site.
-  const entry = isSignIn ? actionText(action, "siteName", "query").trim() : "";
-  const address = wantedAddress(action) || (isSignIn && !entry ? currentUrl : "");
-  const sites = [address, pressesButton(action) ? element.address : "", service?.reading?.address ?? ""].map(siteNamed);
+export function siteLeftAlone(action: AgentAction, { leftAlone, element, service, signInAddress }: StepFacts): { site: string; scope: string } | null {
+  const sites = [wantedAddress(action), signInAddress, pressesButton(action) ? element.address : "", service?.reading?.address ?? ""].map(siteNamed);
   for (const scope of leftAlone) {
-    const site = sites.find((some) => isInScope(some, scope)) ?? (mentionsDomainScope(entry, scope) ? entry : "");
+    const site = sites.find((some) => isInScope(some, scope));
     if (site) return { site, scope };
   }
   return null;

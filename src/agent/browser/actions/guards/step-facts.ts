@@ -24,10 +24,11 @@ export const noElement: PressedElement = { id: "", label: "", button: "", beside
 export interface Aim {
   element: PressedElement;
   savedSecret: StepFacts["savedSecret"];
+  signInAddress: string;
   service: StepFacts["service"];
 }
 
-export const noAim: Aim = { element: noElement, savedSecret: null, service: null };
+export const noAim: Aim = { element: noElement, savedSecret: null, signInAddress: "", service: null };
 
 /** Everything that a functional test enters carries this. */
 const testTag = /VYRA-QA-/i;

@@ -53,6 +53,8 @@ export interface StepFacts {
   service: ServiceDeed | null;
   /** The entry of the vault whose secret it types. */
   savedSecret: { siteName: string; url: string } | null;
+  /** Where the saved sign-in belongs that it uses: its name may tell nothing of that. */
+  signInAddress: string;
   /** The owner has begun the step himself, as with a button of the studio: no model led there. */
   isOwnersStep: boolean;
   /** What he has asked for; "" where somebody else began the turn. */

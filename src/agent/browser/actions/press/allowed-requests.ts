@@ -8,12 +8,10 @@ import { wrongAccountOf } from "../guards/account-guard.ts";
 import { isFreeAddress, mayAct } from "../guards/free-by-fact.ts";
 import type { StepFacts } from "../guards/step-guards.ts";
 import { isFoundAsked } from "../judge-step.ts";
-import { pressOf } from "./press-of-step.ts";
+import { pressOf, signIns } from "./press-of-step.ts";
 import { typedIn } from "../second-look/deed-of-step.ts";
 import type { ToolStep } from "../tool-step.ts";
 import { isKnownReading, pathOf } from "./known-readings.ts";
-
-export const signIns: ReadonlySet<string> = new Set(["login", "vault_auto_login"]);
 
 /** By task, what the owner or a second look has let go: the same may leave again. */
 const allowedBy = new WeakMap<TaskFacts, Set<string>>();

@@ -26,7 +26,8 @@ export function pressOf(action: AgentAction): Press | null {
   }
 }
 
-const actingTools = new Set(["click", "type", "select", "login", "vault_auto_login"]);
+export const signIns: ReadonlySet<string> = new Set(["login", "vault_auto_login"]);
+const actingTools = new Set(["click", "type", "select", ...signIns]);
 
 /** Most keys only move about. */
 export function actsOnPage(action: AgentAction): boolean {

@@ -45,7 +45,7 @@ export function BranchBar({ cwd, layer, title, node, notices, onAssign, onOpenLi
       </div>
       <PromptBox
         label={`What should change in ${name}?`}
-        onSend={(text) => sendPanelPrompt(workflowPrompt(branch, text), { ownersWords: text, label: `${oneLine(name)}: ${text}`, isAboutWholeProject })}
+        onSend={(text) => sendPanelPrompt(workflowPrompt(branch, text), { ownersWords: text, hasTyped: true, label: `${oneLine(name)}: ${text}`, isAboutWholeProject })}
       />
     </footer>
   );

@@ -39,7 +39,7 @@ export function CardAgentChat({ section, subsection, route, thread, onSent, pick
       ...(pickedElement ? [`Picked Live DOM Element: ${pickedElement}`] : []),
     ];
     // Titles and the page's text may not pass for lines of their own, such as the owner's request.
-    const isSent = await sendPanelPrompt([...about.map(oneLine), `Owner Request: ${text}`].join("\n"), { ownersWords: text, label: `${oneLine(section.title)}: ${text}` });
+    const isSent = await sendPanelPrompt([...about.map(oneLine), `Owner Request: ${text}`].join("\n"), { ownersWords: text, hasTyped: true, label: `${oneLine(section.title)}: ${text}` });
     if (!isSent) return false;
     const at = Date.now();
     onSent({ id: `u_${at}`, role: "user", label: `You → ${bot}`, text, at });
