@@ -26,6 +26,7 @@ import { runTurn } from "./run-turn.ts";
 import { isOwnersPrompt, isTypedHere, isTypedPrompt, type SendChatOptions } from "./send-chat-options.ts";
 import { chooseSession } from "./sessions/choose-session.ts";
 import { endReplyThatItCorrects, readOwnersWords, stopWorkAtOnce } from "./stop/correct-work.ts";
+import { findTakenUpTask } from "./stop/cut-off-task.ts";
 import { asksToStop, stopByWord } from "./stop/stop-by-word.ts";
 import { workIn } from "./stop/work-in-chat.ts";
 import { getRunningTurn, openPrompt, type OpenPrompt } from "./turn-slot.ts";
@@ -65,11 +66,11 @@ export async function takePrompt(text: string, attachments: readonly ChatAttachm
 /** While it waits, the owner may turn to something else. */
 function asSent(text: string, attachments: readonly ChatAttachment[], options: SendChatOptions): SentPrompt {
   const session = chooseSession(options);
+  const ownersWords = (options.ownersWords ?? (isOwnersPrompt(options) ? text : "")).trim();
   return {
-    text, attachments, options, session,
-    ownersWords: (options.ownersWords ?? (isOwnersPrompt(options) ? text : "")).trim(),
+    text, attachments, options, session, ownersWords,
     place: takePlace(projectOfChat(session, projectHub.getState().projects) ?? null, options.isAboutWholeProject),
-    page: options.resumes?.page ?? dockedBrowserAgent.currentUrl,
+    page: (options.resumes ?? findTakenUpTask(session.id, ownersWords))?.page ?? dockedBrowserAgent.currentUrl,
     atWork: workIn(session.id),
     activeBotId: botManager.getActiveBot()?.id,
   };

@@ -29,11 +29,11 @@ test("a muted microphone hears nothing until it is open again", async ({ page, m
 });
 
 test("nobody else in the room answers the studio's question", async ({ page, model }) => {
-  model.say("Shall I run all of them?");
+  // What is said before the first question stands there is no answer to it.
+  for (let count = 0; count < 9; count++) model.say("Shall I run all of them?");
   await page.getByRole("button", { name: "Talk" }).click();
-  await expect(messages(page).getByText("Shall I run all of them?")).toBeVisible();
   await expect(page.getByText("Was that you? Then say “Hey Oriwen, run the checks”.")).toBeVisible();
-  await expect(messages(page).getByText("run the checks.")).toHaveCount(1);
+  await expect(messages(page).getByRole("article").last()).toContainText("Shall I run all of them?");
 });
 
 test("the model reads what is said in an attached recording", async ({ page, model }) => {

@@ -59,6 +59,10 @@ async function pressInPage(page: Page, name: string): Promise<void> {
   await expect.poll(() => view.evaluate(find, code)).toBeTruthy();
   const { x, y } = (await view.evaluate(find, code)) as { x: number; y: number };
   const scale = await view.evaluate((element) => (element as DockedWebviewElement).fittedPage.scale);
-  await view.click({ position: { x: x * scale, y: y * scale }, delay: 100 });
+  await view.hover({ position: { x: x * scale, y: y * scale } });
+  await page.mouse.down();
+  // The studio asks the page what is pressed. This comes after it, and letting go may lead to another page.
+  await view.evaluate(find, "0");
+  await page.mouse.up();
   await page.waitForTimeout(1000);
 }

@@ -6,8 +6,21 @@ import { buildPinnedLedgerBlock } from "./ledger-prompt.ts";
 import { markHarvestVerified, setMissionChecklist, syncMissionChecklist } from "./mission-checklist.ts";
 import { addSessionConstraint, getMissionLedger, recordAuditedFile } from "./mission-ledger.ts";
 import { recordUserStop, updateMissionLedgerForPrompt } from "./mission-lifecycle.ts";
+import { setExecutionMode, setModeOfTask } from "../limits/execution-mode.ts";
+import { setTaskAtWork, type TaskFacts } from "../limits/task-facts.ts";
 import { checkSurgicalApiBudget, recordSurgicalApiSpend } from "./surgical-budget.ts";
 import { distillWatchedVideo, recordWatchedVideo } from "./watched-videos.ts";
+
+it("tells of the button that ends plan mode only where it stays", () => {
+  const task = { sessionId: "mode", executionMode: "act" } as TaskFacts;
+  setTaskAtWork(task);
+  setModeOfTask(task, "plan");
+  expect(buildPinnedLedgerBlock("mode")).toMatch(/PLAN MODE (?!.*Proceed)/);
+  setExecutionMode("plan");
+  expect(buildPinnedLedgerBlock("mode")).toContain("until user clicks [⚡ Proceed & Execute]");
+  setExecutionMode("act");
+  setTaskAtWork(null);
+});
 
 it("writes the whole ledger for the model", () => {
   const userPrompt = "Export the 2025 reels list from Messenger and the Jobber quotes";

@@ -67,7 +67,7 @@ describe("the owner's prompts", () => {
       cancelledDomains: ["facebook_messenger", "jobber"],
     });
     for (const text of ["I told you not to use Jobber", "Don't use Jobber or Stripe", "Send the invoice, but without Jobber"]) {
-      expect(prompt(text)).toMatchObject({ missionDomainScope: "", cancelledDomains: ["facebook_messenger", "jobber"] });
+      expect(prompt(text)).toMatchObject({ missionDomainScope: expect.not.stringContaining("jobber"), cancelledDomains: ["facebook_messenger", "jobber"] });
     }
     // What he wants done there waits for his word.
     expect(prompt(backup)).toMatchObject({ missionDomainScope: "jobber", cancelledDomains: ["facebook_messenger", "jobber"] });

@@ -1,4 +1,4 @@
-import { concernsQuestion, isAnswer, lastParagraphOf } from "../ledger/prompt-intents.ts";
+import { concernsQuestion, isAnswer, isContinueWord, lastParagraphOf } from "../ledger/prompt-intents.ts";
 import { stoppedReply } from "./chat-store.ts";
 import type { ChatMessage } from "./chat-types.ts";
 import { ownersWordsOf, saidIn } from "./owners-words.ts";
@@ -25,7 +25,7 @@ export function findWordsOfBrokenOff(messages: readonly ChatMessage[]): string {
   const reply = withoutStops(messages).findLast(({ role }) => role === "assistant");
   if (!reply || !(reply.isStopped || reply.error || reply.content === stoppedReply)) return "";
   const typed = promptsOfAnswered(messages).filter(({ message }) => message.displayLabel === undefined || message.hasTyped);
-  return typed.map(({ message }) => ownersWordsOf(message)).filter(Boolean).join("\n");
+  return typed.map(({ message }) => ownersWordsOf(message)).filter((words) => words && !isContinueWord(words)).join("\n");
 }
 
 /** From the task on that the newest prompt answers; none where that is a task itself. */

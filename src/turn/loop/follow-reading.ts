@@ -3,6 +3,7 @@ import { isOwnersAccount } from "#agent/browser/accounts/owners-accounts.ts";
 import { dockedBrowserAgent as agent } from "#agent/browser/core/docked-browser-agent.ts";
 import { isContinuationPrompt, namesAnotherPlace } from "#agent/browser/session-memory/request-memory.ts";
 import { escapePattern } from "#common/text/escape-pattern.ts";
+import { phraseSource } from "#common/text/phrase-pattern.ts";
 import { domainScopesOf, mentionsDomainScope, withoutRuledOut } from "#conversation/ledger/domain-scope.ts";
 import { sitesLeftAlone } from "#conversation/ledger/mission-ledger.ts";
 import { callOffSites, liftCallOff } from "#conversation/ledger/mission-lifecycle.ts";
@@ -39,7 +40,7 @@ export function followReading(run: TurnRun, reading: Reading): void {
 }
 
 function wordsWithout(names: readonly string[], words: string): string {
-  return names.reduce((rest, name) => rest.replace(new RegExp(escapePattern(name.trim()), "gi"), " "), words);
+  return names.reduce((rest, name) => rest.replace(new RegExp(phraseSource(escapePattern(name.trim())), "gi"), " "), words);
 }
 
 /** To the places that he names, though he has kept the agent away from them before. */

@@ -8,14 +8,16 @@ import { isUnread } from "#conversation/reading/read-message.ts";
 import { chatStore, messagesIn } from "#conversation/session/chat-store.ts";
 import type { ChatSession } from "#conversation/session/chat-types.ts";
 import { streamChatCompletion } from "#models/clients/stream-chat-completion.ts";
-import { onBroadcast } from "#platform/windows/broadcast.ts";
+import { onBroadcast, sendBroadcast } from "#platform/windows/broadcast.ts";
 import { directPlatformRelay } from "#workbench/platforms/direct-platform-relay.ts";
 import { platformPersonaStore } from "#workbench/platforms/platform-persona.ts";
 import { routeUnifiedChatIntent } from "../routing/intent-router.ts";
 import { quickModel } from "../routing/ready-model.ts";
 import { runChatTurn } from "../run-chat-turn.ts";
+import { startTurns } from "../start-turns.ts";
 import { getRunningTurn } from "../turn-slot.ts";
 import { turnState } from "../turn-state.ts";
+import { resumeCrashedTask } from "./resume-crashed-task.ts";
 import { stopAllActivity } from "./stop-all-activity.ts";
 import "#agent/browser/actions/run-action.ts";
 import "../take-prompt.ts";
@@ -64,6 +66,15 @@ function readsLater(): { say: (answer: string) => void; asked: string[] } {
   return { say: (answer) => say(answer), asked };
 }
 
+/** A coding program shares the chat: a model has to find out who gets the next message, and does so when it is told to. */
+function routesLater(cleanedText: string): () => void {
+  vi.mocked(directPlatformRelay.getActiveDirectPlatform).mockReturnValue({ id: "cursor", name: "Cursor IDE", shortName: "Cursor" });
+  vi.spyOn(platformPersonaStore, "getPersona").mockReturnValue({ ...platformPersonaStore.getPersona("cursor"), chatMode: "unified_bot" });
+  let find = () => {};
+  vi.mocked(routeUnifiedChatIntent).mockReturnValueOnce(new Promise((resolve) => { find = () => resolve({ target: "vyra_local", cleanedText, reason: "", confidence: 1 }); }));
+  return () => find();
+}
+
 it.each(["Arrête tout", "Остановись", "止まって", "Wait!", "stop"])("ends the work at %j, and asks no model", async (word) => {
   const { work } = await beginWork();
   expect(await runChatTurn(word)).toContain("Stopped immediately.");
@@ -80,11 +91,89 @@ it("lets what corrects the work take its place, and tells the agent how far it h
   expect(JSON.stringify(vi.mocked(streamChatCompletion).mock.calls[1]?.[0])).toContain("Stopped.");
 });
 
-it("hears a stop with a reason without any model", async () => {
+it("hears a stop with a reason at once, though the model that reads it doesn't answer, and nobody knows yet who it is for", async () => {
   const { work } = await beginWork();
-  expect(await runChatTurn("Stop! That is the wrong Ana")).toBe("Sorry.");
+  const later = runChatTurn("Then pay the rent");
+  await vi.waitFor(() => expect(turnState.getState().waitingPrompts).toHaveLength(1));
+  const { say } = readsLater();
+  const find = routesLater("Stop! That is the wrong Ana");
+  const correction = runChatTurn("Stop! That is the wrong Ana");
+  await vi.waitFor(() => expect(said()[1]).toBe("Stopped."), { timeout: 1000 });
+  find();
+  await vi.waitFor(() => expect(said()).toEqual(["Write to Ana", "Stopped.", "Stop! That is the wrong Ana", "Sorry.", "Then pay the rent", "Sorry."]), { timeout: 2500 });
+  say("{}");
+  await Promise.all([work, correction, later]);
+  vi.restoreAllMocks();
+});
+
+it.each(["Moment", "Genug!"])("ends only this chat's work at %j", async (word) => {
+  onTestFinished(startTurns());
+  chatStore.updateSessions((chats) => [...chats, { ...chat, id: "other" }]);
+  const { work } = await beginWork();
+  const other = runChatTurn("Pay the rent", [], { sessionId: "other" });
+  await vi.waitFor(() => expect(turnState.getState().waitingPrompts).toHaveLength(1));
+  const program = { platformId: "cursor", shortName: "Cursor", focus: "Mends the cart" };
+  turnState.patch({ platformProgress: program });
+  await runChatTurn(word);
+  await Promise.all([work, other]);
+  expect([said()[1], messagesIn("other").at(-1)?.content, turnState.getState().platformProgress]).toEqual(["Stopped.", "Sorry.", program]);
+  turnState.patch({ platformProgress: null });
+
+  // Another window replies here, while this one works elsewhere.
+  chatStore.appendMessages("other", { id: "reply", role: "assistant", content: "One mo", timestamp: 0, isStreaming: true });
+  const stops: unknown[] = [];
+  onTestFinished(onBroadcast("daravor_stop", (stop) => stops.push(stop)));
+  const here = await beginWork();
+  await runChatTurn(word, [], { sessionId: "other" });
+  await vi.waitFor(() => expect(stops).toMatchObject([{ sessionId: "other", isForChatOnly: true }]));
+  here.answer("It is written.");
+  expect(await here.work).toBe("It is written.");
+});
+
+it("does no step while another window reads what he says to it, and then goes on", async () => {
+  onTestFinished(startTurns());
+  const { work, answer } = await beginWork();
+  const message = { from: "other window", id: "m", sessionId: "here" };
+  sendBroadcast("daravor_unread_message", { ...message, isRead: false });
+  await vi.waitFor(() => expect(isUnread("here")).toBe(true));
+  const runStep = vi.spyOn(dockedBrowserAgent, "runStep");
+  answer('<vyra_action>{"tool":"update_state_md","content":"Write to Ana"}</vyra_action>');
+  await vi.waitFor(() => expect(runStep).toHaveBeenCalledOnce());
+  const step = runStep.mock.results[0]?.value as Promise<unknown>;
+  expect(await Promise.race([step, pause(300)])).toBeUndefined();
+  sendBroadcast("daravor_unread_message", { ...message, isRead: true });
+  expect(await step).toMatchObject({ outcome: "done" });
   await work;
-  expect(said()).toEqual(["Write to Ana", "Stopped.", "Stop! That is the wrong Ana", "Sorry."]);
+  vi.restoreAllMocks();
+});
+
+it.each(["the button", "continue"])("holds a task that a reload has cut off to all that was said for it, with %s", async (way) => {
+  const originalPrompt = "Look at the invoices. Nur schauen!";
+  vi.mocked(quickModel).mockReturnValue(readsAs({ [originalPrompt]: { changesNothing: true } }));
+  chatStore.appendMessages("here",
+    { id: "prompt", role: "user", content: originalPrompt, ownersWords: originalPrompt, timestamp: 0 },
+    { id: "reply", role: "assistant", content: "", timestamp: 0, isStopped: true });
+  let held: unknown;
+  vi.mocked(streamChatCompletion).mockReset().mockImplementation(async () => {
+    await vi.waitFor(() => expect(isUnread("here")).toBe(false));
+    held = [getRunningTurn()?.task.executionMode, getRunningTurn()?.page];
+    return reply("Three are open.");
+  });
+  turnState.patch({ crashRecovery: { sessionId: "here", completedSteps: 1, originalPrompt, ownersWords: originalPrompt, hasTyped: true, page: "https://books.test/" } });
+  if (way === "continue") await runChatTurn("continue");
+  else resumeCrashedTask();
+  await vi.waitFor(() => expect(said().at(-1)).toBe("Three are open."));
+  expect(held).toEqual(["plan", "https://books.test/"]);
+});
+
+it("reads what he has typed under a label, and nothing that only a button says", async () => {
+  const { asked, say } = readsLater();
+  vi.mocked(streamChatCompletion).mockReset().mockResolvedValue(reply("Fine."));
+  await runChatTurn("Approve it", [], { compactDisplayLabel: "Approved" });
+  await runChatTurn("Look at @cart", [], { compactDisplayLabel: "Look at @cart", hasTyped: true });
+  say("{}");
+  expect(asked).toEqual(['At work: nothing\nHis message: "Look at @cart"']);
+  expect(messagesIn("here").map(({ hasTyped }) => hasTyped)).toEqual([undefined, undefined, true, undefined]);
 });
 
 it("doesn't end what has begun before the answer came", async () => {
@@ -107,14 +196,9 @@ it("doesn't end what has begun before the answer came", async () => {
 });
 
 it("holds the step at work until he who corrects it has found his way, and then doesn't do it", async () => {
-  vi.mocked(directPlatformRelay.getActiveDirectPlatform).mockReturnValue({ id: "cursor", name: "Cursor IDE", shortName: "Cursor" });
-  vi.spyOn(platformPersonaStore, "getPersona").mockReturnValue({ ...platformPersonaStore.getPersona("cursor"), chatMode: "unified_bot" });
-  const route = (cleanedText: string) => ({ target: "vyra_local", cleanedText, reason: "", confidence: 1 }) as const;
-  vi.mocked(routeUnifiedChatIntent).mockResolvedValueOnce(route("Write to Ana"));
   const { work, answer } = await beginWork();
   const { say, asked } = readsLater();
-  let find = () => {};
-  vi.mocked(routeUnifiedChatIntent).mockReturnValueOnce(new Promise((resolve) => { find = () => resolve(route("nicht Ana")); }));
+  const find = routesLater("nicht Ana");
   const correction = runChatTurn("nicht Ana");
   await vi.waitFor(() => expect(asked).toHaveLength(1));
   const runStep = vi.spyOn(dockedBrowserAgent, "runStep");

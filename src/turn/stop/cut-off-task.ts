@@ -1,3 +1,4 @@
+import { isContinueWord } from "#conversation/ledger/prompt-intents.ts";
 import { forgetInflightTask, forgetOwnInflightTask, type InflightTaskRecord } from "#conversation/session/inflight-task.ts";
 import { onBroadcast, sendBroadcast } from "#platform/windows/broadcast.ts";
 import { getRunningTurn } from "../turn-slot.ts";
@@ -9,6 +10,12 @@ type CutOffTask = Pick<InflightTaskRecord, "sessionId" | "originalPrompt">;
 export function settleCutOffTask({ sessionId, originalPrompt }: CutOffTask): void {
   offerNoMore({ sessionId, originalPrompt });
   sendBroadcast("daravor_cut_off_task", { sessionId, originalPrompt });
+}
+
+/** What he is offered to go on with in this chat, and takes up by "continue" instead. */
+export function findTakenUpTask(sessionId: string, ownersWords: string): InflightTaskRecord | null {
+  const { crashRecovery } = turnState.getState();
+  return crashRecovery?.sessionId === sessionId && isContinueWord(ownersWords) ? crashRecovery : null;
 }
 
 /** The owner lets the one go that he is offered. */

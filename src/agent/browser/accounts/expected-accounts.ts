@@ -22,7 +22,7 @@ interface AccountWishes {
 const account = "(?:(?:the|my|our) )?(?:\\S+ )?(?:accounts?|credentials?|login|profile|username)";
 const signingIn = "(?:log|sign)[- ]?in(?: (?:at|in|on|to) (?:(?:the|my|our) )?\\S+)? (?:as|with)";
 /** Right before the address that he works with. After "with" or "for" alone, it may be somebody's who only gets something. */
-const cues = `(?:(?:as|use|switch to|${signingIn}|(?:log|sign)[- ]?in ?to)(?: ${account})?|(?:into|under|with) ${account})`;
+const cues = `(?:(?:(?<!in )as|use|switch to|${signingIn}|(?:log|sign)[- ]?in ?to)(?: ${account})?|(?:into|under|with) ${account})`;
 const cue = new RegExp(`${phraseSource(cues)}\\s+$`, "i");
 /** Whoever is told to sign in with an address has it, also where it was never seen. */
 const signInOrder = new RegExp(`(?:^|[^\\w\\s]|(?<!\\w)(?:and|now|please|then))\\s*${phraseSource(signingIn)}\\s+$`, "i");

@@ -13,7 +13,7 @@ it.each([
   ["⚡ Proceed & Execute", "act", "Proceed and execute the approved plan."],
   ["⚡️proceed execute step 2", "act", "step 2"],
   ["Dont change anything, how is it built?", "plan", "Dont change anything, how is it built?"],
-  ...["Do not edit any files yet", "Look at the shop. Plan only!", "A new checkout, please plan only", "Just planning: a new checkout", "do not execute", "Read-only, please", "What does it cost? Don’t change anything!"].map((prompt): [string, string, string] => [prompt, "plan", prompt]),
+  ...["Do not edit any files yet", "Look at the shop. Plan only!", "A new checkout, please plan only", "Just planning: a new checkout", "do not execute", "Read-only, please", "Hey Vyra, pls dont change anything thx", "What does it cost? Don’t change anything!"].map((prompt): [string, string, string] => [prompt, "plan", prompt]),
   ...[
     "Fix the header, but don't change anything else", "Don’t edit any files in src/old", "Write the script, but do not execute it", "Publish it, don't change anything", "Don't change anything. Can you publish it?",
     "The free plan only allows two users: change that to three", "I'm just planning a party, order balloons", "Write to the team: plan only",

@@ -15,7 +15,7 @@ beforeEach(() => void (root = createRoot(document.body.appendChild(document.crea
 afterEach(() => act(async () => root.unmount()));
 
 const photo = { id: "p", name: "a.png", mimeType: "image/png", kind: "image", sizeBytes: 1 } as const;
-const prompt: ChatMessage = { id: "msg_1_u", role: "user", content: "What is this?", timestamp: 0, attachments: [photo] };
+const prompt: ChatMessage = { id: "msg_1_u", role: "user", content: "What is this?", timestamp: 0, attachments: [photo], displayLabel: "What is this?", hasTyped: true };
 const buttons = () => [...document.querySelectorAll("button")];
 
 /** A chat that ends with this reply, on screen. */
@@ -27,7 +27,7 @@ async function show(reply: Partial<ChatMessage>): Promise<void> {
 }
 
 it.each<[string, Partial<ChatMessage>, unknown[]]>([
-  ["sends the prompt with its files once more", {}, ["What is this?", [photo], { ownersWords: "What is this?", hiddenSystemTrigger: false }]],
+  ["sends the prompt with its files once more", {}, ["What is this?", [photo], { ownersWords: "What is this?", hasTyped: true, hiddenSystemTrigger: false, compactDisplayLabel: "What is this?" }]],
   ["goes on with a reply of which a part came", { content: "A ca" }, ["continue"]],
   ["does nothing twice in the browser", { executedActions: ['click "Pay"'] }, ["continue"]],
 ])("%s, until the chat has gone on", async (_case, reply, sent) => {

@@ -47,7 +47,7 @@ function stepOf(action: AgentAction, task: TaskFacts): ToolStep {
 
 const facts = {
   currentUrl: "https://crm.test/mail", currentTitle: "Mail", element: { ...noElement, button: "Send", use: "form" }, typedText: "", ownersWords: "Write to Karl", ownersChat: "Write to Karl",
-  leftAlone: [], hasReadOutside: true, hasSuspectInput: false, holdsSending: true, knownAddresses: new Set(), wordOrigins: { bySite: new Map(), secrets: new Map(), readings: [], choices: new Map() },
+  leftAlone: [], signInAddress: "", hasReadOutside: true, hasSuspectInput: false, holdsSending: true, knownAddresses: new Set(), wordOrigins: { bySite: new Map(), secrets: new Map(), readings: [], choices: new Map() },
 } as Partial<StepFacts> as StepFacts;
 const click = { tool: "click", target: "#1" };
 

@@ -1,5 +1,5 @@
 import { ChevronLeft, ChevronRight } from "lucide-react";
-import { useEffect, useRef } from "react";
+import { useLayoutEffect, useRef } from "react";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
 import { IconButton } from "../../../kit/controls/IconButton.tsx";
@@ -11,7 +11,7 @@ import type { StepReviewState } from "./use-step-review.ts";
 /** Looks back through what the page was like after each step. It lies over the page, which keeps its size. */
 export function StepReview({ frames, position, onMove, onClose }: StepReviewState) {
   const slider = useRef<HTMLInputElement>(null);
-  useEffect(() => {
+  useLayoutEffect(() => {
     const before = document.activeElement;
     slider.current?.focus();
     return () => {
