@@ -1,8 +1,10 @@
+import { untilHostKnows } from "../tests/flows/call-host.ts";
 import { test } from "../tests/flows/studio.ts";
 import { median, report } from "./figures.ts";
 
 test("an operation of the host and back", async ({ page, studio }) => {
   await studio.open(page);
+  await untilHostKnows(page);
   const times = await page.evaluate(async () => {
     const socket = new WebSocket(`ws://${location.host}/socket?window=bench`, localStorage["daravor_host_pass"]);
     const nextMessage = () => new Promise((resolve) => (socket.onmessage = resolve));

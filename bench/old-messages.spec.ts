@@ -1,3 +1,4 @@
+import { untilHostKnows } from "../tests/flows/call-host.ts";
 import { test } from "../tests/flows/studio.ts";
 import { median, report } from "./figures.ts";
 
@@ -9,6 +10,7 @@ const questions = [
 
 test("a search of a long chat's archive", async ({ page, studio }) => {
   await studio.open(page);
+  await untilHostKnows(page);
   const times = await page.evaluate(
     async ([count, queries]) => {
       const socket = new WebSocket(`ws://${location.host}/socket?window=bench`, localStorage["daravor_host_pass"]);

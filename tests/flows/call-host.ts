@@ -10,6 +10,7 @@ export async function callHost<Name extends keyof Operations>(
   name: Name,
   ...args: Parameters<Operations[Name]>
 ): Promise<void> {
+  await untilHostKnows(page);
   const message = JSON.stringify({ call: 1, name, args });
   await page.evaluate(async (text) => {
     const socket = new WebSocket(`ws://${location.host}/socket?window=test`, localStorage["daravor_host_pass"]);
@@ -19,4 +20,9 @@ export async function callHost<Name extends keyof Operations>(
     await message('"reply":1');
     socket.close();
   }, message);
+}
+
+/** Before the page has its pass, the host refuses any socket. */
+export async function untilHostKnows(page: Page): Promise<void> {
+  await page.waitForFunction(() => "daravor_host_pass" in localStorage);
 }

@@ -19,7 +19,7 @@ import { followReading } from "./follow-reading.ts";
 const agent: WritableAgent = dockedBrowserAgent;
 const shop = "https://shop.test/orders/7";
 /** A model has read the message, and found nothing. */
-const answered = { leavesOut: [] };
+const answered = { isAnswered: true } as const;
 const [mia, office] = ["mia@hale.test", "office@hale.test"];
 let chat = "";
 
@@ -82,7 +82,7 @@ it.each<[string, string[], Partial<ReturnType<typeof follow>>]>([
   ["I told you: Jobber is out", ["jobber"], { border: "shop.test/*", calledOff: ["jobber"] }],
 ])("goes by %j where he has kept the agent away from before, unless he leaves it out: %j", async (words, leavesOut, holds) => {
   follow("Stay on this site", { leavesOut: ["Jobber"] });
-  expect(follow(words, { leavesOut })).toMatchObject(holds);
+  expect(follow(words, { ...answered, leavesOut })).toMatchObject(holds);
 });
 
 it.each([undefined, async () => null])("lets no name lift anything where no model answers", async (ask) => {

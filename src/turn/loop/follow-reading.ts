@@ -12,7 +12,7 @@ import { findBorder } from "#conversation/limits/owners-border.ts";
 import { checkScopeLockUrl } from "#conversation/limits/scope-lock-check.ts";
 import { getTaskAtWork } from "#conversation/limits/task-facts.ts";
 import { getActiveScopeLock, setActiveScopeLock } from "#conversation/limits/url-scope-lock.ts";
-import { nothingSaid, type Reading } from "#conversation/reading/reading.ts";
+import type { Reading } from "#conversation/reading/reading.ts";
 import { chatFact } from "#conversation/session/chat-fact.ts";
 import type { TurnRun } from "../turn-run.ts";
 import { onlyPlan } from "./mode-of-prompt.ts";
@@ -29,9 +29,8 @@ export function followReading(run: TurnRun, reading: Reading): void {
   const { changesNothing, leavesOut, account } = reading;
   if (changesNothing) onlyPlan(task);
   const staysOn = reading.staysOn ?? findBorder(run.ownersWords);
-  const isAnswered = leavesOut !== nothingSaid.leavesOut;
   // Else nobody knows whether he names a place to go there, or to have it left out.
-  if (isAnswered) openWay(sessionId, wordsWithout(leavesOut, run.ownersWords), staysOn);
+  if (reading.isAnswered) openWay(sessionId, wordsWithout(leavesOut, run.ownersWords), staysOn);
   drawBorder(run, staysOn);
   const scopes = leavesOut.flatMap(domainScopesOf);
   if (scopes.length > 0) callOffSites(sessionId, scopes);

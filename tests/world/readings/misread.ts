@@ -3,7 +3,7 @@ import { domainScopesOf } from "#conversation/ledger/domain-scope.ts";
 import { nothingSaid, type Reading } from "#conversation/reading/reading.ts";
 import type { OwnersSentence } from "./owners-sentences.ts";
 
-export type Field = keyof Reading;
+export type Field = Exclude<keyof Reading, "isAnswered">;
 export const fields = Object.keys(nothingSaid) as Field[];
 
 /** What a field says, in words: of a name that is known, the site or the account that it stands for. */
