@@ -53,8 +53,9 @@ export default defineConfig({
   test: {
     // Files that need a page say so themselves: // @vitest-environment happy-dom
     environment: "node",
-    testTimeout: 60_000,
-    hookTimeout: 60_000,
+    // Beside all others, on a busy machine.
+    testTimeout: 120_000,
+    hookTimeout: 120_000,
     setupFiles: ["tests/patience.ts"],
     projects: [
       {

@@ -1,6 +1,7 @@
 import { readFileSync } from "node:fs";
 import type { AskModel } from "#conversation/intent/classify-task-intent.ts";
-import { noteFollowed, readMessage } from "#conversation/reading/read-message.ts";
+import { readMessage } from "#conversation/reading/read-message.ts";
+import { noteFollowed } from "#conversation/reading/unread-messages.ts";
 import { nothingSaid, type Reading } from "#conversation/reading/reading.ts";
 import type { ProviderId } from "#settings/app-settings.ts";
 import { loadSettings, saveSettings } from "#settings/settings-store.ts";

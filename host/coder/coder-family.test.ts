@@ -90,7 +90,7 @@ test.each(["coderStopScript", "closed window", "end of the host", "end of the sc
   if (how === "end of the host") await programs.close();
   await run;
   await vi.waitFor(() => expect(isRunning(child)).toBe(false));
-}, 15_000);
+});
 
 test("what a killed host has left running ends with the next start", async () => {
   write("package.json", JSON.stringify({ scripts: { dev: "node server.js" } }));
@@ -106,7 +106,7 @@ test("what a killed host has left running ends with the next start", async () =>
   await expect(fetch(url)).rejects.toThrow();
   expect(isRunning(String(other.pid))).toBe(true);
   other.kill();
-}, 20_000);
+});
 
 test("a development server is started once, found by what it prints, and stopped with all of it", async () => {
   const { qaManageDevServer: manage } = openWindow();
@@ -141,7 +141,7 @@ test("a development server is started once, found by what it prints, and stopped
   });
   expect(await manage({ action: "start", scriptName: "dev; rm x", cwd: project })).toMatchObject({ ok: false, error: expect.stringContaining("It has: dev, broken") });
   expect(await manage({ action: "start", cwd: data.path })).toMatchObject({ ok: false, error: expect.stringContaining("is no folder in a project") });
-}, 20_000);
+});
 
 test("plain pages are served as they stand, to this computer alone and without what is hidden", async () => {
   const { qaManageDevServer: manage } = openWindow();
@@ -178,7 +178,7 @@ test("a development server that prints no address is found by its port, and begi
   expect(await manage({ action: "status", cwd: project })).toMatchObject({ running: true, isOutdated: true });
   expect(await manage({ action: "start", cwd: project })).toMatchObject({ ok: true, reused: false, url: named.url });
   expect(await (await fetch(named.url ?? "")).text()).toBe("new");
-}, 20_000);
+});
 
 test.each([
   ["vite --port 0", false],
@@ -256,7 +256,7 @@ test("in a large project, the last file is found, and looked at for unfinished w
   write("b/last.ts", "pay(); // TODO\n");
   expect(await coderListRepoFiles({ query: "last" })).toMatchObject({ files: ["b/last.ts"] });
   expect(await coderAuditGitDiff({ cwd: project })).toMatchObject({ passed: false, violationCount: 1 });
-}, 30_000);
+});
 
 test("what changed since the last commit is read without touching the repository", async () => {
   const { coderAuditGitDiff, coderListRepoFiles } = openWindow();

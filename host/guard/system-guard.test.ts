@@ -66,7 +66,7 @@ it.runIf(process.platform === "linux")("flags what runs from a temporary folder 
     expect.stringContaining("Flagged: helper"), `The owner ended helper (process ${open}).`, "Before the test run qa_1: not measured.",
   ]));
   database.close();
-}, 20_000);
+});
 
 it("goes by what it has measured when it looks again at once", async () => {
   const watch = new ProcessWatch();

@@ -54,6 +54,8 @@ const inHost = (script: string) => `
   ${script}
 `;
 
+/** The last run ends by itself. */
+const untilDone = 60_000;
 /** On a busy machine, the first kill may come when all is done already. */
 const tries = { retry: 2 };
 
@@ -64,7 +66,7 @@ it("a host killed during a merge leaves the project as before or as after", trie
   const before = stateNow();
   expect(before).toMatchObject({ text: "old", subject: "old" });
   const seen = new Set<string>();
-  for (const afterMs of [0, 2, 5, 10, 20, 40, 80, 160, 1000]) {
+  for (const afterMs of [0, 2, 5, 10, 20, 40, 80, 160, untilDone]) {
     await runAndKill(inHost(`await fastForward(changes, project, ${JSON.stringify(merged)}, "Merge");`), { afterMs, isReady: hasBegun });
     await restart();
     const now = stateNow();
@@ -80,7 +82,7 @@ it("a host killed while it takes a section back leaves all of its files as befor
   const before = stateNow();
   const seen = new Set<string>();
   const rewind = { project, slug: "cart", targetRef: "HEAD~1", includeSharedFiles: false, confirmSharedFiles: false, runTscGate: false };
-  for (const afterMs of [0, 2, 5, 10, 20, 40, 1000]) {
+  for (const afterMs of [0, 2, 5, 10, 20, 40, untilDone]) {
     await runAndKill(inHost(`
       await rewindSection({ changes, trials: data + "/worktrees", maps: new AppMaps() }, ${JSON.stringify(rewind)});
     `), { afterMs, isReady: hasBegun });

@@ -6,7 +6,7 @@ import { extractCancelledDomains } from "#conversation/ledger/domain-scope.ts";
 import { deriveScopeLockFromPrompt } from "#conversation/limits/derive-scope-lock.ts";
 import { beginsWithStop, saysHold } from "#conversation/reading/closed-words.ts";
 import type { Reading } from "#conversation/reading/reading.ts";
-import { parseModeCommand } from "#turn/loop/rules/mode-command.ts";
+import { parseModeCommand } from "#turn/prepare/mode-command.ts";
 import { meaning, misread } from "../../tests/world/readings/misread.ts";
 import { ownersAccounts, ownersSentences } from "../../tests/world/readings/owners-sentences.ts";
 

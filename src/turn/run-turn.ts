@@ -1,6 +1,6 @@
 import { leaveGoneFolder } from "#agent/task/take-task-facts.ts";
 import { pause } from "#common/pause.ts";
-import { whenRead } from "#conversation/reading/read-message.ts";
+import { whenRead } from "#conversation/reading/unread-messages.ts";
 import { runAgentLoop } from "./loop/agent-loop.ts";
 import type { RoutedMessage } from "./routed-message.ts";
 import { speechTest } from "./speech-test.ts";
@@ -22,7 +22,7 @@ export async function runTurn(prompt: RoutedMessage): Promise<string> {
   signal?.addEventListener("abort", end);
   try {
     const admission = takeTurn(run);
-    if (waitingIdOf(run)) void takePlaceOfWhatItCorrects(run, prompt.atWork);
+    if (waitingIdOf(run)) void takePlaceOfWhatItCorrects(run);
     const isAdmitted = await admission;
     if (!isAdmitted) return "";
     await Promise.all([leaveGoneFolder(run.task), Promise.race([lastTurn, pause(longestEndingMs)])]);

@@ -1,6 +1,7 @@
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { whenChatsAreThere } from "#conversation/session/chat-store.ts";
 import { runInMainWindow } from "#platform/windows/main-window.ts";
+import { shareApprovals } from "./answers/share-approvals.ts";
 import { followGivenBack } from "./give-back.ts";
 import { remoteWork } from "./relay/remote-work.ts";
 import { followChatProject } from "./sessions/follow-chat-project.ts";
@@ -9,7 +10,6 @@ import { followCutOffTasks } from "./stop/cut-off-task.ts";
 import { followReadersElsewhere } from "./stop/hold-steps-elsewhere.ts";
 import { offerCutOffTasks } from "./stop/offer-cut-off-tasks.ts";
 import { stopAllActivity } from "./stop/stop-all-activity.ts";
-import { shareApprovals } from "./share-approvals.ts";
 import { followStops } from "./stop/stop-elsewhere.ts";
 import { getRunningTurn } from "./turn-slot.ts";
 

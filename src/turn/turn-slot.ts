@@ -4,7 +4,7 @@ import { isAnswer, onlyAgrees } from "#conversation/ledger/prompt-intents.ts";
 import { setTaskAtWork } from "#conversation/limits/task-facts.ts";
 import { chatStore, messagesIn } from "#conversation/session/chat-store.ts";
 import { forgetInflightTask } from "#conversation/session/inflight-task.ts";
-import { asksOwner } from "./answers-question.ts";
+import { asksOwner } from "./answers/answers-question.ts";
 import { giveBack } from "./give-back.ts";
 import { traceTask } from "./loop/task-trace.ts";
 import { chatWaitingForDevice } from "./relay/remote-work.ts";
@@ -91,6 +91,11 @@ function answersUnseenQuestion({ run, seen }: WaitingTurn): boolean {
 /** "" where it doesn't wait, or no longer. */
 export function waitingIdOf(run: TurnRun): string {
   return waiting.find((turn) => turn.run === run)?.prompt.id ?? "";
+}
+
+/** Those whose place is clear, in their order. */
+export function turnsWaitingIn(sessionId: string): TurnRun[] {
+  return waiting.flatMap(({ run }) => (run?.sessionId === sessionId ? [run] : []));
 }
 
 export function getRunningTurn(): TurnRun | null {

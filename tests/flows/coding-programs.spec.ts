@@ -245,7 +245,7 @@ test("the owner talks to a coding program, hears it in its own voice, and answer
   await expect(ownWindow.getByText("You are welcome.")).toBeVisible();
   await expect(messages(page).getByText("Thank you")).toBeVisible();
   await page.reload();
-  await expect(page.getByText("To Claude Code")).toBeVisible();
+  await expect(page.getByText("To Claude Code", { exact: true })).toBeVisible();
   await program.crash();
 });
 

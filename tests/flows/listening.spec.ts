@@ -21,6 +21,8 @@ test("a muted microphone hears nothing until it is open again", async ({ page, m
   await page.getByRole("button", { name: "Talk" }).click();
   await expect(spoken.first()).toBeVisible();
   await page.getByRole("button", { name: "Mute", exact: true }).click();
+  // What was said before may still be on its way.
+  await page.waitForTimeout(recordingMs);
   const count = await spoken.count();
   await page.waitForTimeout(recordingMs * 1.5);
   expect(await spoken.count()).toBe(count);

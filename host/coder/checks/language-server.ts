@@ -9,7 +9,8 @@ interface Message {
   error?: { message: string };
 }
 
-const longestAnswerMs = 30_000;
+/** On a slow computer, a large project takes a while to be read for the first time. */
+const longestAnswerMs = 90_000;
 
 /** Speaks the language servers' protocol with a program of its own, over its output. */
 export class LanguageServer {

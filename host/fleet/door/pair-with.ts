@@ -2,7 +2,8 @@ import { z } from "zod";
 import { meetAnswerSchema, meetPath, pairAnswerSchema, pairPath, type MeetRequest, type PairAnswer, type PairRequest } from "#common/fleet/door-protocol.ts";
 import { SharedCode } from "./shared-code.ts";
 
-const pairingPatienceMs = 8000;
+/** Both sides calculate for a while, on a busy machine for seconds. */
+const pairingPatienceMs = 20_000;
 const refusalSchema = z.object({ error: z.string().min(1).max(300) });
 
 /** Lets this studio in at the one that shows the code. Throws a reason for the owner. */

@@ -495,18 +495,20 @@ test("what was refused stays back, however the page tries again, until the owner
 
 test("what goes through a socket waits, too, and is gone with its page", async () => {
   messages.length = 0;
-  const { sending, run, isAt } = await openPage(`<script>
+  const { view, sending, run, isAt } = await openPage(`<script>
     const socket = new WebSocket("ws://chat.test/");
     const open = new Promise((done) => (socket.onopen = done)).then(() => socket.send('{"type":"ping","at":1}'));
   </script>`, "chat.test");
   const path = String(await run("open.then(() => location.pathname)"));
   await vi.waitFor(() => expect(messages).toEqual(['{"type":"ping","at":1}']), patience);
-  // The browser tells of it a little later, but before it answers this.
-  await run("1");
+  // The browser tells of it a little later, but before it tells of another.
+  const isTold = new Promise((resolve) => view.session.on("Network.webSocketFrameSent", resolve));
+  await run(`socket.send('{"type":"ping","at":0}')`);
+  await isTold;
   await sending.begin();
   expect(sending.hasSocket).toBe(false);
   await run(`socket.send('{"type":"ping","at":2}')`);
-  await vi.waitFor(() => expect(messages).toHaveLength(2), patience);
+  await vi.waitFor(() => expect(messages).toHaveLength(3), patience);
   for (const isAllowed of [true, false]) {
     await run(`socket.send("pay ${isAllowed}")`);
     const [message] = (await sending.next()) ?? [];
@@ -519,7 +521,7 @@ test("what goes through a socket waits, too, and is gone with its page", async (
   sending.end();
   await isAt(path);
   await run("open.then(() => 1)");
-  await vi.waitFor(() => expect(messages.filter((text) => text.includes("ping"))).toHaveLength(3), patience);
+  await vi.waitFor(() => expect(messages.filter((text) => text.includes("ping"))).toHaveLength(4), patience);
   expect(messages).not.toContain("pay false");
   // Where nobody could read them, the press itself is judged.
   await run("socket.send(new Uint8Array(4))");

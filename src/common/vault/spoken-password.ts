@@ -8,7 +8,8 @@ export interface SpokenPassword {
   phrase: string;
 }
 
-export const passwordNames = "pass(?:words?|code|phrase|wort|wd|(?=\\s*[:=]))|pass?[wor]{2,4}d|pwd|psw|mdp|kennwort|contrase[ñn]a|(?<=\\bmi )clave|mot de passe|senha|(?<![a-z])pw(?![a-z])|wachtwoord|парол[ья]|密码|パスワード";
+export const passwordNames = "pass(?:words?|code|phrase|wort|wd|(?=\\s*[:=]))|pass?[wor]{2,4}d|pwd|psw|mdp|kennwort|contrase[ñn]a|(?<=\\bmi )clave|mot de passe|senha|(?<![a-z])pw(?![a-z])|wachtwoord|парол[ья]"
+  + "|has[łl](?:o|em)|[şs]ifre(?:m|miz|si)?(?!\\p{L})|lösenord|adgangskode|heslo|salasana|jelsz[óo]|密[码碼]|パスワード|비밀번호";
 export const being = "(?:is|was|ist|lautet|est|es|é|è)(?: (?:now|jetzt|ahora|maintenant))?";
 const anyName = new RegExp(`(${passwordNames})|\\b(?:pass|pin|secret|token|(?:api|access|secret|private)[ _-]?key|(?:access|backup|recovery|security|verification) code(?=\\s+(?:${being})\\s|\\s*[:=]))(?![a-z])`, "giu");
 /** " for the tea shop", " für shop.test", " (shop.test)", where a sign or a verb follows. */
@@ -17,7 +18,7 @@ export const whatFor =
     + `(?:\\s+(?:https?://)?[^\\s:,;=]{0,60}[^\\s.:,;=!?]){1,4}?)(?=\\s+(?:${being})\\s|\\s*[:=])`;
 /** Between a name and its value: " for the tea shop is ", '": ', " to ", ". It is ". */
 const joint = new RegExp(
-  `^["'\`]?(?:${whatFor})?(?:(?:\\s+(?:${being}))?(\\s*(?:\\*\\*)?[:=：])(?:\\*\\*)?\\s*|(['’]s\\s+|\\s+(?:${being})\\s+)|([.!]\\s+(?:[a-z]+(?:['’]s|\\s+(?:${being}))\\s+)?)|\\s+(?:(?:to|auf|should be|will be|(?:(?:has|was) )?changed to|[-–—→])\\s+)?)\\(?`,
+  `^["'\`]?(?:${whatFor})?(?:(?:\\s+(?:${being}))?(\\s*(?:\\*\\*)?[:=：])(?:\\*\\*)?\\s*|(['’]s\\s+|\\s+(?:${being})\\s+)|([.!]\\s+(?:[a-z]+(?:['’]s|\\s+(?:${being}))\\s+)?)|\\s+(?:(?:to|auf|should be|will be|(?:(?:has|was) )?changed to|[-–—→])\\s+)?|\\s*(?:是|は|[은는])\\s*)\\(?`,
   "i",
 );
 /** In "https://shop.test", "localhost:3000" and "10:30" it leads to nothing. */
@@ -31,7 +32,8 @@ const ownersUserName = /\buser(?:name)?:? [^\s,]{1,30},? $/i;
 /** "user ana@shop.test " */
 const ownersAccount = /(?<!\w)(?:as|user(?:name)?|login|account|benutzer(?:name)?|als|usuario|como|utilisateur)\s*[:=]?\s*[^\s@]{1,25}@\S{1,25}\s+(?:and\s+)?$/i;
 const quotedValue = /^(["'`“„«])\s?([^"'`“”„«»\n]{4,80}?)\s?["'`“”»]/;
-const plainValue = /^[^\s,;]{4,}/;
+/** In Chinese, Japanese and Korean, the sentence goes on without a blank. */
+const plainValue = /^(?:[^\s,;\u0080-\uffff]{4,}(?=[\u3000-\u9fff\uac00-\ud7af\uff00-\uffef])|[^\s,;]{4,})/;
 const clauseEnd = /^(?:$|[.,;!?)]+(?:\s|$)|\s+(?:at|auf|bei|en|for|für|on|para|pour|sur)\s+[\w-]+\.\w|\s+(?:and|aber|bitte|but|can|could|don['’]?t|et|now|please|pl[sz]|pour|puis|then|to|um|und|y)(?!\p{L})|\s*\n)/iu;
 /** "tin drum 7" */
 const wordsWithNumber = /^(?:\p{L}+ ){2,4}\d+(?![\w-])/u;
@@ -44,14 +46,16 @@ const valueFirst = new RegExp(
     + `(?:das|la|le|mein|mi|mon|my|our|the|unser)\\s+(?:${passwordNames})(?![a-z])`,
   "giu",
 );
-/** "postgres://ann:hunter22@db.test", "curl -u ann:hunter22" */
-const besideUser = /:\/\/[^\s/:@]{0,80}:([^\s/@]{4,200})(?=@)|\s-u\s+["']?[\w.@-]{1,80}:([^\s"']{4,200})/g;
+/** "postgres://ann:hunter22@db.test", "curl -u ann:hunter22", "mysql -uann -phunter22" */
+const besideUser = /:\/\/[^\s/:@]{0,80}:([^\s/@]{4,200})(?=@)|\s-u\s+["']?[\w.@-]{1,80}:([^\s"']{4,200})|\b(?:mysql\w{0,10}|mariadb)\s(?:[^\n]{0,80}?\s)?-p["']?([^\s"']{4,200})/g;
 /** "Here is the login: ana@shop.test / Tulip!2024x" */
 const besideAddress = /(?<=@[\w.-]{1,60}\.[a-z]{2,20})(\s{0,3}[:/|,\n]\s{0,3}|\s[-–]\s)([^\s,;]{6,200})(?=[,;]|\s*(?:$|\n)|\s+(?:and|for|to|um|und|zum)(?!\w))/gi;
-const speaksOfAccess = /\b(?:log-?ins?|(?:log|sign)(?:ged)?[ -]?(?:in|on)|cred(?:ential)?s|access (?:data|for|to)|zugang(?:sdaten)?|anmelde\w*)\b/i;
+export const speaksOfAccess = /\b(?:log-?ins?|(?:log|sign)(?:ged)?[ -]?(?:in|on)|cred(?:ential)?s|access (?:data|for|to)|zugang(?:sdaten)?|anmelde\w*)\b/i;
 /** "Sign in", but not "the login fails" */
 const signIn = /(?<!\b(?:an?|new|our|the|this|why)\s+)\b(?:(?:log|sign)(?:ged)?[ -]?(?:in|on)(?:to)?\b(?!\s+(?:button|fail|flow|form|page|screen|take))|cred(?:ential)?s\b)/gi;
 const signInValue = /(?:\b(?:and|mit|using|with)\s+|[,:]\s+|\s[/|]\s*|(?<=@[\w.-]{1,60})(?::|\s+)|(?<=\w):(?=[^\s/\d]))(?=([^\s,;]{6,}))/gi;
+
+export const sentenceEnd = /[.!?]\s+(?=\p{L})|[。！？\n]/u;
 
 /** As much of a text as is looked at behind a name. */
 const longestLook = 200;
@@ -63,14 +67,16 @@ export function findSpokenPassword(text: string): SpokenPassword | null {
   return spokenPasswords(text).next().value ?? null;
 }
 
-/** With nothing of them left: a password may have several words. */
+/** Up to the end of the sentence: a password may have several words. */
 export function withoutSpokenPasswords(text: string): string {
   let [hidden, end] = ["", 0];
-  for (const { start } of [...spokenPasswords(text)].toSorted((one, other) => one.start - other.start)) {
+  for (const { start, password } of [...spokenPasswords(text)].toSorted((one, other) => one.start - other.start)) {
     if (start < end) continue;
     hidden += `${text.slice(end, start)}•••`;
-    end = text.indexOf("\n", start);
-    if (end === -1) return hidden;
+    const last = start + password.length - 1;
+    const left = text.slice(last).search(sentenceEnd);
+    if (left === -1) return hidden;
+    end = last + left;
   }
   return hidden + text.slice(end);
 }
@@ -86,7 +92,7 @@ function* spokenPasswords(text: string): Generator<SpokenPassword, undefined> {
     const isPassword = isPhrase ? !isNoPassword(value) && clauseEnd.test(text.slice(index + phrase.length, index + phrase.length + 9)) : isMadeUp(value) || (isNamed && isPasswordLikeWord(value));
     if (isPassword) yield { password: value, start: index + phrase.indexOf(value), phrase };
   }
-  for (const { index, 0: whole, 1: inAddress, 2: password = inAddress ?? "" } of text.matchAll(besideUser)) {
+  for (const { index, 0: whole, 1: inAddress, 2: ofUser, 3: password = ofUser ?? inAddress ?? "" } of text.matchAll(besideUser)) {
     const start = index + whole.length - password.length;
     if (!isNoPassword(password) && !isCode(password)) yield { password, start, phrase: password };
   }

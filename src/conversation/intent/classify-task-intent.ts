@@ -1,4 +1,5 @@
 import { middleCut } from "#common/text/middle-cut.ts";
+import { hideSpokenSecrets } from "#common/vault/hide-spoken-secrets.ts";
 import { intentClassifierPrompt } from "./intent-classifier-prompt.ts";
 import { classifyIntentFastPath, classifyIntentOffline } from "./intent-rules.ts";
 import { parseIntentClassification } from "./parse-intent-reply.ts";
@@ -40,6 +41,6 @@ function questionAbout({ userPrompt, currentUrl = "" }: IntentClassifierInput): 
   const [page = ""] = currentUrl.split(/[?#]/);
   return [
     page && page !== "about:blank" && `Open in the browser: ${page}`,
-    `User prompt:\n"""\n${middleCut(userPrompt, { head: 1500, tail: 500 })}\n"""`,
+    `User prompt:\n"""\n${middleCut(hideSpokenSecrets(userPrompt), { head: 1500, tail: 500 })}\n"""`,
   ].filter(Boolean).join("\n\n");
 }

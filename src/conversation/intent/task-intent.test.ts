@@ -109,7 +109,7 @@ describe("one prompt", () => {
   it("asks the model without what may be secret, and waits for nobody", async () => {
     const askModel = vi.fn(async () => '{"kind":"web_data_harvest"}');
     const facts = { sessionId: "one", askModel, currentUrl: "https://shop.test/in?token=secret" };
-    classifyTaskIntent(prompt, facts);
+    classifyTaskIntent(`${prompt}. My password is secret-2024`, facts);
     expect(getSessionIntentClassification()).toMatchObject(guess);
     expect(askModel).toHaveBeenCalledWith(expect.objectContaining({ userPrompt: expect.stringContaining(prompt) }));
     expect(JSON.stringify(askModel.mock.calls)).not.toContain("secret");

@@ -8,6 +8,15 @@ const leaving = fillingClause(`you (?:can|may) (?:now )?leave ${here}`);
 /** What the agent asks him, where the border keeps it from what he wants. */
 export const askToLeave = "May I leave this site?";
 
+/** The same of a site that he wants left alone. */
+export function askToUse(site: string): string {
+  return `May I use ${site}?`;
+}
+
+export function sitesAskedFor(question: string): string[] {
+  return Array.from(question.matchAll(/\bMay I use ([\w.-]+)\?/g), ([, site = ""]) => site);
+}
+
 /** What the owner tells the agent to stay on, in words that leave no doubt. What else he says about it, his `Reading` tells. */
 export function findBorder(prompt: string): "site" | "page" | null {
   const order = clausesIn(prompt).find((clause) => staying.test(clause));

@@ -24,6 +24,8 @@ export interface TaskFacts {
   /** The address of his own that he wants to work with, and those that he doesn't, where his words say so. */
   account?: string;
   avoidedAccounts?: readonly string[];
+  /** An address that he seems to want to work with, but that was never seen to be his: it may be somebody's who gets something. No page is opened for it. */
+  unknownAccount?: string;
   /** Another of the owner's devices has asked for it: what this one shows stays as it is. */
   readonly isForOtherDevice?: boolean;
 }

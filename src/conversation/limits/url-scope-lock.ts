@@ -14,6 +14,8 @@ export interface ScopeLock {
   allowCompanionVideoRoutes: boolean;
   pinnedReturnUrl: string;
   sourceReason: string;
+  /** The owner has drawn it with one task, and it ends with that. */
+  isForTask?: boolean;
 }
 
 /** Each chat has its own. Null says that its task has none, and no entry that the task began before the page was loaded. */

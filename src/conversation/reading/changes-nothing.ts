@@ -11,7 +11,7 @@ const noChange = fillingClause(
 export const browsing = phrasePattern("watch (?:all )?(?:the )?videos?", "scroll", "click", "open messenger");
 
 /** Where nobody can say whether he wants something else done, such a phrase counts beside any order: "Audit the site. Don't change anything yet" */
-export function asksForNoChange(text: string): boolean {
+export function mayWantNoChange(text: string): boolean {
   return !browsing.test(text) && clausesOf(ownWordsIn(text)).some((clause) => plansOnly.test(clause) || noChange.test(clause));
 }
 

@@ -1,13 +1,13 @@
+import { withoutQuotations } from "#common/guards/owner/owners-speech.ts";
 import { closing, inPlainWords, opening } from "#common/guards/owner/plain-words.ts";
 
-const quotation = /"[^"\n]*"|“[^”\n]*”|„[^“\n]*“|`[^`\n]*`/g;
 const clauseEnd = /(?<![.!?;,:…\n])[.!?;,:…\n]+(?:\s|$)|\s(?:and|but|[–—-])\s/i;
 const courtesyFirst = new RegExp(`^(?:(?!just planning)(?:${opening}|no(?! (?:longer|more) )|but)(?:\\s+|$))+`, "i");
 const courtesyLast = new RegExp(`(?:(?:^|\\s+)(?:${closing}|yet|today|any ?more|too|again|at all)){1,6}$`, "i");
 
 /** The parts of a text that can say something by themselves, without quotations and courtesies. */
 export function clausesOf(text: string): string[] {
-  return inPlainWords(text).replaceAll("’", "'").replace(quotation, '""').split(clauseEnd)
+  return withoutQuotations(inPlainWords(text)).replaceAll("’", "'").split(clauseEnd)
     .map((clause) => clause.replace(/\s+/g, " ").trim().replace(courtesyFirst, "").replace(courtesyLast, "").replace(/(?<![.!?…])[.!?…]+$/, ""))
     .filter(Boolean);
 }

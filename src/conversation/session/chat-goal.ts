@@ -20,10 +20,11 @@ export function findAnsweredGoal(messages: readonly ChatMessage[]): string {
   return promptsOfAnswered(messages).filter(({ kind }) => kind !== "answer").map(({ words }) => words).join("\n");
 }
 
-/** All that he has typed for a task whose last reply broke off, by a crash, a fault or his "stop", where his newest prompt goes on with it; else "". */
+/** All that he has typed for a task whose last reply broke off, by a crash, a fault, his "stop" or his newest prompt, where that goes on with it; else "". */
 export function findWordsOfBrokenOff(messages: readonly ChatMessage[]): string {
   const reply = withoutStops(messages).findLast(({ role }) => role === "assistant");
-  if (!reply || !(reply.isStopped || reply.error || reply.content === stoppedReply)) return "";
+  const isBrokenOff = messages.at(-1)?.cutsIn || reply?.isStopped || reply?.error || reply?.content === stoppedReply;
+  if (!isBrokenOff) return "";
   const typed = promptsOfAnswered(messages).filter(({ message }) => message.displayLabel === undefined || message.hasTyped);
   return typed.map(({ message }) => ownersWordsOf(message)).filter((words) => words && !isContinueWord(words)).join("\n");
 }
@@ -36,7 +37,7 @@ function promptsOfAnswered(all: readonly ChatMessage[]): Prompt[] {
     const before = messages[index - 1];
     const reply = before?.role === "assistant" ? before : undefined;
     const hasAsked = reply?.executedActions?.at(-1)?.startsWith("ask_user") === true;
-    const isLongAnswer = hasAsked && concernsQuestion(words, lastParagraphOf(reply.content));
+    const isLongAnswer = message.cutsIn || (hasAsked && concernsQuestion(words, lastParagraphOf(reply.content)));
     return words ? [{ message, words, kind: isAnswer(words, reply?.content) ? "answer" : isLongAnswer ? "longer answer" : "task" }] : [];
   });
   return prompts.at(-1)?.kind === "task" ? [] : prompts.slice(Math.max(0, prompts.findLastIndex(({ kind }) => kind === "task")));

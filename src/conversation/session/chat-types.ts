@@ -27,6 +27,8 @@ export interface ChatMessage {
   displayLabel?: string;
   /** He has typed at least a part of `ownersWords`, though it has a label or the studio has sent it. */
   hasTyped?: boolean;
+  /** He wrote it about the task at work, which ended for it and goes on with it as he now wants it. */
+  cutsIn?: boolean;
   backgroundSteps?: string[];
 
   isStreaming?: boolean;

@@ -3,7 +3,7 @@ import { bareOrder } from "#common/guards/owner/plain-words.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { isBuildApprovalPhrase } from "#conversation/intent/build-approval.ts";
 import { addSessionConstraint, liftSessionConstraints, taskFilterStart } from "#conversation/ledger/mission-ledger.ts";
-import { beginsTask, lastParagraphOf } from "#conversation/ledger/prompt-intents.ts";
+import { beginsTask, goesOnFrom, lastParagraphOf } from "#conversation/ledger/prompt-intents.ts";
 import { saysToChangeNothing } from "#conversation/reading/changes-nothing.ts";
 import { clausesOf, fillingClause } from "#conversation/reading/clauses.ts";
 import { messagesIn } from "#conversation/session/chat-store.ts";
@@ -19,8 +19,6 @@ const otherTime = phrasePattern(
   "all(?! (?:of )?(?:these|those)(?!\\w))", "every(?:thing)?", "the rest", "(?:no|drop|remove|without) (?:the )?filter",
   "(?:in|of|from|for|since) (?:january|february|march|april|may|june|july|august|september|october|november|december)",
 );
-/** "And who owes me money?", "Show them as a table" */
-const refersBack = phrasePattern("and", "also", "it", "others?", "same", "that", "them", "there", "these", "they", "those");
 /** "Do it, and report back" wants the work. */
 const noCodingWish = fillingClause("(?:don't|do not) code(?: anything)?", "only report back", "report back only");
 /** Also what the studio says for him when he approves a plan. */
@@ -34,9 +32,9 @@ const noCoding = "Do NOT create coding projects or modify code files in this ses
 export function liftOutdatedWishes(sessionId: string, text: string): void {
   const isOrder = beginsTask(text) && !isQuestion(text);
   // Who then wants to see all clients, doesn't mean those of last week.
-  const isAboutElse = (isOrder || isQuestion(text)) && !refersBack.test(text);
+  const isAboutElse = (isOrder || isQuestion(text)) && !goesOnFrom(text);
   if (timeFilter.test(text) || otherTime.test(text) || isAboutElse) liftSessionConstraints(sessionId, taskFilterStart);
-  if (isOrder || saysGoAhead(sessionId, text)) liftSessionConstraints(sessionId, noCoding);
+  if (isOrder || saysGoAhead(sessionId, text)) letChatCode(sessionId);
 }
 
 /** Holds the chat to the time that the owner asks about, and to planning where he wants no more. Gives what is new of that. */
@@ -51,6 +49,10 @@ export function noteWishesForChat(sessionId: string, text: string): string | und
 /** Until he wants work done. */
 export function holdChatToPlanning(sessionId: string): void {
   addSessionConstraint(sessionId, noCoding);
+}
+
+export function letChatCode(sessionId: string): void {
+  liftSessionConstraints(sessionId, noCoding);
 }
 
 /** "The plan is fine, let's start with phase 1", or "Yes, please" where he was asked */

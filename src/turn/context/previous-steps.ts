@@ -4,12 +4,33 @@ import { getRunningTurn } from "../turn-slot.ts";
 
 const mostSteps = 12;
 
+/** Stands behind a step that ended while a card asked about it. */
+export const waitedForYes = "not done: it waited for the owner's yes";
+
 /** What the last turn did in the browser: the chat holds only its answer, and an order must not go out twice. */
 export function previousStepsBlock(): string {
-  const { executedActions = [], error } = lastTurnIn(getRunningTurn()?.history) ?? {};
-  if (executedActions.length === 0) return "";
-  const steps = escapeOutsideText(executedActions.slice(-mostSteps).join(" -> "));
-  return `[⏮️ STEPS OF YOUR LAST TURN: ${steps}${error ? ". Then it broke off: see first what came of the last step" : ""}]`;
+  const history = getRunningTurn()?.history ?? [];
+  const turns = turnsOfWork(history);
+  const steps = turns.flatMap(({ executedActions = [] }) => executedActions).slice(-mostSteps);
+  const cutIn = history.at(-1)?.cutsIn ? howToGoOn(steps) : "";
+  if (steps.length === 0 && !cutIn) return "";
+  const brokeOff = !cutIn && turns.at(-1)?.error ? ". Then it broke off: see first what came of the last step" : "";
+  return `[⏮️ STEPS OF YOUR LAST TURN: ${escapeOutsideText(steps.join(" -> ")) || "none"}${cutIn || brokeOff}]`;
+}
+
+function howToGoOn(steps: readonly string[]): string {
+  const more = steps.at(-1)?.includes(waitedForYes)
+    ? "If he only asks about the step that waits for his yes, answer without a question of your own and leave it at that: he can say yes then."
+    : "What was done or sent stays so: don't do it twice.";
+  return `. Then the owner cut in with his newest message. Unless he calls the task off, go on with it as he wants it now. ${more}`;
+}
+
+/** The last one, and those before it that he cut in on: "who is that?" is about the same work. */
+function turnsOfWork(history: readonly ChatMessage[]): ChatMessage[] {
+  const last = lastTurnIn(history);
+  if (!last) return [];
+  const before = history.slice(0, history.indexOf(last));
+  return [...(before.findLast(({ role }) => role === "user")?.cutsIn ? turnsOfWork(before) : []), last];
 }
 
 /** The reply of the last turn. What coding programs, reviewers and other companies' chats have said since is none. */

@@ -5,7 +5,7 @@ import { browserToolFacts } from "#common/tools/browser-tools.ts";
 import { actionText } from "#conversation/protocol/agent-action.ts";
 import {
   detectSameUrlNoProgress, detectUrlPingPong, isStallObservation, type LoopCheckResult, type LoopStepRecord,
-} from "./rules/loop-detection.ts";
+} from "./loop-detection.ts";
 import { captureScreenshotDhash } from "./screen-hash.ts";
 import type { DoneStep } from "./workflow-recorder.ts";
 

@@ -13,13 +13,13 @@ import type { AppSettings } from "#settings/app-settings.ts";
 import { isLocalOnly } from "#settings/chosen-model.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { notesForTask } from "../context/notes-for-task.ts";
+import { actionsInReply } from "../replies/actions-in-reply.ts";
+import { canSeePictures } from "../replies/pictures-in-words.ts";
+import type { StepModels } from "../replies/step-model.ts";
+import { asAttachment } from "../replies/step-picture.ts";
 import type { TurnRun } from "../turn-run.ts";
-import { actionsInReply } from "./actions-in-reply.ts";
 import type { LoopWatch } from "./loop-watch.ts";
 import { runActions, type BatchResult } from "./run-actions.ts";
-import { canSeePictures } from "./pictures-in-words.ts";
-import type { StepModels } from "./step-model.ts";
-import { asAttachment } from "./step-picture.ts";
 
 interface RescuedStep extends BatchResult {
   /** The action as the other model has written it. */

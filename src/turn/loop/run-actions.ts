@@ -1,3 +1,4 @@
+import { beginStep, stepSoFar } from "#agent/browser/actions/step-so-far.ts";
 import type { StepOutcome, StepResult } from "#agent/browser/actions/step-result.ts";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { rememberPage } from "#agent/browser/session-memory/learning/learned-way.ts";
@@ -14,17 +15,18 @@ import { lastWordsIn } from "#conversation/protocol/last-words.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { interpretFinishTaskRejection } from "#conversation/session/turn-goal.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
+import type { TurnEnding } from "../ending/finish-turn.ts";
+import { waitedForYes } from "../context/previous-steps.ts";
+import { endOf, findOpenWork } from "../ending/open-work.ts";
+import { noteDeed } from "../ending/shown-deeds.ts";
+import { withoutOutdatedReadings } from "../replies/page-readings.ts";
+import { joinTexts } from "../replies/shown-text.ts";
 import { moveChatToProject } from "../sessions/follow-chat-project.ts";
-import { endOf, findOpenWork } from "./open-work.ts";
-import { withoutOutdatedReadings } from "./page-readings.ts";
-import { noteDeed } from "./shown-deeds.ts";
-import { stepLabel, stepNote } from "./step-label.ts";
 import type { TurnRun } from "../turn-run.ts";
-import { isPageProgress, recordStep, type DoneStep } from "./workflow-recorder.ts";
-import { joinTexts } from "./shown-text.ts";
-import type { TurnEnding } from "./finish-turn.ts";
 import type { LoopWatch } from "./loop-watch.ts";
+import { stepLabel, stepNote } from "./step-label.ts";
 import { traceTask } from "./task-trace.ts";
+import { isPageProgress, recordStep, type DoneStep } from "./workflow-recorder.ts";
 
 /** A model that writes more at once has not looked at what it did. */
 const longestBatch = 12;
@@ -88,12 +90,13 @@ async function runAction(run: TurnRun, action: AgentAction, nextActions: readonl
   const urlBefore = dockedBrowserAgent.getState().currentUrl;
   const before = { url: urlBefore, alerts: dockedBrowserAgent.currentVisibleAlerts };
   const wasShown = rememberPage(dockedBrowserAgent);
+  beginStep(run.task);
   const result = (action.tool === "finish_task" && (await refuseToFinish(run, action)))
     || (await dockedBrowserAgent.runStep(action, { signal: run.signal, task: run.task, nextActions }));
   const isOnlyAsked = asksHow(action, result);
   if (!isOnlyAsked) await noteDeed(run, action, result, before);
-  const label = stepLabel(action, result.target);
-  run.stepLog.splice(-1, 1, ...(isOnlyAsked ? [] : [withFault(label, run.isStopped ? "stopped" : outcomeShown(result))]));
+  const label = stepLabel(action, result.target ?? stepSoFar(run.task).target);
+  run.stepLog.splice(-1, 1, ...(isOnlyAsked ? [] : [run.isStopped && result.outcome !== "done" ? `${label} (${howFar(run)})` : withFault(label, outcomeShown(result))]));
   chatStore.patchMessage(run.sessionId, run.replyId, { executedActions: [...run.stepLog], liveStepStatus: "Thinking" });
   const step: DoneStep = { action, result, urlBefore, urlAfter: dockedBrowserAgent.getState().currentUrl, wasShown };
   if (result.turnsTo) {
@@ -139,6 +142,13 @@ function asksHow(action: AgentAction, { outcome }: StepResult): boolean {
 /** Tests that fail are news for the model, and a failure for the owner. */
 function outcomeShown({ outcome, ran }: StepResult): StepOutcome {
   return outcome === "done" && ran?.hasPassed === false ? "failed" : outcome;
+}
+
+/** Whoever goes on with the task has to know whether a step that was cut short has gone out. */
+function howFar({ task }: TurnRun): string {
+  const { isAsked, hasSent } = stepSoFar(task);
+  if (isAsked) return waitedForYes;
+  return { no: "stopped", perhaps: "stopped, but it may have gone out: look first", yes: "sent, then stopped" }[hasSent];
 }
 
 function withFault(label: string, outcome: StepOutcome): string {

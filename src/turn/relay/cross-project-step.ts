@@ -9,14 +9,14 @@ import { projectHub } from "#projects/hub/project-hub.ts";
 import { companyNameOf, type ProjectRecord } from "#projects/hub/project-records.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
-import { asksOwner } from "../answers-question.ts";
+import { asksOwner } from "../answers/answers-question.ts";
+import { ownersMessage } from "../owners-message.ts";
 import { inOtherWords, projectOfMessage, type RoutedMessage } from "../routed-message.ts";
 import { isOwnersPrompt, isSilent } from "../send-chat-options.ts";
 import { findProjectChat } from "../sessions/ensure-project-chat-session.ts";
 import { nameChat } from "../sessions/name-chat.ts";
 import { turnState, type LastCrossProjectRoute } from "../turn-state.ts";
 import { answerNote, saysItIsWork } from "./answer-note.ts";
-import { ownersMessage } from "../owners-message.ts";
 
 interface CrossProjectRoute {
   project: ProjectRecord;

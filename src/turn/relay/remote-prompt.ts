@@ -10,7 +10,7 @@ import type { RemotePrompt } from "#platform/windows/window-events.ts";
 import { projectOfChat } from "#projects/chats/project-of-chat.ts";
 import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
-import { answerPlanGate } from "../answer-approval.ts";
+import { answerPlanGate } from "../answers/answer-approval.ts";
 import { runChatTurn } from "../run-chat-turn.ts";
 import { moveChatToProject } from "../sessions/follow-chat-project.ts";
 import { defaultBotId, newSession } from "../sessions/new-session.ts";

@@ -36,8 +36,13 @@ export async function askCloudRouter(question: RouterQuestion, settings: AppSett
   return (await askGeminiRouter(question, settings)) ?? askOpenAiCompatibleRouter(question, settings);
 }
 
-/** The model that has the chat, where no smaller one answers. */
-export async function askOwnProvider({ systemPrompt, userPrompt, signal }: RouterQuestion, settings: AppSettings): Promise<string | null> {
+/** A small model, or the one that has the chat where there is none, or where it refuses. After a slow one, another would be too late as well. */
+export async function askAnyCloudModel(question: RouterQuestion, settings: AppSettings): Promise<string | null> {
+  const inTime = { ...question, signal: anySignal(AbortSignal.timeout(answerMs), question.signal) };
+  return (await askCloudRouter(inTime, settings))?.raw ?? askOwnProvider(inTime, settings);
+}
+
+async function askOwnProvider({ systemPrompt, userPrompt, signal }: RouterQuestion, settings: AppSettings): Promise<string | null> {
   if (isLocalOnly(settings) || signal?.aborted) return null;
   const { provider, model } = chosenModel(settings);
   const answer = await askReviewer({
@@ -48,7 +53,7 @@ export async function askOwnProvider({ systemPrompt, userPrompt, signal }: Route
     // Claude thinks only where it is told how long, and then for longer than anybody waits for this.
     thinkingLevel: provider === "claude" ? undefined : "low",
     patienceMs: 0,
-    signal: anySignal(AbortSignal.timeout(answerMs), signal),
+    signal,
   });
   return answer.ok ? answer.text : null;
 }
@@ -76,7 +81,7 @@ async function askGeminiRouter(question: RouterQuestion, settings: AppSettings):
 
 async function askOpenAiCompatibleRouter(question: RouterQuestion, settings: AppSettings): Promise<RouterReply | null> {
   const [id, quickModel] = quickModels.find(([provider]) => usableKey(settings, provider)) ?? [];
-  if (!id || !quickModel) return null;
+  if (!id || !quickModel || question.signal?.aborted) return null;
   const chosen = settings.providers[id].defaultModel.trim();
   // What the catalogue proposes for chats is slow here, and nobody chose it.
   const isQuick = chosen !== "" && chosen !== ProviderCatalog[id].defaultModel && !thinkingModel.test(chosen);

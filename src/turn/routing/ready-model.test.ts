@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { pause } from "#common/pause.ts";
 import { tokenUsageMeter } from "#models/metering/token-usage-meter.ts";
 import { providerIds, type AppSettings, type ProviderId } from "#settings/app-settings.ts";
 import { defaultSettings } from "#settings/default-settings.ts";
@@ -11,10 +12,13 @@ vi.mock("#settings/settings-store.ts", { spy: true });
 
 let world: ModelServers;
 beforeEach(async () => void (world = await startModelServers()));
-afterEach(() => world.close());
+afterEach(() => {
+  vi.restoreAllMocks();
+  return world.close();
+});
 
-/** Whom the question reaches of an owner who chats with this provider, and has these keys. */
-async function whoAnswers(activeProvider: ProviderId, keys: ProviderId[], more: Partial<AppSettings> = {}): Promise<string[]> {
+/** Of an owner who chats with this provider, and has these keys. */
+function settingsOf(activeProvider: ProviderId, keys: ProviderId[], more: Partial<AppSettings> = {}): AppSettings {
   const { claude, openai, gemini, gateway, ollama } = world.addresses;
   const addresses: Record<ProviderId, string> = {
     claude, openai, openrouter: openai, groq: openai, deepseek: openai, gemini_byok: gemini, gemini: `${gateway}/v1/ai/chat`, local: ollama,
@@ -24,6 +28,12 @@ async function whoAnswers(activeProvider: ProviderId, keys: ProviderId[], more: 
   ) as AppSettings["providers"];
   const settings = { ...defaultSettings, providers, activeProvider, activeModel: "", ...more };
   vi.mocked(loadSettings).mockReturnValue(settings);
+  return settings;
+}
+
+/** Whom the question reaches. */
+async function whoAnswers(...owner: Parameters<typeof settingsOf>): Promise<string[]> {
+  const settings = settingsOf(...owner);
   world.script.say("[true]");
   const answer = await quickModel(settings)?.({ systemPrompt: "Answer with JSON.", userPrompt: "Is it?", signal: undefined });
   expect(answer ?? null).toBe(world.script.requests.length > 0 ? "[true]" : null);
@@ -51,6 +61,15 @@ it("turns to the chat's own model where its server has no smaller one", async ()
   world.script.fail(404, "There is no such model.");
   expect(await whoAnswers("openai", ["openai"], { activeModel: "our-own" })).toEqual(["openai", "openai"]);
   expect(world.script.requests.map(({ body }) => body)).toMatchObject([{ model: "gpt-4o-mini" }, { model: "our-own" }]);
+});
+
+it("turns to no other model where the first is slow", async () => {
+  const timeout = AbortSignal.timeout.bind(AbortSignal);
+  vi.spyOn(AbortSignal, "timeout").mockImplementation((ms) => timeout(ms / 20));
+  world.script.say("{}", { thinksUntil: pause(400) });
+  const settings = settingsOf("claude", ["claude", "gemini_byok", "openai"]);
+  expect(await quickModel(settings)?.({ systemPrompt: "Answer with JSON.", userPrompt: "Is it?", signal: undefined })).toBeNull();
+  expect(world.script.requests.map(({ provider }) => provider)).toEqual(["gemini"]);
 });
 
 it("asks nobody in the cloud where nothing may leave", async () => {

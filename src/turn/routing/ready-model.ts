@@ -1,7 +1,7 @@
 import type { AskModel } from "#conversation/intent/classify-task-intent.ts";
 import { localModelHost } from "#models/local/local-model-host.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
-import { askCloudRouter, askOwnProvider } from "./cloud-reasoners.ts";
+import { askAnyCloudModel, askCloudRouter } from "./cloud-reasoners.ts";
 import { askOllamaRouter, findLocalReasoner, type LocalReasoner } from "./local-reasoner.ts";
 import type { RouterQuestion, RouterReply } from "./route-request.ts";
 
@@ -10,11 +10,12 @@ const loadedModelMs = 6000;
 const quickLocalMs = 1500;
 
 /** Asks a model that answers at once: the local one if it is loaded, else one in the cloud. */
-export async function askReadyModel(
-  question: RouterQuestion, settings: AppSettings, { address, pick }: LocalReasoner, localMs = loadedModelMs,
-): Promise<RouterReply | null> {
-  const reply = pick?.isHot ? await askOllamaRouter(address, pick.modelId, question, localMs) : null;
-  return reply ?? askCloudRouter(question, settings);
+export async function askReadyModel(question: RouterQuestion, settings: AppSettings, local: LocalReasoner): Promise<RouterReply | null> {
+  return (await askLoadedModel(question, local, loadedModelMs)) ?? askCloudRouter(question, settings);
+}
+
+async function askLoadedModel(question: RouterQuestion, { address, pick }: LocalReasoner, limitMs: number): Promise<RouterReply | null> {
+  return pick?.isHot ? askOllamaRouter(address, pick.modelId, question, limitMs) : null;
 }
 
 /**
@@ -23,10 +24,10 @@ export async function askReadyModel(
  */
 export function quickModel(settings: AppSettings): AskModel | undefined {
   if (settings.activeProvider === "local") return undefined;
-  return async (question) => {
+  return async (asked) => {
+    const question = { ...asked, longestAnswer: 240 };
     const isLocalOnline = localModelHost.getProfile().ollamaOnline;
-    const local = isLocalOnline ? await findLocalReasoner(settings) : { address: "", pick: null };
-    const reply = await askReadyModel({ ...question, longestAnswer: 240 }, settings, local, quickLocalMs);
-    return reply?.raw ?? askOwnProvider(question, settings);
+    const reply = isLocalOnline ? await askLoadedModel(question, await findLocalReasoner(settings), quickLocalMs) : null;
+    return reply?.raw ?? askAnyCloudModel(question, settings);
   };
 }

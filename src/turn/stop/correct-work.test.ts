@@ -1,10 +1,14 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it, onTestFinished, vi } from "vitest";
 import { readsAs } from "../../../tests/world/models/reads-as.ts";
+import { askOwner } from "#agent/browser/actions/ask-owner.ts";
+import { noElement } from "#agent/browser/actions/guards/step-facts.ts";
+import type { StepFacts } from "#agent/browser/actions/guards/step-guards.ts";
+import type { ToolStep } from "#agent/browser/actions/tool-step.ts";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { pause } from "#common/pause.ts";
 import type { AskModel } from "#conversation/intent/classify-task-intent.ts";
-import { isUnread } from "#conversation/reading/read-message.ts";
+import { isUnread } from "#conversation/reading/unread-messages.ts";
 import { chatStore, messagesIn } from "#conversation/session/chat-store.ts";
 import type { ChatSession } from "#conversation/session/chat-types.ts";
 import { streamChatCompletion } from "#models/clients/stream-chat-completion.ts";
@@ -12,6 +16,7 @@ import { onBroadcast, sendBroadcast } from "#platform/windows/broadcast.ts";
 import { directPlatformRelay } from "#workbench/platforms/direct-platform-relay.ts";
 import { platformPersonaStore } from "#workbench/platforms/platform-persona.ts";
 import { routeUnifiedChatIntent } from "../routing/intent-router.ts";
+import { previousStepsBlock } from "../context/previous-steps.ts";
 import { quickModel } from "../routing/ready-model.ts";
 import { runChatTurn } from "../run-chat-turn.ts";
 import { startTurns } from "../start-turns.ts";
@@ -89,6 +94,76 @@ it("lets what corrects the work take its place, and tells the agent how far it h
   await Promise.all([runChatTurn("c'est pas la bonne adresse"), work, later]);
   expect(said()).toEqual(["Write to Ana", "Stopped.", "c'est pas la bonne adresse", "Sorry.", "Then pay the rent", "Sorry."]);
   expect(JSON.stringify(vi.mocked(streamChatCompletion).mock.calls[1]?.[0])).toContain("Stopped.");
+});
+
+it("goes on with the task that he corrects, held to what he said for it, and so does the next message", async () => {
+  const order = "Only look for a lamp";
+  const correction = "Ach, nimm doch die andere";
+  // A sloppy model hears what he wants, and not that the work can't go on.
+  vi.mocked(quickModel).mockReturnValue(readsAs({ [correction]: { changesNothing: true }, [`${order}\n${correction}`]: { changesNothing: true } }));
+  const { work } = await beginWork(order);
+  let held: unknown;
+  vi.mocked(streamChatCompletion).mockImplementationOnce(async () => {
+    await vi.waitFor(() => expect(isUnread("here")).toBe(false));
+    held = [getRunningTurn()?.goal, getRunningTurn()?.task.executionMode, previousStepsBlock()];
+    return reply("The other one costs 20.");
+  });
+  await Promise.all([runChatTurn(correction), work]);
+  expect(held).toEqual([`${order}\n${correction}`, "plan", expect.stringContaining("Then the owner cut in with his newest message")]);
+});
+
+it("lets a correction of what waits wait for that, and then take its place", async () => {
+  const asked: string[] = [];
+  vi.mocked(quickModel).mockReturnValue(async ({ userPrompt }) => {
+    if (!userPrompt.startsWith("At work: ")) return null;
+    asked.push(userPrompt);
+    return userPrompt.startsWith('At work: "thanks, and then order coffee"\nHis message: "no, make it tea"') ? '{"interrupts":true}' : "{}";
+  });
+  const { work, answer } = await beginWork("Order a lamp");
+  const coffee = runChatTurn("thanks, and then order coffee");
+  await vi.waitFor(() => expect(turnState.getState().waitingPrompts).toHaveLength(1));
+  const tea = runChatTurn("no, make it tea");
+  await vi.waitFor(() => expect(asked).toContain('At work: "Order a lamp"\nWaits: "thanks, and then order coffee"\nHis message: "no, make it tea"'));
+  answer("It is ordered.");
+  await Promise.all([work, coffee, tea]);
+  expect(said()).toEqual(["Order a lamp", "It is ordered.", "thanks, and then order coffee", "Stopped.", "no, make it tea", "Sorry."]);
+});
+
+it.each([
+  ["That is Ana Hale.", 1],
+  // His yes may be for this.
+  ["That is Ana Hale. Shall I show her bills?", 2],
+])("answers what he asks about a card, and then asks for the same step anew only where his yes may mean something else: %s", async (answerToHim, cards) => {
+  vi.mocked(quickModel).mockReturnValue(readsAs({}));
+  const facts = { ownersWords: "", currentUrl: "https://crm.test/", element: { ...noElement, button: "Delete client" } } as Partial<StepFacts> as StepFacts;
+  const shown = vi.spyOn(dockedBrowserAgent, "requestMandatoryApproval");
+  vi.spyOn(dockedBrowserAgent, "runStep").mockImplementation(async (action, { signal = AbortSignal.abort(), task } = {}) => {
+    const step = { agent: dockedBrowserAgent, action, task, signal } as ToolStep;
+    const isDone = await askOwner(step, facts, { text: 'Click element "Delete client" on Clients', reason: "" }).catch(() => null);
+    return isDone === null ? { outcome: "stopped", text: "" } : { outcome: isDone ? "done" : "denied", text: "" };
+  });
+  const { work, answer } = await beginWork("Tidy up my clients");
+  const deletion = '<vyra_action>{"tool":"click","target":"Delete client"}</vyra_action>';
+  answer(deletion);
+  await vi.waitFor(() => expect(dockedBrowserAgent.pendingApproval).not.toBeNull());
+  const told: string[] = [];
+  for (const text of [answerToHim, deletion]) {
+    vi.mocked(streamChatCompletion).mockImplementationOnce(async () => {
+      told.push(previousStepsBlock());
+      return reply(text);
+    });
+  }
+  await Promise.all([runChatTurn("who is that even"), work]);
+
+  const last = runChatTurn("ok, fine, do it");
+  await vi.waitFor(() => expect(messagesIn("here").at(-1)?.executedActions).toHaveLength(1));
+  await vi.waitFor(() => expect(shown).toHaveBeenCalledTimes(cards));
+  dockedBrowserAgent.pendingApproval?.resolve(true);
+  await last;
+  expect(messagesIn("here").at(-1)?.executedActions).toEqual(['click "Delete client"']);
+  const left = expect.stringContaining('click "Delete client" (not done: it waited for the owner\'s yes)');
+  expect(told).toEqual([left, left]);
+  vi.restoreAllMocks();
 });
 
 it("hears a stop with a reason at once, though the model that reads it doesn't answer, and nobody knows yet who it is for", async () => {

@@ -1,5 +1,5 @@
 import { createId } from "#common/ids.ts";
-import { noteFollowed, noteUnreadElsewhere } from "#conversation/reading/read-message.ts";
+import { noteFollowed, noteUnreadElsewhere } from "#conversation/reading/unread-messages.ts";
 import { onBroadcast, sendBroadcast, windowId } from "#platform/windows/broadcast.ts";
 
 /** While this window reads a message, the one that works in its chat does no step that it could concern. Gives back what ends that. */

@@ -6,7 +6,7 @@ import { newMessageId } from "#conversation/session/message-id.ts";
 import { runningReviewWork } from "#plans/reviews/running-work.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
-import { agreesToCard, answersApproval, asksOwner, isWaitingForOwner } from "../answers-question.ts";
+import { agreesToCard, answersApproval, asksOwner, isWaitingForOwner } from "../answers/answers-question.ts";
 import { chatWaitingForDevice } from "../relay/remote-work.ts";
 import { getRunningTurn } from "../turn-slot.ts";
 import { turnState } from "../turn-state.ts";

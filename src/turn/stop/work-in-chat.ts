@@ -10,6 +10,8 @@ export interface WorkInChat {
   /** Another window does it. */
   isElsewhere: boolean;
   isStillOn: () => boolean;
+  /** The message has ended it, and goes on with it as he now wants it. */
+  isCutShort?: boolean;
 }
 
 export function workIn(chatId: string): WorkInChat | null {

@@ -1,5 +1,5 @@
 import { reasonOf } from "#common/text/reason-of.ts";
-import { approvePlan, letProgramBuildPlan, type ReadPlan } from "#turn/execute-approved-plan.ts";
+import { approvePlan, letProgramBuildPlan, type ReadPlan } from "#turn/answers/execute-approved-plan.ts";
 import { showNewestMessage } from "../chat/panel/message-to-show.ts";
 import { showToast } from "../kit/overlays/show-toast.ts";
 import { tellRefusal } from "./tell-refusal.ts";

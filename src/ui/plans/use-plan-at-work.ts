@@ -4,7 +4,7 @@ import { isOtherWindowReplying } from "#conversation/session/chats-at-work.ts";
 import { planKeyText } from "#plans/store/plan-key.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { projectInFolder } from "#projects/hub/project-in-folder.ts";
-import { plansUnderWay } from "#turn/execute-approved-plan.ts";
+import { plansUnderWay } from "#turn/answers/execute-approved-plan.ts";
 import { useServiceState } from "../kit/hooks/use-service-state.ts";
 
 type GivenPlan = Pick<PlanSummary, "planId" | "companyEntityId" | "sessionId" | "projectPath" | "status" | "requiresApproval">;

@@ -16,7 +16,7 @@ it.each(["as it is said", "while he talks, before it begins"])("says no more of 
   await updateSettings((settings) => ({ ...settings, voiceEnabled: true, autoSpeak: true }));
   let answer = (_isYes: boolean) => {};
   const agent = { viewMode: "chrome", requestMandatoryApproval: () => new Promise<boolean>((resolve) => (answer = resolve)) };
-  const step = { agent, action: { tool: "click", target: "#1" }, signal: new AbortController().signal } as unknown as ToolStep;
+  const step = { agent, task: { sessionId: "here", ownersWords: "" }, action: { tool: "click", target: "#1" }, signal: new AbortController().signal } as unknown as ToolStep;
   const facts = { ownersWords: "", element: { ...noElement, button: "Pay now" } } as Partial<StepFacts> as StepFacts;
   const isAllowed = askOwner(step, facts, { text: "Pay?", reason: "" });
   await vi.waitFor(() => expect(isTalking ? botVoiceEngine.isOwnerTalking : botVoiceEngine.speakSingleSentence).toHaveBeenCalled());

@@ -5,10 +5,14 @@ import { botVoiceEngine } from "#voice/voice-engine.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import { locateTarget, type HitTarget } from "../page/locate-target.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
+import { withoutTypedText } from "./approvals.ts";
+import { wrongAccountOf } from "./guards/account-guard.ts";
 import { spokenQuestionOf } from "./guards/element-guards.ts";
 import type { Question, StepFacts } from "./guards/step-guards.ts";
+import { answersLeftQuestion, leaveQuestion } from "./left-question.ts";
 import { followOwnersPress } from "./press/owners-press.ts";
 import { pressOf } from "./press/press-of-step.ts";
+import { noteSoFar } from "./step-so-far.ts";
 import type { ToolStep } from "./tool-step.ts";
 
 /** The one way in which a step asks the owner. `text` says what it is about to do, and what speaks against it. */
@@ -30,12 +34,22 @@ export async function askBeforeStep(step: ToolStep, facts: StepFacts, question: 
 }
 
 /** False as well when `isSettled` ends the question. */
-async function ask({ agent, action, signal }: ToolStep, facts: StepFacts, { text, reason }: Question, isSettled?: AbortSignal): Promise<boolean> {
+async function ask({ agent, action, signal, task }: ToolStep, facts: StepFacts, question: Question, isSettled?: AbortSignal): Promise<boolean> {
   signal.throwIfAborted();
+  const { text, reason } = question;
+  if (answersLeftQuestion(task, question, facts)) {
+    agent.logActivity(action.tool, `The owner has said yes to it: ${withoutTypedText(action, text)}`);
+    return true;
+  }
+  noteSoFar(task, { isAsked: true });
   const spoken = spokenQuestionOf(action, facts);
   const hush = spoken ? sayAloud(spoken) : undefined;
   const isApproved = await agent.requestMandatoryApproval(action, text, anySignal(signal, isSettled), { reason }).finally(hush);
+  if (signal.aborted) leaveQuestion(task, question, facts);
   signal.throwIfAborted();
+  noteSoFar(task, { isAsked: false });
+  // He has read whose account it is.
+  if (isApproved && wrongAccountOf(action, facts)) task.unknownAccount = "";
   return isApproved;
 }
 

@@ -5,14 +5,16 @@ import { mailAddress } from "#common/text/mail-address.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { bareDomainsIn, webAddressesIn } from "#common/text/web-addresses.ts";
 import { impliesWebSearchIntent } from "#conversation/intent/request-cues.ts";
-import { withoutRuledOut } from "#conversation/ledger/domain-scope.ts";
-import { isAnswer, isContinueWord, lastParagraphOf } from "#conversation/ledger/prompt-intents.ts";
+import { isInScope, withoutRuledOut } from "#conversation/ledger/domain-scope.ts";
+import { sitesLeftAlone } from "#conversation/ledger/mission-ledger.ts";
+import { liftCallOff } from "#conversation/ledger/mission-lifecycle.ts";
+import { isAnswer, isContinueWord, lastParagraphOf, leavesTask } from "#conversation/ledger/prompt-intents.ts";
 import { deriveScopeLockFromPrompt, leadsFromMessages, messagesLabel } from "#conversation/limits/derive-scope-lock.ts";
-import { askToLeave, liftsBorder } from "#conversation/limits/owners-border.ts";
+import { askToLeave, liftsBorder, sitesAskedFor } from "#conversation/limits/owners-border.ts";
 import { checkScopeLockUrl } from "#conversation/limits/scope-lock-check.ts";
 import { getActiveScopeLock, scopeLocks, setActiveScopeLock, type ScopeLock } from "#conversation/limits/url-scope-lock.ts";
 import { messagesIn } from "#conversation/session/chat-store.ts";
-import { getTurnSessionId } from "#conversation/session/session-prompts.ts";
+import { getOwnersWords, getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import type { WritableAgent } from "../core/contract.ts";
 import { isUnder } from "../navigation-guards/page-route.ts";
 import { withoutClosingMarks, writtenAddressesIn } from "../navigation-guards/written-addresses.ts";
@@ -38,7 +40,8 @@ export function makeRequestMemory(agent: WritableAgent<SessionMemoryFields>): Re
   return {
     setSessionPinnedRequirements(requirements, prompt = "", goal = prompt) {
       if (goal !== prompt && !scopeLocks.getState().has(getTurnSessionId())) drawBorderOf(goal);
-      if (grantsLeave(prompt)) setActiveScopeLock(null);
+      followGrant(prompt);
+      if (goal === prompt && endsBorder(prompt, agent)) setActiveScopeLock(null);
       agent.activeSessionPinnedRequirements = [...requirements];
       const request = requestOf(prompt, goal);
       if (!request || isContinuationPrompt(request)) return;
@@ -77,10 +80,21 @@ export function makeRequestMemory(agent: WritableAgent<SessionMemoryFields>): Re
   };
 }
 
-/** "Yes", where the agent has asked him whether it may go on elsewhere. */
-function grantsLeave(answer: string): boolean {
-  const reply = messagesIn(getTurnSessionId()).findLast(({ role, content }) => role === "assistant" && content.trim());
-  return lastParagraphOf(reply?.content ?? "").includes(askToLeave) && (isAgreement(answer) || isContinueWord(answer));
+/** "Yes", where the agent has asked him whether it may go on elsewhere, or use what he wanted left alone. */
+function followGrant(answer: string): void {
+  if (!isAgreement(answer) && !isContinueWord(answer)) return;
+  const chat = getTurnSessionId();
+  const reply = messagesIn(chat).findLast(({ role, content }) => role === "assistant" && content.trim());
+  const question = lastParagraphOf(reply?.content ?? "");
+  if (question.includes(askToLeave)) setActiveScopeLock(null);
+  const sites = sitesAskedFor(question);
+  for (const scope of sitesLeftAlone(chat)) if (sites.some((site) => isInScope(site, scope))) liftCallOff(chat, scope);
+}
+
+/** What holds for one task alone, no other is held to. Whoever else begins one, the owner has still said it. */
+function endsBorder(prompt: string, { lastUserPromptText }: WritableAgent<SessionMemoryFields>): boolean {
+  const isAnew = getActiveScopeLock()?.isForTask === true && getOwnersWords(getTurnSessionId()) !== "" && prompt.trim() !== lastUserPromptText;
+  return isAnew && leavesTask(prompt);
 }
 
 /** "Yes please" still means the account and the pages that were named before; a longer answer adds to them, and counts first. */

@@ -1,7 +1,7 @@
 import { asRead } from "../../text/as-read.ts";
 import { phrasePattern, phraseSource } from "../../text/phrase-pattern.ts";
 import { wordsIn } from "../../text/words-in.ts";
-import { inPlainWords } from "./plain-words.ts";
+import { inPlainWords, opening } from "./plain-words.ts";
 
 /**
  * How an owner speaks, whatever it is about: the one list of the words that begin an order, agree, refuse and deny. All are
@@ -25,8 +25,13 @@ export function asSaid(text: string): string {
   return wordsIn(inPlainWords(asRead(text)).replace(/n['’]t\b/gi, "nt")).join(" ");
 }
 
+/** A quotation ends where another begins: a line of nothing but opening marks would else take minutes. */
+const quotation = /"[^"\n]*"|“[^“”\n]*”|„[^„“\n]*“|`[^`\n]*`|^>.*$/gm;
+
 /** What he quotes, others have said. */
-const quotation = /"[^"\n]*"|“[^”\n]*”|„[^“\n]*“|`[^`\n]*`|^>.*$/gm;
+export function withoutQuotations(text: string): string {
+  return text.replace(quotation, '""');
+}
 
 /** Behind "write" or "put": not "Write this down: never press Send", nor "Put in your notes: …" */
 export const forOthersToRead = "(?! (?:(?:it|that|this) )?(?:down|(?:in|into|on) your)\\b)";
@@ -46,7 +51,7 @@ export function withoutLetters(text: string): string {
 
 /** What he says himself, in the words that rules know. */
 export function ownWordsIn(text: string): string {
-  return inPlainWords(withoutLetters(text)).replace(quotation, '""');
+  return withoutQuotations(inPlainWords(withoutLetters(text)));
 }
 
 const telling = phraseSource(
@@ -96,13 +101,13 @@ export function isAgreement(text: string): boolean {
 const request =
   "(?:can|could|would|will) (?:you|u)|(?:can|may) i(?: ask you to|(?= (?:get|have)(?!\\p{L})))|do you want me to|(?:kannst|könntest|würdest) du|(?:könnten|würden) sie|"
   + "puedes|podrías|peux-tu|pouvez-vous|pourriez-vous|puoi|você pode";
-const opening = "^[^\\p{L}\\p{N}]*(?:(?:and|but|great|hey|now|ok|okay|please|so|sure|thanks|then|yeah|yes)[^\\p{L}\\p{N}]+)*";
-const requestFirst = new RegExp(`${opening}(?:${request})(?!\\p{L})`, "iu");
+const beginning = `^[^\\p{L}\\p{N}]*(?:(?:${opening}|but)[^\\p{L}\\p{N}]+)*`;
+const requestFirst = new RegExp(`${beginning}(?:${request})(?!\\p{L})`, "iu");
 
 const anyone = "(?:all|an?|(?:any|every|some)(?:body|one|thing)?|h(?:e|er|is)|i|it|m[ey]|our|she|that|the(?:ir|re|se|y)?|this|those|we|your?)";
 /** Not "Do it", "Did that already", "Have it sent to Ana", "Will do", "What a mess", "What I need is a list" nor "When he has paid, …" */
 const questionFirst = new RegExp(
-  `${opening}(?:(?:how|what|when|where|who)['’]?s|how|what(?! (?:an?|i) )|which|who|why|did(?! (?:it|that)(?:,| (?:already|myself|now)|\\W*$))|does|(?:when|where) (?:are|can|did|do|does|has|have|is|should|was|were|will)`
+  `${beginning}(?:(?:how|what|when|where|who)['’]?s|how|what(?! (?:an?|i) )|which|who|why|did(?! (?:it|that)(?:,| (?:already|myself|now)|\\W*$))|does|(?:when|where) (?:are|can|did|do|does|has|have|is|should|was|were|will)`
     + `|(?:do|have) (?:i|they|we|you)|(?:am|are|can|could|has|is|shall|should|was|were|will|would|(?:are|did|does|is|was|were)n['’]?t) ${anyone})(?!\\w)`,
   "iu",
 );

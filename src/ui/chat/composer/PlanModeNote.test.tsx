@@ -5,7 +5,7 @@ import { expect, it } from "vitest";
 import { takeTaskFacts } from "#agent/task/take-task-facts.ts";
 import { setTaskAtWork } from "#conversation/limits/task-facts.ts";
 import { getMissionLedger } from "#conversation/ledger/mission-ledger.ts";
-import { onlyPlan } from "#turn/loop/mode-of-prompt.ts";
+import { onlyPlan } from "#turn/prepare/mode-of-prompt.ts";
 import { PlanModeNote } from "./PlanModeNote.tsx";
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });

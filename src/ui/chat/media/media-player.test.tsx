@@ -66,7 +66,7 @@ it("loads from elsewhere only what the owner or a page led to, until he clicks",
     const found = [...place.querySelectorAll("button")].filter(({ textContent }) => textContent?.includes("Load from evil.test"));
     expect(found).toHaveLength(6);
     return found;
-  }, 10_000);
+  });
   expect(sources()).toEqual(["https://shop.test/tea.png", "https://cdn.test/cup.png"]);
   buttons[0]?.click();
   await vi.waitFor(() => expect(sources()).toContain(`${told}.png`));

@@ -4,7 +4,7 @@ import { addSpokenWords } from "#conversation/session/composer-draft.ts";
 import { chatOnScreenAt, getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
 import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
-import { answersOpenQuestion, answersUnseenApproval } from "#turn/answers-question.ts";
+import { answersOpenQuestion, answersUnseenApproval } from "#turn/answers/answers-question.ts";
 import { activateBot, openBotConversationIn } from "#turn/sessions/open-bot-conversation.ts";
 import { botCalledIn, withoutWakePhrase } from "#voice/listening/heard-words.ts";
 import { directPlatformRelay } from "#workbench/platforms/direct-platform-relay.ts";

@@ -1,11 +1,12 @@
 import { isLocalServerUrl } from "#common/net/local-server.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
+import { normalizeAccountEmail } from "../../accounts/account-email.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 import { pressesButton } from "../press/press-of-step.ts";
 import type { Objection, StepFacts } from "./step-guards.ts";
 
 /** What the owner is told before something leaves from an account that isn't the one meant; "" for any other step. */
-export function wrongAccountOf(action: AgentAction, { tab, currentUrl, companyId }: Pick<StepFacts, "tab" | "currentUrl" | "companyId">): string {
+export function wrongAccountOf(action: AgentAction, { tab, currentUrl, companyId, unknownAccount = "" }: Pick<StepFacts, "tab" | "currentUrl" | "companyId" | "unknownAccount">): string {
   // Some pages also act on keys that press no button.
   const canSend = pressesButton(action) || action.tool === "press_key";
   if (!canSend || !tab || isLocalServerUrl(currentUrl)) return "";
@@ -13,8 +14,11 @@ export function wrongAccountOf(action: AgentAction, { tab, currentUrl, companyId
   if (tab.companyEntityId && companyId && tab.companyEntityId !== companyId) {
     return `⚠️ This page is open with the sign-ins of ${escapeOutsideText(tab.companyName ?? "") || "another company"}, and the task isn't for that company.`;
   }
-  if (tab.accountMatchStatus !== "mismatch") return "";
-  const { signedInAccount = "", expectedAccount = "", matchedWrongCompany } = tab;
+  const { signedInAccount = "", matchedWrongCompany } = tab;
+  const signedIn = normalizeAccountEmail(signedInAccount);
+  const isOther = unknownAccount !== "" && signedIn !== "" && signedIn !== unknownAccount;
+  if (tab.accountMatchStatus !== "mismatch" && !isOther) return "";
+  const expectedAccount = isOther ? unknownAccount : (tab.expectedAccount ?? "");
   if (matchedWrongCompany) return `⚠️ This page seems to be signed in for ${matchedWrongCompany}.`;
   return `⚠️ This page is signed in as ${escapeOutsideText(signedInAccount) || "somebody else"}${expectedAccount && `, not as ${expectedAccount}`}.`;
 }

@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { beforeAll, beforeEach, expect, it, vi } from "vitest";
+import { takeTaskFacts } from "#agent/task/take-task-facts.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { setConnected } from "#connectors/catalogue/connections.ts";
 import { activeWorkspaceId } from "#connectors/official-api/workspace.ts";
@@ -16,6 +17,7 @@ import { projectHub } from "#projects/hub/project-hub.ts";
 import { patchActiveVisualCard, setActiveVisualCard } from "#workbench/card-context/card-context-store.ts";
 import type { WritableAgent } from "../../core/contract.ts";
 import { createDockedBrowserAgent } from "../../core/docked-browser-agent.ts";
+import { runAction } from "../run-action.ts";
 import type { PressedElement } from "../read-pressed.ts";
 import { noElement } from "./step-facts.ts";
 
@@ -117,7 +119,7 @@ const rows: Reached[] = [
   },
   { guard: "secrets", action: { ...send, submit: false }, element: { isSecretField: true }, asked: "You have not named this secret" },
   ...[{ tool: "navigate", url: "https://getjobber.com/clients" }, { tool: "headless_browse", url: "getjobber.com" }, { tool: "login", siteName: "Field app" }].map((action) => ({
-    guard: `sites left alone: ${action.tool}`, action, asked: "You wanted getjobber.com left alone",
+    guard: `sites left alone: ${action.tool}`, action, refused: 'ask him at the end of your answer: "May I use getjobber.com?"',
     given: (agent: WritableAgent) => {
       callOffSites(getTurnSessionId(), ["jobber"]);
       agent.findVaultEntry = async () => ({ id: "e7", siteName: "Field app", url: "https://getjobber.com/login", username: "ana", hasPassword: true, notes: "", updatedAt: 0 });
@@ -213,6 +215,20 @@ it.each([click, enter, send])("asks before anything leaves from another account,
   expect(acted).not.toHaveBeenCalled();
   agent.pendingApproval?.resolve(true);
   expect(await result).toContain("✅");
+});
+
+it("asks once where the owner names an account that was never seen, and another is signed in", async () => {
+  look.answer = '{"asked": true}';
+  const agent = agentAt({ button: "Save" });
+  const [tab] = agent.tabs;
+  if (tab) agent.tabs = [{ ...tab, accountMatchStatus: "matched", signedInAccount: "ana@hale.test" }];
+  const task = { ...takeTaskFacts({ sessionId: getTurnSessionId(), ownersWords: "Save it, use office@hale.test for this" }), unknownAccount: "office@hale.test" };
+  const save = () => runAction({ agent, task, signal: new AbortController().signal, action: click });
+  const result = save();
+  await vi.waitFor(() => expect(agent.pendingApproval?.description).toContain("signed in as ana@hale.test, not as office@hale.test"));
+  agent.pendingApproval?.resolve(true);
+  expect(await result).toMatchObject({ outcome: "done" });
+  expect(await save()).toMatchObject({ outcome: "done" });
 });
 
 it.each([click, enter, send])("holds a step back whose button can't be read: $tool", async (action) => {

@@ -39,7 +39,7 @@ function testsOwnApp({ activeE2eQaPlan: plan, currentUrl }: DockedBrowserAgent):
 }
 
 export function factsOf({ agent, action, task, isOwners = false }: ToolStep, aim: Aim): StepFacts {
-  const { sessionId, executionMode, cardLock, ownersWords } = task;
+  const { sessionId, executionMode, cardLock, ownersWords, unknownAccount = "" } = task;
   const isTesting = testsOwnApp(agent);
   const { label, button, beside } = aim.element;
   const lease = agent.getActiveFullAutoLease(sessionId);
@@ -65,6 +65,7 @@ export function factsOf({ agent, action, task, isOwners = false }: ToolStep, aim
     isOwnersStep: isOwners,
     ownersWords,
     companyId: agent.getActiveProjectIdentityLock().companyEntityId,
+    unknownAccount,
     ownersChat: getOwnersChat(sessionId),
     hasReadOutside,
     hasSuspectInput: suspectedPromptInjection,

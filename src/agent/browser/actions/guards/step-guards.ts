@@ -61,6 +61,8 @@ export interface StepFacts {
   ownersWords: string;
   /** The company whose work this is. */
   companyId: string;
+  /** The address that he seems to want to work with, though nobody has seen him use it. */
+  unknownAccount?: string;
   /** All that he has written in this chat. */
   ownersChat: string;
   /** The chat holds words that others have written. */
@@ -99,15 +101,17 @@ export interface Question {
   text: string;
   /** "" where that needs no word. */
   reason: string;
+  /** What a page wants to send because of the step, where it has said so. */
+  sends?: string;
 }
 
 /** "look": nothing speaks against it but that nobody knows whether the owner has asked for it. */
 export type Ruling = Refusal | ({ kind: "ask" } & Question) | { kind: "look" | "run" };
 
 /** What is refused, nobody is asked about. */
-const refusing = [checkPlanMode, checkBotSandbox, checkAddress, checkFiles, checkMcpTool, checkTypedText, checkPressedButton, checkOutreach];
+const refusing = [checkPlanMode, checkBotSandbox, checkAddress, checkFiles, checkMcpTool, checkTypedText, checkPressedButton, checkOutreach, checkLeftAlone];
 /** What only the owner can allow. */
-const asking = [checkMoney, checkAccount, checkHome, checkPayroll, checkSecrets, checkLeftAlone, checkLease, checkSafeMode];
+const asking = [checkMoney, checkAccount, checkHome, checkPayroll, checkSecrets, checkLease, checkSafeMode];
 
 /** Every rule about whether a step may run, asked before anything of it happens. The owner is asked once for all of them. */
 export function guardAgentStep(action: AgentAction, facts: StepFacts): Ruling {

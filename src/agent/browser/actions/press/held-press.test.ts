@@ -2,6 +2,8 @@
 import { beforeEach, expect, it, vi } from "vitest";
 import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
+import { nothingSaid } from "#conversation/reading/reading.ts";
+import { noteFollowed, noteUnread } from "#conversation/reading/unread-messages.ts";
 import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
 import type { DockedBrowserAgent } from "../../core/contract.ts";
 import { noElement } from "../guards/step-facts.ts";
@@ -9,6 +11,7 @@ import type { StepFacts } from "../guards/step-guards.ts";
 import { judgeStep } from "../judge-step.ts";
 import type { PressedElement } from "../read-pressed.ts";
 import type { SecondLook } from "../second-look/second-look.ts";
+import { stepSoFar } from "../step-so-far.ts";
 import type { ToolStep } from "../tool-step.ts";
 import { runWithSendingHeld } from "./held-press.ts";
 
@@ -117,6 +120,21 @@ it("what the owner has asked for leaves at once, all else waits for him", async 
   look.found = null;
   expect(await press({ sends: [[post("http://a.test/x/7")]] })).toMatchObject({ asked: [expect.any(String)], left: [] });
   expect(await press({ sends: [[post("http://a.test/x/7")]], step: { isApproved: true } })).toMatchObject({ asked: [], left: ["/x/7"], outcome: "done" });
+});
+
+it.each([true, false])("what he writes during the look is read before anything leaves, and may stop it: %s", async (stops) => {
+  const task = { sessionId: "held" } as TaskFacts;
+  const stop = new AbortController();
+  const reading = Promise.resolve({ ...nothingSaid, interrupts: true });
+  noteUnread(reading, "held");
+  const result = press({ sends: [[post("http://a.test/order")]], task, step: { signal: stop.signal } });
+  await new Promise((goOn) => setTimeout(goOn, 400));
+  expect([look.taken, stepSoFar(task).hasSent]).toEqual([1, "no"]);
+  if (stops) stop.abort();
+  noteFollowed(reading);
+  if (stops) await expect(result).rejects.toThrow("abort");
+  else expect(await result).toMatchObject({ left: ["/order"] });
+  expect(stepSoFar(task).hasSent).toBe(stops ? "no" : "yes");
 });
 
 it("what leaves from another account waits for the owner, whatever the button is called", async () => {

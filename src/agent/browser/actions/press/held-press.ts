@@ -4,6 +4,7 @@ import { shorten } from "#common/text/shorten.ts";
 import { factsOfTool } from "#common/tools/all-tools.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
+import { whenRead } from "#conversation/reading/unread-messages.ts";
 import { actionText } from "#conversation/protocol/agent-action.ts";
 import type { DockedWebviewElement } from "#platform/docked-webview/docked-webview-element.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
@@ -57,7 +58,7 @@ export async function runWithSendingHeld(step: ToolStep, facts: StepFacts, run: 
   const opens = wantedAddress(action);
   const webContentsId = webContentsIdOf(pageLeftBy(step)) ?? noPage;
   if (!canHoldPages(agent) || (webContentsId === noPage && opens === "")) {
-    if (pressesButton(action)) noteSentDeed(task);
+    if (pressesButton(action)) noteSentDeed(task, "perhaps");
     return resultOf(await run());
   }
   const canSend = pressOf(action) !== null || othersThatAct.has(action.tool) || opens !== "";
@@ -179,12 +180,15 @@ class HeldPress {
     const { agent, action, signal, task, isApproved } = this.#step;
     const isPress = pressOf(action) !== null || action.tool === "press_key";
     if (!isPress || this.#facts.element.use === "link" || this.#facts.testsOwnApp) return;
-    noteSentDeed(task);
-    if (isApproved) return;
-    const look = await lookAtStep(this.#step, this.#facts);
-    if (!mayGoOn(look)) await this.#ask(reasonToAsk(look, this.#step, this.#facts), look);
-    else if (wrongAccountOf(action, this.#facts)) await this.#ask("", look);
-    await agent.waitIfUserInControl(signal);
+    if (!isApproved) {
+      const look = await lookAtStep(this.#step, this.#facts);
+      if (!mayGoOn(look)) await this.#ask(reasonToAsk(look, this.#step, this.#facts), look);
+      else if (wrongAccountOf(action, this.#facts)) await this.#ask("", look);
+      await agent.waitIfUserInControl(signal);
+      await this.#isStillWanted();
+      signal.throwIfAborted();
+    }
+    if (!this.#isDenied) noteSentDeed(task, "perhaps");
   }
 
   async #watch(): Promise<void> {
@@ -226,8 +230,8 @@ class HeldPress {
     const isMeant = ({ cause }: HeldRequest) => cause === "redirect" || pressOf(this.#step.action) !== null;
     const staysBack = (request: HeldRequest) => request.wasRefused && (this.#isDenied || this.#isOver || !isMeant(request));
     const known = requests.filter(isKnown);
-    await this.#answer(known, true);
     if (known.some((request) => this.#mayChange(request))) noteSentDeed(this.#step.task);
+    await this.#answer(known, true);
     await this.#answer(requests.filter(staysBack), false);
     return requests.filter((request) => !isKnown(request) && !staysBack(request));
   }
@@ -248,11 +252,18 @@ class HeldPress {
     const deeds = requests.filter((request) => !readings.includes(request));
     if (deeds.length === 0) return;
     const pays = look !== null && (look.pays || (!this.#maySpend && isPayment(this.#step.action, this.#facts, deeds)));
-    const mayLeave = await this.#mayLeave(deeds, look && { ...look, pays });
-    await this.#answer(deeds, mayLeave);
+    const mayLeave = (await this.#mayLeave(deeds, look && { ...look, pays })) && (await this.#isStillWanted());
     if (mayLeave) noteSentDeed(this.#step.task);
+    await this.#answer(deeds, mayLeave);
     // What was to go through a socket is gone only with its page, which the host loads anew.
     if (!mayLeave && deeds.some(({ method }) => method === "SEND")) await this.#step.agent.waitForNetworkAndDomIdle();
+  }
+
+  /** He may have written something since the look began, and have stopped the step with it. */
+  async #isStillWanted(): Promise<boolean> {
+    const { signal, task } = this.#step;
+    if (!this.#facts.isOwnersStep) await whenRead(task.sessionId);
+    return !(this.#isOver ? this.#ended.signal : signal).aborted;
   }
 
   async #mayLeave(deeds: readonly HeldRequest[], look: SecondLook | null): Promise<boolean> {
@@ -281,15 +292,16 @@ class HeldPress {
     const secretOf = deeds.find((deed) => deed.secretOf !== undefined)?.secretOf;
     const reason = mayGoOn(look) ? (paysPeople ? payrollWaits : "") : reasonToAsk(look, this.#step, this.#facts);
     const doubt = secretOf === undefined ? reason : `It holds what you have saved for "${secretOf}", and would go to another site.`;
-    const isLetGo = await this.#ask(`${wasDenied ? "You have denied this before." : doubt}\nThe page wants to ${wish} ${places}.`.trim(), look);
+    const sends = `The page wants to ${wish} ${places}.`;
+    const isLetGo = await this.#ask(`${wasDenied ? "You have denied this before." : doubt}\n${sends}`.trim(), look, sends);
     this.#maySpend ||= isLetGo && look?.pays === true;
     if (isLetGo && !look?.pays && !paysPeople) keepAllowed(deeds, this.#step, this.#facts);
     return isLetGo;
   }
 
-  async #ask(reason: string, look: SecondLook | null): Promise<boolean> {
+  async #ask(reason: string, look: SecondLook | null, sends = ""): Promise<boolean> {
     this.#hasAsked = true;
-    const isLetGo = await askOwner(this.#step, this.#facts, { text: describeStep(this.#step.action, this.#facts), reason });
+    const isLetGo = await askOwner(this.#step, this.#facts, { text: describeStep(this.#step.action, this.#facts), reason, sends });
     this.#isDenied ||= !isLetGo;
     if (!isLetGo) {
       deniedIn.add(this.#step.task);

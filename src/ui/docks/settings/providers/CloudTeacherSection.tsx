@@ -1,5 +1,5 @@
 import { currentSettings, updateSettings } from "#settings/settings-store.ts";
-import { resolveCloudTeacherProvider } from "#turn/loop/rules/cloud-teacher.ts";
+import { resolveCloudTeacherProvider } from "#turn/replies/cloud-teacher.ts";
 import { Field } from "../../../kit/fields/Field.tsx";
 import { NumberInput } from "../../../kit/fields/NumberInput.tsx";
 import { Select } from "../../../kit/fields/Select.tsx";

@@ -14,12 +14,12 @@ const actCommand = /^(?:\/act\b|⚡\uFE0F?\s*proceed\s*(?:&\s*)?execute\b)\s*/i;
 const modeByName = /^(?:(?:change|go|switch)(?: back)? (?:in)?to |stay in |turn on |use )?(?:the )?(act|plan)(?:ning)? mode(?: on)?$/i;
 const endOfPlanMode = /^(?:(?:end|exit|get out of|leave|quit|stop|turn off) (?:the )?plan(?:ning)? mode|plan(?:ning)? mode off)$/i;
 
-/** Whether a prompt asks to plan only, or to act on what was planned. */
-export function parseModeCommand(prompt: string): ModeCommand {
-  const order = bareOrder(prompt);
+/** Whether a prompt asks to plan only, or to act on what was planned. Without a plan, the agent has only looked at something so far. */
+export function parseModeCommand(prompt: string, hasPlan = true): ModeCommand {
+  const said = bareOrder(prompt);
   // That alone doesn't carry out any plan.
-  if (endOfPlanMode.test(order)) return { explicitMode: "act", strippedCommandPrompt: "Plan mode is off now. Say so, and begin nothing yet." };
-  const [, named = ""] = modeByName.exec(order) ?? [];
+  if (endOfPlanMode.test(said)) return { explicitMode: "act", strippedCommandPrompt: "Plan mode is off now. Say so, and begin nothing yet." };
+  const [, named = ""] = modeByName.exec(said) ?? [];
   const text = named ? `/${named}` : prompt.trim();
   if (planCommand.test(text)) {
     const rest = text.replace(planCommand, "");
@@ -27,7 +27,8 @@ export function parseModeCommand(prompt: string): ModeCommand {
   }
   if (actCommand.test(text)) {
     const rest = text.replace(actCommand, "");
-    return { explicitMode: "act", strippedCommandPrompt: rest || "Proceed and execute the approved plan." };
+    const order = hasPlan ? "Proceed and execute the approved plan." : "You may change things now: go on, and do what I asked you to look at.";
+    return { explicitMode: "act", strippedCommandPrompt: rest || order };
   }
   const isPlanOnly = saysToChangeNothing(text) && !browsing.test(text);
   return { ...(isPlanOnly && { explicitMode: "plan" }), strippedCommandPrompt: text };

@@ -10,8 +10,8 @@ import { factsOfTool } from "#common/tools/all-tools.ts";
 import { browserToolFacts } from "#common/tools/browser-tools.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
+import { stepLabel, stepNote } from "../loop/step-label.ts";
 import type { TurnRun } from "../turn-run.ts";
-import { stepLabel, stepNote } from "./step-label.ts";
 
 const [longestCommand, longestNote, longestAnswer] = [80, 400, 300];
 
@@ -35,8 +35,9 @@ export async function noteDeed(run: TurnRun, action: AgentAction, result: StepRe
   const isDeed = factsOfTool(action.tool)?.effect === "changes" && !(await onlyReads(action));
   const { currentUrl, currentVisibleAlerts } = dockedBrowserAgent;
   const alerts = isInPage ? currentVisibleAlerts.filter((alert) => !before.alerts.includes(alert)) : [];
+  // What came of it stands first: of a long turn, only the beginning of each step is shown.
   run.shownSteps.push([
-    `${isDeed ? stepNote(action, target, longestNote) : escapeOutsideText(stepLabel(action, target))}: ${result.ran?.hasPassed === false ? endings.failed : endings[outcome]}`,
+    `${result.ran?.hasPassed === false ? endings.failed : endings[outcome]}: ${isDeed ? stepNote(action, target, longestNote) : escapeOutsideText(stepLabel(action, target))}`,
     alerts.length > 0 && `The page then says: ${quoted(alerts.join(" / "))}`,
     isDeed && (!isInPage || outcome !== "done") && `It answers: ${quoted(result.text)}`,
   ].filter(Boolean).join(". "));

@@ -5,30 +5,12 @@ import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 import { announcesStep } from "#conversation/protocol/announced-step.ts";
 import { lastWordsIn } from "#conversation/protocol/last-words.ts";
+import { mayHaveMeantAction } from "../replies/actions-in-reply.ts";
+import { isAsking, joinTexts } from "../replies/shown-text.ts";
 import type { TurnRun } from "../turn-run.ts";
-import { mayHaveMeantAction } from "./actions-in-reply.ts";
 import { missingVerdict } from "./after-turn-checks.ts";
-import { isAsking, joinTexts } from "./shown-text.ts";
-import { checkClaims, orSayHowItStands } from "./unshown-claims.ts";
-
-/** The model stops acting, with a plain answer or with `finish_task`. */
-export interface TurnEnd {
-  run: TurnRun;
-  /** What it says with that. */
-  said: string;
-  /** All that the owner would then read. */
-  told: string;
-  /** It has called its task done with a tool, which stands among the steps already. */
-  isFinish: boolean;
-}
-
-export interface Reminder {
-  text: string;
-  /** The next reply only adds to this one. Else it takes its place. */
-  isForMore?: boolean;
-  /** What the owner reads under the answer if the model gives no other. Without it, the answer may stand while the model tidies up. */
-  doubt?: string;
-}
+import { orSayHowItStands, tellOnce, type Reminder, type TurnEnd } from "./reminder.ts";
+import { checkClaims } from "./unshown-claims.ts";
 
 /** What is left to do, as the model hears it; null for nothing. */
 type EndCheck = (end: TurnEnd) => Reminder | null | Promise<Reminder | null>;
@@ -50,7 +32,6 @@ export async function findOpenWork(end: TurnEnd): Promise<Reminder | null> {
   for (const check of checks) {
     const reminder = await check(end);
     if (end.run.isStopped) return null;
-    if (reminder?.doubt) end.run.doubt = reminder.doubt;
     if (reminder) return reminder;
   }
   return null;
@@ -108,12 +89,6 @@ function checkPage({ run, said, isFinish }: TurnEnd): Reminder | null {
   if (isFinish || !run.hasDone || isAsking(said)) return null;
   const { allowed, reason } = dockedBrowserAgent.validateFinishTaskClaim(said, run.goal);
   const reminder = tellOnce(run, "page", !allowed && `${reason} ${orSayHowItStands}`);
-  return reminder && { ...reminder, doubt: "⚠️ Nothing has shown so far that this is done." };
-}
-
-/** After that, the model's word counts. */
-function tellOnce(run: TurnRun, what: string, text: string | false): Reminder | null {
-  if (!text || run.toldAtEnd.has(what)) return null;
-  run.toldAtEnd.add(what);
-  return { text: `[⚠️ SYSTEM]: ${text}` };
+  if (reminder) run.doubt = "⚠️ Nothing has shown so far that this is done.";
+  return reminder;
 }

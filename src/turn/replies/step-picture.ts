@@ -3,8 +3,8 @@ import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
 import { canSeePictures, pictureReaderFor } from "./pictures-in-words.ts";
-import { needsVisionScreenshot } from "./rules/vision-need.ts";
 import type { StepModel } from "./step-model.ts";
+import { needsVisionScreenshot } from "./vision-need.ts";
 
 const pageReading = "--- INTERACTIVE ELEMENTS ON SCREEN";
 

@@ -10,12 +10,12 @@ import { reportLessons } from "#knowledge/lessons/lesson-hints.ts";
 import { shareTeachersWay } from "#knowledge/lessons/share-teachers-way.ts";
 import { localModelHost } from "#models/local/local-model-host.ts";
 import { takeNewXRayProposal } from "#workbench/xray/xray-scope.ts";
-import { judgeTestedFix, promoteHiveBlueprint } from "./after-turn-checks.ts";
 import { leaveQueue } from "../relay/queued-task.ts";
+import { joinTexts } from "../replies/shown-text.ts";
 import type { TurnRun } from "../turn-run.ts";
+import { judgeTestedFix, promoteHiveBlueprint } from "./after-turn-checks.ts";
 import { endTask } from "./end-task.ts";
 import { openFault } from "./shown-deeds.ts";
-import { joinTexts } from "./shown-text.ts";
 
 export interface TurnEnding {
   text: string;

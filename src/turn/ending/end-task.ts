@@ -1,8 +1,8 @@
 import { hasPlan } from "#bots/manager/active-task.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { lastParagraphOf } from "#conversation/ledger/prompt-intents.ts";
+import { isAsking } from "../replies/shown-text.ts";
 import type { TurnRun } from "../turn-run.ts";
-import { isAsking } from "./shown-text.ts";
 
 /** With its answer the model has done what it could: a later turn takes the task up again only where the owner wants that. */
 export async function endTask({ request }: TurnRun, answer: string): Promise<void> {

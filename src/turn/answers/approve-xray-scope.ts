@@ -12,8 +12,8 @@ import { projectHub } from "#projects/hub/project-hub.ts";
 import { isSameName, normalizeProjectPath } from "#projects/hub/project-names.ts";
 import type { ProjectRecord } from "#projects/hub/project-records.ts";
 import type { XRayProposal, XRayScopeApproval } from "#workbench/xray/xray-proposal.ts";
-import { sendChatMessage } from "./send-chat-message.ts";
-import { moveChatToProject } from "./sessions/follow-chat-project.ts";
+import { sendChatMessage } from "../send-chat-message.ts";
+import { moveChatToProject } from "../sessions/follow-chat-project.ts";
 
 /** The owner chose what is built of an inspected app, and where: the model gets to work on it. */
 export async function approveXRayScope(approval: XRayScopeApproval): Promise<void> {

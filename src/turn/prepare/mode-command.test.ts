@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { isQuick } from "../../../../tests/is-quick.ts";
+import { isQuick } from "../../../tests/is-quick.ts";
 import { parseModeCommand } from "./mode-command.ts";
 
 it.each([
@@ -21,6 +21,11 @@ it.each([
   ["plan only, but open messenger first", undefined, "plan only, but open messenger first"],
 ])("%s: mode %s, %s", (prompt, explicitMode, strippedCommandPrompt) => {
   expect(parseModeCommand(prompt)).toEqual({ ...(explicitMode && { explicitMode }), strippedCommandPrompt });
+});
+
+it("names no plan where there is none", () => {
+  expect(parseModeCommand("⚡ Proceed & Execute", false).strippedCommandPrompt).toMatch(/do what I asked you to look at/);
+  expect(parseModeCommand("/act send it", false).strippedCommandPrompt).toBe("send it");
 });
 
 it("reads 200 kB of hostile text quickly", () => {

@@ -1,7 +1,7 @@
 import { isStopWord, mayStopSomethingElse } from "#common/prompts/stop-command.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
-import { asksOwner } from "../../answers-question.ts";
+import { asksOwner } from "../answers/answers-question.ts";
 
 const freshStart = phrasePattern("run fully autonomously", "start a fresh", "fresh clean run", "ignore any previous");
 const relayedMessage = /_[sb][ua]$/i;

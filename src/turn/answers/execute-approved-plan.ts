@@ -15,8 +15,8 @@ import type { PlanChangeResult } from "#plans/store/plan-types.ts";
 import { observable, type Observable } from "#platform/state/observable.ts";
 import { sendWindowEvent, type PlanApproval } from "#platform/windows/window-events.ts";
 import { projectInFolder } from "#projects/hub/project-in-folder.ts";
-import { sendChatMessage } from "./send-chat-message.ts";
-import { openChatOfPlan } from "./sessions/open-chat-of-plan.ts";
+import { sendChatMessage } from "../send-chat-message.ts";
+import { openChatOfPlan } from "../sessions/open-chat-of-plan.ts";
 
 const longestPlan = 24_000;
 

@@ -4,12 +4,12 @@ import { beforeEach, expect, it, vi } from "vitest";
 import { chosenExecutionMode, setExecutionMode } from "#conversation/limits/execution-mode.ts";
 import { companyOnScreen } from "#plans/store/plan-company.ts";
 import { upsertPlanArtifact } from "#plans/store/changes/save-plan.ts";
+import { followModeCommand } from "../prepare/mode-of-prompt.ts";
+import { sendChatMessage } from "../send-chat-message.ts";
+import type { TurnRun } from "../turn-run.ts";
 import { executeApprovedPlan } from "./execute-approved-plan.ts";
-import { followModeCommand } from "./loop/mode-of-prompt.ts";
-import { sendChatMessage } from "./send-chat-message.ts";
-import type { TurnRun } from "./turn-run.ts";
 
-vi.mock("./send-chat-message.ts");
+vi.mock("../send-chat-message.ts");
 beforeEach(() => setExecutionMode("plan"));
 
 it("ends planning with the owner's yes to the plan, else nothing of it could be done", async () => {

@@ -1,7 +1,7 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import type { AppSettings, ProviderId } from "#settings/app-settings.ts";
 import { isLocalOnly, modelFromNowOn, type ModelChoice } from "#settings/chosen-model.ts";
-import { checkPostTeacherLocalCap, decideCloudTeacherStep } from "./rules/cloud-teacher.ts";
+import { checkPostTeacherLocalCap, decideCloudTeacherStep } from "./cloud-teacher.ts";
 
 export interface StepModel {
   chosen: ModelChoice;

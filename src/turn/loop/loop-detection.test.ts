@@ -1,7 +1,7 @@
 import { describe, expect, it } from "vitest";
 import { canonicalizeUrlForLoop } from "#knowledge/sites/loop-address.ts";
-import { isQuick } from "../../../../tests/is-quick.ts";
-import { filterHistoryForContinuation } from "./continuation-history.ts";
+import { isQuick } from "../../../tests/is-quick.ts";
+import { filterHistoryForContinuation } from "../prepare/continuation-history.ts";
 import { detectSameUrlNoProgress, detectUrlPingPong, isStallObservation, type LoopStepRecord } from "./loop-detection.ts";
 
 const step = (change: Partial<LoopStepRecord> = {}): LoopStepRecord => ({

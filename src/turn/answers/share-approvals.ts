@@ -5,7 +5,7 @@ import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { isOtherWindowReplying } from "#conversation/session/chats-at-work.ts";
 import { onBroadcast, sendBroadcast, type BroadcastMessage } from "#platform/windows/broadcast.ts";
-import { getRunningTurn } from "./turn-slot.ts";
+import { getRunningTurn } from "../turn-slot.ts";
 
 type Question = Extract<BroadcastMessage<"daravor_approval">, { type: "asked" }>;
 

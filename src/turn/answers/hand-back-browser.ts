@@ -2,7 +2,7 @@ import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts"
 import { humanControlHandoff } from "#agent/browser/handoff/human-control-handoff.ts";
 import { inPlainWords } from "#common/guards/owner/plain-words.ts";
 import { isContinueWord } from "#conversation/ledger/prompt-intents.ts";
-import { getRunningTurn } from "./turn-slot.ts";
+import { getRunningTurn } from "../turn-slot.ts";
 
 const his = "(?:(?!wrong|not|no )[\\w-]+ ){0,2}";
 /** What he did there himself: "I've entered the code", "solved it", "captcha done". "Put in the code 1234" is an order, and "Did the payment work" a question. */

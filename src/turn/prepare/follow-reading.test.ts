@@ -6,13 +6,16 @@ import { runAction } from "#agent/browser/actions/run-action.ts";
 import type { WritableAgent } from "#agent/browser/core/contract.ts";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { takePlace } from "#agent/task/take-task-facts.ts";
+import { pause } from "#common/pause.ts";
 import { getMissionLedger } from "#conversation/ledger/mission-ledger.ts";
 import { updateMissionLedgerForPrompt } from "#conversation/ledger/mission-lifecycle.ts";
 import { setTaskAtWork } from "#conversation/limits/task-facts.ts";
 import { getActiveScopeLock } from "#conversation/limits/url-scope-lock.ts";
-import { nothingSaid, type Reading } from "#conversation/reading/reading.ts";
 import { readMessage } from "#conversation/reading/read-message.ts";
+import { nothingSaid, type Reading } from "#conversation/reading/reading.ts";
+import { chatStore } from "#conversation/session/chat-store.ts";
 import type { ChatSession } from "#conversation/session/chat-types.ts";
+import { setPinnedPrompt } from "#conversation/session/session-prompts.ts";
 import { TurnRun } from "../turn-run.ts";
 import { followReading } from "./follow-reading.ts";
 
@@ -36,12 +39,23 @@ function begin(ownersWords: string, goal = ownersWords): TurnRun {
 function follow(ownersWords: string, says: Partial<Reading>, goal?: string) {
   const run = begin(ownersWords, goal);
   followReading(run, { ...nothingSaid, ...says });
-  const { executionMode, account, avoidedAccounts } = run.task;
-  return { executionMode, account, avoidedAccounts, border: getActiveScopeLock()?.label, calledOff: getMissionLedger(chat).cancelledDomains };
+  const { executionMode, account, avoidedAccounts, unknownAccount } = run.task;
+  return { executionMode, account, avoidedAccounts, unknownAccount, border: getActiveScopeLock()?.label, calledOff: getMissionLedger(chat).cancelledDomains };
+}
+
+/** A message whose reading takes until the answer is given. */
+function sendUnread(ownersWords: string) {
+  const run = begin(ownersWords);
+  let answer: (says: Partial<Reading>) => void = () => {};
+  const reading = readMessage({ chatId: chat, ownersWords, atWork: "", asks: "" }, () => new Promise((resolve) => { answer = (says) => resolve(JSON.stringify(says)); }));
+  void reading.then((says) => followReading(run, says));
+  const open = (url: string) => runAction({ agent, task: run.task, signal: new AbortController().signal, action: { tool: "navigate", url } });
+  return { open, answer: (says: Partial<Reading>) => answer(says) };
 }
 
 beforeEach(() => {
   chat = crypto.randomUUID();
+  agent.tabs = [];
   agent.currentUrl = shop;
   setTaskAtWork(null);
   for (const email of [mia, office]) rememberAccountPartition({ email, partition: isolatedPartitionForAccount(email), companyEntityId: "", currentUrl: shop });
@@ -55,7 +69,7 @@ it.each<[Partial<Reading>, Partial<ReturnType<typeof follow>>]>([
   [{ leavesOut: ["Jobber", office] }, { avoidedAccounts: [office], calledOff: ["jobber"] }],
   [{ leavesOut: ["Notion", "my Square", "Google Drive", "Mrs Hale"] }, { calledOff: ["notion.so", "squareup.com", "drive.google.com"] }],
   // Whoever gets something may be misread.
-  [{ account: "ana@client.test" }, { account: "" }],
+  [{ account: "ana@client.test" }, { account: "", unknownAccount: "ana@client.test" }],
   [{ account: "Mia@hale.test", leavesOut: [office] }, { account: mia, avoidedAccounts: [office] }],
 ])("%j holds for the task", (says, holds) => {
   expect(follow("Look for green tea", says)).toMatchObject(holds);
@@ -94,6 +108,17 @@ it.each([undefined, async () => null])("lets no name lift anything where no mode
   expect([getActiveScopeLock()?.label, getMissionLedger(chat).cancelledDomains]).toEqual(["shop.test/*", ["jobber"]]);
 });
 
+it.each([
+  ["now I need a good roofer in Austin", undefined], ["Find me a plumber", undefined], ["What is the weather in Austin?", undefined],
+  ["yes, go on", "shop.test/*"], ["No, I mean the green tea of last autumn", "shop.test/*"], ["And the green one?", "shop.test/*"], ["Find it in blue", "shop.test/*"],
+])("lets the border of one task end with that, whether a model answers or not: %j", (words, border) => {
+  follow("Find the kettle here, no googling", { ...answered, staysOn: "site" });
+  setPinnedPrompt(chat, words);
+  expect(follow(words, {}).border).toBe(border);
+  follow("Stay on this site", { ...answered, staysOn: "site" });
+  expect(follow(words, {}).border).toBe("shop.test/*");
+});
+
 it("widens no border", () => {
   expect(follow("Stay on this page", { staysOn: "site" }).border).toBe("shop.test/orders/*");
 });
@@ -124,16 +149,38 @@ it.each<[string, Partial<Reading>, string, string[]]>([
     accounts.add(agent.getEffectiveTargetPartitionForUrl(url).expectedAccount);
     return { ok: true };
   };
-  const run = begin(words);
-  let answer: (text: string) => void = () => {};
-  const reading = readMessage({ chatId: chat, ownersWords: words, atWork: "", asks: "" }, () => new Promise((resolve) => { answer = resolve; }));
-  void reading.then((said) => followReading(run, said));
+  const { open, answer } = sendUnread(words);
   const ended = vi.fn();
-  const action = { tool: "navigate", url: "https://tea.test/" };
-  const step = runAction({ agent, task: run.task, signal: new AbortController().signal, action }).finally(ended);
-  await new Promise((resolve) => setTimeout(resolve, 50));
+  const step = open("https://tea.test/").finally(ended);
+  await pause(50);
   expect([accounts.size, ended.mock.calls.length]).toEqual([0, 0]);
-  answer(JSON.stringify(says));
+  answer(says);
   expect((await step).outcome).toBe(outcome);
   expect([...accounts]).toEqual(openedFor);
+});
+
+it("opens none of a site that he leaves out, until he lets it", async () => {
+  const opened = new Set<string>();
+  Object.assign(agent, { viewMode: "compact", readPageSnapshot: async () => "", navigateToUrl: async (url: string) => ({ ok: opened.add(url).size > 0 }) });
+  const words = "we've left Jobber, who owes us money?";
+  const { open, answer } = sendUnread(words);
+  setPinnedPrompt(chat, words);
+  updateMissionLedgerForPrompt({ sessionId: chat, userPrompt: words });
+  const first = open("https://secure.getjobber.com/invoices");
+  await pause(50);
+  expect([agent.pendingApproval, opened.size]).toEqual([null, 0]);
+  answer({ leavesOut: ["Jobber"] });
+  const refused = await first;
+  expect([refused.outcome, agent.pendingApproval]).toEqual(["refused", null]);
+  expect(await open("https://tea.test/")).toMatchObject({ outcome: "done" });
+  expect([...opened]).toEqual(["https://tea.test/"]);
+
+  // The model asks him as it was told to.
+  const [question = ""] = /May I .*\?/.exec(refused.text) ?? [];
+  const reply = { id: "a", role: "assistant" as const, content: `Nobody, as far as tea.test knows.\n\n${question}`, timestamp: 0 };
+  chatStore.updateSessions(() => [{ id: chat, title: "", botId: "", createdAt: 0, updatedAt: 0, provider: "", model: "", messages: [reply] }]);
+  for (const [said, outcome] of [["No", "refused"], ["Yes, please", "done"]] as const) {
+    agent.setSessionPinnedRequirements([], said, words);
+    expect(await open("https://secure.getjobber.com/invoices")).toMatchObject({ outcome });
+  }
 });

@@ -10,15 +10,17 @@ import { callOffSites, liftCallOff } from "#conversation/ledger/mission-lifecycl
 import { lockToOpenPage, messagesLabel } from "#conversation/limits/derive-scope-lock.ts";
 import { findBorder } from "#conversation/limits/owners-border.ts";
 import { checkScopeLockUrl } from "#conversation/limits/scope-lock-check.ts";
-import { getTaskAtWork } from "#conversation/limits/task-facts.ts";
+import { getTaskAtWork, type TaskFacts } from "#conversation/limits/task-facts.ts";
 import { getActiveScopeLock, setActiveScopeLock } from "#conversation/limits/url-scope-lock.ts";
 import type { Reading } from "#conversation/reading/reading.ts";
 import { chatFact } from "#conversation/session/chat-fact.ts";
 import type { TurnRun } from "../turn-run.ts";
 import { onlyPlan } from "./mode-of-prompt.ts";
 
+type Accounts = Pick<TaskFacts, "account" | "avoidedAccounts" | "unknownAccount">;
+
 /** "Yes, go on" still means the accounts that were named before. */
-const accountsOfChat = chatFact<{ account: string; avoided: readonly string[] }>({ account: "", avoided: [] });
+const accountsOfChat = chatFact<Accounts>({});
 
 /**
  * What a message says holds for its task, from the first step that it could concern. It only holds steps back; where he wants to go, his own words
@@ -34,8 +36,7 @@ export function followReading(run: TurnRun, reading: Reading): void {
   drawBorder(run, staysOn);
   const scopes = leavesOut.flatMap(domainScopesOf);
   if (scopes.length > 0) callOffSites(sessionId, scopes);
-  const named = normalizeAccountEmail(account);
-  chooseAccount(run, isOwnersAccount(agent, named) ? named : "", leavesOut.map(normalizeAccountEmail).filter(Boolean));
+  chooseAccount(run, normalizeAccountEmail(account), leavesOut.map(normalizeAccountEmail).filter(Boolean));
 }
 
 function wordsWithout(names: readonly string[], words: string): string {
@@ -50,20 +51,25 @@ function openWay(sessionId: string, words: string, staysOn: Reading["staysOn"]):
   for (const scope of sitesLeftAlone(sessionId)) if (mentionsDomainScope(wanted, scope)) liftCallOff(sessionId, scope);
 }
 
-/** Around the page that he saw as he wrote: the agent may have gone on since. */
-function drawBorder({ sessionId, page }: TurnRun, staysOn: Reading["staysOn"]): void {
+/** Around the page that he saw as he wrote: the agent may have gone on since. A narrower one that holds there stays. */
+function drawBorder({ sessionId, page, ownersWords }: TurnRun, staysOn: Reading["staysOn"]): void {
   const border = staysOn && lockToOpenPage(page, staysOn);
   const drawn = getActiveScopeLock(sessionId);
+  // "Stay on this site" holds for the chat. "Find it here" is about one task.
+  const isForTask = findBorder(ownersWords) === null && (!drawn?.enabled || drawn.isForTask === true);
   const isNarrow = drawn?.enabled && drawn.allowedPathPrefixes.length > 0 && checkScopeLockUrl(page, drawn).allowed;
-  if (border && !isNarrow) setActiveScopeLock(border, sessionId);
+  if (border && !isNarrow) setActiveScopeLock({ ...border, isForTask }, sessionId);
 }
 
 function chooseAccount({ sessionId, task, goal, request }: TurnRun, named: string, avoided: readonly string[]): void {
-  const before = goal !== request || isContinuationPrompt(request) ? accountsOfChat.get(sessionId) : { account: "", avoided: [] };
-  const account = named || (avoided.includes(before.account) ? "" : before.account);
+  const goesOn = goal !== request || isContinuationPrompt(request);
+  const before = { account: "", unknownAccount: "", avoidedAccounts: [], ...(goesOn && accountsOfChat.get(sessionId)) };
+  const isKnown = isOwnersAccount(agent, named);
+  const account = isKnown ? named : avoided.includes(before.account) ? "" : before.account;
   task.account = account;
-  task.avoidedAccounts = [...avoided, ...before.avoided].filter((email) => email !== account);
-  accountsOfChat.set(sessionId, { account, avoided: task.avoidedAccounts });
+  task.unknownAccount = isKnown ? "" : named || before.unknownAccount;
+  task.avoidedAccounts = [...avoided, ...before.avoidedAccounts].filter((email) => email !== account);
+  accountsOfChat.set(sessionId, task);
   if (!account || getTaskAtWork() !== task) return;
   // Who is signed in was judged as the turn began, before this was known.
   for (const { id, signedInAccount } of agent.tabs) {

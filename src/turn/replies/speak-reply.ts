@@ -1,9 +1,10 @@
+import { botManager } from "#bots/manager/bot-manager.ts";
 import { onBroadcast } from "#platform/windows/broadcast.ts";
 import { botOfWindow } from "#platform/windows/main-window.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
 import type { TurnRun } from "../turn-run.ts";
-import { leaveForOwner } from "./leave-for-owner.ts";
+import { shownText } from "./shown-text.ts";
 
 /** Several windows may wait for the same speaker: they shall not begin at once. */
 const waitAfterSpeaker = { leastMs: 220, spreadMs: 300 };
@@ -11,6 +12,7 @@ const waitAfterSpeaker = { leastMs: 220, spreadMs: 300 };
 const staleAfterMs = 300_000;
 /** A window that crashes doesn't tell that it has ended, and a busy machine may tell it before the turn is free. */
 const missedEndMs = 2_000;
+const previewLength = 120;
 
 interface WaitingReply {
   run: TurnRun;
@@ -43,6 +45,14 @@ export function speakReply(run: TurnRun, text: string, isWhole: boolean): void {
 export function makeRoomForQuestion(): void {
   waiting = [];
   if (botVoiceEngine.getStatus().isSpeechUnderWay) botVoiceEngine.stopSpeaking({ makesRoom: true });
+}
+
+/** The bot of this window has answered while the owner works elsewhere: it doesn't talk into that, but says it when he comes back. */
+function leaveForOwner(reply: string): void {
+  const bot = botManager.getActiveBot();
+  const text = shownText(reply);
+  if (!bot || !text) return;
+  void botManager.triggerBotAlert(bot.id, text.slice(0, previewLength), { reason: "finished", pendingSpokenText: reply });
 }
 
 /** While the reply before is still being read out, the next one waits. */

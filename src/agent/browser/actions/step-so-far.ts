@@ -1,0 +1,26 @@
+import type { TaskFacts } from "#conversation/limits/task-facts.ts";
+
+/** How far a step has come. One that is cut short has no result to tell it. */
+interface StepSoFar {
+  /** What the page calls the element. */
+  target: string;
+  /** The owner is asked about it. */
+  isAsked: boolean;
+  /** Whether something has left because of it that may have changed something. "perhaps" where nobody can watch that. */
+  hasSent: "no" | "perhaps" | "yes";
+}
+
+const notBegun: StepSoFar = { target: "", isAsked: false, hasSent: "no" };
+const steps = new WeakMap<TaskFacts, StepSoFar>();
+
+export function beginStep(task: TaskFacts): void {
+  steps.set(task, notBegun);
+}
+
+export function noteSoFar(task: TaskFacts, news: Partial<StepSoFar>): void {
+  steps.set(task, { ...stepSoFar(task), ...news });
+}
+
+export function stepSoFar(task: TaskFacts): StepSoFar {
+  return steps.get(task) ?? notBegun;
+}
