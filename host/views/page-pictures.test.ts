@@ -121,16 +121,16 @@ test.each<[string, (pictures: PagePictures, change: (tells?: string) => void) =>
   const listeners = new Map<string, () => void>();
   const session = { on: (name: string, hear: () => void) => listeners.set(name, hear), send: async () => {} } as unknown as DevToolsSession;
   let state = 1;
-  const takeStill = async () => {
+  const takeStill = vi.fn<ConstructorParameters<typeof PagePictures>[3]>(async () => {
     const deviceWidth = state;
     await new Promise((resolve) => setTimeout(resolve, 400));
     return { data: `${deviceWidth}`, metadata: { ...metadata, deviceWidth } as never };
-  };
+  });
+  takeStill.mockResolvedValueOnce(null).mockRejectedValueOnce(new Error("Not attached to an active page"));
   const seen: number[] = [];
-  const takeAny = vi.fn(takeStill).mockResolvedValueOnce(null).mockRejectedValueOnce(new Error("Not attached to an active page"));
-  const pictures = new PagePictures(session, 1, (picture) => seen.push(Buffer.from(picture).readFloatBE(8)), takeAny);
+  const pictures = new PagePictures(session, 1, (picture) => seen.push(Buffer.from(picture).readFloatBE(8)), takeStill);
   pictures.show(dense);
-  while (takeAny.mock.calls.length < 3) await vi.advanceTimersByTimeAsync(10);
+  while (takeStill.mock.calls.length < 3) await vi.advanceTimersByTimeAsync(10);
   await happen(pictures, (tells) => {
     state += 1;
     if (tells) listeners.get(tells)?.();

@@ -7,6 +7,8 @@ import type { WritableAgent } from "#agent/browser/core/contract.ts";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { takePlace } from "#agent/task/take-task-facts.ts";
 import { pause } from "#common/pause.ts";
+import { storeIntentClassification } from "#conversation/intent/session-intent.ts";
+import { makeClassification } from "#conversation/intent/task-intent.ts";
 import { getMissionLedger } from "#conversation/ledger/mission-ledger.ts";
 import { updateMissionLedgerForPrompt } from "#conversation/ledger/mission-lifecycle.ts";
 import { setTaskAtWork } from "#conversation/limits/task-facts.ts";
@@ -18,6 +20,7 @@ import type { ChatSession } from "#conversation/session/chat-types.ts";
 import { setPinnedPrompt } from "#conversation/session/session-prompts.ts";
 import { TurnRun } from "../turn-run.ts";
 import { followReading } from "./follow-reading.ts";
+import { followModeCommand } from "./mode-of-prompt.ts";
 
 const agent: WritableAgent = dockedBrowserAgent;
 const shop = "https://shop.test/orders/7";
@@ -73,6 +76,15 @@ it.each<[Partial<Reading>, Partial<ReturnType<typeof follow>>]>([
   [{ account: "Mia@hale.test", leavesOut: [office] }, { account: mia, avoidedAccounts: [office] }],
 ])("%j holds for the task", (says, holds) => {
   expect(follow("Look for green tea", says)).toMatchObject(holds);
+});
+
+it.each([["software_director_or_qa", 1], ["web_read_only_lookup", 0]] as const)("keeps the chat from coding only where he speaks of software, and until he lets it act: %s", (kind, notes) => {
+  storeIntentClassification(chat, makeClassification({ kind, confidence: 1, source: "fast_path" }));
+  follow("schau nur", { changesNothing: true });
+  expect(getMissionLedger(chat).hardConstraints).toHaveLength(notes);
+  const next = begin("⚡ Proceed & Execute");
+  expect(followModeCommand(next)).toContain("do what I asked you to look at");
+  expect([next.task.executionMode, getMissionLedger(chat).hardConstraints]).toEqual(["act", []]);
 });
 
 it("draws the border around the page that he saw, and keeps it until he names another place", () => {

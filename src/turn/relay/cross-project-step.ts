@@ -76,7 +76,8 @@ export async function runCrossProjectStep(message: RoutedMessage): Promise<strin
   if (isTask) return texts.receipt;
   // The owner doesn't have to wait for the model to see that his note is safe.
   const reply = await answerNote({ ...route, note: route.prompt, projectPath: project.path, earlier: chat?.messages ?? [], mayBeTask });
-  if (mayBeTask && saysItIsWork(reply)) return rewrite(await queueTask(route));
+  // Where no model can tell, work that waits does less harm than work that is only noted.
+  if (mayBeTask && (reply === "" || saysItIsWork(reply))) return rewrite(await queueTask(route));
   return reply ? rewrite(noteTexts(route, reply)) : texts.receipt;
 }
 

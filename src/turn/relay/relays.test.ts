@@ -85,7 +85,7 @@ describe("a prompt for another company", () => {
     expect(speak).not.toHaveBeenCalled();
   });
 
-  it("waits there as well when the model that reads it sees that it is work", async () => {
+  it("waits there as well when the model that reads it sees that it is work, or none can tell", async () => {
     vi.mocked(streamChatCompletion).mockResolvedValue({ ok: true, text: "TASK", isAborted: false });
     const receipt = await runCrossProjectStep(message("Tea Shop: remind all guests of the tasting"));
     expect(receipt).toContain("**Staged in Tea Shop's Chat & Task Queue**");
@@ -93,6 +93,9 @@ describe("a prompt for another company", () => {
     expect(projectHub.findProject(teaId)?.queuedTasks).toContain("remind all guests of the tasting");
     await runCrossProjectStep(message("Tea Shop's notes: call the supplier"));
     expect(projectHub.findProject(teaId)?.queuedTasks).not.toContain("call the supplier");
+    vi.mocked(streamChatCompletion).mockResolvedValue({ ok: false, text: "", isAborted: false });
+    await runCrossProjectStep(message("Tea Shop: print the menus"));
+    expect(projectHub.findProject(teaId)?.queuedTasks).toContain("print the menus");
   });
 
   it("is begun with a word in that chat, also when a note has come after it", async () => {

@@ -33,14 +33,7 @@ export function makeApprovals(agent: WritableAgent<ActionFields>) {
       const drop = () => close(false);
       const answer = (isApproved: boolean) => {
         if (!waiting.includes(request)) return;
-        agent.recordAuditChainReceipt({
-          category: "human_approval",
-          action: action.tool || "unknown",
-          target: actionText(action, "target", "url", "filePath"),
-          outcome: isApproved ? "approved" : "denied",
-          actor: "human_approved",
-          metadataSummary: withoutTypedText(action, description),
-        });
+        noteAnswer(agent, action, description, isApproved);
         close(isApproved);
       };
       const request: PendingApproval = {
@@ -52,6 +45,18 @@ export function makeApprovals(agent: WritableAgent<ActionFields>) {
       showNext();
     });
   };
+}
+
+/** What the owner has answered can't be taken out of the record any more. */
+export function noteAnswer(agent: Pick<WritableAgent, "recordAuditChainReceipt">, action: AgentAction, description: string, isApproved: boolean): void {
+  agent.recordAuditChainReceipt({
+    category: "human_approval",
+    action: action.tool || "unknown",
+    target: actionText(action, "target", "url", "filePath"),
+    outcome: isApproved ? "approved" : "denied",
+    actor: "human_approved",
+    metadataSummary: withoutTypedText(action, description),
+  });
 }
 
 function siteOf(action: AgentAction, currentUrl: string): string {

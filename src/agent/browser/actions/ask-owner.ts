@@ -5,7 +5,7 @@ import { botVoiceEngine } from "#voice/voice-engine.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import { locateTarget, type HitTarget } from "../page/locate-target.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
-import { withoutTypedText } from "./approvals.ts";
+import { noteAnswer } from "./approvals.ts";
 import { wrongAccountOf } from "./guards/account-guard.ts";
 import { spokenQuestionOf } from "./guards/element-guards.ts";
 import type { Question, StepFacts } from "./guards/step-guards.ts";
@@ -38,7 +38,7 @@ async function ask({ agent, action, signal, task }: ToolStep, facts: StepFacts, 
   signal.throwIfAborted();
   const { text, reason } = question;
   if (answersLeftQuestion(task, question, facts)) {
-    agent.logActivity(action.tool, `The owner has said yes to it: ${withoutTypedText(action, text)}`);
+    noteAnswer(agent, action, text, true);
     return true;
   }
   noteSoFar(task, { isAsked: true });
