@@ -96,8 +96,8 @@ it("answers what another window asks, whose reply waits for that", async () => {
   chatStore.appendMessages("here", { id: "reply", role: "assistant", content: "Is she gone? Then I delete her.", timestamp: 0, isStreaming: true });
   const answered = vi.fn();
   onTestFinished(onBroadcast("daravor_approval", (message) => void (message.type === "answered" && answered(message))));
-  sendBroadcast("daravor_approval", { type: "asked", id: "q", sessionId: "here", tool: "click", text: 'Click "Delete client"', reason: "" });
-  await vi.waitFor(() => expect(dockedBrowserAgent.pendingApproval).not.toBeNull());
+  sendBroadcast("daravor_approval", { type: "asked", id: "q", sessionId: "here", tool: "click", site: "crm.test", text: 'Click "Delete client"', reason: "" });
+  await vi.waitFor(() => expect(dockedBrowserAgent.pendingApproval).toMatchObject({ site: "crm.test", description: 'Click "Delete client"' }));
   const later = vi.spyOn(Date, "now").mockReturnValue(Date.now() + 5000);
   expect(await runChatTurn("yes")).toBe("");
   later.mockRestore();

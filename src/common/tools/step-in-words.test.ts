@@ -8,6 +8,7 @@ it.each([
   ['click "#175"', "Clicked an element"],
   ['click "Issue #175 (open)"', 'Clicked "Issue #175 (open)"'],
   ['click "Delete" (denied)', 'Denied: click "Delete"'],
+  ['click "Book" (held back)', 'Held back: click "Book"'],
   ["read_page", "Read the page"],
   ['write_code_file "customers.csv" (failed)', 'Failed: write "customers.csv"'],
   ['notion_search "Prices"', 'Notion search "Prices"'],

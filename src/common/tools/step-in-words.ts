@@ -118,7 +118,7 @@ const verbs: Partial<Record<string, [order: string, done: string, object?: strin
   finish_task: ["finish the task", "Finished the task"],
 };
 
-const stepForm = /^(\w+)(?: (".*"))?(?: \((failed|denied|stopped)\))?$/s;
+const stepForm = /^(\w+)(?: (".*"))?(?: \((failed|held back|denied|stopped)\))?$/s;
 /** It meant something while the step ran, and nothing to the owner. */
 const elementNumber = /(?: in )?"\[?#\d+\]?"/g;
 

@@ -115,7 +115,7 @@ const channels = {
   daravor_approval: {
     reach: "all browsers",
     schema: z.discriminatedUnion("type", [
-      z.object({ type: z.literal("asked"), id: z.string(), sessionId: z.string(), tool: z.string(), text: z.string(), reason: z.string() }),
+      z.object({ type: z.literal("asked"), id: z.string(), sessionId: z.string(), tool: z.string(), site: z.string(), text: z.string(), reason: z.string() }),
       z.object({ type: z.literal("answered"), id: z.string(), isApproved: z.boolean() }),
       z.object({ type: z.literal("over"), id: z.string() }),
       /** A window that has opened since. */

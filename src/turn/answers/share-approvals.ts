@@ -48,7 +48,7 @@ function askElsewhere(): () => void {
 }
 
 function questionOf({ action, description, reason, site }: PendingApproval, sessionId: string): Question {
-  return { type: "asked", id: createId("ask", 8), sessionId, tool: action.tool, text: site ? `On ${site}: ${description}` : description, reason };
+  return { type: "asked", id: createId("ask", 8), sessionId, tool: action.tool, site, text: description, reason };
 }
 
 function askForOthers(): () => void {
@@ -79,10 +79,10 @@ function askForOthers(): () => void {
   return () => stops.forEach((stop) => stop());
 }
 
-function ask({ id, tool, text, reason }: Question, over: AbortSignal): void {
+function ask({ id, tool, site, text, reason }: Question, over: AbortSignal): void {
   const action = { tool };
   othersSteps.add(action);
-  void dockedBrowserAgent.requestMandatoryApproval(action, text, over, { isAboutPage: false, reason }).then((isApproved) => {
+  void dockedBrowserAgent.requestMandatoryApproval(action, text, over, { isAboutPage: false, reason, site }).then((isApproved) => {
     if (!over.aborted) sendBroadcast("daravor_approval", { type: "answered", id, isApproved });
   });
 }

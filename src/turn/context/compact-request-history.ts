@@ -120,7 +120,7 @@ function stepsOfTask(steps: readonly ChatMessage[], goal: string, room: number):
 function summaryOf(folded: readonly ChatMessage[], goal: string, found: string): string {
   const actions = folded.flatMap(({ executedActions = [] }) => executedActions);
   if (actions.length === 0) return "";
-  const vain = / \((?:failed|denied|stopped)\)$/;
+  const vain = / \((?:failed|held back|denied|stopped)\)$/;
   const completed = actions.filter((action) => !vain.test(action));
   // What has worked at last was not in vain.
   const failed = actions.filter((action, index) => vain.test(action) && !actions.includes(action.replace(vain, ""), index));

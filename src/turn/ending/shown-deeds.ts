@@ -34,15 +34,20 @@ export async function noteDeed(run: TurnRun, action: AgentAction, result: StepRe
   run.hasLooked ||= outcome === "done";
   const isDeed = factsOfTool(action.tool)?.effect === "changes" && !(await onlyReads(action));
   const { currentUrl, currentVisibleAlerts } = dockedBrowserAgent;
-  const alerts = isInPage ? currentVisibleAlerts.filter((alert) => !before.alerts.includes(alert)) : [];
+  // A text that was only typed in has reached nobody yet.
+  const isSent = isDeed && (action.tool !== "type" || pressesButton(action));
+  const alerts = isInPage ? currentVisibleAlerts : [];
+  const newAlerts = alerts.filter((alert) => !before.alerts.includes(alert));
+  // A form that refuses the same thing twice says so in the same words.
+  const standing = isSent && newAlerts.length === 0 ? alerts : [];
   // What came of it stands first: of a long turn, only the beginning of each step is shown.
   run.shownSteps.push([
     `${result.ran?.hasPassed === false ? endings.failed : endings[outcome]}: ${isDeed ? stepNote(action, target, longestNote) : escapeOutsideText(stepLabel(action, target))}`,
-    alerts.length > 0 && `The page then says: ${quoted(alerts.join(" / "))}`,
+    newAlerts.length > 0 && `The page then says: ${quoted(newAlerts.join(" / "))}`,
+    standing.length > 0 && `The page still says: ${quoted(standing.join(" / "))}`,
     isDeed && (!isInPage || outcome !== "done") && `It answers: ${quoted(result.text)}`,
   ].filter(Boolean).join(". "));
-  // A text that was only typed in has reached nobody yet.
-  if (!isDeed || (action.tool === "type" && !pressesButton(action))) return;
+  if (!isSent) return;
   run.hasDone ||= outcome === "done";
   run.hasChanged ||= outcome === "done" && !isInPage;
   // Another page greets whoever comes with notices of its own.
@@ -65,6 +70,7 @@ function quoted(text: string): string {
 /** What has gone wrong last and was not put right: true, whatever the answer says. "" for nothing. */
 export function openFault({ lastDeed, task }: TurnRun): string {
   if (lastDeed?.outcome === "denied") return `You said no to this, so it was not done: ${lastDeed.label}.`;
+  if (lastDeed?.outcome === "refused") return `This was held back, so it was not done: ${lastDeed.label}.`;
   if (lastDeed && lastDeed.outcome !== "done") return `This did not work: ${lastDeed.label}.`;
   const lastRun = runsOf(task).at(-1);
   return lastRun?.hasPassed === false ? `“${escapeOutsideText(shorten(lastRun.command, longestCommand))}” has failed, and has not passed since.` : "";

@@ -152,7 +152,7 @@ function howFar({ task }: TurnRun): string {
 }
 
 function withFault(label: string, outcome: StepOutcome): string {
-  return outcome === "done" ? label : `${label} (${outcome === "refused" ? "failed" : outcome})`;
+  return outcome === "done" ? label : `${label} (${outcome === "refused" ? "held back" : outcome})`;
 }
 
 /** With its summary or its question, the model hands the turn back to the owner. */

@@ -19,7 +19,7 @@ export function makeApprovals(agent: WritableAgent<ActionFields>) {
   };
 
   return async function requestApproval(
-    action: AgentAction, description: string, signal: AbortSignal, { isAboutPage = Object.hasOwn(browserToolFacts, action.tool), reason = "" } = {},
+    action: AgentAction, description: string, signal: AbortSignal, { isAboutPage = Object.hasOwn(browserToolFacts, action.tool), reason = "", site = siteOf(action, agent.currentUrl) } = {},
   ): Promise<boolean> {
     if (isAboutPage) await agent.ensureScreenVisible({ isUrgent: true });
     if (signal.aborted) return false;
@@ -37,7 +37,7 @@ export function makeApprovals(agent: WritableAgent<ActionFields>) {
         close(isApproved);
       };
       const request: PendingApproval = {
-        id: `apr_${Date.now()}`, action, description: visibleText(description), reason: visibleText(reason), site: siteOf(action, agent.currentUrl),
+        id: `apr_${Date.now()}`, action, description: visibleText(description), reason: visibleText(reason), site,
         shownAt: 0, resolve: answer,
       };
       signal.addEventListener("abort", drop);

@@ -249,7 +249,7 @@ export interface ActionMethods {
   executeAction(action: AgentAction, options?: StepOptions): Promise<string>;
   forceAbortActiveAction(reason: string): void;
   /** Asks the owner; false also when the signal ends the step. */
-  requestMandatoryApproval(action: AgentAction, description: string, signal: AbortSignal, options?: { isAboutPage?: boolean; reason?: string }): Promise<boolean>;
+  requestMandatoryApproval(action: AgentAction, description: string, signal: AbortSignal, options?: { isAboutPage?: boolean; reason?: string; site?: string }): Promise<boolean>;
   /** A model is asked whether the owner wants a step. It has a limit of its own, so the step's clock stands still meanwhile. */
   whileLooking<Look>(look: () => Promise<Look>): Promise<Look>;
 }
