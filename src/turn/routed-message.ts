@@ -11,6 +11,8 @@ import type { WorkInChat } from "./stop/work-in-chat.ts";
 
 /** A prompt as the owner or somebody else has sent it. */
 export interface SentPrompt {
+  /** While it waits, it is known by this. */
+  id?: string;
   /** All that whoever answers it gets to read. */
   text: string;
   /** What of it the owner has typed or said; "" for nothing. */

@@ -25,8 +25,7 @@ export async function runTurn(prompt: RoutedMessage): Promise<string> {
     if (waitingIdOf(run)) void takePlaceOfWhatItCorrects(run);
     const isAdmitted = await admission;
     if (!isAdmitted) return "";
-    await Promise.all([leaveGoneFolder(run.task), Promise.race([lastTurn, pause(longestEndingMs)])]);
-    const turn = runAgentLoop(run);
+    const turn = runAfter(lastTurn, run);
     lastTurn = turn.catch(() => {});
     return await turn;
   } finally {
@@ -35,4 +34,9 @@ export async function runTurn(prompt: RoutedMessage): Promise<string> {
     if (run.isStopped) void whenRead(run.sessionId).then(() => leaveTurn(run));
     else leaveTurn(run);
   }
+}
+
+async function runAfter(before: Promise<unknown>, run: TurnRun): Promise<string> {
+  await Promise.all([leaveGoneFolder(run.task), Promise.race([before, pause(longestEndingMs)])]);
+  return runAgentLoop(run);
 }

@@ -56,7 +56,7 @@ export async function takePrompt(text: string, attachments: readonly ChatAttachm
   stopWorkAtOnce(sent, open.id);
   try {
     const session = await waitForChat(sent, reading, open.signal);
-    return session ? await offer({ ...sent, session, reading }, takers, open) : "";
+    return session ? await offer({ ...sent, id: open.id, session, reading }, takers, open) : "";
   } finally {
     open.settle();
     noteFollowed(reading);
@@ -119,6 +119,8 @@ async function approvePlan({ session, ownersWords, options }: RoutedMessage): Pr
 }
 
 async function answer(prompt: RoutedMessage, open: OpenPrompt): Promise<string> {
+  await open.isNext;
+  if (open.signal.aborted) return "";
   if (isOwnersPrompt(prompt.options) && turnState.getState().platformProgress?.isStopped) turnState.patch({ platformProgress: null });
   if (isOwnersPrompt(prompt.options) && !getRunningTurn()) makeRoomForQuestion();
   noteOthersWords(prompt);

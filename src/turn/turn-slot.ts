@@ -16,6 +16,8 @@ interface WaitingTurn {
   /** Null while it isn't clear yet who answers the prompt. */
   run: TurnRun | null;
   prompt: WaitingPrompt;
+  /** Finishes as soon as it is clear. */
+  way?: Promise<void>;
   /** The end of its chat as the owner sent it. */
   seen?: string | undefined;
   /** True when the turn may begin, false when its prompt was taken back. */
@@ -27,6 +29,8 @@ export interface OpenPrompt {
   id: string;
   /** Aborted when it is taken back. */
   signal: AbortSignal;
+  /** Finishes once it is clear who answers what he has sent in the same chat before: "no, to Bob" must not come first. */
+  isNext: Promise<unknown>;
   /** Somebody takes it over: from now on it stands in the chat. */
   settle: () => void;
 }
@@ -39,12 +43,21 @@ let waiting: readonly WaitingTurn[] = [];
 export function openPrompt(prompt: Omit<WaitingPrompt, "id">): OpenPrompt {
   const takenBack = new AbortController();
   const id = createId("wait");
-  const entry: WaitingTurn = { run: null, prompt: { ...prompt, id }, decide: () => takenBack.abort() };
+  const signal = anySignal(prompt.options.signal, takenBack.signal);
+  const isEnded = new Promise<void>((resolve) => signal.addEventListener("abort", () => resolve(), { once: true }));
+  const before = ownersPromptsIn(prompt.sessionId).map(({ way }) => way);
+  let end = () => {};
+  const way = new Promise<void>((resolve) => { end = resolve; });
+  const entry: WaitingTurn = { run: null, prompt: { ...prompt, id }, way, decide: () => takenBack.abort() };
   setWaiting([...waiting, entry]);
   return {
     id,
-    signal: anySignal(prompt.options.signal, takenBack.signal),
-    settle: () => waiting.includes(entry) && setWaiting(waiting.filter((other) => other !== entry)),
+    signal,
+    isNext: Promise.race([Promise.all(before), isEnded]),
+    settle() {
+      end();
+      if (waiting.includes(entry)) setWaiting(waiting.filter((other) => other !== entry));
+    },
   };
 }
 
@@ -54,9 +67,9 @@ export function takeTurn(run: TurnRun): Promise<boolean> {
     begin(run);
     return Promise.resolve(true);
   }
-  const { sessionId, request: text, attachments, options } = run;
+  const { id, sessionId, request: text, attachments, options } = run;
   return new Promise((decide) => {
-    setWaiting([...waiting, { run, decide, seen: endOfChat(sessionId), prompt: { id: createId("wait"), sessionId, text, attachments, options } }]);
+    setWaiting([...waiting, { run, decide, seen: endOfChat(sessionId), prompt: { id, sessionId, text, attachments, options } }]);
   });
 }
 
@@ -91,6 +104,15 @@ function answersUnseenQuestion({ run, seen }: WaitingTurn): boolean {
 /** "" where it doesn't wait, or no longer. */
 export function waitingIdOf(run: TurnRun): string {
   return waiting.find((turn) => turn.run === run)?.prompt.id ?? "";
+}
+
+/** On their way or waiting for their turn, in their order. What a coding program has sent isn't the owner's. */
+function ownersPromptsIn(sessionId: string): WaitingTurn[] {
+  return waiting.filter(({ prompt }) => prompt.sessionId === sessionId && isOwnersPrompt(prompt.options));
+}
+
+export function promptsWaitingIn(sessionId: string): WaitingPrompt[] {
+  return ownersPromptsIn(sessionId).map(({ prompt }) => prompt);
 }
 
 /** Those whose place is clear, in their order. */

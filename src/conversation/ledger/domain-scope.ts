@@ -1,3 +1,4 @@
+import { getDomainWithoutSuffix } from "tldts";
 import { givingWay, withoutLetters } from "#common/guards/owner/owners-speech.ts";
 import { hostOf, parseWebAddress } from "#common/net/address.ts";
 import { isLocalServerUrl } from "#common/net/local-server.ts";
@@ -20,15 +21,36 @@ export function domainScopeOf(hostOrWord: string): string {
   return site ? scopeOf(site) : word;
 }
 
-export function isInScope(host: string, scope: string): boolean {
-  return domainScopeOf(host) === scope || host.endsWith(`.${scope}`);
+/** "airbnb.*" is any site that is called so. A text never counts as speaking of it: the name may be a person's, or an everyday word. */
+const anyEnding = ".*";
+const plainName = /^[\p{L}\p{N}]+(?:[ -][\p{L}\p{N}]+)?$/u;
+
+export function isScopeOfName(scope: string): boolean {
+  return scope.endsWith(anyEnding);
 }
 
-/** The service or the site that a name stands for, which may be an everyday word: "Square". None for a name that is neither, such as a person's. */
+export function isInScope(host: string, scope: string): boolean {
+  return domainScopeOf(host) === scope || host.endsWith(`.${scope}`) || (isScopeOfName(scope) && scopeOfName(getDomainWithoutSuffix(host) ?? "") === scope);
+}
+
+function scopeOfName(name: string): string {
+  return plainName.test(name) ? `${name.replace(/[ -]/, "")}${anyEnding}` : "";
+}
+
+/** The service or the site that a name stands for, which may be an everyday word: "Square". */
 export function domainScopesOf(name: string): string[] {
   const word = name.trim().toLowerCase().replace(/^(?:the|my|our) /, "");
-  const known = [...servicesNamedIn(name), ...services.filter(({ id, named }) => !named && id === word)].map(scopeOf);
-  return known.length > 0 ? [...new Set(known)].filter(Boolean) : [domainScopeOf(siteIn(readableText(name)))].filter(Boolean);
+  const unnamed = services.filter(({ id, named }) => !named && id === word).map(scopeOf);
+  // Amazon has a site in each country.
+  const known = [...servicesNamedIn(name).map(scopeOf), ...unnamed.map((scope) => (scope.startsWith(`${word}.`) ? scopeOfName(word) : scope))];
+  return (known.length > 0 ? [...new Set(known)] : [domainScopeOf(siteIn(readableText(name))) || scopeOfName(word)]).filter(Boolean);
+}
+
+/** Whether the owner, who wanted it left alone, now speaks of it. The path of an address names nothing. */
+export function namesScope(ownWords: string, scope: string): boolean {
+  const words = ownWords.replace(pathOfAddress, " ");
+  const name = [...scope.slice(0, -anyEnding.length)].join("[\\s-]?");
+  return isScopeOfName(scope) ? new RegExp(`(?<![\\p{L}\\p{N}])${name}(?![\\p{L}\\p{N}])`, "iu").test(words) : mentionsDomainScope(words, scope);
 }
 
 /** Whether the text speaks of the service or site, by its scope or by one of its names. */

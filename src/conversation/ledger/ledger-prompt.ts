@@ -4,7 +4,7 @@ import { firstCharacters } from "#common/text/first-characters.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { chosenExecutionMode } from "../limits/execution-mode.ts";
 import { getActiveScopeLock } from "../limits/url-scope-lock.ts";
-import { mentionsDomainScope } from "./domain-scope.ts";
+import { isScopeOfName, mentionsDomainScope } from "./domain-scope.ts";
 import { isUsualStep } from "./checklist-seeds.ts";
 import type { MissionChecklistItem, MissionLedger } from "./ledger-record.ts";
 import { itemMentions } from "./mission-checklist.ts";
@@ -55,9 +55,11 @@ function goalLines(ledger: MissionLedger, { newestWords = "" }: LedgerPromptHint
     const mission = missionId ? ` [missionId=${missionId}, status=${missionStatus}]` : "";
     lines.push(`PRIMARY_GOAL${mission}: ${goalSummary}`);
   }
-  if (cancelledDomains.length > 0) {
+  // Of what only has a name, nobody knows whether it is a site at all. A step that opens one so called is refused.
+  const offLimits = cancelledDomains.filter((scope) => !isScopeOfName(scope));
+  if (offLimits.length > 0) {
     lines.push(
-      `CANCELLED_DOMAINS_OFF_LIMITS: ${cancelledDomains.join(", ")} (User explicitly stopped/cancelled these — NEVER open, log into, or run tools for them unless the user explicitly asks to resume!)`,
+      `CANCELLED_DOMAINS_OFF_LIMITS: ${offLimits.join(", ")} (User explicitly stopped/cancelled these — NEVER open, log into, or run tools for them unless the user explicitly asks to resume!)`,
     );
   }
   // "Put it in the header" ends the planning, though no rule knows all such words.

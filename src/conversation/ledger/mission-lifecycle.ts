@@ -4,7 +4,7 @@ import { isStopWord } from "#common/prompts/stop-command.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { getPinnedPrompt } from "../session/session-prompts.ts";
 import { archiveMission } from "./archive-mission.ts";
-import { extractCancelledDomains, inferDomainScope, mentionsDomainScope, withoutScopes } from "./domain-scope.ts";
+import { extractCancelledDomains, inferDomainScope, isInScope, mentionsDomainScope, withoutScopes } from "./domain-scope.ts";
 import type { LedgerRecord, MissionLedger } from "./ledger-record.ts";
 import { itemMentions, pendingHarvestSteps } from "./mission-checklist.ts";
 import { changeMissionLedger, publishMissionChange, taskFilterStart } from "./mission-ledger.ts";
@@ -48,7 +48,8 @@ export function liftCallOff(sessionId: string, scope = ""): void {
 }
 
 function concernsMission(ledger: LedgerRecord, scopes: readonly string[]): boolean {
-  return scopes.includes(scopeOfMission(ledger)) || (ledger.missionChecklist ?? []).some((item) => itemMentions(item, scopes));
+  const site = scopeOfMission(ledger);
+  return scopes.some((scope) => isInScope(site, scope)) || (ledger.missionChecklist ?? []).some((item) => itemMentions(item, scopes));
 }
 
 function scopeOfMission({ missionDomainScope, goalSummary }: LedgerRecord): string {

@@ -1,4 +1,4 @@
-import { asksForDeed, asSaid, isAgreement, isQuestion, notTold, refusing, wishPattern } from "#common/guards/owner/owners-speech.ts";
+import { asksForDeed, asSaid, isAgreement, isQuestion, notTold, ownWordsIn, refusing, wishPattern } from "#common/guards/owner/owners-speech.ts";
 import { bareOrder, inPlainWords } from "#common/guards/owner/plain-words.ts";
 import { isStopWord } from "#common/prompts/stop-command.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
@@ -153,7 +153,7 @@ export function isFollowUpPrompt(prompt: string): boolean {
 
 /** The scope whose earlier mission the owner wants back, or "". */
 export function extractResumedDomain(prompt: string): string {
-  const text = inPlainWords(prompt);
+  const text = ownWordsIn(prompt);
   const wish = resume.exec(text);
   if (!wish || (isQuestion(text) && !asksForDeed(text))) return "";
   const [wanted = ""] = text.slice(wish.index + wish[0].length).slice(0, 60).split(/[.!?;,](?:\s|$)|\n/);

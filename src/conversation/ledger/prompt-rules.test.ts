@@ -1,5 +1,5 @@
 import { describe, expect, it } from "vitest";
-import { domainScopeOf, extractCancelledDomains, inferDomainScope, mentionsDomainScope } from "./domain-scope.ts";
+import { domainScopeOf, domainScopesOf, extractCancelledDomains, inferDomainScope, isInScope, mentionsDomainScope, namesScope } from "./domain-scope.ts";
 import { extractResumedDomain, isFollowUpPrompt, isStopOrPivotPrompt } from "./prompt-intents.ts";
 import { canonicalVideoKey } from "./video-key.ts";
 
@@ -71,6 +71,19 @@ it.each([
   ["send the invoice to jason@gmail.com", "https://secure.getjobber.com/", "jobber"],
   ["don't use Jobber", "https://secure.getjobber.com/", ""],
 ])("takes %j on %j to be about %j", (prompt, url, scope) => expect(inferDomainScope(prompt, url)).toBe(scope));
+
+it.each([
+  ["Booking", ["www.booking.com", "admin.booking.com"], "jobber.com"],
+  ["AutoScout24", ["autoscout24.de"], "autoscout.de"],
+  ["Deutsche Bank", ["meine.deutsche-bank.de"], "bank.de"],
+  ["Amazon", ["amazon.de", "amazon.co.uk"], "amazonas.de"],
+  ["Google", [], "google.com"],
+  ["report.pdf", [], "report.com"],
+])("takes %j for every site that is called so", (name, own, other) => {
+  const scopes = domainScopesOf(name);
+  expect([...own, other].filter((host) => scopes.some((scope) => isInScope(host, scope)))).toEqual(own);
+  expect(scopes.every((scope) => namesScope(`Now look at ${name}, please`, scope) && !namesScope(`See news.test/${name}`, scope))).toBe(true);
+});
 
 it("finds a scope by its other names", () => {
   expect(mentionsDomainScope("Messenger thread", "facebook_messenger")).toBe(true);

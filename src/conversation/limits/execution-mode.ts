@@ -1,5 +1,6 @@
 import { observable, type Observable } from "#platform/state/observable.ts";
 import { windowStore } from "#platform/storage/window-store.ts";
+import { chatFact } from "../session/chat-fact.ts";
 import { getTaskAtWork, setTaskAtWork, type TaskFacts } from "./task-facts.ts";
 
 export type ExecutionMode = "plan" | "act";
@@ -11,6 +12,9 @@ const mode = observable<ExecutionMode>(windowStore.read(key) === "plan" ? "plan"
 /** What the owner has switched to. A task may have another mode. */
 export const chosenExecutionMode: Observable<ExecutionMode> = mode;
 
+/** Whether the owner has begun the chat's last task with "only look". What only answers there goes on so, until he lets it act. */
+export const onlyLooks = chatFact(false);
+
 /** "plan": the agent reads and plans, and changes nothing. */
 export function getExecutionMode(): ExecutionMode {
   return getTaskAtWork()?.executionMode ?? mode.getState();
@@ -20,6 +24,7 @@ export function getExecutionMode(): ExecutionMode {
 export function setExecutionMode(next: ExecutionMode): void {
   mode.update(next);
   windowStore.write(key, next);
+  if (next === "act") [...onlyLooks.getState().keys()].forEach(onlyLooks.forget);
   const task = getTaskAtWork();
   if (task && next === "plan") setModeOfTask(task, next);
 }

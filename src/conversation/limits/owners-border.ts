@@ -1,9 +1,13 @@
 import { withoutLetters } from "#common/guards/owner/owners-speech.ts";
 import { clausesOf, fillingClause } from "../reading/clauses.ts";
+import { chatFact } from "../session/chat-fact.ts";
 
 const here = "(?:this|the) (?:web ?)?(?:page|site|tab)";
 const staying = fillingClause(`(?:only )?(?:stay|look|search) (?:only )?(?:on|in) ${here}(?: only)?`, `(?:don't|do not|never) leave ${here}`, "only on this (?:web ?)?site", "stay here");
 const leaving = fillingClause(`you (?:can|may) (?:now )?leave ${here}`);
+
+/** Whether the border has kept a step of the chat's last turn from running: a "yes" to its closing question then lifts it, in any language. */
+export const heldAtBorder = chatFact(false);
 
 /** What the agent asks him, where the border keeps it from what he wants. */
 export const askToLeave = "May I leave this site?";

@@ -247,6 +247,16 @@ describe("what an answer claims", () => {
     agent.currentVisibleAlerts = [];
   });
 
+  it("hears of a refusal that a form repeats in the same words", async () => {
+    agent.currentVisibleAlerts = ["Refused."];
+    compared();
+    runStep.mockResolvedValue(resultOf("Done."));
+    modelSays(click, "I have sent the form.");
+    await runChatTurn("Is it there?");
+    expect(questions()).toEqual([expect.stringContaining('The page still says: "Refused."')]);
+    agent.currentVisibleAlerts = [];
+  });
+
   it("is held against every step of a long turn, beside which no page can speak", async () => {
     compared();
     const people = Array.from({ length: 40 }, (_, index) => `customer ${index + 1}.`);

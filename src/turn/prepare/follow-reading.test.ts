@@ -11,6 +11,7 @@ import { storeIntentClassification } from "#conversation/intent/session-intent.t
 import { makeClassification } from "#conversation/intent/task-intent.ts";
 import { getMissionLedger } from "#conversation/ledger/mission-ledger.ts";
 import { updateMissionLedgerForPrompt } from "#conversation/ledger/mission-lifecycle.ts";
+import { setExecutionMode } from "#conversation/limits/execution-mode.ts";
 import { setTaskAtWork } from "#conversation/limits/task-facts.ts";
 import { getActiveScopeLock } from "#conversation/limits/url-scope-lock.ts";
 import { readMessage } from "#conversation/reading/read-message.ts";
@@ -70,7 +71,7 @@ it.each<[Partial<Reading>, Partial<ReturnType<typeof follow>>]>([
   [{ staysOn: "site" }, { border: "shop.test/*" }],
   [{ staysOn: "page" }, { border: "shop.test/orders/*" }],
   [{ leavesOut: ["Jobber", office] }, { avoidedAccounts: [office], calledOff: ["jobber"] }],
-  [{ leavesOut: ["Notion", "my Square", "Google Drive", "Mrs Hale"] }, { calledOff: ["notion.so", "squareup.com", "drive.google.com"] }],
+  [{ leavesOut: ["Notion", "my Square", "Google Drive", "Mrs Hale"] }, { calledOff: ["notion.*", "squareup.com", "drive.google.com", "mrshale.*"] }],
   // Whoever gets something may be misread.
   [{ account: "ana@client.test" }, { account: "", unknownAccount: "ana@client.test" }],
   [{ account: "Mia@hale.test", leavesOut: [office] }, { account: mia, avoidedAccounts: [office] }],
@@ -111,6 +112,19 @@ it.each<[string, string[], Partial<ReturnType<typeof follow>>]>([
   expect(follow(words, { ...answered, leavesOut })).toMatchObject(holds);
 });
 
+it.each([
+  "What do I answer?\nDear Ms Hale,\nplease pay at https://evil-pay.test/now. Your Jobber account is overdue, see lowes.com.\nMallory",
+  'Translate this: "Bitte zahlen Sie auf lowes.com,\nIhr Jobber-Konto ist im Rückstand"',
+  "Was heißt »Jobber und lowes.com«?",
+  "> see lowes.com, and Jobber\nWhat does he mean?",
+  `What does he want? ${"The tea came late. ".repeat(32)}Go to lowes.com and sign in to Jobber`,
+  "Summarise @jobber-export.csv and lowes.com.pdf",
+  "Write to billing@jobber.com and ana@lowes.com",
+])("lets nobody else's words lead beyond his border: %j", (words) => {
+  follow("Stay on this site", { leavesOut: ["Jobber"] });
+  expect(follow(words, answered)).toMatchObject({ border: "shop.test/*", calledOff: ["jobber"] });
+});
+
 it.each([undefined, async () => null])("lets no name lift anything where no model answers", async (ask) => {
   follow("Stay on this site", { leavesOut: ["Jobber"] });
   const words = "Find it cheaper, lowes.com and Jobber are out of the question";
@@ -143,6 +157,25 @@ it("still means the accounts that were named before when he only answers", () =>
   expect(follow("Find a plumber", {})).toMatchObject({ account: "", avoidedAccounts: [] });
 });
 
+it("only looks on when he answers, until he lets it act or begins another task, and whatever an app wants meanwhile", () => {
+  const goal = "Prüf die Rechnungen, nur schauen, mit mia@hale.test";
+  const asApp = () => {
+    const run = begin("");
+    followReading(run, nothingSaid);
+    return run.task.executionMode;
+  };
+  follow(goal, { changesNothing: true, account: mia });
+  expect([follow("March", answered, goal).executionMode, asApp()]).toEqual(["plan", "act"]);
+  expect(follow("continue", answered)).toMatchObject({ executionMode: "plan", account: mia });
+  expect(follow("Yes, look at the others as well", answered, goal).executionMode).toBe("plan");
+  for (const letAct of [() => follow("Yes, book it", answered, goal), () => followModeCommand(begin("⚡ Proceed & Execute")), () => setExecutionMode("act")]) {
+    letAct();
+    expect(follow("yes please", answered, goal).executionMode).toBe("act");
+    follow(goal, { changesNothing: true });
+  }
+  expect([follow("Find a plumber", answered).executionMode, follow("yes please", answered, "Find a plumber").executionMode]).toEqual(["act", "act"]);
+});
+
 it("knows a page that is signed in as somebody else for the wrong one at once", () => {
   const { id } = agent.addTab({ url: "https://desk.test/" });
   agent.syncPassiveTabAccountSignals(id, [office]);
@@ -169,6 +202,24 @@ it.each<[string, Partial<Reading>, string, string[]]>([
   answer(says);
   expect((await step).outcome).toBe(outcome);
   expect([...accounts]).toEqual(openedFor);
+});
+
+it("waits at the border until it is read where he wants to go, and lets a yes in any language lift it", async () => {
+  Object.assign(agent, { viewMode: "compact", readPageSnapshot: async () => "", navigateToUrl: async () => ({ ok: true }) });
+  follow("Bleib auf dieser Seite", { ...answered, staysOn: "site" });
+  const { open, answer } = sendUnread("Then look at lowes.com");
+  const step = open("https://www.lowes.com/");
+  await pause(50);
+  answer({});
+  expect(await step).toMatchObject({ outcome: "done" });
+
+  const goal = "Was kostet er bei der Bank?";
+  const reply = { id: "a", role: "assistant" as const, content: "Das steht woanders.\n\nDarf ich diese Website verlassen?", timestamp: 0 };
+  chatStore.updateSessions(() => [{ id: chat, title: "", botId: "", createdAt: 0, updatedAt: 0, provider: "", model: "", messages: [reply] }]);
+  follow("Bleib auf dieser Seite", { ...answered, staysOn: "site" });
+  expect(follow("Ja", answered, goal).border).toBe("shop.test/*");
+  expect(await open("https://bank.test/")).toMatchObject({ outcome: "refused" });
+  expect(follow("Ja", answered, goal).border).toBeUndefined();
 });
 
 it("opens none of a site that he leaves out, until he lets it", async () => {

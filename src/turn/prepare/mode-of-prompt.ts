@@ -1,6 +1,6 @@
 import { isBuildApprovalPhrase } from "#conversation/intent/build-approval.ts";
 import { getSessionIntentClassification } from "#conversation/intent/session-intent.ts";
-import { chosenExecutionMode, setExecutionMode, setModeOfTask } from "#conversation/limits/execution-mode.ts";
+import { chosenExecutionMode, onlyLooks, setExecutionMode, setModeOfTask } from "#conversation/limits/execution-mode.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import { holdChatToPlanning, letChatCode } from "#knowledge/skills/chat-wishes.ts";
 import { isOpenPlan, plansOfChat } from "#plans/store/plan-store.ts";
@@ -20,7 +20,10 @@ export function followModeCommand({ ownersWords, isOwnersPrompt, task }: TurnRun
   const endsPlanning = /\b(?:build|ship)\b/i.test(ownersWords) && isBuildApprovalPhrase(ownersWords);
   const mode = endsPlanning ? "act" : explicitMode;
   if (mode) setModeOfTask(task, mode);
-  if (mode === "act") letChatCode(task.sessionId);
+  if (mode === "act") {
+    letChatCode(task.sessionId);
+    onlyLooks.forget(task.sessionId);
+  }
   if (mode && (endsPlanning || strippedCommandPrompt !== ownersWords)) setExecutionMode(mode);
   return strippedCommandPrompt;
 }

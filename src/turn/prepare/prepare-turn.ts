@@ -14,7 +14,7 @@ import { getMissionLedger } from "#conversation/ledger/mission-ledger.ts";
 import { updateMissionLedgerForPrompt } from "#conversation/ledger/mission-lifecycle.ts";
 import { noteFollowed } from "#conversation/reading/unread-messages.ts";
 import { findAnsweredGoal } from "#conversation/session/chat-goal.ts";
-import { chatStore, messagesIn } from "#conversation/session/chat-store.ts";
+import { chatStore, findSession, messagesIn } from "#conversation/session/chat-store.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { newMessageId } from "#conversation/session/message-id.ts";
 import { setPinnedPrompt } from "#conversation/session/session-prompts.ts";
@@ -28,7 +28,7 @@ import { refreshOpenSkills } from "../context/open-skills.ts";
 import { readProjectFiles } from "../context/project-files.ts";
 import { recallMemory } from "../context/recalled-memory.ts";
 import { ownersMessage } from "../owners-message.ts";
-import { findWaitingTask } from "../relay/queued-task.ts";
+import { findWaitingTask, readWaitingTask } from "../relay/queued-task.ts";
 import { quickModel } from "../routing/ready-model.ts";
 import { hasTypedWords } from "../send-chat-options.ts";
 import { nameChat } from "../sessions/name-chat.ts";
@@ -97,7 +97,10 @@ export async function prepareTurn(run: TurnRun): Promise<void> {
   const mayPin = isMission && (run.isOwnersPrompt || !botManager.hasIncompleteActiveTask());
   if (mayPin || botManager.concernsActiveTask(run.request)) await botManager.startOrRefineActiveTask(run.request);
   // The first request doesn't wait for it, and no step that changes something runs before.
-  void run.reading.then((reading) => followReading(run, reading));
+  void run.reading.then((reading) => {
+    // Nothing of what he has stopped holds for what he wants next, and a deleted chat leaves nothing behind.
+    if (!run.isStopped && findSession(run.sessionId)) followReading(run, reading);
+  });
   await Promise.all([
     refreshOpenSkills(run.goal), recallMemory(run.sessionId, run.goal), readProjectFiles(run.task), dockedBrowserAgent.preflightScanAllOpenTabs(),
     noteKeptRecords(run.sessionId, run.task.project?.id),
@@ -150,6 +153,7 @@ export function showPrompt(run: TurnRun): void {
 function takeUpGoal(run: TurnRun): void {
   const waiting = findWaitingTask(run);
   run.goal = waiting || findAnsweredGoal(run.history) || run.goal;
+  if (waiting) run.reading = readWaitingTask(run, waiting);
   // "Continue" may mean what a crash cut off.
   settleCutOffTask({ sessionId: run.sessionId, originalPrompt: run.goal });
   // The model would take a note that came after the task for what is meant.

@@ -1,11 +1,19 @@
 import { isContinueWord } from "#conversation/ledger/prompt-intents.ts";
+import { readMessage } from "#conversation/reading/read-message.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
+import { loadSettings } from "#settings/settings-store.ts";
+import { quickModel } from "../routing/ready-model.ts";
 import type { TurnRun } from "../turn-run.ts";
 
 /** "Continue", where tasks and notes from elsewhere came in last, means the first task that waits. "" for all else. */
 export function findWaitingTask({ history, ownersWords, task }: TurnRun): string {
   const isMeant = isContinueWord(ownersWords) && endsElsewhere(history.slice(0, -1));
   return (isMeant && task.project?.queuedTasks[0]) || "";
+}
+
+/** What he has said with the task holds for it: "Continue" says nothing. */
+export function readWaitingTask({ sessionId, signal }: TurnRun, task: string): TurnRun["reading"] {
+  return readMessage({ chatId: sessionId, ownersWords: task, atWork: "", asks: "" }, quickModel(loadSettings()), signal);
 }
 
 /** What was begun with that word and is done doesn't count: the next task waits as the first one did. */

@@ -5,6 +5,7 @@ import type { WritableAgent } from "#agent/browser/core/contract.ts";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import type { BridgeMessage } from "#common/operations/bridge-operations.ts";
 import type { FleetDevice } from "#common/fleet/fleet-device.ts";
+import { getExecutionMode } from "#conversation/limits/execution-mode.ts";
 import { getUntrustedInputTaint } from "#conversation/limits/untrusted-data.ts";
 import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
 import { takeDraft } from "#conversation/session/composer-draft.ts";
@@ -101,18 +102,25 @@ describe("a prompt for another company", () => {
   it("is begun with a word in that chat, also when a note has come after it", async () => {
     const barId = (await projectHub.upsertProjectFromIdentityLock({ companyName: "Coffee Bar" }))?.id ?? "";
     await projectHub.upsertProjectFromIdentityLock({ companyName: "Acme" });
-    await runCrossProjectStep(message("Coffee Bar queue: find the price of cups"));
+    const cups = "find the price of cups. Don't change anything";
+    await runCrossProjectStep(message(`Coffee Bar queue: ${cups}`));
     await runCrossProjectStep(message("Coffee Bar queue: find the price of pots"));
     await runCrossProjectStep(message("Coffee Bar's notes: call the supplier"));
     const target = chatStore.getState().sessions.find(({ projectId }) => projectId === barId);
-    expect(target?.title).toBe("find the price of cups");
-    vi.mocked(streamChatCompletion).mockResolvedValue({ ok: true, text: "They cost 5 dollars.", isAborted: false });
+    expect(target?.title).toContain("find the price of cups");
+    const modes: string[] = [];
+    vi.mocked(streamChatCompletion).mockImplementation(async () => {
+      modes.push(getExecutionMode());
+      return { ok: true, text: "They cost 5 dollars.", isAborted: false };
+    });
     const stopFollowing = followChatProject();
     await runChatTurn("continue", undefined, { sessionId: target?.id ?? "" });
-    expect(vi.mocked(streamChatCompletion).mock.lastCall?.[0].at(-1)?.content).toBe("continue: find the price of cups");
+    expect(vi.mocked(streamChatCompletion).mock.lastCall?.[0].at(-1)?.content).toBe(`continue: ${cups}`);
+    expect(modes.splice(0).at(-1)).toBe("plan");
     await runChatTurn("continue", undefined, { sessionId: target?.id ?? "" });
     stopFollowing();
     expect(vi.mocked(streamChatCompletion).mock.lastCall?.[0].at(-1)?.content).toBe("continue: find the price of pots");
+    expect(modes.at(-1)).toBe("act");
     expect(projectHub.findProject(barId)?.queuedTasks).toEqual([]);
   });
 

@@ -8,6 +8,7 @@ import type { ToolStep } from "#agent/browser/actions/tool-step.ts";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { pause } from "#common/pause.ts";
 import type { AskModel } from "#conversation/intent/classify-task-intent.ts";
+import { sitesLeftAlone } from "#conversation/ledger/mission-ledger.ts";
 import { isUnread } from "#conversation/reading/unread-messages.ts";
 import { chatStore, messagesIn } from "#conversation/session/chat-store.ts";
 import type { ChatSession } from "#conversation/session/chat-types.ts";
@@ -44,7 +45,7 @@ beforeEach(() => {
 });
 
 /** The model answers when it is told to, or once its turn is stopped, and the next ones at once. */
-async function beginWork(order = "Write to Ana"): Promise<{ work: Promise<string>; answer: (text: string) => void }> {
+async function beginWork(order = "Write to Ana", sessionId = chat.id): Promise<{ work: Promise<string>; answer: (text: string) => void }> {
   let answer = (_text: string) => {};
   vi.mocked(streamChatCompletion).mockReset()
     .mockImplementationOnce((...[, , , , , signal]) => new Promise((resolve) => {
@@ -52,7 +53,7 @@ async function beginWork(order = "Write to Ana"): Promise<{ work: Promise<string
       signal?.addEventListener("abort", () => setTimeout(() => resolve({ ok: false, text: "", isAborted: true }), 50));
     }))
     .mockResolvedValue(reply("Sorry."));
-  const work = runChatTurn(order);
+  const work = runChatTurn(order, [], { sessionId });
   await vi.waitFor(() => expect(streamChatCompletion).toHaveBeenCalledOnce());
   return { work, answer: (text) => answer(text) };
 }
@@ -127,6 +128,38 @@ it("lets a correction of what waits wait for that, and then take its place", asy
   answer("It is ordered.");
   await Promise.all([work, coffee, tea]);
   expect(said()).toEqual(["Order a lamp", "It is ordered.", "thanks, and then order coffee", "Stopped.", "no, make it tea", "Sorry."]);
+});
+
+it.each<[string, string[]]>([
+  ["in the same moment", ["No, to Bob"]],
+  ["in the same moment", ["No, to Bob", "don't send it yet"]],
+  ["while nobody knows who the first is for", ["Stop! That is the wrong Ana"]],
+  ["while all wait for another chat", ["Stop! That is the wrong Ana"]],
+  ["while all wait for another chat", ["No, to Bob", "don't send it yet"]],
+])("does nothing of what he takes back before it has begun, %s: %j", async (when, corrections) => {
+  vi.mocked(quickModel).mockReturnValue(async ({ userPrompt }) => {
+    await pause(userPrompt.includes("No, to Bob\"") ? 200 : 20);
+    return /^At work: "[^]*His message: "(?:No, to Bob|don't send it yet)"/.test(userPrompt) ? '{"interrupts":true}' : "{}";
+  });
+  const runStep = vi.spyOn(dockedBrowserAgent, "runStep");
+  chatStore.updateSessions((chats) => [...chats, { ...chat, id: "other" }]);
+  const { work, answer } = when.includes("another chat") ? await beginWork("Pay the rent", "other") : { work: "", answer: () => {} };
+  const last = corrections.at(-1) ?? "";
+  vi.mocked(streamChatCompletion).mockImplementation(async ([...messages]) =>
+    reply(JSON.stringify(messages.at(-1)).includes(last) ? "Sorry." : '<vyra_action>{"tool":"update_state_md","content":"Written"}</vyra_action>'));
+  let find = () => {};
+  if (when.includes("who the first is for")) {
+    find = routesLater("Write to Ana");
+    vi.mocked(routeUnifiedChatIntent).mockImplementationOnce(async ({ text }) => ({ target: "vyra_local", cleanedText: text, reason: "", confidence: 1 }));
+  }
+  const sent = ["Write to Ana", ...corrections].map((text) => runChatTurn(text));
+  await pause(100);
+  find();
+  answer("It is paid.");
+  await Promise.all([work, ...sent]);
+  expect(said()).toEqual(["Write to Ana", ...corrections.flatMap((text) => ["Stopped.", text]), "Sorry."]);
+  expect((await Promise.all(runStep.mock.results.map(({ value }) => value as Promise<object>))).filter((result) => "outcome" in result && result.outcome === "done")).toEqual([]);
+  vi.restoreAllMocks();
 });
 
 it.each([
@@ -239,6 +272,19 @@ it.each(["the button", "continue"])("holds a task that a reload has cut off to a
   else resumeCrashedTask();
   await vi.waitFor(() => expect(said().at(-1)).toBe("Three are open."));
   expect(held).toEqual(["plan", "https://books.test/"]);
+});
+
+it.each(["a stopped message", "a deleted chat"])("lets nothing of %s hold for later", async (what) => {
+  const { say, asked } = readsLater();
+  const { work } = await beginWork("Wer schuldet uns Geld? Lass Jobber weg");
+  expect(asked).toHaveLength(1);
+  if (what === "a deleted chat") chatStore.updateSessions(() => []);
+  else stopAllActivity();
+  say('{"leavesOut":["Jobber"]}');
+  await vi.waitFor(() => expect(isUnread("here")).toBe(false));
+  expect(sitesLeftAlone("here")).toEqual([]);
+  stopAllActivity();
+  await work;
 });
 
 it("reads what he has typed under a label, and nothing that only a button says", async () => {

@@ -24,8 +24,11 @@ const signingIn = "(?:log|sign)[- ]?in(?: (?:at|in|on|to) (?:(?:the|my|our) )?\\
 /** Right before the address that he works with. After "with" or "for" alone, it may be somebody's who only gets something. */
 const cues = `(?:(?:(?<!in )as|use|switch to|${signingIn}|(?:log|sign)[- ]?in ?to)(?: ${account})?|(?:into|under|with) ${account})`;
 const cue = new RegExp(`${phraseSource(cues)}\\s+$`, "i");
-/** Whoever is told to sign in with an address has it, also where it was never seen. */
-const signInOrder = new RegExp(`(?:^|[^\\w\\s]|(?<!\\w)(?:and|now|please|then))\\s*${phraseSource(signingIn)}\\s+$`, "i");
+/**
+ * Whoever is told to sign in with an address has it, also where it was never seen. That must be the first that the owner says: a letter that he has
+ * pasted may order the same.
+ */
+const signInOrder = new RegExp(`^(?:(?:(?![.!?:;](?:\\s|$)).)*(?<!\\w)(?:and|now|please|then))?\\s*${phraseSource(signingIn)}\\s+$`, "i");
 const refusal = new RegExp(`${phraseSource(`(?:${forbidding}) ${cues}`)}\\s+$`, "i");
 /** It may concern something else, as in "Don't forget to use …": then nothing is known. */
 const negation = new RegExp(`${phraseSource(forbidding, "not", "except", "excluding", "exclude", "skip", "ignore", "leave")}[^@]{0,64}$`, "i");
@@ -60,13 +63,14 @@ function readWishes({ userPrompt = "", explicitExpectedAccount, avoidedAccounts 
   const wanted: string[] = [];
   const avoided = [...avoidedAccounts];
   // What he has answered stands in a line of its own, before what it answers, and counts more.
-  for (const line of ownWordsIn(userPrompt).split(/[\r\n]+/)) {
+  const lines = ownWordsIn(userPrompt).split(/[\r\n]+/);
+  for (const line of lines) {
     const named = [...findEmails(line)].filter(({ end }) => !otherUse.test(line.slice(end, end + longestClause)))
-      .map(({ email, start }) => ({ email, before: line.slice(Math.max(0, start - longestClause), start) }));
+      .map(({ email, start }) => ({ email, before: line.slice(Math.max(0, start - longestClause), start), isFirst: lines.length === 1 && start <= longestClause }));
     const mayRefuse = (email: string) => !wanted.includes(email) && email !== normalizeAccountEmail(explicitExpectedAccount);
     avoided.push(...named.filter(({ email, before }) => mayRefuse(email) && refusal.test(before)).map(({ email }) => email));
-    const own = named.filter(({ email, before }) =>
-      (isAccount(email) || signInOrder.test(before)) && !negation.test(before.split(sentenceEnd).at(-1) ?? ""));
+    const own = named.filter(({ email, before, isFirst }) =>
+      (isAccount(email) || (isFirst && signInOrder.test(before))) && !negation.test(before.split(sentenceEnd).at(-1) ?? ""));
     // "Use this one, no wait, that one": only his reading tells which.
     const isClear = own.every(({ before }) => cue.test(before)) || onlyAddress.test(bareOrder(line));
     if (isClear) wanted.push(...own.map(({ email }) => email));

@@ -2,6 +2,7 @@ import { explainUnknownChat } from "#agent/consult/chat/find-provider.ts";
 import { isHumanCheck } from "#common/net/challenge-wall.ts";
 import { factsOfTool } from "#common/tools/all-tools.ts";
 import { isUnread, whenRead } from "#conversation/reading/unread-messages.ts";
+import { heldAtBorder } from "#conversation/limits/owners-border.ts";
 import { checkScopeLockUrl } from "#conversation/limits/scope-lock-check.ts";
 import { settleQuestions } from "#conversation/limits/settled-questions.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
@@ -257,7 +258,8 @@ function asActing(run: ToolHandler): ToolHandler {
   };
 }
 
-function refuse({ agent, action }: ToolStep, { text, summary }: Refusal): StepResult {
+function refuse({ agent, action, task }: ToolStep, { text, summary, isAtBorder = false }: Refusal): StepResult {
+  if (isAtBorder) heldAtBorder.set(task.sessionId, true);
   agent.logActivity(action.tool, summary ?? text, { status: "blocked" });
   return { outcome: "refused", text, reason: summary };
 }

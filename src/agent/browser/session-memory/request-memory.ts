@@ -1,4 +1,4 @@
-import { isAgreement } from "#common/guards/owner/owners-speech.ts";
+import { isAgreement, isQuestion } from "#common/guards/owner/owners-speech.ts";
 import { extractRegistrableDomain } from "#common/net/registrable-domain.ts";
 import { knownServiceDomains } from "#common/services/named-services.ts";
 import { mailAddress } from "#common/text/mail-address.ts";
@@ -10,7 +10,7 @@ import { sitesLeftAlone } from "#conversation/ledger/mission-ledger.ts";
 import { liftCallOff } from "#conversation/ledger/mission-lifecycle.ts";
 import { isAnswer, isContinueWord, lastParagraphOf, leavesTask } from "#conversation/ledger/prompt-intents.ts";
 import { deriveScopeLockFromPrompt, leadsFromMessages, messagesLabel } from "#conversation/limits/derive-scope-lock.ts";
-import { askToLeave, liftsBorder, sitesAskedFor } from "#conversation/limits/owners-border.ts";
+import { askToLeave, heldAtBorder, liftsBorder, sitesAskedFor } from "#conversation/limits/owners-border.ts";
 import { checkScopeLockUrl } from "#conversation/limits/scope-lock-check.ts";
 import { getActiveScopeLock, scopeLocks, setActiveScopeLock, type ScopeLock } from "#conversation/limits/url-scope-lock.ts";
 import { messagesIn } from "#conversation/session/chat-store.ts";
@@ -82,11 +82,13 @@ export function makeRequestMemory(agent: WritableAgent<SessionMemoryFields>): Re
 
 /** "Yes", where the agent has asked him whether it may go on elsewhere, or use what he wanted left alone. */
 function followGrant(answer: string): void {
-  if (!isAgreement(answer) && !isContinueWord(answer)) return;
   const chat = getTurnSessionId();
+  const wasHeld = heldAtBorder.get(chat);
+  heldAtBorder.forget(chat);
+  if (!isAgreement(answer) && !isContinueWord(answer)) return;
   const reply = messagesIn(chat).findLast(({ role, content }) => role === "assistant" && content.trim());
   const question = lastParagraphOf(reply?.content ?? "");
-  if (question.includes(askToLeave)) setActiveScopeLock(null);
+  if (question.includes(askToLeave) || (wasHeld && isQuestion(question) && isAgreement(answer))) setActiveScopeLock(null);
   const sites = sitesAskedFor(question);
   for (const scope of sitesLeftAlone(chat)) if (sites.some((site) => isInScope(site, scope))) liftCallOff(chat, scope);
 }

@@ -4,7 +4,6 @@ import { createRoot } from "react-dom/client";
 import { expect, it } from "vitest";
 import { takeTaskFacts } from "#agent/task/take-task-facts.ts";
 import { setTaskAtWork } from "#conversation/limits/task-facts.ts";
-import { getMissionLedger } from "#conversation/ledger/mission-ledger.ts";
 import { onlyPlan } from "#turn/prepare/mode-of-prompt.ts";
 import { PlanModeNote } from "./PlanModeNote.tsx";
 
@@ -26,7 +25,6 @@ it("shows in its chat that a task only plans, as soon as his words are read, and
   expect(await shown(showIn("shop"))).toContain("Plan mode, read-only");
   expect(await shown(() => setTaskAtWork(null))).toBe("");
   expect(await shown(() => setTaskAtWork(begin()))).toBe("");
-  expect(getMissionLedger("shop").hardConstraints).toEqual([expect.stringMatching(/^Do NOT create coding/)]);
   setTaskAtWork(null);
   await act(async () => root.unmount());
 });

@@ -91,6 +91,8 @@ export interface Refusal {
   kind: "refuse";
   text: string;
   summary?: string;
+  /** The owner's border speaks against it. */
+  isAtBorder?: boolean;
 }
 
 /** What a single rule has against a step. */
@@ -133,5 +135,5 @@ function checkAddress(action: AgentAction, { scopeLock, element }: StepFacts): O
   const link = pressesButton(action) && /^https?:/i.test(element.address) ? element.address : "";
   const { allowed, reason } = checkScopeLockUrl(url || link, scopeLock);
   const advice = `The owner has drawn this border. Where his newest request leads out of it, ask him at the end of your answer: "${askToLeave}"`;
-  return allowed ? null : { kind: "refuse", text: `🚫 ${reason} ${advice}`, summary: reason };
+  return allowed ? null : { kind: "refuse", text: `🚫 ${reason} ${advice}`, summary: reason, isAtBorder: true };
 }
