@@ -1,4 +1,4 @@
-import { asksForDeed, asSaid, isAgreement, isQuestion, notTold, ownWordsIn, refusing, wishPattern } from "#common/guards/owner/owners-speech.ts";
+import { asksForDeed, isAgreement, isQuestion, notTold, ownWordsIn, wishPattern } from "#common/guards/owner/owners-speech.ts";
 import { bareOrder, inPlainWords } from "#common/guards/owner/plain-words.ts";
 import { isStopWord } from "#common/prompts/stop-command.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
@@ -98,20 +98,6 @@ const saysYesTo = /^(?:(?:yes|yeah|yep|yup|sure)\W+(?!.*\b(?:next|now|then)\b)|(
 /** "OK, now find me a plumber" has nothing to do with what was talked of; "Yes, send it to Ana" goes on with it. */
 export function bringsOtherTask(prompt: string): boolean {
   return beginsTask(prompt) && !refersBack.test(prompt) && !saysYesTo.test(inPlainWords(prompt));
-}
-
-const whatWasSaid = phrasePattern("and", "also", "it", "others?", "same", "that", "them", "there", "these", "they", "those");
-const refusal = new RegExp(`^(?:${refusing})(?= |$)`, "u");
-
-/** "And who owes me money?", "Show them as a table" */
-export function goesOnFrom(prompt: string): boolean {
-  return whatWasSaid.test(prompt);
-}
-
-/** Whether it has nothing to do with the task before. "No, the blue ones from the autumn sale" puts that right. */
-export function leavesTask(prompt: string): boolean {
-  const isWhole = beginsTask(prompt) || isQuestion(prompt) || prompt.trim().length >= shortestTask;
-  return isWhole && !goesOnFrom(prompt) && !isContinueWord(prompt) && !isAnswer(prompt) && !refusal.test(asSaid(prompt));
 }
 
 /** "Yes, please", but not "OK, so write to all customers that …" */

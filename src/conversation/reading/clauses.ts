@@ -1,5 +1,5 @@
-import { withoutQuotations } from "#common/guards/owner/owners-speech.ts";
 import { closing, inPlainWords, opening } from "#common/guards/owner/plain-words.ts";
+import { withoutQuotations } from "#common/text/without-quotations.ts";
 
 const clauseEnd = /(?<![.!?;,:…\n])[.!?;,:…\n]+(?:\s|$)|\s(?:and|but|[–—-])\s/i;
 const courtesyFirst = new RegExp(`^(?:(?!just planning)(?:${opening}|no(?! (?:longer|more) )|but)(?:\\s+|$))+`, "i");

@@ -1,5 +1,6 @@
 import { asRead } from "../../text/as-read.ts";
 import { phrasePattern, phraseSource } from "../../text/phrase-pattern.ts";
+import { withoutQuotations } from "../../text/without-quotations.ts";
 import { wordsIn } from "../../text/words-in.ts";
 import { inPlainWords, opening } from "./plain-words.ts";
 
@@ -23,14 +24,6 @@ const denying =
 /** A text's words as they are spoken: "Don’t!" is "dont", "D'accord" is "d accord". */
 export function asSaid(text: string): string {
   return wordsIn(inPlainWords(asRead(text)).replace(/n['’]t\b/gi, "nt")).join(" ");
-}
-
-/** A quotation ends where another begins: a line of nothing but opening marks would else take minutes. */
-const quotation = /"[^"\n]*"|“[^“”\n]*”|„[^„“\n]*“|`[^`\n]*`|^>.*$/gm;
-
-/** What he quotes, others have said. */
-export function withoutQuotations(text: string): string {
-  return text.replace(quotation, '""');
 }
 
 /** Behind "write" or "put": not "Write this down: never press Send", nor "Put in your notes: …" */
