@@ -1,4 +1,5 @@
 import { withoutLetters } from "#common/guards/owner/owners-speech.ts";
+import { bareDomainsIn } from "#common/text/web-addresses.ts";
 import { clausesOf, fillingClause } from "../reading/clauses.ts";
 import { chatFact } from "../session/chat-fact.ts";
 
@@ -17,8 +18,10 @@ export function askToUse(site: string): string {
   return `May I use ${site}?`;
 }
 
-export function sitesAskedFor(question: string): string[] {
-  return Array.from(question.matchAll(/\bMay I use ([\w.-]+)\?/g), ([, site = ""]) => site);
+/** The sites that a reply asks about at its end: "Darf ich getjobber.com benutzen?" */
+export function sitesAskedFor(reply: string): string[] {
+  const last = reply.trim().split(/(?<=[.!?])\s+/).at(-1) ?? "";
+  return /[?？]\W*$/.test(last) ? bareDomainsIn(last) : [];
 }
 
 /** What the owner tells the agent to stay on, in words that leave no doubt. What else he says about it, his `Reading` tells. */

@@ -238,11 +238,11 @@ it("opens none of a site that he leaves out, until he lets it", async () => {
   expect(await open("https://tea.test/")).toMatchObject({ outcome: "done" });
   expect([...opened]).toEqual(["https://tea.test/"]);
 
-  // The model asks him as it was told to.
-  const [question = ""] = /May I .*\?/.exec(refused.text) ?? [];
-  const reply = { id: "a", role: "assistant" as const, content: `Nobody, as far as tea.test knows.\n\n${question}`, timestamp: 0 };
+  // The model asks him as it was told to, in his language.
+  const [, site = ""] = /May I use (.*)\?/.exec(refused.text) ?? [];
+  const reply = { id: "a", role: "assistant" as const, content: `Nobody, as far as tea.test knows.\n\nDarf ich ${site} benutzen?`, timestamp: 0 };
   chatStore.updateSessions(() => [{ id: chat, title: "", botId: "", createdAt: 0, updatedAt: 0, provider: "", model: "", messages: [reply] }]);
-  for (const [said, outcome] of [["No", "refused"], ["Yes, please", "done"]] as const) {
+  for (const [said, outcome] of [["Nein", "refused"], ["Ja, bitte", "done"]] as const) {
     agent.setSessionPinnedRequirements([], said, words);
     expect(await open("https://secure.getjobber.com/invoices")).toMatchObject({ outcome });
   }
