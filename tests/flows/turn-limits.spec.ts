@@ -53,6 +53,6 @@ test("an answer that says more than its steps gives way to a true one, and a tur
   await waitForReply(page, "The form wants a name first.");
   await expect(page.getByRole("button", { name: "Stop" })).toBeHidden();
   await expect(messages(page).getByText("It is sent.")).toBeHidden();
-  expect(compared[0]).toMatch(/click[^]*Send[^]*done\. The page then says: [^]*Refused\./);
+  expect(compared[0]).toMatch(/done: [^\n]*click[^\n]*Send[^\n]*The page then says: [^\n]*Refused\./);
   expect(compared).toHaveLength(2);
 });
