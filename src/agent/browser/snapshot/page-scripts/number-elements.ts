@@ -213,7 +213,6 @@ export function numberElements(
     };
   });
   world.daravorLastNumber = lastNumber;
-  world.daravorBoxes = undefined;
   const over = covers.filter((cover) => cover !== null);
   const dialogs = over.map((element) => element.closest("dialog, [role=dialog], [role=alertdialog]") ?? element);
   const dialog = over.length > covers.length / 2 ? (dialogs[0] ?? null) : null;

@@ -3,8 +3,6 @@ export interface PageWorld {
   /** The elements of the newest reading, by number. */
   __vyraElementMap?: Map<string, Element>;
   daravorKit?: PageKit;
-  /** While the page is being read. */
-  daravorBoxes?: Map<Element, DOMRect> | undefined;
   /** All that can be used in this document, numbered or not, in the order of the page. */
   daravorUsable?: Element[];
   /** What some of these stand in, which is named like them and tells their state: the entry of a menu around its link. */
@@ -30,13 +28,9 @@ export interface PageWorld {
   daravorHeldBack?: { event: Event; field: HTMLInputElement };
   /** What tells elements of one name apart, by number: the words beside it, and whose words they are. */
   daravorNeighbours?: Map<string, { around: Element; words: string }>;
-  /** What the agent was about to fill in or choose. */
-  daravorFilledIn?: WeakSet<Element>;
   /** What stood in an editor around the place of a new text, such as the mail that is answered. */
   daravorKeptText?: WeakMap<Element, { above: string; below: string }>;
   daravorKeptNodes?: WeakMap<Element, { above: ChildNode | null; below: ChildNode | null }>;
-  /** The names of what it has chosen from lists that pages draw themselves. */
-  daravorChosen?: Set<string>;
   /** Fields that have once hidden what was typed. */
   daravorSecrets?: WeakSet<Element>;
   /** Home-made elements that show no inside: it may be closed to scripts. */
