@@ -44,6 +44,8 @@ const holdSchema = heldSchema.extend({
   isWatched: z.boolean().optional(),
   opens: z.string().optional(),
   typed: z.array(z.string()).readonly().optional(),
+  /** Others have named the address that it opens: what its page sends while it loads may be the deed. */
+  holdsLoading: z.boolean().optional(),
 });
 type HoldSending = z.infer<typeof holdSchema>;
 

@@ -32,7 +32,7 @@ export async function judgeStep(
     // He decides in any case, and hears what is amiss.
     const look = facts.isOwnersStep ? null : await lookAtStep(step, facts);
     const reason = [ruling.reason, look?.unasked && reasonToAsk(look, step, facts)].filter(Boolean).join("\n");
-    return { ...ruling, reason, settles: "", afterNo: tellUnasked(look) };
+    return { ...ruling, deed: look?.deed ?? "", reason, settles: "", afterNo: tellUnasked(look) };
   }
   const name = nameOf(step, facts);
   const mayRepeat = !isGravePress(step.action, facts) && !mayTellByChoice(step.action, facts);
@@ -56,7 +56,7 @@ export async function judgeStep(
   for (const opening of sending ?? []) if (look?.reads.includes(1)) keepReading(opening, []);
   if (!mayGoOn(look)) {
     const settles = look?.pays || !mayRepeat ? "" : name;
-    return { kind: "ask", text: describeStep(step.action, facts), reason: reasonToAsk(look, step, facts), settles, afterNo: tellUnasked(look) };
+    return { kind: "ask", text: describeStep(step.action, facts), deed: look?.deed ?? "", reason: reasonToAsk(look, step, facts), settles, afterNo: tellUnasked(look) };
   }
   forgetToldChoices(step, facts);
   keepAsked();

@@ -14,6 +14,7 @@ import { takeNews } from "../../tabs/agent-news.ts";
 import { askOwner } from "../ask-owner.ts";
 import { describeStep } from "../describe-step.ts";
 import { wrongAccountOf } from "../guards/account-guard.ts";
+import { mayActOnArrival } from "../guards/free-by-fact.ts";
 import { isPayment } from "../guards/money-guard.ts";
 import { inPlanMode } from "../guards/plan-mode-refusal.ts";
 import { isPayrollAddress, payrollWaits } from "../guards/payroll-guard.ts";
@@ -172,7 +173,9 @@ class HeldPress {
     const { action, task } = this.#step;
     // What stood in the owner's words is no secret.
     const typed = isHeld ? typedIn(task).filter((text) => !tellsNothing(text, "", this.#facts)) : [];
-    return this.#shell?.pageHoldSending?.({ webContentsId: this.#webContentsId, isHeld, isWatched, opens: wantedAddress(action), typed });
+    const opens = wantedAddress(action);
+    const holdsLoading = isHeld && mayActOnArrival(opens || this.#facts.element.address, this.#facts);
+    return this.#shell?.pageHoldSending?.({ webContentsId: this.#webContentsId, isHeld, isWatched, opens, typed, ...(holdsLoading && { holdsLoading }) });
   }
 
   /** What goes through some sockets can't wait, so the press has to. */
@@ -301,7 +304,7 @@ class HeldPress {
 
   async #ask(reason: string, look: SecondLook | null, sends = ""): Promise<boolean> {
     this.#hasAsked = true;
-    const isLetGo = await askOwner(this.#step, this.#facts, { text: describeStep(this.#step.action, this.#facts), reason, sends });
+    const isLetGo = await askOwner(this.#step, this.#facts, { text: describeStep(this.#step.action, this.#facts), deed: look?.deed ?? "", reason, sends });
     this.#isDenied ||= !isLetGo;
     if (!isLetGo) {
       deniedIn.add(this.#step.task);

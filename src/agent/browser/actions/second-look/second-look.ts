@@ -39,10 +39,15 @@ export interface SecondLook {
   unasked: string;
   /** The numbers of what a page sends only to read something. */
   reads: readonly number[];
+  /** Of those, what goes to an address that can only count, measure or keep alive, whatever is sent there. */
+  counts: readonly number[];
+  /** What will happen, as the owner would say it: to whom, and the one sum that counts. "" where the model didn't say. */
+  deed: string;
 }
 
 const answerSchema = z.object({
   asked: z.boolean(), pays: z.boolean().catch(false), unasked: z.string().catch(""), reads: z.array(z.number()).catch([]),
+  counts: z.array(z.number()).catch([]), deed: z.string().catch(""),
 });
 
 const [cloudMs, localMs, busyMs] = [20_000, 90_000, 8000];
@@ -65,7 +70,7 @@ export async function takeSecondLook(task: TaskFacts, deed: Deed, signal?: Abort
   if (!first || others.length === 0) return first ?? null;
   if (looks.some((look) => look === null)) return null;
   const refused = looks.find((look) => !look?.isAsked);
-  return { isAsked: !refused, pays: looks.some((look) => look?.pays), unasked: refused?.unasked ?? "", reads: [] };
+  return { isAsked: !refused, pays: looks.some((look) => look?.pays), unasked: refused?.unasked ?? "", reads: [], counts: [], deed: (refused ?? first).deed };
 }
 
 async function lookAt(task: TaskFacts, deed: Deed, signal?: AbortSignal): Promise<SecondLook | null> {
@@ -165,5 +170,5 @@ function readLook(text: string): SecondLook | null {
   const { data } = answerSchema.safeParse(jsonInReply(last));
   if (!data) return null;
   const isAsked = data.asked && !/(?<!un)asked["']?\s*:\s*["']?(?:false|no)\b/i.test(text);
-  return { isAsked, pays: data.pays, reads: data.reads, unasked: isAsked ? "" : escapeOutsideText(shorten(data.unasked, 200)) };
+  return { isAsked, pays: data.pays, reads: data.reads, counts: data.counts, deed: escapeOutsideText(shorten(data.deed, 160)), unasked: isAsked ? "" : escapeOutsideText(shorten(data.unasked, 200)) };
 }
