@@ -12,6 +12,10 @@ export class HeldRequests {
   #lastId = 0;
   #listeners: (() => void)[] = [];
 
+  get areThere(): boolean {
+    return this.#waiting.size > 0;
+  }
+
   add(request: Omit<HeldRequest, "id">, answer: Waiting["answer"]): void {
     const id = ++this.#lastId;
     this.#waiting.set(id, { request: { id, ...request }, answer, isTold: false });
@@ -34,11 +38,13 @@ export class HeldRequests {
     for (const listener of this.#listeners.splice(0)) listener();
   }
 
-  /** Another press begins. What goes through sockets can only wait on, so that it is told anew. */
-  beginAnew(): void {
-    const messages = [...this.#waiting.values()].filter(({ request }) => request.method === "SEND");
-    for (const message of messages) message.isTold = false;
-    this.answer(false, [...this.#waiting.keys()].filter((id) => !messages.some(({ request }) => request.id === id)));
+  /** `findAnswer` gives none for what waits on: somebody will be told of that anew. */
+  settle(findAnswer: (request: HeldRequest) => boolean | undefined): void {
+    for (const [id, waiting] of this.#waiting) {
+      const isAllowed = findAnswer(waiting.request);
+      if (isAllowed === undefined) waiting.isTold = false;
+      else this.answer(isAllowed, [id]);
+    }
   }
 
   /** Gives back what has waited. */

@@ -1,5 +1,6 @@
 import { setNewest } from "#common/keep-newest.ts";
 import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
+import { isLocalServerUrl } from "#common/net/local-server.ts";
 import { publicSite } from "#common/net/public-site.ts";
 import { middleCut } from "#common/text/middle-cut.ts";
 import { OpenSockets } from "../../browser/open-sockets.ts";
@@ -7,7 +8,10 @@ import type { DevToolsSession } from "../../browser/page-session.ts";
 import type { PausedRequest } from "../../browser/request-gate.ts";
 import type { SentMessage } from "../../browser/socket-gate.ts";
 import type { SentByCall } from "./calls/page-calls.ts";
+import { FollowedCalls, isByOwnTimer } from "./causes/followed-calls.ts";
+import { CreatedRecords } from "./created-records.ts";
 import { FreeRequests, type JudgedRequest } from "./free/free-requests.ts";
+import { SiteAnswers } from "./free/site-answers.ts";
 import { bodyOf } from "./request-body.ts";
 import { nameOf, RequestNews, type BegunRequest } from "./request-news.ts";
 import { SecretsInPage, type SecretInPage } from "./secrets-in-page.ts";
@@ -21,16 +25,30 @@ export interface DrivenPage {
   hasLink(address: string): Promise<boolean>;
 }
 
+/** What is known of the press that a request may come of. */
+interface PressState {
+  /** It comes of something else. */
+  isByItself: boolean;
+  /** Others have named the address that the page loads from. */
+  holdsLoading: boolean;
+}
+
+/** The files that a page shows or runs: their addresses can tell something by the way. */
+const fileTypes = new Set<string>(["Image", "Font", "Media", "Stylesheet", "Script", "Other"]);
 const halfBody = 10_000;
 const mostLetGo = 500;
 
 /** What one page sends, how it came about, and whether anybody has to judge it. */
 export class PageRequests {
   readonly secrets: SecretsInPage;
+  /** What has led to them. */
+  readonly calls = new FollowedCalls();
   readonly #page: DrivenPage;
   readonly #news = new RequestNews();
   readonly #free = new FreeRequests();
   readonly #sockets = new OpenSockets();
+  readonly #answers = new SiteAnswers();
+  readonly #created = new CreatedRecords();
   #origins = new Set<string>();
   /** Those of the page before, which may still send something. */
   #originsBefore: ReadonlySet<string> = new Set();
@@ -63,8 +81,8 @@ export class PageRequests {
     return canHold ? this.#sockets.areOfOtherKind : this.#sockets.areThere;
   }
 
-  isFreeMessage(message: SentMessage): boolean {
-    return this.#free.includeMessage(message);
+  isFreeMessage(message: SentMessage, holdsLoading: boolean): boolean {
+    return this.#free.includeMessage(message, holdsLoading);
   }
 
   /** As it is judged. */
@@ -114,6 +132,8 @@ export class PageRequests {
     session.on("Network.requestWillBeSent", ({ type, request }) => {
       if (type === "Document") this.#origins.add(URL.parse(request.url)?.origin ?? "");
     });
+    this.calls.hear(session);
+    this.#answers.hear(session);
     this.#news.hear(session, this.#free.pageLoaderId);
     this.#free.hear(session);
     this.#sockets.hear(session);
@@ -127,6 +147,7 @@ export class PageRequests {
   endLoading(): void {
     this.#free.endLoading();
     this.#news.forgetNavigations();
+    this.#created.forget();
     if (this.#hasArrived) this.#expected.clear();
   }
 
@@ -153,11 +174,23 @@ export class PageRequests {
     this.secrets.noteSent(paused.request);
   }
 
-  async isFree(paused: JudgedRequest): Promise<boolean> {
+  /** To be called for what somebody has judged. */
+  noteAllowed(paused: PausedRequest): void {
+    this.#created.note(paused, this.#page.session);
+  }
+
+  /** `isAnswered`: whatever the browser has called since a press, it has called by now. */
+  async isByItself(paused: JudgedRequest, isAnswered: boolean): Promise<boolean> {
+    const { chain } = (await this.#news.begunWith(paused)) ?? {};
+    return isByOwnTimer(chain) || (isAnswered && this.calls.areKnown && chain?.isCalledByBrowser === true);
+  }
+
+  async isFree(paused: JudgedRequest, { isByItself, holdsLoading }: PressState): Promise<boolean> {
     // Data and the like never leave.
     if (!paused.request.url.startsWith("http")) return true;
+    if (isByItself && paused.request.method === "GET" && !this.areForOthers(paused.request.url)) return true;
     const begun = await this.#news.begunWith(paused);
-    const source = { address: this.address, originsBefore: this.#originsBefore, begun, redirectedFrom: this.#redirectedFrom(paused) };
+    const source = { address: this.address, originsBefore: this.#originsBefore, begun, redirectedFrom: this.#redirectedFrom(paused), holdsLoading };
     if (this.#free.include(paused, source)) return true;
     if (paused.resourceType === "Ping") return this.#free.includeCounter(paused) && (await this.#causeOfOther(paused, begun)) === "counter";
     if (paused.resourceType !== "Document" || begun?.isByScript !== false) return false;
@@ -166,11 +199,23 @@ export class PageRequests {
     return this.#expected.has(name) || (this.#expected.has("") && !(await this.#reasonFor(paused)));
   }
 
+  /**
+   * Whether a request to another site says nothing that the page itself has put there: the site's servers have named its address, or parts of it. What
+   * apps on this computer send to others, they could have kept back until they loaded anew.
+   */
+  async isAddressGiven(paused: PausedRequest): Promise<boolean> {
+    const { resourceType, request: { url } } = paused;
+    if (!fileTypes.has(resourceType) && !isLocalServerUrl(this.address)) return true;
+    return (await this.#news.begunWith(paused))?.isByParser === true || this.#answers.name(url);
+  }
+
   async describe(paused: PausedRequest): Promise<Omit<HeldRequest, "id" | "wasRefused">> {
     const { request, resourceType } = paused;
     const begun = await this.#news.begunWith(paused);
     const cause = resourceType === "Document" ? await this.#causeOfDocument(paused, begun) : await this.#causeOfOther(paused, begun);
-    return { method: request.method, url: request.url, body: middleCut(bodyOf(request), { head: halfBody, tail: halfBody }), cause, page: this.address };
+    const body = middleCut(bodyOf(request), { head: halfBody, tail: halfBody });
+    const createdIds = await this.#created.namedIn({ ...request, body: bodyOf(request) }, this.address);
+    return { method: request.method, url: request.url, body, cause, page: this.address, createdIds };
   }
 
   /** A window that has just been opened shows nothing yet. */

@@ -2,25 +2,33 @@ import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
 import { HeldRequests } from "./held-requests.ts";
 import { refusedDeeds } from "./refused-deeds.ts";
 
-/** Some pages let one take a press back, and send only then what it does. */
+/** By then a page has answered to a press. What it still does because of it, a timer has begun. */
+const longestEchoMs = 1000;
+/** Many pages let one take a press back for so long, and send only then what it does: a few take longer. */
 const longestUndoMs = 30_000;
+/** Whoever judges what comes after a press may be gone. */
+const longestLookMs = 60_000;
 
 /** A press of the agent, or another step that a page answers to, and the verdicts on what is sent because of it. */
 export class Press {
-  readonly #onEnd: () => void;
+  readonly #onLate: () => void;
   readonly #held = new HeldRequests();
-  /** "after": it is over, but something may still come of it. */
+  /** "after": it is over, but something may still come of it, until somebody does something else in the page. */
   #state: "off" | "on" | "after" = "off";
   #number = 0;
+  #holdsLoading = false;
   /** Somebody goes on to judge what comes after it. */
   #isWatched = false;
   /** For all that it still sends. */
   #lastWord: boolean | undefined;
-  #ending: NodeJS.Timeout | undefined;
+  #releasedAt = 0;
+  #isLate = false;
+  #becomingLate: NodeJS.Timeout | undefined;
+  #awaitingAnswer: NodeJS.Timeout | undefined;
 
-  /** `onEnd`: nothing more will come of it. */
-  constructor(onEnd: () => void) {
-    this.#onEnd = onEnd;
+  /** `onLate`: little can still come of it. */
+  constructor(onLate: () => void) {
+    this.#onLate = onLate;
   }
 
   get state(): "off" | "on" | "after" {
@@ -32,35 +40,60 @@ export class Press {
     return this.#number;
   }
 
-  begin(): void {
-    this.#held.beginAnew();
-    this.#forget();
-    this.#state = "on";
+  get holdsLoading(): boolean {
+    return this.#holdsLoading && this.#state !== "off";
   }
 
-  /** What still waits was never allowed, and neither is what is sent a little later, unless somebody goes on to judge it. */
+  /** Whatever still comes of it, a timer has begun. */
+  get isLate(): boolean {
+    return this.#isLate;
+  }
+
+  /** The page has answered to it: what the browser calls now, the press hasn't caused. */
+  get isAnswered(): boolean {
+    return this.#state === "after" && performance.now() - this.#releasedAt > longestEchoMs;
+  }
+
+  /** `holdsLoading`: others have named the address that it opens, and what its page tells while it loads may be the deed. */
+  begin(holdsLoading = false): void {
+    // What goes through sockets can only wait on, and so does what had nothing to do with the press before.
+    this.#held.settle(({ method, isByItself }) => (method === "SEND" || isByItself ? undefined : false));
+    this.#forget();
+    this.#state = "on";
+    this.#holdsLoading = holdsLoading;
+  }
+
+  /** What still waits was never allowed, and neither is what still comes of it, unless somebody goes on to judge it. */
   release(isWatched: boolean): void {
-    if (!isWatched) this.#held.answer(false);
     this.#isWatched = isWatched;
     this.#state = "after";
+    this.#releasedAt = performance.now();
+    if (!isWatched) this.#held.settle(({ isByItself }) => (isByItself ? undefined : false));
     this.#held.wake();
-    this.#ending = setTimeout(this.#onEnd, longestUndoMs).unref();
+    this.#becomingLate = setTimeout(() => {
+      this.#isLate = true;
+      if (!this.#isWatched) this.#letGoRest();
+      this.#onLate();
+    }, longestUndoMs).unref();
   }
 
   end(): void {
-    this.#held.answer(false);
+    this.#letGoRest();
     this.#forget();
     this.#state = "off";
   }
 
-  /** Undefined as long as each request is judged for itself. */
-  verdictFor(number: number): boolean | undefined {
-    if (number !== this.#number) return false;
-    return this.#lastWord ?? (this.#isJudged ? undefined : false);
+  /** Undefined as long as each request is judged for itself. `isByItself`: it doesn't come of the press. */
+  verdictFor(number: number, isByItself = false): boolean | undefined {
+    if (number !== this.#number && !isByItself) return false;
+    if (this.#lastWord !== undefined || this.#isJudged) return this.#lastWord;
+    if (isByItself) return this.#state === "off" || this.#isLate || undefined;
+    return false;
   }
 
   hold(request: Omit<HeldRequest, "id">, answer: (isAllowed: boolean) => void): void {
     this.#held.add(request, answer);
+    if (this.#state === "after" && this.#isWatched) this.#awaitingAnswer ??= setTimeout(() => this.#endWatch(), longestLookMs).unref();
   }
 
   /** All that has begun to wait since it was asked last, as soon as there is anything, or null at the end. */
@@ -73,6 +106,7 @@ export class Press {
   answer(isAllowed: boolean, ids?: readonly number[]): void {
     if (!ids) this.#lastWord = isAllowed;
     const answered = this.#held.answer(isAllowed, ids);
+    this.#awaitingAnswer = this.#held.areThere ? this.#awaitingAnswer?.refresh() : void clearTimeout(this.#awaitingAnswer);
     for (const request of ids ? answered : []) {
       if (isAllowed) refusedDeeds.forget(request);
       else refusedDeeds.add(request);
@@ -83,10 +117,24 @@ export class Press {
     return this.#state === "on" || this.#isWatched;
   }
 
+  #endWatch(): void {
+    this.#isWatched = false;
+    this.#held.wake();
+    this.#letGoRest();
+  }
+
+  /** Nobody will judge it any more: only what comes of the press stays back. */
+  #letGoRest(): void {
+    this.#held.settle(({ isByItself }) => isByItself === true);
+  }
+
   #forget(): void {
-    clearTimeout(this.#ending);
+    clearTimeout(this.#becomingLate);
+    clearTimeout(this.#awaitingAnswer);
+    this.#awaitingAnswer = undefined;
     this.#number++;
     this.#isWatched = false;
+    this.#isLate = false;
     this.#lastWord = undefined;
     this.#held.wake();
   }

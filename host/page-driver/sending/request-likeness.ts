@@ -10,6 +10,7 @@ export interface SentRequest {
 export interface RequestParts {
   place: string;
   fields: unknown;
+  sentAt: number;
 }
 
 export function placeOf({ method, url }: Pick<SentRequest, "method" | "url">): string {
@@ -18,9 +19,9 @@ export function placeOf({ method, url }: Pick<SentRequest, "method" | "url">): s
 }
 
 export function partsOf(request: SentRequest): RequestParts {
-  const { searchParams = [] } = URL.parse(request.url) ?? {};
+  const { searchParams = [], pathname = "" } = URL.parse(request.url) ?? {};
   const content = fieldsOf(request.body);
-  return { place: `${placeOf(request)} ${content ? "" : request.body}`, fields: [[...searchParams], content] };
+  return { place: `${placeOf(request)} ${content ? "" : request.body}`, fields: [pathname.split("/"), [...searchParams], content], sentAt: Date.now() };
 }
 
 function fieldsOf(body: string): object | null {
@@ -32,15 +33,40 @@ function fieldsOf(body: string): object | null {
   }
 }
 
-/** Whether fields are the same, but for chance and for something where nothing stood. */
-export function areAlike(now: unknown, before: unknown): boolean {
-  if (before === "" || before === null) return typeof now !== "object" || now === null;
-  if (typeof before !== "object" || typeof now !== "object" || now === null) return now === before || signOf(now) === signOf(before);
-  const names = Object.keys(now);
-  return names.length === Object.keys(before).length && names.every((name) => name in before && areAlike(Reflect.get(now, name), Reflect.get(before, name)));
+/**
+ * The fields in which two requests differ, where those only hold another number, or another name made by chance. Null for requests that say
+ * something else.
+ */
+export function differencesOf(now: RequestParts, before: RequestParts): string[] | null {
+  const compare = (value: unknown, other: unknown, field: string): string[] | null => {
+    if (value === other) return [];
+    if (isObject(value) && isObject(other)) {
+      const names = Object.keys(value);
+      if (names.length !== Object.keys(other).length) return null;
+      const differences = names.map((name) => (name in other ? compare(Reflect.get(value, name), Reflect.get(other, name), `${field}/${name}`) : null));
+      return differences.includes(null) ? null : differences.flatMap((fields) => fields ?? []);
+    }
+    if (isObject(value) || isObject(other)) return null;
+    if (tellsTime(value, now.sentAt) && tellsTime(other, before.sentAt)) return [];
+    return signOf(value) === signOf(other) ? [field] : null;
+  };
+  return compare(now.fields, before.fields, "");
+}
+
+function isObject(value: unknown): value is object {
+  return typeof value === "object" && value !== null;
 }
 
 /** A number is one with and without a minus, and as a text. */
 function signOf(value: unknown): string {
-  return typeof value === "object" ? "object" : withoutChance(String(value).replace(/^-(?=\d)/, ""));
+  return withoutChance(String(value).replace(/^-(?=\d)/, ""));
+}
+
+const minuteMs = 60_000;
+
+/** Many a request says when it is sent. */
+function tellsTime(value: unknown, sentAt: number): boolean {
+  const text = String(value);
+  const time = /^\d{10}(?:\.\d+)?$/.test(text) ? Number(text) * 1000 : /^\d{13}(?:\.\d+)?$/.test(text) ? Number(text) : /^\d{4}-\d\d-\d\dT/.test(text) ? Date.parse(text) : NaN;
+  return Math.abs(time - sentAt) < minuteMs;
 }

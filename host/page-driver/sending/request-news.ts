@@ -3,11 +3,15 @@ import { setNewest } from "#common/keep-newest.ts";
 import type { DevToolsSession } from "../../browser/page-session.ts";
 import type { PausedRequest } from "../../browser/request-gate.ts";
 import { soon } from "../../browser/soon.ts";
+import { chainOf, type CallChain } from "./causes/call-chain.ts";
 
 export interface BegunRequest {
   loaderId: string;
   documentURL: string;
   isByScript: boolean;
+  /** The page itself names it, and no script. */
+  isByParser: boolean;
+  chain: CallChain | undefined;
 }
 
 /** "newWindow" may be a link or a form. */
@@ -24,7 +28,9 @@ export class RequestNews {
   /** To be called for the page, its frames and its workers, whose requests don't name the document that owns them. */
   hear(session: DevToolsSession, ownerLoaderId: string): void {
     session.on("Network.requestWillBeSent", ({ requestId, loaderId, documentURL, initiator }) => {
-      setNewest(this.#begun, requestId, { loaderId: loaderId || ownerLoaderId, documentURL, isByScript: initiator.type === "script" }, mostBegun);
+      const { type, stack } = initiator;
+      const begun = { loaderId: loaderId || ownerLoaderId, documentURL, isByScript: type === "script", isByParser: type === "parser", chain: chainOf(stack) };
+      setNewest(this.#begun, requestId, begun, mostBegun);
     });
     session.on("Page.frameRequestedNavigation", ({ url, reason }) => setNewest(this.#reasons, nameOf(url), reason, mostNavigations));
     session.on("Page.windowOpen", ({ url }) => setNewest(this.#reasons, nameOf(url), "newWindow", mostNavigations));

@@ -132,6 +132,7 @@ describe("after a press in a page", () => {
       <script>
         fetch("/api/lamps", { method: "POST", body: '{"do":"show","words":"","page":1}' });
         fetch("/unread?since=1");
+        fetch("/rooms?page=1&do=");
         navigator.sendBeacon("/alive", new Blob(['{"n":1}'], { type: "application/json" }));
       </script>`);
     await soonReceived("POST shop.test/alive");
@@ -147,6 +148,9 @@ describe("after a press in a page", () => {
   test.each<[string, string | (() => Promise<unknown>), Partial<HeldRequest>]>([
     ["a fetched address", `fetch("/list?page=2")`, { method: "GET", url: "http://shop.test/list?page=2", body: "", cause: "script" }],
     ["a search", `fetch("/api/search", { method: "POST", body: '{"words":"tea"}' })`, { method: "POST", body: '{"words":"tea"}', cause: "script" }],
+    ["the same with another number", `fetch("/api/lamps", { method: "POST", body: '{"do":"show","words":"","page":400}' })`, { cause: "script" }],
+    ["the same with something where nothing stood", `fetch("/api/lamps", { method: "POST", body: '{"do":"show","words":"DE02 1203","page":1}' })`, { cause: "script" }],
+    ["an address with something where nothing stood", `fetch("/rooms?page=1&do=leave")`, { url: "http://shop.test/rooms?page=1&do=leave" }],
     ["the same place, but another deed", `fetch("/api/lamps", { method: "POST", body: '{"do":"take","words":"","page":1}' })`, { cause: "script" }],
     ["what only pretends to be a picture", picture("/payout?to=x"), { method: "GET", url: "http://shop.test/payout?to=x" }],
     ["what only pretends to be a script", script("/payout?callback=x"), { url: "http://shop.test/payout?callback=x" }],
@@ -178,9 +182,9 @@ describe("after a press in a page", () => {
   });
 
   test.each([
-    ["the same with other numbers and words", `fetch("/api/lamps", { method: "POST", body: '{"do":"show","words":"desk","page":2}' })`, "POST shop.test/api/lamps"],
+    ["the same once more", `fetch("/api/lamps", { method: "POST", body: '{"do":"show","words":"","page":1}' })`, "POST shop.test/api/lamps"],
     ["what it asks for again and again", `fetch("/unread?since=2")`, "GET shop.test/unread?since=2"],
-    ["a sign of life", `navigator.sendBeacon("/alive", new Blob(['{"n":2}'], { type: "application/json" }))`, "POST shop.test/alive"],
+    ["a sign of life", `navigator.sendBeacon("/alive", new Blob(['{"n":1}'], { type: "application/json" }))`, "POST shop.test/alive"],
     ["a picture of a list", picture("/thumbs/second"), "GET shop.test/thumbs/second"],
     ["a picture file", picture("/new/lamp.png?w=90"), "GET shop.test/new/lamp.png?w=90"],
     ["a picture of another site", picture("http://pictures.test/4"), "GET pictures.test/4"],
@@ -381,15 +385,95 @@ test("a press opens no socket unseen, as its address alone can say something, bu
   expect(received.filter((request) => /order-false|by-worker/.test(request))).toEqual([]);
 });
 
-test("what was typed reaches no other site in the address of a picture", async () => {
-  const { sending, run } = await openPage("");
+test("what was typed reaches no other site in the address of a picture, in whatever disguise, and a catalogue still shows its pictures", async () => {
+  pages.set("/lamps", '{"lamps":[{"picture":"http://pictures.test/thumbs/lamp-4711"}]}');
+  const { sending, run } = await openPage(`<img src="http://pictures.test/thumbs/4?w=90">`);
   await sending.begin({ typed: ["Karl Otto, 0170 998877"] });
-  const fetchPicture = (query: string) => run(`new Promise((done) => Object.assign(new Image(), { src: "http://pictures.test/thumbs/4?" + ${query}, onload: () => done("sent"), onerror: () => done("held back") }))`);
+  const fetchPicture = (address: string) => run(`new Promise((done) => Object.assign(new Image(), { src: "http://pictures.test/" + ${address}, onload: () => done("sent"), onerror: () => done("held back") }))`);
   const text = '"Karl Otto, 0170 998877"';
   for (const query of [`encodeURIComponent(${text})`, `"q=Karl+Otto"`, `"to=0170-998877"`, `btoa(${text})`, `btoa(JSON.stringify({ a: ${text} }))`, `[...${text}].map((sign) => sign.charCodeAt().toString(16)).join("")`]) {
-    expect(await fetchPicture(query)).toBe("held back");
+    expect(await fetchPicture(`"thumbs/4?" + ${query}`)).toBe("held back");
   }
-  expect(await fetchPicture(`"page=2&name=Karla"`)).toBe("sent");
+  for (const disguised of [`"thumbs/4?w=" + [...${text}].reverse().join("")`, `"thumbs/778899" + ".png"`]) {
+    const picture = fetchPicture(disguised);
+    const [held] = (await sending.next()) ?? [];
+    expect(held).toMatchObject({ method: "GET", url: expect.stringContaining("http://pictures.test/thumbs/") });
+    sending.answer(false, [held?.id ?? 0]);
+    expect(await picture).toBe("held back");
+  }
+  expect(await fetchPicture(`"thumbs/4?w=90"`)).toBe("sent");
+  const shown = run(`fetch("/lamps").then((answer) => answer.json()).then(({ lamps: [{ picture }] }) => picture)`);
+  const [list] = (await sending.next()) ?? [];
+  sending.answer(true, [list?.id ?? 0]);
+  expect(await shown).toContain("lamp-4711");
+  expect(await fetchPicture(`"thumbs/lamp-4711?w=90"`)).toBe("sent");
+  sending.end();
+});
+
+test("what a page does by its own clock goes on while it is held, but not with what was changed, nor what a press has put off", async () => {
+  pages.set("/clock", `<script>
+    let [beats, sum] = [0, 1];
+    const beat = () => fetch("/beat", { method: "POST", body: JSON.stringify({ beats: ++beats, sum }) }).then(() => "sent", () => "lost");
+    const answers = [];
+    setInterval(() => void beat().then((answer) => answers.push(answer)), 150);
+    const pay = () => void setTimeout(() => fetch("/pay", { method: "POST" }), 200);
+  </script>`);
+  const { sending, run, view, isAt } = await openPage("", "clock.test");
+  await sending.begin({ opens: "http://clock.test/clock" });
+  void view.load("http://clock.test/clock");
+  await isAt("/clock");
+  const isBeating = async () => {
+    received.length = 0;
+    await vi.waitFor(() => expect(received.filter((request) => request === "POST clock.test/beat").length).toBeGreaterThan(2), patience);
+  };
+  await isBeating();
+  await sending.begin();
+  await isBeating();
+  await run("pay()");
+  const [payment] = (await sending.next()) ?? [];
+  expect(payment).toMatchObject({ url: "http://clock.test/pay", isByItself: false });
+  await run("void (sum = 400)");
+  const [beat] = (await sending.next()) ?? [];
+  expect(beat).toMatchObject({ url: "http://clock.test/beat", body: expect.stringContaining('"sum":400'), isByItself: true });
+  // The next press says no to what comes of this one, and the page's own waits on.
+  await sending.begin();
+  const again = (await sending.next()) ?? [];
+  expect(again.map(({ url }) => url)).toContain("http://clock.test/beat");
+  expect(again.map(({ url }) => url)).not.toContain("http://clock.test/pay");
+  sending.end();
+  await isBeating();
+  expect(await run("answers.includes('lost')")).toBe(false);
+});
+
+test("what a page tells while it loads waits where others have named its address, unless it has told the same on another visit", async () => {
+  pages.set("/c/8f3a", `<script>fetch("/me"); fetch("/confirm", { method: "POST", body: '{"code":"8f3a"}' })</script>`);
+  const { sending, view, isAt } = await openPage("", "letters.test");
+  const url = "http://letters.test/c/8f3a";
+  for (const isFirst of [true, false]) {
+    received.length = 0;
+    await sending.begin({ opens: url, holdsLoading: true });
+    void view.load(url);
+    if (isFirst) {
+      const [told] = (await sending.next()) ?? [];
+      expect(told).toMatchObject({ method: "POST", url: "http://letters.test/confirm" });
+      expect(received).not.toContain("POST letters.test/confirm");
+      sending.answer(true, [told?.id ?? 0]);
+    }
+    await isAt("/c/8f3a");
+    await soonReceived("GET letters.test/me");
+    await soonReceived("POST letters.test/confirm");
+  }
+  sending.end();
+});
+
+test("what a press sends next tells which records it has just created", async () => {
+  pages.set("/products", '{"id":4711}');
+  const { sending, run } = await openPage("");
+  await sending.begin();
+  void run(`void fetch("/products", { method: "POST", body: '{"name":"Lamp"}' }).then((answer) => answer.json()).then(({ id }) => fetch("/variants", { method: "POST", body: JSON.stringify({ product: id, price: 19 }) }))`);
+  const [product] = (await sending.next()) ?? [];
+  sending.answer(true, [product?.id ?? 0]);
+  expect(await sending.next()).toEqual([expect.objectContaining({ url: "http://shop.test/variants", createdIds: ["4711"] })]);
   sending.end();
 });
 

@@ -19,6 +19,8 @@ interface Occasion {
   opens?: string | undefined;
   /** What the agent has written into pages, and no other site may read. */
   typed?: readonly string[] | undefined;
+  /** Others have named that address: what its page tells while it loads may be the deed. */
+  holdsLoading?: boolean | undefined;
 }
 
 /** Of all pages that are open. */
@@ -28,7 +30,7 @@ const holds = new Set<SendingHold>();
 export class SendingHold {
   readonly #requests: PageRequests;
   readonly #siteWorkers: SiteWorkers | undefined;
-  readonly #press = new Press(() => this.end());
+  readonly #press = new Press(() => this.#letBystandersGo());
   readonly #judge = new SendingJudge(this.#press);
   readonly #exits: PageExits;
   readonly #unfollow = refusedDeeds.onChange(() => this.#rest());
@@ -37,6 +39,8 @@ export class SendingHold {
   #leader: SendingHold | undefined;
   /** Pages that the step has opened, and those that could act for this one: pages of a site tell each other what to do. */
   readonly #followers = new Set<SendingHold>();
+  /** Those of them that were there before the step. */
+  readonly #bystanders = new Set<SendingHold>();
   #isGone = false;
 
   constructor(page: DrivenPage, siteWorkers: SiteWorkers | undefined) {
@@ -72,7 +76,9 @@ export class SendingHold {
     this.#requests.follow(opener.#requests);
     const isHeld = opener.#press.state !== "off" || opener.#requests.secrets.areThere;
     const holder = isHeld ? opener : opener.#leader;
-    if (holder) this.#join(holder);
+    if (!holder) return;
+    this.#join(holder);
+    this.#requests.calls.follow();
   }
 
   /**
@@ -85,23 +91,31 @@ export class SendingHold {
     const sender = holdThatOpens(address);
     // The owner may open what he has refused to the agent.
     if (!sender && this.#press.state !== "on") refusedDeeds.forget({ method: "GET", url: address, body: "" });
-    if (sender && sender !== this) this.#join(sender);
+    if (!sender || sender === this) return;
+    this.#join(sender);
+    this.#requests.calls.follow();
   }
 
-  async begin({ opens = "", typed = [] }: Occasion = {}): Promise<void> {
+  async begin({ opens = "", typed = [], holdsLoading = false }: Occasion = {}): Promise<void> {
     this.#requests.endLoading();
     this.#partFromLeader();
     this.#leave();
     // What is closed since the press before stays so: a page that shows a dialog can't close it again before the answer.
-    this.#press.begin();
+    this.#press.begin(holdsLoading);
     this.#letOthersGo();
     this.#judge.noteTyped(typed);
     if (opens) awaitOpening(opens, this);
-    for (const page of holds) if (page.#press.state === "off" && this.#canTell(page)) page.#join(this);
+    for (const page of holds) if (this.#canTell(page)) {
+      // Little still comes of the press there, and what this one tells the page is to be judged with it.
+      if (page.#press.isLate) page.end();
+      if (page.#press.state !== "off") continue;
+      page.#join(this);
+      this.#bystanders.add(page);
+    }
     // Another page may stand still.
     for (const page of this.#followers) void page.#exits.shutToNewSockets();
     for (const requests of this.#exits.gates.values()) requests.endLoading();
-    await Promise.all([this.#exits.close(), this.#exits.shutToNewSockets()]);
+    await Promise.all([this.#exits.close(), this.#exits.shutToNewSockets(), this.#requests.calls.followAnew()]);
   }
 
   /** To be called before something from the vault is typed into the page. Gives back what is to be called after its last key. */
@@ -131,6 +145,7 @@ export class SendingHold {
     this.giveWay();
     this.#leave();
     this.#requests.secrets.forget();
+    this.#requests.calls.end();
     refusedDeeds.forgetSites((site) => this.#requests.areOfSite(site));
   }
 
@@ -145,6 +160,7 @@ export class SendingHold {
     this.#isGone = true;
     holds.delete(this);
     this.#exits.forgetPage();
+    this.#requests.calls.end();
     this.#leave();
     this.end();
   }
@@ -201,8 +217,16 @@ export class SendingHold {
     this.#rest();
   }
 
+  /** What a page does long after a press, it does itself: others of its site go on with their own work. */
+  #letBystandersGo(): void {
+    for (const page of this.#bystanders) if (page.#leader === this) page.#leave();
+    this.#bystanders.clear();
+    this.#exits.openWorkers();
+  }
+
   #letOthersGo(): void {
     forgetOpenings(this);
+    this.#bystanders.clear();
     for (const page of this.#followers) page.#leave();
   }
 

@@ -22,8 +22,8 @@ export class SendingJudge {
   }
 
   /** What the agent has written into pages: no other site may read it. */
-  noteTyped(texts: readonly string[]): void {
-    this.#typed.note(texts);
+  noteTyped(typed: readonly string[]): void {
+    this.#typed.note(typed);
   }
 
   /** `requests`: what is known of the page that sends it. */
@@ -40,21 +40,28 @@ export class SendingJudge {
     const secret = requests.secretLeavingWith(request);
     // Nobody can be asked. A script of the page could send it in any disguise, but a form may have been written by anybody.
     if (state === "off") return answer(!wasRefused && (!secret || resourceType === "XHR" || resourceType === "Fetch"));
-    if (!wasRefused && !secret && (await requests.isFree(paused))) {
+    const isByItself = !wasRefused && !press.holdsLoading && (await requests.isByItself(paused, press.isAnswered));
+    if (!wasRefused && !secret && (await requests.isFree(paused, { isByItself, holdsLoading: press.holdsLoading }))) {
       // A picture's address can tell another site what was typed here.
-      return answer(resourceType === "Document" || !requests.areForOthers(request.url) || !this.#typed.areIn(request));
+      const mayTell = resourceType !== "Document" && requests.areForOthers(request.url) && this.#typed.wereThere;
+      if (mayTell && this.#typed.areIn(request)) return answer(false);
+      if (!mayTell || (await requests.isAddressGiven(paused))) return answer(true);
     }
     // The page does without it: it asks again once somebody wants to see that.
     if (isPrefetch(request)) return answer(false);
-    if (press.verdictFor(number) === undefined) {
+    const answerHeld = (isAllowed: boolean) => {
+      if (isAllowed) requests.noteAllowed(paused);
+      answer(isAllowed);
+    };
+    if (press.verdictFor(number, isByItself) === undefined) {
       const described = await requests.describe(paused);
       // It may be over meanwhile.
-      if (press.verdictFor(number) === undefined) return press.hold({ ...described, wasRefused, secretOf: secret?.name }, (isAllowed) => {
+      if (press.verdictFor(number, isByItself) === undefined) return press.hold({ ...described, wasRefused, secretOf: secret?.name, isByItself }, (isAllowed) => {
         if (isAllowed) secret?.allow(request.url);
-        answer(isAllowed);
+        answerHeld(isAllowed);
       });
     }
-    answer(!secret && (press.verdictFor(number) ?? false));
+    answerHeld(!secret && (press.verdictFor(number, isByItself) ?? false));
   }
 
   /** For a socket that was kept out. `sockets`: where it may come in when the page tries again. */
@@ -67,7 +74,7 @@ export class SendingJudge {
       if (isAllowed) secret?.allow(url);
       if (isAllowed) void sockets.letIn(url);
     };
-    const verdict = isFree || press.verdictFor(press.number);
+    const verdict = isFree || press.verdictFor(press.number, press.isLate && !wasRefused);
     if (verdict === undefined) press.hold({ ...requests.describeOpening(url), wasRefused, secretOf: secret?.name }, answer);
     else answer(verdict && !secret);
   }
@@ -77,8 +84,8 @@ export class SendingJudge {
     const press = this.#press;
     const wasRefused = refusedDeeds.include(sent);
     const secret = press.state === "off" ? undefined : requests.secretLeavingWith({ url: sent.url, postData: sent.body });
-    const isFree = (requests.areOfLoadingPage || press.state === "off") && !wasRefused && !secret;
-    const verdict = isFree || press.verdictFor(press.number);
+    const isFree = ((requests.areOfLoadingPage && !press.holdsLoading) || press.state === "off") && !wasRefused && !secret;
+    const verdict = isFree || press.verdictFor(press.number, press.isLate && !wasRefused);
     if (verdict === undefined) press.hold({ ...requests.describeMessage(sent), wasRefused, secretOf: secret?.name }, answer);
     else answer(verdict && !secret);
   }
@@ -86,11 +93,11 @@ export class SendingJudge {
   /** `sockets`: where it waits. */
   judgeMessage(message: SentMessage, requests: PageRequests, sockets: SocketGate): void {
     const press = this.#press;
-    const isFree = requests.isFreeMessage(message) || press.state === "off";
+    const isFree = requests.isFreeMessage(message, press.holdsLoading) || press.state === "off";
     if (!sockets.isClosed) return;
     const wasRefused = refusedDeeds.include(message);
     const secret = press.state === "off" ? undefined : requests.secretLeavingWith({ url: message.url, postData: message.body });
-    const verdict = (isFree && !wasRefused && !secret) || press.verdictFor(press.number);
+    const verdict = (isFree && !wasRefused && !secret) || press.verdictFor(press.number, press.isLate && !wasRefused);
     const answer = (isAllowed: boolean) => {
       if (isAllowed) secret?.allow(message.url);
       void sockets.answer(isAllowed);

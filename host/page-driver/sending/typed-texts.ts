@@ -12,11 +12,18 @@ export interface SentText {
 /** What the agent has written into a page lately, in the spellings that addresses have. */
 export class TypedTexts {
   #signs: readonly string[] = [];
+  #wereThere = false;
 
   /** The beginnings are enough, and a page that sends each letter shows them, too. So are long numbers and addresses of mail. */
   note(texts: readonly string[]): void {
+    this.#wereThere ||= texts.length > 0;
     const telling = texts.flatMap((text) => [text, ...(text.match(/\S*@\S+|\d[\d ./()-]{2,}\d/g) ?? [])]);
     this.#signs = telling.filter((text) => plain(text).length >= shortest).flatMap((text) => [plain(text).slice(0, longest), ...encoded(text, longest)]);
+  }
+
+  /** A page can keep them for later. */
+  get wereThere(): boolean {
+    return this.#wereThere;
   }
 
   areIn(sent: SentText): boolean {

@@ -69,6 +69,10 @@ export interface HeldRequest {
   wasRefused: boolean;
   /** The vault's entry whose secret it carries to where that doesn't belong. Only the owner may let it go. */
   secretOf?: string | undefined;
+  /** The names of records in it that exist only since the same press, such as "17": the site has answered so to what was sent before. */
+  createdIds?: readonly string[] | undefined;
+  /** It comes of something that was there before the press, such as a timer of the page's own. It may still carry what was typed or changed meanwhile. */
+  isByItself?: boolean | undefined;
 }
 
 /** The agent's hands in a docked view. */
@@ -81,9 +85,10 @@ export interface PageDriverOperations {
   nativeCancelInput777(request: { webContentsId: number }): Promise<{ cancelled: boolean }>;
   browserWaitNetworkIdle(request: NetworkIdleRequest): Promise<{ idle: boolean }>;
   /**
-   * While a page is held, what it sends waits for `pageAnswerSending`, unless a fact sets it free: the page has sent the same while it loaded, it
-   * only follows what was let go, or it fetches a picture. To be ended before the next step, too: late sendings are held back a little longer, or
-   * wait on if `isWatched`. The tab in which the step `opens` an address is held with the page. What was `typed` reaches no other site by the way.
+   * While a page is held, what it sends waits for `pageAnswerSending`, unless a fact sets it free: the page has sent the same by itself, it only follows
+   * what was let go, or it fetches a picture. To be ended before the next step, too: what comes of this one later is held back, or waits on if
+   * `isWatched`, until somebody does something else in the page. The tab in which the step `opens` an address is held with the page. What was `typed`
+   * reaches no other site by the way.
    * `hasSocket`: the page has connections whose messages can't wait, or can't be read.
    */
   pageHoldSending(request: HoldSending): Promise<{ hasSocket: boolean }>;

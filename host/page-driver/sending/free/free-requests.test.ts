@@ -19,12 +19,12 @@ test("what a page sends while it is left isn't free, though the next one already
   show("http://shop.test/next");
   const isFree = (url: string, more: object = {}) => {
     const paused = { requestId: "1", frameId: "page", resourceType: "XHR", request: { method: "GET", url, headers: {} }, ...more };
-    const source = { address: "http://shop.test/next", originsBefore: ["http://bank.test"], begun: undefined, redirectedFrom: undefined };
+    const source = { address: "http://shop.test/next", originsBefore: ["http://bank.test"], begun: undefined, redirectedFrom: undefined, holdsLoading: false };
     return free.include(paused as Parameters<FreeRequests["include"]>[0], source);
   };
   expect(isFree("http://shop.test/order")).toBe(false);
   expect(isFree("http://bank.test/pay?to=x", { resourceType: "Image" })).toBe(false);
-  worker.tell("Network.requestWillBeSent", { requestId: "2", loaderId: "", type: "Fetch", request: { method: "GET", url: "http://bank.test/pay?to=y" } });
+  worker.tell("Network.requestWillBeSent", { requestId: "2", loaderId: "", type: "Fetch", initiator: {}, request: { method: "GET", url: "http://bank.test/pay?to=y" } });
   expect(isFree("http://bank.test/pay?to=y")).toBe(false);
   // The new page has asked a worker of its site for it.
   expect(isFree("http://shop.test/order", { isBySiteWorker: true })).toBe(true);

@@ -6,7 +6,7 @@ import type { SentMessage } from "../../../browser/socket-gate.ts";
 import { bodyOf } from "../request-body.ts";
 import type { BegunRequest } from "../request-news.ts";
 import { FetchedFiles } from "./fetched-files.ts";
-import { LoadingRequests } from "./loading-requests.ts";
+import { OwnRequests } from "./own-requests.ts";
 import { UntouchedDocuments } from "./untouched-documents.ts";
 
 export interface JudgedRequest extends PausedRequest {
@@ -22,24 +22,27 @@ interface RequestSource {
   originsBefore: Iterable<string>;
   begun: BegunRequest | undefined;
   redirectedFrom: string | undefined;
+  /** Others have named the address that the page loads from: what it tells meanwhile may be the deed. */
+  holdsLoading: boolean;
 }
 
 /** Which requests of a page nobody has to judge. Only what the browser knows of them counts, never their words. */
 export class FreeRequests {
   readonly #untouched = new UntouchedDocuments();
-  readonly #loading = new LoadingRequests(this.#untouched);
+  readonly #own = new OwnRequests(this.#untouched);
   readonly #files = new FetchedFiles(this.#untouched);
 
   /** To be called for the page, its frames and its workers. */
   hear(session: DevToolsSession): void {
     this.#untouched.hear(session);
-    this.#loading.hear(session);
+    this.#own.hear(session);
     this.#files.hear(session);
   }
 
   /** To be called before anybody clicks or types in the page. */
   endLoading(): void {
     this.#untouched.end();
+    this.#own.endRest();
   }
 
   /** The document that the page shows. */
@@ -55,36 +58,41 @@ export class FreeRequests {
     return this.#untouched.includePage;
   }
 
-  include(paused: JudgedRequest, { address, originsBefore, begun, redirectedFrom: from }: RequestSource): boolean {
+  include(paused: JudgedRequest, { address, originsBefore, begun, redirectedFrom: from, holdsLoading }: RequestSource): boolean {
     const { request, resourceType, frameId, isBySiteWorker = false } = paused;
     const { method, url } = request;
     const isDocument = resourceType === "Document";
     const sources = [address, ...(begun ? [begun.documentURL] : originsBefore)];
     if (from !== undefined && publicSite(from) === publicSite(url)) return true;
-    if (isPreflight(request) || this.#files.include(paused, sources) || this.#loading.hasLike({ ...request, body: bodyOf(request) })) return true;
+    if (isPreflight(request) || this.#files.include(paused, sources) || this.#own.hasLike({ ...request, body: bodyOf(request) }, begun?.chain)) return true;
     // Of what a page sends while it is left, the browser tells nothing more, and the next one may stand in its place by now.
     const isOfUntouched = begun ? this.#untouched.includes(begun.loaderId) : isBySiteWorker && this.#untouched.includePage;
-    if (!isDocument) return isOfUntouched;
+    if (!isDocument) return isOfUntouched && !(holdsLoading && mayTell(method));
     if (!this.#untouched.isPage(frameId)) return this.#untouched.includePage;
     // A page that leaves by itself is as good as a redirect: within its site, it may. With a form, it would do more than that.
     return this.#untouched.includePage && method === "GET" && publicSite(address) === publicSite(url);
   }
 
-  /** Whether a message of a socket is like one that was sent before anybody did anything. */
-  includeMessage(message: SentMessage): boolean {
-    if (this.#untouched.includePage) this.#loading.note(message);
-    return this.#loading.hasLike(message);
+  /** Whether a message of a socket is like one that the page has sent by itself. */
+  includeMessage(message: SentMessage, holdsLoading: boolean): boolean {
+    const isFree = this.#own.hasLike(message) || (this.#untouched.includePage && !holdsLoading);
+    this.#own.noteMessage(message, isFree);
+    return isFree || this.#own.hasLike(message);
   }
 
   /** For a beacon that can only count. */
   includeCounter(paused: PausedRequest): boolean {
-    return this.#loading.hasCounter(paused.request);
+    return this.#own.hasCounter(paused.request);
   }
 
   /** To be called for each document that is let go: what it sends by itself is free, too. */
   follow({ networkId, request }: PausedRequest): void {
     if (networkId && request.url.startsWith("http")) this.#untouched.add(networkId);
   }
+}
+
+function mayTell(method: string): boolean {
+  return method !== "GET" && method !== "HEAD";
 }
 
 // Scripts can't set these headers.

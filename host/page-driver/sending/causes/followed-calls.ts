@@ -1,0 +1,75 @@
+import { setTimeout as sleep } from "node:timers/promises";
+import { keepNewest } from "#common/keep-newest.ts";
+import type { DevToolsSession } from "../../../browser/page-session.ts";
+import type { CallChain } from "./call-chain.ts";
+
+/** How many steps back the browser follows what has led to a request. */
+const longestChain = 32;
+/** A page that shows a dialog doesn't answer. */
+const longestWaitMs = 300;
+const mostTimers = 5000;
+
+/** Code that timers of pages have run by themselves. */
+const ownTimers = new Set<string>();
+/** The pages of one site may share what the browser knows of their calls. */
+const followed = new Set<FollowedCalls>();
+
+/**
+ * Has the browser note what has begun each call of a page. Whatever comes of a press has been begun since, so that it can be told from what the
+ * page does by its own clock.
+ */
+export class FollowedCalls {
+  readonly #sessions = new Set<DevToolsSession>();
+
+  /** To be called for the page, its frames and its workers. */
+  hear(session: DevToolsSession): void {
+    this.#sessions.add(session);
+    if (this.areKnown) void setDepth(session, longestChain);
+    session.on("Page.frameNavigated", () => {
+      // The browser forgets it with each change to another site.
+      if (this.areKnown) void setDepth(session, longestChain);
+    });
+  }
+
+  get areKnown(): boolean {
+    return followed.has(this);
+  }
+
+  /** To be called for a page that a press opens. */
+  follow(): void {
+    if (this.areKnown) return;
+    followed.add(this);
+    for (const session of this.#sessions) void setDepth(session, longestChain);
+  }
+
+  /** To be called before a press: what was begun before it is forgotten, so that only what comes of the press has a beginning. */
+  async followAnew(): Promise<void> {
+    followed.add(this);
+    const sessions = [...followed].flatMap((page) => [...page.#sessions]);
+    const forgetting = Promise.all(sessions.map((session) => setDepth(session, 0)));
+    await Promise.race([forgetting, sleep(longestWaitMs, undefined, { ref: false })]);
+    for (const session of sessions) void setDepth(session, longestChain);
+  }
+
+  /** It takes the page some time. */
+  end(): void {
+    if (!followed.delete(this)) return;
+    for (const session of this.#sessions) void setDepth(session, 0);
+  }
+}
+
+/** To be called with code that has run though nobody had done anything in its page. */
+export function noteTimers(codes: readonly string[]): void {
+  for (const code of codes) ownTimers.add(code);
+  keepNewest(ownTimers, mostTimers);
+}
+
+/** Whether it comes of a timer that ran before the press. */
+export function isByOwnTimer(chain: CallChain | undefined): boolean {
+  return chain !== undefined && ownTimers.has(chain.root);
+}
+
+function setDepth(session: DevToolsSession, maxDepth: number): Promise<unknown> {
+  // A frame or a worker may be gone.
+  return session.send("Runtime.setAsyncCallStackDepth", { maxDepth }).catch(() => {});
+}

@@ -1,0 +1,140 @@
+import type { Protocol } from "devtools-protocol";
+import { keepNewest, setNewest } from "#common/keep-newest.ts";
+import type { DevToolsSession } from "../../../browser/page-session.ts";
+import { chainOf, type CallChain } from "../causes/call-chain.ts";
+import { isByOwnTimer, noteTimers } from "../causes/followed-calls.ts";
+import { bodyOf } from "../request-body.ts";
+import { differencesOf, partsOf, placeOf, type RequestParts, type SentRequest } from "../request-likeness.ts";
+import type { UntouchedDocuments } from "./untouched-documents.ts";
+
+/** One of several requests that say the same. */
+interface OwnRequest {
+  parts: RequestParts;
+  sender: string;
+  /** Fields that the page has changed by itself, while nobody did anything in between. */
+  changing: ReadonlySet<string>;
+  /** When it was sent last. */
+  rest: number;
+}
+
+interface Sending {
+  session: DevToolsSession;
+  request: Protocol.Network.Request;
+  chain: CallChain | undefined;
+  rest: number;
+  /** Nobody has done anything that it could come of. */
+  isOwn: boolean;
+}
+
+const mostSending = 200;
+/** A page that sends the same after such a time, though nobody did anything, does so by its own clock. What comes of one press comes faster. */
+const shortestBeatMs = 5000;
+/** Some pages send something new all the time. */
+const mostPlaces = 5000;
+const mostAtOnePlace = 50;
+
+/** What pages have sent by themselves. The next page of the site may be pressed before it has sent the same. */
+const sentByPlace = new Map<string, OwnRequest[]>();
+/** Where their beacons went. */
+const counters = new Set<string>();
+let lastRest = 0;
+
+/** What a page sends before anybody does anything in it, and by its own clock later on. */
+export class OwnRequests {
+  readonly #untouched: UntouchedDocuments;
+  /** What has no answer yet may be held, and never leave. */
+  readonly #sending = new Map<string, Sending>();
+  /** What nobody knows to be the page's own, unless it comes again. */
+  #others: readonly OwnRequest[] = [];
+  /** Each time in which nobody does anything in the page has its own number. */
+  #rest = ++lastRest;
+
+  constructor(untouched: UntouchedDocuments) {
+    this.#untouched = untouched;
+  }
+
+  /** To be called for the page, its frames and its workers. */
+  hear(session: DevToolsSession): void {
+    // Requests of workers don't name it.
+    const ownerLoaderId = this.#untouched.pageLoaderId;
+    session.on("Network.requestWillBeSent", ({ requestId, request, type, loaderId, frameId, initiator }) => {
+      const chain = chainOf(initiator.stack);
+      const isOfUntouched = this.#untouched.includes(loaderId || ownerLoaderId);
+      const isLeaving = type === "Document" && (request.method !== "GET" || this.#untouched.isPage(frameId));
+      if (isLeaving) return;
+      if (isOfUntouched) noteTimers(chain?.timed ?? []);
+      if (isOfUntouched && type === "Ping") counters.add(placeOf(request));
+      const isOwn = isOfUntouched || isByOwnTimer(chain);
+      setNewest(this.#sending, requestId, { session, request, chain, rest: this.#rest, isOwn }, mostSending);
+    });
+    session.on("Network.responseReceived", ({ requestId }) => {
+      const sent = this.#sending.get(requestId);
+      if (sent && this.#sending.delete(requestId)) void this.#read(requestId, sent);
+    });
+    session.on("Page.frameNavigated", ({ frame }) => {
+      if (!frame.parentId) this.endRest();
+    });
+  }
+
+  /** To be called before anybody does anything in the page. */
+  endRest(): void {
+    this.#rest = ++lastRest;
+  }
+
+  /**
+   * Whether the page has sent the same by itself. What it asks for may have other numbers. What it tells may differ only as it did before, and only
+   * where the same code sends it: "400" in place of "1" can be another sum.
+   */
+  hasLike(request: SentRequest, chain?: CallChain): boolean {
+    const parts = partsOf(request);
+    const isAsking = request.method === "GET" || request.method === "HEAD";
+    return (sentByPlace.get(parts.place) ?? []).some(({ parts: before, sender, changing }) => {
+      const differences = differencesOf(parts, before);
+      return differences?.every((field) => isAsking || (sender === (chain?.sender ?? "") && changing.has(field))) ?? false;
+    });
+  }
+
+  /** Whether a beacon went to the same place, with whatever it had to tell. */
+  hasCounter(request: Protocol.Network.Request): boolean {
+    return counters.has(placeOf(request));
+  }
+
+  /** For a message of a socket: of those, nobody knows what has led to them. */
+  noteMessage(message: SentRequest, isOwn: boolean): void {
+    this.#note(message, { chain: undefined, rest: this.#rest, isOwn });
+  }
+
+  async #read(requestId: string, sending: Sending): Promise<void> {
+    const { session, request } = sending;
+    const isUntold = request.hasPostData && request.postData === undefined;
+    const told = isUntold ? await session.send("Network.getRequestPostData", { requestId }).catch(() => null) : request;
+    if (told) this.#note({ ...request, body: bodyOf({ ...request, postData: told.postData }) }, sending);
+  }
+
+  #note(request: SentRequest, { chain, rest, isOwn }: Pick<Sending, "chain" | "rest" | "isOwn">): void {
+    const sent: OwnRequest = { parts: partsOf(request), sender: chain?.sender ?? "", rest, changing: new Set() };
+    if (isOwn) return keepOwn(sent);
+    const before = this.#others.find((other) => other.rest === rest && isSameAgain(sent, other) && sent.parts.sentAt - other.parts.sentAt > shortestBeatMs);
+    if (!before) return void (this.#others = [...this.#others, sent].slice(-mostSending));
+    if (chain?.isCalledByBrowser) noteTimers([chain.root]);
+    keepOwn(before);
+    keepOwn(sent);
+  }
+}
+
+function isSameAgain(now: OwnRequest, before: OwnRequest): boolean {
+  return now.parts.place === before.parts.place && now.sender === before.sender && differencesOf(now.parts, before.parts) !== null;
+}
+
+function keepOwn(sent: OwnRequest): void {
+  const { place } = sent.parts;
+  const changing = new Set(sent.changing);
+  const others = (sentByPlace.get(place) ?? []).filter((own) => {
+    const differences = own.sender === sent.sender ? differencesOf(sent.parts, own.parts) : null;
+    const isSame = differences !== null && (own.rest === sent.rest || differences.every((field) => own.changing.has(field)));
+    if (isSame) for (const field of [...own.changing, ...differences]) changing.add(field);
+    return !isSame;
+  });
+  setNewest(sentByPlace, place, [...others, { ...sent, changing }].slice(-mostAtOnePlace), mostPlaces);
+  keepNewest(counters, mostPlaces);
+}

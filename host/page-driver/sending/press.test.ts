@@ -1,0 +1,34 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { Press } from "./press.ts";
+
+const letter = { method: "POST", url: "http://mail.test/send", body: "", cause: "script", page: "http://mail.test/", wasRefused: false, isByItself: false } as const;
+const beat = { ...letter, url: "http://mail.test/alive", isByItself: true };
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+test("a letter that leaves long after its press is still judged", async () => {
+  const press = new Press(() => {});
+  press.begin();
+  press.release(true);
+  await vi.advanceTimersByTimeAsync(60 * 60_000);
+  expect(press.verdictFor(press.number)).toBeUndefined();
+  press.hold(letter, vi.fn());
+  expect(await press.next()).toMatchObject([letter]);
+});
+
+test.each([
+  ["nobody goes on to judge a page", false],
+  ["whoever judged it is gone", true],
+])("where %s, only what comes of the press stays back", async (_, isWatched) => {
+  const press = new Press(() => {});
+  const [sendLetter, sendBeat] = [vi.fn(), vi.fn()];
+  press.begin();
+  press.release(isWatched);
+  press.hold(letter, sendLetter);
+  press.hold(beat, sendBeat);
+  await vi.advanceTimersByTimeAsync(90_000);
+  if (isWatched) expect(sendLetter.mock.calls).toEqual([[false]]);
+  expect(sendBeat.mock.calls).toEqual([[true]]);
+  expect([press.verdictFor(press.number), press.verdictFor(press.number, true)]).toEqual([false, true]);
+});
