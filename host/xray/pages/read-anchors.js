@@ -1,12 +1,15 @@
 // Gives what the page can be used by, each with the marks by which it is found again.
 (() => {
-  const { daravorKit: kit, daravorUsable } = globalThis;
-  const tidy = (text) => (text ?? "").replace(/\s+/g, " ").trim().slice(0, 80);
-  const usable = daravorUsable?.filter((element) => element.isConnected)
-    ?? [...document.querySelectorAll("a[href], button, input:not([type=hidden]), select, textarea, summary, [role=button], [role=tab], [role=link]")];
-  const nameOf = (element) => kit?.describe(element).label
-    ?? (tidy(element.ariaLabel) || tidy(element.labels?.[0]?.innerText) || tidy(element.innerText) || tidy(element.placeholder));
+  const longest = 500;
   const roles = { a: "link", button: "button", summary: "button", select: "combobox", input: "textbox", textarea: "textbox" };
+  const tidy = (text) => (text ?? "").replace(/\s+/g, " ").trim().slice(0, 80);
+  const nameOf = (element) => tidy(element.ariaLabel) || tidy(element.labels?.[0]?.innerText) || tidy(element.innerText) || tidy(element.placeholder);
+  /** For a page that the agent hasn't read. */
+  const describePlainly = () => {
+    const plain = "a[href], button, input:not([type=hidden]), select, textarea, summary, [role=button], [role=tab], [role=link]";
+    const seen = [...document.querySelectorAll(plain)].filter((element) => element.checkVisibility()).slice(0, longest);
+    return seen.map((element) => ({ element, label: nameOf(element), kind: roles[element.localName] ?? "" }));
+  };
   const selectorOf = (element, names) => {
     for (const name of names) {
       const value = element.getAttribute(name);
@@ -15,9 +18,11 @@
     }
     return undefined;
   };
-  const anchors = usable.filter((element) => element.checkVisibility()).slice(0, 500).map((element) => ({
-    ariaName: nameOf(element),
-    ariaRole: element.getAttribute("role") ?? kit?.kindOf(element) ?? roles[element.localName] ?? "",
+  const { daravorProgram: program } = globalThis;
+  const read = program?.document === document ? program.functions.describeUsable?.(longest) : null;
+  const anchors = (read ?? describePlainly()).map(({ element, label, kind }) => ({
+    ariaName: label,
+    ariaRole: element.getAttribute("role") ?? kind,
     tagName: element.localName,
     testIdSelector: selectorOf(element, ["data-testid", "data-test-id", "data-test", "data-qa", "data-cy"]),
     stableCssSelector: selectorOf(element, ["id", "name"]),

@@ -24,3 +24,8 @@ export function isSecret(element: Element): boolean {
   if (isOne) seen.add(element);
   return isOne;
 }
+
+/** From now on, whatever it holds. */
+export function markAsSecret(field: Element): void {
+  seen.add(field);
+}

@@ -1,8 +1,8 @@
+import type { PageRows } from "../../in-page/harvest/read-rows.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import type { FrameWay } from "../snapshot/snapshot-contract.ts";
-import { askForRows } from "./ask-for-rows.ts";
-import { countsIn, joinGrowingRows } from "./joined-rows.ts";
-import { isSame, type PageRows } from "./read-rows.ts";
+import { callInPage } from "../page/script-methods.ts";
+import { countsIn, isSame, joinGrowingRows } from "./joined-rows.ts";
 import { scrollTimeMs, takeTable } from "./table-hands.ts";
 
 export interface Harvest {
@@ -114,7 +114,7 @@ async function findRows(agent: DockedBrowserAgent, near: string): Promise<{ fram
   if (problem) return { problem };
   let best: { frame: FrameWay; first: PageRows } | null = null;
   for (const frame of agent.lastReadFrames) {
-    const answer = await askForRows(agent, near, frame);
+    const answer = await callInPage(agent, "readRows", [near], { frame });
     if (!answer.ok && frame.length === 0) return { problem: answer.error };
     const first = answer.ok ? answer.value : null;
     if (first && first.rows.length > 0 && first.fit > (best?.first.fit ?? 0)) best = { frame, first };

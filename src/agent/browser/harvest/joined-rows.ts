@@ -1,6 +1,11 @@
 import { csvCell } from "#common/text/csv-cell.ts";
+import type { PageRows } from "../../in-page/harvest/read-rows.ts";
 
 const longestOverlap = 200;
+
+export function isSame({ rows }: PageRows, other: PageRows): boolean {
+  return JSON.stringify(rows) === JSON.stringify(other.rows);
+}
 
 /** Rows of a page that grows, or that shows the next piece of a long list: each is kept once. */
 export function joinGrowingRows(known: readonly string[][], shown: readonly string[][]): string[][] {

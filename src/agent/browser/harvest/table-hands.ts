@@ -1,15 +1,13 @@
 import { pause } from "#common/pause.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import type { NextPage, Pager } from "../../in-page/harvest/find-next-page.ts";
+import type { PageRows } from "../../in-page/harvest/read-rows.ts";
+import type { TableCounts } from "../../in-page/harvest/survey-table.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
-import { chooseOption } from "../page/choose-option.ts";
 import { raiseToPage } from "../page/locate-target.ts";
 import { callInPage, webContentsIdOf } from "../page/script-methods.ts";
 import type { FrameWay } from "../snapshot/snapshot-contract.ts";
-import { askForRows } from "./ask-for-rows.ts";
-import { findNextPage, type NextPage, type Pager } from "./find-next-page.ts";
-import { isSame, type PageRows } from "./read-rows.ts";
-import { scrollOn } from "./scroll-on.ts";
-import { surveyTable, type TableCounts } from "./survey-table.ts";
+import { isSame } from "./joined-rows.ts";
 
 interface Problem {
   problem: string;
@@ -35,7 +33,7 @@ export function takeTable(agent: DockedBrowserAgent, near: string, frame: FrameW
   return { scroll, readFromTop, readChanged, lookOn, turn };
 
   async function scroll(screens: number, withPage: boolean): Promise<{ hasMoved: boolean; isMoreBelow: boolean }> {
-    const answer = await callInPage(agent, scrollOn, [screens, withPage], { frame });
+    const answer = await callInPage(agent, "scrollOn", [screens, withPage], { frame });
     return (answer.ok && answer.value) || { hasMoved: false, isMoreBelow: false };
   }
 
@@ -48,11 +46,11 @@ export function takeTable(agent: DockedBrowserAgent, near: string, frame: FrameW
   async function lookOn(): Promise<(TableCounts & Pager) | Problem> {
     // A page that draws itself anew all the time has another table each time.
     for (let look = 0; look < 5; look++) {
-      const counts = await callInPage(agent, surveyTable, [], { frame });
-      const pager = await callInPage(agent, findNextPage, [], { frame });
+      const counts = await callInPage(agent, "surveyTable", [], { frame });
+      const pager = await callInPage(agent, "findNextPage", [], { frame });
       if (!counts.ok || !pager.ok) return { problem: counts.ok ? "The page gave no answer." : counts.error };
       if (counts.value && pager.value) return { ...counts.value, ...pager.value };
-      await askForRows(agent, near, frame);
+      await callInPage(agent, "readRows", [near], { frame });
     }
     return { problem: "The page changes too fast to find what leads on." };
   }
@@ -61,7 +59,7 @@ export function takeTable(agent: DockedBrowserAgent, near: string, frame: FrameW
     if (next.kind === "covered") return "Something lies over the button for the next page. Deal with that first.";
     if (next.kind === "option") {
       if (signal.aborted || agent.controlMode === "user") return "The list of pages was not used.";
-      const answer = await callInPage(agent, chooseOption, [next.option], { frame });
+      const answer = await callInPage(agent, "chooseOption", [next.option], { frame });
       return answer.ok ? (answer.value ?? "") : answer.error;
     }
     const point = await raiseToPage(agent, frame, next);
@@ -79,7 +77,7 @@ export function takeTable(agent: DockedBrowserAgent, near: string, frame: FrameW
     for (;;) {
       await pause(lookAgainMs);
       signal.throwIfAborted();
-      const answer = await askForRows(agent, near, frame);
+      const answer = await callInPage(agent, "readRows", [near], { frame });
       const isLate = performance.now() >= end;
       const page = answer.ok ? answer.value : undefined;
       // Between two pages there is none.

@@ -1,6 +1,5 @@
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
-import type { PageWorld } from "../snapshot/page-scripts/page-world.ts";
 import type { FrameWay } from "../snapshot/snapshot-contract.ts";
 import { callInPage } from "./script-methods.ts";
 
@@ -10,20 +9,8 @@ import { callInPage } from "./script-methods.ts";
  */
 export async function explainHeldBackForm(agent: DockedBrowserAgent, frames: readonly FrameWay[], done: string): Promise<string> {
   for (const frame of agent.isWebviewChallengeScreen() ? [] : frames) {
-    const answer = await callInPage(agent, readHindrance, [], { frame });
+    const answer = await callInPage(agent, "readHindrance", [], { frame });
     if (answer.ok && answer.value) return `${done}, but the browser did not send the form. ${escapeOutsideText(answer.value)}`;
   }
   return "";
-}
-
-/** Runs in the page. */
-function readHindrance(): string {
-  const world = globalThis as PageWorld;
-  const { daravorHeldBack: heldBack, daravorKit: kit } = world;
-  // Later steps in other frames have nothing to do with it.
-  world.daravorHeldBack = undefined;
-  // Then the page has done something of its own with the click.
-  if (!heldBack || !kit || heldBack.event.defaultPrevented) return "";
-  const { field } = heldBack;
-  return field.isConnected && !field.validity.valid ? `"${kit.describe(field).label}": ${field.validationMessage}` : "";
 }

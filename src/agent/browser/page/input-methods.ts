@@ -4,7 +4,6 @@ import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import type { DockedBrowserAgent, PageMethods } from "../core/contract.ts";
 import type { FrameWay } from "../snapshot/snapshot-contract.ts";
 import { callInTab } from "./call-in-tab.ts";
-import { insertLongText } from "./insert-long-text.ts";
 import { callInPage, webContentsIdOf } from "./script-methods.ts";
 
 /** At a person's pace a longer text takes more time than a step has. */
@@ -56,7 +55,7 @@ export function makeInputMethods(
         tabId: "",
         perform,
         cancel: () => bridge.chromeCancelInput?.(),
-        paste: (text, isWithin, html, frame) => callInPage(agent, insertLongText, [text, isWithin, html], { timeoutMs: longestPasteMs, ...(frame && { frame }) }),
+        paste: (text, isWithin, html, frame) => callInPage(agent, "insertLongText", [text, isWithin, html], { timeoutMs: longestPasteMs, ...(frame && { frame }) }),
       } : null;
     }
     const page = agent.getActiveWebview();
@@ -66,7 +65,7 @@ export function makeInputMethods(
       tabId: agent.activeTabId,
       perform: (input) => perform({ ...input, webContentsId }),
       cancel: () => bridge.nativeCancelInput777?.({ webContentsId }),
-      paste: (text, isWithin, html, frame) => callInTab(page, insertLongText, [text, isWithin, html], longestPasteMs, frame),
+      paste: (text, isWithin, html, frame) => callInTab(page, "insertLongText", [text, isWithin, html], longestPasteMs, frame),
     } : null;
   }
 

@@ -1,9 +1,8 @@
 import { pause } from "#common/pause.ts";
+import type { FoundTarget } from "../../in-page/aiming/find-target.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import type { FrameWay } from "../snapshot/snapshot-contract.ts";
 import { elementNumberIn } from "./element-number.ts";
-import { findTarget, type FoundTarget } from "./find-target.ts";
-import { pointInFrame } from "./point-in-frame.ts";
 import { callInPage } from "./script-methods.ts";
 
 /** An element that can be hit, in the pixels of the page. Scripts that go on with it run in its `frame`. */
@@ -52,9 +51,9 @@ async function findInFrames(
   frames: readonly FrameWay[],
   isFilledIn: boolean,
 ): Promise<HitTarget | Exclude<FoundTarget, { x: number }>> {
-  let missing = `There is no "${target}" on this page.`;
+  let missing = `There is no "${target}" on this page. Name something that it shows, by its number or its exact text.`;
   for (const frame of frames) {
-    const answer = await callInPage(agent, findTarget, [target, isFilledIn], { frame });
+    const answer = await callInPage(agent, "findTarget", [target, isFilledIn], { frame });
     const found: FoundTarget = answer.ok ? (answer.value ?? { problem: "The page gave no answer." }) : { problem: answer.error };
     if (!("problem" in found)) {
       const point = await raiseToPage(agent, frame, found);
@@ -80,7 +79,7 @@ export async function raiseToPage(agent: DockedBrowserAgent, frame: FrameWay, { 
   let point: Point = { x, y };
   for (let depth = frame.length; depth > 0; depth -= 1) {
     const around = { frame: frame.slice(0, depth - 1) };
-    const answer = await callInPage(agent, pointInFrame, [frame[depth - 1] ?? 0, point.x, point.y], around);
+    const answer = await callInPage(agent, "pointInFrame", [frame[depth - 1] ?? 0, point.x, point.y], around);
     const found = answer.ok ? (answer.value ?? { problem: "The page gave no answer." }) : { problem: answer.error };
     if ("problem" in found) return found;
     point = found;

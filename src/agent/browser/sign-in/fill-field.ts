@@ -12,7 +12,7 @@ interface FieldToFill {
   frame: FrameWay;
 }
 
-const markers = { user: "__vyraLoginUserEl", pass: "__vyraLoginPassEl", repeat: "daravorLoginRepeatEl" } as const;
+const controls = { user: "userField", pass: "passwordField", repeat: "repeatField" } as const;
 
 /** Types the user name or the password of a credential into its field. Gives the reason when the field stayed empty. */
 export async function fillField(
@@ -23,8 +23,8 @@ export async function fillField(
 ): Promise<string | null> {
   const isUser = kind === "user";
   if (!(isUser ? entry.username.trim() : entry.hasPassword)) return `The vault holds no ${isUser ? "user name" : "password"} for it.`;
-  const marker = markers[kind];
-  const reached = await reach(agent, marker, frame, signal);
+  const control = controls[kind];
+  const reached = await reach(agent, control, frame, signal);
   if ("problem" in reached) return reached.problem;
   const { x, y } = reached;
   if (!isUser) pointAt(agent, reached, "Typing Password...");
@@ -42,12 +42,7 @@ export async function fillField(
     if (!text) return "The vault gave no password for this page.";
     const isTyped = await agent.sendNativeTrustedText({ x, y, text, submit: submitViaEnter }, signal);
     signal.throwIfAborted();
-    const length = await callInPage(agent, readLength, [marker], { frame });
+    const length = await callInPage(agent, "readLength", [control], { frame });
     return isTyped && length.ok && length.value !== 0 ? null : "The field stayed empty.";
   }
-}
-
-/** Runs in the page. Nothing when the page has gone on. */
-function readLength(name: string): number | undefined {
-  return ((globalThis as Record<string, unknown>)[name] as HTMLInputElement | undefined)?.value.length;
 }

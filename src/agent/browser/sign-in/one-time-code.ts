@@ -1,10 +1,9 @@
+import type { CodeField } from "../../in-page/sign-in/find-code-field.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import { raiseToPage } from "../page/locate-target.ts";
 import { callInPage } from "../page/script-methods.ts";
 import { typeCode } from "../page/type-code.ts";
-import type { PageWorld } from "../snapshot/page-scripts/page-world.ts";
 import type { FrameWay } from "../snapshot/snapshot-contract.ts";
-import { findCodeField, type CodeField } from "./find-code-field.ts";
 import type { SignInMethods } from "./sign-in-contract.ts";
 import { findFramesOf, hesitate, pointAt, pressControl } from "./sign-in-hand.ts";
 
@@ -31,9 +30,9 @@ export function makeOneTimeCode(agent: DockedBrowserAgent): Pick<SignInMethods, 
       }
       if (submit && hasSubmit) {
         await hesitate(160, 90);
-        const problem = await pressControl(agent, "__vyraLoginSubmitEl", "Verifying 2FA...", signal, frame);
+        const problem = await pressControl(agent, "submit", "Verifying 2FA...", signal, frame);
         // Many pages go on by themselves with the last digit.
-        const standing = problem && (await callInPage(agent, isCodeStanding, [], { frame }));
+        const standing = problem && (await callInPage(agent, "isCodeStanding", [], { frame }));
         if (standing && standing.ok && standing.value) return { ok: false, message: `The code stands in its field, but was not sent: ${problem}` };
       }
       // Whoever goes on now reads what the site has answered.
@@ -47,20 +46,15 @@ export function makeOneTimeCode(agent: DockedBrowserAgent): Pick<SignInMethods, 
   };
 
   async function findField(): Promise<(CodeField & { frame: FrameWay }) | null> {
-    const inPage = await callInPage(agent, findCodeField, []);
+    const inPage = await callInPage(agent, "findCodeField", []);
     if (inPage.ok && inPage.value) return { ...inPage.value, frame: [] };
     await agent.refreshPageFacts();
     for (const frame of await findFramesOf(agent, agent.currentUrl)) {
-      const found = await callInPage(agent, findCodeField, [], { frame });
+      const found = await callInPage(agent, "findCodeField", [], { frame });
       if (!found.ok || !found.value) continue;
       const point = await raiseToPage(agent, frame, found.value);
       return "problem" in point ? null : { ...found.value, ...point, frame };
     }
     return null;
   }
-}
-
-/** Runs in the page. */
-function isCodeStanding(): boolean {
-  return (globalThis as PageWorld).daravorTarget?.isConnected ?? false;
 }

@@ -1,13 +1,12 @@
 import type { VaultEntry } from "#common/operations/vault-operations.ts";
 import { pause } from "#common/pause.ts";
+import type { SignInForm } from "../../in-page/sign-in/find-sign-in-form.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import { callInPage } from "../page/script-methods.ts";
 import type { FrameWay } from "../snapshot/snapshot-contract.ts";
 import { fillField } from "./fill-field.ts";
-import { findSignInForm, type SignInForm } from "./sign-in-form.ts";
 import { findFramesOf, hesitate, ownerHasBrowser, pressControl } from "./sign-in-hand.ts";
 import { awaitSignInResult, readState, type SignInResult } from "./sign-in-result.ts";
-import { signInWords } from "./sign-in-words.ts";
 
 const longestPasswordWait = 14;
 const mostPasswordSwitches = 2;
@@ -21,7 +20,7 @@ export async function signIn(agent: DockedBrowserAgent, entry: VaultEntry, signa
   let frame: FrameWay = [];
   let form = await look();
   if (form.canOpenForm) {
-    await pressControl(agent, "daravorLoginOpener", "Signing In...", signal, frame);
+    await pressControl(agent, "opener", "Signing In...", signal, frame);
     // The form may come in a window of its own, which is then the tab in front.
     await agent.waitForNetworkAndDomIdle();
     form = await look();
@@ -51,7 +50,7 @@ export async function signIn(agent: DockedBrowserAgent, entry: VaultEntry, signa
   }
 
   async function lookIn(way: FrameWay): Promise<SignInForm> {
-    const found = await callInPage(agent, findSignInForm, [entry.username, signInWords], { frame: way });
+    const found = await callInPage(agent, "findSignInForm", [entry.username], { frame: way });
     signal.throwIfAborted();
     return (found.ok && found.value) || noForm;
   }
@@ -62,7 +61,7 @@ export async function signIn(agent: DockedBrowserAgent, entry: VaultEntry, signa
 
   async function submit(): Promise<string | null> {
     await hesitate(150, 120);
-    return pressControl(agent, "__vyraLoginSubmitEl", "Signing In...", signal, frame);
+    return pressControl(agent, "submit", "Signing In...", signal, frame);
   }
 
   /** The first of several screens. Where the password is there on request, its button would rather send a code. */
@@ -92,7 +91,7 @@ export async function signIn(agent: DockedBrowserAgent, entry: VaultEntry, signa
       if (form.hasPasswordField) return enterPassword();
       if (form.canUsePassword && switches < mostPasswordSwitches) {
         switches += 1;
-        await pressControl(agent, "daravorLoginSwitch", "Choosing Password Sign-In...", signal, frame);
+        await pressControl(agent, "passwordSwitch", "Choosing Password Sign-In...", signal, frame);
         await pause(450);
       }
     }

@@ -1,10 +1,11 @@
 import { hasSameAccounts } from "#common/net/public-site.ts";
 import { pause } from "#common/pause.ts";
+import type { SignInControl } from "../../in-page/sign-in/controls.ts";
+import type { ReachedControl } from "../../in-page/sign-in/reach-control.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import { raiseToPage } from "../page/locate-target.ts";
 import { callInPage } from "../page/script-methods.ts";
 import type { FrameWay } from "../snapshot/snapshot-contract.ts";
-import { clickControl, reachControl, type ReachedControl, type SignInControl } from "./reach-control.ts";
 
 export const ownerHasBrowser = "The owner has taken the browser.";
 
@@ -35,13 +36,13 @@ export async function pressControl(
   signal.throwIfAborted();
   if (isClicked) return null;
   if (agent.controlMode === "user") return ownerHasBrowser;
-  await callInPage(agent, clickControl, [name], { frame });
+  await callInPage(agent, "clickControl", [name], { frame });
   return null;
 }
 
 /** Where a control of the form can be hit, in the pixels of the whole page. */
 export async function reach(agent: DockedBrowserAgent, name: SignInControl, frame: FrameWay, signal: AbortSignal): Promise<ReachedControl> {
-  const reached = await callInPage(agent, reachControl, [name], { frame });
+  const reached = await callInPage(agent, "reachControl", [name], { frame });
   signal.throwIfAborted();
   if (!reached.ok) return { problem: reached.error };
   const found = reached.value ?? { problem: "The page gave no answer." };

@@ -1,13 +1,20 @@
 import { expect, it } from "vitest";
 import { page, preparePage } from "../../../../tests/world/plain-browser.ts";
-import { readSignInState, type SignInState } from "./read-sign-in-state.ts";
-import { findSignInForm, type SignInForm } from "./sign-in-form.ts";
+import type { SignInForm } from "../../in-page/sign-in/find-sign-in-form.ts";
+import type { DockedBrowserAgent } from "../core/contract.ts";
+import { callInPage } from "../page/script-methods.ts";
 import { judgeSignIn } from "./sign-in-result.ts";
-import { signInWords } from "./sign-in-words.ts";
 
 preparePage();
 
-const words = JSON.stringify(signInWords);
+const agent = { execScriptInPage: (script: string) => page.evaluate(script) } as DockedBrowserAgent;
+
+async function findForm(): Promise<SignInForm> {
+  const form = await callInPage(agent, "findSignInForm", ["ana@x.test"]);
+  if (!form.ok || !form.value) throw new Error("The page gave no answer.");
+  return form.value;
+}
+
 const [name, password] = ["<input type=email name=mail>", "<input type=password>"];
 const button = (...labels: string[]) => labels.map((label) => `<button>${label}</button>`).join("");
 
@@ -23,8 +30,10 @@ it.each([
   ["a new account", `<form>${name}${password}${password}${button("Konto erstellen")}</form>`, ""],
 ])("for %s, %s goes on with %j", async (_case, html, submit) => {
   await page.setContent(html);
-  const form = (await page.evaluate(`(${findSignInForm.toString()})("ana@x.test", ${words})`)) as SignInForm;
-  expect([form.hasUserField, await page.evaluate("globalThis.__vyraLoginSubmitEl?.innerText ?? ''")]).toEqual([submit !== "", submit]);
+  await page.evaluate("pressed = '', addEventListener('click', (event) => { pressed = event.target.innerText; event.preventDefault(); })");
+  const form = await findForm();
+  await callInPage(agent, "clickControl", ["submit"]);
+  expect([form.hasUserField, await page.evaluate("pressed")]).toEqual([submit !== "", submit]);
 });
 
 it.each([
@@ -34,11 +43,11 @@ it.each([
   [button("Passwort vergessen"), ""],
 ] as const)("%s leads to the form: %j", async (html, way) => {
   await page.setContent(html);
-  const form = (await page.evaluate(`(${findSignInForm.toString()})("ana", ${words})`)) as SignInForm;
+  const form = await findForm();
   expect(Object.entries(form).flatMap(([sign, isThere]) => (isThere ? [sign] : [])).join()).toBe(way);
 });
 
-const filled = `<form>${name}<input type=password id=filled></form>`;
+const filled = `<form>${name}${password}</form>`;
 it.each([
   ["<h1>Enter the code</h1><input type=tel>", "owner"],
   ["<h1>Bestätigungscode eingeben</h1><input>", "owner"],
@@ -51,6 +60,7 @@ it.each([
   ["<h1>Willkommen, Ana</h1><p>Ihre Bestellungen</p>", "signed-in"],
 ])("after a sign-in, %s means %s", async (html, kind) => {
   await page.setContent(html);
-  await page.evaluate("globalThis.__vyraLoginUserEl = undefined, globalThis.__vyraLoginPassEl = document.querySelector('#filled') ?? undefined");
-  expect(judgeSignIn((await page.evaluate(`(${readSignInState.toString()})(${words})`)) as SignInState, "").kind).toBe(kind);
+  if (html.includes(filled)) await findForm();
+  const state = await callInPage(agent, "readSignInState", []);
+  expect(state.ok && state.value && judgeSignIn(state.value, "").kind).toBe(kind);
 });

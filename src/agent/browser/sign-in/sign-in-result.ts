@@ -1,10 +1,9 @@
 import { pause } from "#common/pause.ts";
+import type { SignInState } from "../../in-page/sign-in/read-sign-in-state.ts";
 import type { AgentTab, DockedBrowserAgent } from "../core/contract.ts";
 import { callInPage } from "../page/script-methods.ts";
 import type { FrameWay } from "../snapshot/snapshot-contract.ts";
-import { readSignInState, type SignInState } from "./read-sign-in-state.ts";
 import { ownerHasBrowser } from "./sign-in-hand.ts";
-import { signInWords } from "./sign-in-words.ts";
 
 export type SignInResult =
   | { kind: "signed-in" }
@@ -20,7 +19,7 @@ const longestAnswerMs = 8000;
 
 /** Null while the page can't be read, as between two pages. */
 export async function readState(agent: DockedBrowserAgent, frame: FrameWay): Promise<SignInState | null> {
-  const read = await callInPage(agent, readSignInState, [signInWords], { timeoutMs: 1500, frame });
+  const read = await callInPage(agent, "readSignInState", [], { timeoutMs: 1500, frame });
   // A frame goes when it has signed somebody in.
   return (read.ok && read.value) || (frame.length > 0 ? readState(agent, []) : null);
 }

@@ -4,11 +4,11 @@ import { currentTask } from "#agent/task/take-task-facts.ts";
 import type { VaultEntry } from "#common/operations/vault-operations.ts";
 import { setTaskAtWork } from "#conversation/limits/task-facts.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
+import type { SignInState } from "../../in-page/sign-in/read-sign-in-state.ts";
 import type { AgentTab, DockedBrowserAgent } from "../core/contract.ts";
 import { createDockedBrowserAgent } from "../core/docked-browser-agent.ts";
 import { chooseCredential } from "./choose-credential.ts";
 import { nameSite } from "./page-auth-context.ts";
-import type { SignInState } from "./read-sign-in-state.ts";
 import { signIn } from "./sign-in-flow.ts";
 import { awaitSignInResult, judgeSignIn } from "./sign-in-result.ts";
 

@@ -1,4 +1,4 @@
-import type { PageElement } from "./page-scripts/number-elements.ts";
+import type { PageElement } from "../../in-page/number-elements.ts";
 
 const mostRoutes = 28;
 

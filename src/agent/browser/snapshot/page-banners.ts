@@ -5,6 +5,7 @@ import { classifyServerEnvironment, resolveProjectServerTargets } from "#project
 import { findLastChromeAccount } from "../accounts/owners-accounts.ts";
 import { detectPortalPermissionDenied } from "../accounts/signed-in-account.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
+import { isWorkPortalUrl } from "../navigation-guards/work-portal.ts";
 import type { PageReading } from "./page-reading.ts";
 import { nameOfPage, wrapPageText } from "./wrap-page-text.ts";
 
@@ -41,14 +42,22 @@ export function environmentLine({ projectInfo }: DockedBrowserAgent, url: string
 }
 
 /** Who the page is signed in as, where that is wrong or known to be right. */
-export function buildAccountCheckBanner(agent: DockedBrowserAgent, { title, text }: PageReading): string {
+export function buildAccountCheckBanner(agent: DockedBrowserAgent, page: PageReading): string {
   const tab = agent.viewMode === "chrome" ? undefined : agent.tabs.find(({ id }) => id === agent.activeTabId);
   const expectedEmail = tab?.expectedAccount || findLastChromeAccount(agent);
-  const portal = detectPortalPermissionDenied({ pageTitle: title, snapshotText: text, expectedEmail });
+  const portal = detectPortalPermissionDenied(turnsAway(page) ? { pageTitle: page.title, snapshotText: page.text, expectedEmail } : {});
   const isWrong = tab?.accountMatchStatus === "mismatch";
   if (isWrong || portal.isPermissionDenied) {
     const reason = escapeOutsideText((isWrong && tab.mismatchReason) || portal.reason || "Another account is signed in here.");
     return `[🚨 ACCOUNT CHECK]: ${reason} Change nothing here before the right account${expectedEmail && ` (${expectedEmail})`} is signed in.`;
   }
   return tab?.accountMatchStatus === "matched" && tab.signedInAccount ? `[👤 SIGNED IN AS]: ${escapeOutsideText(nameOfPage(tab.signedInAccount))}` : "";
+}
+
+const longestNotice = 1500;
+
+/** Whether the page shows nothing but why it may not be seen. In any other, the same words may be a customer's. */
+function turnsAway({ url, httpStatus, text, elements }: PageReading): boolean {
+  if (httpStatus === 401 || httpStatus === 403) return true;
+  return isWorkPortalUrl(url) && text.length < longestNotice && !elements.some(({ tagName }) => /^(?:textarea|select)$/i.test(tagName));
 }

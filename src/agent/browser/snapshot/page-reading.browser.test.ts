@@ -2,14 +2,12 @@ import type { Frame } from "@playwright/test";
 import { expect, it } from "vitest";
 import { page, preparePage } from "../../../../tests/world/plain-browser.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
-import { askForRows } from "../harvest/ask-for-rows.ts";
 import { toCsv } from "../harvest/joined-rows.ts";
 import { awaitBuiltPage } from "../page/await-built-page.ts";
 import { revalidateElementFingerprint } from "#projects/director/element-fingerprint.ts";
-import { findTarget } from "../page/find-target.ts";
 import { callInPage } from "../page/script-methods.ts";
 import { describeElements, joinDocuments, textBesideElements } from "./page-reading.ts";
-import type { PageElement } from "./page-scripts/number-elements.ts";
+import type { PageElement } from "../../in-page/number-elements.ts";
 import { readDocuments } from "./read-documents.ts";
 
 /** As much of the agent as a reading needs. */
@@ -28,12 +26,12 @@ const agent = {
 preparePage();
 
 /** What a model reads of the page, and the last element in it. */
-async function read(): Promise<{ text: string; elements: string; element: PageElement }> {
+async function read(): Promise<{ text: string; elements: string; element: PageElement; drawn: string[] | undefined }> {
   const answer = await readDocuments(agent, "run", 0);
   if ("error" in answer) throw new Error(answer.error);
   const reading = joinDocuments(answer.page);
   const elements = describeElements(reading, new Set());
-  return { text: textBesideElements(reading), elements, element: reading.elements.at(-1) as PageElement };
+  return { text: textBesideElements(reading), elements, element: reading.elements.at(-1) as PageElement, drawn: reading.documents[0].ownersWork?.drawn };
 }
 
 const rows = Array.from({ length: 12 }, (_, index) => {
@@ -89,6 +87,40 @@ it("counts what is one thing to a person as one", async () => {
   expect(text).toBe("Day | Payee | Sum");
 });
 
+/** A company's books: only places tell that these parts are a table, and its heading lies apart. */
+const books = (edited: string) => {
+  const cells = (...inner: string[]) => inner.map((cell, index) => `<div class=view style="width:${[20, 100, 160, 160, 90, 30][index]}px">${cell}</div>`).join("");
+  const tick = "<div tabindex=0 data-testid=cell-button style='width:12px;height:12px'></div>";
+  const row = (date: string, payee: string, note: string, sum: string) => `<div><div class="view row">${cells(tick, date, payee, note, sum, tick)}<div class=view></div></div></div>`;
+  const head = ["Date", "Payee", "Notes", "Payment", "✓"].map((name) => `<button>${name}</button>`);
+  return `<style>.view{box-sizing:border-box}.row{display:flex;height:30px}</style><div><div><div class="view row">${cells(tick, ...head)}</div></div></div>
+    <div><div tabindex=0><div><div><div style="height:0"></div><div>${row("12/26/2026", "Mill", "Invoice 1", "50.00")}${row("12/25/2026", "Rent", edited, "90.00")}</div></div></div></div></div>`;
+};
+
+it("reads a table of plain parts whose heading lies apart, and tells its boxes and fields by row and column", async () => {
+  await page.setContent(books("<input style='width:150px'>"));
+  const { text, elements } = await read();
+  expect(text).toBe("| Date | Payee | Notes | Payment | ✓\n| 12/26/2026 | Mill | Invoice 1 | 50.00\n| 12/25/2026 | Rent | | 90.00");
+  expect(elements.replace(/#\d+ /g, "").split("\n").slice(6)).toEqual([
+    'element "" at "12/26/2026 Mill Invoice 1 50.00"', 'element "✓" beside #7',
+    'element "" at "12/25/2026 Rent 90.00"', 'textbox "Notes"', 'element "✓" beside #9',
+  ]);
+});
+
+it.each([
+  ["a table", "<canvas width=900 height=500></canvas>", true],
+  ["a map of two layers, with a scale", "<style>canvas,i{position:absolute;top:9px}</style><canvas width=900 height=500></canvas><canvas width=900 height=500></canvas><i>5 km</i>", true],
+  ["a small chart", "<canvas width=200 height=90></canvas>", false],
+  ["a field for a signature", "<canvas width=600 height=200></canvas>", false],
+  ["a chart that says what it shows", "<canvas width=900 height=500>Sales rose</canvas>", false],
+  ["stars behind a page", "<canvas width=900 height=500 style='position:absolute'></canvas><main style='position:relative;height:500px'>Welcome</main>", false],
+])("tells that %s is only drawn, where the owner has to help", async (_name, html, isTold) => {
+  await page.setContent(html);
+  const { text, drawn } = await read();
+  expect(drawn).toEqual(isTold ? ["the part of 900 × 500 pixels"] : []);
+  expect(text.includes("only drawn")).toBe(isTold);
+});
+
 it("doesn't name the boxes of a list by the buttons above it", async () => {
   const row = "<tr><td><input type=checkbox><td>Ann<td><input type=checkbox>";
   await page.setContent(`<table><thead><tr><th><th>Name<th>Paid<tr><th colspan=3><button>Add filter</button> <button>Save</button><tbody>${row}</table>`);
@@ -98,19 +130,19 @@ it("doesn't name the boxes of a list by the buttons above it", async () => {
 it("tells which field takes no text", async () => {
   await page.setContent('<textarea readonly aria-label="Source">Tea</textarea>');
   expect((await read()).elements).toContain('textbox "Source" = "Tea" (read only)');
-  expect(await callInPage(agent, findTarget, ["Source"])).toMatchObject({ value: { label: "Source", isReadOnly: true } });
+  expect(await callInPage(agent, "findTarget", ["Source"])).toMatchObject({ value: { label: "Source", isReadOnly: true } });
 });
 
 it("harvests columns with their names, and leaves empty cells empty", async () => {
   await page.setContent(ledger);
-  const answer = await askForRows(agent, "", []);
+  const answer = await callInPage(agent, "readRows", [""]);
   const { columns, rows: found } = answer.ok && answer.value ? answer.value : { columns: [], rows: [] };
   expect(toCsv(columns, found).split("\r\n").slice(0, 4)).toEqual([
     "Date,Payee,Notes,Payment,Deposit", "1 May,Mill,Note 0,,50.00", "2 May,Mill,,50.00,", "3 May,Mill,Note 2,50.00,",
   ]);
   expect(found).toHaveLength(12);
   await page.setContent("<table><thead><tr><td colspan=2><th>Payee<tbody><tr><td>Edit<td>Delete<td>Mill<tr><td>Edit<td>Delete<td>Rent</table>");
-  expect(await askForRows(agent, "", [])).toMatchObject({ value: { columns: ["", "", "Payee"], rows: [["Edit", "Delete", "Mill"], ["Edit", "Delete", "Rent"]] } });
+  expect(await callInPage(agent, "readRows", [""])).toMatchObject({ value: { columns: ["", "", "Payee"], rows: [["Edit", "Delete", "Mill"], ["Edit", "Delete", "Rent"]] } });
 });
 
 it.each([
@@ -172,31 +204,31 @@ it.each([
   await page.setContent(`<a href="/activity">Activity</a> <label>Hours *<input></label> <label>Activity *<select><option>Design</select></label>
     <table><tr><td>note<td><input aria-label=Value><tr><td>paid<td><select aria-label=Function><option>ABS</select><td><input aria-label=Value></table>`);
   await read();
-  expect(await callInPage(agent, findTarget, [words, true])).toMatchObject({ ok: true, value: { tagName } });
+  expect(await callInPage(agent, "findTarget", [words, true])).toMatchObject({ ok: true, value: { tagName } });
 });
 
 it("reaches the words of a drawing through which clicks go to their shape, but not under something else", async () => {
   const drawing = (more: string) => `<svg><g><rect width=200 height=40 /><g pointer-events=none><text y=25 x=20>Price</text></g></g>${more}</svg>`;
   await page.setContent(drawing(""));
   await read();
-  expect(await callInPage(agent, findTarget, ["Price"])).toMatchObject({ ok: true, value: { tagName: "text" } });
+  expect(await callInPage(agent, "findTarget", ["Price"])).toMatchObject({ ok: true, value: { tagName: "text" } });
   await page.setContent(drawing("<rect width=300 height=150 />"));
   await read();
-  expect(await callInPage(agent, findTarget, ["Price"])).toMatchObject({ ok: true, value: { isCovered: true } });
+  expect(await callInPage(agent, "findTarget", ["Price"])).toMatchObject({ ok: true, value: { isCovered: true } });
 });
 
 it("finds a line by its words, also where it is drawn in several pieces", async () => {
   await page.setContent("<div class=code><div><i>msg</i><i>.payload</i>&nbsp;*= <b>4.5</b>;</div><div><i>return</i> <i>msg</i>;</div></div>");
   await read();
-  expect(await callInPage(agent, findTarget, ["msg.payload *= 4.5;"])).toMatchObject({ ok: true, value: { tagName: "div" } });
-  expect(await callInPage(agent, findTarget, ["msg.payload *= 4"])).toMatchObject({ ok: true, value: { isMissing: true } });
+  expect(await callInPage(agent, "findTarget", ["msg.payload *= 4.5;"])).toMatchObject({ ok: true, value: { tagName: "div" } });
+  expect(await callInPage(agent, "findTarget", ["msg.payload *= 4"])).toMatchObject({ ok: true, value: { isMissing: true } });
 });
 
 it("finds words that the page may break", async () => {
   await page.setContent("<button>Daten&shy;schutz</button> <div>Grund&shy;ver<wbr>ord&#8203;nung</div>");
   expect((await read()).elements).toContain('"Datenschutz"');
   for (const words of ["Datenschutz", "Daten\u00adschutz", "Grundverordnung"]) {
-    expect(await callInPage(agent, findTarget, [words])).toMatchObject({ ok: true, value: { x: expect.any(Number) } });
+    expect(await callInPage(agent, "findTarget", [words])).toMatchObject({ ok: true, value: { x: expect.any(Number) } });
   }
 });
 

@@ -1,4 +1,4 @@
-import type { PageElement } from "./page-scripts/number-elements.ts";
+import type { PageElement } from "../../in-page/number-elements.ts";
 import type { DocumentReading } from "./read-documents.ts";
 import type { SegmentedCodeGroup } from "./verification-hints.ts";
 import { nameOfPage } from "./wrap-page-text.ts";

@@ -4,7 +4,6 @@ import { newsStart, unchangedText } from "./reading-marks.ts";
 import type { ShownText } from "./visible-text.ts";
 import { wrapPageText } from "./wrap-page-text.ts";
 
-const signatureLength = 900;
 /** An amount, a date or a state says nothing without the line above it. */
 const longestDetail = 25;
 const mostChanges = 400;
@@ -12,10 +11,9 @@ const mostChanges = 400;
 /** The page's text, or one line when the model has read it already. What has changed in such a page since stands in `news`. */
 export function showVisibleText(memory: ShownText, url: string, text: string): { shown: string; news: string } {
   const address = normalizeUrlForComparison(url);
-  const signature = text.replace(/\s+/g, " ").trim().slice(0, signatureLength);
-  const isKnown = address !== "" && signature !== "" && address === normalizeUrlForComparison(memory.lastReadPageUrl) && signature === memory.lastVisibleTextSignature;
+  const isKnown = memory.isShownTextKnown && text.trim() !== "" && address !== "" && address === normalizeUrlForComparison(memory.lastReadPageUrl);
   const changes = isKnown ? changesBetween(memory.lastShownText.split("\n"), text.split("\n")) : null;
-  Object.assign(memory, { lastReadPageUrl: url, lastVisibleTextSignature: signature, lastShownText: text } satisfies ShownText);
+  Object.assign(memory, { lastReadPageUrl: url, lastShownText: text, isShownTextKnown: true } satisfies ShownText);
   // Much that has changed is easier to read in its place.
   if (changes === null || changes.length > text.length / 2) return { shown: wrapPageText(text || "(Empty page text)", url), news: "" };
   return { shown: unchangedText, news: changes && `${newsStart}\n${wrapPageText(changes, url)}` };

@@ -7,10 +7,10 @@ export type FrameWay = readonly number[];
 export interface SnapshotFields {
   /** The compared form of the address that was read last. */
   lastReadPageUrl: string;
-  /** How the text began that the model has read last; "" makes the next reading show it whole. */
-  lastVisibleTextSignature: string;
   /** The text that the model has read last. */
   lastShownText: string;
+  /** It still stands in what the model gets to read: of the same page, the next reading tells only what is new. */
+  isShownTextKnown: boolean;
   /** What the last reading of the page showed. */
   currentVisibleAlerts: readonly string[];
   /** How a dialog begins that lies over the page; "" for none. */

@@ -25,8 +25,8 @@ const mostReadings = 3;
 export function createSnapshotFields(): SnapshotFields {
   return {
     lastReadPageUrl: "",
-    lastVisibleTextSignature: "",
     lastShownText: "",
+    isShownTextKnown: false,
     currentVisibleAlerts: [],
     currentCover: "",
     currentVisibleFullPageText: "",
@@ -44,6 +44,8 @@ export function makeSnapshotMethods(
 ): SnapshotMethods & Pick<PageMethods, "readPageSnapshot" | "verifyNumericTargetFingerprintBeforeAct"> {
   const run = createId("run");
   let lastReading: Promise<unknown> = Promise.resolve();
+  /** That the model has read last. */
+  let knownNumbers: ReadonlySet<string> = new Set();
 
   return {
     async readPageSnapshot() {
@@ -55,7 +57,7 @@ export function makeSnapshotMethods(
       if (dialog) return describeDialog(dialog, agent.currentUrl);
       const challenge = await readChallengeScreen(agent);
       if (challenge) return challenge;
-      const page = await readPage();
+      const page = await readPage({ isShown: true });
       if ("error" in page) {
         // It may have come up in the middle of the reading.
         const lateDialog = await agent.findOpenDialog();
@@ -79,7 +81,7 @@ export function makeSnapshotMethods(
     setActiveSubTabs: (labels) => void (agent.currentActiveSubTabs = labels),
 
     forgetVisibleText(history = []) {
-      if (!isTextIn(history, agent)) agent.lastVisibleTextSignature = "";
+      if (!isTextIn(history, agent)) agent.isShownTextKnown = false;
     },
 
     async verifyNumericTargetFingerprintBeforeAct(target, { expectedLabel = "", expectedHref = "" } = {}) {
@@ -110,7 +112,7 @@ export function makeSnapshotMethods(
       });
       if (check.matched) return { ok: true };
       await agent.waitForNetworkAndDomIdle();
-      const reason = snapshotFingerprint || liveElement ? check.reason : `No element of this page has the number ${targetId}.`;
+      const reason = snapshotFingerprint || liveElement ? check.reason : `No element of this page has the number ${targetId}. The text ${targetId} is "target":"\\"${targetId}\\"".`;
       const banner = "[🛡️ STALE [#ID] FINGERPRINT GUARD — ABORTED BEFORE CLICKING WRONG ELEMENT]:";
       const advice = "Re-indexed the settled page below — choose the updated [#ID] or target by exact visible text!";
       return { ok: false, abortedMessage: `${banner} ${reason} ${advice}\n\n${await agent.readPageSnapshot()}` };
@@ -124,14 +126,15 @@ export function makeSnapshotMethods(
   }
 
   /** One reading after the other: two at once would give the same numbers twice. */
-  function readPage(): Promise<PageReading | { error: string }> {
+  function readPage({ isShown = false } = {}): Promise<PageReading | { error: string }> {
     const reading = lastReading.then(async () => {
       const { readDocuments } = await import("./read-documents.ts");
       const read = await readDocuments(agent, run, lastElementNumber.getState());
       if ("error" in read) return read;
       lastElementNumber.update((last) => Math.max(last, read.lastNumber));
       const page = joinDocuments(read.page);
-      takeOverPage(agent, page);
+      if (isShown) knownNumbers = new Set(page.elements.map(({ id }) => id));
+      takeOverPage(agent, page, knownNumbers);
       return page;
     });
     lastReading = reading.catch(() => {});

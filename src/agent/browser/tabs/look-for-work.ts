@@ -1,11 +1,14 @@
-import type { PageWorld } from "../snapshot/page-scripts/page-world.ts";
+/** The host finds its way into a frame by its place in here. */
+interface FramedWorld {
+  daravorFrames?: Element[];
+}
 
 /**
  * Runs in the page: whether it holds or does something that a reload would end. `frames` is how many documents it holds in
  * turn.
  */
 export async function lookForWork(): Promise<{ isAtWork: boolean; frames: number }> {
-  const world = globalThis as PageWorld;
+  const world = globalThis as FramedWorld;
   const readAll = (root: ParentNode): Element[] => {
     const own = [...root.querySelectorAll("*")];
     return [...own, ...own.flatMap(({ shadowRoot }) => (shadowRoot ? readAll(shadowRoot) : []))];

@@ -2,7 +2,6 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import type { DockedWebviewElement } from "#platform/docked-webview/docked-webview-element.ts";
 import type { ShellBridge } from "#platform/shell/shell-bridge.ts";
-import type { PageWorld } from "../snapshot/page-scripts/page-world.ts";
 import { createDockedBrowserAgent } from "../core/docked-browser-agent.ts";
 import { restIdlePages } from "./rest-old-pages.ts";
 
@@ -15,7 +14,7 @@ const runHere: ShellBridge["execInWebviewIsolated777"] = async ({ script }) => (
 beforeEach(() => void vi.useFakeTimers({ now: 1_000_000 }));
 afterEach(() => {
   vi.useRealTimers();
-  delete (globalThis as PageWorld).daravorFrames;
+  delete (globalThis as { daravorFrames?: unknown }).daravorFrames;
 });
 
 it.each<[string, string, (page: { isLoading: () => boolean }) => void, boolean]>([

@@ -8,11 +8,7 @@ import type { DockedBrowserAgent } from "../core/contract.ts";
 import type { HitTarget } from "../page/locate-target.ts";
 import { callInPage } from "../page/script-methods.ts";
 import { fillField } from "../sign-in/fill-field.ts";
-import { findSignInForm, type SignInWorld } from "../sign-in/sign-in-form.ts";
-import { signInWords } from "../sign-in/sign-in-words.ts";
-import type { PageWorld } from "../snapshot/page-scripts/page-world.ts";
 import type { FrameWay } from "../snapshot/snapshot-contract.ts";
-import { prepareSecretField } from "./secret-field.ts";
 
 type Problem = { problem: string };
 
@@ -58,15 +54,9 @@ function isOwnLogin({ entryType = "login", url }: VaultEntry, isPassword: boolea
 
 /** Whether the field is the first of two for a new password. The second can be filled in then. */
 async function isAskedTwice(agent: DockedBrowserAgent, frame: FrameWay): Promise<boolean> {
-  const form = await callInPage(agent, findSignInForm, ["", signInWords], { frame });
-  const isFirst = form.ok && form.value?.hasRepeatField && (await callInPage(agent, isTargetPassword, [], { frame }));
+  const form = await callInPage(agent, "findSignInForm", [""], { frame });
+  const isFirst = form.ok && form.value?.hasRepeatField && (await callInPage(agent, "isTargetPassword", [], { frame }));
   return isFirst ? isFirst.ok && isFirst.value === true : false;
-}
-
-/** Runs in the page. */
-function isTargetPassword(): boolean {
-  const { daravorTarget, __vyraLoginPassEl: password } = globalThis as PageWorld & SignInWorld;
-  return daravorTarget !== undefined && daravorTarget === password;
 }
 
 /** A company called "Panorama Hotel" has nothing to do with keys for maps. */
@@ -81,7 +71,7 @@ async function prepareField(
   entry: VaultEntry,
   { label, frame }: HitTarget,
 ): Promise<Problem | { isPassword: boolean }> {
-  const prepared = await callInPage(agent, prepareSecretField, [], { frame });
+  const prepared = await callInPage(agent, "prepareSecretField", [], { frame });
   if (!prepared.ok) return { problem: prepared.error };
   if (!prepared.value) return { problem: "Secrets go into input fields only." };
   if (isOwnLogin(entry, prepared.value.isPassword, agent.currentUrl)) return prepared.value;

@@ -1,5 +1,6 @@
 import { isHumanCheck } from "#common/net/challenge-wall.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
+import { signInWords } from "#common/text/sign-in-words.ts";
 import { aimToKeep, impersonalWords } from "#knowledge/playbooks/impersonal-words.ts";
 import { keepStepsApart, promoteRouteCandidate, recordRouteCandidateStep } from "#knowledge/playbooks/route-candidates.ts";
 import { namePlaceholder } from "#knowledge/sites/learned-text.ts";
@@ -7,7 +8,6 @@ import { parseSiteUrl } from "#knowledge/sites/site-address.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { companyNameOf } from "#projects/hub/project-records.ts";
 import type { DockedBrowserAgent } from "../../core/contract.ts";
-import { signInWords } from "../../sign-in/sign-in-words.ts";
 import type { LearningMethods } from "../session-memory-contract.ts";
 import { publishLearned } from "./publish-learned.ts";
 

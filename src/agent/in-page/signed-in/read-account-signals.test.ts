@@ -1,0 +1,41 @@
+// @vitest-environment happy-dom
+import { afterAll, beforeAll, expect, it, vi } from "vitest";
+import { readAccountSignals } from "./read-account-signals.ts";
+
+const ana = "ana@x.test";
+
+beforeAll(() => void vi.stubGlobal("location", { hostname: "www.shop.test", pathname: "/" }));
+afterAll(() => void vi.unstubAllGlobals());
+
+it.each([
+  [`<header><a aria-label="Google Account: Ana (${ana})"><img></a></header>`, [`Google Account: Ana (${ana})`]],
+  [`<header><a aria-label="Google-Konto: Ana (${ana})"><img></a></header>`, [`Google-Konto: Ana (${ana})`]],
+  [`<header><a aria-label="Compte Google : Ana (${ana})"><img></a></header>`, [`Compte Google : Ana (${ana})`]],
+  [`<div><p>${ana}</p><a href="/aus">Abmelden</a></div>`, [ana]],
+  [`<main><p>Willkommen in unserem Laden, schreiben Sie an ${ana}</p></main>`, []],
+  [`<nav><div class="user-menu"><button>A</button><ul hidden><li>${ana}</li></ul></div></nav>`, [ana]],
+  [`<div><p>${ana}</p><a href="/out">Sign out</a></div>`, [ana]],
+  [`<header><p>Hello, <b>${ana}</b></p></header>`, [ana]],
+  [`<h1>Hello, ${ana}</h1><p><a href="/sign-out">Sign out</a></p><ul><li>${"A lamp. ".repeat(40)}</li></ul>`, [`Hello, ${ana}`]],
+  [`<div><b>Ana</b><span>${ana}</span><a>Settings</a><a>Bills</a><a href="/logout">出る</a></div>`, [ana]],
+  [`<nav><p>Logged in as ${ana}</p></nav>`, [`Logged in as ${ana}`]],
+  // What people write.
+  [`<main><h1>I am signed in as ${ana}</h1><p>Please close my account ${ana}</p></main>`, []],
+  [`<div><a>Sign out</a></div><div><h2>Ticket 7</h2><p>Please close my account ${ana}</p></div>`, []],
+  [`<article><header>Account ${ana}</header><a>Sign out</a></article>`, []],
+  [`<header><h1>Please close my account ${ana}</h1></header><nav><a href="/tickets/7">Hello, I am ${ana}</a></nav>`, []],
+  [`<main></main><aside class="user-info">Profile ${ana}</aside>`, []],
+  [`<header>Questions? ${ana}</header>`, []],
+  [`<header><a>My account</a> <a>Cart</a> <span>${ana}</span></header>`, []],
+  [`<main><p>Welcome to our shop! Write to us: ${ana}</p><p>Questions about your account? ${ana}</p></main>`, []],
+  [`<main><h1>Choose an account</h1><div>${ana}</div></main>`, []],
+  [`<header class="account-bar"><a>Sign out</a> help@shop.test</header>`, []],
+  [`<header><a href="mailto:${ana}" class="account">${ana}</a></header>`, []],
+  [`<main><table><tr><td class="user-email">${ana}</td><td><a>Sign out</a></td></tr></table></main>`, []],
+  [`<main><ul><li>From ${ana}: the profile photos</li></ul></main>`, []],
+  [`<form><label>Account</label><input value="${ana}"><p>Account ${ana}</p></form>`, []],
+  [`<nav><a>Sign out</a></nav><main><p>${"Long text. ".repeat(30)}</p><p>Write to ${ana}</p></main>`, []],
+])("%s", (html, signals) => {
+  document.body.innerHTML = html;
+  expect(readAccountSignals().signals).toEqual(signals);
+});

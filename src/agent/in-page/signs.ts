@@ -1,0 +1,85 @@
+import type { SegmentedCodeGroup } from "../browser/snapshot/verification-hints.ts";
+import { found, numbered } from "./found.ts";
+import { groupBy } from "./group-by.ts";
+import { tidy } from "./texts.ts";
+
+/** What a page says of its own state. */
+export interface PageSigns {
+  alerts: string[];
+  /** The headings of the part in view, and the tab that is open. */
+  sections: string[];
+  /** The error that a development server shows over its page. */
+  devError: string;
+  codeGroups: SegmentedCodeGroup[];
+  /** Texts that tell who is signed in. */
+  accountSignals: string[];
+  isChallenge: boolean;
+  /** A field wants to know, beside others, whether a person is there. */
+  hasOpenTurnstile: boolean;
+}
+
+const alertPlaces = [
+  "[role=alert]", "[role=status]", "[aria-live=assertive]", ".alert", ".toast", ".error", ".error-message", ".field-error",
+  ".invalid-feedback", ".form-error", ".snackbar", ".notice", ".flash",
+].join();
+
+/** To be called after `numberElements`. */
+export function readSigns(): PageSigns {
+  const alerts = new Set(all(alertPlaces).filter(isSeen).map(textOf).filter((text) => text.length > 1 && text.length <= 300));
+  const accounts = found.usable.map((element) => element.getAttribute("aria-label") ?? element.getAttribute("title") ?? "");
+  const accountSignals = accounts.filter((text) => /@/.test(text) && /account|signed in|profile/i.test(text)).map(tidy);
+  const answer = all("[name=cf-turnstile-response]")[0] as HTMLInputElement | undefined;
+  return {
+    alerts: [...alerts].slice(0, 6),
+    sections: readSections(),
+    devError: readDevError(),
+    codeGroups: findCodeGroups(),
+    accountSignals: [...new Set(accountSignals)].slice(0, 6),
+    isChallenge: all("#challenge-running, #challenge-form, #cf-challenge-running, #challenge-error-text, #px-captcha").some(isSeen),
+    hasOpenTurnstile: !answer?.value && all(".cf-turnstile, iframe[src*='challenges.cloudflare.com'], [name=cf-turnstile-response]").length > 0,
+  };
+}
+
+function all(selector: string): Element[] {
+  return [...(Reflect.get(Document.prototype, "querySelectorAll", document) as Document["querySelectorAll"]).call(document, selector)];
+}
+
+function textOf(element: Element): string {
+  return ((element as HTMLElement).innerText ?? "").replace(/\s+/g, " ").trim();
+}
+
+function isSeen(element: Element): boolean {
+  return element.checkVisibility({ visibilityProperty: true, opacityProperty: true });
+}
+
+function readSections(): string[] {
+  const tabs = found.usable.filter((element) => element.getAttribute("role") === "tab" && element.getAttribute("aria-selected") === "true");
+  const headings = all("h1, h2, h3, [role=heading]").filter((heading) => {
+    const { top, bottom, height } = heading.getBoundingClientRect();
+    return height > 0 && bottom > 0 && top < innerHeight && isSeen(heading);
+  });
+  return [...tabs, ...headings].map(textOf).filter(Boolean).slice(0, 6).map((text) => text.slice(0, 80));
+}
+
+function readDevError(): string {
+  const vite = all("vite-error-overlay")[0]?.shadowRoot?.querySelector(".message, .window");
+  const next = all("nextjs-portal")[0]?.shadowRoot?.querySelector("[data-nextjs-dialog], [role=dialog]");
+  const webpack = (all("#webpack-dev-server-client-overlay")[0] as HTMLIFrameElement | undefined)?.contentDocument?.body;
+  const text = [vite, next, webpack].map((part) => part?.textContent?.replace(/\s+/g, " ").trim()).find(Boolean) ?? "";
+  return text.slice(0, 500);
+}
+
+/** Fields that take one digit each. */
+function findCodeGroups(): SegmentedCodeGroup[] {
+  const digits = found.usable.filter((element) => element.localName === "input" && (element as HTMLInputElement).maxLength === 1) as HTMLInputElement[];
+  const groups = groupBy(digits, (field): Node => field.closest("form, fieldset, [role=group], [role=dialog]") ?? document);
+  const ids = new Map([...numbered()].map(([id, element]) => [element, id]));
+  return [...groups.values()].filter((fields) => fields.length >= 4).map((fields) => ({
+    slotCount: fields.length,
+    firstVyraId: ids.get(fields[0] as Element) ?? "",
+    lastVyraId: ids.get(fields.at(-1) as Element) ?? "",
+    filledCount: fields.filter(({ value }) => value).length,
+    // The code itself is nobody's business.
+    currentPattern: fields.map(({ value }) => (value ? "•" : "_")).join(""),
+  }));
+}

@@ -1,0 +1,27 @@
+import { reportFilledIn } from "../hands.ts";
+import { step } from "../step.ts";
+
+/** Chooses an option of the list that `findTarget` found, by its words or its value. "" or what is wrong. */
+export function chooseOption(wanted: string): string {
+  if (step.target?.localName !== "select") return "It is no list to choose from.";
+  const list = step.target as HTMLSelectElement;
+  const options = [...list.options].filter(({ disabled }) => !disabled);
+  const tidyWords = (text: string) => text.replace(/\s+/g, " ").trim().toLowerCase();
+  const words = tidyWords(wanted);
+  // "Male" is no part of "Female".
+  const close = options.filter(({ text }) => ` ${tidyWords(text)} `.split(words).slice(0, -1).some((before) => /[^\p{Script=Latin}\p{N}]$/u.test(before)));
+  const option = options.find(({ text }) => tidyWords(text) === words) ?? options.find(({ value }) => tidyWords(value) === words) ?? close[0];
+  if (!option || !words) {
+    const alike = options.filter(({ text }) => tidyWords(text).startsWith(words.slice(0, 1)));
+    const some = (alike.length > 0 ? alike : options).slice(0, 40).map(({ text }) => `"${text.trim()}"`);
+    return `It has no option "${wanted}". Some of its ${options.length} options: ${some.join(", ")}.`;
+  }
+  option.selected = true;
+  reportFilledIn(list);
+  return "";
+}
+
+/** Whether this is another page than that with the list. */
+export function hasLeftList(): boolean {
+  return !step.target;
+}
