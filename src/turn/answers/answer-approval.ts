@@ -22,7 +22,7 @@ const glanceMs = 1000;
  */
 export function answerApproval(sessionId: string, text: string): boolean {
   const { pendingApproval } = dockedBrowserAgent.getState();
-  const isApproved = pendingApproval && readApprovalAnswer(text, pendingApproval.description);
+  const isApproved = pendingApproval && readApprovalAnswer(text, pendingApproval.description, pendingApproval.card.headline);
   if (!pendingApproval || isApproved === null || Date.now() - pendingApproval.shownAt < glanceMs) return false;
   const last = messagesIn(sessionId).at(-1);
   const isOfChat = getTaskAtWork()?.sessionId === sessionId || isOtherWindowsStep(pendingApproval.action);

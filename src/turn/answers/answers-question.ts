@@ -25,14 +25,14 @@ export function isWaitingForOwner(): boolean {
 /** Whether the owner's words answer what the approval card asks. */
 export function answersApproval(text: string): boolean {
   const { pendingApproval } = dockedBrowserAgent.getState();
-  return pendingApproval !== null && readApprovalAnswer(text, pendingApproval.description) !== null;
+  return pendingApproval !== null && readApprovalAnswer(text, pendingApproval.description, pendingApproval.card.headline) !== null;
 }
 
 /** "OK, cancel it" beside a card that asks whether to cancel the table. "Cancel it" alone may be meant for the task. */
 export function agreesToCard(text: string): boolean {
   const { pendingApproval } = dockedBrowserAgent.getState();
   const [before = ""] = text.split(/\b(?:abort|cancel|halt|kill|quit|stop)\b/i, 1);
-  return pendingApproval !== null && [before, text].every((words) => readApprovalAnswer(words, pendingApproval.description) === true);
+  return pendingApproval !== null && [before, text].every((words) => readApprovalAnswer(words, pendingApproval.description, pendingApproval.card.headline) === true);
 }
 
 /** Whether they would answer a card that has come up since he began to speak: they were meant for something else. */

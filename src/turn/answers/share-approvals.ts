@@ -4,6 +4,8 @@ import { createId } from "#common/ids.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { isOtherWindowReplying } from "#conversation/session/chats-at-work.ts";
+import { isDevicesChat } from "#devices/fleet/remote/incoming-prompts.ts";
+import { showOnDevices } from "#devices/fleet/remote/open-question.ts";
 import { onBroadcast, sendBroadcast, type BroadcastMessage } from "#platform/windows/broadcast.ts";
 import { getRunningTurn } from "../turn-slot.ts";
 
@@ -22,7 +24,7 @@ export function isOtherWindowsStep(action: AgentAction): boolean {
  * well, and whichever he answers counts. Gives back what ends that.
  */
 export function shareApprovals(): () => void {
-  const stops = [askElsewhere(), askForOthers()];
+  const stops = [askElsewhere(), askForOthers(), askOnPhone()];
   return () => stops.forEach((stop) => stop());
 }
 
@@ -47,8 +49,8 @@ function askElsewhere(): () => void {
   return () => stops.forEach((stop) => stop());
 }
 
-function questionOf({ action, description, reason, site }: PendingApproval, sessionId: string): Question {
-  return { type: "asked", id: createId("ask", 8), sessionId, tool: action.tool, site, text: description, reason };
+function questionOf({ action, description, reason, card, site }: PendingApproval, sessionId: string): Question {
+  return { type: "asked", id: createId("ask", 8), sessionId, tool: action.tool, site, text: description, reason, card };
 }
 
 function askForOthers(): () => void {
@@ -79,10 +81,25 @@ function askForOthers(): () => void {
   return () => stops.forEach((stop) => stop());
 }
 
-function ask({ id, tool, site, text, reason }: Question, over: AbortSignal): void {
+/** He may have left the computer. What a device has asked for itself, that one is asked already. */
+function askOnPhone(): () => void {
+  let shown = "";
+  return onBroadcast("daravor_approval", (message) => {
+    if (message.type === "asked" && !isDevicesChat(message.sessionId)) {
+      const { id, text, reason, card, site } = message;
+      shown = id;
+      showOnDevices({
+        questionId: id, text: [reason, text].filter(Boolean).join("\n\n"), asked: card && { card, site },
+        answer: (isApproved) => sendBroadcast("daravor_approval", { type: "answered", id, isApproved }),
+      });
+    } else if (message.type === "over" && message.id === shown) showOnDevices(null);
+  });
+}
+
+function ask({ id, tool, site, text, reason, card }: Question, over: AbortSignal): void {
   const action = { tool };
   othersSteps.add(action);
-  void dockedBrowserAgent.requestMandatoryApproval(action, text, over, { isAboutPage: false, reason, site }).then((isApproved) => {
+  void dockedBrowserAgent.requestMandatoryApproval(action, text, over, { isAboutPage: false, reason, card, site }).then((isApproved) => {
     if (!over.aborted) sendBroadcast("daravor_approval", { type: "answered", id, isApproved });
   });
 }

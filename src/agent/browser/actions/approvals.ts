@@ -1,3 +1,4 @@
+import { cardOfText, type ApprovalCard } from "#common/guards/approvals/approval-card.ts";
 import { parseAddress } from "#common/net/address.ts";
 import { visibleText } from "#common/text/visible-text.ts";
 import { browserToolFacts } from "#common/tools/browser-tools.ts";
@@ -19,7 +20,7 @@ export function makeApprovals(agent: WritableAgent<ActionFields>) {
   };
 
   return async function requestApproval(
-    action: AgentAction, description: string, signal: AbortSignal, { isAboutPage = Object.hasOwn(browserToolFacts, action.tool), reason = "", site = siteOf(action, agent.currentUrl) } = {},
+    action: AgentAction, description: string, signal: AbortSignal, { isAboutPage = Object.hasOwn(browserToolFacts, action.tool), reason = "", site = siteOf(action, agent.currentUrl), card = cardOfText(description, reason) } = {},
   ): Promise<boolean> {
     if (isAboutPage) await agent.ensureScreenVisible({ isUrgent: true });
     if (signal.aborted) return false;
@@ -37,7 +38,7 @@ export function makeApprovals(agent: WritableAgent<ActionFields>) {
         close(isApproved);
       };
       const request: PendingApproval = {
-        id: `apr_${Date.now()}`, action, description: visibleText(description), reason: visibleText(reason), site,
+        id: `apr_${Date.now()}`, action, description: visibleText(description), reason: visibleText(reason), card: visibleCard(card), site,
         shownAt: 0, resolve: answer,
       };
       signal.addEventListener("abort", drop);
@@ -45,6 +46,10 @@ export function makeApprovals(agent: WritableAgent<ActionFields>) {
       showNext();
     });
   };
+}
+
+function visibleCard({ headline, facts, why, content, ...rest }: ApprovalCard): ApprovalCard {
+  return { headline: visibleText(headline), facts: facts.map(visibleText), why: visibleText(why), content: visibleText(content), ...rest };
 }
 
 /** What the owner has answered can't be taken out of the record any more. */

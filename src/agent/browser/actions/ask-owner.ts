@@ -6,6 +6,7 @@ import type { DockedBrowserAgent } from "../core/contract.ts";
 import { locateTarget, type HitTarget } from "../page/locate-target.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { noteAnswer } from "./approvals.ts";
+import { cardOfStep } from "./card-of-step.ts";
 import { wrongAccountOf } from "./guards/account-guard.ts";
 import { spokenQuestionOf } from "./guards/element-guards.ts";
 import type { Question, StepFacts } from "./guards/step-guards.ts";
@@ -36,15 +37,16 @@ export async function askBeforeStep(step: ToolStep, facts: StepFacts, question: 
 /** False as well when `isSettled` ends the question. */
 async function ask({ agent, action, signal, task }: ToolStep, facts: StepFacts, question: Question, isSettled?: AbortSignal): Promise<boolean> {
   signal.throwIfAborted();
-  const { text, reason } = question;
+  const { text, reason, more = "" } = question;
   if (answersLeftQuestion(task, question, facts)) {
     noteAnswer(agent, action, text, true);
     return true;
   }
   noteSoFar(task, { isAsked: true });
+  const card = cardOfStep(action, facts, question, task.project?.name);
   const spoken = spokenQuestionOf(action, facts);
-  const hush = spoken ? sayAloud(spoken) : undefined;
-  const isApproved = await agent.requestMandatoryApproval(action, text, anySignal(signal, isSettled), { reason }).finally(hush);
+  const hush = spoken ? sayAloud([question.deed && `${question.deed.replace(/[.!?]+$/, "")}?`, spoken].filter(Boolean).join(" ")) : undefined;
+  const isApproved = await agent.requestMandatoryApproval(action, text, anySignal(signal, isSettled), { reason: [reason, more].filter(Boolean).join("\n"), card }).finally(hush);
   if (signal.aborted) leaveQuestion(task, question, facts);
   signal.throwIfAborted();
   noteSoFar(task, { isAsked: false });

@@ -8,7 +8,7 @@ import { wrongAccountOf } from "./guards/account-guard.ts";
 import type { StepFacts } from "./guards/step-guards.ts";
 import { pressesButton } from "./press/press-of-step.ts";
 
-/** What a step is about to do, as the owner is asked. */
+/** What a step is about to do, with all that is known of it: for the second look, the log, and the details of a question to the owner. */
 export function describeStep(action: AgentAction, facts: StepFacts): string {
   const { beside, label, use, surroundings } = facts.element;
   // Whoever lets a form go has to see what is in it.
@@ -71,7 +71,7 @@ function nameStep(action: AgentAction, { currentTitle, currentUrl, element, serv
 }
 
 /** All that the model wrote, each value once. */
-function detailsOf({ tool, ...parameters }: AgentAction): string[] {
+export function detailsOf({ tool, ...parameters }: AgentAction): string[] {
   // The rest of these holds the secret itself.
   const shown = tool.includes("vault") ? [parameters.siteName, parameters.url, parameters.query] : Object.values(parameters);
   return [...new Set(shown.map(parameterText))].filter((text) => text.trim());

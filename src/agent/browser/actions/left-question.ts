@@ -29,5 +29,5 @@ export function answersLeftQuestion({ sessionId, ownersWords }: TaskFacts, quest
   const messages = messagesIn(sessionId);
   const [asked, reply, yes] = messages.slice(messages.findLastIndex(({ role }) => role === "user") - 2);
   const isAnswered = asked?.cutsIn === true && reply?.role === "assistant" && !/[?？؟]/.test(lastParagraphOf(reply.content));
-  return isAnswered && yes !== undefined && ownersWordsOf(yes) === ownersWords && readApprovalAnswer(ownersWords, question.text) === true;
+  return isAnswered && yes !== undefined && ownersWordsOf(yes) === ownersWords && readApprovalAnswer(ownersWords, question.text, question.deed) === true;
 }

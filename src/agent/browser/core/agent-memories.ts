@@ -14,6 +14,7 @@ const memorySchema: z.ZodType<AgentMemory> = z.object({
   companyEntityId: z.string(),
   companyName: z.string(),
   updatedAt: z.number(),
+  hasReadOutside: z.literal(true).optional().catch(undefined),
 });
 
 const storedMemories = storedList<AgentMemory>({
@@ -61,6 +62,7 @@ export function storeMemory(
       companyEntityId: stored?.companyEntityId || companyEntityId,
       companyName: stored?.companyName || companyName,
       updatedAt: Date.now(),
+      ...(input.hasReadOutside && { hasReadOutside: true }),
     };
     return [memory, ...memories.filter((other) => other !== stored)];
   });

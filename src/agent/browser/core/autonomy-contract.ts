@@ -14,6 +14,8 @@ export interface AgentMemory {
   companyEntityId: string;
   companyName: string;
   updatedAt: number;
+  /** Written after others' words were read: some of them may stand in it. */
+  hasReadOutside?: true | undefined;
 }
 
 export interface AutonomyFields {

@@ -1,3 +1,4 @@
+import type { ApprovalCard } from "#common/guards/approvals/approval-card.ts";
 import type { VaultEntry } from "#common/operations/vault-operations.ts";
 import type { FullAutoLease } from "#conversation/limits/full-auto-lease.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
@@ -94,9 +95,12 @@ export interface AgentTab {
 export interface PendingApproval {
   id: string;
   action: AgentAction;
+  /** What the step would do, with all that is known of it. */
   description: string;
   /** Why the owner is asked; "" where that needs no word. */
   reason: string;
+  /** What he reads first. */
+  card: ApprovalCard;
   /** Whose page the step acts in, "" for none: the page's title and buttons may name anybody. */
   site: string;
   /** Since when the owner sees it; it may wait behind others. */
@@ -249,7 +253,7 @@ export interface ActionMethods {
   executeAction(action: AgentAction, options?: StepOptions): Promise<string>;
   forceAbortActiveAction(reason: string): void;
   /** Asks the owner; false also when the signal ends the step. */
-  requestMandatoryApproval(action: AgentAction, description: string, signal: AbortSignal, options?: { isAboutPage?: boolean; reason?: string; site?: string }): Promise<boolean>;
+  requestMandatoryApproval(action: AgentAction, description: string, signal: AbortSignal, options?: { isAboutPage?: boolean; reason?: string; site?: string; card?: ApprovalCard | undefined }): Promise<boolean>;
   /** A model is asked whether the owner wants a step. It has a limit of its own, so the step's clock stands still meanwhile. */
   whileLooking<Look>(look: () => Promise<Look>): Promise<Look>;
 }

@@ -5,17 +5,20 @@ import { expect, it } from "vitest";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { ApprovalCard } from "./ApprovalCard.tsx";
 
-it("takes no part of what would be typed for the reason why the owner is asked", async () => {
+it("says first what happens and why he is asked, and keeps the rest for who wants to see it", async () => {
   Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
   const place = document.body.appendChild(document.createElement("div"));
   const root = createRoot(place);
   await act(async () => root.render(<ApprovalCard />));
-  const letter = 'Type "Dear Ann,\n\nplease pay." into "Letter"';
-  for (const reason of ["", "You have not asked for this: a letter"]) {
-    const stopped = new AbortController();
-    await act(async () => void dockedBrowserAgent.requestMandatoryApproval({ tool: "type" }, letter, stopped.signal, { isAboutPage: false, reason }));
-    expect([...place.querySelectorAll("p")].map(({ textContent }) => textContent)).toEqual([letter, reason].filter(Boolean));
-    await act(async () => stopped.abort());
-  }
+  const stopped = new AbortController();
+  const description = 'Click element "Refund" on Order 7\nIt stands beside: "Ana Schmidt"';
+  const [why, more] = ["This can spend money or place an order.", "It names €41.25, €81.50, €122.75."];
+  const card = { headline: "Refund €41.25 to Ana Schmidt", facts: ["Press “Refund”", "Ana Schmidt"], why, content: "", isCode: false, yes: "Yes, do it" };
+  await act(async () => void dockedBrowserAgent.requestMandatoryApproval({ tool: "click" }, description, stopped.signal, { isAboutPage: false, reason: `${why}\n${more}`, site: "shop.test", card }));
+  const details = place.querySelector("details");
+  expect(details?.textContent).toBe(`Details${description}\n\n${more}`);
+  details?.remove();
+  expect(place.textContent).toBe(`May Oriwen do this?${card.headline}shop.test · Press “Refund” · Ana Schmidt${why}NoYes, do it`);
+  await act(async () => stopped.abort());
   await act(async () => root.unmount());
 });

@@ -1,11 +1,13 @@
-import { useEffect, useLayoutEffect, useRef, useState } from "react";
+import { Fragment, useEffect, useLayoutEffect, useRef, useState } from "react";
 import type { PendingApproval } from "#agent/browser/core/contract.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { focusComposer } from "../../chat/composer/focus-composer.ts";
 import { useBusyElsewhere } from "../../chat/composer/use-busy-elsewhere.ts";
+import { classes } from "../../kit/classes.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { useBrowserAgent } from "../../kit/hooks/use-browser-agent.ts";
 import { Card } from "../../kit/layout/Card.tsx";
+import { Fold } from "../../kit/layout/Fold.tsx";
 
 /** The step that waits for the owner's word, wherever the owner looks. Nothing when none does. */
 export function ApprovalCard() {
@@ -14,7 +16,9 @@ export function ApprovalCard() {
 }
 
 function ApprovalRequest({ request }: { request: PendingApproval }) {
-  const { description, reason, site, resolve } = request;
+  const { description, reason, site, resolve, card: { headline, facts, why, content, isCode, yes } } = request;
+  const more = reason.split("\n").filter((line) => !why.includes(line));
+  const details = [description, more.join("\n")].filter(Boolean).join("\n\n");
   const otherChat = useBusyElsewhere();
   const card = useRef<HTMLDivElement>(null);
   useEffect(() => {
@@ -45,34 +49,42 @@ function ApprovalRequest({ request }: { request: PendingApproval }) {
       role="alertdialog"
       tabIndex={-1}
       aria-label={`${BrandConfig.assistantName} asks for your approval`}
-      className="outline-none"
+      className="outline-none [&_h3]:text-title [&_:is(h3,p,pre)]:text-left [&_:is(h3,p,pre)]:[unicode-bidi:plaintext]"
     >
       <Card
         tone="waiting"
-        title={`May ${BrandConfig.assistantName} do this?`}
+        lead={`May ${BrandConfig.assistantName} do this?`}
+        title={headline}
         buttons={
           <>
-            <Button onClick={() => resolve(false)}>Deny</Button>
-            <Button kind="primary" answers={request} onClick={() => resolve(true)}>
-              Approve
-            </Button>
+            <Button answers={request} onClick={() => resolve(false)} className="min-w-20 max-tablet:flex-1">No</Button>
+            <Button kind="primary" answers={request} onClick={() => resolve(true)} className="min-w-20 max-tablet:flex-1">{yes}</Button>
           </>
         }
       >
+        {(site || facts.length > 0) && (
+          <p className="line-clamp-3 wrap-anywhere">
+            {site && <bdi dir="ltr" className="font-medium text-strong">{site}</bdi>}
+            {facts.map((fact, index) => <Fragment key={fact}>{(site || index > 0) && " · "}<bdi>{fact}</bdi></Fragment>)}
+          </p>
+        )}
         {otherChat && <p className="truncate">{`For “${otherChat}”`}</p>}
-        {/* Above what the page can make as long as it likes. */}
-        {site && <p className="font-medium wrap-anywhere text-strong">{`On ${site}`}</p>}
-        <StepText text={description} />
-        {/* However long the step's text is, why he is asked stays in view. */}
-        {reason && <p className="mt-3 max-h-30 overflow-y-auto wrap-anywhere whitespace-pre-wrap text-strong">{reason}</p>}
+        {content && <StepContent text={content} isCode={isCode} />}
+        {/* However long the rest is, why he is asked stays in view. */}
+        {why && <p className="mt-2 max-h-30 overflow-y-auto wrap-anywhere whitespace-pre-wrap text-strong">{why}</p>}
+        {details !== headline && (
+          <Fold label="Details">
+            <p className="max-h-60 overflow-y-auto pb-1 wrap-anywhere whitespace-pre-wrap">{details}</p>
+          </Fold>
+        )}
       </Card>
     </div>
   );
 }
 
 /** A command can begin harmlessly, and go on where nobody looks. */
-function StepText({ text }: { text: string }) {
-  const area = useRef<HTMLParagraphElement>(null);
+function StepContent({ text, isCode }: { text: string; isCode: boolean }) {
+  const area = useRef<HTMLPreElement>(null);
   const [isLong, setLong] = useState(false);
   useLayoutEffect(() => {
     const { scrollHeight = 0, clientHeight = 0 } = area.current ?? {};
@@ -80,7 +92,7 @@ function StepText({ text }: { text: string }) {
   }, [text]);
   return (
     <>
-      <p ref={area} className="max-h-40 overflow-y-auto wrap-anywhere whitespace-pre-wrap text-strong">{text}</p>
+      <pre ref={area} className={classes("mt-2 max-h-40 overflow-y-auto rounded-inner bg-strong/4 px-2 py-1.5 wrap-anywhere whitespace-pre-wrap text-strong", isCode ? "font-mono text-code" : "font-sans")}>{text}</pre>
       {isLong && <p className="mt-1">This text goes on. Scroll in it to read the rest.</p>}
     </>
   );

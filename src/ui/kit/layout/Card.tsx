@@ -5,6 +5,8 @@ import type { Tone } from "../tone.ts";
 interface CardProps {
   tone?: Tone;
   title: string;
+  /** Small, above the title. */
+  lead?: string;
   /** For a card that is the way to more: a click anywhere on it, but for its buttons. */
   onOpen?: () => void;
   /** Beside the title: a pill, a time. */
@@ -14,7 +16,7 @@ interface CardProps {
   children?: ReactNode;
 }
 
-export function Card({ tone = "neutral", title, onOpen, aside, buttons, children }: CardProps) {
+export function Card({ tone = "neutral", title, lead, onOpen, aside, buttons, children }: CardProps) {
   return (
     <article
       data-tone={tone}
@@ -24,6 +26,7 @@ export function Card({ tone = "neutral", title, onOpen, aside, buttons, children
         aria-hidden
         className={`absolute inset-y-2 -left-px w-[3px] rounded-r-full ${tone === "neutral" ? "bg-line-strong" : "bg-tone"}`}
       />
+      {lead && <p className="mb-0.5 text-label text-soft">{lead}</p>}
       <header className="flex items-start gap-2">
         <h3 className="min-w-0 flex-1 font-semibold wrap-anywhere">
           {onOpen ? (
