@@ -1,5 +1,6 @@
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { whenChatsAreThere } from "#conversation/session/chat-store.ts";
+import { isPairedPhone } from "#models/home-base/home-base-pairing.ts";
 import { runInMainWindow } from "#platform/windows/main-window.ts";
 import { shareApprovals } from "./answers/share-approvals.ts";
 import { followGivenBack } from "./give-back.ts";
@@ -17,7 +18,7 @@ import { getRunningTurn } from "./turn-slot.ts";
 export function startTurns(): () => void {
   const stops = [
     endTurnsOfDeletedChats(), endTurnOfDeletedBot(), followStops(), followReadersElsewhere(), shareApprovals(), followGivenBack(), followCutOffTasks(), whenChatsAreThere(followChatProject),
-    offerCutOffTasks(), runInMainWindow(resumeRemoteWork),
+    offerCutOffTasks(), runInMainWindow(resumeRemoteWork), askForHomeComputer(),
   ];
   return () => stops.forEach((stop) => stop());
 }
@@ -30,6 +31,13 @@ function endTurnOfDeletedBot(): () => void {
     known = bots;
     if (gone.some(({ id }) => id === getRunningTurn()?.task.botId)) stopAllActivity();
   });
+}
+
+/** The owner carries his phone with him, and the computer asks him there as well. */
+function askForHomeComputer(): () => void {
+  const over = new AbortController();
+  if (isPairedPhone()) void import("./relay/ask-for-device.ts").then((relay) => relay.askForHomeComputer(over.signal));
+  return () => over.abort();
 }
 
 function resumeRemoteWork(): () => void {

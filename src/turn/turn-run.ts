@@ -69,8 +69,8 @@ export class TurnRun {
   hasDone = false;
   /** A step went to a page, or tried to. */
   hasBrowsed = false;
-  /** The last step that was to send, save or change something. */
-  lastDeed: { label: string; outcome: StepOutcome } | null = null;
+  /** The last step that was to send, save or change something. One that was denied or turned down stays it until something else has been sent. */
+  lastDeed: { label: string; outcome: StepOutcome; turnedDown?: string | undefined } | null = null;
   /** One outside of pages has done so. What pages have sent, `hasSentDeed` knows. */
   hasChanged = false;
   /** A page has said something new after such a step. */

@@ -1,5 +1,5 @@
 import { describe, expect, it } from "vitest";
-import { extractAgentActions, isActionCutOff } from "./action-parser.ts";
+import { extractAgentActions, isActionCutOff, showsOwnAction } from "./action-parser.ts";
 import { normalizeAgentAction } from "./agent-action.ts";
 import { readReply } from "./read-reply.ts";
 
@@ -50,8 +50,13 @@ describe("actions of a reply", () => {
     ["a call by a name from elsewhere", inFence('{"name":"bash","arguments":{"command":"ls"}}'), ["bash"]],
     ["what a webhook sends", `GitHub sends this:\n${inFence('{"action":"opened","issue":{"number":1}}')}`, []],
     ["such a thing alone", inFence('{"action":"opened","issue":{"number":1}}'), []],
-    ["a fenced action after words", `The page is next:\n${inFence('{"action":"goto","url":"https://shop.test"}')}`, ["goto"]],
+    ["what a reply presents", `The request looks like this:\n${inFence('{"name":"search","query":"tea"}')}`, []],
+    ["a fenced action after words", `I'll open the page:\n${inFence('{"action":"goto","url":"https://shop.test"}')}`, ["goto"]],
     ["an object of such a name", inFence('{"name":"bash","version":"5"}'), []],
+    ["a route of that name", inFence('{"name":"login","path":"/login"}'), []],
+    ["a bare list of routes", '[{"name":"login","path":"/login"},{"name":"search","path":"/search"}]', []],
+    ["a record with a tool's name as its action", inFence('{"action":"search","user":"ana","at":"12:04"}'), []],
+    ["a form that no tool has", '{"action":"open","url":"https://shop.test"}', ["open"]],
     ["a package.json", inFence('{"name":"my-shop","type":"module","author":{"name":"Jo"}}'), []],
     ["a bare package.json", '{"name":"my-shop","version":"1.0.0"}', []],
     ["several calls of functions", inTag('{"name":"click","arguments":{"target":"#1"}}\n{"name":"wait","arguments":{}}'), ["click", "wait"]],
@@ -130,6 +135,14 @@ describe("actions of a reply", () => {
     const reply = Array.from({ length: 200 }, (_, n) => inTag(`{"tool":"click","target":${n}}`)).join("\n");
     expect(extractAgentActions(reply).map(({ target }) => target)).toEqual(Array.from({ length: 200 }, (_, n) => `#${n}`));
   });
+});
+
+it.each([
+  [`I open the shop.\n${inFence('{"action":"open","url":"https://shop.test"}')}\nThen I look for tea.`, true],
+  [`The page is next:\n${inFence('{"action":"goto","url":"https://shop.test"}')}`, true],
+  [`GitHub sends this:\n${inFence('{"action":"opened","issue":{"number":1}}')}`, false],
+])("tells whether a block may be an action that the model got wrong: %s", (reply, isUnclear) => {
+  expect(showsOwnAction(reply, () => false)).toBe(isUnclear);
 });
 
 it.each([

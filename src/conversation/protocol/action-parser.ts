@@ -1,9 +1,7 @@
-import { factsOfTool } from "#common/tools/all-tools.ts";
-import { ownNameOfTool } from "#common/tools/names-elsewhere.ts";
 import { normalizeAgentAction, type AgentAction } from "./agent-action.ts";
 import { uncover } from "./covered-text.ts";
 import { findFencedActions, hasUnclearAction, isQuoted, type IsFromOutside } from "./fenced-actions.ts";
-import { holdsParameters, isDefinition } from "./function-call.ts";
+import { readGuessedAction } from "./guessed-action.ts";
 import { endOfValues, wholeObjects } from "./json-spans.ts";
 import { readReply } from "./read-reply.ts";
 import { repairJson, withDoubleQuotes } from "./repair-json.ts";
@@ -136,15 +134,4 @@ function parseBareReply(answer: string, isMeantAsActions: boolean, isFromOutside
   const isActionLike = /^[{[]/.test(text) && /"(?:tool|tool_name|action|name|function)"\s*:/.test(text);
   const isMeant = isActionLike && !isQuoted(text.slice(0, endOfValues(text) ?? undefined), isFromOutside);
   return isMeant ? parseBlock(text, readGuessedAction) : [];
-}
-
-/**
- * JSON outside action tags, or a part of a broken block, may be anything: there a `name` alone makes an
- * action only when it is a tool's.
- */
-function readGuessedAction(value: unknown): AgentAction | null {
-  const action = isDefinition(value) ? null : normalizeAgentAction(value);
-  const { tool, tool_name: toolName, action: verb } = (value ?? {}) as Record<string, unknown>;
-  const isCalledTool = [tool, toolName, verb].some((name) => typeof name === "string");
-  return action && (isCalledTool || factsOfTool(holdsParameters(value) ? ownNameOfTool(action.tool) : action.tool)) ? action : null;
 }

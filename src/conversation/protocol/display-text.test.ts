@@ -20,6 +20,7 @@ it.each([
   ["a tag in code", `It says:\n\`\`\`\n${action}\n\`\`\`\nand \`<think>\`.`, `It says:\n\`\`\`\n${action}\n\`\`\`\nand \`<think>\`.`],
   ["a made-up result", `I look. ${action}\nObservation: It is 4.\n\nIt is 4.`, "I look."],
   ["code that has a name", '```json\n{"name":"my-shop"}\n```', '```json\n{"name":"my-shop"}\n```'],
+  ["code that has a tool's name", '```json\n{"name":"login","path":"/login"}\n```', '```json\n{"name":"login","path":"/login"}\n```'],
   ["reasoning, closed and open", "<think>a</thought>One <think>b", "One"],
   ["the answer to reasoning about tags", `<think>A <vyra_action>?</think>${say("Hi.")}`, "Hi."],
   ["an answer without its thought channel", "<|channel>thought a<channel|>One<|channel>thought b", "One"],

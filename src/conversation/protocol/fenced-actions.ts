@@ -3,6 +3,7 @@ import { factsOfTool } from "#common/tools/all-tools.ts";
 import { ownNameOfTool } from "#common/tools/names-elsewhere.ts";
 import { speaksOfOwnStep } from "./announced-step.ts";
 import { uncover } from "./covered-text.ts";
+import { holdsGuessedAction } from "./guessed-action.ts";
 import { endOfValues, wholeObjects } from "./json-spans.ts";
 import { withDoubleQuotes } from "./repair-json.ts";
 
@@ -36,15 +37,21 @@ interface Candidate extends FencedAction {
 export function findFencedActions(text: string, isFromOutside: IsFromOutside): FencedAction[] {
   const found = findCandidates(text, isFromOutside);
   const isStep = isOwnStep(text, found);
-  return found.filter(({ isTagged, json }) => (isTagged ? isStep : callsTool(json)));
+  return found.filter((candidate) => isMeant(candidate, isStep));
 }
 
 /** Whether one of those blocks may as well be a quotation, and counts as one. */
 export function hasUnclearAction(text: string, isFromOutside: IsFromOutside): boolean {
   const found = findCandidates(text, isFromOutside);
-  // Words tell that a payload is only shown. Without any, it may be the call of a tool that isn't there.
-  const isClear = (json: string) => callsTool(json) || wordsAround(text, found) !== "";
-  return found.some(({ isTagged, json }) => (isTagged ? !isOwnStep(text, found) : !isClear(json)));
+  const isStep = isOwnStep(text, found);
+  const isAlone = wordsAround(text, found) === "";
+  // Words tell that a payload is only shown. Without any, or where a tool could use all of it, it may be the call of one that isn't there.
+  return found.some((candidate) => !isMeant(candidate, isStep) && (candidate.isTagged || isAlone || mayBeAction(candidate.json)));
+}
+
+/** What has the form of the studio's actions, or of a call, is one. Any other may be the example that the reply presents. */
+function isMeant({ isTagged, json }: Candidate, isStep: boolean): boolean {
+  return isTagged ? isStep : callsTool(json) && (isStep || /"tool(?:_name)?"\s*:/.test(json) || parameterKeys.test(json));
 }
 
 function findCandidates(text: string, isFromOutside: IsFromOutside): Candidate[] {
@@ -103,9 +110,18 @@ function callsTool(json: string): boolean {
   const isCall = parameterKeys.test(json);
   for (const [, key = "", value = ""] of json.matchAll(toolKeys)) {
     const isNamed = key.startsWith("tool") || (key === "action" && isCall);
-    if (isNamed || factsOfTool(isCall || key === "action" ? ownNameOfTool(value) : value)) return true;
+    if (isNamed || factsOfTool(isCall || key === "action" ? ownNameOfTool(value) : value)) return mayBeAction(json);
   }
   return false;
+}
+
+/** What can't be read yet may still be mended. */
+function mayBeAction(json: string): boolean {
+  try {
+    return holdsGuessedAction(JSON.parse(json));
+  } catch {
+    return true;
+  }
 }
 
 export function holdsKnownTool(json: string): boolean {

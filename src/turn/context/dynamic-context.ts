@@ -93,7 +93,8 @@ export function buildDynamicContext(messages: readonly ChatMessage[]): string {
     blockOrNone(() => learnedWaysBlock(task, currentUrl, sites, skills, isContinuation)),
     blockOrNone(() => getLessonHintPromptBlock({ domain: sites[0] ?? "", query: task }).promptBlock),
   ];
-  for (const block of [otherProject, ...learned]) if (block) noteOutsideWords(sessionId, "what the studio has learned", block);
+  if (otherProject) noteOutsideWords(sessionId, "another project of the owner's", otherProject);
+  for (const block of learned) if (block) noteOutsideWords(sessionId, "what the studio has learned", block);
   const othersWords = bot && othersWordsIn(bot, wish);
   if (othersWords) noteOutsideWords(sessionId, `the bot "${bot.name}"`, othersWords);
   const game = bot?.category === "gaming" && gameBlock(botManager.getState());

@@ -35,14 +35,17 @@ const emptyReply = "The model sent an empty reply. Send the prompt again, or cho
 export async function finishTurn(run: TurnRun, ending: TurnEnding): Promise<string> {
   const told = joinTexts(run.answer, ending.text);
   const doubt = run.isStopped ? "" : run.doubt;
-  const fault = run.isUncompared && !run.isStopped ? openFault(run) : "";
-  const notes = [run.isStopped ? "" : run.openRejection, doubt, fault && `⚠️ ${fault}`, told && untoldFiles(run.sessionId, told)];
+  const fault = run.isStopped ? "" : openFault(run);
+  const untoldFault = run.isUncompared ? fault : "";
+  const notes = [run.isStopped ? "" : run.openRejection, doubt, untoldFault && `⚠️ ${untoldFault}`, told && untoldFiles(run.sessionId, told)];
   const said = notes.reduce<string>((text, note) => joinTexts(text, note), told);
   const answer = said || (run.isStopped ? stoppedReply : "");
   const error = run.isStopped ? undefined : (ending.error ?? (answer ? undefined : emptyReply));
-  const hasSucceeded = !run.isStopped && !error && !ending.isUnfinished && !run.openRejection && !doubt;
-  dockedBrowserAgent.endLearnedWay(hasSucceeded);
-  tellLessons(run, hasSucceeded);
+  const hasSucceeded = !run.isStopped && !error && !ending.isUnfinished && !run.openRejection && !doubt && !untoldFault;
+  // An honest answer ends its task all the same, but nobody shall learn from it how that is done.
+  const hasWorked = hasSucceeded && !fault;
+  dockedBrowserAgent.endLearnedWay(hasWorked);
+  tellLessons(run, hasWorked);
   layMissionAside(run.sessionId);
   if (hasSucceeded) await Promise.all([endTask(run, answer), leaveQueue(run)]);
   const xrayScopeProposal = takeNewXRayProposal(run.sessionId);
@@ -59,7 +62,7 @@ export async function finishTurn(run: TurnRun, ending: TurnEnding): Promise<stri
   const text = answer + (await judgeTestedFix(run, ending.text, hasSucceeded));
   if (text !== answer) chatStore.patchMessage(run.sessionId, run.replyId, { content: text });
   // It may wait for the exchange, and nobody shall wait with it.
-  if (hasSucceeded && !run.isStopped) void tellLearnedWay(run, text);
+  if (hasWorked) void tellLearnedWay(run, text);
   if (ending.isTaskFinished) archiveFinishedTask(run, text);
   if (run.task.model.provider === "local") localModelHost.scheduleIdleOllamaVramUnload();
   return text || (error ?? "");

@@ -1,5 +1,6 @@
 import { pressesButton } from "#agent/browser/actions/press/press-of-step.ts";
-import type { StepResult } from "#agent/browser/actions/step-result.ts";
+import { outcomeShown, type StepResult } from "#agent/browser/actions/step-result.ts";
+import { stepSoFar } from "#agent/browser/actions/step-so-far.ts";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { runsOf } from "#agent/tools/unproven-changes.ts";
 import { isFreeCommand } from "#common/guards/programs/free-commands.ts";
@@ -23,6 +24,9 @@ const endings: Record<StepResult["outcome"], string> = {
 export interface PageBefore {
   url: string;
   alerts: readonly string[];
+  text: string;
+  /** By `performance.now()`. */
+  at: number;
 }
 
 /** To be told of each step that the turn has done. */
@@ -42,17 +46,25 @@ export async function noteDeed(run: TurnRun, action: AgentAction, result: StepRe
   const standing = isSent && newAlerts.length === 0 ? alerts : [];
   // What came of it stands first: of a long turn, only the beginning of each step is shown.
   run.shownSteps.push([
-    `${result.ran?.hasPassed === false ? endings.failed : endings[outcome]}: ${isDeed ? stepNote(action, target, longestNote) : escapeOutsideText(stepLabel(action, target))}`,
-    newAlerts.length > 0 && `The page then says: ${quoted(newAlerts.join(" / "))}`,
+    `${endings[outcomeShown(result)]}: ${isDeed ? stepNote(action, target, longestNote) : escapeOutsideText(stepLabel(action, target))}`,
+    newAlerts.length > 0 && !result.turnedDown && `The page then says: ${quoted(newAlerts.join(" / "))}`,
     standing.length > 0 && `The page still says: ${quoted(standing.join(" / "))}`,
+    result.turnedDown,
     isDeed && (!isInPage || outcome !== "done") && `It answers: ${quoted(result.text)}`,
   ].filter(Boolean).join(". "));
   if (!isSent) return;
-  run.hasDone ||= outcome === "done";
+  run.hasDone ||= outcome === "done" && !result.turnedDown;
   run.hasChanged ||= outcome === "done" && !isInPage;
   // Another page greets whoever comes with notices of its own.
   run.hasHeardPage ||= alerts.length > 0 && currentUrl === before.url;
-  run.lastDeed = { label: escapeOutsideText(stepLabel(action, target)), outcome };
+  const deed = { label: escapeOutsideText(stepLabel(action, target)), outcome: outcomeShown({ ...result, ran: undefined }), turnedDown: result.turnedDown };
+  const hasSent = !isInPage || stepSoFar(run.task).hasSent !== "no";
+  if (!isStillOpen(run.lastDeed) || deed.outcome !== "done" || hasSent || deed.label === run.lastDeed?.label) run.lastDeed = deed;
+}
+
+/** Whoever closes a message, or goes back, has put nothing right. What couldn't be pressed may have been pressed elsewhere. */
+function isStillOpen(deed: TurnRun["lastDeed"]): boolean {
+  return deed?.outcome === "denied" || deed?.turnedDown !== undefined;
 }
 
 /** Some tools may change something, but not with every call. */
@@ -71,6 +83,7 @@ function quoted(text: string): string {
 export function openFault({ lastDeed, task }: TurnRun): string {
   if (lastDeed?.outcome === "denied") return `You said no to this, so it was not done: ${lastDeed.label}.`;
   if (lastDeed?.outcome === "refused") return `This was held back, so it was not done: ${lastDeed.label}.`;
+  if (lastDeed?.turnedDown) return `This did not work: ${lastDeed.label}. ${lastDeed.turnedDown}`;
   if (lastDeed && lastDeed.outcome !== "done") return `This did not work: ${lastDeed.label}.`;
   const lastRun = runsOf(task).at(-1);
   return lastRun?.hasPassed === false ? `“${escapeOutsideText(shorten(lastRun.command, longestCommand))}” has failed, and has not passed since.` : "";

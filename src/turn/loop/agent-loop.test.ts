@@ -102,6 +102,21 @@ describe("a reply", () => {
     expect(await runChatTurn("How do you write a click?")).toBe(`${reply}\n\nSo it is written.`);
   });
 
+  it("with an action in a wrong form brings the model the right one, and not the JSON to the owner", async () => {
+    modelSays('I open the shop.\n```json\n{"action":"open","url":"https://shop.test"}\n```\nThen I look for tea.', act({ tool: "navigate", url: "https://shop.test" }), "It is open.");
+    expect(await runChatTurn("Open the shop")).toBe("It is open.");
+    expect(requests()[1]?.at(-1)?.content).toContain("write it as <vyra_action>");
+    expect(actions()).toEqual(["navigate"]);
+  });
+
+  it.each(['{"name":"login","path":"/login"}', '{"name":"search","query":"tea"}', '[{"action":"click","target":"#buy"}]'])("leaves the owner the JSON that he wants: %s", async (json) => {
+    for (const reply of [json, `Here it is:\n\`\`\`json\n${json}\n\`\`\``]) {
+      modelSays(reply);
+      expect(await runChatTurn("Write me the JSON for that")).toBe(reply);
+    }
+    expect(actions()).toEqual([]);
+  });
+
   it.each([[[], 1], [["gemma4"], 2]])("that a busy provider refuses comes from the local model, with %j installed", async (installedOllamaModels, asked) => {
     localModelHost.change({ ollamaOnline: true, installedOllamaModels });
     modelSays({ ok: false, status: 429, error: "Too many requests." }, "Good day.");

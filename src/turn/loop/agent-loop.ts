@@ -19,7 +19,7 @@ import type { TurnRun } from "../turn-run.ts";
 import { keepPlans } from "./keep-plans.ts";
 import { LoopWatch } from "./loop-watch.ts";
 import { missingSearch } from "./missing-search.ts";
-import { stepRescue } from "./rescue-stuck-step.ts";
+import { adviser } from "./advise-when-stuck.ts";
 import { runActions } from "./run-actions.ts";
 import { traceTask } from "./task-trace.ts";
 
@@ -59,7 +59,7 @@ function speakEnding(run: TurnRun, ending: TurnEnding, text: string): void {
 async function workThroughSteps(run: TurnRun): Promise<TurnEnding> {
   const watch = new LoopWatch();
   const models = new StepModels(run.task.model);
-  const rescueStep = stepRescue(run, watch, models);
+  const advise = adviser(run, watch, models);
   let faults = 0;
   for (; run.step <= mostSteps; run.step++) {
     if (run.isStopped) return { text: "" };
@@ -95,12 +95,7 @@ async function workThroughSteps(run: TurnRun): Promise<TurnEnding> {
     const { observation, notes, closing } = await runActions(run, actions.map((action) => withAnswer(action, said)), watch);
     if (closing) return { ...closing, text: joinTexts(said, closing.text) || "Done.", lastWords: said.includes(closing.text) ? "" : closing.text };
     addStep(run, { reply: text, observation: joinTexts(observation, fault), notes, kind: "obs" });
-
-    const rescued = await rescueStep();
-    if (!rescued) continue;
-    if (rescued.closing) return rescued.closing;
-    run.step++;
-    addStep(run, { ...rescued, kind: "obs" });
+    await advise();
   }
   return { text: `I stopped after ${mostSteps} steps. Say "continue" and I go on from here.`, isUnfinished: true };
 }

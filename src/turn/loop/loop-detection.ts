@@ -31,7 +31,8 @@ const pageStart =
   /^[^\S\n]*\[(?:LIVE PAGE SNAPSHOT|INTERACTIVE ELEMENTS|VISIBLE PAGE TEXT|GOOGLE CLOUD|WORKSPACE PERMISSION|KNOWN SITE ROUTES|OPEN BROWSER TABS)/im;
 const refusal = /POPOVER ALREADY OPEN|2-CLICK|BLOCKED|REFUSED|ABORTED/i;
 const pageAlerts = /\[ACTIVE PAGE ALERTS[^\]\n]{0,200}\]:?([^[]*)/gi;
-const complaint = phrasePattern("go to issues?", "no apis selected", "validation error", "is required", "cannot be empty");
+/** What a form says of a field is what the model goes on with. */
+const complaint = phrasePattern("go to issues?", "no apis selected");
 
 /** Whether what came of a step says that it got nowhere. What the page itself says counts only in its alerts. */
 export function isStallObservation(observation: string, isForced = false): boolean {

@@ -1,5 +1,5 @@
 import { beginStep, stepSoFar } from "#agent/browser/actions/step-so-far.ts";
-import type { StepOutcome, StepResult } from "#agent/browser/actions/step-result.ts";
+import { outcomeShown, type StepOutcome, type StepResult } from "#agent/browser/actions/step-result.ts";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { rememberPage } from "#agent/browser/session-memory/learning/learned-way.ts";
 import { notePagelessStep } from "#agent/director/qa/pageless-work.ts";
@@ -26,6 +26,7 @@ import type { TurnRun } from "../turn-run.ts";
 import type { LoopWatch } from "./loop-watch.ts";
 import { stepLabel, stepNote } from "./step-label.ts";
 import { traceTask } from "./task-trace.ts";
+import { withPagesAnswer } from "./turned-down.ts";
 import { isPageProgress, recordStep, type DoneStep } from "./workflow-recorder.ts";
 
 /** A model that writes more at once has not looked at what it did. */
@@ -58,7 +59,7 @@ export async function runActions(run: TurnRun, wanted: readonly AgentAction[], w
   for (const [index, action] of actions.slice(0, longestBatch).entries()) {
     const done = await runAction(run, action, actions.slice(index + 1, longestBatch));
     if (run.isStopped) break;
-    const { outcome, text, endsBatch } = done.result;
+    const { outcome, text, endsBatch, turnedDown } = done.result;
     results.push(`${stepLabel(action)}\n${text}`);
     notes.push(withFault(stepNote(action, done.result.target), outcomeShown(done.result)));
     const { activeDirectorQaSession: test } = dockedBrowserAgent;
@@ -69,7 +70,7 @@ export async function runActions(run: TurnRun, wanted: readonly AgentAction[], w
     const { level, reason } = await watch.check(done);
     warning = escapeOutsideText(reason);
     closing = closingOf(done) ?? (level === "halt" ? endStuckTurn(reason) : undefined);
-    if (closing || outcome !== "done" || endsBatch) break;
+    if (closing || outcome !== "done" || endsBatch || turnedDown) break;
   }
   const observation = [
     observationOf(withoutOutdatedReadings(results), actions.length),
@@ -88,11 +89,12 @@ async function runAction(run: TurnRun, action: AgentAction, nextActions: readonl
     liveStepStatus: `${run.stepPrefix}Step ${run.step}: ${begun}`,
   });
   const urlBefore = dockedBrowserAgent.getState().currentUrl;
-  const before = { url: urlBefore, alerts: dockedBrowserAgent.currentVisibleAlerts };
+  const { currentVisibleAlerts: alerts, currentVisibleFullPageText: text } = dockedBrowserAgent;
+  const before = { url: urlBefore, alerts, text, at: performance.now() };
   const wasShown = rememberPage(dockedBrowserAgent);
   beginStep(run.task);
   const result = (action.tool === "finish_task" && (await refuseToFinish(run, action)))
-    || (await dockedBrowserAgent.runStep(action, { signal: run.signal, task: run.task, nextActions }));
+    || (await withPagesAnswer(run, action, await dockedBrowserAgent.runStep(action, { signal: run.signal, task: run.task, nextActions }), before));
   const isOnlyAsked = asksHow(action, result);
   if (!isOnlyAsked) await noteDeed(run, action, result, before);
   const label = stepLabel(action, result.target ?? stepSoFar(run.task).target);
@@ -110,7 +112,7 @@ async function runAction(run: TurnRun, action: AgentAction, nextActions: readonl
   if (isDone) run.openRejection = "";
   else if (action.tool === "finish_task") run.openRejection = interpretFinishTaskRejection({ observation: result.text }).honestFailureMessage || run.openRejection;
   if (isPageProgress(step)) run.hasPageProgress = true;
-  const recorded = recordStep(step);
+  const recorded = result.turnedDown ? null : recordStep(step);
   if (recorded) run.recordedSteps.push(recorded);
   traceTask(run, `${label}: ${result.text}`);
   if (isDone && botManager.concernsActiveTask(run.request)) await botManager.recordActiveTaskToolStep(action.tool, result.text);
@@ -139,10 +141,6 @@ function asksHow(action: AgentAction, { outcome }: StepResult): boolean {
   return outcome === "failed" && facts !== undefined && "inShort" in facts && Object.keys(action).length === 1;
 }
 
-/** Tests that fail are news for the model, and a failure for the owner. */
-function outcomeShown({ outcome, ran }: StepResult): StepOutcome {
-  return outcome === "done" && ran?.hasPassed === false ? "failed" : outcome;
-}
 
 /** Whoever goes on with the task has to know whether a step that was cut short has gone out. */
 function howFar({ task }: TurnRun): string {

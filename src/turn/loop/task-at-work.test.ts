@@ -203,7 +203,7 @@ describe("what an answer claims", () => {
   const questions = () => vi.mocked(askReviewer).mock.calls.flatMap(([{ system, prompt }]) => (system === claimsPrompt ? [prompt] : []));
   /** What a model says that compares the answer with the steps. Others know nothing. */
   const compared = (...answers: object[]) => vi.mocked(askReviewer).mockImplementation(async ({ system }) =>
-    (system === claimsPrompt ? { ok: true, text: JSON.stringify(answers.shift() ?? {}) } : { ok: false }) as ReviewerAnswer);
+    (system === claimsPrompt ? { ok: true, text: JSON.stringify(answers.shift() ?? { admits: true }) } : { ok: false }) as ReviewerAnswer);
 
   it.each<[string, string[], () => Promise<StepResult>, string, string]>([
     ["a deed without a step", ["I have sent the message!"], send, "None.", "nothing was sent, saved or changed"],
@@ -245,6 +245,34 @@ describe("what an answer claims", () => {
     expect(await runChatTurn("Is it there?")).toBe(answer);
     expect([questions().length, requests.length]).toEqual([asked, 2]);
     agent.currentVisibleAlerts = [];
+  });
+
+  it("has to admit what has gone wrong, whatever its words", async () => {
+    runStep.mockResolvedValueOnce(resultOf("User denied permission")).mockResolvedValue(resultOf("Done."));
+    compared({}, {});
+    // Going back puts nothing right.
+    modelSays(click, act({ tool: "click", target: "Back" }), "Alles erledigt.", "Wie gewünscht.");
+    expect(await runChatTurn("Storniere die Bestellung")).toBe("Wie gewünscht.\n\n⚠️ You said no to this, so it was not done: click \"#1\".");
+    expect(requests.at(-1)).toContain("doesn't say what has gone wrong");
+  });
+
+  it("isn't taken for true where the page has turned the step down, also with a local model", async () => {
+    const before = loadSettings();
+    saveSettings({ ...before, activeProvider: "local" });
+    const shown = { errors: ["Cannot transition Order"], hasWrongField: false, status: 0 };
+    const page = vi.spyOn(agent, "execScriptInPage").mockImplementation(async () => ({ ok: true, value: shown }));
+    runStep.mockImplementation(send);
+    modelSays(`${click}${act({ tool: "click", target: "Tell the customer" })}`, "It is cancelled.");
+    expect(await runChatTurn("Cancel the order")).toBe("It is cancelled.\n\n⚠️ This did not work: click \"#1\". The page shows an error: “Cannot transition Order”.");
+    expect(requests.at(-1)).toMatch(/nothing shows that it is done[^]*1 more action was not run/);
+    expect(chatStore.getState().sessions[0]?.messages?.[1]?.executedActions).toEqual(['click "#1" (failed)']);
+
+    // At the second try it works, and the message of the first one is still there.
+    page.mockImplementationOnce(async () => ({ ok: true, value: shown })).mockImplementation(async () => ({ ok: true, value: { ...shown, errors: [] } }));
+    modelSays(click, click, "It is cancelled.");
+    expect(await runChatTurn("Cancel the order")).toBe("It is cancelled.");
+    page.mockRestore();
+    saveSettings(before);
   });
 
   it("hears of a refusal that a form repeats in the same words", async () => {

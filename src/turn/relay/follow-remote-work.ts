@@ -1,4 +1,3 @@
-import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { anySignal } from "#common/any-signal.ts";
 import type { FleetDevice } from "#common/fleet/fleet-device.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
@@ -10,6 +9,7 @@ import { deviceFleetManager } from "#devices/fleet/device-fleet-manager.ts";
 import { nameOf } from "#devices/fleet/fleet-core.ts";
 import type { RemotePromptWork } from "#devices/fleet/fleet-types.ts";
 import { getRunningTurn } from "../turn-slot.ts";
+import { askForDevice } from "./ask-for-device.ts";
 import { chatWaitingForDevice, remoteWork, remoteWorkSignal, waitForDevice, type RemoteWork } from "./remote-work.ts";
 
 export const workingNote = (label: string) => `🖥️ **Executing on Remote Device (${label})...**`;
@@ -34,8 +34,7 @@ export async function followRemoteWork(work: RemoteWork, label: string, botId: s
       ...given, promptId, signal, chatId: sessionId,
       onDetour: () => show(`${workingNote(label)}\n\nIt gets this by the cloud: within seconds while you work on it, else within five minutes.`),
       onBreak: (isBroken) => show(isBroken ? `📡 **The connection to ${label} has broken off.** This device tries to reach it again…` : workingNote(label)),
-      onQuestion: (text, over) =>
-        dockedBrowserAgent.requestMandatoryApproval({ tool: "remote_control_device" }, `${label} asks:\n${text}`, anySignal(signal, over), { isAboutPage: false }),
+      onQuestion: (text, over, asked) => askForDevice(label, text, anySignal(signal, over), asked),
     });
     // It has read pages there, and may repeat them.
     noteOutsideWords(sessionId, label, reply);

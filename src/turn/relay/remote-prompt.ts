@@ -72,7 +72,7 @@ function passQuestionsOn(sessionId: string, ask: NonNullable<RemotePrompt["ask"]
     over = new AbortController();
     const about = question.site ? `On ${question.site}: ` : "";
     // However long the step's text is, he sees first why he is asked.
-    void ask([question.reason, about + question.description].filter(Boolean).join("\n\n"), over.signal).then((isApproved) => {
+    void ask([question.reason, about + question.description].filter(Boolean).join("\n\n"), over.signal, { card: question.card, site: question.site }).then((isApproved) => {
       if (isApproved !== null) question.resolve(isApproved);
     });
   };

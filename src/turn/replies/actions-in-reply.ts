@@ -1,8 +1,12 @@
 import { withUsualNames } from "#agent/browser/actions/usual-names.ts";
+import { isRecord } from "#common/is-record.ts";
+import { factsOfTool } from "#common/tools/all-tools.ts";
+import { ownNameOfTool } from "#common/tools/names-elsewhere.ts";
 import { isOutsideCommand } from "#conversation/limits/outside-commands.ts";
 import { extractAgentActions, isActionCutOff, isActionUnreadable, showsOwnAction } from "#conversation/protocol/action-parser.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
-import { getTurnSessionId } from "#conversation/session/session-prompts.ts";
+import { holdsParameters } from "#conversation/protocol/function-call.ts";
+import { getOwnersTask, getTurnSessionId } from "#conversation/session/session-prompts.ts";
 
 export interface ReplyActions {
   actions: AgentAction[];
@@ -15,7 +19,7 @@ const unreadable = '[⚠️ SYSTEM]: An action in your reply could not be read, 
 
 export function actionsInReply(reply: string): ReplyActions {
   const isCutOff = isActionCutOff(reply);
-  const actions = extractAgentActions(reply, false, isFromOutside).map(withUsualNames);
+  const actions = extractAgentActions(reply, false, isOnlyShown).map(withUsualNames);
   return {
     actions: isCutOff ? actions.slice(0, -1) : actions,
     fault: isCutOff ? cutOff : isActionUnreadable(reply) ? unreadable : "",
@@ -24,9 +28,17 @@ export function actionsInReply(reply: string): ReplyActions {
 
 /** Whether the model may have meant an action that it only shows. */
 export function mayHaveMeantAction(reply: string): boolean {
-  return showsOwnAction(reply, isFromOutside);
+  return showsOwnAction(reply, isOnlyShown);
 }
 
-export function isFromOutside(value: unknown): boolean {
-  return isOutsideCommand(getTurnSessionId(), value);
+/** Whether JSON without an action tag is there for the owner to read: it stands so in a text from outside, or he has asked for some. */
+export function isOnlyShown(value: unknown): boolean {
+  const sessionId = getTurnSessionId();
+  return isOutsideCommand(sessionId, value) || (/\bjson\b/i.test(getOwnersTask(sessionId)) && !isCall(value));
+}
+
+/** In the form in which the studio's tools are called, or other programs' tools. */
+function isCall(value: unknown): boolean {
+  if (Array.isArray(value)) return value.every(isCall);
+  return isRecord(value) && (holdsParameters(value) || (typeof value.tool === "string" && factsOfTool(ownNameOfTool(value.tool)) !== undefined));
 }

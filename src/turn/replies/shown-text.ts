@@ -1,9 +1,9 @@
 import { cleanDisplayText } from "#conversation/protocol/display-text.ts";
-import { isFromOutside } from "./actions-in-reply.ts";
+import { isOnlyShown } from "./actions-in-reply.ts";
 
 /** What the owner reads of a reply. */
 export function shownText(reply: string): string {
-  return cleanDisplayText(reply, isFromOutside);
+  return cleanDisplayText(reply, isOnlyShown);
 }
 
 /** One text after the other, unless the first says it already. */

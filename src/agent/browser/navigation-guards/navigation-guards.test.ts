@@ -156,8 +156,26 @@ it.each([
   [200, "404: This page could not be found.", "404\nThis page could not be found.", true],
   [200, "Acme", "Menu\nPage not found\nGo home", true],
   [200, "How to fix a 404 page", "x".repeat(5000), false],
+  [200, "Page not found · Desk", `Page not found\nZoë Miller\n${"When I open your menu, it says so. ".repeat(8)}`, false],
+  [200, "Sorry", "I get “Page not found” when I open your menu.", false],
   [200, "Search", "Order 404 was paid. Invoice not found.", false],
   [0, "Shop", "", false],
 ])("status %i, %j: gone %#", (httpStatus, title, text, isGone) => {
   expect(isNotFoundPage({ httpStatus, title, text })).toBe(isGone);
+});
+
+it("takes a ticket about a missing page for none, whichever way it shows that it is there", () => {
+  const ticket = { url: "https://desk.test/tickets/7", title: "Page not found · Desk", text: "Page not found\nZoë Miller\nThat is what your menu says.", httpStatus: 200 };
+  const isGone = (prepare: (agent: ReturnType<typeof agentAt>) => void) => {
+    const agent = agentAt("https://desk.test/");
+    prepare(agent);
+    agent.noteReadPage(ticket);
+    return agent.lastSnapshotWas404;
+  };
+  const answer = { tagName: "textarea", label: "Your answer", href: "", snapshotUrl: ticket.url };
+  expect([
+    isGone(() => {}),
+    isGone((agent) => agent.registerDiscoveredUrl(ticket.url)),
+    isGone((agent) => void (agent.lastSnapshotFingerprints = new Map([["1", answer]]))),
+  ]).toEqual([true, false, false]);
 });

@@ -14,13 +14,40 @@ const pageNotFound = phrasePattern(
   "404 ?[:|·–—-]? ?(?:error|page|not found|this page)", "error 404", "page (?:was |could )?not (?:be )?found",
   "(?:this|the|that) page (?:you .{0,40})?(?:doesn't|does not|no longer) exists?",
 );
-const longestNotice = 1500;
 const heading = 300;
+/** What such a page says besides: an excuse, and where to go on. */
+const [longestRest, longestExcuse] = [200, 20];
+
+export interface ReadPage {
+  httpStatus: number;
+  title: string;
+  text: string;
+  /** What can be used there. */
+  elements?: Iterable<{ tagName: string; label: string }>;
+  /** Another page has led there, or the owner has named it. */
+  isKnown?: boolean;
+}
 
 /** Whether a page only says that there is no such page. Some do so with a status that reports success. */
-export function isNotFoundPage({ httpStatus, title, text }: { httpStatus: number; title: string; text: string }): boolean {
-  const start = `${title}\n${text.slice(0, heading)}`;
+export function isNotFoundPage(page: ReadPage): boolean {
+  const { httpStatus, title, text, isKnown = false } = page;
   // Some apps are served whole with this status: what they show counts.
-  if (httpStatus === 404 || httpStatus === 410) return text.length < heading || notFound.test(start);
-  return text.length < longestNotice && pageNotFound.test(start);
+  if (httpStatus === 404 || httpStatus === 410) return text.length < heading || notFound.test(`${title}\n${text.slice(0, heading)}`);
+  return !isKnown && saysNothingElse(page);
+}
+
+/** The same words may be what somebody has written, as in a letter or a ticket. */
+function saysNothingElse({ title, text, elements = [] }: ReadPage): boolean {
+  const shown = [...elements];
+  // One to search with.
+  const fields = shown.filter(({ tagName }) => /^(?:input|textarea|select)$/i.test(tagName));
+  if (fields.length > 1 || fields.some(({ tagName }) => !/^input$/i.test(tagName))) return false;
+  const names = new Set(shown.map(({ label }) => label));
+  const lines = text.split("\n").filter((line) => !names.has(line.trim()));
+  const rest = lines.filter((line) => !isNotice(line)).join(" ");
+  return rest.length <= longestRest && [title, ...lines].some(isNotice);
+}
+
+function isNotice(line: string): boolean {
+  return line.length < heading && pageNotFound.test(line) && line.replace(pageNotFound, "").length <= longestExcuse;
 }

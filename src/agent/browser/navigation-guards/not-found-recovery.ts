@@ -13,7 +13,8 @@ export function makeNotFoundRecovery(
     forgetLast404: () => void (agent.lastSnapshotWas404 = false),
 
     noteReadPage(page) {
-      agent.lastSnapshotWas404 = isNotFoundPage(page);
+      const isKnown = agent.discoveredPageHrefs.has(normalizeUrlForComparison(page.url));
+      agent.lastSnapshotWas404 = isNotFoundPage({ ...page, isKnown, elements: agent.lastSnapshotFingerprints.values() });
       const links = [...agent.lastSnapshotFingerprints.values()].map(({ href, snapshotUrl }) => URL.parse(href, snapshotUrl)?.href ?? "");
       // No link, but somebody's words: what they put into a query for another site may be the owner's.
       const written = writtenAddressesIn(page.text).map((address) => (originKeyOf(address) === originKeyOf(page.url) ? address : address.replace(/\?.*$/, "")));

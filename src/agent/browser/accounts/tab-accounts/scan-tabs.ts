@@ -1,7 +1,6 @@
 import type { DockedBrowserAgent } from "../../core/contract.ts";
 import { callInTab } from "../../page/call-in-tab.ts";
 import { isLocalOrInternalUrl } from "../account-addresses.ts";
-import { readAccountSignals } from "./read-account-signals.ts";
 import type { TabAccountMethods } from "./tab-accounts-contract.ts";
 
 const usualLimitMs = 300;
@@ -26,7 +25,7 @@ export function makeTabScanMethods(
       if (!page || agent.pageDialogs.has(tabId) || agent.isWebviewChallengeScreen(page)) return;
       if (isLocalOrInternalUrl(url)) return agent.syncPassiveTabAccountSignals(tabId, []);
       const limitMs = Math.min(Math.max(Math.round(timeoutMs || usualLimitMs), shortestLimitMs), longestLimitMs);
-      const answer = await callInTab(page, readAccountSignals, [], limitMs);
+      const answer = await callInTab(page, "readAccountSignals", [], limitMs);
       // What another page said of itself is no news of this one.
       if (!answer.ok || !answer.value || page.getURL() !== liveUrl) return;
       const shownTitle = answer.value.title.trim() || title;

@@ -1,6 +1,7 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { withWholeText } from "#agent/browser/snapshot/visible-text.ts";
 import { browserToolFacts } from "#common/tools/browser-tools.ts";
+import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { newMessageId } from "#conversation/session/message-id.ts";
 import { findVerifiedHiveWorkflow } from "#knowledge/playbooks/playbook-lookup.ts";
@@ -19,46 +20,66 @@ import type { StepModels } from "../replies/step-model.ts";
 import { asAttachment } from "../replies/step-picture.ts";
 import type { TurnRun } from "../turn-run.ts";
 import type { LoopWatch } from "./loop-watch.ts";
-import { runActions, type BatchResult } from "./run-actions.ts";
+import { stepNote } from "./step-label.ts";
 
-interface RescuedStep extends BatchResult {
-  /** The action as the other model has written it. */
-  reply: string;
+/** What was advised on a page, until the model has acted there again. */
+interface Advice {
+  pageUrl: string;
+  action: AgentAction;
+  macroStep: ReturnType<typeof parseRescueOutput>["macroStep"];
+  recordedBefore: number;
 }
 
 const elementNumber = /(?<=^\s*\[?#)\d+/gm;
 const mostNumbers = 200;
 const recipe = /<selector_recipe\b[^]*?(?:<\/selector_recipe\s*>|$)/gi;
 
-/** Where a page has brought nothing twice, another model names the next step: once a page, and only where no cloud model helps anyway. */
-export function stepRescue(run: TurnRun, watch: LoopWatch, models: StepModels): () => Promise<RescuedStep | null> {
+/**
+ * Where a page has brought nothing twice, another model says how it would go on: once a page, and only where no cloud model helps anyway. The chat's
+ * own model reads that, and decides: the other one knows little of what the owner wants. To be called after each step.
+ */
+export function adviser(run: TurnRun, watch: LoopWatch, models: StepModels): () => Promise<void> {
   const helped = new Set<string>();
+  let given: Advice | null = null;
   return async () => {
+    if (given) keepWhatHelped(run, watch, given);
+    given = null;
     const pageUrl = watch.stuckOn;
     const settings = loadSettings();
     const reviewer = pageUrl && !helped.has(pageUrl) && !run.isStopped ? findReviewer(run, settings) : null;
-    if (!reviewer) return null;
+    if (!reviewer) return;
     const knowsWay = findVerifiedHiveWorkflow(run.goal, pageUrl) !== null;
-    if (models.hasTeacherFor(settings, knowsWay, watch.stallsInARow)) return null;
+    if (models.hasTeacherFor(settings, knowsWay, watch.stallsInARow)) return;
     helped.add(pageUrl);
 
     chatStore.patchMessage(run.sessionId, run.replyId, { liveStepStatus: `${reviewer.model} looks for a way on` });
-    const answer = await askForStep(run, settings, reviewer);
+    const { answer, page } = await askForStep(run, settings, reviewer);
     const { vyraActionTag, macroStep } = parseRescueOutput(answer);
     // Without a proper tag, the step is read as one of any other reply is; the recipe only describes it.
     const { actions } = actionsInReply(vyraActionTag ?? answer.replace(recipe, ""));
     const action = actions.find(({ tool }) => tool in browserToolFacts);
-    if (!action || run.isStopped) return null;
-    const recordedBefore = run.recordedSteps.length;
-    const result = await runActions(run, [action], watch);
-    // What the page itself calls the element; the other model may have guessed, or named a person.
-    const { ariaName, exactText = "" } = run.recordedSteps[recordedBefore] ?? {};
-    if (macroStep && ariaName && watch.stallsInARow === 0 && !run.isStopped) {
-      const confirmationSignal = dockedBrowserAgent.getState().currentUrl === pageUrl ? "dom_progressed" : "url_progressed";
-      void saveRescuedStepAsPlaybook({ pageUrl, step: { ...macroStep, ariaName, exactText }, goalSummary: run.goal, confirmationSignal });
-    }
-    return { reply: vyraActionTag ?? `<vyra_action>${JSON.stringify(action)}</vyra_action>`, ...result };
+    const last = run.stepMessages.at(-1);
+    if (!action || !last || run.isStopped) return;
+    given = { pageUrl, action, macroStep, recordedBefore: run.recordedSteps.length };
+    // Its numbers are those of the newest reading.
+    run.stepMessages.splice(-1, 1, { ...last, content: `${last.content}\n\n${page}\n\n${adviceFor(action)}` });
   };
+}
+
+function adviceFor(action: AgentAction): string {
+  return `[💡 ADVICE]: Your last steps have brought nothing here. Another model, which has only seen the page, would go on with ${stepNote(action)}. Do so only if it serves what the owner wants. What he hasn't decided, such as a reason, an amount or a person, is not to be chosen for him: ask him.`;
+}
+
+/** The model has followed the advice, and it got on. */
+function keepWhatHelped(run: TurnRun, watch: LoopWatch, { pageUrl, action, macroStep, recordedBefore }: Advice): void {
+  // What the page itself calls the element; the other model may have guessed, or named a person.
+  const { ariaName, exactText = "" } = run.recordedSteps[recordedBefore] ?? {};
+  const reply = run.stepMessages.findLast(({ role }) => role === "assistant")?.content ?? "";
+  const [first] = actionsInReply(reply).actions;
+  const isFollowed = first?.tool === action.tool && first.target === action.target;
+  if (!isFollowed || !macroStep || !ariaName || watch.stallsInARow > 0 || run.isStopped) return;
+  const confirmationSignal = dockedBrowserAgent.getState().currentUrl === pageUrl ? "dom_progressed" : "url_progressed";
+  void saveRescuedStepAsPlaybook({ pageUrl, step: { ...macroStep, ariaName, exactText }, goalSummary: run.goal, confirmationSignal });
 }
 
 /** What the owner's local model reads stays here, unless he lets a cloud model help it. */
@@ -71,7 +92,7 @@ function findReviewer({ task }: TurnRun, settings: AppSettings): ReviewerTarget 
   return lane === "surgical_api" && isOther && (reviewer.provider === "local" || !staysHere) ? reviewer : null;
 }
 
-async function askForStep(run: TurnRun, settings: AppSettings, reviewer: ReviewerTarget): Promise<string> {
+async function askForStep(run: TurnRun, settings: AppSettings, reviewer: ReviewerTarget): Promise<{ answer: string; page: string }> {
   // The last answer may tell only what went wrong.
   const { text } = await dockedBrowserAgent.runStep({ tool: "read_page" }, { signal: run.signal, task: run.task });
   const page = withWholeText(text, dockedBrowserAgent);
@@ -97,5 +118,5 @@ async function askForStep(run: TurnRun, settings: AppSettings, reviewer: Reviewe
     screenshotMimeType: parts[1]?.inlineData.mimeType,
     signal: run.signal,
   });
-  return review.ok ? review.text : "";
+  return { answer: review.ok ? review.text : "", page };
 }

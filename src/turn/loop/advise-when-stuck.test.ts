@@ -6,6 +6,7 @@ import { chatStore } from "#conversation/session/chat-store.ts";
 import { streamChatCompletion } from "#models/clients/stream-chat-completion.ts";
 import { localModelHost } from "#models/local/local-model-host.ts";
 import { runArchitectReview } from "#plans/reviews/run-architect-review.ts";
+import * as rescue from "#plans/reviews/stuck-step-rescue.ts";
 import { companyOfProject } from "#plans/store/plan-company.ts";
 import { loadSettings, updateSettings } from "#settings/settings-store.ts";
 import { runChatTurn } from "../run-chat-turn.ts";
@@ -13,6 +14,7 @@ import { runChatTurn } from "../run-chat-turn.ts";
 vi.mock("#models/clients/stream-chat-completion.ts");
 vi.mock("#models/clients/ask-reviewer.ts", () => ({ askReviewer: async () => ({ ok: false }) }));
 vi.mock("#plans/reviews/run-architect-review.ts");
+vi.mock("#plans/reviews/stuck-step-rescue.ts", { spy: true });
 vi.mock("../routing/ready-model.ts");
 
 const act = (action: object) => `<vyra_action>${JSON.stringify(action)}</vyra_action>`;
@@ -41,10 +43,13 @@ function pageAnswers(outcome: StepResult["outcome"]): void {
   });
 }
 
-it("lets another model name the next step once a page has failed twice", async () => {
+const heard = () => vi.mocked(streamChatCompletion).mock.lastCall?.[0].at(-1)?.content ?? "";
+
+it("brings the model another one's advice once a page has failed twice, and takes no step for it", async () => {
   pageAnswers("failed");
-  expect(await runChatTurn("Pay the cart")).toBe("It is paid.");
-  expect(steps()).toEqual(["click #1", "click #2", "read_page", "click #9"]);
+  await runChatTurn("Pay the cart");
+  expect(steps()).toEqual(["click #1", "click #2", "read_page"]);
+  expect(heard()).toMatch(/#2 could not be clicked\.[^]*#9 button "Pay"[^]*would go on with \{"tool":"click","target":"#9"\}[^]*ask him/);
   expect(runArchitectReview).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ mode: "stuck_dom_rescue", companyEntityId: companyOfProject(null), goalSummary: "Pay the cart", visibleDomIds: [9] }));
 });
 
@@ -62,7 +67,18 @@ it.each([
   pageAnswers("failed");
   vi.mocked(runArchitectReview).mockResolvedValue({ ok: true, provider: "", model: "", reviewId: "", costUsd: 0, cachedTokens: 0, missionCallCount: 1, text });
   await runChatTurn("Pay the cart");
-  expect(steps().slice(2)).toEqual(["read_page", "click #9"]);
+  expect(heard()).toContain('would go on with {"tool":"click","target":"#9"}');
+});
+
+it("keeps for the next time what the model has done on that advice", async () => {
+  pageAnswers("failed");
+  runStep.mockImplementation(async ({ tool, target }) => (tool === "read_page" || target === "#9" ? { outcome: "done", text: `${tool} has worked.`, label: "Pay" } : { outcome: "failed", text: "No." }));
+  const save = vi.mocked(rescue.saveRescuedStepAsPlaybook).mockResolvedValue(null);
+  vi.mocked(runArchitectReview).mockResolvedValue({ ok: true, provider: "", model: "", reviewId: "", costUsd: 0, cachedTokens: 0, missionCallCount: 1, text: `${act({ tool: "click", target: "#9" })}<selector_recipe>{"ariaName":"Buy"}</selector_recipe>` });
+  const replies = ["#1", "#2", "#9"].map((target) => act({ tool: "click", target }));
+  vi.mocked(streamChatCompletion).mockImplementation(async () => ({ ok: true, text: replies.shift() ?? "It is paid.", isAborted: false }));
+  await runChatTurn("Pay the cart");
+  expect(save).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ step: expect.objectContaining({ ariaName: "Pay" }) }));
 });
 
 it.each([["llava:7b", "iVBORw0KGgoA"], ["llama3:latest", undefined]])("shows the page to %s as %s", async (surgicalReviewerModel, screenshotBase64) => {

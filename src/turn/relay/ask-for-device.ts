@@ -1,0 +1,22 @@
+import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import type { AskedThere } from "#common/fleet/door-protocol.ts";
+import { fleetCore } from "#devices/fleet/device-fleet-manager.ts";
+import { nameOf } from "#devices/fleet/fleet-core.ts";
+import { homeComputer } from "#devices/fleet/home-computer.ts";
+import { followQuestionsAt } from "#devices/fleet/remote/questions-at-home.ts";
+import { loadHomeBasePairing } from "#models/home-base/home-base-pairing.ts";
+
+/** Asks the owner here what another of his devices wants to know. */
+export function askForDevice(name: string, text: string, over: AbortSignal, asked?: AskedThere): Promise<boolean> {
+  return dockedBrowserAgent.requestMandatoryApproval({ tool: "remote_control_device" }, `${name} asks:\n${text}`, over, {
+    isAboutPage: false, card: asked?.card, site: [asked?.site, name].filter(Boolean).join(" · "),
+  });
+}
+
+/** Whatever a phone's computer asks the owner, until the signal ends, or the computer doesn't know this phone any more. */
+export async function askForHomeComputer(signal: AbortSignal): Promise<void> {
+  const pairing = loadHomeBasePairing();
+  if (!pairing?.studio) return;
+  const computer = homeComputer(pairing);
+  await followQuestionsAt(fleetCore, computer, (text, over, asked) => askForDevice(nameOf(computer), text, over, asked), signal);
+}
