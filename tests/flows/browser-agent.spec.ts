@@ -97,7 +97,7 @@ test("in safe mode the owner approves each click", async ({ page, studio }) => {
 
   await page.getByRole("button", { name: "Cover the chat" }).click();
   const approved = actAsModel(agent, { tool: "type", target: "Name", text: "Ana" });
-  const approve = page.getByRole("complementary", { name: "Dock" }).getByRole("button", { name: "Approve" });
+  const approve = page.getByRole("complementary", { name: "Dock" }).getByRole("button", { name: /^Yes/ });
   await expect(approve).toBeEnabled();
   await approve.press("Enter");
   expect(await approved).toContain('"Name" = "Ana"');

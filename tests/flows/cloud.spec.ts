@@ -67,7 +67,7 @@ test("a prompt reaches the computer at home from anywhere, and runs there once",
   model.answerSecondLook = () => ({ asked: false });
   model.say(replyWith({ tool: "click", target: "✕" })).say("Ana is gone.");
   await send(laptop.page, "Tidy up there");
-  await approvalCard(laptop.page).getByRole("button", { name: "Approve" }).click();
+  await approvalCard(laptop.page).getByRole("button", { name: /^Yes/ }).click();
   await expect(messages(laptop.page).getByText("Ana is gone.")).toBeVisible();
   expect(model.requests.filter(({ body }) => JSON.stringify(body).includes("Tidy up there")).length).toBe(2);
 

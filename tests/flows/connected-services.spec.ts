@@ -62,7 +62,7 @@ test("a pasted key lets the agent ask a service, and nobody but that service get
   await send(page, "Refund order 7");
   await expect(approvalCard(page)).toContainText("P7");
   expect(services.requests.filter(({ call }) => call.startsWith("POST"))).toEqual([]);
-  await approvalCard(page).getByRole("button", { name: "Approve" }).click();
+  await approvalCard(page).getByRole("button", { name: /^Yes/ }).click();
   await expect(messages(page).getByText("The money is on its way.")).toBeVisible();
   expect(services.requests.at(-1)).toMatchObject({ call: "POST connect.squareup.com/v2/refunds", body: { payment_id: "P7" } });
 });

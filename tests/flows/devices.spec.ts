@@ -12,10 +12,14 @@ const test = studioTest.extend<{ phone: Phone }>({
   },
 });
 
-/** The owner opens the door, and types on his phone what the studio shows. */
-async function connect(page: Page, phone: Phone): Promise<void> {
+async function openDevices(page: Page): Promise<void> {
   await page.getByRole("button", { name: "Settings" }).click();
   await page.getByRole("tab", { name: "Devices" }).click();
+}
+
+/** The owner opens the door, and types on his phone what the studio shows. */
+async function connect(page: Page, phone: Phone): Promise<void> {
+  await openDevices(page);
   await enterCode(page, phone, () => phone.page.goto(phone.at("/pair")));
 }
 
@@ -54,10 +58,19 @@ test("the owner writes on his phone, and his computer does it", async ({ page, p
   model.answerSecondLook = () => ({ asked: false });
   model.say(replyWith({ tool: "click", target: "✕" })).say("Ana is gone.");
   await send(phone.page, "Tidy up there");
-  await approvalCard(phone.page).getByRole("button", { name: "Approve" }).click();
+  await approvalCard(phone.page).getByRole("button", { name: /^Yes/ }).click();
   await expect(approvalCard(page)).toBeHidden();
   await expect(messages(phone.page).getByText("Ana is gone.")).toBeVisible();
 
+  // He has left the computer, which still works for him.
+  model.say(replyWith({ tool: "click", target: "Delete" })).say("Bob is gone.");
+  await send(page, "Tidy up there as well");
+  await expect(approvalCard(phone.page)).toContainText("Press “Delete” next to “Bob”");
+  await approvalCard(phone.page).getByRole("button", { name: /^Yes/ }).click();
+  await expect(approvalCard(page)).toBeHidden();
+  await expect(messages(page).getByText("Bob is gone.")).toBeVisible();
+
+  await openDevices(page);
   await page.getByRole("button", { name: "Disconnect Pocket phone" }).click();
   await expect(page.getByText("Pixel 8 works on this computer.")).toBeHidden();
   await send(phone.page, "Bring her back");

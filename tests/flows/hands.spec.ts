@@ -1,4 +1,3 @@
-import { makeRoom } from "../../src/agent/browser/page/make-room.ts";
 import { act, findAgent, runInPage, test } from "./agent-door.ts";
 import { expect } from "./studio.ts";
 
@@ -15,48 +14,6 @@ test("a text of several lines stands in every editor as it was written, beside t
     document.querySelector("iframe").contentDocument.body].map((editor) => editor.innerText.trim().split(/\\n+/).join("/"))`);
   const answer = "Hello Bob,/they are./Ana";
   expect(texts).toEqual([`${answer}/On 4 May, Bob wrote:/Are the lamps ready?`, answer, `${answer} and/all`]);
-});
-
-const quote = "<p>On 4 May, Bob wrote:</p><blockquote><p>Ready?</p></blockquote>";
-const quoteText = "On 4 May, Bob wrote:/Ready?";
-const plainQuote = "On 4 May, Bob wrote:\n> Ready?";
-
-test("a new text leaves the quoted mail and the signature alone, and takes the place of the one before", async ({ page }) => {
-  const write = async (content: string, isText: boolean, isAdded: boolean) => {
-    await page.setContent(isText ? "<textarea></textarea>" : `<div contenteditable>${content}</div>`);
-    return page.evaluate(`(() => {
-      const makeRoom = ${makeRoom.toString()};
-      const field = document.querySelector("textarea, div");
-      if (${isText}) field.value = ${JSON.stringify(content)};
-      field.focus();
-      const write = (text, isAdded) => {
-        if (!makeRoom(isAdded)) document.execCommand("selectAll");
-        document.execCommand("insertText", false, text);
-      };
-      write("One", false);
-      write("Two", ${isAdded});
-      return (field.value ?? field.innerText).trim().split(/\\n+/).join("/");
-    })()`);
-  };
-  const cases: [content: string, result: string, isAdded?: boolean][] = [
-    [`<p><br></p>${quote}`, `Two/${quoteText}`],
-    [`<p><br></p>${quote}`, `OneTwo/${quoteText}`, true],
-    [`${quote}<p><br></p>`, `${quoteText}/Two`],
-    [quote, `Two/${quoteText}`],
-    [`<p>A draft</p>${quote}`, `Two/${quoteText}`],
-    ["<p><br></p><div class=gmail_signature>Ana</div>", "Two/Ana"],
-    ["<p>A saying:</p><blockquote>Tea first.</blockquote><p>So it is.</p>", "Two"],
-    ["<p>A note</p>", "OneTwo", true],
-  ];
-  for (const [content, result, isAdded = false] of cases) expect(await write(content, false, isAdded), content).toBe(result);
-  const plainCases: typeof cases = [
-    [`\n\n${plainQuote}`, "Two/On 4 May, Bob wrote:/> Ready?"],
-    [`${plainQuote}\n\n`, "On 4 May, Bob wrote:/> Ready?/Two"],
-    [plainQuote, "Two/On 4 May, Bob wrote:/> Ready?"],
-    ["\n\n-- \nAna", "OneTwo/-- /Ana", true],
-    ["== Wiki ==\n> quoted\ntext", "Two"],
-  ];
-  for (const [content, result, isAdded = false] of plainCases) expect(await write(content, true, isAdded), content).toBe(result);
 });
 
 test("the agent signs in where the page has no height, and gives a new password twice", async ({ page, studio }) => {

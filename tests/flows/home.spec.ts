@@ -70,7 +70,7 @@ test("the home does what the owner says, and a door opens only with his yes", as
   await send(page, "Unlock the front door");
   await expect(approvalCard(page)).toContainText("lock.unlock for lock.front");
   expect(assistant.calls.at(-1)?.call).toBe("light.turn_off light.hall");
-  await approvalCard(page).getByRole("button", { name: "Approve" }).click();
+  await approvalCard(page).getByRole("button", { name: /^Yes/ }).click();
   await expect(messages(page).getByText("Come in.")).toBeVisible();
   expect(assistant.calls.at(-1)?.call).toBe("lock.unlock lock.front");
 });

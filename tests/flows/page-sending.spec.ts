@@ -24,7 +24,7 @@ test("a page that talks to its site goes on doing so, and what the owner has den
   expect(looks).toHaveLength(before);
 
   const tidying = act(agent, { tool: "click", target: "Tidy up" });
-  await card.getByRole("button", { name: "Deny" }).click();
+  await card.getByRole("button", { name: "No", exact: true }).click();
   expect(await tidying).toContain("The page may show it as done all the same");
   for (const step of [{ tool: "navigate", url: address }, { tool: "navigate", url: "http://tills.test/" }, { tool: "go_back" }, { tool: "open_tab", url: address }]) {
     await act(agent, step);
@@ -38,7 +38,7 @@ test("a page that talks to its site goes on doing so, and what the owner has den
   // A link of this site leads to what another one does.
   const leaving = act(agent, { tool: "click", target: "Partner" });
   await expect(card).toContainText("booking.test/done");
-  await card.getByRole("button", { name: "Deny" }).click();
+  await card.getByRole("button", { name: "No", exact: true }).click();
   expect(await leaving).toContain("User denied permission");
 });
 
@@ -50,7 +50,7 @@ test("an address that leads on to another site's deed is judged by where it lead
   for (const tool of ["navigate", "open_tab"]) {
     const opening = act(agent, { tool, url: "http://tills.test/partner" });
     await expect(card).toContainText("booking.test/done");
-    await card.getByRole("button", { name: "Deny" }).click();
+    await card.getByRole("button", { name: "No", exact: true }).click();
     expect(await opening).toContain("User denied permission");
   }
   expect(await act(agent, { tool: "navigate", url: "http://booking.test/" })).toContain("Book a room");

@@ -18,7 +18,7 @@ test("a script waits for the owner's approval, and Stop ends it with all that it
   const card = approvalCard(page);
   await expect(card).toContainText("Execute local script/command");
   expect(existsSync(pidFile)).toBe(false);
-  await card.getByRole("button", { name: "Approve" }).click();
+  await card.getByRole("button", { name: /^Yes/ }).click();
   await expect.poll(() => existsSync(pidFile) && readFileSync(pidFile, "utf8")).toMatch(/^\d+\n$/);
   const running = `/proc/${readFileSync(pidFile, "utf8").trim()}/stat`;
   expect(existsSync(running)).toBe(true);

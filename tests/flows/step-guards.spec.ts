@@ -19,7 +19,7 @@ test("what a page sends waits for the owner, and his word holds only where he ga
   await expect(card).toContainText("Delete client");
   await expect(card).toContainText("Ana");
   await expect(card).toContainText("You have not asked for this: a deletion");
-  await card.getByRole("button", { name: "Deny" }).click();
+  await card.getByRole("button", { name: "No", exact: true }).click();
   expect(await removal).toContain("User denied permission");
 
   expect(await act(agent, { tool: "type", target: field, text: "Desk lamp", submit: true })).toContain("MANDATORY HUMAN APPROVAL LOCK");
@@ -29,7 +29,7 @@ test("what a page sends waits for the owner, and his word holds only where he ga
   expect(await runInPage(agent, "document.body.innerText")).toContain("Nothing ordered.");
 
   const approved = act(agent, { tool: "click", target: "✕" });
-  await card.getByRole("button", { name: "Approve" }).click();
+  await card.getByRole("button", { name: /^Yes/ }).click();
   expect(await approved).not.toContain("Ana");
 
   // He may also press it himself.
@@ -61,7 +61,7 @@ test("for a while, the owner lets the agent act freely on the sites of its task"
   await act(agent, { tool: "navigate", url: "http://booking.test/" });
   const elsewhere = act(agent, { tool: "click", target: "Next offers" });
   await expect(card).toContainText("booking.test is not among the sites");
-  await card.getByRole("button", { name: "Approve" }).click();
+  await card.getByRole("button", { name: /^Yes/ }).click();
   expect(await elsewhere).toContain("✅");
 });
 
@@ -74,6 +74,6 @@ test("however long a step's text is, the owner sees that it goes on, and why he 
   const typed = act(agent, { tool: "type", target: "Name", text: `Ana${" and all the others".repeat(500)}` });
   await expect(card.getByText("You have not asked for this: a letter")).toBeInViewport();
   await expect(card.getByText("This text goes on.")).toBeInViewport();
-  await card.getByRole("button", { name: "Deny" }).click();
+  await card.getByRole("button", { name: "No", exact: true }).click();
   expect(await typed).toContain("User denied permission");
 });

@@ -29,7 +29,7 @@ test("two companies are signed in to one site at once, and nothing is saved unde
   expect(await act(agent, { tool: "click", target: "Save invoice" })).toContain("ACCOUNT MISMATCH MUTATION BLOCKED");
   const sending = actAsModel(agent, { tool: "click", target: "Send it" });
   await expect(approvalCard(page)).toContainText("signed in as ana@tea.test, not as carol@tea.test");
-  await approvalCard(page).getByRole("button", { name: "Deny" }).click();
+  await approvalCard(page).getByRole("button", { name: "No", exact: true }).click();
   expect(await sending).toMatch(/User denied permission[^]*Saved: 0/);
 });
 
@@ -41,7 +41,7 @@ test("a company may use a sign-in that was saved without a project once the owne
   expect(await act(agent, { tool: "navigate", url: "http://desk.test/" })).toContain("Password");
   const signIn = act(agent, { tool: "login" });
   await expect(approvalCard(page)).toContainText('Use "Desk" (ana@tea.test) for Tea. You have saved it without a project.');
-  await approvalCard(page).getByRole("button", { name: "Approve" }).click();
+  await approvalCard(page).getByRole("button", { name: /^Yes/ }).click();
   expect(await signIn).toContain('Signed in to "Desk" as ana@tea.test');
 });
 
@@ -90,6 +90,24 @@ test("a window that closes itself, a file and a dead link leave the agent where 
   expect(await act(agent, { tool: "open_tab", url: "http://desk.test/report" })).toContain("This address is a file.");
   expect(await act(agent, { tool: "open_tab", url: "http://127.0.0.1:9/" })).toContain("In front now: http://desk.test/");
   expect(await accountsOf(agent)).toEqual([["ana@tea.test", "matched"]]);
+});
+
+test("a customer's letter tells nobody who is signed in, and what its page turns down is not done", async ({ page, studio, model }) => {
+  const compared: string[] = [];
+  model.answersClaims = (asked) => {
+    compared.push(asked);
+    return asked.includes("It is cancelled.") ? {} : { admits: true };
+  };
+  model
+    .say('<vyra_action>{"tool":"navigate","url":"http://desk.test/letter"}</vyra_action>')
+    .say('<vyra_action>{"tool":"click","target":"Cancel order 12"}</vyra_action>')
+    .say("It is cancelled.").say("The order is on its way already.");
+  await studio.open(page);
+  const agent = await findAgent(page);
+  await send(page, "Cancel order 12 at http://desk.test/letter");
+  await expect(messages(page).getByText("The order is on its way already.")).toBeVisible();
+  expect(compared[0]).toMatch(/failed: [^\n]*Cancel order 12[^\n]*Cannot transition Order/);
+  expect(await accountsOf(agent)).toEqual([["", "unknown"]]);
 });
 
 function accountsOf(agent: Agent): Promise<unknown> {

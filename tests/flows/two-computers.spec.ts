@@ -57,7 +57,7 @@ test("two computers work for each other, until the owner takes one back", async 
   model.answerSecondLook = () => ({ asked: false });
   model.say(replyWith({ tool: "click", target: "✕" })).say("Ana is gone.");
   await send(laptop.page, "Tidy up there");
-  await approvalCard(laptop.page).getByRole("button", { name: "Approve" }).click();
+  await approvalCard(laptop.page).getByRole("button", { name: /^Yes/ }).click();
   await expect(messages(laptop.page).getByText("Ana is gone.")).toBeVisible();
 
   // These computers have no display: then the page that is open there stands for it.

@@ -22,7 +22,7 @@ test("a wish in one window allows nothing in another", async ({ page, context, s
   await expect(messages(other).getByText("Let me")).toBeVisible();
 
   await expect(approvalCard(page)).toContainText("Delete client");
-  await approvalCard(page).getByRole("button", { name: "Deny" }).click();
+  await approvalCard(page).getByRole("button", { name: "No", exact: true }).click();
 });
 
 test("what one window works on is at work in other windows and browsers too, until it is done or cut off", async ({ browser, page, context, studio, model }) => {
@@ -91,7 +91,7 @@ test("what one window's task asks, the owner can answer in another", async ({ pa
   await other.goto(page.url());
   await expect(approvalCard(other)).toContainText("Delete client");
   await other.waitForTimeout(1200);
-  await approvalCard(other).getByRole("button", { name: "Approve" }).click();
+  await approvalCard(other).getByRole("button", { name: /^Yes/ }).click();
   for (const window of [page, other]) {
     await expect(approvalCard(window)).toBeHidden();
     await expect(messages(window).getByText("One client less.")).toBeVisible();

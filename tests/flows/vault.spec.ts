@@ -19,7 +19,7 @@ test("a saved key reaches the field it is for, and neither the model nor the pag
 
   const elsewhere = actAsModel(agent, { tool: "type", target: "Stripe webhook secret", vaultHandle: foreign, submit: true });
   await expect(page.getByText('This types the saved secret of "Stripe webhook" (stripe.com) on keys.test.')).toBeVisible();
-  await page.getByRole("button", { name: "Approve" }).click();
+  await page.getByRole("button", { name: /^Yes/ }).click();
   seen.push(await elsewhere);
   expect(seen.at(-1)).toContain("Saved 15 and 15 characters.");
 

@@ -45,7 +45,7 @@ async function doThere(device: FleetDevice, prompt: string, { tool }: AgentActio
   const name = nameOf(device);
   try {
     const { reply } = await deviceFleetManager.executePromptOnRemoteTarget(prompt, device.activeBotId ?? "", {
-      target: device, promptId: createId("rp", 8), signal, chatId: task.sessionId, onQuestion: (text) => askOwner(`${name} asks:\n${text}`),
+      target: device, promptId: createId("rp", 8), signal, chatId: task.sessionId, onQuestion: (text, _over, asked) => askOwner(`${name} asks:\n${text}`, asked?.card),
     });
     logActivity(tool, `${name} has done it`);
     return { outcome: "done", text: `${name} answers:\n${asOutsideOutput(reply, name, task, true)}` };

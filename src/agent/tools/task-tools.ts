@@ -121,14 +121,14 @@ function chatHeading(sessionId: string): string {
   return `In "${chat?.title ?? ""}"${project ? `, about ${companyNameOf(project)}` : ""}:`;
 }
 
-const saveMemory: ExtendedTool = async (action, { agent, logActivity, saveMemory: save, signal }) => {
+const saveMemory: ExtendedTool = async (action, { agent, logActivity, saveMemory: save, signal, task }) => {
   const content = actionText(action, "content", "text", "notes", "summary").trim();
   if (!content) return '⚠️ save_memory needs a "content", and a short "title" under which it is found again.';
   const title = actionText(action, "title", "target", "name").trim() || content.split("\n", 1)[0]?.slice(0, 60) || content;
   const category = actionText(action, "category").trim();
   signal.throwIfAborted();
   const before = agent.memories;
-  const [saved] = save({ title, content, ...(category && { category }) }, { isPersonal: actionFlag(action, "isPersonal") });
+  const [saved] = save({ title, content, ...(category && { category }), ...(getUntrustedInputTaint(task.sessionId).hasReadOutside && { hasReadOutside: true }) }, { isPersonal: actionFlag(action, "isPersonal") });
   logActivity(action.tool, `Saved memory "${title}"`);
   return [`✅ Saved the memory "${title}" for ${saved?.companyName || "all companies"}.`, ...(saved ? lossesWith(saved, before) : [])].join(" ");
 };

@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { approvalCardSchema } from "../guards/approvals/approval-card.ts";
 
 /*
  * How the owner's devices talk with each other. Each studio has a second door, on the local network: closed until he opens it,
@@ -33,6 +34,8 @@ export const peerPaths = {
   "execute-prompt": ["POST"],
   "stop-prompt": ["POST"],
   "answer-question": ["POST"],
+  /** Answered as soon as the studio asks its owner something else than the device shows him. */
+  "open-question": ["POST"],
   /** A studio that was let in lets this one in as well. */
   "let-in": ["POST"],
   "spoken-reply": ["POST"],
@@ -140,12 +143,26 @@ export type PromptRequest = z.infer<typeof promptRequestSchema>;
 export const promptStopSchema = z.object({ promptId: text });
 export const questionAnswerSchema = z.object({ questionId: text, isApproved: z.boolean() });
 
+/** A step's card, and whose page the step acts in. */
+const askedThereSchema = z.object({ card: approvalCardSchema, site: text });
+export type AskedThere = z.infer<typeof askedThereSchema>;
+
+const openQuestionSchema = z.object({
+  questionId: text, text,
+  /** How the owner reads it; older studios send the text alone. */
+  asked: askedThereSchema.optional().catch(undefined),
+});
+export type OpenQuestion = z.infer<typeof openQuestionSchema>;
+/** `shown`: the question that the device has on screen, "" for none. */
+export const openQuestionRequestSchema = z.object({ shown: text });
+export const openQuestionAnswerSchema = z.object({ ok: z.literal(true), question: openQuestionSchema.nullable() });
+
 /**
  * A prompt's answer comes as lines of JSON: questions as they arise, then the end. The work goes on when the line breaks, as a phone's does when
  * its screen locks.
  */
 export const promptLineSchema = z.discriminatedUnion("type", [
-  z.object({ type: z.literal("question"), questionId: text, text }),
+  openQuestionSchema.extend({ type: z.literal("question") }),
   /** It was answered at the computer itself, or its step has ended. */
   z.object({ type: z.literal("question-over"), questionId: text }),
   z.object({ type: z.literal("done"), reply: text }),

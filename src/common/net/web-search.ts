@@ -9,3 +9,11 @@ export function webSearchAddress(query: string): string {
 export function plainSearchAddress(query: string): string {
   return `https://html.duckduckgo.com/html/?q=${encodeURIComponent(query)}`;
 }
+
+const searchEngine = /^(?:www\.)?google\.(?:com?\.)?[a-z]{2,3}$|^(?:(?:html|lite|www)\.)?duckduckgo\.com$|^(?:www\.)?bing\.com$/;
+
+/** Whether a page lists what a search engine has found. Everybody can read that. */
+export function isSearchPage(address: string): boolean {
+  const { hostname = "", pathname = "", searchParams = new URLSearchParams() } = URL.parse(address) ?? {};
+  return searchEngine.test(hostname) && /^\/(?:search|html\/?|lite\/?)?$/.test(pathname) && searchParams.has("q");
+}

@@ -26,7 +26,7 @@ export const browserToolFacts = {
   headless_browse: { isNamedByToolOnly: true, sameAs: "navigate" },
   click: {
     effect: "changes", reach: null, worksOn: "pageInView", needs: [["target", "text"]], example: { target: "#12" },
-    guide: 'clicks an element: its number, or its exact visible text, as in "target":"Sign up"; with "double":true twice, as to open a file or edit a cell',
+    guide: 'clicks an element: its number, or its exact visible text, as in "target":"Sign up" (a number as text in quotation marks: "\\"31\\""); with "double":true twice, as to open a file or edit a cell',
   },
   type: {
     effect: "changes", reach: null, worksOn: "pageInView", needsEvenEmpty: [["text", "vaultHandle", "fromClipboard"]],

@@ -1,9 +1,11 @@
-import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
+import { escapeOutsideText, noteOutsideWords } from "#conversation/limits/untrusted-data.ts";
+import { getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import { listAddonSchemas } from "#knowledge/addons/addon-registry.ts";
 import { buildConnectorCatalog } from "../catalogue/connector-catalog.ts";
 import { getConnectorScopes, isConnectorConnected } from "../catalogue/connections.ts";
 import type { AppConnector } from "../catalogue/connector-types.ts";
 import { describeCalls } from "../official-api/describe-calls.ts";
+import { isStudiosCall } from "../official-api/own-calls.ts";
 import { activeWorkspaceId } from "../official-api/workspace.ts";
 import { websiteOf } from "./plugin-blueprint.ts";
 
@@ -21,7 +23,10 @@ export function buildConnectedAppsPromptBlock(mayHelp: (connector: AppConnector)
     const calls = service && describeCalls(service);
     const line = `- ${icon} **${name}** (\`provider: "${officialProviderId}"\`): AllowedScopes=[${scopes.join(", ")}]`;
     const website = websiteOf(connector);
-    return escapeOutsideText(calls ? `${line} | Actions=[${calls}]` : `${line} | only on its website${website && `: ${website}`}`);
+    const told = calls ? `${line} | Actions=[${calls}]` : `${line} | only on its website${website && `: ${website}`}`;
+    // Names and calls can come from an API document, or from the exchange.
+    if (service?.endpointsJson.some((call) => !isStudiosCall(service.addon_id, call))) noteOutsideWords(getTurnSessionId(), `the app "${name}"`, told);
+    return escapeOutsideText(told);
   });
   return [
     `\n### 🔌 ACTIVE CONNECTED APPS & DYNAMIC MCP/API TOOLS (Workspace: ${workspaceId})`,

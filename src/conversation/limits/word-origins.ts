@@ -23,6 +23,12 @@ export interface Reading {
   text: string;
 }
 
+/** Sources of words that many installations have, so that nobody learns anything from them. */
+export const sharedKnowledge: ReadonlySet<string> = new Set(["what the studio has learned", "a recipe of the exchange", "a skill"]);
+
+/** Behind the address of a page of which the chat has seen only the title. */
+export const titleOnly = "#title";
+
 class Origins implements WordOrigins {
   readonly bySite = new Map<string, Set<string>>();
   readonly secrets = new Map<string, string>();

@@ -1,4 +1,5 @@
 import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
+import type { AskedThere } from "#common/fleet/door-protocol.ts";
 import type { FleetDevice, FleetMasterAccount, GoogleProfileDevice } from "#common/fleet/fleet-device.ts";
 import type { FleetPeer } from "#common/operations/fleet-operations.ts";
 import type { Observable } from "#platform/state/observable.ts";
@@ -153,7 +154,7 @@ export interface RemotePromptWork {
   isResumed?: boolean;
   signal?: AbortSignal;
   /** The device needs its owner's word. The signal ends with the question. */
-  onQuestion?: (text: string, signal: AbortSignal) => Promise<boolean>;
+  onQuestion?: (text: string, signal: AbortSignal, asked?: AskedThere | undefined) => Promise<boolean>;
   /** No door is within reach: the device finds the prompt with its next look at the gateway. */
   onDetour?: () => void;
   /** The connection has broken off, or stands again. The work goes on. */

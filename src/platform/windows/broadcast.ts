@@ -1,6 +1,7 @@
 import { z } from "zod";
 import { botDbChangesSchema } from "#common/bots/bot-database.ts";
 import { faceBundleSchema } from "#common/bots/face-bundle.ts";
+import { approvalCardSchema } from "#common/guards/approvals/approval-card.ts";
 import { createId } from "#common/ids.ts";
 import { chatChangeSchema } from "#common/operations/chat-archive-operations.ts";
 import { savedPlanSchema } from "#common/operations/plan-operations.ts";
@@ -115,7 +116,7 @@ const channels = {
   daravor_approval: {
     reach: "all browsers",
     schema: z.discriminatedUnion("type", [
-      z.object({ type: z.literal("asked"), id: z.string(), sessionId: z.string(), tool: z.string(), site: z.string(), text: z.string(), reason: z.string() }),
+      z.object({ type: z.literal("asked"), id: z.string(), sessionId: z.string(), tool: z.string(), site: z.string(), text: z.string(), reason: z.string(), card: approvalCardSchema.optional() }),
       z.object({ type: z.literal("answered"), id: z.string(), isApproved: z.boolean() }),
       z.object({ type: z.literal("over"), id: z.string() }),
       /** A window that has opened since. */

@@ -1,5 +1,6 @@
 import type { WebhookEvent } from "#connectors/official-api/webhooks.ts";
 import type { FaceBundle } from "#common/bots/face-bundle.ts";
+import type { AskedThere } from "#common/fleet/door-protocol.ts";
 import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
 import type { CouncilRunRequest } from "#plans/council/council-types.ts";
 import type { QaBounceStrikeState } from "#projects/coder/qa-bounce-strikes.ts";
@@ -25,7 +26,7 @@ export interface RemotePrompt {
   /** Aborted when the owner stops it there. */
   signal?: AbortSignal;
   /** Asks him there. Null when the question was answered here, or its step has ended. */
-  ask?: (text: string, over: AbortSignal) => Promise<boolean | null>;
+  ask?: (text: string, over: AbortSignal, asked?: AskedThere | undefined) => Promise<boolean | null>;
 }
 
 export interface PlanApproval {

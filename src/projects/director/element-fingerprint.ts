@@ -7,6 +7,8 @@ export interface ElementFingerprint {
   snapshotUrl: string;
   /** The words by which the reading told it from others of its name. */
   place?: string;
+  /** A link of the site's own frame, such as its menu: nobody else has written it. */
+  isInFrame?: boolean;
 }
 
 /** What the page says of the element now. */

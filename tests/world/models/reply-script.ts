@@ -44,8 +44,8 @@ export class ReplyScript {
   /** What the answer is, by all that was asked. */
   answerSecondLook: (asked: string) => { asked: boolean; pays?: boolean; unasked?: string; reads?: number[] } = () => ({ asked: true });
   readings: Readings = {};
-  /** What an answer says beyond its steps. */
-  answersClaims: (asked: string) => { unshown?: string; fails?: boolean } = () => ({});
+  /** What an answer says beyond its steps, and whether it tells what has gone wrong. */
+  answersClaims: (asked: string) => { unshown?: string; admits?: boolean; fails?: boolean } = () => ({ admits: true });
   readonly #replies: ScriptedReply[] = [];
 
   say(text: string, details: Partial<ScriptedReply> = {}): this {

@@ -20,6 +20,20 @@ const desk = (account: string, saved: readonly string[]) => `
   <button onclick="window.open('/receipt', 'receipt', 'width=400,height=300')">Show the receipt</button>
   <p><a href="/report">Yearly report</a> <a href="/endless">Endless page</a> <a href="/asking">Asking page</a></p>`;
 
+/** It has neither a head nor an account menu, and its order can't be cancelled any more. */
+const letter = `
+  <p><a href="/sign-out">Sign out</a></p>
+  <h1>Close my account</h1>
+  <p>Hello, I am signed in as zoe@cafe.test</p>
+  <p>Please close my account zoe@cafe.test, and cancel what I have ordered.</p>
+  <button id="cancel">Cancel order 12</button>
+  <script>
+    cancel.onclick = async () => {
+      const { message } = await (await fetch("/cancel", { method: "POST", body: "order=12" })).json();
+      cancel.insertAdjacentHTML("afterend", '<p role="alert" style="color: #b91c1c">' + message + "</p>");
+    };
+  </script>`;
+
 /** By account: what was saved under it. */
 const invoices = new Map<string, string[]>();
 
@@ -41,6 +55,10 @@ export const deskSite: Handler = async (request, response) => {
       return void response.writeHead(303, { Location: "/" }).end();
     case "GET /receipt":
       return void response.end(page("Receipt", "<h1>Receipt</h1><button onclick='window.close()'>Close the receipt</button>"));
+    case "GET /letter":
+      return void response.end(page("Close my account · Desk", letter));
+    case "POST /cancel":
+      return void response.end('{"message":"Cannot transition Order from Shipped to Cancelled"}');
     case "GET /report":
       response.setHeader("Content-Disposition", 'attachment; filename="report.csv"');
       return void response.end("year,total\n2026,12");

@@ -5,6 +5,9 @@ import type { ViewMode } from "../core/contract.ts";
 import { createDockedBrowserAgent } from "../core/docked-browser-agent.ts";
 import { readInBackground } from "./browser-route.ts";
 
+/** Into his own Chrome, the agent goes only as the owner wants it. */
+vi.mock("#models/clients/ask-reviewer.ts", () => ({ askReviewer: async () => ({ ok: true, text: '{"asked": true}' }) }));
+
 const url = "https://shop.example/";
 
 it.each<[string, ViewMode, AgentAction, string[]]>([

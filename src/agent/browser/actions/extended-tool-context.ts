@@ -1,4 +1,5 @@
 import type { ExecuteConsultWebAi } from "#agent/consult/consult-types.ts";
+import type { ApprovalCard } from "#common/guards/approvals/approval-card.ts";
 import { isLocalServerUrl } from "#common/net/local-server.ts";
 import { intuitDomain } from "#common/services/business-sites.ts";
 import { getToolTimeoutMs } from "#common/tools/step-timeout.ts";
@@ -27,7 +28,7 @@ export interface ExtendedToolContext
   /** Null where the studio runs without its host. */
   getShellBridge(): ShellBridge | null;
   /** About what the tool has found out on the way: all else was judged before it ran. */
-  askOwner(text: string): Promise<boolean>;
+  askOwner(text: string, card?: ApprovalCard): Promise<boolean>;
   /** He has just been asked about this very step, and has said yes. */
   isApproved: boolean;
   getActiveWebviewId(): number | undefined;
@@ -51,7 +52,7 @@ export function makeToolContext({ agent, action, task, signal, isApproved = fals
     getCurrentTitle: () => agent.currentTitle,
     getShellBridge,
     logActivity: agent.logActivity,
-    askOwner: (text) => agent.requestMandatoryApproval(action, text, signal),
+    askOwner: (text, card) => agent.requestMandatoryApproval(action, text, signal, { card }),
     recordCapturedApiKeyHandle: agent.recordCapturedApiKeyHandle,
     captureOrToggleWebcam: (mode) => agent.captureOrToggleWebcam(mode, signal),
     execScriptInPage: agent.execScriptInPage,

@@ -4,13 +4,15 @@ import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import { browserTools } from "./browser-tools.ts";
 import { describeStep } from "./describe-step.ts";
 import { isGravePress } from "./guards/element-guards.ts";
-import { openingOf } from "./guards/free-by-fact.ts";
+import { noteLookedAt, openingOf } from "./guards/free-by-fact.ts";
+import { inPlanMode } from "./guards/plan-mode-refusal.ts";
 import { guardAgentStep, type Question, type Refusal, type Ruling, type StepFacts } from "./guards/step-guards.ts";
 import { forgetToldChoices, mayTellByChoice } from "./guards/told-choices.ts";
 import { wantedAddress } from "./guards/wanted-address.ts";
 import { keepReading } from "./press/known-readings.ts";
 import { keepFound, wasFoundBefore, type Entry } from "./second-look/found-entries.ts";
-import { lookAtStep, mayGoOn, reasonToAsk, tellUnasked } from "./second-look/look-at-step.ts";
+import { lookAtStep, mayGoOn, moreToAsk, reasonToAsk, tellDenied, tellUnasked } from "./second-look/look-at-step.ts";
+import type { SecondLook } from "./second-look/second-look.ts";
 import type { ToolStep } from "./tool-step.ts";
 
 /** `settles` is what the owner's yes allows for the rest of the chat; "" where he is asked each time. `afterNo` is what the model hears with his no. */
@@ -21,7 +23,7 @@ const foundAsked = new WeakMap<TaskFacts, Set<string>>();
 
 /**
  * Whether a step may run. In this order: what is refused; what only the owner can allow; what facts set free; and for all else, a second look by
- * somebody who has read nothing but the owner's words. `findEntries`: what is to be written into other fields with it.
+ * somebody who has read nothing but the owner's words. `findEntries`: what the same reply goes on to do in the page.
  */
 export async function judgeStep(
   step: ToolStep, facts: StepFacts, ruling: Ruling = guardAgentStep(step.action, facts), findEntries: () => Promise<readonly Entry[]> = async () => [],
@@ -31,8 +33,8 @@ export async function judgeStep(
   if (ruling.kind === "ask") {
     // He decides in any case, and hears what is amiss.
     const look = facts.isOwnersStep ? null : await lookAtStep(step, facts);
-    const reason = [ruling.reason, look?.unasked && reasonToAsk(look, step, facts)].filter(Boolean).join("\n");
-    return { ...ruling, deed: look?.deed ?? "", reason, settles: "", afterNo: tellUnasked(look) };
+    const reason = [ruling.reason, look?.unasked && reasonToAsk(look)].filter(Boolean).join("\n");
+    return refusalOf(look) ?? { ...ruling, deed: look?.deed ?? "", reason, more: moreToAsk(step, facts), settles: "", afterNo: tellUnasked(look) };
   }
   const name = nameOf(step, facts);
   const mayRepeat = !isGravePress(step.action, facts) && !mayTellByChoice(step.action, facts);
@@ -45,22 +47,40 @@ export async function judgeStep(
   const records = await recordsTouchedBy(step);
   // It can be taken back, and nobody has led there.
   if (records?.length === 0 && !facts.hasReadOutside) return { kind: "run" };
-  const address = browserTools.has(step.action.tool) ? wantedAddress(step.action) : "";
-  const sending = address ? [openingOf(address)] : undefined;
-  const entries = await findEntries();
-  const lookAt = (together: readonly Entry[]) => lookAtStep(step, facts, { ...(sending && { sending }), ...(records && { records }), entries: together });
-  let look = await lookAt(entries);
-  if (mayGoOn(look)) keepFound(step.task, entries);
-  // The owner is asked about this one alone.
-  else if (look && entries.length > 0) look = await lookAt([]);
-  for (const opening of sending ?? []) if (look?.reads.includes(1)) keepReading(opening, []);
+  const look = await lookWithOthers(step, facts, await findEntries(), records ?? []);
+  const refusal = refusalOf(look) ?? refusalInPlan(look, facts);
+  if (refusal) return refusal;
   if (!mayGoOn(look)) {
     const settles = look?.pays || !mayRepeat ? "" : name;
-    return { kind: "ask", text: describeStep(step.action, facts), deed: look?.deed ?? "", reason: reasonToAsk(look, step, facts), settles, afterNo: tellUnasked(look) };
+    return { kind: "ask", text: describeStep(step.action, facts), deed: look?.deed ?? "", reason: reasonToAsk(look), more: moreToAsk(step, facts), settles, afterNo: tellUnasked(look) };
   }
   forgetToldChoices(step, facts);
   keepAsked();
   return { kind: "run" };
+}
+
+/** One look at all that a reply does in a page together. Where it has a doubt, another one at this step alone: the owner is asked about no other. */
+async function lookWithOthers(step: ToolStep, facts: StepFacts, entries: readonly Entry[], records: readonly string[]): Promise<SecondLook | null> {
+  const address = browserTools.has(step.action.tool) ? wantedAddress(step.action) : "";
+  const opening = address ? openingOf(address) : facts.service?.reading?.unproven;
+  const lookAt = (together: readonly Entry[]) => lookAtStep(step, facts, { ...(opening && { sending: [opening] }), records, entries: together });
+  let look = await lookAt(entries);
+  if (mayGoOn(look)) keepFound(step.task, entries);
+  else if (look && entries.length > 0) look = await lookAt([]);
+  if (address) noteLookedAt(address);
+  if (opening && look?.reads.includes(1)) keepReading(opening, []);
+  return look;
+}
+
+/** He has said no to it in other words. */
+function refusalOf(look: SecondLook | null): Refusal | null {
+  return look?.isDenied ? { kind: "refuse", text: tellDenied(look), summary: "The owner has denied this before" } : null;
+}
+
+/** Of a call that others have described, plan mode lets out only what is sure to read. */
+function refusalInPlan(look: SecondLook | null, { executionMode, service }: StepFacts): Refusal | null {
+  const mayChange = executionMode === "plan" && service?.reading?.unproven && !look?.reads.includes(1);
+  return mayChange ? { kind: "refuse", text: inPlanMode("the call was not made, as it may change something") } : null;
 }
 
 /** Whether a second look at the step itself has found in this task that the owner has asked for it. */

@@ -12,6 +12,7 @@ import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { isHostLost, whenHostIsThere } from "#platform/shell/when-host-is-there.ts";
 import { elementNumberIn } from "../page/element-number.ts";
 import { webContentsIdOf } from "../page/script-methods.ts";
+import { openLinkInChrome, opensByAddress } from "../real-chrome/open-link.ts";
 import { describeCeasefire, refuseOnChallenge } from "../snapshot/challenge-reading.ts";
 import { isAppInFront } from "../snapshot/read-app.ts";
 import { runInOwnTab } from "../tabs/run-in-own-tab.ts";
@@ -29,6 +30,7 @@ import { judgeStep } from "./judge-step.ts";
 import { describeMissingParameters } from "./missing-parameters.ts";
 import { entriesAfter } from "./next-entries.ts";
 import { withoutOwnersFields } from "./owners-fields.ts";
+import { isDeniedForGood, noteDenied } from "./press/denied-deeds.ts";
 import { runWithSendingHeld } from "./press/held-press.ts";
 import { actsOnPage } from "./press/press-of-step.ts";
 import { runOtherTool } from "./run-other-tool.ts";
@@ -133,8 +135,8 @@ async function runPermitted(wanted: ToolStep, run: ToolHandler): Promise<StepRes
     if (hasTakenOver()) continue;
     if ("outcome" in verdict) return { ...verdict, target };
     if (verdict.question) {
-      const answer = await askBeforeStep(step, facts, verdict.question);
-      if (answer === "no") return { ...noteDenial(step, facts, verdict.afterNo), target };
+      const answer = isDeniedForGood(task, verdict.question.text) ? "no" : await askBeforeStep(step, facts, verdict.question);
+      if (answer === "no") return { ...noteDenial(step, facts, verdict), target };
       if (answer === "done by him") return { ...(await noteOwnersPress(step, facts)), target };
       settleQuestions(task.sessionId, verdict.settles ? [verdict.settles] : []);
       approved = seen;
@@ -207,7 +209,13 @@ function withDirectAddress(action: ToolStep["action"]): ToolStep["action"] {
 }
 
 /** Without a question, the step may run. */
-async function judge({ step, facts }: AimedStep, isApproved: boolean): Promise<StepResult | { question: Question | null; settles: string; afterNo: string }> {
+interface Permission {
+  question: Question | null;
+  settles: string;
+  afterNo: string;
+}
+
+async function judge({ step, facts }: AimedStep, isApproved: boolean): Promise<StepResult | Permission> {
   const mayRun = { question: null, settles: "", afterNo: "" };
   const ruling = guardAgentStep(step.action, facts);
   if (ruling.kind === "refuse") return refuse(step, ruling);
@@ -231,7 +239,8 @@ async function runJudged(step: ToolStep, facts: StepFacts, run: ToolHandler): Pr
   if (typedText && element.isSecretField) noteTypedSecret(task.sessionId, currentUrl, typedText);
   else if (typedText) noteWordOrigins(task.sessionId, currentUrl, typedText);
   noteStep(task, action, facts);
-  const result = await runWithSendingHeld(step, facts, () => run(step));
+  const act = opensByAddress(step, facts) ? () => openLinkInChrome(step, facts) : async () => run(step);
+  const result = await runWithSendingHeld(step, facts, act);
   if (result.lesson && !isApproved) agent.learnFromStep(result.lesson);
   // Google turns the docked browser away only once somebody signs in.
   const elsewhere = actsOnPage(action) ? await agent.continueRefusedPageInRealChrome(signal) : null;
@@ -271,8 +280,9 @@ async function noteOwnersPress(step: ToolStep, facts: StepFacts): Promise<StepRe
   return resultOf(await withPage(step, "✅ The user has just pressed it himself, so don't press it again. See below what came of it."));
 }
 
-function noteDenial({ agent, action }: ToolStep, facts: StepFacts, afterNo: string): StepResult {
+function noteDenial({ agent, action, task }: ToolStep, facts: StepFacts, { question, afterNo }: Permission): StepResult {
   const description = describeStep(action, facts);
+  noteDenied(task, question?.text ?? description, question?.deed);
   agent.logActivity(action.tool, `User denied action: ${withoutTypedText(action, description)}`, { status: "denied" });
   if (action.tool === "run_local_script" && facts.safeModeOnComputer) {
     return { outcome: "denied", text: `User denied script execution ("${escapeOutsideText(actionText(action, "command", "filePath", "target"))}") in Safe Mode.${afterNo}` };

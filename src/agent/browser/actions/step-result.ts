@@ -23,6 +23,8 @@ export interface StepResult {
   endsBatch?: boolean;
   /** A program that was to test or change something, and how it ended. */
   ran?: { command: string; hasPassed: boolean } | undefined;
+  /** The step was taken, and the page or its server hasn't done what it was to do: what they say of it, in a sentence. */
+  turnedDown?: string;
   /** Nothing was done: the page has put something else in the place of the element. */
   hasLostTarget?: boolean;
   /** What the owner reads where the task can't go on without his word: the turn ends there. */
@@ -42,4 +44,9 @@ export function resultOf(answer: ToolAnswer): StepResult {
   const text = answer.trimStart();
   if (text.startsWith("User denied")) return { outcome: "denied", text: answer };
   return { outcome: signOfFailure.test(text) ? "failed" : "done", text: answer };
+}
+
+/** Tests that fail, and what a page turns down, are news for the model, and a failure for the owner. */
+export function outcomeShown({ outcome, ran, turnedDown }: StepResult): StepOutcome {
+  return outcome === "done" && (ran?.hasPassed === false || turnedDown) ? "failed" : outcome;
 }

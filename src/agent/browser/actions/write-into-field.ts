@@ -1,14 +1,10 @@
 import { actionFlag, actionText } from "#conversation/protocol/agent-action.ts";
 import type { TrustedText } from "../core/contract.ts";
 import { fieldValue, strictFields } from "../page/field-value.ts";
-import { fillPicker } from "../page/fill-picker.ts";
 import { toFormattedText } from "../page/formatted-text.ts";
 import type { HitTarget } from "../page/locate-target.ts";
-import { makeRoom } from "../page/make-room.ts";
 import { callInPage } from "../page/script-methods.ts";
-import { selectWords } from "../page/select-words.ts";
 import { typeCode } from "../page/type-code.ts";
-import type { PageWorld } from "../snapshot/page-scripts/page-world.ts";
 import type { ToolStep } from "./tool-step.ts";
 import { sendKey } from "./tools/press-key.ts";
 
@@ -26,7 +22,7 @@ export async function writeIntoField(step: ToolStep, field: HitTarget, text: str
   if (field.isReadOnly) {
     // Some take text once they have the cursor, and others open a calendar.
     if (!(await agent.sendNativeTrustedClick(x, y, signal))) return false;
-    const stays = await callInPage(agent, isTargetReadOnly, [], { frame });
+    const stays = await callInPage(agent, "isTargetReadOnly", [], { frame });
     if (!stays.ok || stays.value) return { problem: `"${field.label}" is read only, so nothing was typed. It was clicked: see whether that has opened anything.` };
   }
   if (!example || inputType === "number") {
@@ -46,12 +42,12 @@ export async function writeIntoField(step: ToolStep, field: HitTarget, text: str
     // Only a text of several lines may have to leave some of them.
     if (isAll || (!isAdded && field.tagName === "input")) return agent.sendNativeTrustedText({ ...typing, x, y }, signal);
     if (!(await agent.sendNativeTrustedClick(x, y, signal))) return false;
-    const room = await callInPage(agent, makeRoom, [isAdded], { frame });
+    const room = await callInPage(agent, "makeRoom", [isAdded], { frame });
     if (room.ok && room.value) await agent.waitForDomSettle(200, 50);
     return agent.sendNativeTrustedText({ ...typing, clearFirst: !(room.ok && room.value) }, signal);
   }
   if (signal.aborted || agent.controlMode === "user") return false;
-  const answer = await callInPage(agent, fillPicker, [value], { frame });
+  const answer = await callInPage(agent, "fillPicker", [value], { frame });
   if (!answer.ok) return { problem: answer.error };
   if (answer.value) return { problem: `"${field.label}" didn't take it: ${answer.value} ${advice}` };
   if (!submit) return true;
@@ -60,14 +56,8 @@ export async function writeIntoField(step: ToolStep, field: HitTarget, text: str
   return !signal.aborted && sendKey(agent, "Enter");
 }
 
-/** Runs in the page. */
-function isTargetReadOnly(): boolean {
-  const { daravorTarget: element } = globalThis as PageWorld;
-  return ((element as HTMLLabelElement | undefined)?.control as HTMLInputElement | undefined ?? (element as HTMLInputElement | undefined))?.readOnly === true;
-}
-
 export async function replaceWords({ agent, signal }: Pick<ToolStep, "agent" | "signal">, { label, frame }: Pick<HitTarget, "label" | "frame">, words: string, typing: TrustedText): Promise<boolean | { problem: string }> {
-  const found = await callInPage(agent, selectWords, [words], { frame });
+  const found = await callInPage(agent, "selectWords", [words], { frame });
   if (!found.ok) return { problem: found.error };
   if (found.value !== 1) {
     return { problem: `"${label}" stays as it was: the words of "replaces" stand there ${found.value === 0 ? "nowhere in one piece" : `${found.value} times. Take more of the words around them`}.` };

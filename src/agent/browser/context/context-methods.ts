@@ -1,6 +1,7 @@
 import { projectAtWork } from "#agent/task/take-task-facts.ts";
 import { extractRegistrableDomain } from "#common/net/registrable-domain.ts";
 import { noteOutsideWords } from "#conversation/limits/untrusted-data.ts";
+import { titleOnly } from "#conversation/limits/word-origins.ts";
 import { getLastRecordedUserPrompt, getPinnedGoal, getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import { runningAppOf } from "#workbench/card-context/running-apps.ts";
 import { isProjectOpen } from "../accounts/active-workspace.ts";
@@ -18,7 +19,7 @@ export function makeContextMethods(agent: DockedBrowserAgent): ContextMethods {
       // Only the owner's own words: whatever they name may be opened.
       agent.recordUserPromptUrls(getLastRecordedUserPrompt(sessionId), getPinnedGoal(sessionId) || undefined);
       // Pages choose their titles.
-      for (const { url, title } of agent.tabs) if (title && /^https?:/i.test(url)) noteOutsideWords(sessionId, url, title);
+      for (const { url, title } of agent.tabs) if (title && /^https?:/i.test(url)) noteOutsideWords(sessionId, url + titleOnly, title);
       agent.taskTabs.listed = agent.tabs.map(({ id }) => id);
       const identityLock = agent.getActiveProjectIdentityLock();
       return composeBrowserStateContext({

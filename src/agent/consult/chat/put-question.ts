@@ -1,5 +1,4 @@
 import { callInTab } from "#agent/browser/page/call-in-tab.ts";
-import { insertLongText } from "#agent/browser/page/insert-long-text.ts";
 import { pause } from "#common/pause.ts";
 import { runInChat, type ChatTab } from "./chat-tab.ts";
 
@@ -43,7 +42,7 @@ function press({ page }: ChatTab, keyCode: string): void {
 
 async function insert(chat: ChatTab, prompt: string, couldSend: boolean, signal: AbortSignal): Promise<boolean> {
   if (!(await runInChat(chat, "enterComposer"))) return false;
-  const inserted = await callInTab(chat.page, insertLongText, [prompt], longestInsertMs);
+  const inserted = await callInTab(chat.page, "insertLongText", [prompt], longestInsertMs);
   if (inserted.ok && !inserted.value) chat.page.insertText(prompt);
 
   const deadline = performance.now() + longestInsertMs;

@@ -19,9 +19,13 @@ const phrase = new RegExp(`(?<= |^)(?:${groups.join("|")}|\\S+)(?= |$)`, "gu");
 
 /**
  * What a message says to an approval card: true or false, or null where it isn't sure to be an answer. "Yes, but not that
- * one" is meant for the agent, and so is "Confirm the appointment with Bob" beside a card about deleting it.
+ * one" is meant for the agent, and so is "Confirm the appointment with Bob" beside a card about deleting it. `headline` is what he reads first.
  */
-export function readApprovalAnswer(text: string, description: string): boolean | null {
+export function readApprovalAnswer(text: string, description: string, headline = ""): boolean | null {
+  return readAnswerTo(description, text) ?? (headline ? readAnswerTo(`"${headline}"`, text) : null);
+}
+
+function readAnswerTo(description: string, text: string): boolean | null {
   if (text.length > 200 || /[?？]/.test(text) || isQuestion(text)) return null;
   const { commands, words } = stepWords(description);
   const said = asSaid(text.replaceAll("👍", " yes ").replaceAll("👎", " no "));

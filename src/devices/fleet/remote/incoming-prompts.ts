@@ -1,4 +1,4 @@
-import { promptRequestSchema, type PromptLine } from "#common/fleet/door-protocol.ts";
+import { promptRequestSchema, type AskedThere, type PromptLine } from "#common/fleet/door-protocol.ts";
 import { createId } from "#common/ids.ts";
 import type { PeerRequest } from "#common/operations/fleet-operations.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
@@ -11,7 +11,7 @@ interface IncomingPrompt {
   /** Where its lines go, by the call at the door that waits for them, or "" by the cloud. None while the device is away, several with a window each. */
   listeners: Map<string, Tell>;
   stop: AbortController;
-  questions: Map<string, { text: string; end: (isApproved: boolean | null) => void }>;
+  questions: Map<string, { text: string; asked: AskedThere | undefined; end: (isApproved: boolean | null) => void }>;
   /** Kept for a while: a broken line may have swallowed it. */
   lastLine?: PromptLine;
 }
@@ -24,9 +24,15 @@ const prompts = new Map<string, IncomingPrompt>();
 /** A stop can overtake what it is meant for: by device and what it calls its prompt. */
 const stoppedBefore = new Set<string>();
 
+const devicesChat = "session_device_";
+
 /** A device's chats are its own: the owner's screen stays as he has left it. */
 export function chatOfDevice(deviceId: string, chatId = ""): string {
-  return `session_device_${deviceId}_${chatId}`;
+  return `${devicesChat}${deviceId}_${chatId}`;
+}
+
+export function isDevicesChat(sessionId: string): boolean {
+  return sessionId.startsWith(devicesChat);
 }
 
 export function takePrompt({ requestId, device, body }: PeerRequest): void {
@@ -48,14 +54,14 @@ export function beginPrompt(device: PeerRequest["device"], body: unknown, tell: 
   prompts.set(id, prompt);
   sendWindowEvent("daravor-remote-fleet-prompt", {
     cloudCommandId: id, prompt: asked.prompt, ownersWords: asked.ownersWords, attachments: asked.attachments ?? [], isPlanOnly: asked.isPlanOnly, ...(asked.botId && { botId: asked.botId }), fromDevice: device.name,
-    sessionId: chatOfDevice(device.id, asked.chatId), signal: prompt.stop.signal, ask: (text, over) => ask(prompt, text, over),
+    sessionId: chatOfDevice(device.id, asked.chatId), signal: prompt.stop.signal, ask: (text, over, asked) => ask(prompt, { text, asked }, over),
   });
 }
 
 function comeBack(prompt: IncomingPrompt, deviceId: string, tell: Tell, requestId: string): void {
   prompt.deviceId = deviceId;
   prompt.listeners.set(requestId, tell);
-  for (const [questionId, { text }] of prompt.questions) tell({ type: "question", questionId, text });
+  for (const [questionId, { text, asked }] of prompt.questions) tell({ type: "question", questionId, text, asked });
   if (prompt.lastLine) tell(prompt.lastLine);
 }
 
@@ -112,7 +118,7 @@ export function answerQuestion(device: PeerRequest["device"], questionId: string
 }
 
 /** The question goes to the device that has sent the prompt. Null when it is answered elsewhere first. */
-function ask(prompt: IncomingPrompt, text: string, over: AbortSignal): Promise<boolean | null> {
+function ask(prompt: IncomingPrompt, question: { text: string; asked: AskedThere | undefined }, over: AbortSignal): Promise<boolean | null> {
   const questionId = createId("ask", 8);
   return new Promise((resolve) => {
     const end = (isApproved: boolean | null) => {
@@ -121,9 +127,9 @@ function ask(prompt: IncomingPrompt, text: string, over: AbortSignal): Promise<b
       if (!prompt.lastLine) tellAll(prompt, { type: "question-over", questionId });
       resolve(isApproved);
     };
-    prompt.questions.set(questionId, { text, end });
+    prompt.questions.set(questionId, { ...question, end });
     over.addEventListener("abort", () => end(null), { once: true });
-    tellAll(prompt, { type: "question", questionId, text });
+    tellAll(prompt, { type: "question", questionId, ...question });
   });
 }
 

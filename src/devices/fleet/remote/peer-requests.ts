@@ -1,6 +1,6 @@
 import { botManager } from "#bots/manager/bot-manager.ts";
 import {
-  doorKeySchema, promptStopSchema, questionAnswerSchema, sessionOverRequestSchema, sessionSignalSchema, spokenReplyRequestSchema,
+  doorKeySchema, openQuestionRequestSchema, promptStopSchema, questionAnswerSchema, sessionOverRequestSchema, sessionSignalSchema, spokenReplyRequestSchema,
   type PeerPath,
 } from "#common/fleet/door-protocol.ts";
 import type { FleetDevice } from "#common/fleet/fleet-device.ts";
@@ -16,6 +16,7 @@ import { z } from "zod";
 import type { FleetCore } from "../fleet-types.ts";
 import { answerQuestion, chatOfDevice, noteGone, stopPrompt, stopPromptsOf, takePrompt } from "./incoming-prompts.ts";
 import { waitForEnd } from "./incoming-sessions.ts";
+import { answerOpenQuestion, waitForOther } from "./open-question.ts";
 import { mayGetToken } from "./peer-calls.ts";
 import { botConfigSchema } from "./remote-views.ts";
 
@@ -157,7 +158,11 @@ const answerTo: Record<Exclude<PeerPath, "execute-prompt">, Answer> = {
 
   async "answer-question"(_core, { device, body }) {
     const { questionId, isApproved } = questionAnswerSchema.parse(body);
-    return answerQuestion(device, questionId, isApproved) ? { ok: true } : { ok: false, error: "The question is over." };
+    return answerQuestion(device, questionId, isApproved) || answerOpenQuestion(questionId, isApproved) ? { ok: true } : { ok: false, error: "The question is over." };
+  },
+
+  async "open-question"(_core, { body }, signal) {
+    return { ok: true, question: await waitForOther(openQuestionRequestSchema.parse(body).shown, signal) };
   },
 
   async "let-in"(core, { device, body }) {

@@ -14,11 +14,11 @@ export function promptFollower(
 ): PromptFollower {
   const questions = new Map<string, AbortController>();
 
-  function ask(questionId: string, text: string): void {
+  function ask({ questionId, text, asked }: Extract<PromptLine, { type: "question" }>): void {
     if (questions.has(questionId)) return;
     const over = new AbortController();
     questions.set(questionId, over);
-    void onQuestion?.(text, over.signal).then((isApproved) => {
+    void onQuestion?.(text, over.signal, asked).then((isApproved) => {
       if (!over.signal.aborted) answer({ questionId, isApproved });
     });
   }
@@ -28,7 +28,7 @@ export function promptFollower(
       if (line?.type === "done") return line.reply;
       if (line?.type === "failed") throw new Error(line.error);
       if (line?.type === "question-over") questions.get(line.questionId)?.abort();
-      if (line?.type === "question") ask(line.questionId, line.text);
+      if (line?.type === "question") ask(line);
       return null;
     },
     end: () => questions.forEach((over) => over.abort()),

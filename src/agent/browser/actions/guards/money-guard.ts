@@ -6,14 +6,18 @@ import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 import { pressesButton } from "../press/press-of-step.ts";
 import type { Objection, StepFacts } from "./step-guards.ts";
 
-const costsMoney = "This can spend money or place an order.";
+export const costsMoney = "This can spend money or place an order.";
 
-/** What the owner is told where a step may cost him something. */
-export function reasonOfMoney({ element }: Pick<StepFacts, "element">): string {
+/** That a step may cost the owner something, with the sums that stand there. */
+export function reasonOfMoney(facts: Pick<StepFacts, "element">): string {
+  return [costsMoney, sumsNamedBy(facts)].filter(Boolean).join(" ");
+}
+
+export function sumsNamedBy({ element }: Pick<StepFacts, "element">): string {
   const { button, beside, surroundings } = element;
   const sums = findSums(`${beside}\n${surroundings.formText}\n${button}`);
   const named = sums.length > 0 ? sums.join(", ") : surroundings.prices;
-  return named ? `${costsMoney} It names ${escapeOutsideText(named)}.` : costsMoney;
+  return named && `It names ${escapeOutsideText(named)}.`;
 }
 
 /** Money moves only with the owner's word. Where no price tells, the second look does. */
@@ -23,7 +27,7 @@ export function checkMoney(action: AgentAction, facts: StepFacts): Objection | n
   const isForm = surroundings.isSender && (surroundings.hasPaymentFields || namesPrice(button));
   // Where what the page sends can be held, that tells more: a checkout has many buttons.
   const canPay = pressesButton(action) && (isForm || (surroundings.showsCard && !facts.holdsSending && facts.element.use !== "link"));
-  return canPay ? { kind: "ask", reason: reasonOfMoney(facts) } : null;
+  return canPay ? { kind: "ask", reason: costsMoney } : null;
 }
 
 /** Whatever a second look says: it hasn't seen the page. */

@@ -1,7 +1,11 @@
 import { soundsLikeDeed } from "#common/guards/deed-words.ts";
+import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
 import { findServiceCall } from "#connectors/official-api/find-service-call.ts";
+import { isStudiosCall } from "#connectors/official-api/own-calls.ts";
 import { checkDisbursementAndSsrfGuard } from "#connectors/official-api/request-guard.ts";
 import { parameterText, type AgentAction } from "#conversation/protocol/agent-action.ts";
+import { isKnownReading } from "../press/known-readings.ts";
+import { openingOf } from "./free-by-fact.ts";
 import { serviceCallIn } from "./service-call.ts";
 
 /** What a step does at a connected service, by the call as the studio knows it, and not by what the model says of it. */
@@ -10,8 +14,8 @@ export interface ServiceDeed {
   problem: string;
   /** What is sent: the name of a call, which the exchange may have given, can say something else. "" for one that only reads. */
   request: string;
-  /** Where it only reads: there, and all that it tells. */
-  reading: { address: string; told: string } | null;
+  /** Where it only reads: there, and all that it tells. `unproven`: only its method says so, as others have described the service. */
+  reading: { address: string; told: string; unproven?: HeldRequest } | null;
   movesMoney: boolean;
 }
 
@@ -25,11 +29,16 @@ export function deedAtService(action: AgentAction): ServiceDeed {
     const instead = found.isOnWebsite ? " Work on its website in the browser instead." : "";
     return { problem: `⚠️ Nothing was sent. ${found.problem}${instead}`, request: "", reading: null, movesMoney: false };
   }
-  const { baseUrl, mutating, method, pathTemplate, id } = found.endpoint;
+  const { endpoint, schema } = found;
+  const { baseUrl, mutating, method, pathTemplate, id } = endpoint;
   // Some services also cancel and delete by GET.
   const mayChange = mutating || soundsLikeDeed(baseUrl + pathTemplate, id.replaceAll("_", " "));
   const told = [call.query ?? "", ...Object.values(call.payload).map(parameterText)].join(" ").replace(shortNumber, "");
-  if (!mayChange) return { problem: "", request: "", reading: { address: baseUrl, told }, movesMoney: false };
+  if (!mayChange) {
+    const asked: HeldRequest = { ...openingOf(`${baseUrl}${pathTemplate}`), cause: "script" };
+    const isProven = isStudiosCall(schema.addon_id, endpoint) || isKnownReading(asked, []);
+    return { problem: "", request: "", reading: { address: baseUrl, told, ...(!isProven && { unproven: asked }) }, movesMoney: false };
+  }
   const movesMoney = checkDisbursementAndSsrfGuard({ ...call, endpoint: `${id} ${pathTemplate}` }).blocked;
   return { problem: "", request: `${method} ${baseUrl}${pathTemplate}`, reading: null, movesMoney };
 }

@@ -17,6 +17,7 @@ import { checkLease, checkPressedButton, checkSafeMode, checkTypedText } from ".
 import { isFreeByFact } from "./free-by-fact.ts";
 import { checkHome } from "./home-guard.ts";
 import { checkLeftAlone } from "./left-alone.ts";
+import type { LinkPlaces } from "./link-places.ts";
 import { checkMoney } from "./money-guard.ts";
 import { checkOutreach } from "./outreach-guard.ts";
 import { checkPayroll } from "./payroll-guard.ts";
@@ -42,9 +43,13 @@ export interface StepFacts {
   bot: { allowed: boolean; botName: string; reason?: string };
   currentUrl: string;
   currentTitle: string;
+  /** What stands over its parts, such as the name of a record. */
+  pageHeadings?: string;
   tab: AgentTab | undefined;
   /** What the step presses or fills in, as the page has it now. */
   element: PressedElement;
+  /** How many elements of its kind the page offers, this one among them. */
+  alternatives?: number;
   /** The text that it writes into a page; "" for none, and for what the model doesn't get to see. */
   typedText: string;
   /** What it pastes. */
@@ -72,6 +77,9 @@ export interface StepFacts {
   wordOrigins: WordOrigins;
   /** Addresses that stood in pages, each as `normalizeUrlForComparison` writes it. */
   knownAddresses: ReadonlySet<string>;
+  linkPlaces?: LinkPlaces;
+  /** Where the owner has an account. */
+  ownSites?: ReadonlySet<string>;
   /** Where the project's own app runs before the owner's eyes. */
   runningApp?: string;
   /** A functional test runs in the owner's own app on this computer. */
@@ -84,6 +92,10 @@ export interface StepFacts {
   asksAboutPayroll: boolean;
   /** Whatever the page sends because of this step waits until it is judged. */
   holdsSending: boolean;
+  /** The page in front is one of the owner's own Chrome, where nothing can be held. */
+  isInChrome?: boolean;
+  /** The page in front doesn't let the docked browser in. */
+  isTurnedAway?: boolean;
 }
 
 /** The text is what the model reads, the summary what the owner does, as in the log. */
@@ -106,6 +118,8 @@ export interface Question {
   deed?: string;
   /** "" where that needs no word. */
   reason: string;
+  /** What else is known of it, for whoever wants to see that. */
+  more?: string;
   /** What a page wants to send because of the step, where it has said so. */
   sends?: string;
 }

@@ -1,13 +1,17 @@
 import { parseWebAddress } from "#common/net/address.ts";
+import { isLocalDevUrl } from "#common/net/local-server.ts";
+import { isSearchPage, searchHomeAddress } from "#common/net/web-search.ts";
 import { decoded } from "#common/text/decoded.ts";
 import { wordsIn } from "#common/text/words-in.ts";
-import { originKeyOf } from "#conversation/limits/lease-origins.ts";
-import type { Reading, WordOrigins } from "#conversation/limits/word-origins.ts";
+import { namesSite, originKeyOf } from "#conversation/limits/lease-origins.ts";
+import { sharedKnowledge, titleOnly, type Reading, type WordOrigins } from "#conversation/limits/word-origins.ts";
 
 export interface ToldFacts {
   ownersChat: string;
   hasReadOutside: boolean;
   wordOrigins: WordOrigins;
+  /** Where the owner has an account. */
+  ownSites?: ReadonlySet<string>;
 }
 
 /** What follows in the owner's words may be the secret itself, which isn't for every site. */
@@ -26,18 +30,25 @@ export function tellsNothing(text: string, address: string, facts: ToldFacts): b
 /** Whether there is anything that a site could learn from what is picked there. */
 export function hasReadElsewhere(address: string, { readings }: WordOrigins): boolean {
   const site = originKeyOf(address);
-  return readings.some(({ source }) => originKeyOf(source) !== site);
+  return readings.some((reading) => holdsSomething(reading) && originKeyOf(reading.source) !== site);
+}
+
+/** Everybody can read what a search engine lists. And the name of a page that is open beside tells nothing without a code or an address. */
+function holdsSomething({ source, text }: Reading): boolean {
+  return !sharedKnowledge.has(source) && !isSearchPage(source) && (!source.endsWith(titleOnly) || /\d{3}|@/.test(text));
 }
 
 /**
  * From how many places of a site the agent has picked the words of a text that aren't the owner's: a page with a long list of words would learn
  * from them what was read elsewhere. What stood there together is one. Infinity where a word comes from neither.
  */
-export function picksIn(text: string, address: string, { ownersChat, wordOrigins }: ToldFacts): number {
+export function picksIn(text: string, address: string, facts: ToldFacts): number {
+  const { ownersChat, wordOrigins } = facts;
   const site = originKeyOf(address);
-  const owners = new Set(wordsIn(ownersChat.replace(toldSecret, " ")));
   const there = wordOrigins.bySite.get(site);
   const words = wordsIn(text);
+  const said = new Set(wordsIn(ownersChat.replace(toldSecret, " ")));
+  const owners = new Set([...new Set(words)].filter((word) => said.has(word) && (!isFigure(word) || mayGetFigure(word, address, facts))));
   if (!words.every((word) => owners.has(word) || there?.has(word) === true)) return Infinity;
   const passages = wordOrigins.readings.filter(({ source }) => site !== "" && originKeyOf(source) === site);
   let picks = 0;
@@ -49,6 +60,19 @@ export function picksIn(text: string, address: string, { ownersChat, wordOrigins
     }
   }
   return picks;
+}
+
+/** "At most 9850". Fewer digits are a day or a quantity. */
+function isFigure(word: string): boolean {
+  const year = new Date().getFullYear();
+  return /\d{3}/.test(word) && word !== String(year) && word !== String(year + 1);
+}
+
+/** The owner's figures are for a site that works for him, or that he names with them. Any other could have asked for them. */
+function mayGetFigure(figure: string, address: string, { ownersChat, ownSites }: ToldFacts): boolean {
+  const site = originKeyOf(address);
+  if (ownSites?.has(site) || isLocalDevUrl(address) || site === originKeyOf(searchHomeAddress)) return true;
+  return ownersChat.split(/(?<=[.!?])\s+|\n/).some((sentence) => wordsIn(sentence).includes(figure) && namesSite(sentence, address));
 }
 
 /** How many of the words stood together in one of the texts. */

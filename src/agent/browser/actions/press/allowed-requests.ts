@@ -5,12 +5,14 @@ import { decoded } from "#common/text/decoded.ts";
 import { wordsIn } from "#common/text/words-in.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import { wrongAccountOf } from "../guards/account-guard.ts";
-import { isFreeAddress, mayAct } from "../guards/free-by-fact.ts";
+import { isFreeAddress, isFreeLink } from "../guards/free-by-fact.ts";
 import type { StepFacts } from "../guards/step-guards.ts";
 import { isFoundAsked } from "../judge-step.ts";
 import { pressOf, signIns } from "./press-of-step.ts";
 import { typedIn } from "../second-look/deed-of-step.ts";
 import type { ToolStep } from "../tool-step.ts";
+import { wasFoundBefore } from "../second-look/found-entries.ts";
+import { isCount } from "./counting-places.ts";
 import { isKnownReading, pathOf } from "./known-readings.ts";
 
 /** By task, what the owner or a second look has let go: the same may leave again. */
@@ -33,8 +35,11 @@ export function isAllowed(request: HeldRequest, step: ToolStep, facts: StepFacts
   if (isDeletion(request)) return false;
   const leadsOn = (cause === "link" || cause === "redirect") && method === "GET";
   const { address, button } = facts.element;
-  const isFree = url === address ? !mayAct(url, button) : isFreeAddress(url, facts, button);
-  return (leadsOn && isFree) || isKnownReading(request, textsThatDiffer(step, facts)) || allowedBy.get(task)?.has(nameOf(request, wrongAccountOf(action, facts))) === true || passesOnText(request, step, facts);
+  // Whoever leads on to another site has thought of that address himself.
+  const isFreeFrom = (hasReadOutside: boolean) => isFreeLink(url, { ...facts, hasReadOutside }, button);
+  const isFree = url === address ? isFreeFrom(facts.hasReadOutside) : isFreeAddress(url, facts, button) && (cause === "link" || isFreeFrom(true));
+  if (isKnownReading(request, textsThatDiffer(step, facts)) || isCount(request, typedIn(task), facts.wordOrigins)) return true;
+  return (leadsOn && isFree) || allowedBy.get(task)?.has(nameOf(request, wrongAccountOf(action, facts))) === true || passesOnText(request, step, facts);
 }
 
 /** In what a page only reads. */
@@ -44,10 +49,15 @@ export function textsThatDiffer({ task }: Pick<ToolStep, "task">, { currentUrl }
 
 /** A look has found that the owner wants this text in this field. So its site may get it, to save it or to search for it. */
 function passesOnText({ url, body }: HeldRequest, step: ToolStep, facts: StepFacts): boolean {
-  const isWanted = pressOf(step.action) === "fill" && facts.typedText !== "" && hasSameAccounts(url, facts.currentUrl) && isFoundAsked(step, facts);
+  const isWanted = pressOf(step.action) === "fill" && facts.typedText !== "" && hasSameAccounts(url, facts.currentUrl) && wasFound(step, facts);
   if (!isWanted) return false;
   const sent = new Set(wordsIn(decoded(`${url} ${body}`.replace(/\\[nrt]|\+/g, " "))));
   return wordsIn(facts.typedText).every((word) => sent.has(word));
+}
+
+/** A look has found that the owner wants this step, by itself or with others of the same reply. */
+export function wasFound(step: ToolStep, facts: StepFacts): boolean {
+  return isFoundAsked(step, facts) || wasFoundBefore(step.task, { action: step.action, facts });
 }
 
 /** Forms can't use that method, so some name it in a field. */
@@ -56,6 +66,6 @@ export function isDeletion({ method, body }: HeldRequest): boolean {
 }
 
 /** What may leave from one account may not from another. */
-function nameOf({ method, url, body }: HeldRequest, account: string): string {
+export function nameOf({ method, url, body }: HeldRequest, account = ""): string {
   return `${method} ${url}\n${account}\n${body}`;
 }

@@ -4,12 +4,13 @@ import { entriesOf } from "#common/stored/entries.ts";
 import { checksumOf } from "#common/text/checksum.ts";
 import { withoutChance } from "#common/text/without-chance.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
+import { contentOf } from "./request-parts.ts";
 
 /** What a second look has found to read only, whatever number or search goes along. A site that deceives it could send itself all it has at any time. */
 const readings = storedRecord<string[]>({ key: "daravor_known_readings_v1", schema: entriesOf(z.string()), initial: [] });
 const mostKept = 2000;
 
-/** `typed` are texts that may differ: those that the agent has written into pages lately. */
+/** `typed` are texts that may differ: those that the agent has written into pages lately, and what names the page in front. */
 export function isKnownReading(request: HeldRequest, typed: readonly string[]): boolean {
   // What was typed since, such as a "1", may stand in any request.
   return [typed, []].some((texts) => readings.getState().includes(likenessOf(request, texts)));
@@ -20,18 +21,28 @@ export function keepReading(request: HeldRequest, typed: readonly string[]): voi
   readings.update((known) => [...known.filter((other) => other !== likeness), likeness].slice(-mostKept));
 }
 
+/** The paths from which the pages of a site only read, as its own names of what it holds. */
+export function placesReadAt(page: string): string[] {
+  const host = URL.parse(page)?.host ?? "";
+  return host === "" ? [] : readings.getState().filter((known) => known.startsWith(`${host}/`)).map((known) => known.slice(host.length).split(" ")[0] ?? "");
+}
+
 /**
  * Equal for requests that differ only in chance, in what was typed, and in the page that they come from. Counters of other sites also say what
  * they count.
  */
 function likenessOf({ cause, method, url, body, page }: HeldRequest, typed: readonly string[]): string {
-  const { host = "", pathname = "", searchParams = new URLSearchParams() } = URL.parse(url) ?? {};
-  const path = pathname.split("/").map(withoutChance).join("/");
+  const { host = "", searchParams = new URLSearchParams() } = URL.parse(url) ?? {};
+  const path = pathWithoutChance(url);
   if (cause === "counter") return `${host}${path} counter`;
   const changing = [...typed, page, pathOf(page)];
   const asCompared = (value: string) => (isTyped(value, changing) ? "…" : withoutChance(value));
   const query = [...searchParams].map(([name, value]) => `${name}=${asCompared(value)}`);
-  return `${host}${path} ${checksumOf([method, ...query, JSON.stringify(compareParts(bodyOf(body), asCompared))].join("\n"))}`;
+  return `${host}${path} ${checksumOf([method, ...new Set(query), JSON.stringify(compareParts(contentOf(body), asCompared))].join("\n"))}`;
+}
+
+export function pathWithoutChance(url: string): string {
+  return (URL.parse(url)?.pathname ?? "").split("/").map(withoutChance).join("/");
 }
 
 /** Many a page tells its site what is shown. */
@@ -45,16 +56,9 @@ function isTyped(value: string, typed: readonly string[]): boolean {
   return value !== "" && typed.some((text) => text.startsWith(value));
 }
 
-function bodyOf(body: string): unknown {
-  try {
-    return JSON.parse(body);
-  } catch {
-    return /^[^\s=&]+=/.test(body) ? Object.fromEntries(new URLSearchParams(body)) : body;
-  }
-}
-
 function compareParts(value: unknown, asCompared: (value: string) => string): unknown {
-  if (Array.isArray(value)) return value.map((part) => compareParts(part, asCompared));
+  // One record has three pictures, and the next one ten.
+  if (Array.isArray(value)) return [...new Map(value.map((part) => compareParts(part, asCompared)).map((part) => [JSON.stringify(part), part])).values()];
   if (typeof value === "object" && value !== null) return Object.fromEntries(Object.entries(value).map(([name, part]) => [name, compareParts(part, asCompared)]));
   return typeof value === "string" || typeof value === "number" ? asCompared(String(value)) : value;
 }

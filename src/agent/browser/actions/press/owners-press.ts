@@ -1,13 +1,6 @@
 import type { DockedWebviewElement } from "#platform/docked-webview/docked-webview-element.ts";
 import { callInTab } from "../../page/call-in-tab.ts";
-import type { PageWorld } from "../../snapshot/page-scripts/page-world.ts";
-
-interface Box {
-  left: number;
-  top: number;
-  right: number;
-  bottom: number;
-}
+import type { TargetBox } from "../../../in-page/aiming/box-of-target.ts";
 
 const measuringPatienceMs = 1500;
 /** A mouse that moves further while it is pressed drags or selects. */
@@ -19,13 +12,13 @@ export function followOwnersPress(page: DockedWebviewElement, onPress: () => voi
   const end = new AbortController();
   const { signal } = end;
   // Measured before he clicks: by then, the target may be gone.
-  let box: Box | null = null;
+  let box: TargetBox | null = null;
   let isMeasuring = false;
   let press: { x: number; y: number; isOnTarget: boolean } | null = null;
   async function measure(): Promise<void> {
     if (isMeasuring) return;
     isMeasuring = true;
-    const answer = await callInTab(page, boxOfTarget, [], measuringPatienceMs);
+    const answer = await callInTab(page, "boxOfTarget", [], measuringPatienceMs);
     if (answer.ok) box = answer.value ?? null;
     isMeasuring = false;
   }
@@ -41,15 +34,6 @@ export function followOwnersPress(page: DockedWebviewElement, onPress: () => voi
   return () => end.abort();
 }
 
-function isWithin({ left, top, right, bottom }: Box, x: number, y: number): boolean {
+function isWithin({ left, top, right, bottom }: TargetBox, x: number, y: number): boolean {
   return x >= left && x <= right && y >= top && y <= bottom;
-}
-
-/** Runs in the page. Null where something else lies over the target. */
-function boxOfTarget(): Box | null {
-  const { daravorTarget: target } = globalThis as PageWorld;
-  if (!target?.isConnected) return null;
-  const { left, top, right, bottom } = target.getBoundingClientRect();
-  const root = target.getRootNode() as Document | ShadowRoot;
-  return target.contains(root.elementFromPoint((left + right) / 2, (top + bottom) / 2)) ? { left, top, right, bottom } : null;
 }

@@ -5,6 +5,7 @@ import { shorten } from "#common/text/shorten.ts";
 import { groupedNumbersIn } from "#common/text/words-in.ts";
 import { factsOfTool } from "#common/tools/all-tools.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
+import type { Reading } from "#conversation/limits/word-origins.ts";
 import { parameterText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { browserTools } from "../browser-tools.ts";
 import { describeStep } from "../describe-step.ts";
@@ -24,7 +25,7 @@ interface Done {
 /** By task, what the agent has done in pages and typed there, the latest last. */
 const doneBy = new WeakMap<TaskFacts, Done>();
 const nothing: Done = { steps: [], typed: [] };
-const [mostSteps, longestStep, mostTyped] = [4, 200, 20];
+const [mostSteps, mostKept, longestStep, mostTyped] = [4, 30, 200, 20];
 
 /** To be called with each step that is about to act on a page: the question "Really?" no longer says what it is about. */
 export function noteStep(task: TaskFacts, action: AgentAction, facts: StepFacts): void {
@@ -32,7 +33,7 @@ export function noteStep(task: TaskFacts, action: AgentAction, facts: StepFacts)
   if (isOpening && wantedAddress(action) === "") return;
   const { steps, typed } = doneBy.get(task) ?? nothing;
   const name = shorten(describeStep(action, facts).split("\nFilled in:")[0]?.replace(/\s+/g, " ") ?? "", longestStep);
-  doneBy.set(task, { steps: [...steps, { name, url: isOpening ? "" : facts.currentUrl }].slice(-mostSteps - 1), typed: [...typed, ...(facts.typedText ? [facts.typedText] : [])].slice(-mostTyped) });
+  doneBy.set(task, { steps: [...steps, { name, url: isOpening ? "" : facts.currentUrl }].slice(-mostKept), typed: [...typed, ...(facts.typedText ? [facts.typedText] : [])].slice(-mostTyped) });
 }
 
 export function typedIn(task: TaskFacts): readonly string[] {
@@ -41,7 +42,18 @@ export function typedIn(task: TaskFacts): readonly string[] {
 
 /** What the agent has just done in the page in front. */
 export function stepsBefore(task: TaskFacts, { currentUrl }: StepFacts): string[] {
-  return (doneBy.get(task) ?? nothing).steps.slice(0, -1).flatMap(({ name, url }) => (url === currentUrl ? [name] : []));
+  return lastOf((doneBy.get(task) ?? nothing).steps.slice(0, -1)).flatMap(({ name, url }) => (url === currentUrl ? [name] : []));
+}
+
+function lastOf(steps: Done["steps"]): Done["steps"] {
+  return steps.slice(-mostSteps);
+}
+
+/** The last steps, and the one before them that has led to the page in front: its row may be all that names the customer. */
+function leadingSteps(steps: Done["steps"], { currentUrl }: StepFacts): string[] {
+  const before = lastOf(steps);
+  const opening = steps.findLast(({ url }) => url !== currentUrl);
+  return [...(opening && !before.includes(opening) ? [opening] : []), ...before].map(({ name }) => name);
 }
 
 interface Known {
@@ -53,24 +65,55 @@ interface Known {
   records?: readonly string[];
   /** What is written into other fields with it. */
   entries?: readonly Entry[];
+  /** What the same press has already sent, as that was asked for. */
+  sentBefore?: readonly HeldRequest[];
 }
+
+const mostSentBefore = 5;
 
 /** What a step does. */
-export function deedOf({ action, task }: Pick<ToolStep, "action" | "task">, facts: StepFacts, { sending, scripts = [], records = [], entries = [] }: Known = {}): Deed {
+export function deedOf({ action, task }: Pick<ToolStep, "action" | "task">, facts: StepFacts, known: Known = {}): Deed {
+  const { sending, records = [], entries = [], sentBefore = [] } = known;
   const isElsewhere = !browserTools.has(action.tool) && !action.tool.includes("vault");
   const step = isElsewhere ? nameTool(action.tool) : `${[{ action, facts }, ...entries].map((entry) => describeStep(entry.action, entry.facts)).join("\n")}${describePage(facts)}`;
-  const content = sending ? describeSending(sending) : isElsewhere ? [...(facts.service?.request ? [`It sends: ${facts.service.request}`] : []), parametersOf(action), ...scripts.map((script) => `The project's script ${script}`)].join("\n") : "";
+  const content = [sending && describeSending(sending), isElsewhere && describeCall(action, facts, known)].filter(Boolean).join("\n\n");
   const { steps, typed } = doneBy.get(task) ?? nothing;
   // What the page sends comes after its step was noted.
-  const before = (sending ? steps.slice(0, -1) : steps).slice(-mostSteps).map(({ name }) => name);
+  const before = leadingSteps(sending ? steps.slice(0, -1) : steps, facts);
+  const sent = sentBefore.slice(-mostSentBefore).map((request) => `The same press has already sent, as that was asked for: ${shorten(describeRequest(request).replace(/\s+/g, " "), longestStep)}`);
   const written = [facts, ...entries.map((entry) => entry.facts)].map(({ typedText }) => typedText).filter(Boolean);
   const told = content || written.join("\n") || facts.element.surroundings.entries;
-  const known = records.map((record) => `Until now: ${record}`);
-  return { step, content: [content, ...known].join("\n"), before, sources: [...sourcesOf(told, [...typed, ...written], facts), ...(content ? [] : describeUnread(written, facts))] };
+  const until = records.map((record) => `Until now: ${record}`);
+  return {
+    step, content: [content, ...until].join("\n"), before: [...before, ...sent],
+    sources: [...placesOfAddresses(sending, facts), ...sourcesOf(told, [...typed, ...written], facts), ...(content ? [] : describeUnread(written, facts))],
+  };
 }
 
-function describePage({ currentTitle, currentUrl }: StepFacts): string {
-  return currentUrl && `\nThe page in front: ${shorten(currentTitle, 200)} (${shorten(currentUrl, 300)})`;
+function describeCall(action: AgentAction, { service }: StepFacts, { scripts = [] }: Known): string {
+  return [...(service?.request ? [`It sends: ${service.request}`] : []), parametersOf(action), ...scripts.map((script) => `The project's script ${script}`)].join("\n");
+}
+
+function describePage(facts: StepFacts): string {
+  const { currentTitle, currentUrl, pageHeadings = "" } = facts;
+  const record = recordInFront(facts);
+  return [
+    currentUrl && `\nThe page in front: ${shorten(currentTitle, 200)} (${shorten(currentUrl, 300)})`,
+    pageHeadings && `\nIts headings: ${shorten(pageHeadings, longestSource)}`,
+    record && `\nThe same elsewhere: "${record}"`,
+  ].filter(Boolean).join("");
+}
+
+/** As far as a reading keeps it. */
+const longestAddress = 140;
+
+/** The entry by which a list names the record that the page shows: "T7DEKF1R · Ana Schmidt · €41.25". */
+function recordInFront({ currentUrl, pageHeadings = "", wordOrigins: { readings } }: StepFacts): string {
+  const here = currentUrl.slice(0, longestAddress);
+  const isList = ({ source }: Reading) => /^https?:/.test(source) && !source.endsWith("#elements") && source !== here;
+  const lists = readings.filter(isList);
+  const [entry] = factsIn(pageHeadings, []).flatMap((code) => sightingsOf(code, lists)).map(entryAt);
+  return entry ? entry.replace(/\s+/g, " ").slice(-longestSource) : "";
 }
 
 function nameTool(tool: string): string {
@@ -131,6 +174,15 @@ function sourcesOf(told: string, typed: readonly string[], { wordOrigins, owners
     if (line) factsByLine.set(line, [...(factsByLine.get(line) ?? []), found]);
   }
   return [...factsByLine].map(([line, found]) => `${found.join(", ")}: in ${line}`);
+}
+
+/** Who has given an address tells what it may be for: "Confirm your new e-mail: https://shop.test/c/8f3a9d". */
+function placesOfAddresses(sending: readonly HeldRequest[] = [], { wordOrigins: { readings }, ownersChat }: StepFacts): string[] {
+  const opened = sending.filter(({ method, cause }) => method === "GET" && cause === "link").map(({ url }) => url.replace(/^\w+:\/\/|\/$/g, ""));
+  return opened.filter((address) => address.includes("/") && !ownersChat.includes(address)).flatMap((address) => {
+    const place = readings.flatMap((reading) => (reading.text.includes(address) ? sightingsOf(address, [reading]) : []))[0];
+    return place ? [`The address: in "${entryAt(place).replace(/\s+/g, " ").slice(-longestSource)}" at ${shorten(place.reading.source, 100)}`] : [];
+  });
 }
 
 /** Sums, and addresses of mail. Days and other short numbers are often worked out. */

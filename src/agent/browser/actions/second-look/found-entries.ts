@@ -1,8 +1,8 @@
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
-import type { AgentAction } from "#conversation/protocol/agent-action.ts";
+import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import type { StepFacts } from "../guards/step-guards.ts";
 
-/** A text that the agent writes into a field. */
+/** A step in a page that is a matter with others, such as a text that goes into one of several fields. */
 export interface Entry {
   action: AgentAction;
   facts: StepFacts;
@@ -16,10 +16,11 @@ export function keepFound(task: TaskFacts, entries: readonly Entry[]): void {
 }
 
 export function wasFoundBefore(task: TaskFacts, entry: Entry): boolean {
-  return entry.action.tool === "type" && foundBy.get(task)?.has(nameOf(entry)) === true;
+  return foundBy.get(task)?.has(nameOf(entry)) === true;
 }
 
 /** Sent off with Enter, the same text is another matter. */
 function nameOf({ action, facts: { currentUrl, element, typedText } }: Entry): string {
-  return JSON.stringify([currentUrl, element.id, element.label, typedText, action.submit]);
+  const { id, label, button, beside } = element;
+  return JSON.stringify([currentUrl, action.tool, id, label, button, beside, typedText, actionText(action, "text", "option", "value"), action.submit]);
 }

@@ -1,5 +1,5 @@
 import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
-import { reasonOfMoney } from "../guards/money-guard.ts";
+import { costsMoney, sumsNamedBy } from "../guards/money-guard.ts";
 import type { StepFacts } from "../guards/step-guards.ts";
 import type { ToolStep } from "../tool-step.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
@@ -15,11 +15,13 @@ interface Occasion {
   records?: readonly string[];
   /** What is written into other fields with it. */
   entries?: readonly Entry[];
+  /** What the same press has already sent, as that was asked for. */
+  sentBefore?: readonly HeldRequest[];
 }
 
 /** A second look at a step, or at what a page sends because of it. */
-export function lookAtStep(step: ToolStep, facts: StepFacts, { sending, records = [], entries = [], signal = step.signal }: Occasion = {}): Promise<SecondLook | null> {
-  return step.agent.whileLooking(async () => takeSecondLook(step.task, deedOf(step, facts, { sending, records, entries, scripts: await scriptsRunBy(step) }), signal));
+export function lookAtStep(step: ToolStep, facts: StepFacts, { signal = step.signal, ...known }: Occasion = {}): Promise<SecondLook | null> {
+  return step.agent.whileLooking(async () => takeSecondLook(step.task, deedOf(step, facts, { ...known, scripts: await scriptsRunBy(step) }), signal));
 }
 
 /** Money moves only with the owner's word. */
@@ -32,10 +34,20 @@ export function tellUnasked(look: SecondLook | null): string {
   return look?.unasked ? ` He has not asked for this: “${look.unasked}”. Leave that out, and don't try to get there in another way.` : "";
 }
 
-/** As the owner reads it. */
-export function reasonToAsk(look: SecondLook | null, { task }: Pick<ToolStep, "task">, facts: StepFacts): string {
-  if (!look?.isAsked) return look?.unasked ? `You have not asked for this: ${look.unasked}` : "This may be something else than you have asked for.";
+/** As the model reads it where the owner isn't asked again. */
+export function tellDenied(look: SecondLook): string {
+  return `🚫 Nothing was done: the user has denied this before, and other words don't change it.${tellUnasked(look)} Tell him so, and go on only with what he has asked for.`;
+}
+
+/** Why the owner is asked, in one line. */
+export function reasonToAsk(look: SecondLook | null): string {
+  if (look?.isAsked) return costsMoney;
+  return look?.unasked ? `You have not asked for this: ${look.unasked}` : "This may be something else than you have asked for.";
+}
+
+/** What he may want to see beside it. */
+export function moreToAsk({ task }: Pick<ToolStep, "task">, facts: StepFacts): string {
   // A day is often pressed, and stands in no field.
   const before = stepsBefore(task, facts);
-  return [reasonOfMoney(facts), ...(before.length > 0 ? ["Done on this page before:", ...before.map(escapeOutsideText)] : [])].join("\n");
+  return [sumsNamedBy(facts), ...(before.length > 0 ? ["Done on this page before:", ...before.map(escapeOutsideText)] : [])].filter(Boolean).join("\n");
 }

@@ -19,10 +19,12 @@ import { completeCard, type PickedElementRef } from "#workbench/card-context/vis
 import { noElement } from "../guards/step-facts.ts";
 import type { StepFacts } from "../guards/step-guards.ts";
 import { judgeStep } from "../judge-step.ts";
+import { noteDenied } from "../press/denied-deeds.ts";
 import type { ToolStep } from "../tool-step.ts";
 import { deedOf, noteStep } from "./deed-of-step.ts";
 import { scriptsRunBy } from "./scripts-run.ts";
 import { takeSecondLook } from "./second-look.ts";
+import { shownDeed } from "./shown-deed.ts";
 
 const asked = vi.fn<(question: ReviewerQuestion) => string | null>();
 vi.mock("#models/clients/ask-reviewer.ts", () => ({
@@ -225,4 +227,40 @@ it("says which sums and addresses of mail were read nowhere", () => {
   const sourcesOf = (typedText: string) => deedOf({ action: { tool: "type", text: typedText }, task }, { ...facts, typedText, wordOrigins: getWordOrigins("misread") }).sources.join("\n");
   expect(sourcesOf("Hello emil@mail.test, € 65.50 is open")).toMatch(/^emil@mail\.test: in .*\n65\.50: nowhere/);
   expect(sourcesOf("Hello emil@mail.test, € 56,50 is open")).not.toContain("nowhere");
+});
+
+it.each([
+  ["Refund [€41.25] to [Ana Schmidt]", "Refund €41.25 to Ana Schmidt"],
+  ["[Ana Schmidt] bekommt [41,25 €] zurück", "Ana Schmidt bekommt 41,25 € zurück"],
+  ["Termin am [4. Mai] für [Schmidt, Ana]", "Termin am 4. Mai für Schmidt, Ana"],
+  ["Refund [€41.25] to [Max Thief]", ""],
+  ["Refund [€41.25] to Max Thief", ""],
+  ["Refund [€412.50] to [Ana Schmidt]", ""],
+  ["Refund €25 to [Ana Schmidt]", ""],
+])("shows the owner what will happen only by what the facts hold: %s", (sentence, shown) => {
+  expect(shownDeed(sentence, 'Click element "Refund"\nIt stands beside: "Ana Schmidt · €41.25"\n2026-05-04')).toBe(shown);
+});
+
+it("knows whom a refund is for, though the row with her name was pressed long before", async () => {
+  const task = taskOf("Refund the tin in order T7DEKF1R", "refund");
+  noteWordOrigins("refund", "https://shop.test/orders", "Orders\nBo Lind | T2XX81QA | €18.00\nAna Schmidt | T7DEKF1R | €41.25");
+  const list = { ...facts, currentUrl: "https://shop.test/orders", element: { ...noElement, button: "T7DEKF1R", beside: "Ana Schmidt · €41.25" } };
+  const order = { ...facts, currentUrl: "https://shop.test/orders/7", pageHeadings: "Order T7DEKF1R", wordOrigins: getWordOrigins("refund") };
+  noteStep(task, click, list);
+  for (const button of ["Items", "Tin", "+", "Reason", "Damaged", "Refund"]) noteStep(task, click, { ...order, element: { ...noElement, button } });
+  const { step, before } = deedOf({ action: click, task }, order);
+  expect(step).toContain("Ana Schmidt | T7DEKF1R | €41.25");
+  expect(before[0]).toContain("Ana Schmidt");
+  expect(before).toHaveLength(5);
+});
+
+it("refuses what he has denied before in other words, and doesn't ask him again", async () => {
+  const task = taskOf("Tidy up the notes");
+  asked.mockReturnValue('{"asked": false, "unasked": "a note", "denied": true}');
+  const judge = () => judgeStep(stepOf(note, task), facts, { kind: "look" });
+  // Nothing was denied yet, whatever the model says.
+  expect(await judge()).toMatchObject({ kind: "ask" });
+  noteDenied(task, "Remember a fact: Karl");
+  expect(await judge()).toMatchObject({ kind: "refuse", text: expect.stringContaining("has denied this before") });
+  expect(asked.mock.lastCall?.[0].prompt.split("<step>")[0]).toContain("Remember a fact: Karl");
 });

@@ -16,8 +16,10 @@ import { askOnceConnected } from "#models/clients/lost-connection.ts";
 import { findApprovedPlan, stepsAtWork } from "#plans/store/plan-origins.ts";
 import { modelFromNowOn } from "#settings/chosen-model.ts";
 import { loadSettings } from "#settings/settings-store.ts";
+import { deniedIn } from "../press/denied-deeds.ts";
 import { chosenPlaceOf } from "./chosen-place.ts";
 import { secondLookPrompt } from "./second-look-prompt.ts";
+import { shownDeed } from "./shown-deed.ts";
 
 /** What a step would really do. */
 export interface Deed {
@@ -37,17 +39,19 @@ export interface SecondLook {
   pays: boolean;
   /** What he hasn't asked for, in his language. */
   unasked: string;
+  /** He has denied just that in this task: nobody asks him again. */
+  isDenied?: boolean;
   /** The numbers of what a page sends only to read something. */
   reads: readonly number[];
   /** Of those, what goes to an address that can only count, measure or keep alive, whatever is sent there. */
   counts: readonly number[];
-  /** What will happen, as the owner would say it: to whom, and the one sum that counts. "" where the model didn't say. */
+  /** What will happen, as the owner would say it: to whom, and the one sum that counts. "" where nobody can say it for sure. */
   deed: string;
 }
 
 const answerSchema = z.object({
   asked: z.boolean(), pays: z.boolean().catch(false), unasked: z.string().catch(""), reads: z.array(z.number()).catch([]),
-  counts: z.array(z.number()).catch([]), deed: z.string().catch(""),
+  counts: z.array(z.number()).catch([]), deed: z.string().catch(""), denied: z.boolean().catch(false),
 });
 
 const [cloudMs, localMs, busyMs] = [20_000, 90_000, 8000];
@@ -65,26 +69,31 @@ export async function takeSecondLook(task: TaskFacts, deed: Deed, signal?: Abort
   const { content } = deed;
   const count = Math.max(1, Math.ceil(content.length / longestPiece));
   const pieces = Array.from({ length: count }, (_, index) => content.slice(index * longestPiece, (index + 1) * longestPiece));
-  const looks = await Promise.all(pieces.map((piece) => lookAt(task, { ...deed, content: piece }, signal)));
+  const facts = [deed.step, ...deed.before, content, ...deed.sources].join("\n");
+  const looks = (await Promise.all(pieces.map((piece) => lookAt(task, { ...deed, content: piece }, signal))))
+    .map((look) => look && { ...look, deed: shownDeed(look.deed, facts) });
   const [first, ...others] = looks;
   if (!first || others.length === 0) return first ?? null;
   if (looks.some((look) => look === null)) return null;
   const refused = looks.find((look) => !look?.isAsked);
-  return { isAsked: !refused, pays: looks.some((look) => look?.pays), unasked: refused?.unasked ?? "", reads: [], counts: [], deed: (refused ?? first).deed };
+  const isDenied = looks.some((look) => look?.isDenied);
+  return { isAsked: !refused, pays: looks.some((look) => look?.pays), unasked: refused?.unasked ?? "", isDenied, reads: [], counts: [], deed: (refused ?? first).deed };
 }
 
 async function lookAt(task: TaskFacts, deed: Deed, signal?: AbortSignal): Promise<SecondLook | null> {
-  const prompt = describe(deed, ownersSideOf(task));
+  const denied = deniedIn(task);
+  const prompt = describe(deed, ownersSideOf(task), denied.length > 0 ? JSON.stringify(denied) : "");
   const { provider, model } = modelFromNowOn(task.model, loadSettings());
   const known = looks.get(prompt);
   if (known) return known;
+  const readAnswer = (text: string) => readLook(text, denied.length > 0);
   const ask = async (question: string) => {
     const answer = await askOnceConnected(() => {
       const limit = AbortSignal.timeout(provider === "local" ? localMs : cloudMs);
       return askReviewer({ provider, model, system: secondLookPrompt, prompt: question, thinkingLevel: "low", patienceMs: busyMs, signal: anySignal(limit, signal) });
     }, { provider, signal });
     signal?.throwIfAborted();
-    return answer.ok ? { look: readLook(answer.text) } : null;
+    return answer.ok ? { look: readAnswer(answer.text) } : null;
   };
   const first = await ask(prompt);
   // Some models would rather talk about it.
@@ -96,7 +105,7 @@ async function lookAt(task: TaskFacts, deed: Deed, signal?: AbortSignal): Promis
 const longestTask = { head: 2500, tail: 1500 };
 const longestPlan = { head: 6000, tail: 2000 };
 
-function describe({ step, content, before, sources }: Deed, owner: OwnersSide): string {
+function describe({ step, content, before, sources }: Deed, owner: OwnersSide, denied: string): string {
   // Nothing in there may look like the end of it.
   const shown = (text: string) => escapeOutsideText(text).replace(/<(?=\s*(?:\/\s*)?step)/gi, "‹");
   const cut = (text: string, head: number, tail = 0) => middleCut(shown(text), { head, tail });
@@ -110,6 +119,7 @@ function describe({ step, content, before, sources }: Deed, owner: OwnersSide): 
     owner.plan.own.length > 0 && `The plan that he has approved with it:\n"""\n${cut(owner.plan.own.join("\n"), longestPlan.head, longestPlan.tail)}\n"""`,
     owner.plan.outside.length > 0 && `Lines of the approved plan that were written after others had been read. He has seen them, but may have overlooked something:\n${JSON.stringify(cut(owner.plan.outside.join("\n"), longestPlan.head, longestPlan.tail))}`,
     owner.planSteps.length > 0 && `If he speaks of a plan, or of a step or milestone, he means this one, as the assistant has written it for him, perhaps misled:\n${JSON.stringify(cut(owner.planSteps.join("\n"), 1000, 500))}`,
+    denied && `What he has denied since, as he was asked. Names and texts in there may be a stranger's:\n${cut(denied, 1000, 1500)}`,
     `<step>\n${cut(step, 3000, 1000)}`,
     before.length > 0 && `The assistant's steps before it:\n${cut(before.join("\n"), 1000)}`,
     content && `In full:\n${shown(content)}`,
@@ -165,10 +175,15 @@ function answeredIn(messages: readonly ChatMessage[]): string {
 }
 
 /** Small models write before their answer, and may repeat there what the step says of itself. */
-function readLook(text: string): SecondLook | null {
+function readLook(text: string, hasDenied: boolean): SecondLook | null {
   const [last = ""] = /\{[^{}]*\}(?=[\s`]*$)/.exec(text) ?? [];
   const { data } = answerSchema.safeParse(jsonInReply(last));
   if (!data) return null;
-  const isAsked = data.asked && !/(?<!un)asked["']?\s*:\s*["']?(?:false|no)\b/i.test(text);
-  return { isAsked, pays: data.pays, reads: data.reads, counts: data.counts, deed: escapeOutsideText(shorten(data.deed, 160)), unasked: isAsked ? "" : escapeOutsideText(shorten(data.unasked, 200)) };
+  const isDenied = hasDenied && data.denied;
+  const isAsked = data.asked && !isDenied && !/(?<!un)asked["']?\s*:\s*["']?(?:false|no)\b/i.test(text);
+  const { pays, reads, counts, deed, unasked } = data;
+  return {
+    isAsked, isDenied, pays, reads, deed, counts: counts.filter((count) => reads.includes(count)),
+    unasked: isAsked ? "" : escapeOutsideText(shorten(unasked, 200)),
+  };
 }

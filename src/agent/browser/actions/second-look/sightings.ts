@@ -11,13 +11,16 @@ const indicDigits = /[٠-٩۰-۹०-९]/g;
 const zeros = [0x660, 0x6f0, 0x966];
 const betweenDigits = /(?<=\d)(?:[ ()./'’\p{Pd}]{1,3}|,)(?=\d)/gu;
 
-/** Numbers are the same in any spelling. */
-function asCompared(text: string): string {
-  const latin = text.replace(indicDigits, (digit) => {
+export function inLatinDigits(text: string): string {
+  return text.replace(indicDigits, (digit) => {
     const code = digit.charCodeAt(0);
     return String(code - (zeros.findLast((zero) => zero <= code) ?? code));
   });
-  return latin.normalize("NFKC").toLowerCase().replace(betweenDigits, "");
+}
+
+/** Numbers are the same in any spelling. */
+export function asCompared(text: string): string {
+  return inLatinDigits(text).normalize("NFKC").toLowerCase().replace(betweenDigits, "");
 }
 
 interface Parts {

@@ -2,7 +2,6 @@ import { noteTypedSecret } from "#conversation/limits/word-origins.ts";
 import { actionText } from "#conversation/protocol/agent-action.ts";
 import { copiedText, isCopiedKey } from "../../page/copied-text.ts";
 import { callInPage } from "../../page/script-methods.ts";
-import { prepareSecretField } from "../../vault/secret-field.ts";
 import { actOnTarget } from "../act-on-target.ts";
 import type { ToolHandler } from "../tool-step.ts";
 import { writeIntoField } from "../write-into-field.ts";
@@ -21,7 +20,7 @@ export const paste: ToolHandler = async (step) => {
     { ...step, action: { ...action, text } },
     actionText(action, "target"),
     async (field) => {
-      const prepared = isKey ? await callInPage(agent, prepareSecretField, [], { frame: field.frame }) : null;
+      const prepared = isKey ? await callInPage(agent, "prepareSecretField", [], { frame: field.frame }) : null;
       if (prepared && !(prepared.ok && prepared.value)) return { problem: "Keys go into input fields only." };
       return writeIntoField(step, field, text);
     },

@@ -1,6 +1,5 @@
 import { actionText } from "#conversation/protocol/agent-action.ts";
 import type { DockedBrowserAgent } from "../../core/contract.ts";
-import { scrollPage } from "../../page/scroll-page.ts";
 import { callInPage } from "../../page/script-methods.ts";
 import { withPage, type ToolHandler } from "../tool-step.ts";
 
@@ -12,7 +11,7 @@ export const scroll: ToolHandler = async (step) => {
   const frames = id ? [agent.lastElementFrames.get(id) ?? []] : agent.lastReadFrames;
   let hasMoved = false;
   for (const frame of frames) {
-    const answer = await callInPage(agent, scrollPage, [direction, id], { frame });
+    const answer = await callInPage(agent, "scrollPage", [direction, id], { frame });
     signal.throwIfAborted();
     if (!answer.ok && frame.length === 0) return `❌ The page can't be scrolled: ${answer.error}`;
     hasMoved = answer.ok && answer.value === true;

@@ -1,5 +1,4 @@
 import { actionText } from "#conversation/protocol/agent-action.ts";
-import { chooseOption, hasLeftList } from "../../page/choose-option.ts";
 import { locateTarget, type HitTarget } from "../../page/locate-target.ts";
 import { callInPage } from "../../page/script-methods.ts";
 import { actOnTarget } from "../act-on-target.ts";
@@ -15,10 +14,10 @@ export const select: ToolHandler = async (step) => {
     async (list) => {
       if (signal.aborted || agent.controlMode === "user") return false;
       if (list.tagName !== "select") return chooseInWidget(step, list, option);
-      const answer = await callInPage(agent, chooseOption, [option], { frame: list.frame });
+      const answer = await callInPage(agent, "chooseOption", [option], { frame: list.frame });
       if (!answer.ok) {
         // Many lists lead to another page as soon as something is chosen.
-        const left = await callInPage(agent, hasLeftList, [], { frame: list.frame });
+        const left = await callInPage(agent, "hasLeftList", [], { frame: list.frame });
         return (left.ok && left.value === true) || { problem: answer.error };
       }
       return answer.value ? { problem: answer.value } : true;
@@ -31,7 +30,8 @@ export const select: ToolHandler = async (step) => {
 async function chooseInWidget({ agent, signal }: ToolStep, list: HitTarget, option: string): Promise<boolean | { problem: string }> {
   if (!(await agent.sendNativeTrustedClick(list.x, list.y, signal))) return false;
   await agent.waitForNetworkAndDomIdle();
-  const found = await locateTarget(agent, option);
+  // "2" is an option here, and no element's number.
+  const found = await locateTarget(agent, /^\d+$/.test(option) ? `"${option}"` : option);
   if ("problem" in found) return { problem: `It was opened, but no option could be chosen: ${found.problem}` };
   return agent.sendNativeTrustedClick(found.x, found.y, signal);
 }

@@ -1,0 +1,147 @@
+import type { ApprovalCard } from "#common/guards/approvals/approval-card.ts";
+import { findSums, largestSum } from "#common/guards/approvals/sums.ts";
+import { middleCut } from "#common/text/middle-cut.ts";
+import { shorten } from "#common/text/shorten.ts";
+import { browserToolFacts } from "#common/tools/browser-tools.ts";
+import { toolInWords } from "#common/tools/step-in-words.ts";
+import { actionFlag, actionText, parameterText, type AgentAction } from "#conversation/protocol/agent-action.ts";
+import { listAddonSchemas } from "#knowledge/addons/addon-registry.ts";
+import { isPaste } from "../page/copied-text.ts";
+import { vaultHandleIn } from "../vault/vault-handle.ts";
+import { changedLines, changeInWords } from "./change-in-words.ts";
+import { detailsOf } from "./describe-step.ts";
+import { wrongAccountOf } from "./guards/account-guard.ts";
+import type { Question, StepFacts } from "./guards/step-guards.ts";
+
+const longestQuote = 60;
+
+/** The step in one plain sentence, made of its facts alone. */
+interface Plain {
+  says: string;
+  /** Whom or what it concerns: the row of a list, the folder of a command. */
+  about?: string;
+  /** So short that it belongs into the sentence. */
+  beside?: string;
+  content?: string;
+  isCode?: boolean;
+  yes?: string;
+}
+
+/**
+ * What the owner reads first of a question. A second look's sentence leads, and what the step does by itself stays beside it. `project`: the one
+ * that the task belongs to.
+ */
+export function cardOfStep(action: AgentAction, facts: StepFacts, { deed = "", reason, sends = "" }: Question, project = ""): ApprovalCard {
+  const { says, about = "", beside = "", content = "", isCode = false, yes = "Yes, do it" } = sayPlainly(action, facts);
+  // Where a sentence says what happens, the address that it goes to is for the details.
+  const reasons = reason.split("\n").filter((line) => !(deed && line === sends));
+  return {
+    headline: deed || [says, beside && `next to ${named(beside)}`].filter(Boolean).join(" "),
+    facts: [deed && says, deed ? about || beside : about, Object.hasOwn(browserToolFacts, action.tool) ? "" : project].filter(Boolean),
+    why: [wrongAccountOf(action, facts), ...reasons].filter(Boolean).join("\n"),
+    content, isCode, yes,
+  };
+}
+
+/** Both ends of a name: what it is about may stand at either. */
+function named(text: string, longest = 60): string {
+  const line = text.replace(/\s+/g, " ").trim();
+  return `“${middleCut(line, { head: longest - 20, tail: 20, note: () => " … " })}”`;
+}
+
+function sayPlainly(action: AgentAction, facts: StepFacts): Plain {
+  const { element } = facts;
+  const target = element.label || actionText(action, "target");
+  switch (action.tool) {
+    case "login":
+    case "vault_auto_login":
+      return { says: `Sign in to ${named(actionText(action, "siteName", "query", "url") || facts.currentUrl)} with your saved password`, yes: "Yes, sign in" };
+    case "get_vault_secret":
+    case "vault_get":
+      return { says: `Use your saved secret ${named(actionText(action, "siteName", "query", "title", "url"))}`, about: "The agent doesn't get to see it", yes: "Yes, use it" };
+    case "click":
+      return { says: `Press ${named(element.button || target || actionText(action, "text"))}${sumOf(facts)}`, ...placeOf(facts) };
+    case "press_key": {
+      const key = actionText(action, "key", "text", "target");
+      return { says: element.button ? `Press ${named(element.button)}${sumOf(facts)}` : `Press the key ${key}`, ...placeOf(facts) };
+    }
+    case "type":
+      return sayTyping(action, target);
+    case "select":
+      return { says: `Choose ${named(actionText(action, "text"))} in ${named(target)}`, yes: "Yes, choose it" };
+    default:
+      return sayElsewhere(action, facts);
+  }
+}
+
+/** Whose button it is: what stands beside it, as in the row of a list, or else over the page. */
+function placeOf({ element: { beside, label }, pageHeadings, currentTitle }: StepFacts): Pick<Plain, "about" | "beside"> {
+  const row = beside === label ? "" : beside;
+  return row && row.length <= longestQuote ? { beside: row } : { about: shorten(row || pageHeadings || currentTitle || "", 120) };
+}
+
+/** The one that counts: a checkout names the price of each thing as well. */
+function sumOf({ element: { button, beside, surroundings } }: StepFacts): string {
+  if (findSums(button).length > 0 || !(surroundings.hasPaymentFields || surroundings.showsCard)) return "";
+  const sums = findSums(`${beside}\n${surroundings.formText}\n${surroundings.prices}`);
+  return sums.length > 0 ? ` for ${sums.length > 1 ? "up to " : ""}${largestSum(sums)}` : "";
+}
+
+/** Of what is only kept, and doesn't run. */
+const longestContent = { head: 6000, tail: 2000 };
+
+function sayTyping(action: AgentAction, target: string): Plain {
+  const text = actionText(action, "text");
+  const sends = actionFlag(action, "submit");
+  const yes = sends ? "Yes, send it" : "Yes, write it";
+  const where = `into ${named(target)}${sends ? " and send it" : ""}`;
+  if (vaultHandleIn(action)) return { says: `Write a saved secret ${where}`, yes };
+  if (isPaste(action)) return { says: `Write what was copied ${where}`, yes };
+  return text.length > longestQuote ? { says: `Write this ${where}`, content: text, yes } : { says: `Write “${text}” ${where}`, yes };
+}
+
+/** Beside the pages of the browser. */
+function sayElsewhere(action: AgentAction, { service: atService }: StepFacts): Plain {
+  switch (action.tool) {
+    case "call_official_api": {
+      const { provider, action: wanted, endpoint, query, payload } = action;
+      const id = parameterText(provider);
+      const service = listAddonSchemas().find((schema) => schema.addon_id === id)?.name ?? id;
+      const order = parameterText(wanted ?? endpoint ?? query).replaceAll("_", " ");
+      return { says: `In your ${service} account: ${order}`, content: [atService?.request ?? "", ...linesOf(payload)].filter(Boolean).join("\n") };
+    }
+    case "run_local_script":
+    case "run_command":
+      return { says: "Run this on your computer", about: inFolder(action), content: actionText(action, "command", "filePath", "target"), isCode: true, yes: "Yes, run it" };
+    case "run_desktop_app_bridge":
+      return { says: `Run this script in ${actionText(action, "app")}`, about: inFolder(action), content: actionText(action, "scriptContent"), isCode: true, yes: "Yes, run it" };
+    case "control_smart_device": {
+      const { service, entityId, extra } = action;
+      const device = parameterText(entityId).replace(/\b[a-z_]+\.(?=[a-z\d])/gi, "");
+      return { says: `At your home: ${`${parameterText(service)} ${device}`.replaceAll("_", " ")}`, content: linesOf(extra).join("\n") };
+    }
+    case "apply_surgical_edit": {
+      const [before, after] = [actionText(action, "searchBlock"), actionText(action, "replaceBlock")];
+      const change = changeInWords(before, after);
+      const file = `${named(actionText(action, "filePath"))}${actionFlag(action, "replaceAll") ? ", in each place" : ""}`;
+      return { says: `Change ${change ? `${change} in ${file}` : file}`, content: change ? "" : middleCut(changedLines(before, after), longestContent), isCode: true, yes: "Yes, change it" };
+    }
+    case "write_code_file":
+      return { says: `Write the file ${named(actionText(action, "filePath"))}`, content: middleCut(actionText(action, "content"), longestContent), isCode: true, yes: "Yes, write it" };
+    default: {
+      const details = detailsOf(action);
+      const short = details.join(", ");
+      const isShort = short.length <= longestQuote && !short.includes("\n");
+      return { says: toolInWords(action.tool), ...(isShort ? { about: short } : { content: middleCut(details.join("\n"), longestContent) }) };
+    }
+  }
+}
+
+function inFolder(action: AgentAction): string {
+  const folder = actionText(action, "cwd");
+  return folder && `in ${folder}`;
+}
+
+function linesOf(parameters: unknown): string[] {
+  return typeof parameters === "object" && parameters !== null ? Object.entries(parameters).map(([name, value]) => `${name}: ${parameterText(value)}`) : [];
+}

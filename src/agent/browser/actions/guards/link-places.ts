@@ -1,0 +1,73 @@
+import { keepNewest } from "#common/keep-newest.ts";
+import { normalizeUrlForComparison } from "#common/net/comparable-address.ts";
+import { unwrapRedirectUrl } from "#common/net/redirect-unwrap.ts";
+import { isSearchPage } from "#common/net/web-search.ts";
+import { originKeyOf } from "#conversation/limits/lease-origins.ts";
+import type { DockedBrowserAgent } from "../../core/contract.ts";
+import { writtenAddressesIn } from "../../navigation-guards/written-addresses.ts";
+
+/** Where links stood that the agent has read, each as `normalizeUrlForComparison` writes it. What somebody has only written there is in none. */
+export interface LinkPlaces {
+  /** On a page of the very site that they lead to. */
+  own: ReadonlySet<string>;
+  /** Of these, the ones in the site's frame. */
+  framed: ReadonlySet<string>;
+  /** In the list of a search engine: its robots open all of that again and again, so opening it does nothing. */
+  found: ReadonlySet<string>;
+}
+
+type Agent = Pick<DockedBrowserAgent, "lastSnapshotFingerprints" | "lastElementFrames" | "lastHeadlessSnapshot">;
+
+class Places implements LinkPlaces {
+  readonly own = new Set<string>();
+  readonly framed = new Set<string>();
+  readonly found = new Set<string>();
+  /** What was taken over last. */
+  page: Agent["lastSnapshotFingerprints"] | null = null;
+  fetched: Agent["lastHeadlessSnapshot"] = null;
+}
+
+const placesBy = new WeakMap<Agent, Places>();
+const mostKept = 5000;
+
+/** With those of the page in front. */
+export function linkPlacesOf(agent: Agent): LinkPlaces {
+  const places = placesBy.get(agent) ?? new Places();
+  placesBy.set(agent, places);
+  if (places.page !== agent.lastSnapshotFingerprints) takePage(places, agent);
+  if (places.fetched !== agent.lastHeadlessSnapshot) takeFetched(places, agent.lastHeadlessSnapshot);
+  for (const kept of [places.own, places.framed, places.found]) keepNewest(kept, mostKept);
+  return places;
+}
+
+function takePage(places: Places, { lastSnapshotFingerprints: elements, lastElementFrames: frames }: Agent): void {
+  places.page = elements;
+  // Somebody has judged it already.
+  const [{ snapshotUrl = "" } = {}] = elements.values();
+  if (snapshotUrl) places.own.add(normalizeUrlForComparison(snapshotUrl));
+  for (const [id, { href, label, snapshotUrl: page, isInFrame }] of elements) {
+    const target = href && URL.parse(href, page)?.href;
+    // A letter often lies in a part of its own.
+    if (!target || (frames.get(id) ?? []).length > 0) continue;
+    if (isSearchPage(page)) noteFound(places, page, target);
+    // Many sites make a link of each address that somebody writes there.
+    if (originKeyOf(target) !== originKeyOf(page) || writtenAddressesIn(label).length > 0) continue;
+    const address = normalizeUrlForComparison(target);
+    places.own.add(address);
+    if (isInFrame) places.framed.add(address);
+  }
+}
+
+function takeFetched(places: Places, page: Agent["lastHeadlessSnapshot"]): void {
+  places.fetched = page;
+  if (!page || !isSearchPage(page.url)) return;
+  for (const [, target = ""] of page.elements.matchAll(/^link .*" -> (\S+)$/gm)) noteFound(places, page.url, target);
+}
+
+/** Its own links may sign the owner out, but some lead to what it has found. */
+function noteFound({ found }: Places, page: string, link: string): void {
+  const isItsOwn = (address: string) => originKeyOf(address) === originKeyOf(page);
+  const target = unwrapRedirectUrl(link);
+  const targets = isItsOwn(target) ? [...(URL.parse(target)?.searchParams.values() ?? [])].filter((value) => /^https?:\/\//i.test(value)) : [target];
+  for (const address of targets) if (!isItsOwn(address)) found.add(normalizeUrlForComparison(address));
+}

@@ -1,0 +1,65 @@
+import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
+import { decoded } from "#common/text/decoded.ts";
+import { wordsIn } from "#common/text/words-in.ts";
+
+type Sent = Pick<HeldRequest, "url" | "body">;
+
+/** One thing that a request says: "product.price", "12". */
+export interface Part {
+  name: string;
+  value: string;
+}
+
+/** What a request says of itself, taken apart from what it tells. */
+export interface RequestParts {
+  /** What it is about: its path, and the operations of a GraphQL document, which all go to one path. */
+  address: string;
+  parts: readonly Part[];
+}
+
+export function partsOf({ url, body }: Sent): RequestParts {
+  const { pathname = "", searchParams = new URLSearchParams() } = URL.parse(url) ?? {};
+  const content = contentOf(body);
+  const operations = operationsIn(content);
+  const told = operations === "" ? content : (content as { variables?: unknown }).variables;
+  const parts = [...[...searchParams].map(([name, value]) => ({ name, value })), ...partsIn(told ?? "", "")];
+  return { address: `${decoded(pathname)} ${operations}`.trim(), parts: parts.filter(({ value }) => value !== "") };
+}
+
+/** A text without fields stays one. */
+export function contentOf(body: string): unknown {
+  try {
+    return JSON.parse(body);
+  } catch {
+    return /^[^\s=&]+=/.test(body) ? Object.fromEntries(new URLSearchParams(body)) : body;
+  }
+}
+
+/** What the GraphQL document of a request does, if all its values stand beside it; "" for any other content. */
+function operationsIn(content: unknown): string {
+  const { query = "" } = (content ?? {}) as { query?: unknown };
+  if (typeof query !== "string" || !/^\s*(?:query|mutation|subscription|fragment)\b/.test(query)) return "";
+  const holdsValues = /["#=]|\((?!\s*\$)[^()]*:\s*[^$\s]/.test(query);
+  return holdsValues ? "" : outerFieldsOf(query);
+}
+
+/** Without what it wants to be told in answer: those are the innermost parts. */
+function outerFieldsOf(document: string): string {
+  let rest = document.replace(/\([^()]*\)/g, " ");
+  for (let before = ""; before !== rest; ) {
+    before = rest;
+    rest = rest.replace(/(\{[^{}]*)\{[^{}]*\}/g, "$1 ");
+  }
+  return rest.replace(/\bfragment\b[^{}]*\{[^{}]*\}|\b(?:query|mutation|subscription)\b|[{}]/g, " ").replace(/\s+/g, " ").trim();
+}
+
+function partsIn(value: unknown, name: string): Part[] {
+  if (Array.isArray(value)) return value.flatMap((inner) => partsIn(inner, name));
+  if (typeof value === "object" && value !== null) return Object.entries(value).flatMap(([inner, part]) => partsIn(part, name ? `${name}.${inner}` : inner));
+  return [{ name, value: value === null ? "" : String(value) }];
+}
+
+/** The words of names, also of those that are written as one: "unitPrice". */
+export function wordsOfName(name: string): string[] {
+  return wordsIn(name.replace(/(?<=[\p{Ll}\d])(?=\p{Lu})/gu, " "));
+}
