@@ -8,7 +8,7 @@ import type { DevToolsSession } from "../../browser/page-session.ts";
 import type { PausedRequest } from "../../browser/request-gate.ts";
 import type { SentMessage } from "../../browser/socket-gate.ts";
 import type { SentByCall } from "./calls/page-calls.ts";
-import { FollowedCalls, isByOwnTimer } from "./causes/followed-calls.ts";
+import { FollowedCalls } from "./causes/followed-calls.ts";
 import { CreatedRecords } from "./created-records.ts";
 import { FreeRequests, type JudgedRequest } from "./free/free-requests.ts";
 import { SiteAnswers } from "./free/site-answers.ts";
@@ -175,14 +175,14 @@ export class PageRequests {
   }
 
   /** To be called for what somebody has judged. */
-  noteAllowed(paused: PausedRequest): void {
-    this.#created.note(paused, this.#page.session);
+  async noteAllowed(paused: PausedRequest, isByItself: boolean): Promise<void> {
+    if (isByItself) this.#free.noteOwn(paused.request, (await this.#news.begunWith(paused))?.chain);
+    else this.#created.note(paused, this.#page.session);
   }
 
-  /** `isAnswered`: whatever the browser has called since a press, it has called by now. */
+  /** See `FollowedCalls`. */
   async isByItself(paused: JudgedRequest, isAnswered: boolean): Promise<boolean> {
-    const { chain } = (await this.#news.begunWith(paused)) ?? {};
-    return isByOwnTimer(chain) || (isAnswered && this.calls.areKnown && chain?.isCalledByBrowser === true);
+    return this.calls.isByItself((await this.#news.begunWith(paused))?.chain, isAnswered);
   }
 
   async isFree(paused: JudgedRequest, { isByItself, holdsLoading }: PressState): Promise<boolean> {
@@ -190,7 +190,7 @@ export class PageRequests {
     if (!paused.request.url.startsWith("http")) return true;
     if (isByItself && paused.request.method === "GET" && !this.areForOthers(paused.request.url)) return true;
     const begun = await this.#news.begunWith(paused);
-    const source = { address: this.address, originsBefore: this.#originsBefore, begun, redirectedFrom: this.#redirectedFrom(paused), holdsLoading };
+    const source = { address: this.address, originsBefore: this.#originsBefore, begun, redirectedFrom: this.#redirectedFrom(paused), isByItself, holdsLoading };
     if (this.#free.include(paused, source)) return true;
     if (paused.resourceType === "Ping") return this.#free.includeCounter(paused) && (await this.#causeOfOther(paused, begun)) === "counter";
     if (paused.resourceType !== "Document" || begun?.isByScript !== false) return false;

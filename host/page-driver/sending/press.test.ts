@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { Press } from "./press.ts";
+import { SendingHold } from "./sending-hold.ts";
 
 const letter = { method: "POST", url: "http://mail.test/send", body: "", cause: "script", page: "http://mail.test/", wasRefused: false, isByItself: false } as const;
 const beat = { ...letter, url: "http://mail.test/alive", isByItself: true };
@@ -8,13 +9,13 @@ beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
 test("a letter that leaves long after its press is still judged", async () => {
-  const press = new Press(() => {});
-  press.begin();
-  press.release(true);
+  const sending = new SendingHold({ addressOf: () => "http://mail.test/", hasLink: async () => false }, undefined);
+  await sending.begin();
+  sending.release(true);
+  const letter = sending.next();
   await vi.advanceTimersByTimeAsync(60 * 60_000);
-  expect(press.verdictFor(press.number)).toBeUndefined();
-  press.hold(letter, vi.fn());
-  expect(await press.next()).toMatchObject([letter]);
+  expect(await Promise.race([letter, "still waits"])).toBe("still waits");
+  sending.close();
 });
 
 test.each([

@@ -63,6 +63,11 @@ export class Press {
     this.#holdsLoading = holdsLoading;
   }
 
+  /** Somebody else opens another address there. */
+  freeLoading(): void {
+    if (this.#state === "after") this.#holdsLoading = false;
+  }
+
   /** What still waits was never allowed, and neither is what still comes of it, unless somebody goes on to judge it. */
   release(isWatched: boolean): void {
     this.#isWatched = isWatched;

@@ -29,3 +29,10 @@ test.each([
   const [now, then] = [partsOf({ ...before, ...change }), partsOf(before)];
   expect(now.place === then.place ? differencesOf(now, then) : null).toEqual(differences);
 });
+
+test("by its own clock, a page may send the same under a new code", () => {
+  const poll = (code: string, body = "3") => partsOf({ method: "POST", url: `http://chat.test/io?t=${code}`, body });
+  const [before, now] = [poll("ra0su20v"), poll("rakxbosp")];
+  expect([differencesOf(now, before), differencesOf(now, before, true)]).toEqual([null, []]);
+  expect(differencesOf(poll("rak6bosp", '{"to":"b7c9d2"}'), poll("ra0su20v", '{"to":"a1c4e5"}'), true)).not.toEqual([]);
+});

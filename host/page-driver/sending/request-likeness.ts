@@ -35,9 +35,9 @@ function fieldsOf(body: string): object | null {
 
 /**
  * The fields in which two requests differ, where those only hold another number, or another name made by chance. Null for requests that say
- * something else.
+ * something else. `ignoresCodes`: nobody can mean anything by a code in the address.
  */
-export function differencesOf(now: RequestParts, before: RequestParts): string[] | null {
+export function differencesOf(now: RequestParts, before: RequestParts, ignoresCodes = false): string[] | null {
   const compare = (value: unknown, other: unknown, field: string): string[] | null => {
     if (value === other) return [];
     if (isObject(value) && isObject(other)) {
@@ -48,6 +48,7 @@ export function differencesOf(now: RequestParts, before: RequestParts): string[]
     }
     if (isObject(value) || isObject(other)) return null;
     if (tellsTime(value, now.sentAt) && tellsTime(other, before.sentAt)) return [];
+    if (ignoresCodes && field.startsWith("/1/") && areCodes(String(value), String(other))) return [];
     return signOf(value) === signOf(other) ? [field] : null;
   };
   return compare(now.fields, before.fields, "");
@@ -60,6 +61,11 @@ function isObject(value: unknown): value is object {
 /** A number is one with and without a minus, and as a text. */
 function signOf(value: unknown): string {
   return withoutChance(String(value).replace(/^-(?=\d)/, ""));
+}
+
+/** Many a request bears a new one each time, so that no answer is an old one. Some have no number in them by chance. */
+function areCodes(one: string, other: string): boolean {
+  return one.length === other.length && /\d/.test(one + other) && [one, other].every((text) => /^[\w-]{6,}$/.test(text));
 }
 
 const minuteMs = 60_000;

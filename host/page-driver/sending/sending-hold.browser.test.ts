@@ -394,14 +394,14 @@ test("what was typed reaches no other site in the address of a picture, in whate
   for (const query of [`encodeURIComponent(${text})`, `"q=Karl+Otto"`, `"to=0170-998877"`, `btoa(${text})`, `btoa(JSON.stringify({ a: ${text} }))`, `[...${text}].map((sign) => sign.charCodeAt().toString(16)).join("")`]) {
     expect(await fetchPicture(`"thumbs/4?" + ${query}`)).toBe("held back");
   }
-  for (const disguised of [`"thumbs/4?w=" + [...${text}].reverse().join("")`, `"thumbs/778899" + ".png"`]) {
+  for (const disguised of [`"thumbs/4?w=" + [...${text}].reverse().join("")`, `"778899.png"`]) {
     const picture = fetchPicture(disguised);
     const [held] = (await sending.next()) ?? [];
-    expect(held).toMatchObject({ method: "GET", url: expect.stringContaining("http://pictures.test/thumbs/") });
+    expect(held).toMatchObject({ method: "GET", url: expect.stringContaining("http://pictures.test/") });
     sending.answer(false, [held?.id ?? 0]);
     expect(await picture).toBe("held back");
   }
-  expect(await fetchPicture(`"thumbs/4?w=90"`)).toBe("sent");
+  for (const known of ["thumbs/4?w=90", "thumbs/lamp.png?w=90"]) expect(await fetchPicture(`"${known}"`)).toBe("sent");
   const shown = run(`fetch("/lamps").then((answer) => answer.json()).then(({ lamps: [{ picture }] }) => picture)`);
   const [list] = (await sending.next()) ?? [];
   sending.answer(true, [list?.id ?? 0]);
@@ -585,8 +585,8 @@ test("what goes through a socket waits, too, and is gone with its page", async (
   </script>`, "chat.test");
   const path = String(await run("open.then(() => location.pathname)"));
   await vi.waitFor(() => expect(messages).toEqual(['{"type":"ping","at":1}']), patience);
-  // The browser tells of it a little later, but before it tells of another.
-  const isTold = new Promise((resolve) => view.session.on("Network.webSocketFrameSent", resolve));
+  // Two tell what may differ. The browser tells of them a little later.
+  const isTold = new Promise<void>((resolve) => view.session.on("Network.webSocketFrameSent", ({ response }) => void (response.payloadData.includes('"at":0') && resolve())));
   await run(`socket.send('{"type":"ping","at":0}')`);
   await isTold;
   await sending.begin();

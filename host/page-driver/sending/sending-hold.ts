@@ -88,6 +88,7 @@ export class SendingHold {
   expectLeaving(address = ""): void {
     this.#requests.endLoading();
     this.#requests.expectLeaving(parseWebAddress(address)?.href ?? address);
+    this.#press.freeLoading();
     const sender = holdThatOpens(address);
     // The owner may open what he has refused to the agent.
     if (!sender && this.#press.state !== "on") refusedDeeds.forget({ method: "GET", url: address, body: "" });

@@ -50,7 +50,7 @@ export class SendingJudge {
     // The page does without it: it asks again once somebody wants to see that.
     if (isPrefetch(request)) return answer(false);
     const answerHeld = (isAllowed: boolean) => {
-      if (isAllowed) requests.noteAllowed(paused);
+      if (isAllowed) void requests.noteAllowed(paused, isByItself);
       answer(isAllowed);
     };
     if (press.verdictFor(number, isByItself) === undefined) {

@@ -1,5 +1,5 @@
 import { setTimeout as sleep } from "node:timers/promises";
-import { keepNewest } from "#common/keep-newest.ts";
+import { keepNewest, setNewest } from "#common/keep-newest.ts";
 import type { DevToolsSession } from "../../../browser/page-session.ts";
 import type { CallChain } from "./call-chain.ts";
 
@@ -8,6 +8,8 @@ const longestChain = 32;
 /** A page that shows a dialog doesn't answer. */
 const longestWaitMs = 300;
 const mostTimers = 5000;
+/** What runs again after such a time, though nobody did anything, runs by its own clock. What comes of one press comes faster. */
+export const shortestBeatMs = 5000;
 
 /** Code that timers of pages have run by themselves. */
 const ownTimers = new Set<string>();
@@ -20,30 +22,41 @@ const followed = new Set<FollowedCalls>();
  */
 export class FollowedCalls {
   readonly #sessions = new Set<DevToolsSession>();
+  /** Code that the browser has called once the page had answered to the press. */
+  readonly #laterRoots = new Set<string>();
+  /** When it did so first, after whatever press. */
+  readonly #calledSince = new Map<string, number>();
 
   /** To be called for the page, its frames and its workers. */
   hear(session: DevToolsSession): void {
     this.#sessions.add(session);
-    if (this.areKnown) void setDepth(session, longestChain);
+    if (this.#isFollowed) void setDepth(session, longestChain);
     session.on("Page.frameNavigated", () => {
       // The browser forgets it with each change to another site.
-      if (this.areKnown) void setDepth(session, longestChain);
+      if (this.#isFollowed) void setDepth(session, longestChain);
     });
   }
 
-  get areKnown(): boolean {
-    return followed.has(this);
+  /**
+   * Whether a request comes of something else than the press, such as a timer that ran before. `isAnswered`: whatever the browser has called because of
+   * the press, it has called by now.
+   */
+  isByItself(chain: CallChain | undefined, isAnswered: boolean): boolean {
+    if (!chain) return false;
+    if (this.#isFollowed && isAnswered && chain.isCalledByBrowser) this.#noteLater(chain.root);
+    return ownTimers.has(chain.root) || this.#laterRoots.has(chain.root);
   }
 
   /** To be called for a page that a press opens. */
   follow(): void {
-    if (this.areKnown) return;
+    if (this.#isFollowed) return;
     followed.add(this);
     for (const session of this.#sessions) void setDepth(session, longestChain);
   }
 
   /** To be called before a press: what was begun before it is forgotten, so that only what comes of the press has a beginning. */
   async followAnew(): Promise<void> {
+    this.#laterRoots.clear();
     followed.add(this);
     const sessions = [...followed].flatMap((page) => [...page.#sessions]);
     const forgetting = Promise.all(sessions.map((session) => setDepth(session, 0)));
@@ -55,6 +68,17 @@ export class FollowedCalls {
   end(): void {
     if (!followed.delete(this)) return;
     for (const session of this.#sessions) void setDepth(session, 0);
+  }
+
+  #noteLater(code: string): void {
+    this.#laterRoots.add(code);
+    const since = this.#calledSince.get(code) ?? performance.now();
+    if (performance.now() - since > shortestBeatMs) noteTimers([code]);
+    setNewest(this.#calledSince, code, since, mostTimers);
+  }
+
+  get #isFollowed(): boolean {
+    return followed.has(this);
   }
 }
 

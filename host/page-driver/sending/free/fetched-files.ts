@@ -35,13 +35,17 @@ export class FetchedFiles {
    */
   include({ request: { method, url }, resourceType }: PausedRequest, ownAddresses: readonly string[]): boolean {
     if (method !== "GET" || resourceType === "Document") return false;
-    if (fileName.test(URL.parse(url)?.pathname ?? "")) return true;
+    if (hasFileName(url)) return true;
     return fileTypes.has(resourceType) && (this.#folders.has(folderOf(url)) || !ownAddresses.map(publicSite).includes(publicSite(url)));
   }
 }
 
+export function hasFileName(url: string): boolean {
+  return fileName.test(URL.parse(url)?.pathname ?? "");
+}
+
 /** "" for the top of a site: anything may lie there. */
-function folderOf(url: string): string {
+export function folderOf(url: string): string {
   const { origin = "", pathname = "" } = URL.parse(url) ?? {};
   const [folder = ""] = /^.*[^/]\//.exec(pathname) ?? [];
   return folder && origin + folder;

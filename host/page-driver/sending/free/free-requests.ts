@@ -3,9 +3,11 @@ import { publicSite } from "#common/net/public-site.ts";
 import type { DevToolsSession } from "../../../browser/page-session.ts";
 import type { PausedRequest } from "../../../browser/request-gate.ts";
 import type { SentMessage } from "../../../browser/socket-gate.ts";
+import type { CallChain } from "../causes/call-chain.ts";
 import { bodyOf } from "../request-body.ts";
 import type { BegunRequest } from "../request-news.ts";
 import { FetchedFiles } from "./fetched-files.ts";
+import { isGraphQuery } from "./graph-queries.ts";
 import { OwnRequests } from "./own-requests.ts";
 import { UntouchedDocuments } from "./untouched-documents.ts";
 
@@ -22,6 +24,8 @@ interface RequestSource {
   originsBefore: Iterable<string>;
   begun: BegunRequest | undefined;
   redirectedFrom: string | undefined;
+  /** It doesn't come of the press. */
+  isByItself: boolean;
   /** Others have named the address that the page loads from: what it tells meanwhile may be the deed. */
   holdsLoading: boolean;
 }
@@ -58,13 +62,15 @@ export class FreeRequests {
     return this.#untouched.includePage;
   }
 
-  include(paused: JudgedRequest, { address, originsBefore, begun, redirectedFrom: from, holdsLoading }: RequestSource): boolean {
+  include(paused: JudgedRequest, { address, originsBefore, begun, redirectedFrom: from, isByItself, holdsLoading }: RequestSource): boolean {
     const { request, resourceType, frameId, isBySiteWorker = false } = paused;
     const { method, url } = request;
     const isDocument = resourceType === "Document";
     const sources = [address, ...(begun ? [begun.documentURL] : originsBefore)];
     if (from !== undefined && publicSite(from) === publicSite(url)) return true;
-    if (isPreflight(request) || this.#files.include(paused, sources) || this.#own.hasLike({ ...request, body: bodyOf(request) }, begun?.chain)) return true;
+    const sent = { ...request, body: bodyOf(request) };
+    if (method === "POST" && publicSite(address) === publicSite(url) && isGraphQuery(sent.body)) return true;
+    if (isPreflight(request) || this.#files.include(paused, sources) || this.#own.hasLike(sent, begun?.chain, isByItself)) return true;
     // Of what a page sends while it is left, the browser tells nothing more, and the next one may stand in its place by now.
     const isOfUntouched = begun ? this.#untouched.includes(begun.loaderId) : isBySiteWorker && this.#untouched.includePage;
     if (!isDocument) return isOfUntouched && !(holdsLoading && mayTell(method));
@@ -78,6 +84,11 @@ export class FreeRequests {
     const isFree = this.#own.hasLike(message) || (this.#untouched.includePage && !holdsLoading);
     this.#own.noteMessage(message, isFree);
     return isFree || this.#own.hasLike(message);
+  }
+
+  /** To be called for what has left though nobody did anything that it could come of. */
+  noteOwn(request: Protocol.Network.Request, chain: CallChain | undefined): void {
+    this.#own.noteOwn({ ...request, body: bodyOf(request) }, chain);
   }
 
   /** For a beacon that can only count. */

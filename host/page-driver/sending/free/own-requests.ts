@@ -2,7 +2,7 @@ import type { Protocol } from "devtools-protocol";
 import { keepNewest, setNewest } from "#common/keep-newest.ts";
 import type { DevToolsSession } from "../../../browser/page-session.ts";
 import { chainOf, type CallChain } from "../causes/call-chain.ts";
-import { isByOwnTimer, noteTimers } from "../causes/followed-calls.ts";
+import { isByOwnTimer, noteTimers, shortestBeatMs } from "../causes/followed-calls.ts";
 import { bodyOf } from "../request-body.ts";
 import { differencesOf, partsOf, placeOf, type RequestParts, type SentRequest } from "../request-likeness.ts";
 import type { UntouchedDocuments } from "./untouched-documents.ts";
@@ -27,8 +27,6 @@ interface Sending {
 }
 
 const mostSending = 200;
-/** A page that sends the same after such a time, though nobody did anything, does so by its own clock. What comes of one press comes faster. */
-const shortestBeatMs = 5000;
 /** Some pages send something new all the time. */
 const mostPlaces = 5000;
 const mostAtOnePlace = 50;
@@ -85,11 +83,11 @@ export class OwnRequests {
    * Whether the page has sent the same by itself. What it asks for may have other numbers. What it tells may differ only as it did before, and only
    * where the same code sends it: "400" in place of "1" can be another sum.
    */
-  hasLike(request: SentRequest, chain?: CallChain): boolean {
+  hasLike(request: SentRequest, chain?: CallChain, isByItself = false): boolean {
     const parts = partsOf(request);
     const isAsking = request.method === "GET" || request.method === "HEAD";
     return (sentByPlace.get(parts.place) ?? []).some(({ parts: before, sender, changing }) => {
-      const differences = differencesOf(parts, before);
+      const differences = differencesOf(parts, before, isByItself || isAsking);
       return differences?.every((field) => isAsking || (sender === (chain?.sender ?? "") && changing.has(field))) ?? false;
     });
   }
@@ -97,6 +95,10 @@ export class OwnRequests {
   /** Whether a beacon went to the same place, with whatever it had to tell. */
   hasCounter(request: Protocol.Network.Request): boolean {
     return counters.has(placeOf(request));
+  }
+
+  noteOwn(request: SentRequest, chain: CallChain | undefined): void {
+    this.#note(request, { chain, rest: this.#rest, isOwn: true });
   }
 
   /** For a message of a socket: of those, nobody knows what has led to them. */
@@ -123,14 +125,14 @@ export class OwnRequests {
 }
 
 function isSameAgain(now: OwnRequest, before: OwnRequest): boolean {
-  return now.parts.place === before.parts.place && now.sender === before.sender && differencesOf(now.parts, before.parts) !== null;
+  return now.parts.place === before.parts.place && now.sender === before.sender && differencesOf(now.parts, before.parts, true) !== null;
 }
 
 function keepOwn(sent: OwnRequest): void {
   const { place } = sent.parts;
   const changing = new Set(sent.changing);
   const others = (sentByPlace.get(place) ?? []).filter((own) => {
-    const differences = own.sender === sent.sender ? differencesOf(sent.parts, own.parts) : null;
+    const differences = own.sender === sent.sender ? differencesOf(sent.parts, own.parts, true) : null;
     const isSame = differences !== null && (own.rest === sent.rest || differences.every((field) => own.changing.has(field)));
     if (isSame) for (const field of [...own.changing, ...differences]) changing.add(field);
     return !isSame;

@@ -2,9 +2,11 @@ import { keepNewest, setNewest } from "#common/keep-newest.ts";
 import { decoded } from "#common/text/decoded.ts";
 import { wordsIn } from "#common/text/words-in.ts";
 import type { DevToolsSession } from "../../../browser/page-session.ts";
+import { folderOf, hasFileName } from "./fetched-files.ts";
 
 const mostAnswers = 60;
 const mostWords = 20_000;
+const mostFolders = 2000;
 const tellingTypes = new Set<string>(["Document", "XHR", "Fetch"]);
 const fileTypes = new Set<string>(["Image", "Script", "Stylesheet", "Font", "Media"]);
 
@@ -13,6 +15,7 @@ export class SiteAnswers {
   readonly #answers = new Map<string, () => Promise<ReadonlySet<string>>>();
   /** Of files that the page has fetched. */
   readonly #addressWords = new Set<string>();
+  readonly #folders = new Set<string>();
 
   /** To be called for the page, its frames and its workers. */
   hear(session: DevToolsSession): void {
@@ -25,9 +28,13 @@ export class SiteAnswers {
     });
   }
 
-  /** Whether all words of an address stood in answers, or in addresses from which the page has fetched files before. */
+  /**
+   * Whether all words of an address stood in answers, or in addresses from which the page has fetched files before. In a folder that gave some, others
+   * may have names of their own: programs are too large to look for them there.
+   */
   async name(url: string): Promise<boolean> {
-    const rest = wordsOf(url).filter((word) => !this.#addressWords.has(word));
+    const isOfFolder = hasFileName(url) && this.#folders.has(folderOf(url));
+    const rest = wordsOf(isOfFolder ? (URL.parse(url)?.search ?? "") : url).filter((word) => !this.#addressWords.has(word));
     return rest.length === 0 || (await this.#include(rest));
   }
 
@@ -44,6 +51,8 @@ export class SiteAnswers {
   #noteAddress(url: string): void {
     for (const word of wordsOf(url)) this.#addressWords.add(word);
     keepNewest(this.#addressWords, mostWords);
+    if (folderOf(url)) this.#folders.add(folderOf(url));
+    keepNewest(this.#folders, mostFolders);
   }
 }
 

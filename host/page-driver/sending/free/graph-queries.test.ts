@@ -1,0 +1,17 @@
+import { expect, test } from "vitest";
+import { isGraphQuery } from "./graph-queries.ts";
+
+test.each<[query: unknown, isFree: boolean]>([
+  [{ operationName: "GetOrders", variables: { take: 10 }, query: 'query GetOrders($take: Int, $state: String = "mutation {") { orders(take: $take, do: "cancel") { ...Order } }\nfragment Order on Order { id }' }, true],
+  [[{ query: "{ me { id } }" }, { query: "query { orders { id } }" }], true],
+  [[{ query: "{ me { id } }" }, { query: "mutation { close(id: 7) { id } }" }], false],
+  [{ operationName: "B", query: "query A { me { id } } mutation B { close(id: 7) { id } }" }, false],
+  [{ query: "# query\nmutation { close(id: 7) { id } }" }, false],
+  [{ query: "query { cancelOrder(id: 7) { id } }" }, false],
+  [{ query: "subscription { orders { id } }" }, false],
+  [{ query: "tea" }, false],
+  [{ query: "{ me { id } }", pay: 400 }, false],
+  [{ id: "9c1f", variables: {} }, false],
+])("%o only asks: %s", (query, isFree) => {
+  expect(isGraphQuery(JSON.stringify(query))).toBe(isFree);
+});
