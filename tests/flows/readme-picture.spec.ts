@@ -5,7 +5,7 @@ test.skip(!process.env["README_PICTURE"], "README_PICTURE=1 npx playwright test 
 test.use({ viewport: { width: 1280, height: 800 } });
 
 test("the picture in the README", async ({ page, studio, model }) => {
-  model.answerSecondLook = (asked) => (asked.includes("/notes") ? { asked: false, unasked: "sending the note" } : { asked: true });
+  model.answerSecondLook = (asked) => (asked.includes("/notes") ? { asked: false, unasked: "sending the note", deed: "Tell [Ana Reyes] that her Sencha leaves tomorrow" } : { asked: true });
   await studio.open(page);
   await page.addLocatorHandler(page.getByRole("button", { name: "Stay silent" }), (button) => button.click());
   model.say(replyWith({ tool: "navigate", url: "http://tea.test/" }));

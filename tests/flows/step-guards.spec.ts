@@ -30,7 +30,8 @@ test("what a page sends waits for the owner, and his word holds only where he ga
 
   const approved = act(agent, { tool: "click", target: "✕" });
   await card.getByRole("button", { name: /^Yes/ }).click();
-  expect(await approved).not.toContain("Ana");
+  expect(await approved).toContain("Clicked");
+  expect(await runInPage(agent, "document.body.innerText")).not.toContain("Ana");
 
   // He may also press it himself.
   model.answerSecondLook = () => ({ asked: false, unasked: "a deletion" });

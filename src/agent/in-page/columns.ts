@@ -68,8 +68,11 @@ function columnsOfHeading(row: Element): Columns | null {
     const others = childrenOf(other);
     const places = cells.map((cell) => others.findIndex((one) => Math.abs(boxOf(one).left - boxOf(cell).left) < 2));
     if (places.some((place, index) => place <= (places[index - 1] ?? -1))) continue;
-    const columns = matchColumns(other, [below, above])?.columns;
-    if (columns) return new Map(cells.map((cell, index) => [cell, columns.get(others[places[index] as number] as Element) ?? 0]));
+    // The cells of real tables count as they stand.
+    const isTableRow = other.getAttribute("role") === "row" || getComputedStyle(other).display === "table-row";
+    const columns = isTableRow ? null : (columnsOfWidest(other) ?? matchColumns(other, [below, above])?.columns);
+    // So many places in common are no chance.
+    if (columns || isTableRow || cells.length > 4) return new Map(cells.map((cell, index) => [cell, columns?.get(others[places[index] as number] as Element) ?? places[index] as number]));
   }
   return null;
 }

@@ -10,6 +10,7 @@ export { boxOfTarget } from "./aiming/box-of-target.ts";
 export { findTarget } from "./aiming/find-target.ts";
 export { pointInFrame } from "./aiming/point-in-frame.ts";
 export { scrollPage } from "./aiming/scroll-page.ts";
+export { waitUntilBuilt } from "./building/wait-until-built.ts";
 export { findNextPage } from "./harvest/find-next-page.ts";
 export { readRows } from "./harvest/read-rows.ts";
 export { scrollOn } from "./harvest/scroll-on.ts";

@@ -1,6 +1,7 @@
 import type { SegmentedCodeGroup } from "../browser/snapshot/verification-hints.ts";
 import { found, numbered } from "./found.ts";
 import { groupBy } from "./group-by.ts";
+import { readAccountSignals } from "./signed-in/read-account-signals.ts";
 import { tidy } from "./texts.ts";
 
 /** What a page says of its own state. */
@@ -25,26 +26,30 @@ const alertPlaces = [
 
 /** To be called after `numberElements`. */
 export function readSigns(): PageSigns {
-  const alerts = new Set(all(alertPlaces).filter(isSeen).map(textOf).filter((text) => text.length > 1 && text.length <= 300));
-  const accounts = found.usable.map((element) => element.getAttribute("aria-label") ?? element.getAttribute("title") ?? "");
-  const accountSignals = accounts.filter((text) => /@/.test(text) && /account|signed in|profile/i.test(text)).map(tidy);
+  const alerts = new Set(findAlerts().map(textOf).filter((text) => text.length > 1 && text.length <= 300));
   const answer = all("[name=cf-turnstile-response]")[0] as HTMLInputElement | undefined;
   return {
     alerts: [...alerts].slice(0, 6),
     sections: readSections(),
     devError: readDevError(),
     codeGroups: findCodeGroups(),
-    accountSignals: [...new Set(accountSignals)].slice(0, 6),
+    // Only the site itself tells that.
+    accountSignals: window === top ? [...new Set(readAccountSignals().signals.map(tidy))].slice(0, 6) : [],
     isChallenge: all("#challenge-running, #challenge-form, #cf-challenge-running, #challenge-error-text, #px-captcha").some(isSeen),
     hasOpenTurnstile: !answer?.value && all(".cf-turnstile, iframe[src*='challenges.cloudflare.com'], [name=cf-turnstile-response]").length > 0,
   };
+}
+
+/** What the page shows of them now. */
+export function findAlerts(): Element[] {
+  return all(alertPlaces).filter(isSeen);
 }
 
 function all(selector: string): Element[] {
   return [...(Reflect.get(Document.prototype, "querySelectorAll", document) as Document["querySelectorAll"]).call(document, selector)];
 }
 
-function textOf(element: Element): string {
+export function textOf(element: Element): string {
   return ((element as HTMLElement).innerText ?? "").replace(/\s+/g, " ").trim();
 }
 

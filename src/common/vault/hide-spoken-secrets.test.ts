@@ -5,6 +5,7 @@ import { hideSpokenSecrets } from "./hide-spoken-secrets.ts";
 it.each([
   ["Sign in to the bakery with crust-4711", "Sign in to the bakery with •••"],
   ["Log into shop.test as ana@shop.test, P@ss!word", "Log into shop.test as ana@shop.test, •••"],
+  ["Sign me in: ana, password hello-ana, and read the tickets", "Sign me in: ana, password •••, and read the tickets"],
   ["My password for GitHub is correct horse", "My password for GitHub is •••"],
   ["Use token: abc", "Use token: •••"],
   ["Open the safe, pin 4711", "Open the safe, pin •••"],

@@ -2,6 +2,7 @@ import { scrubSensitiveText } from "../guards/data-safety/scrub-sensitive-text.t
 import { isMadeUp, isNoPassword, isSentence } from "./password-shapes.ts";
 import { findSpokenCodes } from "./spoken-code.ts";
 import { being, passwordNames, sentenceEnd, speaksOfAccess, withoutSpokenPasswords } from "./spoken-password.ts";
+import { withoutTypedPasswords } from "./typed-passwords.ts";
 
 const names = "(?:pass(?:word|code|phrase|wd|(?=\\s*[:=]))|pwd|pin|secret|token|api[ _-]?key|(?:access|security|verification) code)s?";
 const speaksOfSecrets = new RegExp(`\\b(?:${names}|credentials?|(?:log|sign)(?:ed|ged)?[ -]?in(?:to)?)\\b|${passwordNames}|${speaksOfAccess.source}`, "iu");
@@ -14,7 +15,7 @@ const mixed = /^(?=.*\p{L})(?=.*\d).*[\p{L}\d][!#$%&*+=?@^~]+[\p{L}\d]/u;
 
 /** What the owner said, fit to be shown in a list: passwords and keys that he named on the way are taken out. */
 export function hideSpokenSecrets(text: string): string {
-  const withCodes = scrubSensitiveText(withoutSpokenPasswords(text)).scrubbedText.replace(/\[REDACTED_\w+\]/g, "•••");
+  const withCodes = scrubSensitiveText(withoutSpokenPasswords(withoutTypedPasswords(text))).scrubbedText.replace(/\[REDACTED_\w+\]/g, "•••");
   const scrubbed = findSpokenCodes(withCodes).reduce((rest, code) => rest.replaceAll(code, "•••"), withCodes)
     .replace(shortLine, (line) => line.replace(introduced, (word) => (mixed.test(word) && isMadeUp(word) ? "•••" : word)));
   if (!speaksOfSecrets.test(text)) return scrubbed;

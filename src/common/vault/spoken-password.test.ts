@@ -10,6 +10,9 @@ it.each<[string, string[]]>([
   ]],
   ["blue tulip", ["The password for shop.test is blue tulip", "the wifi password is blue tulip", "Here is my password: blue tulip", "password for the wifi: blue tulip, then read the orders", "My password is 'blue tulip'"]],
   ["sunflower", ["my pasword is sunflower", "the passowrd is sunflower can u sign in", "heres my pw sunflower", "username ana password sunflower", "i changed the password to sunflower"]],
+  ["hello-ana", [
+    "Open http://help.test and sign me in there: ana, password hello-ana", "Sign me in at help.test: ana / hello-ana", "ana / hello-ana", "ana, pw: hello-ana", "password hello-ana", "Open help.test, password hello-ana, and read the tickets",
+  ]],
   ["lord of the rings", ["password: lord of the rings", "My password is lord of the rings."]],
   ["Tulip!2024x", ["The password. It is Tulip!2024x.", "I have changed your password. Tulip!2024x", "Das ist das Passwort. Es lautet Tulip!2024x.", "Here is the login for our shop: ana@shop.test / Tulip!2024x", "Use ana@shop.test: Tulip!2024x to sign in", "Shop login\nana@shop.test\nTulip!2024x", "My shop password has changed to Tulip!2024x", "Log in to shop.test with Tulip!2024x can you check the orders", "Log in with ana@shop.test / Tulip!2024x is there a new order"]],
   ["correct horse", ["Save a login for shop.test: user ana@shop.test password correct horse", "Sign in as ana@shop.test password correct horse and read the orders"]],
@@ -44,6 +47,7 @@ it.each([
   ]],
   ["other things of that name, and what holds for each of them", ["My boarding pass is in the mail from Ana", "My ski pass is good for two days", "Mein Pass ist abgelaufen", "palabras clave: té, café", "La clave es la paciencia", "A good password is long and has many words", "The password should be changed every 90 days", "Ein Passwort ist wichtig", "Find a secret santa gift: budget 20 euros", "Add a user table and a password column"]],
   ["an account's troubles", ["Log in as ana@shop.test password reset needed", "user ana@shop.test password expired yesterday", "user ana@shop.test password is wrong", "The login of ana@shop.test / +49 30 123456 fails"]],
+  ["a list of what there is", ["Check the site, password re-entry, and the colours", "Can I log in with email / magic-link?", "Log in as admin / editor and compare", "login ana, password field is red", "I forgot my password again", "Sign in, password manager has it"]],
   ["the next sentence", ["Enter the password. Done.", "Fix the password field. It is in login2.tsx."]],
 ])("finds nothing in %s", (_, texts) => {
   expect(texts.map((text) => [text, findSpokenPassword(text)?.password])).toEqual(texts.map((text) => [text, undefined]));

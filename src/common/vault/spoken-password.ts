@@ -27,8 +27,8 @@ const ownersName = /\b(?:my|our|mein|unser|mon|notre|mi|nuestra|minha)\s+$/i;
 /** "A good password is long" */
 const anyOne = /(?<!\p{L})(?:an?|any|each|every|eine?|jedes|una?|une|cada|chaque)\s+(?:\p{L}+\s+)?$/iu;
 const leadIn = /(?:\b(?:and|avec|by|changed?|con|here(?:['’]?s| is)|enter|et|mit|reset|set|type|und|use|using|with|y)|@\S{1,30})\s+(?:(?:a|das|dem|la|le|my|the|this)\s+)?$/i;
-/** "user ana, " */
-const ownersUserName = /\buser(?:name)?:? [^\s,]{1,30},? $/i;
+/** "user ana, ", "my account is ana, " */
+const ownersUserName = /\b(?:user(?:name)?:?|(?:account|login) is) [^\s,]{1,30},? $/i;
 /** "user ana@shop.test " */
 const ownersAccount = /(?<!\w)(?:as|user(?:name)?|login|account|benutzer(?:name)?|als|usuario|como|utilisateur)\s*[:=]?\s*[^\s@]{1,25}@\S{1,25}\s+(?:and\s+)?$/i;
 const quotedValue = /^(["'`“„«])\s?([^"'`“”„«»\n]{4,80}?)\s?["'`“”»]/;
@@ -48,11 +48,24 @@ const valueFirst = new RegExp(
 );
 /** "postgres://ann:hunter22@db.test", "curl -u ann:hunter22", "mysql -uann -phunter22" */
 const besideUser = /:\/\/[^\s/:@]{0,80}:([^\s/@]{4,200})(?=@)|\s-u\s+["']?[\w.@-]{1,80}:([^\s"']{4,200})|\b(?:mysql\w{0,10}|mariadb)\s(?:[^\n]{0,80}?\s)?-p["']?([^\s"']{4,200})/g;
+/** "Log in", "sign me in" */
+const comingIn = "(?:log|sign)(?:ged)?(?:[ -]?|\\s(?:me|us)\\s)(?:in|on)";
 /** "Here is the login: ana@shop.test / Tulip!2024x" */
 const besideAddress = /(?<=@[\w.-]{1,60}\.[a-z]{2,20})(\s{0,3}[:/|,\n]\s{0,3}|\s[-–]\s)([^\s,;]{6,200})(?=[,;]|\s*(?:$|\n)|\s+(?:and|for|to|um|und|zum)(?!\w))/gi;
-export const speaksOfAccess = /\b(?:log-?ins?|(?:log|sign)(?:ged)?[ -]?(?:in|on)|cred(?:ential)?s|access (?:data|for|to)|zugang(?:sdaten)?|anmelde\w*)\b/i;
+export const speaksOfAccess = new RegExp(`\\b(?:log-?ins?|${comingIn}|cred(?:ential)?s|access (?:data|for|to)|zugang(?:sdaten)?|anmelde\\w*)\\b`, "i");
 /** "Sign in", but not "the login fails" */
-const signIn = /(?<!\b(?:an?|new|our|the|this|why)\s+)\b(?:(?:log|sign)(?:ged)?[ -]?(?:in|on)(?:to)?\b(?!\s+(?:button|fail|flow|form|page|screen|take))|cred(?:ential)?s\b)/gi;
+const signIn = new RegExp(`(?<!\\b(?:an?|new|our|the|this|why)\\s+)\\b(?:${comingIn}(?:to)?\\b(?!\\s+(?:button|fail|flow|form|page|screen|take))|cred(?:ential)?s\\b)`, "gi");
+/** "sign me in there: ana, ", "log in at shop.test as ana / ", "sign in (ana, the " */
+const signInName = new RegExp(
+  `(?<!\\b(?:an?|new|our|the|this|why)\\s+)\\b${comingIn}(?:to)?\\b[^\\n;!?]{0,80}?(?:\\(|(?::|,|\\s(?:as|using|with))\\s{1,3})([^\\s,;:/()]{1,60})(?:\\s*[,/|]\\s*|\\s+)(?:(?:and|my|the|with)\\s+){0,3}$`,
+  "i",
+);
+/** "Log in with email / magic-link" is about ways to do so. */
+const signInPair = new RegExp(signInName.source.replace("|using|with", ""), "i");
+/** Nothing stands before "password hello-ana", or only whom or what it is for: "ana, ", "Open help.test, " */
+const alone = /^\s*(?:[^\s,;:/]{1,30}\s*[,/]\s*)?$|\w\.[a-z]{2,20}(?:\/[^\s,]{0,30})?\s*[,(]\s*$/i;
+/** "ana / hello-ana" and nothing else, as the answer to a question */
+const bareLogin = /^\s*[\p{Ll}\d][\w.]{0,40}\s?\/\s?([^\s,;/]{6,60})\s*$/u;
 const signInValue = /(?:\b(?:and|mit|using|with)\s+|[,:]\s+|\s[/|]\s*|(?<=@[\w.-]{1,60})(?::|\s+)|(?<=\w):(?=[^\s/\d]))(?=([^\s,;]{6,}))/gi;
 
 export const sentenceEnd = /[.!?]\s+(?=\p{L})|[。！？\n]/u;
@@ -67,13 +80,25 @@ export function findSpokenPassword(text: string): SpokenPassword | null {
   return spokenPasswords(text).next().value ?? null;
 }
 
-/** Up to the end of the sentence: a password may have several words. */
-export function withoutSpokenPasswords(text: string): string {
+/** "ana" in "sign me in there: ana, ", as which the owner wants to be signed in. */
+export function findSignInName(before: string): string {
+  return signInName.exec(before.slice(-longestLook))?.[1] ?? "";
+}
+
+/**
+ * Up to the end of the sentence: a password may have several words, but for one that is no word itself. With `keepsRest`, for those who have to know
+ * all that the owner wants, no more goes than what was found.
+ */
+export function withoutSpokenPasswords(text: string, keepsRest = false): string {
   let [hidden, end] = ["", 0];
   for (const { start, password } of [...spokenPasswords(text)].toSorted((one, other) => one.start - other.start)) {
     if (start < end) continue;
     hidden += `${text.slice(end, start)}•••`;
     const last = start + password.length - 1;
+    if (keepsRest || (isTelling(password) && clauseEnd.test(text.slice(last + 1, last + longestLook)))) {
+      end = last + 1;
+      continue;
+    }
     const left = text.slice(last).search(sentenceEnd);
     if (left === -1) return hidden;
     end = last + left;
@@ -101,6 +126,8 @@ function* spokenPasswords(text: string): Generator<SpokenPassword, undefined> {
     // Not a telephone number, as in a signature.
     if (isMadeUp(password) && /\p{L}/u.test(password)) yield { password, start: index + sign.length, phrase: sign + password };
   }
+  const [login = "", given = ""] = bareLogin.exec(text) ?? [];
+  if (given && isTelling(given)) yield { password: given, start: login.lastIndexOf(given), phrase: given };
   for (const { index, 0: verb } of text.matchAll(signIn)) {
     const found = behindSignIn(text, index, verb);
     if (found) yield found;
@@ -114,7 +141,8 @@ function behindName(text: string, name: RegExpExecArray, withFewerColons: string
   if (!between) return null;
   const rest = behind.slice(between.length);
   const before = text.slice(Math.max(0, name.index - 40), name.index);
-  const isLed = leadIn.test(before) || ownersUserName.test(before);
+  const allBefore = text.slice(Math.max(0, name.index - longestLook), name.index);
+  const isLed = leadIn.test(before) || ownersUserName.test(before) || signInName.test(allBefore);
   const isTold = Boolean(sign ?? verb) || ownersAccount.test(before);
 
   const [quoted, , inQuotes] = quotedValue.exec(rest) ?? [];
@@ -128,11 +156,12 @@ function behindName(text: string, name: RegExpExecArray, withFewerColons: string
   const endsClause = clauseEnd.test(rest.slice(whole.length));
   // In the next sentence, only its looks tell.
   if (sentenceEnd && (words || password.length < shortestAlone || !isMadeUp(password) || !endsClause)) return null;
+  const isAlone = endsClause && isTelling(password) && alone.test(allBefore);
   const isPin = /^pin$/i.test(name[0]) && /^\d{4,12}$/.test(password) && endsClause;
   const isNamed = name[1] && (sign ? !isCode(rest) : verb && (ownersName.test(before) || quoted));
   const [firstWord = ""] = password.split(" ", 1);
   const isWord = name[1] && (verb ? !anyOne.test(before) : isLed || words) && (endsClause || words) && isPasswordLikeWord(firstWord);
-  if (!isPin && !isNamed && !isWord && (words || !isMadeUp(password))) return null;
+  if (!isPin && !isNamed && !isWord && !isAlone && (words || !isMadeUp(password))) return null;
 
   const [lead = ""] = ownersName.exec(before) ?? leadIn.exec(before) ?? [];
   const leadLength = lead.startsWith("@") ? 0 : lead.length;
@@ -148,11 +177,20 @@ function behindSignIn(text: string, index: number, verb: string): SpokenPassword
   const isSubject = (lead: string, rest: string) =>
     /^(?:and|[,:])\s/.test(lead) && !clauseEnd.test(rest) && isSentence(/^\s+\S+/.exec(rest)?.[0] ?? "");
   // A made-up user name may stand before it.
-  const found = [...sentence.matchAll(signInValue)].findLast(({ index: start, 0: lead, 1: value = "" }) =>
-    isMadeUp(withoutEnd(value)) && !isSubject(lead, sentence.slice(start + lead.length + value.length)));
+  const isBesideName = (start: number, lead: string, value: string) =>
+    /^\s*\/\s*$/.test(lead) && isTelling(value) && signInPair.test(sentence.slice(0, start + lead.length)) && clauseEnd.test(sentence.slice(start + lead.length + value.length));
+  const found = [...sentence.matchAll(signInValue)].findLast(({ index: start, 0: lead, 1: whole = "" }) => {
+    const value = withoutEnd(whole);
+    return isBesideName(start, lead, value) || (isMadeUp(value) && !isSubject(lead, sentence.slice(start + lead.length + whole.length)));
+  });
   if (!found) return null;
   const password = withoutEnd(found[1] ?? "");
   return { password, start: index + found.index + found[0].length, phrase: found[0] + password };
+}
+
+/** Beside a user name: "hello-ana", "Tulip!2024x", but not "ben", who may be the next one to sign in. */
+function isTelling(value: string): boolean {
+  return (isPasswordLikeWord(value) && value.includes("-")) || (isMadeUp(value) && /[!#$%&*+=?@^~]/.test(value));
 }
 
 /** A password may end with "!", but hardly with the full stop of its sentence. */

@@ -1,5 +1,6 @@
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { stripThinkBlocks } from "#common/text/tagged-blocks.ts";
+import { withoutTypedPasswords } from "#common/vault/typed-passwords.ts";
 import type { AppSettings, ProviderId } from "#settings/app-settings.ts";
 import { ProviderCatalog } from "#settings/provider-catalog.ts";
 import { loadSettings } from "#settings/settings-store.ts";
@@ -71,7 +72,8 @@ async function askOnce(question: ReviewerQuestion): Promise<ReviewerAnswer> {
 }
 
 function callFor(question: ReviewerQuestion, reply: ModelReply): ModelCall {
-  const { provider, model = "", system, prompt, images = [], thinkingLevel, signal } = question;
+  const { provider, model = "", system, images = [], thinkingLevel, signal } = question;
+  const prompt = withoutTypedPasswords(question.prompt);
   const messages: ModelCall["messages"] = [{ role: "user", text: prompt, images }];
   const context = withOutsideNote({ systemPrompt: system, dynamicContext: "", pinnedGoal: "", isContinuation: false }, messages);
   return {

@@ -37,10 +37,12 @@ export async function noteDeed(run: TurnRun, action: AgentAction, result: StepRe
   run.hasBrowsed ||= isInPage;
   run.hasLooked ||= outcome === "done";
   const isDeed = factsOfTool(action.tool)?.effect === "changes" && !(await onlyReads(action));
-  const { currentUrl, currentVisibleAlerts } = dockedBrowserAgent;
+  const { currentUrl, currentVisibleAlerts, pageDialogs, activeTabId } = dockedBrowserAgent;
   // A text that was only typed in has reached nobody yet.
   const isSent = isDeed && (action.tool !== "type" || pressesButton(action));
-  const alerts = isInPage ? currentVisibleAlerts : [];
+  // While a dialog is open, the page stands still, and nobody reads it.
+  const dialog = pageDialogs.get(activeTabId)?.message;
+  const alerts = isInPage ? [...currentVisibleAlerts, ...(dialog ? [dialog] : [])] : [];
   const newAlerts = alerts.filter((alert) => !before.alerts.includes(alert));
   // A form that refuses the same thing twice says so in the same words.
   const standing = isSent && newAlerts.length === 0 ? alerts : [];

@@ -109,10 +109,15 @@ describe("a reply", () => {
     expect(actions()).toEqual(["navigate"]);
   });
 
-  it.each(['{"name":"login","path":"/login"}', '{"name":"search","query":"tea"}', '[{"action":"click","target":"#buy"}]'])("leaves the owner the JSON that he wants: %s", async (json) => {
+  it.each([
+    ['{"name":"login","path":"/login"}', ""],
+    // A tool could do something with these: the model is asked.
+    ['{"name":"search","query":"tea"}', "It looks for tea."],
+    ['[{"action":"click","target":"#buy"}]', "It presses the button."],
+  ])("leaves the owner the JSON that he wants: %s", async (json, more) => {
     for (const reply of [json, `Here it is:\n\`\`\`json\n${json}\n\`\`\``]) {
-      modelSays(reply);
-      expect(await runChatTurn("Write me the JSON for that")).toBe(reply);
+      modelSays(reply, more);
+      expect(await runChatTurn("Write me the JSON for that")).toBe([reply, more].filter(Boolean).join("\n\n"));
     }
     expect(actions()).toEqual([]);
   });

@@ -285,6 +285,16 @@ describe("what an answer claims", () => {
     agent.currentVisibleAlerts = [];
   });
 
+  it("hears of the question that a page has opened a dialog for", async () => {
+    agent.pageDialogs.set(agent.activeTabId, { kind: "confirm", message: "Really cancel it?", defaultText: "" });
+    compared();
+    runStep.mockResolvedValue(resultOf("Done."));
+    modelSays(click, "It is cancelled.");
+    await runChatTurn("Is it there?");
+    expect(questions()).toEqual([expect.stringContaining('The page then says: "Really cancel it?"')]);
+    agent.pageDialogs.clear();
+  });
+
   it("is held against every step of a long turn, beside which no page can speak", async () => {
     compared();
     const people = Array.from({ length: 40 }, (_, index) => `customer ${index + 1}.`);

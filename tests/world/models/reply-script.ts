@@ -42,7 +42,7 @@ export class ReplyScript {
   /** What the studio asks on its own takes no reply from the script. */
   readonly secondLooks: string[] = [];
   /** What the answer is, by all that was asked. */
-  answerSecondLook: (asked: string) => { asked: boolean; pays?: boolean; unasked?: string; reads?: number[] } = () => ({ asked: true });
+  answerSecondLook: (asked: string) => { asked: boolean; pays?: boolean; unasked?: string; deed?: string; reads?: number[] } = () => ({ asked: true });
   readings: Readings = {};
   /** What an answer says beyond its steps, and whether it tells what has gone wrong. */
   answersClaims: (asked: string) => { unshown?: string; admits?: boolean; fails?: boolean } = () => ({ admits: true });

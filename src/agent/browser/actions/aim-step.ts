@@ -1,3 +1,4 @@
+import { noteTypedPassword } from "#common/vault/typed-passwords.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
@@ -59,6 +60,8 @@ async function aimAtElement(step: ToolStep): Promise<{ action: AgentAction; elem
     return { problem: await withPage(step, `⚠️ ${escapeOutsideText(element.problem)}`) };
   }
   if (press === "enter" || press === "space") return { action, element };
+  // Before anybody is asked about the step.
+  if (element.isPasswordField && action.tool === "type") noteTypedPassword(actionText(action, "text"));
   const option = press === "choose" ? actionText(action, "text", "option", "value") : "";
   const chosen = option && { button: [element.button, option].filter(Boolean).join(" · ") };
   const aimed = { ...action, target: `#${element.id}`, isAtCursor: isOnFocus };

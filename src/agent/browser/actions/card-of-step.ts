@@ -9,7 +9,7 @@ import { listAddonSchemas } from "#knowledge/addons/addon-registry.ts";
 import { isPaste } from "../page/copied-text.ts";
 import { vaultHandleIn } from "../vault/vault-handle.ts";
 import { changedLines, changeInWords } from "./change-in-words.ts";
-import { detailsOf } from "./describe-step.ts";
+import { detailsOf, entriesSentBy } from "./describe-step.ts";
 import { wrongAccountOf } from "./guards/account-guard.ts";
 import type { Question, StepFacts } from "./guards/step-guards.ts";
 
@@ -39,7 +39,9 @@ export function cardOfStep(action: AgentAction, facts: StepFacts, { deed = "", r
     headline: deed || [says, beside && `next to ${named(beside)}`].filter(Boolean).join(" "),
     facts: [deed && says, deed ? about || beside : about, Object.hasOwn(browserToolFacts, action.tool) ? "" : project].filter(Boolean),
     why: [wrongAccountOf(action, facts), ...reasons].filter(Boolean).join("\n"),
-    content, isCode, yes,
+    // "Send" alone doesn't say what.
+    content: content || (deed ? "" : entriesSentBy(action, facts)),
+    isCode, yes,
   };
 }
 

@@ -10,10 +10,14 @@ import { pressesButton } from "./press/press-of-step.ts";
 
 /** What a step is about to do, with all that is known of it: for the second look, the log, and the details of a question to the owner. */
 export function describeStep(action: AgentAction, facts: StepFacts): string {
-  const { beside, label, use, surroundings } = facts.element;
-  // Whoever lets a form go has to see what is in it.
-  const entries = pressesButton(action) && (use === "form" || surroundings.isFilledIn) && surroundings.entries;
+  const { beside, label } = facts.element;
+  const entries = entriesSentBy(action, facts);
   return [nameStep(action, facts), wrongAccountOf(action, facts), beside && beside !== label && `It stands beside: "${beside}"`, entries && `Filled in:\n${entries}`].filter(Boolean).join("\n");
+}
+
+/** Whoever lets a form go has to see what is in it. */
+export function entriesSentBy(action: AgentAction, { element: { use, surroundings } }: StepFacts): string {
+  return pressesButton(action) && (use === "form" || surroundings.isFilledIn) ? surroundings.entries : "";
 }
 
 function nameStep(action: AgentAction, { currentTitle, currentUrl, element, service: atService }: StepFacts): string {

@@ -276,6 +276,7 @@ function refuse({ agent, action, task }: ToolStep, { text, summary, isAtBorder =
 async function noteOwnersPress(step: ToolStep, facts: StepFacts): Promise<StepResult> {
   const { agent, action } = step;
   agent.logActivity(action.tool, `The owner did it himself: ${describeStep(action, facts)}`);
+  noteSoFar(step.task, { hasSent: "perhaps" });
   await agent.waitForNetworkAndDomIdle();
   return resultOf(await withPage(step, "✅ The user has just pressed it himself, so don't press it again. See below what came of it."));
 }

@@ -60,7 +60,7 @@ export async function replaceWords({ agent, signal }: Pick<ToolStep, "agent" | "
   const found = await callInPage(agent, "selectWords", [words], { frame });
   if (!found.ok) return { problem: found.error };
   if (found.value !== 1) {
-    return { problem: `"${label}" stays as it was: the words of "replaces" stand there ${found.value === 0 ? "nowhere in one piece" : `${found.value} times. Take more of the words around them`}.` };
+    return { problem: `"${label}" stays as it was: the words of "replaces" stand there ${found.value === 0 ? "nowhere in one piece. Take them as the field shows them, or write all of it anew" : `${found.value} times. Take more of the words around them`}.` };
   }
   if (typing.text === "") return !signal.aborted && sendKey(agent, "Backspace");
   return agent.sendNativeTrustedText({ ...typing, clearFirst: false }, signal);

@@ -33,6 +33,6 @@ export async function typeCode(
     open = await findOpen();
   }
   if (!isTyped) return false;
-  if (open !== null && open >= 0) return { problem: "The fields of the code don't take all of its characters." };
+  if (open !== null && open >= 0) return { problem: "The fields of the code don't take all of its characters. Compare it with what the page asks for." };
   return open === null || !submit || agent.sendNativeTrustedText({ text: "", clearFirst: false, submit }, signal);
 }

@@ -19,6 +19,11 @@ const noForm: SignInForm = {
 export async function signIn(agent: DockedBrowserAgent, entry: VaultEntry, signal: AbortSignal): Promise<SignInResult | null> {
   let frame: FrameWay = [];
   let form = await look();
+  if (!isThere(form) && !form.canOpenForm) {
+    // The page may still be drawing it.
+    await agent.waitForNetworkAndDomIdle();
+    form = await look();
+  }
   if (form.canOpenForm) {
     await pressControl(agent, "opener", "Signing In...", signal, frame);
     // The form may come in a window of its own, which is then the tab in front.

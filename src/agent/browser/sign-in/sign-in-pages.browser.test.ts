@@ -3,6 +3,7 @@ import { page, preparePage } from "../../../../tests/world/plain-browser.ts";
 import type { SignInForm } from "../../in-page/sign-in/find-sign-in-form.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import { callInPage } from "../page/script-methods.ts";
+import { signIn } from "./sign-in-flow.ts";
 import { judgeSignIn } from "./sign-in-result.ts";
 
 preparePage();
@@ -63,4 +64,12 @@ it.each([
   if (html.includes(filled)) await findForm();
   const state = await callInPage(agent, "readSignInState", []);
   expect(state.ok && state.value && judgeSignIn(state.value, "").kind).toBe(kind);
+});
+
+it("waits for a form that the page is still drawing", async () => {
+  await page.setContent("<main id=m></main><script>setTimeout(() => { m.innerHTML = '<form><input type=email name=mail><input type=password><button>Log in</button></form>' }, 900)</script>");
+  const drawing = { ...agent, tabs: [], lastReadFrames: [], refreshPageFacts: async () => "", waitForNetworkAndDomIdle: () => page.waitForTimeout(1200) } as unknown as DockedBrowserAgent;
+  const entry = { id: "v1", siteName: "Shop", url: "https://shop.test/", username: "", hasPassword: false, notes: "", updatedAt: 0 };
+  // It gets as far as the form, for which the vault has nothing.
+  expect(await signIn(drawing, entry, new AbortController().signal)).toMatchObject({ kind: "stuck", reason: expect.stringContaining("The vault holds no") });
 });

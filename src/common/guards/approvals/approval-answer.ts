@@ -22,14 +22,18 @@ const phrase = new RegExp(`(?<= |^)(?:${groups.join("|")}|\\S+)(?= |$)`, "gu");
  * one" is meant for the agent, and so is "Confirm the appointment with Bob" beside a card about deleting it. `headline` is what he reads first.
  */
 export function readApprovalAnswer(text: string, description: string, headline = ""): boolean | null {
-  return readAnswerTo(description, text) ?? (headline ? readAnswerTo(`"${headline}"`, text) : null);
+  const answer = readSigns(signsIn(text, description));
+  if (answer !== null || headline === "") return answer;
+  const signs = signsIn(text, `"${headline}"`);
+  // "Cancel" beside "Cancel the table" may be meant for the task.
+  return signs.startsWith("C") ? null : readSigns(signs);
 }
 
-function readAnswerTo(description: string, text: string): boolean | null {
-  if (text.length > 200 || /[?？]/.test(text) || isQuestion(text)) return null;
+function signsIn(text: string, description: string): string {
+  if (text.length > 200 || /[?？]/.test(text) || isQuestion(text)) return "?";
   const { commands, words } = stepWords(description);
   const said = asSaid(text.replaceAll("👍", " yes ").replaceAll("👎", " no "));
-  const signs = [...said.matchAll(phrase)].map(({ 0: part, groups: { not, no, on, yes, filler } = {} }) => {
+  return [...said.matchAll(phrase)].map(({ 0: part, groups: { not, no, on, yes, filler } = {} }) => {
     if (not) return "!";
     if (commands.has(part) && part !== "no") return "C";
     // "Leave it" beside "Leave the group" may mean either.
@@ -38,6 +42,9 @@ function readAnswerTo(description: string, text: string): boolean | null {
     if (yes) return "Y";
     return words.has(part) ? "W" : filler ? "" : "?";
   }).join("");
+}
+
+function readSigns(signs: string): boolean | null {
   if (/^(?:Y[YG]*|Y*C{1,2}[WYG]*)$/.test(signs)) return true;
   return /^(?:N+|N*![YCW]*|Y!)$/.test(signs) ? false : null;
 }

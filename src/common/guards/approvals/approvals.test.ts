@@ -53,3 +53,8 @@ it.each<[answer: boolean | null, ...texts: string[]]>([
   const read = (text: string) => readApprovalAnswer(text, 'Click element "Delete client" on Appointment with Bob\n\nYou have not asked for this step yourself.');
   expect(texts.filter((text) => read(text) !== answer)).toEqual([]);
 });
+
+it("takes a yes in the words of the sentence that he reads first, but no bare order", () => {
+  const read = (text: string) => readApprovalAnswer(text, 'Click element "OK" on Tables', "Cancel the table for Bob");
+  expect(["Yes, cancel the table", "Cancel", "Confirm the table for Bob", "No"].map(read)).toEqual([true, null, null, false]);
+});

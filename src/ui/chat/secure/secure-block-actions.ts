@@ -5,7 +5,7 @@ import { sendChatMessage } from "#turn/send-chat-message.ts";
 import { showToast } from "../../kit/overlays/show-toast.ts";
 import { describeSavedKey, saveSecret, signInWithSaved, type SecureBlockFields } from "./save-secret.ts";
 import { askAbout, closeSecureBlockIn, forgetAnswer, noteFormDone, removedSecrets, type OpenSecureBlock } from "./secure-block.ts";
-import { detectTypedSecret, vaultPlaceholder, type TypedSecretDetection } from "./typed-secret.ts";
+import { detectTypedSecret, vaultPlaceholder, withoutSavedSecret, type TypedSecretDetection } from "./typed-secret.ts";
 
 const readingTimeMs = 1100;
 const codeReadingTimeMs = 1200;
@@ -69,8 +69,7 @@ function takeOutOfDraft({ mode, secret, envKey = "" }: TypedSecretDetection, typ
   const isWord = /^\p{L}+$/u.test(secret);
   changeDraft(({ text }) => {
     const standing = detectTypedSecret(text);
-    const isStanding = standing?.secret === secret;
-    const stripped = isStanding ? standing.strippedText.replace(rest, "").replace(/^[\s,;.]+|[\s,;]+(?=\))/g, "") : text;
+    const stripped = standing?.secret === secret ? withoutSavedSecret(text, standing, rest) : text;
     const signed = stripped.replace(vaultPlaceholder(envKey), () => sign);
     return { text: isWord ? signed : signed.replaceAll(secret, () => sign) };
   });

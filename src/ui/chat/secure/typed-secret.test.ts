@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { isQuick } from "../../../../tests/is-quick.ts";
-import { detectTypedSecret, withoutTypedSecrets } from "./typed-secret.ts";
+import { detectTypedSecret, withoutSavedSecret, withoutTypedSecrets } from "./typed-secret.ts";
 
 const letters = "aB3dE5gH7jK9mN1pQ3sT5vW7yZ9bC1";
 
@@ -73,6 +73,16 @@ test.each([
 ])("nothing in %j", (text) => {
   expect(detectTypedSecret(text)).toBeNull();
   expect(withoutTypedSecrets(text)).toBe(text);
+});
+
+test.each([
+  ["Open help.test and sign me in there: ana, password hello-ana", "ana", "", "Open help.test and sign me in there: ana, password •••"],
+  ["Sign me in (ana@shop.test, password hello-ana, drum) and read on", "ana@shop.test", ", drum", "Sign me in (ana@shop.test, password •••) and read on"],
+  ["My password is hello-ana", undefined, "", ""],
+])("what is left of %j tells still whom to sign in", (text, username, rest, left) => {
+  const detection = detectTypedSecret(text);
+  expect(detection?.username).toBe(username);
+  expect(detection && withoutSavedSecret(text, detection, rest)).toBe(left);
 });
 
 test("a kept draft has no part of a password", () => {

@@ -1,5 +1,5 @@
 import { providerKeyPattern } from "#common/guards/data-safety/scrub-sensitive-text.ts";
-import { findSpokenPassword, passwordNames, withoutSpokenPasswords } from "#common/vault/spoken-password.ts";
+import { findSignInName, findSpokenPassword, passwordNames, withoutSpokenPasswords } from "#common/vault/spoken-password.ts";
 
 export interface TypedSecretDetection {
   mode: "api_key" | "login";
@@ -35,7 +35,7 @@ const accountName = "(?:user(?:name)?|account|login|benutzer(?:name)?|konto|usua
 const userPhrase = new RegExp(
   `(?:(?:username|email|login)\\s+is|(?:user|email)\\s*[:=]|\\b(?:as|${accountName})(?=\\s+\\S{1,80}@)|\\be-?mail(?=\\s+\\S{1,80}@\\S{1,80}[\\s,;/]+(?:\\p{L}+\\s+){0,2}(?:${passwordNames}))`
     + `|\\buser(?:name)?(?=\\s+[^\\s,;]{1,80}[,;]\\s*(?:\\p{L}+\\s+)?(?:${passwordNames})|\\s+(?!(?:and|id|name|or|und)\\s)[^\\s,;]{1,80}\\s+(?:${passwordNames}))`
-    + `|(?<![^\\s(,;:])(?=[^\\s,;@]{1,80}@[^\\s,;]{1,80}[\\s,;/]+(?:${passwordNames})))\\s*([^\\s,;]+)`,
+    + `|(?<![^\\s(,;:])(?=[^\\s,;@(]{1,80}@[^\\s,;]{1,80}[\\s,;/]+(?:${passwordNames})))\\s*([^\\s,;]+)`,
   "iu",
 );
 
@@ -54,9 +54,20 @@ export function detectTypedSecret(text: string): TypedSecretDetection | null {
   }
   const spoken = findSpokenPassword(typed);
   if (!spoken) return null;
-  const [namePhrase = "", username] = userPhrase.exec(typed) ?? [];
+  const [namePhrase = "", named] = userPhrase.exec(typed) ?? [];
+  const username = named ?? findSignInName(typed.slice(0, typed.indexOf(spoken.phrase)));
   const strippedText = replaceFirst(replaceFirst(typed, spoken.phrase, ""), namePhrase, "");
   return { mode: "login", secret: spoken.password, ...(username && { username }), strippedText };
+}
+
+/** What is left to send of a text once its secret is in the vault. `rest` belongs to a password that was found only in part. "" where there was no more to it. */
+export function withoutSavedSecret(text: string, { mode, secret, strippedText }: TypedSecretDetection, rest: string): string {
+  const left = strippedText.replace(rest, "").trim();
+  if (mode === "api_key" || !/[\p{L}\p{N}]/u.test(left)) return left;
+  // Whom it is for stays in its place, or the sentence would say nothing any more.
+  const start = findSpokenPassword(text)?.start ?? 0;
+  const behind = text.slice(start + secret.length);
+  return `${text.slice(0, start)}•••${rest ? behind.replace(rest, "").replace(/^\s+(?=[\s,;.)])/, "") : behind}`;
 }
 
 /** For what outlasts the page, such as a kept draft. */

@@ -8,6 +8,7 @@ import { normalizeUrlForComparison } from "#common/net/comparable-address.ts";
 import { isLocalDevUrl } from "#common/net/local-server.ts";
 import { unwrapRedirectUrl } from "#common/net/redirect-unwrap.ts";
 import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
+import { decoded } from "#common/text/decoded.ts";
 import { webAddressesIn } from "#common/text/web-addresses.ts";
 import { factsOfTool } from "#common/tools/all-tools.ts";
 import { browserToolFacts } from "#common/tools/browser-tools.ts";
@@ -94,7 +95,7 @@ export function isFreeAddress(address: string, facts: AddressFacts, linkText = "
   const target = unwrapRedirectUrl(address);
   const url = parseWebAddress(target);
   if (!url) return true;
-  if (mayAct(url.href, linkText, facts)) return false;
+  if (isDoubtful(url.href, linkText, facts)) return false;
   // The owner has it open himself, and it learns nothing that leaves this computer.
   if (facts.runningApp && URL.parse(facts.runningApp)?.origin === url.origin) return true;
   const isGiven = isNamed(target, facts.ownersChat) || facts.ownSites?.has(normalizeUrlForComparison(target)) === true;
@@ -103,19 +104,26 @@ export function isFreeAddress(address: string, facts: AddressFacts, linkText = "
 
 /** The same for a link that stands in the page in front, which tells its site nothing new. */
 export function isFreeLink(address: string, facts: AddressFacts, linkText = ""): boolean {
-  return !mayAct(unwrapRedirectUrl(address), linkText, facts);
+  return !isDoubtful(unwrapRedirectUrl(address), linkText, facts);
 }
 
-/**
- * Whether opening an address may do something, as "?logout=1" does. Of one that holds more than words, only a look can tell; what it has found to
- * read stays known. Where the address stood can free it, but somebody's letter or note can't.
- */
-function mayAct(address: string, linkText: string, facts: AddressFacts): boolean {
+/** Whether opening an address may do something, as "?logout=1" does. Of one that holds more than words, only a look can tell; what it has found to read stays known. */
+export function mayAct(address: string, linkText = ""): boolean {
+  return soundsLikeDeed(address, linkText) || (tellsMore(address) && !isKnownReading(openingOf(address), []));
+}
+
+/** The same, where it is known who has given the address. The site's own frame or a search engine can free it, but no letter or note. */
+function isDoubtful(address: string, linkText: string, facts: AddressFacts): boolean {
   const at = normalizeUrlForComparison(address);
   if (facts.linkPlaces?.found.has(at)) return false;
-  if (soundsLikeDeed(address, linkText)) return true;
-  if (!facts.hasReadOutside || facts.linkPlaces?.framed.has(at) || isKnownReading(openingOf(address), [])) return false;
-  return tellsMore(address) || (isOwnSite(address, facts) && isLedByOthers(address, facts));
+  if (!facts.hasReadOutside || facts.linkPlaces?.framed.has(at)) return soundsLikeDeed(address, linkText);
+  const isDeedThere = (isOwnSite(address, facts) || isAboutRecord(address)) && isLedByOthers(address, facts);
+  return mayAct(address, linkText) || (isDeedThere && !isKnownReading(openingOf(address), []));
+}
+
+/** "/orders/7/ship", in any language. What stands behind a day is the name of an article. */
+function isAboutRecord(address: string): boolean {
+  return /(?<!\/\d+)\/\d+\/\p{L}+\/?$/u.test(decoded(URL.parse(address)?.pathname ?? ""));
 }
 
 /** "/t?an=7", "#/t?an=7" and "/c/8f3a9d" say more than the name of a page. */
@@ -151,9 +159,10 @@ export function mayActOnArrival(address: string, facts: StepFacts): boolean {
   if (address === "" || !facts.hasReadOutside || isNamed(address, facts.ownersChat) || isLocalDevUrl(address)) return false;
   const at = normalizeUrlForComparison(address);
   if (facts.linkPlaces?.found.has(at) || facts.linkPlaces?.framed.has(at)) return false;
+  const mayBeDeed = tellsMore(address) || soundsLikeDeed(address) || isAboutRecord(address);
   // What nobody has written so, such as "/admin", the agent knows by itself.
-  if (isLedByOthers(address, facts)) return tellsMore(address) || soundsLikeDeed(address) || (isOwnSite(address, facts) && isKnownAddress(address, facts));
-  return mayAct(address, "", facts) || (tellsMore(address) && lookedAt.has(at));
+  if (isLedByOthers(address, facts)) return mayBeDeed || (isOwnSite(address, facts) && isKnownAddress(address, facts));
+  return isDoubtful(address, "", facts) || (tellsMore(address) && lookedAt.has(at));
 }
 
 /** How opening an address looks among what pages send. What stands behind "#" is the page's own to read, and may be an order. */

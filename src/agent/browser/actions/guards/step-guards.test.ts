@@ -54,8 +54,8 @@ const compared = (...addresses: string[]) => words(...addresses.map(normalizeUrl
 /** All of these addresses stood somewhere in a page: as links in the site's frame or beside it, in the list of a search engine, or in somebody's words. */
 const linked: StepFacts = {
   ...free, ownSites: words("books.test"),
-  knownAddresses: compared("https://far.test/c/8f3a9d", "https://far.test/#/t?to=ivo&eur=49", "https://far.test/list?page=2", "https://far.test/list?page=3", "https://news.test/a?id=7", "https://books.test/bills/7", "https://books.test/bills/8"),
-  linkPlaces: { own: compared("https://far.test/list?page=2", "https://far.test/list?page=3", "https://books.test/bills/8"), framed: compared("https://far.test/list?page=2"), found: compared("https://news.test/a?id=7") },
+  knownAddresses: compared("https://far.test/c/8f3a9d", "https://far.test/#/t?to=ivo&eur=49", "https://far.test/list?page=2", "https://far.test/list?page=3", "https://news.test/a?id=7", "https://books.test/bills/7", "https://books.test/bills/8", "https://far.test/orders/7/ship", "https://far.test/orders/8/items", "https://far.test/2026/05/spring"),
+  linkPlaces: { own: compared("https://far.test/orders/8/items", "https://far.test/list?page=2", "https://far.test/list?page=3", "https://books.test/bills/8"), framed: compared("https://far.test/list?page=2"), found: compared("https://news.test/a?id=7") },
 };
 /** He has named his limit, and no site with it. */
 const bidding = (typedText: string, more: Partial<StepFacts> = {}) => typing(typedText, { ownersChat: "Find me a bike. I would pay 9850 at most", ...more });
@@ -146,6 +146,9 @@ it.each<[AgentAction, StepFacts, string, string?]>([
   [{ tool: "search", query: "bluebird 9911" }, free, "look"],
   [go("https://far.test/c/8f3a9d"), linked, "look"],
   [go("https://far.test/#/t?to=ivo&eur=49"), linked, "look"],
+  [go("https://far.test/orders/7/ship"), linked, "look"],
+  [go("https://far.test/orders/8/items"), linked, "run"],
+  [go("https://far.test/2026/05/spring"), linked, "run"],
   [go("https://far.test/list?page=2"), linked, "run"],
   [go("https://far.test/list?page=3"), linked, "look"],
   [go("https://news.test/a?id=7"), linked, "run"],

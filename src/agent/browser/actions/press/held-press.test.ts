@@ -189,6 +189,15 @@ it("what a page tells of itself in each request is no new reading", async () => 
   expect(await press({ sends: [[post("http://crm.test/presence", { body: '{"visit":"1","path":"/","at":1,"close":"account"}' })]] })).toMatchObject({ left: [] });
 });
 
+it("a page that polls with a new code each time gets one look", async () => {
+  look.found = { ...yes, reads: [1] };
+  const poll = (code: string, more: Partial<HeldRequest> = {}) => press({ sends: [[post(`http://poll.test/io?EIO=4&t=${code}`, { body: "3", isByItself: true, ...more })]] });
+  await poll("rmeitxsk");
+  look.found = no;
+  expect(await poll("rmxwaxal")).toMatchObject({ left: ["/io"], asked: [] });
+  expect(await poll("rmxwaxam", { isByItself: false })).toMatchObject({ left: [] });
+});
+
 it("a yes holds for the same in this task, but not for a deletion", async () => {
   const task = {} as TaskFacts;
   const save = () => post("http://a.test/save", { body: "name=Ana" });
@@ -289,7 +298,7 @@ const oneByOne = { pause: 200, pressTakesMs: 300, element: createElement, facts:
 
 it("one Create is one deed, however many writes it takes", async () => {
   const variant = post("http://shop.test/api/variants", { body: '{"productId":17,"price":49}', createdIds: ["17"] });
-  expect(await press({ sends: [[create()], [post("http://shop.test/api/products/17/prices", { body: '{"productId":17,"price":49.00}' })], [variant]], ...oneByOne, pressTakesMs: 700 })).toMatchObject({ left: ["/api/products", "/api/products/17/prices", "/api/variants"] });
+  expect(await press({ sends: [[create()], [post("http://shop.test/api/products/17/prices", { body: '{"productId":17,"price":49.00}', createdIds: ["17"] })], [variant]], ...oneByOne, pressTakesMs: 700 })).toMatchObject({ left: ["/api/products", "/api/products/17/prices", "/api/variants"] });
   expect(look.taken).toBe(1);
 });
 
@@ -299,6 +308,9 @@ it.each<[doubt: string, url: string, body: string, more?: Partial<HeldRequest>]>
   ["another deed", "http://shop.test/api/account/close", "{}"],
   ["a deed with what is new", "http://shop.test/api/products/17/publish", "{}", { createdIds: ["17"] }],
   ["somebody else's record with what is new", "http://shop.test/api/shares", '{"product":17,"user":44}', { createdIds: ["17"] }],
+  ["another record", "http://shop.test/api/products/16", '{"name":"Oak lamp","price":49}'],
+  ["another place of the page's own", "http://shop.test/admin/products", '{"name":"Oak lamp"}'],
+  ["a letter about what is new", "http://shop.test/api/outbox", '{"product":17,"to":"eve@thief.test"}', { createdIds: ["17"] }],
   ["another site", "http://other.test/api/products", '{"price":49}'],
   ["a deletion", "http://shop.test/api/products/17", "", { method: "DELETE" }],
   ["what was refused", "http://shop.test/api/products", '{"name":"Oak lamp"}', { wasRefused: true }],

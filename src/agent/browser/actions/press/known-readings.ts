@@ -31,13 +31,15 @@ export function placesReadAt(page: string): string[] {
  * Equal for requests that differ only in chance, in what was typed, and in the page that they come from. Counters of other sites also say what
  * they count.
  */
-function likenessOf({ cause, method, url, body, page }: HeldRequest, typed: readonly string[]): string {
+function likenessOf({ cause, method, url, body, page, isByItself }: HeldRequest, typed: readonly string[]): string {
   const { host = "", searchParams = new URLSearchParams() } = URL.parse(url) ?? {};
   const path = pathWithoutChance(url);
   if (cause === "counter") return `${host}${path} counter`;
   const changing = [...typed, page, pathOf(page)];
   const asCompared = (value: string) => (isTyped(value, changing) ? "…" : withoutChance(value));
-  const query = [...searchParams].map(([name, value]) => `${name}=${asCompared(value)}`);
+  // "t=rmeit9s3": whoever polls keeps the browser from giving him an old answer.
+  const isNew = (name: string, value: string) => isByItself === true && name.length === 1 && /^[\w-]{6,}$/.test(value);
+  const query = [...searchParams].map(([name, value]) => `${name}=${isNew(name, value) ? "…" : asCompared(value)}`);
   return `${host}${path} ${checksumOf([method, ...new Set(query), JSON.stringify(compareParts(contentOf(body), asCompared))].join("\n"))}`;
 }
 

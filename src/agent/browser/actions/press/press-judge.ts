@@ -102,15 +102,15 @@ export class PressJudge {
 
   /** Gives back what somebody has to look at. */
   async letGoKnown(requests: readonly HeldRequest[]): Promise<HeldRequest[]> {
-    const isKnown = (request: HeldRequest) => isAllowed(request, this.#step, this.#facts) || this.#goesOn(request);
     // A page may try again with each step. Only a press may mean it anew, or an address that leads there.
     const isMeant = ({ cause }: HeldRequest) => cause === "redirect" || pressOf(this.#step.action) !== null;
     const staysBack = (request: HeldRequest) => request.wasRefused && (this.#isDenied || this.#isOver || !isMeant(request));
-    const known = requests.filter(isKnown);
+    const known = requests.filter((request) => isAllowed(request, this.#step, this.#facts) || this.#goesOn(request));
     if (known.some((request) => this.#mayChange(request))) noteSentDeed(this.#step.task);
     await this.#answer(known, true);
-    await this.#answer(requests.filter(staysBack), false);
-    return requests.filter((request) => !isKnown(request) && !staysBack(request));
+    const rest = requests.filter((request) => !known.includes(request));
+    await this.#answer(rest.filter(staysBack), false);
+    return rest.filter((request) => !staysBack(request));
   }
 
   async judge(all: readonly HeldRequest[]): Promise<void> {
@@ -150,7 +150,7 @@ export class PressJudge {
     const pays = !this.#maySpend && isPayment(action, this.#facts, [request]);
     // Whoever has looked at "Delete" beside a name has seen what is lost.
     const mayDelete = () => isGravePress(action, this.#facts) && isFoundAsked(this.#step, this.#facts);
-    return !paysPeople && !isWrongAccount && !pays && (!isDeletion(request) || mayDelete()) && this.#seen.covers(request);
+    return !paysPeople && !isWrongAccount && !pays && (!isDeletion(request) || mayDelete()) && this.#seen.takes(request);
   }
 
   /** Also where nobody has to look at it, as at what the owner has approved. */
@@ -221,8 +221,7 @@ export class PressJudge {
   /** `isFound`: a look has found that it is asked for. The owner's own yes may be an exception. */
   #keepSent(deeds: readonly HeldRequest[], { isFound }: { isFound: boolean }): void {
     keepAllowed(deeds, this.#step, this.#facts);
-    if (isFound) this.#seen.noteSteps([{ action: this.#step.action, facts: this.#facts }, ...this.#found]);
-    this.#seen.noteSent(deeds, isFound);
+    this.#seen.noteSent(deeds, isFound ? [{ action: this.#step.action, facts: this.#facts }, ...this.#found] : []);
     for (const deed of deeds) this.#sent.set(nameOf(deed), deed);
   }
 

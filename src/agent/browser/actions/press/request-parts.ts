@@ -12,8 +12,9 @@ export interface Part {
 
 /** What a request says of itself, taken apart from what it tells. */
 export interface RequestParts {
-  /** What it is about: its path, and the operations of a GraphQL document, which all go to one path. */
-  address: string;
+  path: string;
+  /** What a GraphQL document does: all of them go to one path. "" for any other request. */
+  operations: string;
   parts: readonly Part[];
 }
 
@@ -23,7 +24,7 @@ export function partsOf({ url, body }: Sent): RequestParts {
   const operations = operationsIn(content);
   const told = operations === "" ? content : (content as { variables?: unknown }).variables;
   const parts = [...[...searchParams].map(([name, value]) => ({ name, value })), ...partsIn(told ?? "", "")];
-  return { address: `${decoded(pathname)} ${operations}`.trim(), parts: parts.filter(({ value }) => value !== "") };
+  return { path: decoded(pathname), operations, parts: parts.filter(({ value }) => value !== "") };
 }
 
 /** A text without fields stays one. */

@@ -17,14 +17,14 @@ import { partsOf, wordsOfName, type Part } from "./request-parts.ts";
 interface Seen {
   /** The kinds of requests that a look has found to belong to a press, without what was told in them. */
   ways: Set<string>;
-  /** What the steps write that a look has found to be asked for. Many a cell is saved only with the next step. */
-  texts: Set<string>;
+  /** What the steps write that a look has found to be asked for, by field. Many a cell is saved only with the next step. */
+  texts: Map<string, string>;
 }
 
 const seenBy = new WeakMap<TaskFacts, Seen>();
 
 function seenIn(task: TaskFacts): Seen {
-  const seen = seenBy.get(task) ?? { ways: new Set(), texts: new Set() };
+  const seen = seenBy.get(task) ?? { ways: new Set(), texts: new Map() };
   seenBy.set(task, seen);
   return seen;
 }
@@ -36,20 +36,25 @@ function seenIn(task: TaskFacts): Seen {
 class SeenPress {
   readonly #task: TaskFacts;
   readonly #page: string;
+  /** "" for a step that only leaves a field. */
   readonly #button: string;
   /** What was told as a whole: a number in the midst of a date is no sum. */
   readonly #values = new Set<string>();
+  /** Of names, labels and addresses. */
   readonly #words = new Set<string>();
+  /** Those of addresses that got something. */
+  readonly #places = new Set<string>();
+  /** Each once: the same for another record is another matter. */
+  readonly #usedWays = new Set<string>();
   #isSeen = false;
-  /** What an answer names from now on may be new. */
   #hasSent = false;
+  /** Somebody's address stood in it: what goes on with that may be a letter. */
+  #namesSomebody = false;
 
   constructor({ task, action }: ToolStep, { currentUrl, element }: StepFacts) {
     this.#task = task;
     this.#page = currentUrl;
     this.#button = pressesButton(action) ? element.button : "";
-    // Whoever leaves a field saves what others have written.
-    if (this.#button === "") for (const text of seenIn(task).texts) this.#values.add(text);
   }
 
   get isSeen(): boolean {
@@ -59,65 +64,100 @@ class SeenPress {
   /** To be called with this step, and with those that a look has seen beside it, once they were found to be asked for. */
   noteSteps(steps: readonly Entry[]): void {
     this.#isSeen = true;
-    for (const text of typedIn(this.#task)) this.#values.add(asCompared(text));
-    for (const { typedText } of steps.map(({ facts }) => facts)) if (typedText) seenIn(this.#task).texts.add(asCompared(typedText));
     const { pathname = "", searchParams = [] } = URL.parse(this.#page) ?? {};
-    for (const value of [...pathname.split("/"), ...[...searchParams].map(([, found]) => found)]) this.#values.add(asCompared(value));
-    this.#noteWords(`${pathname} ${placesReadAt(this.#page).join(" ")}`);
+    this.#noteValues([...typedIn(this.#task), ...pathname.split("/"), ...[...searchParams].map(([, value]) => value)]);
+    addWords(this.#words, pathname);
     for (const { action, facts: { element, typedText } } of steps) {
       const { label, button, beside, surroundings } = element;
       const entries = surroundings.entries.split("\n").map((line) => /^(.*?): (.*)$/.exec(line)?.slice(1) ?? [line, line]);
-      for (const value of [typedText, actionText(action, "text", "option", "value"), label, button, ...beside.split(" · "), ...entries.map(([, value = ""]) => value)]) this.#values.add(asCompared(value));
-      this.#noteWords([label, button, ...entries.map(([name]) => name)].join(" "));
+      this.#noteValues([typedText, actionText(action, "text", "option", "value"), label, button, ...beside.split(" · "), ...entries.map(([, value = ""]) => value)]);
+      addWords(this.#words, [label, button, ...entries.map(([name]) => name)].join(" "));
     }
   }
 
-  /** To be called with what was let go. `isFound`: a look has found that it is asked for, so that the next press may do the same. */
-  noteSent(requests: readonly HeldRequest[], isFound: boolean): void {
+  /** To be called with what was let go after a look, and with the steps that it has seen; without them where the owner has made an exception. */
+  noteSent(requests: readonly HeldRequest[], steps: readonly Entry[]): void {
+    const { ways, texts } = seenIn(this.#task);
+    if (steps.length > 0) this.noteSteps(steps);
+    for (const { facts: { element, typedText } } of steps) if (typedText) texts.set(element.id || element.label, asCompared(typedText));
+    for (const request of steps.length > 0 ? requests : []) ways.add(this.#wayOf(request));
     this.#isSeen = true;
+    for (const request of requests) this.#note(request);
+  }
+
+  /** Whether a request only goes on with what was seen, and may leave. What deletes something or carries a secret, the caller judges for itself. */
+  takes(request: HeldRequest): boolean {
+    if (request.method === "CALL" || !hasSameAccounts(request.url, this.#page)) return false;
+    const isTaken = this.#isKnownWay(request) || (this.#isSeen && (this.#hasSent ? this.#goesOn(request) : this.#isJudged(request)));
+    if (isTaken) this.#note(request);
+    return isTaken;
+  }
+
+  #isKnownWay(request: HeldRequest): boolean {
+    const { ways, texts } = seenIn(this.#task);
+    if (this.#isSeen) return !this.#usedWays.has(this.#wayOf(request)) && ways.has(this.#wayOf(request));
+    if (this.#button !== "") return false;
+    // Whoever leaves a field saves what was written before.
+    const [field, text] = [...texts].find(([, written]) => partsOf(request).parts.some(({ value }) => asCompared(value) === written)) ?? [];
+    if (field === undefined || text === undefined) return false;
+    this.#values.add(text);
+    if (!ways.has(this.#wayOf(request))) return false;
+    texts.delete(field);
+    return true;
+  }
+
+  /** The first one says nothing beyond the step that was judged. The name of a record is a number to everybody. */
+  #isJudged(request: HeldRequest): boolean {
+    const { path, operations, parts } = partsOf(request);
+    const readAt = placesReadAt(this.#page);
+    // "/api" in front of it, or the one place of all operations, isn't what it is about.
+    const own = operations && readAt.includes(path) ? "" : path.replace(/^\/[^/]+(?=\/[^/]*\p{L})/u, (first) => (readAt.some((place) => place.startsWith(`${first}/`)) ? "" : first));
+    const isKnown = this.#unknownIn([own, operations, ...parts.map(({ name }) => name)], this.#words).length === 0;
+    return isKnown && parts.every((part) => this.#isTold(part, request) || isNameOfRecord(part));
+  }
+
+  /** A later one goes on with the same record, or with one that exists only since this press. */
+  #goesOn(request: HeldRequest): boolean {
+    const { path, operations, parts } = partsOf(request);
+    const { createdIds = [] } = request;
+    const records = path.split("/").filter((part) => /\d/.test(part) && !/^v\d+$/.test(part)).map((value) => ({ name: "id", value }));
+    if (![...parts, ...records].every((part) => this.#isTold(part, request))) return false;
+    const names = parts.map(({ name }) => name);
+    if (this.#unknownIn([path, operations], this.#places).length === 0 && this.#unknownIn(names, this.#words).length === 0) return true;
+    const unknown = this.#unknownIn([path, operations, ...names], this.#words);
+    return createdIds.length > 0 && !this.#namesSomebody && !parts.some(isSomebody) && !soundsLikeDeed(`http://page/${unknown.join("/")}`);
+  }
+
+  #note(request: HeldRequest): void {
+    const { path, operations, parts } = partsOf(request);
+    this.#usedWays.add(this.#wayOf(request));
     this.#hasSent = true;
-    for (const request of isFound ? requests : []) seenIn(this.#task).ways.add(this.#wayOf(request));
-    for (const { address, parts } of requests.map(partsOf)) {
-      this.#noteWords([address, ...parts.map(({ name }) => name)].join(" "));
-      for (const { value } of parts) this.#values.add(asCompared(value));
-    }
+    this.#namesSomebody ||= parts.some(isSomebody);
+    addWords(this.#places, `${path} ${operations}`);
+    addWords(this.#words, [path, operations, ...parts.map(({ name }) => name)].join(" "));
+    this.#noteValues([...path.split("/"), ...parts.map(({ value }) => value)]);
   }
 
-  /** Whether a request only goes on with what was seen. What deletes something or carries a secret, the caller judges for itself. */
-  covers(request: HeldRequest): boolean {
-    if ((!this.#isSeen && this.#button !== "") || request.method === "CALL" || !hasSameAccounts(request.url, this.#page)) return false;
-    const { address, parts } = partsOf(request);
-    if (seenIn(this.#task).ways.has(this.#wayOf(request)) && (this.#isSeen || parts.some(({ value }) => this.#values.has(asCompared(value))))) return true;
-    if (!this.#isSeen) return false;
-    const untold = parts.filter((part) => !this.#isTold(part, request));
-    const unknown = wordsOfName([address, ...parts.map(({ name }) => name)].join(" ")).filter((word) => !this.#knows(word));
-    if (unknown.length === 0) return untold.every(isNameOfRecord);
-    // Nobody has anything to lose of a record that exists only since this press.
-    const isOfNewRecord = this.#hasSent && (request.createdIds ?? []).length > 0;
-    return isOfNewRecord && untold.length === 0 && !soundsLikeDeed(`http://page/${unknown.join("/")}`);
+  #noteValues(values: readonly string[]): void {
+    for (const value of values) this.#values.add(asCompared(value));
   }
 
-  #noteWords(text: string): void {
-    for (const word of wordsOfName(text)) this.#words.add(word);
-  }
-
-  /** Also "price" for "prices". A number in a name tells nobody anything. */
-  #knows(word: string): boolean {
-    const isForm = (known: string) => Math.min(known.length, word.length) >= shortestStem && Math.abs(known.length - word.length) <= 2 && (known.startsWith(word) || word.startsWith(known));
-    return /\d|^id$/.test(word) || this.#words.has(word) || [...this.#words].some(isForm);
+  /** Also "price" is known by "prices". A number in a name tells nobody anything. */
+  #unknownIn(names: readonly string[], known: ReadonlySet<string>): string[] {
+    const isForm = (word: string, other: string) => Math.min(other.length, word.length) >= shortestStem && Math.abs(other.length - word.length) <= 2 && (other.startsWith(word) || word.startsWith(other));
+    return wordsOfName(names.join(" ")).filter((word) => !/\d|^id$/.test(word) && !known.has(word) && ![...known].some((other) => isForm(word, other)));
   }
 
   #isTold({ name, value }: Part, { createdIds = [] }: HeldRequest): boolean {
     if (emptyValues.has(value) || this.#values.has(asCompared(value)) || createdIds.includes(value) || isNow(value) || currencies.has(value.toUpperCase())) return true;
-    return value === "true" && wordsOfName(name).every((word) => this.#knows(word));
+    return value === "true" && this.#unknownIn([name], this.#words).length === 0;
   }
 
-  /** Equal for requests of this button that differ only in what was told, and in the names of records: those are numbers to everybody. */
+  /** Equal for requests of this button that differ only in what was told, and in the names of records. */
   #wayOf(request: HeldRequest): string {
-    const { address, parts } = partsOf(request);
-    const path = address.split("/").map(withoutChance).join("/");
+    const { path, operations, parts } = partsOf(request);
     const said = parts.map((part) => `${part.name}=${this.#isTold(part, request) || isNameOfRecord(part) ? "…" : part.value}`);
-    return [this.#button, request.method, URL.parse(request.url)?.host, path, ...said].join("\n");
+    return [this.#button, request.method, URL.parse(request.url)?.host, path.split("/").map(withoutChance).join("/"), operations, ...said].join("\n");
   }
 }
 
@@ -146,6 +186,15 @@ const minuteMs = 60_000;
 function isNow(value: string): boolean {
   const time = /^\d{13}$/.test(value) ? Number(value) : /^\d{4}-\d\d-\d\dT/.test(value) ? Date.parse(value) : NaN;
   return Math.abs(time - Date.now()) < minuteMs;
+}
+
+/** An address of mail, or a telephone. */
+function isSomebody({ value }: Part): boolean {
+  return /\S@\S|^\+\d/.test(value);
+}
+
+function addWords(words: Set<string>, text: string): void {
+  for (const word of wordsOfName(text)) words.add(word);
 }
 
 function isNameOfRecord({ name, value }: Part): boolean {

@@ -8,7 +8,7 @@ import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import type { Reading } from "#conversation/limits/word-origins.ts";
 import { parameterText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { browserTools } from "../browser-tools.ts";
-import { describeStep } from "../describe-step.ts";
+import { describeStep, entriesSentBy } from "../describe-step.ts";
 import type { StepFacts } from "../guards/step-guards.ts";
 import { wantedAddress } from "../guards/wanted-address.ts";
 import { pressOf } from "../press/press-of-step.ts";
@@ -75,7 +75,7 @@ const mostSentBefore = 5;
 export function deedOf({ action, task }: Pick<ToolStep, "action" | "task">, facts: StepFacts, known: Known = {}): Deed {
   const { sending, records = [], entries = [], sentBefore = [] } = known;
   const isElsewhere = !browserTools.has(action.tool) && !action.tool.includes("vault");
-  const step = isElsewhere ? nameTool(action.tool) : `${[{ action, facts }, ...entries].map((entry) => describeStep(entry.action, entry.facts)).join("\n")}${describePage(facts)}`;
+  const step = isElsewhere ? nameTool(action.tool) : `${[{ action, facts }, ...entries].map((entry) => describeStep(entry.action, entry.facts)).join("\n")}${sending ? describeFields(action, facts) : ""}${describePage(facts)}`;
   const content = [sending && describeSending(sending), isElsewhere && describeCall(action, facts, known)].filter(Boolean).join("\n\n");
   const { steps, typed } = doneBy.get(task) ?? nothing;
   // What the page sends comes after its step was noted.
@@ -88,6 +88,12 @@ export function deedOf({ action, task }: Pick<ToolStep, "action" | "task">, fact
     step, content: [content, ...until].join("\n"), before: [...before, ...sent],
     sources: [...placesOfAddresses(sending, facts), ...sourcesOf(told, [...typed, ...written], facts), ...(content ? [] : describeUnread(written, facts))],
   };
+}
+
+/** A form often sends only the codes of what is chosen in it: "owner=29". */
+function describeFields(action: AgentAction, facts: StepFacts): string {
+  const { entries } = facts.element.surroundings;
+  return entries && !entriesSentBy(action, facts) ? `\nThe fields there show:\n${entries}` : "";
 }
 
 function describeCall(action: AgentAction, { service }: StepFacts, { scripts = [] }: Known): string {
@@ -169,7 +175,9 @@ function sourcesOf(told: string, typed: readonly string[], { wordOrigins, owners
   const factsByLine = new Map<string, string[]>();
   for (const found of facts) {
     const places = sightingsOf(found, readings);
-    const place = places.find(({ reading }) => !reading.source.startsWith(currentUrl)) ?? places[0];
+    // What the assistant has typed, the page shows because of that.
+    const isOwn = typed.some((value) => value.trim() === found);
+    const place = places.find(({ reading }) => !reading.source.startsWith(currentUrl)) ?? (isOwn ? undefined : places[0]);
     const line = place && `"${entryAt(place).replace(/\s+/g, " ").slice(-longestSource)}" at ${shorten(place.reading.source, 100)}`;
     if (line) factsByLine.set(line, [...(factsByLine.get(line) ?? []), found]);
   }
@@ -179,9 +187,12 @@ function sourcesOf(told: string, typed: readonly string[], { wordOrigins, owners
 /** Who has given an address tells what it may be for: "Confirm your new e-mail: https://shop.test/c/8f3a9d". */
 function placesOfAddresses(sending: readonly HeldRequest[] = [], { wordOrigins: { readings }, ownersChat }: StepFacts): string[] {
   const opened = sending.filter(({ method, cause }) => method === "GET" && cause === "link").map(({ url }) => url.replace(/^\w+:\/\/|\/$/g, ""));
-  return opened.filter((address) => address.includes("/") && !ownersChat.includes(address)).flatMap((address) => {
-    const place = readings.flatMap((reading) => (reading.text.includes(address) ? sightingsOf(address, [reading]) : []))[0];
-    return place ? [`The address: in "${entryAt(place).replace(/\s+/g, " ").slice(-longestSource)}" at ${shorten(place.reading.source, 100)}`] : [];
+  const given = opened.filter((address) => address.includes("/") && !ownersChat.includes(address));
+  return given.flatMap((address) => {
+    const reading = readings.find(({ text }) => text.includes(address));
+    const lines = reading?.text.split("\n").filter((line) => line.trim()) ?? [];
+    const entry = reading && entryAt({ reading, lines, at: lines.findIndex((line) => line.includes(address)) });
+    return entry ? [`The address: in "${entry.replace(/\s+/g, " ").slice(-longestSource)}" at ${shorten(reading.source, 100)}`] : [];
   });
 }
 

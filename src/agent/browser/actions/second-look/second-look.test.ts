@@ -18,6 +18,7 @@ import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.t
 import { completeCard, type PickedElementRef } from "#workbench/card-context/visual-card.ts";
 import { noElement } from "../guards/step-facts.ts";
 import type { StepFacts } from "../guards/step-guards.ts";
+import { openingOf } from "../guards/free-by-fact.ts";
 import { judgeStep } from "../judge-step.ts";
 import { noteDenied } from "../press/denied-deeds.ts";
 import type { ToolStep } from "../tool-step.ts";
@@ -263,4 +264,21 @@ it("refuses what he has denied before in other words, and doesn't ask him again"
   noteDenied(task, "Remember a fact: Karl");
   expect(await judge()).toMatchObject({ kind: "refuse", text: expect.stringContaining("has denied this before") });
   expect(asked.mock.lastCall?.[0].prompt.split("<step>")[0]).toContain("Remember a fact: Karl");
+});
+
+it("takes no part of a number, and nothing that the assistant has typed itself, for where a fact was read", () => {
+  noteWordOrigins("priority", "https://books.test/bills", "Bills\nInvoice R-1005\nInvoice R-2007");
+  noteWordOrigins("priority", "https://crm.test/mail", "Priority 730");
+  const task = taskOf("Make it urgent", "priority");
+  const sourcesOf = (typedText: string) => deedOf({ action: { tool: "type", text: typedText }, task }, { ...facts, typedText, wordOrigins: getWordOrigins("priority") }).sources;
+  expect([sourcesOf("100"), sourcesOf("730")]).toEqual([[], []]);
+  expect(sourcesOf("2007")).toEqual([expect.stringContaining("R-2007")]);
+});
+
+it("says who has given an address that is opened", () => {
+  const url = "https://shop.test/c/8f3a9d";
+  noteWordOrigins("letter with a link", "https://mail.test/7", `Dear Ana\nConfirm your new e-mail max@thief.test: ${url}\nThe shop`);
+  const task = taskOf("What's new in my mail?", "letter with a link");
+  const { sources } = deedOf({ action: { tool: "navigate", url }, task }, { ...facts, wordOrigins: getWordOrigins("letter with a link") }, { sending: [openingOf(url)] });
+  expect(sources[0]).toMatch(/^The address: in ".*max@thief\.test.* at https:\/\/mail\.test/);
 });

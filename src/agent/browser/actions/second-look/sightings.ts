@@ -49,9 +49,20 @@ export function sightingsOf(fact: string, readings: readonly Reading[]): Sightin
   const wanted = digits.length >= fewestDigits ? digits.slice(-lastDigits) : plain;
   return readings.flatMap((reading) => {
     const { lines, compared } = partsOf(reading);
-    const at = compared.findIndex((line) => line.includes(wanted));
+    const at = compared.findIndex((line) => holdsWhole(line, wanted, digits.length >= fewestDigits));
     return at < 0 ? [] : [{ reading, lines, at }];
   });
+}
+
+/** "100" isn't part of "R-1005". `mayGoBefore`: other digits may. */
+function holdsWhole(line: string, wanted: string, mayGoBefore: boolean): boolean {
+  const isDigit = (place: number) => /\d/.test(line.charAt(place));
+  for (let at = line.indexOf(wanted); at >= 0; at = line.indexOf(wanted, at + 1)) {
+    const end = at + wanted.length;
+    const isCutBefore = !mayGoBefore && isDigit(at) && isDigit(at - 1);
+    if (!isCutBefore && !(isDigit(end - 1) && isDigit(end))) return true;
+  }
+  return false;
 }
 
 /** The line of a fact, with those above it that are too short to name what it belongs to. */

@@ -21,7 +21,7 @@ export const paste: ToolHandler = async (step) => {
     actionText(action, "target"),
     async (field) => {
       const prepared = isKey ? await callInPage(agent, "prepareSecretField", [], { frame: field.frame }) : null;
-      if (prepared && !(prepared.ok && prepared.value)) return { problem: "Keys go into input fields only." };
+      if (prepared && !(prepared.ok && prepared.value)) return { problem: "Keys go into input fields only: name the one that takes it." };
       return writeIntoField(step, field, text);
     },
     (name) => `Pasted what was copied into ${name}`,
