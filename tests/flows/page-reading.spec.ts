@@ -30,7 +30,7 @@ test("the agent reads and uses rows, other sites' frames and home-made parts, an
   expect(await act(agent, { tool: "scroll", direction: "bottom" })).toContain("Entry 39");
 
   // The picture is taken with dots in place of the password, which then stands there again.
-  const [before, hasPicture, after] = await agent.evaluate(async (browserAgent) => {
+  const [during, hasPicture] = await agent.evaluate(async (browserAgent) => {
     const look = () => browserAgent.execScriptInPage("getComputedStyle(document.getElementById('password')).webkitTextSecurity");
     const view = browserAgent.getActiveWebview();
     let during: unknown;
@@ -42,9 +42,12 @@ test("the agent reads and uses rows, other sites' frames and home-made parts, an
       };
     }
     const isTaken = await browserAgent.captureSetOfMarkScreenshotForVision();
-    return [during, isTaken && browserAgent.takePendingPicture()?.startsWith("data:image/jpeg"), await look()];
+    return [during, isTaken && browserAgent.takePendingPicture()?.startsWith("data:image/jpeg")];
   });
-  expect([before, hasPicture, after]).toEqual(["disc", true, "none"]);
+  expect([during, hasPicture]).toEqual(["disc", true]);
+  // The picture of the step before may still be under way.
+  const look = () => agent.evaluate((browserAgent) => browserAgent.execScriptInPage("getComputedStyle(document.getElementById('password')).webkitTextSecurity"));
+  await expect.poll(look).toBe("none");
 
   const live = await act(agent, { tool: "navigate", url: "http://reader.test/live" });
   const follow = /(#\d+) button "Follow" at "Bob/.exec(live)?.[1];

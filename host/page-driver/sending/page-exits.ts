@@ -96,11 +96,6 @@ export class PageExits {
   open(): void {
     this.#sockets.open();
     for (const gate of this.#gates.keys()) this.#openGate(gate);
-    this.openWorkers();
-  }
-
-  /** Those that all pages of a site share. */
-  openWorkers(): void {
     this.#siteWorkers?.release(this.#asKeeper);
   }
 

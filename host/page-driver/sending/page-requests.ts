@@ -15,6 +15,7 @@ import { SiteAnswers } from "./free/site-answers.ts";
 import { bodyOf } from "./request-body.ts";
 import { nameOf, RequestNews, type BegunRequest } from "./request-news.ts";
 import { SecretsInPage, type SecretInPage } from "./secrets-in-page.ts";
+import { tellingHeaders } from "./telling-headers.ts";
 import type { SentText } from "./typed-texts.ts";
 
 export interface DrivenPage {
@@ -59,6 +60,9 @@ export class PageRequests {
   readonly #expected = new Set<string>();
   #hasArrived = false;
   #beforeNextPage = () => {};
+  /** Its address when somebody did something there last. "" for a page in which nobody has. */
+  #pressedAt = "";
+  #hasReloaded = false;
   /** What couldn't be reached: the browser shows a page of its own instead, and tries again by itself. */
   #unreachable = "";
 
@@ -124,6 +128,7 @@ export class PageRequests {
         [this.#originsBefore, this.#origins] = [this.#origins, new Set()];
         // Many a page begins empty.
         this.#hasArrived = frame.url.startsWith("http");
+        this.#pressedAt = "";
         this.#unreachable = nameOf(frame.unreachableUrl ?? "");
         this.secrets.forgetSoon();
       }
@@ -145,6 +150,8 @@ export class PageRequests {
 
   /** To be called before anybody clicks or types in the page. */
   endLoading(): void {
+    this.#pressedAt = this.#page.addressOf();
+    this.#hasReloaded = false;
     this.#free.endLoading();
     this.#news.forgetNavigations();
     this.#created.forget();
@@ -158,9 +165,18 @@ export class PageRequests {
     this.#expected.add(nameOf(url));
   }
 
+  /**
+   * To be called for what is gone only with its page. Once for each press: many a page sends the same again as it loads, and would be loaded anew
+   * for ever. A press may have given the page another address, too, which could do by itself what was refused.
+   */
   reload(): void {
-    this.expectLeaving("");
-    this.#page.session?.send("Page.reload").catch(() => {});
+    if (this.#hasReloaded) return;
+    this.#hasReloaded = true;
+    const url = this.#pressedAt;
+    const hasTurned = url.startsWith("http") && url !== this.#page.addressOf();
+    this.expectLeaving(hasTurned ? url : "");
+    const loading = hasTurned ? this.#page.session?.send("Page.navigate", { url }) : this.#page.session?.send("Page.reload");
+    loading?.catch(() => {});
   }
 
   /** To be called for what is let go. */
@@ -215,7 +231,7 @@ export class PageRequests {
     const cause = resourceType === "Document" ? await this.#causeOfDocument(paused, begun) : await this.#causeOfOther(paused, begun);
     const body = middleCut(bodyOf(request), { head: halfBody, tail: halfBody });
     const createdIds = await this.#created.namedIn({ ...request, body: bodyOf(request) }, this.address);
-    return { method: request.method, url: request.url, body, cause, page: this.address, createdIds };
+    return { method: request.method, url: request.url, headers: tellingHeaders(request.headers), body, cause, page: this.address, createdIds };
   }
 
   /** A window that has just been opened shows nothing yet. */

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { SiteWorkers } from "../../browser/site-workers.ts";
 import { Press } from "./press.ts";
 import { SendingHold } from "./sending-hold.ts";
 
@@ -18,11 +19,22 @@ test("a letter that leaves long after its press is still judged", async () => {
   sending.close();
 });
 
+test("what pages of a site share is held as long as its press is remembered: a timer may tell it what to send", async () => {
+  const workers = { keep: vi.fn(), release: vi.fn(), forget: vi.fn() };
+  const sending = new SendingHold({ addressOf: () => "http://mail.test/", hasLink: async () => false }, workers as Partial<SiteWorkers> as SiteWorkers);
+  await sending.begin();
+  sending.release(true);
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(workers.release).not.toHaveBeenCalled();
+  sending.end();
+  expect(workers.release).toHaveBeenCalled();
+});
+
 test.each([
   ["nobody goes on to judge a page", false],
   ["whoever judged it is gone", true],
 ])("where %s, only what comes of the press stays back", async (_, isWatched) => {
-  const press = new Press(() => {});
+  const press = new Press();
   const [sendLetter, sendBeat] = [vi.fn(), vi.fn()];
   press.begin();
   press.release(isWatched);

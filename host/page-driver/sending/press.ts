@@ -11,7 +11,6 @@ const longestLookMs = 60_000;
 
 /** A press of the agent, or another step that a page answers to, and the verdicts on what is sent because of it. */
 export class Press {
-  readonly #onLate: () => void;
   readonly #held = new HeldRequests();
   /** "after": it is over, but something may still come of it, until somebody does something else in the page. */
   #state: "off" | "on" | "after" = "off";
@@ -25,11 +24,6 @@ export class Press {
   #isLate = false;
   #becomingLate: NodeJS.Timeout | undefined;
   #awaitingAnswer: NodeJS.Timeout | undefined;
-
-  /** `onLate`: little can still come of it. */
-  constructor(onLate: () => void) {
-    this.#onLate = onLate;
-  }
 
   get state(): "off" | "on" | "after" {
     return this.#state;
@@ -78,7 +72,6 @@ export class Press {
     this.#becomingLate = setTimeout(() => {
       this.#isLate = true;
       if (!this.#isWatched) this.#letGoRest();
-      this.#onLate();
     }, longestUndoMs).unref();
   }
 

@@ -30,6 +30,16 @@ test.each([
   expect(now.place === then.place ? differencesOf(now, then) : null).toEqual(differences);
 });
 
+test.each([
+  [{ "X-Amz-Target": "Tables.GetItem" }, { "X-Amz-Target": "Tables.DeleteItem" }, false],
+  [{ "Next-Action": "7f1c9d02ab33e1c4d5" }, { "Next-Action": "9a4be01cd2f3471e0b" }, false],
+  [{}, { "X-HTTP-Method-Override": "DELETE" }, false],
+  [{ "X-Request-Id": "7f1c9d02ab33e1c4d5", Accept: "*/*", "X-App": "Tea 1.2" }, { "X-Request-Id": "9a4be01cd2f3471e0b", Accept: "text/html", "X-App": "Tea 1.3" }, true],
+])("a header that says what is done makes another request: %o, %o", (one, other, areAlike) => {
+  const [before, now] = [one, other].map((headers) => partsOf({ ...form, headers }));
+  expect(before?.place === now?.place).toBe(areAlike);
+});
+
 test("by its own clock, a page may send the same under a new code", () => {
   const poll = (code: string, body = "3") => partsOf({ method: "POST", url: `http://chat.test/io?t=${code}`, body });
   const [before, now] = [poll("ra0su20v"), poll("rakxbosp")];

@@ -1,9 +1,12 @@
+import type { Protocol } from "devtools-protocol";
 import { withoutChance } from "#common/text/without-chance.ts";
+import { tellingHeaders } from "./telling-headers.ts";
 
 export interface SentRequest {
   method: string;
   url: string;
   body: string;
+  headers?: Protocol.Network.Headers | undefined;
 }
 
 /** A request taken apart: requests to other places, or with other text that has no fields, are never alike. */
@@ -21,7 +24,7 @@ export function placeOf({ method, url }: Pick<SentRequest, "method" | "url">): s
 export function partsOf(request: SentRequest): RequestParts {
   const { searchParams = [], pathname = "" } = URL.parse(request.url) ?? {};
   const content = fieldsOf(request.body);
-  return { place: `${placeOf(request)} ${content ? "" : request.body}`, fields: [pathname.split("/"), [...searchParams], content], sentAt: Date.now() };
+  return { place: [placeOf(request), tellingHeaders(request.headers), content ? "" : request.body].join(" "), fields: [pathname.split("/"), [...searchParams], content], sentAt: Date.now() };
 }
 
 function fieldsOf(body: string): object | null {

@@ -30,8 +30,8 @@ const holds = new Set<SendingHold>();
 export class SendingHold {
   readonly #requests: PageRequests;
   readonly #siteWorkers: SiteWorkers | undefined;
-  readonly #press = new Press(() => this.#letBystandersGo());
-  readonly #judge = new SendingJudge(this.#press);
+  readonly #press = new Press();
+  readonly #judge: SendingJudge;
   readonly #exits: PageExits;
   readonly #unfollow = refusedDeeds.onChange(() => this.#rest());
   #opener: SendingHold | undefined;
@@ -39,13 +39,12 @@ export class SendingHold {
   #leader: SendingHold | undefined;
   /** Pages that the step has opened, and those that could act for this one: pages of a site tell each other what to do. */
   readonly #followers = new Set<SendingHold>();
-  /** Those of them that were there before the step. */
-  readonly #bystanders = new Set<SendingHold>();
   #isGone = false;
 
   constructor(page: DrivenPage, siteWorkers: SiteWorkers | undefined) {
     this.#requests = new PageRequests(page, () => this.#rest());
     this.#siteWorkers = siteWorkers;
+    this.#judge = new SendingJudge(this.#press, this.#requests);
     this.#exits = new PageExits(this.#requests, this.#judge, siteWorkers);
     holds.add(this);
   }
@@ -109,9 +108,7 @@ export class SendingHold {
     for (const page of holds) if (this.#canTell(page)) {
       // Little still comes of the press there, and what this one tells the page is to be judged with it.
       if (page.#press.isLate) page.end();
-      if (page.#press.state !== "off") continue;
-      page.#join(this);
-      this.#bystanders.add(page);
+      if (page.#press.state === "off") page.#join(this);
     }
     // Another page may stand still.
     for (const page of this.#followers) void page.#exits.shutToNewSockets();
@@ -218,16 +215,8 @@ export class SendingHold {
     this.#rest();
   }
 
-  /** What a page does long after a press, it does itself: others of its site go on with their own work. */
-  #letBystandersGo(): void {
-    for (const page of this.#bystanders) if (page.#leader === this) page.#leave();
-    this.#bystanders.clear();
-    this.#exits.openWorkers();
-  }
-
   #letOthersGo(): void {
     forgetOpenings(this);
-    this.#bystanders.clear();
     for (const page of this.#followers) page.#leave();
   }
 

@@ -7,14 +7,14 @@ import { SendingJudge } from "./sending-judge.ts";
 /** In a page where a password was typed, while the agent presses something. */
 async function pressedPage() {
   const allowed = new Set<string>();
-  const press = new Press(() => {});
+  const press = new Press();
   const requests = new PageRequests({ addressOf: () => "https://bank.test/", hasLink: async () => false }, () => {});
   requests.endLoading();
   requests.secrets.beginTyping({ name: "Bank", text: "correct horse", mayGoTo: (address) => allowed.has(address), allow: (address) => void allowed.add(address) });
   press.begin();
   const sockets = new SocketGate(() => {});
   await sockets.close();
-  const judge = new SendingJudge(press);
+  const judge = new SendingJudge(press, requests);
   const ways = {
     message: (tell: (isAllowed: boolean) => void) => {
       vi.spyOn(sockets, "answer").mockImplementation(async (isAllowed) => tell(isAllowed));

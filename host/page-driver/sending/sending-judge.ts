@@ -10,10 +10,13 @@ import { TypedTexts } from "./typed-texts.ts";
 /** Decides about what a page wants to send: by facts, or else by the verdict on the press that it comes of. */
 export class SendingJudge {
   readonly #press: Press;
+  /** Of the page that is pressed. */
+  readonly #pressed: PageRequests;
   readonly #typed = new TypedTexts();
 
-  constructor(press: Press) {
+  constructor(press: Press, pressed: PageRequests) {
     this.#press = press;
+    this.#pressed = pressed;
   }
 
   /** Whether a press holds the page now, or did so a moment ago. */
@@ -40,7 +43,9 @@ export class SendingJudge {
     const secret = requests.secretLeavingWith(request);
     // Nobody can be asked. A script of the page could send it in any disguise, but a form may have been written by anybody.
     if (state === "off") return answer(!wasRefused && (!secret || resourceType === "XHR" || resourceType === "Fetch"));
-    const isByItself = !wasRefused && !press.holdsLoading && (await requests.isByItself(paused, press.isAnswered));
+    // A timer of the press may tell another page what to send, at any time.
+    const isAnswered = press.isAnswered && requests === this.#pressed;
+    const isByItself = !wasRefused && !press.holdsLoading && (await requests.isByItself(paused, isAnswered));
     if (!wasRefused && !secret && (await requests.isFree(paused, { isByItself, holdsLoading: press.holdsLoading }))) {
       // A picture's address can tell another site what was typed here.
       const mayTell = resourceType !== "Document" && requests.areForOthers(request.url) && this.#typed.wereThere;

@@ -1,3 +1,4 @@
+import { noteChoice } from "./chosen-lists.ts";
 import { programEnd } from "./ending.ts";
 import { step } from "./step.ts";
 
@@ -11,6 +12,11 @@ export function watchHands(): void {
   if (isWatching) return;
   isWatching = true;
   listen("input", () => void (hands.haveFilledIn = true));
+  // Many lists have closed again by the click.
+  listen("pointerdown", (event) => {
+    const [pressed] = event.composedPath();
+    if (pressed instanceof Element) noteChoice(pressed);
+  });
   listen("click", (event) => {
     const [pressed] = event.composedPath();
     const hindrance = pressed instanceof Element ? findHindrance(pressed.closest("button, input")) : undefined;

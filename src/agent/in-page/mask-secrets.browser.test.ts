@@ -13,3 +13,12 @@ it("of two pictures at once, neither uncovers what the other one hides", async (
   }
   expect(counts).toEqual([2, 2, 2, 0]);
 });
+
+it("shows the owner his fields again when a picture got lost", async () => {
+  await page.clock.install();
+  await page.setContent('<input name="otp" value="4711">');
+  await callFunction((script) => page.evaluate(script), "maskSecrets", ["lost", true, "sk_live_\\w+"]);
+  expect(await page.locator("[style*=disc]").count()).toBe(1);
+  await page.clock.fastForward(11_000);
+  expect(await page.locator("[style*=disc]").count()).toBe(0);
+});

@@ -1,27 +1,34 @@
+import { programEnd } from "./ending.ts";
 import { isSecret } from "./secrets.ts";
 import { isTextField } from "./text-fields.ts";
 
 const property = "-webkit-text-security";
-/** A picture that got lost must not hide the fields for ever. */
+/** The owner works with these fields: a picture that got lost must not hide them from him for long. */
 const longestPictureMs = 10_000;
 
 let masked: { element: HTMLElement; before: string; priority: string }[] = [];
-/** The pictures that are being taken now, with the time at which each began. */
-const pictures = new Map<string, number>();
+/** Those that are being taken now, each with what ends it if nobody does. */
+const pictures = new Map<string, ReturnType<typeof setTimeout>>();
 
 /**
  * Has fields that show a password or a one-time code, and whatever shows a service's key, draw dots, until it was called with
  * false for each picture. Gives how many do. What hasn't been read yet may hold closed parts and frames that nobody knows of.
  */
 export function maskSecrets(picture: string, isMasked: boolean, keyPattern: string): { count: number; isRead: boolean } {
+  clearTimeout(pictures.get(picture));
   pictures.delete(picture);
-  for (const [id, begunAt] of pictures) if (Date.now() - begunAt > longestPictureMs) pictures.delete(id);
-  if (isMasked) pictures.set(picture, Date.now());
-  for (const { element, before, priority } of masked) element.style.setProperty(property, before, priority);
-  masked = [];
+  if (isMasked) pictures.set(picture, setTimeout(() => maskSecrets(picture, false, keyPattern), longestPictureMs));
+  uncover();
   if (pictures.size > 0) mask(document.documentElement, new RegExp(keyPattern));
   return { count: masked.length, isRead: "__vyraElementMap" in globalThis };
 }
+
+function uncover(): void {
+  for (const { element, before, priority } of masked) element.style.setProperty(property, before, priority);
+  masked = [];
+}
+
+programEnd.addEventListener("abort", uncover);
 
 function mask(root: ParentNode, key: RegExp): void {
   for (const element of root.querySelectorAll<HTMLElement>("*")) {

@@ -4,12 +4,13 @@ import { found } from "./found.ts";
 import { groupBy } from "./group-by.ts";
 import { isWritten, kindOf } from "./kinds.ts";
 import { describe, type ElementDescription } from "./names.ts";
-import { headingsOf, partOf, wordsOfRow } from "./namesakes.ts";
+import { headingsOf, partOf, rowOfButton, wordsOfRow } from "./namesakes.ts";
 import { giveNumbers, type Identity } from "./numbers.ts";
+import { lastingWordsAround, withPanes } from "./panes.ts";
 import { wordsAround } from "./records.ts";
 import { routeOf, statesOf, type Route } from "./states.ts";
 import { isInSitesFrame } from "./sites-frame.ts";
-import { lastingWords, tidy } from "./texts.ts";
+import { tidy } from "./texts.ts";
 
 /** An element that can be used, as the page has it. */
 export interface PageElement extends ElementDescription {
@@ -35,6 +36,8 @@ export interface NumberedElements {
   /** How what lies over most of the part in view begins; "" when nothing does. */
   cover: string;
 }
+
+const dialogs = "dialog[open], [role=dialog], [role=alertdialog], [aria-modal=true]";
 
 interface Placed {
   element: Element;
@@ -117,19 +120,20 @@ function nameAll(shown: readonly Placed[]): Named[] {
 
 /** The part with words that tells an element from others of its name, which are `beside` it; null for none. */
 function findRow(element: Element, label: string, beside: readonly Element[]): Identity["row"] {
-  const own = beside.length > 0 ? partOf(element, beside) : element;
-  const words = own === element ? "" : lastingWords(own);
+  const own = beside.length > 0 ? partOf(element, beside, label === "") : element;
+  const words = own === element ? "" : lastingWordsAround(own, element);
   if (words) return { around: own, words };
   // What is written into a row changes its words.
-  const isTold = (beside.length === 0 && label) || isWritten(element) || headingsOf(element, label);
-  const row = isTold ? null : rowOf(element);
-  const rowWords = row && lastingWords(row);
+  const isOnlyOne = beside.length === 0 && label !== "";
+  const isTold = isWritten(element) || headingsOf(element, label);
+  const row = isOnlyOne ? rowOfButton(element) : isTold ? null : rowOf(element);
+  const rowWords = row && lastingWordsAround(row, element);
   return rowWords ? { around: row, words: rowWords } : null;
 }
 
 /** `first` is the number of the one before it in its row. */
 function tellElement({ element, box, described, name, row, hasNamesakes }: Named, id: string, first: string | undefined, isCovered: boolean): PageElement {
-  const rest = row ? tidy(wordsOfRow(row.around)).replace(described.label, "").replace(/ +/g, " ").trim() : "";
+  const rest = row ? tidy(withPanes(row.around, element).map(wordsOfRow).join(" ")).replace(described.label, "").replace(/ +/g, " ").trim() : "";
   const place = (rest || (!first && hasNamesakes ? headingsOf(element, described.label) : "")).slice(0, 60);
   const wrapper = found.wrappers.get(element);
   const states = new Set([...statesOf(element), ...(wrapper ? statesOf(wrapper) : [])]);
@@ -148,6 +152,12 @@ function tellElement({ element, box, described, name, row, hasNamesakes }: Named
 function nameCover(covers: readonly (Element | null)[]): string {
   const over = covers.filter((cover) => cover !== null);
   if (over.length <= covers.length / 2) return "";
-  const dialog = over.map((element) => element.closest("dialog, [role=dialog], [role=alertdialog]") ?? element)[0];
-  return tidy(dialog?.getAttribute("aria-label") || (dialog as HTMLElement | undefined)?.innerText);
+  const [first] = over;
+  const lies = first?.closest(dialogs) ?? first;
+  // Many a dialog has a shade of its own beside it, which says nothing.
+  return wordsOfCover(lies) || wordsOfCover([...document.querySelectorAll(dialogs)].findLast((dialog) => dialog.checkVisibility({ visibilityProperty: true })));
+}
+
+function wordsOfCover(cover: Element | undefined): string {
+  return tidy(cover?.getAttribute("aria-label") || (cover as HTMLElement | undefined)?.innerText);
 }

@@ -1,3 +1,4 @@
+import { forgetChoices, showsChoice } from "./chosen-lists.ts";
 import { numbered, shared } from "./found.ts";
 import { hands } from "./hands.ts";
 import type { RecordWords } from "./headings.ts";
@@ -35,7 +36,8 @@ export function giveNumbers(run: string, lastNumber: number, all: readonly (Iden
   const isOnlyFilledIn = hands.haveFilledIn && !hands.havePressed;
   Object.assign(hands, { haveFilledIn: false, havePressed: false });
   const isSame = (before: Identity | undefined, { element, identity, words }: (typeof all)[number]) => {
-    return before?.identity === identity && (isOnlyFilledIn || !areOthers(element, before.words, words));
+    const withoutChoices = (all: readonly RecordWords[]) => all.filter(({ owner }) => !showsChoice(owner));
+    return before?.identity === identity && (isOnlyFilledIn || !areOthers(element, withoutChoices(before.words), withoutChoices(words)));
   };
   // Some pages draw everything anew all the time: what comes in an element's place, and says the same, takes over its number.
   const left = [...numbered()].filter(([, element]) => !element.isConnected);
@@ -55,6 +57,7 @@ export function giveNumbers(run: string, lastNumber: number, all: readonly (Iden
     const isEmptier = before?.id === id && !isOnlyFilledIn && before.words.length > words.length;
     known.set(element, { id, identity, row, words: isEmptier ? before.words : words });
   }
+  forgetChoices();
   shared.__vyraElementMap = new Map(all.map(({ element }, index) => [ids[index] as string, element]));
   shared.daravorLastNumber = last;
   return { ids, lastNumber: last };

@@ -14,7 +14,7 @@ const mostNames = 12;
 
 /** To be called after `numberElements`. */
 export function readOwnersWork(): OwnersWork {
-  return { files: namesOf(found.usable.filter(waitsForFile)), drags: namesOf(found.draggable.filter((element) => !isTitle(element))), drawn: found.drawn.map(nameDrawing) };
+  return { files: namesOf(found.usable.filter(waitsForFile)), drags: namesOf(found.draggable.filter((element) => !isTitle(element) && !isOnlyEntry(element))), drawn: found.drawn.map(nameDrawing) };
 }
 
 function namesOf(elements: readonly Element[]): string[] {
@@ -35,6 +35,12 @@ function isSeen(element: Element): boolean {
 function waitsForFile(element: Element): boolean {
   const { type, files, disabled } = ((element as HTMLLabelElement).control ?? element) as HTMLInputElement;
   return type === "file" && !disabled && files?.length === 0;
+}
+
+/** Nothing can change places with it, unless the page has other lists like this one. */
+function isOnlyEntry(element: Element): boolean {
+  const list = element.closest("li, [role=listitem], tr")?.parentElement;
+  return list?.childElementCount === 1 && (list.className === "" || document.getElementsByClassName(list.className).length === 1);
 }
 
 /** Windows within the page are moved by their titles. */

@@ -2,8 +2,8 @@ import type { LiveElementProbe } from "#projects/director/element-fingerprint.ts
 import { numbered } from "./found.ts";
 import { describe, type ElementDescription } from "./names.ts";
 import { identityOf, type Identity } from "./numbers.ts";
+import { lastingWordsAround } from "./panes.ts";
 import { areOthers, wordsAround } from "./records.ts";
-import { lastingWords } from "./texts.ts";
 
 /** What the page says of a numbered element now; null when no reading of it gave that number. */
 export async function probeElement(id: string): Promise<LiveElementProbe | null> {
@@ -13,13 +13,13 @@ export async function probeElement(id: string): Promise<LiveElementProbe | null>
   const described = describe(element);
   const [before] = JSON.parse(known?.identity ?? "[]") as (ElementDescription | undefined)[];
   const isKept = before !== undefined && before.label !== described.label && (hasOnlyCounted(element, before, described) || (await haveOnlyClocksMoved(element, before)));
-  const isSame = element.isConnected && isInSameRow(known) && isInSameRecord(element, known);
+  const isSame = element.isConnected && isInSameRow(element, known) && isInSameRecord(element, known);
   return { ...described, label: isKept ? before.label : described.label, isConnected: isSame, liveUrl: location.href };
 }
 
 /** A list that has moved on may show another row's button in the same place, with the same name. */
-function isInSameRow(known: Identity | undefined): boolean {
-  return !known?.row || (known.row.around.isConnected && lastingWords(known.row.around) === known.row.words);
+function isInSameRow(element: Element, known: Identity | undefined): boolean {
+  return !known?.row || (known.row.around.isConnected && lastingWordsAround(known.row.around, element) === known.row.words);
 }
 
 function isInSameRecord(element: Element, known: Identity | undefined): boolean {

@@ -42,7 +42,16 @@ export function readSigns(): PageSigns {
 
 /** What the page shows of them now. */
 export function findAlerts(): Element[] {
-  return all(alertPlaces).filter(isSeen);
+  const shown = all(alertPlaces).filter(isSeen);
+  const states = shown.filter((element) => element.matches("[role=status]"));
+  return shown.filter((element) => !states.includes(element) || !isLabel(element, states));
+}
+
+/** "Published" and "Draft" beside the entries of a list are states as well, and so is what is only read aloud. */
+function isLabel(state: Element, states: readonly Element[]): boolean {
+  const { width, height } = state.getBoundingClientRect();
+  const isAlike = (other: Element) => other !== state && other.localName === state.localName && other.className === state.className;
+  return Math.min(width, height) <= 1 || states.some(isAlike);
 }
 
 function all(selector: string): Element[] {

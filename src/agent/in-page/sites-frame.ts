@@ -5,13 +5,13 @@ const landmarks = "header, nav, [role=banner], [role=navigation], [role=menubar]
 const content = "main, [role=main], article, [role=article], dialog, [role=dialog], table, li, [role=listitem], [role=row], blockquote, pre";
 
 /**
- * Whether a link belongs to what the site itself has built around its pages, such as its menu. Letters and notes may hold a menu of
- * their own, but not at the edge of the window.
+ * Whether an element belongs to what the site itself has built around its pages, such as its menu: to one of `places`. Letters and notes
+ * may hold a menu of their own, but not at the edge of the window.
  */
-export function isInSitesFrame(link: Element): boolean {
-  if (window !== top || link.getRootNode() !== document || document.designMode === "on") return false;
+export function isInSitesFrame(element: Element, places = landmarks): boolean {
+  if (window !== top || element.getRootNode() !== document || document.designMode === "on") return false;
   let isAtEdge = false;
-  for (let landmark = link.closest(landmarks); landmark; landmark = landmark.parentElement?.closest(landmarks) ?? null) {
+  for (let landmark = element.closest(places); landmark; landmark = landmark.parentElement?.closest(places) ?? null) {
     if (landmark.closest(content) || (landmark as HTMLElement).isContentEditable) return false;
     isAtEdge ||= isEdge(boxOf(landmark));
   }

@@ -7,6 +7,8 @@ import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import type { CredentialRequest, VaultEntry } from "#common/operations/vault-operations.ts";
 import { companyOf, findSameLogin, isSameCredential, nameOfEntry, requestedEntries } from "#common/vault/entry-choice.ts";
 import { withoutSecret } from "#common/vault/stored-entry.ts";
+import { noteTypedPassword } from "#common/vault/typed-passwords.ts";
+import { hideInChat } from "#conversation/session/hide-in-chat.ts";
 import { actionText } from "#conversation/protocol/agent-action.ts";
 import type { vaultToolFacts } from "#common/tools/vault-tools.ts";
 import type { ExtendedToolContext } from "../browser/actions/extended-tool-context.ts";
@@ -82,6 +84,10 @@ const saveVault: ExtendedTool = async (action, context) => {
   } catch (error) {
     logActivity("save_vault", `"${siteName}" could not be saved`, { url, status: "failed" });
     return `❌ "${siteName}" could not be saved in the vault: ${reasonOf(error)}`;
+  }
+  if (secret) {
+    noteTypedPassword(secret);
+    hideInChat(context.task.sessionId, secret);
   }
   logActivity("save_vault", `Saved ${kind} "${siteName}" [Company: ${companyName}] (${url}) to Encrypted Vault`, { url });
   return `Successfully saved "${siteName}" (${kind} for Company/Project: ${companyName}) (${url}) to the Encrypted Local Vault.`;

@@ -56,6 +56,8 @@ export interface HeldRequest {
   method: string;
   /** Its whole address. */
   url: string;
+  /** What a script has set beside that, as far as it can say what is done: "x-http-method-override: delete", one a line. */
+  headers?: string | undefined;
   /** What is sent along, as text. */
   body: string;
   /**

@@ -85,17 +85,14 @@ export function findSignInName(before: string): string {
   return signInName.exec(before.slice(-longestLook))?.[1] ?? "";
 }
 
-/**
- * Up to the end of the sentence: a password may have several words, but for one that is no word itself. With `keepsRest`, for those who have to know
- * all that the owner wants, no more goes than what was found.
- */
-export function withoutSpokenPasswords(text: string, keepsRest = false): string {
+/** Up to the end of the sentence: a password may have several words, but for one that is no word itself. */
+export function withoutSpokenPasswords(text: string): string {
   let [hidden, end] = ["", 0];
   for (const { start, password } of [...spokenPasswords(text)].toSorted((one, other) => one.start - other.start)) {
     if (start < end) continue;
     hidden += `${text.slice(end, start)}•••`;
     const last = start + password.length - 1;
-    if (keepsRest || (isTelling(password) && clauseEnd.test(text.slice(last + 1, last + longestLook)))) {
+    if (isTelling(password) && clauseEnd.test(text.slice(last + 1, last + longestLook))) {
       end = last + 1;
       continue;
     }

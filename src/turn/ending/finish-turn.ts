@@ -1,3 +1,4 @@
+import { tellLeftQuestion } from "#agent/browser/actions/left-question.ts";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { fileName } from "#common/text/file-name.ts";
 import { someNames } from "#common/text/some-names.ts";
@@ -10,6 +11,7 @@ import { reportLessons } from "#knowledge/lessons/lesson-hints.ts";
 import { shareTeachersWay } from "#knowledge/lessons/share-teachers-way.ts";
 import { localModelHost } from "#models/local/local-model-host.ts";
 import { takeNewXRayProposal } from "#workbench/xray/xray-scope.ts";
+import { lastTurnIn, waitedForYes } from "../context/previous-steps.ts";
 import { leaveQueue } from "../relay/queued-task.ts";
 import { joinTexts } from "../replies/shown-text.ts";
 import type { TurnRun } from "../turn-run.ts";
@@ -37,7 +39,7 @@ export async function finishTurn(run: TurnRun, ending: TurnEnding): Promise<stri
   const doubt = run.isStopped ? "" : run.doubt;
   const fault = run.isStopped ? "" : openFault(run);
   const untoldFault = run.isUncompared ? fault : "";
-  const notes = [run.isStopped ? "" : run.openRejection, doubt, untoldFault && `⚠️ ${untoldFault}`, told && untoldFiles(run.sessionId, told)];
+  const notes = [run.isStopped ? "" : run.openRejection, doubt, untoldFault && `⚠️ ${untoldFault}`, told && untoldFiles(run.sessionId, told), told && openCard(run, told)];
   const said = notes.reduce<string>((text, note) => joinTexts(text, note), told);
   const answer = said || (run.isStopped ? stoppedReply : "");
   const error = run.isStopped ? undefined : (ending.error ?? (answer ? undefined : emptyReply));
@@ -72,6 +74,12 @@ export async function finishTurn(run: TurnRun, ending: TurnEnding): Promise<stri
 function untoldFiles(sessionId: string, told: string): string {
   const paths = takeNewDownloads(sessionId).filter((path) => !told.includes(fileName(path)));
   return paths.length > 0 ? `Saved as ${someNames(paths.map((path) => `\`${path}\``), mostFiles)}` : "";
+}
+
+/** He has only asked about a card, and that took it away. */
+function openCard({ sessionId, history, atWork, isStopped, lastDeed }: TurnRun, told: string): string {
+  const wasAsked = atWork?.isCutShort && lastTurnIn(history)?.executedActions?.at(-1)?.includes(waitedForYes);
+  return wasAsked && !isStopped && !lastDeed ? tellLeftQuestion(sessionId, told) : "";
 }
 
 /** What the exchange may know of the turn. Nothing waits for it. */

@@ -88,7 +88,7 @@ async function checkCode({ run }: TurnEnd): Promise<Reminder | null> {
 function checkPage({ run, said, isFinish }: TurnEnd): Reminder | null {
   if (isFinish || !run.hasDone || isAsking(said)) return null;
   const { allowed, reason } = dockedBrowserAgent.validateFinishTaskClaim(said, run.goal);
-  const reminder = tellOnce(run, "page", !allowed && `${reason} ${orSayHowItStands}`);
+  const reminder = tellOnce(run, "page", !allowed && `${reason} ${orSayHowItStands(run)}`);
   if (reminder) run.doubt = "⚠️ Nothing has shown so far that this is done.";
   return reminder;
 }

@@ -9,6 +9,7 @@ import { oneLine } from "#common/text/one-line.ts";
 import { shorten } from "#common/text/shorten.ts";
 import { factsOfTool } from "#common/tools/all-tools.ts";
 import { browserToolFacts } from "#common/tools/browser-tools.ts";
+import { getSessionIntentClassification } from "#conversation/intent/session-intent.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { stepLabel, stepNote } from "../loop/step-label.ts";
@@ -46,9 +47,11 @@ export async function noteDeed(run: TurnRun, action: AgentAction, result: StepRe
   const newAlerts = alerts.filter((alert) => !before.alerts.includes(alert));
   // A form that refuses the same thing twice says so in the same words.
   const standing = isSent && newAlerts.length === 0 ? alerts : [];
+  const hasSent = !isInPage || stepSoFar(run.task).hasSent !== "no";
   // What came of it stands first: of a long turn, only the beginning of each step is shown.
   run.shownSteps.push([
     `${endings[outcomeShown(result)]}: ${isDeed ? stepNote(action, target, longestNote) : escapeOutsideText(stepLabel(action, target))}`,
+    isSent && !hasSent && outcome === "done" && "The page has sent nothing with it",
     newAlerts.length > 0 && !result.turnedDown && `The page then says: ${quoted(newAlerts.join(" / "))}`,
     standing.length > 0 && `The page still says: ${quoted(standing.join(" / "))}`,
     result.turnedDown,
@@ -60,7 +63,6 @@ export async function noteDeed(run: TurnRun, action: AgentAction, result: StepRe
   // Another page greets whoever comes with notices of its own.
   run.hasHeardPage ||= alerts.length > 0 && currentUrl === before.url;
   const deed = { label: escapeOutsideText(stepLabel(action, target)), outcome: outcomeShown({ ...result, ran: undefined }), turnedDown: result.turnedDown };
-  const hasSent = !isInPage || stepSoFar(run.task).hasSent !== "no";
   if (!isStillOpen(run.lastDeed) || deed.outcome !== "done" || hasSent || deed.label === run.lastDeed?.label) run.lastDeed = deed;
 }
 
@@ -81,10 +83,17 @@ function quoted(text: string): string {
   return JSON.stringify(escapeOutsideText(shorten(oneLine(firstCharacters(text, 2 * longestAnswer)), longestAnswer)));
 }
 
+/** Then a stray press that was held back leaves nothing undone. */
+function onlyLooks({ sessionId, task }: TurnRun): boolean {
+  const intent = getSessionIntentClassification(sessionId);
+  return task.executionMode === "plan" || (intent?.kind === "web_read_only_lookup" && intent.isReadOnly && intent.source !== "offline_fallback");
+}
+
 /** What has gone wrong last and was not put right: true, whatever the answer says. "" for nothing. */
-export function openFault({ lastDeed, task }: TurnRun): string {
+export function openFault(run: TurnRun): string {
+  const { lastDeed, task } = run;
   if (lastDeed?.outcome === "denied") return `You said no to this, so it was not done: ${lastDeed.label}.`;
-  if (lastDeed?.outcome === "refused") return `This was held back, so it was not done: ${lastDeed.label}.`;
+  if (lastDeed?.outcome === "refused") return onlyLooks(run) ? "" : `This was held back, so it was not done: ${lastDeed.label}.`;
   if (lastDeed?.turnedDown) return `This did not work: ${lastDeed.label}. ${lastDeed.turnedDown}`;
   if (lastDeed && lastDeed.outcome !== "done") return `This did not work: ${lastDeed.label}.`;
   const lastRun = runsOf(task).at(-1);

@@ -15,6 +15,7 @@ import { isLocalOnly } from "#settings/chosen-model.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { notesForTask } from "../context/notes-for-task.ts";
 import { actionsInReply } from "../replies/actions-in-reply.ts";
+import { withoutOutdatedReadings } from "../replies/page-readings.ts";
 import { canSeePictures } from "../replies/pictures-in-words.ts";
 import type { StepModels } from "../replies/step-model.ts";
 import { asAttachment } from "../replies/step-picture.ts";
@@ -62,7 +63,7 @@ export function adviser(run: TurnRun, watch: LoopWatch, models: StepModels): () 
     if (!action || !last || run.isStopped) return;
     given = { pageUrl, action, macroStep, recordedBefore: run.recordedSteps.length };
     // Its numbers are those of the newest reading.
-    run.stepMessages.splice(-1, 1, { ...last, content: `${last.content}\n\n${page}\n\n${adviceFor(action)}` });
+    run.stepMessages.splice(-1, 1, { ...last, content: [...withoutOutdatedReadings([last.content, page]), adviceFor(action)].join("\n\n") });
   };
 }
 

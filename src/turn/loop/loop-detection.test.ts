@@ -60,7 +60,7 @@ it.each([
 it.each([
   ["✅ Clicked.\n[LIVE PAGE SNAPSHOT]:\nBlocked senders", false],
   ["The click was refused.\n[LIVE PAGE SNAPSHOT]:", true],
-  ["✅ Saved.\n[LIVE PAGE SNAPSHOT]:\n[ACTIVE PAGE ALERTS]:\nName\nis required\n", false],
+  ["✅ Saved.\n[LIVE PAGE SNAPSHOT]:\n[ACTIVE PAGE ALERTS]:\nName is required\n", true],
   ["✅ Saved.\n[LIVE PAGE SNAPSHOT]:\n[ACTIVE PAGE ALERTS]:\nNo APIs selected\n", true],
   ["✅ Saved.\n[LIVE PAGE SNAPSHOT]:\n[ACTIVE PAGE ALERTS]: Saved [TEXT] A name is required", false],
 ])("%j is a stall: %s", (observation, expected) => expect(isStallObservation(observation)).toBe(expected));

@@ -31,14 +31,22 @@ const pageStart =
   /^[^\S\n]*\[(?:LIVE PAGE SNAPSHOT|INTERACTIVE ELEMENTS|VISIBLE PAGE TEXT|GOOGLE CLOUD|WORKSPACE PERMISSION|KNOWN SITE ROUTES|OPEN BROWSER TABS)/im;
 const refusal = /POPOVER ALREADY OPEN|2-CLICK|BLOCKED|REFUSED|ABORTED/i;
 const pageAlerts = /\[ACTIVE PAGE ALERTS[^\]\n]{0,200}\]:?([^[]*)/gi;
-/** What a form says of a field is what the model goes on with. */
-const complaint = phrasePattern("go to issues?", "no apis selected");
+const deadEnd = phrasePattern("go to issues?", "no apis selected");
+const complaint = phrasePattern("validation error", "is required", "cannot be empty");
 
 /** Whether what came of a step says that it got nowhere. What the page itself says counts only in its alerts. */
 export function isStallObservation(observation: string, isForced = false): boolean {
-  if (isForced) return true;
+  return isForced || isDeadEnd(observation) || hasAlert(observation, complaint);
+}
+
+/** Whether it was more than a form that wants another entry first: that the model can mend by itself. */
+export function isDeadEnd(observation: string): boolean {
   const head = observation.slice(0, pageStart.exec(observation)?.index ?? 600);
-  return refusal.test(head) || [...observation.matchAll(pageAlerts)].some(([, alerts = ""]) => complaint.test(alerts));
+  return refusal.test(head) || hasAlert(observation, deadEnd);
+}
+
+function hasAlert(observation: string, phrases: RegExp): boolean {
+  return [...observation.matchAll(pageAlerts)].some(([, alerts = ""]) => phrases.test(alerts));
 }
 
 /** Whether a run keeps acting on one page and gets nothing from it. */

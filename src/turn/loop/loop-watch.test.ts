@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { expect, it, vi } from "vitest";
+import { beforeEach, expect, it, vi } from "vitest";
 import { resultOf } from "#agent/browser/actions/step-result.ts";
 import { addressLabel, readingStart } from "#agent/browser/snapshot/reading-marks.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
@@ -7,6 +7,7 @@ import { captureScreenshotDhash } from "./screen-hash.ts";
 import { LoopWatch } from "./loop-watch.ts";
 
 vi.mock("./screen-hash.ts");
+beforeEach(() => void vi.mocked(captureScreenshotDhash).mockResolvedValue(""));
 
 const url = "https://shop.test/orders";
 let reading = 0;
@@ -50,6 +51,7 @@ it("takes a picture that changes for progress, but not a blinking cursor", async
 it.each<[string, (index: number) => [AgentAction, string]]>([
   ["reading", () => [{ tool: "read_page" }, page("Nothing new")]],
   ["failing", () => [{ tool: "click", target: "Save" }, "❌ Save can't be seen."]],
+  ["saving what a form doesn't take", () => [{ tool: "click", target: "Save" }, `✅ Clicked.\n\n${page("[ACTIVE PAGE ALERTS]:\nName is required")}`]],
   ["asking for what is refused", () => [{ tool: "click", target: "#4" }, `[STALE — ABORTED BEFORE CLICKING]: No.\n\n${page("Form")}`]],
 ])("%s the same again and again is one", async (_case, step) => {
   const levels = await twenty(step);

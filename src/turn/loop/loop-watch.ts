@@ -4,7 +4,7 @@ import { outsideTag } from "#common/guards/outside-data.ts";
 import { browserToolFacts } from "#common/tools/browser-tools.ts";
 import { actionText } from "#conversation/protocol/agent-action.ts";
 import {
-  detectSameUrlNoProgress, detectUrlPingPong, isStallObservation, type LoopCheckResult, type LoopStepRecord,
+  detectSameUrlNoProgress, detectUrlPingPong, isDeadEnd, isStallObservation, type LoopCheckResult, type LoopStepRecord,
 } from "./loop-detection.ts";
 import { captureScreenshotDhash } from "./screen-hash.ts";
 import type { DoneStep } from "./workflow-recorder.ts";
@@ -42,18 +42,19 @@ export class LoopWatch {
       return { level: "none", reason: "" };
     }
     // A file or a program may speak of "blocked" users.
-    const didStallOrFail = hasFailed || (isInBrowser && isStallObservation(result.text));
+    const isAtEnd = hasFailed || (isInBrowser && isDeadEnd(result.text));
+    const didStallOrFail = isAtEnd || result.turnedDown !== undefined || (isInBrowser && isStallObservation(result.text));
     const step: LoopStepRecord = {
       url: urlAfter,
       tool: action.tool,
       // Never what is typed: it may be a password, and ends up in the log.
       target: actionText(action, "target", "url", "query", "key"),
-      didMeaningfulWriteOrCapture: !hasFailed && (this.#isNews(done) || (!didStallOrFail && (await this.#looksNew(done)))),
+      didMeaningfulWriteOrCapture: !hasFailed && (this.#isNews(done) || (!isAtEnd && (await this.#looksNew(done)))),
       didStallOrFail,
     };
     const checks = [detectSameUrlNoProgress(this.#steps, step), detectUrlPingPong(this.#steps, step)];
     this.#steps.push(step);
-    const isPagesFault = result.outcome === "failed" || (!hasFailed && didStallOrFail);
+    const isPagesFault = result.outcome === "failed" || (!hasFailed && isAtEnd);
     this.#fruitlessOn.push(isPagesFault && isInBrowser ? urlAfter : "");
     return checks.find(({ level }) => level === "halt") ?? checks.find(({ level }) => level === "warn") ?? { level: "none", reason: "" };
   }

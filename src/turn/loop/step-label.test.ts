@@ -1,4 +1,5 @@
 import { expect, it } from "vitest";
+import { noteTypedPassword } from "#common/vault/typed-passwords.ts";
 import { stepNote } from "./step-label.ts";
 
 it.each([
@@ -9,4 +10,14 @@ it.each([
   const note = stepNote(action);
   expect(note).toContain("Mill");
   expect(note).not.toContain("stone");
+});
+
+it("names each thing once, whatever the model has called it", () => {
+  const action = { action: "click", element: "Dora", tool: "click", target: "Dora" };
+  expect(stepNote(action)).toBe('{"tool":"click","target":"Dora"}');
+});
+
+it("doesn't repeat what was typed into a field for a password", () => {
+  noteTypedPassword("hello-ana");
+  expect(stepNote({ tool: "type", text: "hello-ana" }, "Password:")).toBe('{"tool":"type","text":"•••","target":"Password:"}');
 });

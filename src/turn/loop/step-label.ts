@@ -2,6 +2,7 @@ import { firstCharacters } from "#common/text/first-characters.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import { shorten } from "#common/text/shorten.ts";
 import { hideSpokenSecrets } from "#common/vault/hide-spoken-secrets.ts";
+import { withoutTypedPasswords } from "#common/vault/typed-passwords.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 
@@ -9,6 +10,7 @@ const secretField = /("(?:password|secretValue)"\s*:\s*)"(?:[^"\\]|\\.)*"/g;
 /** Of what goes into the vault. In the other fields, models give the secret by many names. */
 const plainFields = new Set(["tool", "siteName", "site", "service", "title", "url", "username", "email", "entryType", "type"]);
 const longestTarget = 120;
+const otherNames = new Set(["action", "name", "tool_name", "function", "selector", "id", "element", "value", "input", "href"]);
 
 /** An action in one short line: `click "Place order"`. The number of an element says nothing once the page has changed. */
 export function stepLabel(action: AgentAction, element = ""): string {
@@ -20,10 +22,16 @@ export function stepLabel(action: AgentAction, element = ""): string {
   return `${action.tool} ${option ? `"${option}" in ` : ""}"${shorten(target, longestTarget)}"`;
 }
 
+/** Models write "element" for "target" and "value" for "text", and an action holds both. */
+function withoutOtherNames(action: AgentAction): object {
+  const known = new Set([action.tool, action.target, action.text, action.url]);
+  return Object.fromEntries(Object.entries(action).filter(([name, value]) => !otherNames.has(name) || !known.has(value as string)));
+}
+
 /** The same for the model, which has to know later on what it wrote and ran. */
 export function stepNote(action: AgentAction, element = "", longest = 110): string {
   const isKept = action.tool === "save_vault" || action.tool === "vault_set";
-  const told = isKept ? Object.fromEntries(Object.entries(action).map(([name, value]) => [name, plainFields.has(name) ? value : "…"])) : action;
+  const told: object = isKept ? Object.fromEntries(Object.entries(action).map(([name, value]) => [name, plainFields.has(name) ? value : "…"])) : withoutOtherNames(action);
   const note = JSON.stringify(element ? { ...told, target: oneLine(element) } : told);
-  return escapeOutsideText(firstCharacters(note.replace(secretField, '$1"…"'), longest));
+  return escapeOutsideText(firstCharacters(withoutTypedPasswords(note.replace(secretField, '$1"…"')), longest));
 }

@@ -208,6 +208,7 @@ describe("what an answer claims", () => {
   it.each<[string, string[], () => Promise<StepResult>, string, string]>([
     ["a deed without a step", ["I have sent the message!"], send, "None.", "nothing was sent, saved or changed"],
     ["a deed that ends the task", [act({ tool: "finish_task", summary: "I have booked the room." })], send, "None.", "nothing was sent, saved or changed"],
+    ["a button that only closes something", [click, "It is cancelled."], async () => resultOf("Done."), "has sent nothing", "No step shows this"],
     ["tests that fail", [test, "All tests pass!"], runTests, "failed", "“npm test” has failed"],
     ["what the owner has denied", [click, "Es ist bestellt."], async () => resultOf("User denied permission"), "the owner said no", "You said no to this, so it was not done: click \"#1\"."],
     ["what has failed", [click, "It is cancelled."], async () => resultOf("❌ No such button."), "No such button", "This did not work: click \"#1\"."],
@@ -253,7 +254,15 @@ describe("what an answer claims", () => {
     // Going back puts nothing right.
     modelSays(click, act({ tool: "click", target: "Back" }), "Alles erledigt.", "Wie gewünscht.");
     expect(await runChatTurn("Storniere die Bestellung")).toBe("Wie gewünscht.\n\n⚠️ You said no to this, so it was not done: click \"#1\".");
-    expect(requests.at(-1)).toContain("doesn't say what has gone wrong");
+    expect(requests.at(-1)).toMatch(/doesn't say what has gone wrong\. The owner said no[^]*Do nothing more for that/);
+  });
+
+  it("needs no deed that was held back where the owner only wants to know something", async () => {
+    setIntentOverride("web_read_only_lookup", chatStore.getState().activeSessionId);
+    runStep.mockResolvedValue({ outcome: "refused", text: "Held back." });
+    compared({}, {});
+    modelSays(click, "The Hansens come on Monday.");
+    expect(await runChatTurn("Only look: who comes next week?")).toBe("The Hansens come on Monday.");
   });
 
   it("isn't taken for true where the page has turned the step down, also with a local model", async () => {

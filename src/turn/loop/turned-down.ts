@@ -1,3 +1,4 @@
+import { forgetLastDone } from "#agent/browser/actions/press/done-before.ts";
 import { pressesButton } from "#agent/browser/actions/press/press-of-step.ts";
 import type { StepResult } from "#agent/browser/actions/step-result.ts";
 import { stepSoFar } from "#agent/browser/actions/step-so-far.ts";
@@ -22,10 +23,10 @@ const mostListed = 6;
  */
 export async function withPagesAnswer(run: TurnRun, action: AgentAction, result: StepResult, before: PageBefore): Promise<StepResult> {
   if (result.outcome !== "done" || run.isStopped || !pressesButton(action)) return result;
-  const { hasSent } = stepSoFar(run.task);
+  const { hasSent, sentTo } = stepSoFar(run.task);
   const { lastReadFrames, currentUrl } = dockedBrowserAgent;
   const sinceMs = performance.now() - before.at;
-  const answers = await Promise.all(lastReadFrames.slice(0, mostFrames).map((frame) => callInPage(dockedBrowserAgent, "readTroubles", [sinceMs], { frame, timeoutMs: longestWaitMs })));
+  const answers = await Promise.all(lastReadFrames.slice(0, mostFrames).map((frame) => callInPage(dockedBrowserAgent, "readTroubles", [sinceMs, sentTo], { frame, timeoutMs: longestWaitMs })));
   const troubles = answers.flatMap((answer) => (answer.ok && answer.value ? [answer.value] : []));
   // A page that is only opened may show anything in red.
   const isAnswer = hasSent !== "no" || (currentUrl === before.url && troubles.some(({ hasWrongField }) => hasWrongField));
@@ -38,6 +39,7 @@ export async function withPagesAnswer(run: TurnRun, action: AgentAction, result:
   const status = hasSent === "yes" ? (troubles.find((trouble) => trouble.status > 0)?.status ?? 0) : 0;
   const turnedDown = errors.length > 0 ? `The page shows an error: ${errors.map(quote).join(" / ")}.` : status > 0 ? `The page's server has answered with error ${status}.` : "";
   if (!turnedDown) return result;
+  forgetLastDone(run.task);
   return { ...result, turnedDown, text: `⚠️ Pressed, but nothing shows that it is done. ${turnedDown}\n\n${result.text.replace(/^✅ .*\n*/, "")}` };
 }
 

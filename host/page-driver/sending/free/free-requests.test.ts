@@ -26,6 +26,7 @@ test("what a page sends while it is left isn't free, though the next one already
   expect(isFree("http://bank.test/pay?to=x", { resourceType: "Image" })).toBe(false);
   worker.tell("Network.requestWillBeSent", { requestId: "2", loaderId: "", type: "Fetch", initiator: {}, request: { method: "GET", url: "http://bank.test/pay?to=y" } });
   expect(isFree("http://bank.test/pay?to=y")).toBe(false);
+  expect(isFree("http://127.0.0.1:4812/relay?turn=on", { isBySiteWorker: true })).toBe(false);
   // The new page has asked a worker of its site for it.
   expect(isFree("http://shop.test/order", { isBySiteWorker: true })).toBe(true);
 });

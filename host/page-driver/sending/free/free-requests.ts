@@ -1,4 +1,6 @@
 import type { Protocol } from "devtools-protocol";
+import { hostOf, parseAddress } from "#common/net/address.ts";
+import { isPrivateHost } from "#common/net/private-address.ts";
 import { publicSite } from "#common/net/public-site.ts";
 import type { DevToolsSession } from "../../../browser/page-session.ts";
 import type { PausedRequest } from "../../../browser/request-gate.ts";
@@ -68,8 +70,10 @@ export class FreeRequests {
     const isDocument = resourceType === "Document";
     const sources = [address, ...(begun ? [begun.documentURL] : originsBefore)];
     if (from !== undefined && publicSite(from) === publicSite(url)) return true;
+    // A stranger's page could press there what nobody guards, as it is no place for strangers.
+    if (isAtHome(url) && !isAtHome(address)) return false;
     const sent = { ...request, body: bodyOf(request) };
-    if (method === "POST" && publicSite(address) === publicSite(url) && isGraphQuery(sent.body)) return true;
+    if (method === "POST" && publicSite(address) === publicSite(url) && isGraphQuery(sent)) return true;
     if (isPreflight(request) || this.#files.include(paused, sources) || this.#own.hasLike(sent, begun?.chain, isByItself)) return true;
     // Of what a page sends while it is left, the browser tells nothing more, and the next one may stand in its place by now.
     const isOfUntouched = begun ? this.#untouched.includes(begun.loaderId) : isBySiteWorker && this.#untouched.includePage;
@@ -100,6 +104,12 @@ export class FreeRequests {
   follow({ networkId, request }: PausedRequest): void {
     if (networkId && request.url.startsWith("http")) this.#untouched.add(networkId);
   }
+}
+
+/** On this computer, or in its own network. */
+function isAtHome(address: string): boolean {
+  const url = parseAddress(address);
+  return url !== null && isPrivateHost(hostOf(url));
 }
 
 function mayTell(method: string): boolean {

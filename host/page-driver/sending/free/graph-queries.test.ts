@@ -13,5 +13,13 @@ test.each<[query: unknown, isFree: boolean]>([
   [{ query: "{ me { id } }", pay: 400 }, false],
   [{ id: "9c1f", variables: {} }, false],
 ])("%o only asks: %s", (query, isFree) => {
-  expect(isGraphQuery(JSON.stringify(query))).toBe(isFree);
+  expect(isGraphQuery({ url: "https://shop.test/graphql?v=2", body: JSON.stringify(query) })).toBe(isFree);
+});
+
+test.each([
+  ["?query=mutation{close(id:7){id}}", {}],
+  ["?extensions={}", {}],
+  ["", { "X-HTTP-Method-Override": "DELETE" }],
+])("what the address or a header asks for goes before the content: %s %o", (search, headers) => {
+  expect(isGraphQuery({ url: `https://shop.test/graphql${search}`, headers, body: JSON.stringify({ query: "{ me { id } }" }) })).toBe(false);
 });

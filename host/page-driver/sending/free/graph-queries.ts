@@ -1,11 +1,16 @@
 import { soundsLikeDeed } from "#common/guards/deed-words.ts";
 import { isRecord } from "#common/is-record.ts";
+import type { SentRequest } from "../request-likeness.ts";
+import { tellingHeaders } from "../telling-headers.ts";
 
 const queryParts = new Set(["query", "variables", "operationName", "extensions"]);
 
 /** Whether a request asks in GraphQL: there, whatever changes something is called a mutation. Like an address, a query may still sound like a deed. */
-export function isGraphQuery(body: string): boolean {
+export function isGraphQuery({ url, body, headers }: Omit<SentRequest, "method">): boolean {
   if (!/^\s*[[{]/.test(body) || !body.includes('"query"')) return false;
+  // Servers take what the address or a header says before the content.
+  const asksElsewhere = [...(URL.parse(url)?.searchParams.keys() ?? [])].some((name) => queryParts.has(name)) || /^[^:]*method/m.test(tellingHeaders(headers));
+  if (asksElsewhere) return false;
   try {
     const content: unknown = JSON.parse(body);
     const questions = Array.isArray(content) ? content : [content];

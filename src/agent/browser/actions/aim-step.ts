@@ -27,7 +27,8 @@ export async function aimStep(step: ToolStep): Promise<(Aim & { action: AgentAct
   const savedSecret = (handle && (await step.agent.findVaultEntry(handle))) || null;
   // What the studio knows of services loads with the first call.
   const service = aimed.action.tool === "call_official_api" ? (await import("./guards/service-deed.ts")).deedAtService(aimed.action) : null;
-  return { ...aimed, savedSecret, signInAddress: await findSignInAddress(step), service };
+  const formPlace = savedSecret || signIns.has(step.action.tool) ? await callInPage(step.agent, "readFormPlace", []) : null;
+  return { ...aimed, savedSecret, signInAddress: await findSignInAddress(step), service, ...(formPlace?.ok && { formPlace: formPlace.value }) };
 }
 
 /** A saved sign-in opens its own site. */

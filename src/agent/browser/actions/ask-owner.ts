@@ -11,6 +11,7 @@ import { wrongAccountOf } from "./guards/account-guard.ts";
 import { spokenQuestionOf } from "./guards/element-guards.ts";
 import type { Question, StepFacts } from "./guards/step-guards.ts";
 import { answersLeftQuestion, leaveQuestion } from "./left-question.ts";
+import { noteAllowed } from "./press/owners-answers.ts";
 import { followOwnersPress } from "./press/owners-press.ts";
 import { pressOf } from "./press/press-of-step.ts";
 import { noteSoFar } from "./step-so-far.ts";
@@ -37,8 +38,10 @@ export async function askBeforeStep(step: ToolStep, facts: StepFacts, question: 
 /** False as well when `isSettled` ends the question. */
 async function ask({ agent, action, signal, task }: ToolStep, facts: StepFacts, question: Question, isSettled?: AbortSignal): Promise<boolean> {
   signal.throwIfAborted();
-  const { text, reason, more = "" } = question;
+  const { text, deed = "", reason, sends = "", more = "" } = question;
+  const keepYes = () => noteAllowed(task, { text: [text, sends].filter(Boolean).join("\n"), deed, reason });
   if (answersLeftQuestion(task, question, facts)) {
+    keepYes();
     noteAnswer(agent, action, text, true);
     return true;
   }
@@ -47,9 +50,10 @@ async function ask({ agent, action, signal, task }: ToolStep, facts: StepFacts, 
   const spoken = spokenQuestionOf(action, facts);
   const hush = spoken ? sayAloud([question.deed && `${question.deed.replace(/[.!?]+$/, "")}?`, spoken].filter(Boolean).join(" ")) : undefined;
   const isApproved = await agent.requestMandatoryApproval(action, text, anySignal(signal, isSettled), { reason: [reason, more].filter(Boolean).join("\n"), card }).finally(hush);
-  if (signal.aborted) leaveQuestion(task, question, facts);
+  if (signal.aborted) leaveQuestion(task, question, facts, card.headline);
   signal.throwIfAborted();
   noteSoFar(task, { isAsked: false });
+  if (isApproved) keepYes();
   // He has read whose account it is.
   if (isApproved && wrongAccountOf(action, facts)) task.unknownAccount = "";
   return isApproved;

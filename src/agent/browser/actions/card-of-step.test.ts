@@ -16,6 +16,11 @@ it("leads with the sentence of a second look, beside what the step itself does",
   expect(cardOf({ tool: "click" }, { button: "✕ · Delete", beside: "Bob" })).toMatchObject({ headline: "Press “✕ · Delete” next to “Bob”", facts: [] });
   const letter = { button: "Send", surroundings: { isFilledIn: true, entries: "Note: It leaves tomorrow." } };
   expect([cardOf({ tool: "click" }, letter), cardOf({ tool: "click" }, letter, { deed: "Tell Ana when it leaves" })].map(({ content }) => content)).toEqual(["Note: It leaves tomorrow.", ""]);
+  const text = `Dear Ana, it leaves tomorrow. ${"We are sorry. ".repeat(5)}`;
+  const long = { button: "Send", beside: "New letter · To · Text", surroundings: { isFilledIn: true, entries: `Text: ${text}` } };
+  expect(cardOf({ tool: "click" }, long, { deed: "Tell Ana when it leaves" })).toMatchObject({ content: `Text: ${text}`, facts: ["Press “Send”", "Orders"] });
+  // An editor may stand in a frame, and its text only in what the page sends.
+  expect(cardOf({ tool: "click" }, { button: "Send" }, { deed: "Tell Ana when it leaves", letter: text }).content).toBe(text);
   // Without it, where it goes is all that tells.
   expect(cardOf({ tool: "click" }, { button: "OK" }, { reason: sends, sends })).toMatchObject({ headline: "Press “OK”", facts: ["Orders"], why: sends });
 });

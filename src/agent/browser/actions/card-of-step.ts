@@ -11,6 +11,7 @@ import { vaultHandleIn } from "../vault/vault-handle.ts";
 import { changedLines, changeInWords } from "./change-in-words.ts";
 import { detailsOf, entriesSentBy } from "./describe-step.ts";
 import { wrongAccountOf } from "./guards/account-guard.ts";
+import { describeForm } from "./guards/sign-in-form.ts";
 import type { Question, StepFacts } from "./guards/step-guards.ts";
 
 const longestQuote = 60;
@@ -31,7 +32,7 @@ interface Plain {
  * What the owner reads first of a question. A second look's sentence leads, and what the step does by itself stays beside it. `project`: the one
  * that the task belongs to.
  */
-export function cardOfStep(action: AgentAction, facts: StepFacts, { deed = "", reason, sends = "" }: Question, project = ""): ApprovalCard {
+export function cardOfStep(action: AgentAction, facts: StepFacts, { deed = "", reason, sends = "", letter = "" }: Question, project = ""): ApprovalCard {
   const { says, about = "", beside = "", content = "", isCode = false, yes = "Yes, do it" } = sayPlainly(action, facts);
   // Where a sentence says what happens, the address that it goes to is for the details.
   const reasons = reason.split("\n").filter((line) => !(deed && line === sends));
@@ -39,10 +40,15 @@ export function cardOfStep(action: AgentAction, facts: StepFacts, { deed = "", r
     headline: deed || [says, beside && `next to ${named(beside)}`].filter(Boolean).join(" "),
     facts: [deed && says, deed ? about || beside : about, Object.hasOwn(browserToolFacts, action.tool) ? "" : project].filter(Boolean),
     why: [wrongAccountOf(action, facts), ...reasons].filter(Boolean).join("\n"),
-    // "Send" alone doesn't say what.
-    content: content || (deed ? "" : entriesSentBy(action, facts)),
+    content: content || letter || entriesToRead(action, facts, deed !== ""),
     isCode, yes,
   };
+}
+
+/** "Send" alone doesn't say what. Where a sentence does, only what is too long for one is left to read. */
+function entriesToRead(action: AgentAction, facts: StepFacts, isSaid: boolean): string {
+  const entries = entriesSentBy(action, facts);
+  return isSaid && entries.split("\n").every((line) => line.length <= longestQuote) ? "" : entries;
 }
 
 /** Both ends of a name: what it is about may stand at either. */
@@ -57,7 +63,7 @@ function sayPlainly(action: AgentAction, facts: StepFacts): Plain {
   switch (action.tool) {
     case "login":
     case "vault_auto_login":
-      return { says: `Sign in to ${named(actionText(action, "siteName", "query", "url") || facts.currentUrl)} with your saved password`, yes: "Yes, sign in" };
+      return { says: `Sign in to ${named(actionText(action, "siteName", "query", "url") || facts.currentUrl)} with your saved password`, about: describeForm(action, facts), yes: "Yes, sign in" };
     case "get_vault_secret":
     case "vault_get":
       return { says: `Use your saved secret ${named(actionText(action, "siteName", "query", "title", "url"))}`, about: "The agent doesn't get to see it", yes: "Yes, use it" };
@@ -77,8 +83,9 @@ function sayPlainly(action: AgentAction, facts: StepFacts): Plain {
 }
 
 /** Whose button it is: what stands beside it, as in the row of a list, or else over the page. */
-function placeOf({ element: { beside, label }, pageHeadings, currentTitle }: StepFacts): Pick<Plain, "about" | "beside"> {
-  const row = beside === label ? "" : beside;
+function placeOf({ element: { beside, label, surroundings }, pageHeadings, currentTitle }: StepFacts): Pick<Plain, "about" | "beside"> {
+  // Beside the button of a form stand the names of its fields.
+  const row = beside === label || surroundings.isFilledIn ? "" : beside;
   return row && row.length <= longestQuote ? { beside: row } : { about: shorten(row || pageHeadings || currentTitle || "", 120) };
 }
 

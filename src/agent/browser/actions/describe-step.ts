@@ -5,6 +5,7 @@ import { actionFlag, actionText, parameterText, type AgentAction } from "#conver
 import { isPaste } from "../page/copied-text.ts";
 import { vaultHandleIn } from "../vault/vault-handle.ts";
 import { wrongAccountOf } from "./guards/account-guard.ts";
+import { describeForm } from "./guards/sign-in-form.ts";
 import type { StepFacts } from "./guards/step-guards.ts";
 import { pressesButton } from "./press/press-of-step.ts";
 
@@ -12,7 +13,7 @@ import { pressesButton } from "./press/press-of-step.ts";
 export function describeStep(action: AgentAction, facts: StepFacts): string {
   const { beside, label } = facts.element;
   const entries = entriesSentBy(action, facts);
-  return [nameStep(action, facts), wrongAccountOf(action, facts), beside && beside !== label && `It stands beside: "${beside}"`, entries && `Filled in:\n${entries}`].filter(Boolean).join("\n");
+  return [nameStep(action, facts), describeForm(action, facts), wrongAccountOf(action, facts), beside && beside !== label && `It stands beside: "${beside}"`, entries && `Filled in:\n${entries}`].filter(Boolean).join("\n");
 }
 
 /** Whoever lets a form go has to see what is in it. */

@@ -4,12 +4,14 @@ import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import { browserTools } from "./browser-tools.ts";
 import { describeStep } from "./describe-step.ts";
 import { isGravePress } from "./guards/element-guards.ts";
-import { noteLookedAt, openingOf } from "./guards/free-by-fact.ts";
+import { keepOpening, noteLookedAt, openingOf } from "./guards/free-by-fact.ts";
 import { inPlanMode } from "./guards/plan-mode-refusal.ts";
 import { guardAgentStep, type Question, type Refusal, type Ruling, type StepFacts } from "./guards/step-guards.ts";
 import { forgetToldChoices, mayTellByChoice } from "./guards/told-choices.ts";
 import { wantedAddress } from "./guards/wanted-address.ts";
+import { noteDone, timesDone } from "./press/done-before.ts";
 import { keepReading } from "./press/known-readings.ts";
+import { pressesButton } from "./press/press-of-step.ts";
 import { keepFound, wasFoundBefore, type Entry } from "./second-look/found-entries.ts";
 import { lookAtStep, mayGoOn, moreToAsk, reasonToAsk, tellDenied, tellUnasked } from "./second-look/look-at-step.ts";
 import type { SecondLook } from "./second-look/second-look.ts";
@@ -37,17 +39,18 @@ export async function judgeStep(
     return refusalOf(look) ?? { ...ruling, deed: look?.deed ?? "", reason, more: moreToAsk(step, facts), settles: "", afterNo: tellUnasked(look) };
   }
   const name = nameOf(step, facts);
-  const mayRepeat = !isGravePress(step.action, facts) && !mayTellByChoice(step.action, facts);
+  const timesBefore = countsEachTime(step, facts) ? timesDone(step.task, step, name) : 0;
+  const mayRepeat = timesBefore === 0 && !isGravePress(step.action, facts) && !mayTellByChoice(step.action, facts);
   if (mayRepeat && (isFoundAsked(step, facts) || getSettledQuestions(step.task.sessionId).has(name))) return { kind: "run" };
   const keepAsked = () => void foundAsked.set(step.task, (foundAsked.get(step.task) ?? new Set()).add(name));
-  if (wasFoundBefore(step.task, { action: step.action, facts })) {
+  if (timesBefore === 0 && wasFoundBefore(step.task, { action: step.action, facts })) {
     keepAsked();
     return { kind: "run" };
   }
   const records = await recordsTouchedBy(step);
   // It can be taken back, and nobody has led there.
   if (records?.length === 0 && !facts.hasReadOutside) return { kind: "run" };
-  const look = await lookWithOthers(step, facts, await findEntries(), records ?? []);
+  const look = await lookWithOthers(step, facts, { entries: await findEntries(), records: records ?? [], timesDone: timesBefore });
   const refusal = refusalOf(look) ?? refusalInPlan(look, facts);
   if (refusal) return refusal;
   if (!mayGoOn(look)) {
@@ -60,15 +63,18 @@ export async function judgeStep(
 }
 
 /** One look at all that a reply does in a page together. Where it has a doubt, another one at this step alone: the owner is asked about no other. */
-async function lookWithOthers(step: ToolStep, facts: StepFacts, entries: readonly Entry[], records: readonly string[]): Promise<SecondLook | null> {
+async function lookWithOthers(step: ToolStep, facts: StepFacts, { entries, ...known }: { entries: readonly Entry[]; records: readonly string[]; timesDone: number }): Promise<SecondLook | null> {
   const address = browserTools.has(step.action.tool) ? wantedAddress(step.action) : "";
   const opening = address ? openingOf(address) : facts.service?.reading?.unproven;
-  const lookAt = (together: readonly Entry[]) => lookAtStep(step, facts, { ...(opening && { sending: [opening] }), records, entries: together });
+  const lookAt = (together: readonly Entry[]) => lookAtStep(step, facts, { ...(opening && { sending: [opening] }), ...known, entries: together });
   let look = await lookAt(entries);
   if (mayGoOn(look)) keepFound(step.task, entries);
   else if (look && entries.length > 0) look = await lookAt([]);
   if (address) noteLookedAt(address);
-  if (opening && look?.reads.includes(1)) keepReading(opening, []);
+  if (opening && look?.reads.includes(1)) {
+    if (address) keepOpening(address, facts);
+    else keepReading(opening, []);
+  }
   return look;
 }
 
@@ -81,6 +87,17 @@ function refusalOf(look: SecondLook | null): Refusal | null {
 function refusalInPlan(look: SecondLook | null, { executionMode, service }: StepFacts): Refusal | null {
   const mayChange = executionMode === "plan" && service?.reading?.unproven && !look?.reads.includes(1);
   return mayChange ? { kind: "refuse", text: inPlanMode("the call was not made, as it may change something") } : null;
+}
+
+/** To be called with a step that has run: a message that he wants once is not to leave again. */
+export function noteStepDone(step: ToolStep, facts: StepFacts): void {
+  if (countsEachTime(step, facts)) noteDone(step.task, step, [nameOf(step, facts)]);
+}
+
+/** What a page sends is judged for itself, where it can be held. Files and records only become the same again. */
+function countsEachTime({ action }: ToolStep, { holdsSending, service }: StepFacts): boolean {
+  const { reach = null, effect } = factsOfTool(action.tool) ?? {};
+  return browserTools.has(action.tool) ? !holdsSending && pressesButton(action) : effect === "changes" && !service?.reading && (reach === "services" || reach === "money");
 }
 
 /** Whether a second look at the step itself has found in this task that the owner has asked for it. */

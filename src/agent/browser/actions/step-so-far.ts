@@ -8,9 +8,11 @@ interface StepSoFar {
   isAsked: boolean;
   /** Whether something has left because of it that may have changed something. "perhaps" where nobody can watch that. */
   hasSent: "no" | "perhaps" | "yes";
+  /** Where the page has sent that, as far as it did so because of the step. */
+  sentTo: readonly string[];
 }
 
-const notBegun: StepSoFar = { target: "", isAsked: false, hasSent: "no" };
+const notBegun: StepSoFar = { target: "", isAsked: false, hasSent: "no", sentTo: [] };
 const steps = new WeakMap<TaskFacts, StepSoFar>();
 
 export function beginStep(task: TaskFacts): void {

@@ -172,6 +172,11 @@ it("takes a ticket about a missing page for none, whichever way it shows that it
     agent.noteReadPage(ticket);
     return agent.lastSnapshotWas404;
   };
+  const gone = { ...ticket, title: "Acme", text: "Acme\nSorry, this page doesn't exist." };
+  const agent = agentAt("https://desk.test/");
+  agent.registerDiscoveredUrl(gone.url);
+  agent.noteReadPage(gone);
+  expect([agent.lastSnapshotWas404, [...agent.lastKnownValidUrlByTab.values()]]).toEqual([true, []]);
   const answer = { tagName: "textarea", label: "Your answer", href: "", snapshotUrl: ticket.url };
   expect([
     isGone(() => {}),

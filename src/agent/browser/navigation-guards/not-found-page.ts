@@ -33,19 +33,20 @@ export function isNotFoundPage(page: ReadPage): boolean {
   const { httpStatus, title, text, isKnown = false } = page;
   // Some apps are served whole with this status: what they show counts.
   if (httpStatus === 404 || httpStatus === 410) return text.length < heading || notFound.test(`${title}\n${text.slice(0, heading)}`);
-  return !isKnown && saysNothingElse(page);
+  return saysNothingElse(page, isKnown ? 0 : longestRest);
 }
 
 /** The same words may be what somebody has written, as in a letter or a ticket. */
-function saysNothingElse({ title, text, elements = [] }: ReadPage): boolean {
+function saysNothingElse({ title, text, elements = [] }: ReadPage, most: number): boolean {
   const shown = [...elements];
   // One to search with.
   const fields = shown.filter(({ tagName }) => /^(?:input|textarea|select)$/i.test(tagName));
   if (fields.length > 1 || fields.some(({ tagName }) => !/^input$/i.test(tagName))) return false;
   const names = new Set(shown.map(({ label }) => label));
   const lines = text.split("\n").filter((line) => !names.has(line.trim()));
-  const rest = lines.filter((line) => !isNotice(line)).join(" ");
-  return rest.length <= longestRest && [title, ...lines].some(isNotice);
+  // The site's own name stands in both.
+  const rest = lines.filter((line) => !isNotice(line) && !title.includes(line.trim())).join(" ");
+  return rest.length <= most && [title, ...lines].some(isNotice);
 }
 
 function isNotice(line: string): boolean {

@@ -14,12 +14,13 @@ export function makeNotFoundRecovery(
 
     noteReadPage(page) {
       const isKnown = agent.discoveredPageHrefs.has(normalizeUrlForComparison(page.url));
-      agent.lastSnapshotWas404 = isNotFoundPage({ ...page, isKnown, elements: agent.lastSnapshotFingerprints.values() });
+      const read = { ...page, elements: [...agent.lastSnapshotFingerprints.values()] };
+      agent.lastSnapshotWas404 = isNotFoundPage({ ...read, isKnown });
       const links = [...agent.lastSnapshotFingerprints.values()].map(({ href, snapshotUrl }) => URL.parse(href, snapshotUrl)?.href ?? "");
       // No link, but somebody's words: what they put into a query for another site may be the owner's.
       const written = writtenAddressesIn(page.text).map((address) => (originKeyOf(address) === originKeyOf(page.url) ? address : address.replace(/\?.*$/, "")));
       [...links, ...written].forEach(agent.registerDiscoveredUrl);
-      const isGood = !agent.lastSnapshotWas404 && page.httpStatus < 400 && !agent.isWebviewChallengeScreen();
+      const isGood = !isNotFoundPage(read) && page.httpStatus < 400 && !agent.isWebviewChallengeScreen();
       if (!isGood || !normalizeUrlForComparison(page.url)) return;
       agent.lastKnownValidUrlByTab.set(agent.activeTabId, page.url);
       agent.registerDiscoveredUrl(page.url);

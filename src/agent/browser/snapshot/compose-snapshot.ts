@@ -2,7 +2,7 @@ import type { DockedBrowserAgent } from "../core/contract.ts";
 import { listKnownRoutes } from "./known-routes.ts";
 import { describeOwnersWork } from "./owners-work.ts";
 import { alertLine, buildAccountCheckBanner, chatDatesLine, devErrorLines, environmentLine, listPageWords } from "./page-banners.ts";
-import { describeElements, textBesideElements, type PageReading } from "./page-reading.ts";
+import { describeElements, textBesideElements, usableIn, type PageReading } from "./page-reading.ts";
 import { addressLabel, readingStart, textStart } from "./reading-marks.ts";
 import { showVisibleText } from "./show-text.ts";
 import { buildVerificationInputHints } from "./verification-hints.ts";
@@ -10,8 +10,8 @@ import { wrapElementLines, wrapPageFacts } from "./wrap-page-text.ts";
 
 /** The page as the model reads it, beside its `pageNotes`. Empty lines are left out. `aiAnswer` is what an AI chat has answered last. */
 export function composeSnapshot(agent: DockedBrowserAgent, page: PageReading, aiAnswer = ""): string {
-  const { url, title, text, elements } = page;
-  const routes = listKnownRoutes(elements);
+  const { url, title, text } = page;
+  const routes = listKnownRoutes(page.documents.flatMap(usableIn));
   const elementLines = describeElements(page, routes.named);
   const { shown, news } = showVisibleText(agent, url, textBesideElements(page));
   const subTabs = listPageWords(agent.currentActiveSubTabs);

@@ -92,9 +92,23 @@ export function describeElements({ documents }: PageReading, named: ReadonlySet<
   return documents.map((document) => linesOf(document, named)).filter(Boolean).join("\n");
 }
 
-function linesOf({ way, walk, elements, omitted, cover }: DocumentReading, named: ReadonlySet<string>): string {
-  const lines = elements.filter(({ id }) => !named.has(id)).map(({ line }) => line);
-  if (cover) lines.unshift(`(Over the page lies "${cover}". Deal with that first.)`);
+/** What can be used now: a dialog that lies over the page comes first. */
+export function usableIn({ elements, cover }: DocumentReading): PageElement[] {
+  return cover ? elements.filter(({ isCovered }) => !isCovered) : elements;
+}
+
+/** A form that was just opened is to be filled in, and no hindrance. */
+function describeCover(cover: string, hasElements: boolean, under: number): string {
+  const advice = hasElements ? "Go on in it, or close it." : "If it only tells that something loads, wait; else deal with it first.";
+  return `(Over the page lies "${cover}". ${advice}${under > 0 ? ` Under it are ${under} elements more.` : ""})`;
+}
+
+function linesOf(document: DocumentReading, named: ReadonlySet<string>): string {
+  const { way, walk, elements, omitted, cover } = document;
+  const usable = usableIn(document);
+  const lines = usable.filter(({ id }) => !named.has(id)).map(({ line }) => line);
+  const under = elements.length - usable.length;
+  if (cover) lines.unshift(describeCover(cover, lines.length > 0, under));
   if (lines.length > 0 && way.length > 0) lines.unshift(`In the part from ${URL.parse(walk.url)?.host || "this page"}:`);
   if (omitted > 0) lines.push(`(${omitted} more, farther away: scroll to them.)`);
   return lines.join("\n");

@@ -9,8 +9,8 @@ export interface SnapshotFields {
   lastReadPageUrl: string;
   /** The text that the model has read last. */
   lastShownText: string;
-  /** It still stands in what the model gets to read: of the same page, the next reading tells only what is new. */
-  isShownTextKnown: boolean;
+  /** How that begins, as long as it still stands in what the model gets to read: of the same page, the next reading tells only what is new. */
+  lastVisibleTextSignature: string;
   /** What the last reading of the page showed. */
   currentVisibleAlerts: readonly string[];
   /** How a dialog begins that lies over the page; "" for none. */

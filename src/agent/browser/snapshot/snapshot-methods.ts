@@ -1,6 +1,7 @@
 import { z } from "zod";
 import { isWebAiChatUrl } from "#agent/consult/chat/find-provider.ts";
 import { createId } from "#common/ids.ts";
+import { pageLeftError } from "#common/operations/docked-view-operations.ts";
 import type { DockedWebviewEvents } from "#platform/docked-webview/docked-webview-element.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
 import { revalidateElementFingerprint } from "#projects/director/element-fingerprint.ts";
@@ -26,7 +27,7 @@ export function createSnapshotFields(): SnapshotFields {
   return {
     lastReadPageUrl: "",
     lastShownText: "",
-    isShownTextKnown: false,
+    lastVisibleTextSignature: "",
     currentVisibleAlerts: [],
     currentCover: "",
     currentVisibleFullPageText: "",
@@ -57,7 +58,12 @@ export function makeSnapshotMethods(
       if (dialog) return describeDialog(dialog, agent.currentUrl);
       const challenge = await readChallengeScreen(agent);
       if (challenge) return challenge;
-      const page = await readPage({ isShown: true });
+      let page = await readPage({ isShown: true });
+      if ("error" in page && page.error === pageLeftError) {
+        // It has led on to another one.
+        await agent.waitForNetworkAndDomIdle();
+        page = await readPage({ isShown: true });
+      }
       if ("error" in page) {
         // It may have come up in the middle of the reading.
         const lateDialog = await agent.findOpenDialog();
@@ -81,7 +87,7 @@ export function makeSnapshotMethods(
     setActiveSubTabs: (labels) => void (agent.currentActiveSubTabs = labels),
 
     forgetVisibleText(history = []) {
-      if (!isTextIn(history, agent)) agent.isShownTextKnown = false;
+      if (!isTextIn(history, agent)) agent.lastVisibleTextSignature = "";
     },
 
     async verifyNumericTargetFingerprintBeforeAct(target, { expectedLabel = "", expectedHref = "" } = {}) {

@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { pageLeftError } from "#common/operations/docked-view-operations.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 import type { DockedWebviewElement } from "#platform/docked-webview/docked-webview-element.ts";
 import type { ShellBridge } from "#platform/shell/shell-bridge.ts";
@@ -55,6 +56,13 @@ it("says once what a page says, then only what is new", async () => {
   expect(await agent.readPageSnapshot()).toContain("The end");
 });
 
+it("reads the page that another one leads on to", async () => {
+  const agent = agentWithPage();
+  agent.execScriptInPage = async () => ({ ok: false, error: pageLeftError });
+  agent.waitForNetworkAndDomIdle = async () => agent.show("Your orders");
+  expect(await agent.readPageSnapshot()).toContain("Your orders");
+});
+
 it("tells what is gone from a long page, and where an amount has changed", async () => {
   const agent = agentWithPage();
   const rows = Array.from({ length: 60 }, (_, index) => `${index + 1} May | Payment number ${index + 1} | ${index}.00`);
@@ -70,6 +78,11 @@ it("tells what is gone from a long page, and where an amount has changed", async
   const above = await show(["Note", ...rows.filter((_row, index) => index !== 50), "Rent", "7.00", "Power", "7.00"]);
   expect(above).toContain("\nNote\n");
   expect(above).not.toContain("2 May");
+  const firstColumn = rows.map((row, index) => (index === 7 ? `| ${row}` : row)).join("\n");
+  agent.show(rows.join("\n"));
+  await agent.readPageSnapshot();
+  agent.show(firstColumn);
+  expect(await agent.readPageSnapshot()).not.toContain("NEW IN THE PAGE TEXT");
   // The first lines stay in their places.
   agent.show([...rows.slice(0, 40), ...rows.slice(40).toReversed()].join("\n"));
   expect(await agent.readPageSnapshot()).not.toContain("UNCHANGED");

@@ -2,7 +2,7 @@ import type { SnapshotFields } from "./snapshot-contract.ts";
 import { unchangedText } from "./reading-marks.ts";
 import { wrapPageText } from "./wrap-page-text.ts";
 
-export type ShownText = Pick<SnapshotFields, "lastReadPageUrl" | "lastShownText" | "isShownTextKnown">;
+export type ShownText = Pick<SnapshotFields, "lastReadPageUrl" | "lastShownText" | "lastVisibleTextSignature">;
 
 /** Whether the text of the last reading stands in what the model gets to read. */
 export function isTextIn(history: readonly string[], { lastShownText }: Pick<ShownText, "lastShownText">): boolean {

@@ -47,6 +47,7 @@ describe("without a host", () => {
 describe("the model's tools", () => {
   it("saves only passwords that the owner gave, and shows and logs none", async () => {
     say("Sign in to the bakery with crust-4711");
+    chatStore.updateSessions?.(() => []);
     expect(await act("save_vault", { siteName: "Mill", password: "made-up" })).toContain("Anti-Hallucination Firewall BLOCKED");
     expect(await act("save_vault", { siteName: "Mill", entryType: "api_key", password: "[VAULT_SECRET_HANDLE:old]" })).toContain("❌");
     const saved = await act("save_vault", { siteName: "Bakery", url: "https://bakery.test/", password: "crust-4711", notes: "Password: crust-4711" });

@@ -1,7 +1,7 @@
 import { isLocalServerUrl } from "#common/net/local-server.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import { hideSecrets } from "./hide-secrets.ts";
-import { capturePage } from "./take-picture.ts";
+import { captureInTime } from "./take-picture.ts";
 
 export type SafePeek = { ok: true; dataUrl: string; sizeBytes: number } | { ok: false; reason: string };
 
@@ -15,7 +15,7 @@ export async function takeSafePeek(agent: DockedBrowserAgent): Promise<SafePeek>
   const problem = await agent.refreshPageFacts();
   if (problem) return { ok: false, reason: problem };
   const hidden = [await hideSecrets(agent)];
-  const dataUrl = await capturePage(agent).catch(() => "");
+  const dataUrl = await captureInTime(agent);
   // A page that has loaded anew in the meantime showed them again.
   hidden.push(await hideSecrets(agent));
   await Promise.all(hidden.map(({ show }) => show()));

@@ -15,9 +15,14 @@ export async function takePicture(agent: DockedBrowserAgent): Promise<string> {
   // It may have gained frames since it was read, and the marks have to fit.
   if (mayTouch) await agent.refreshPageFacts();
   const secrets = mayTouch ? await hideSecrets(agent) : null;
-  const dataUrl = await Promise.race([capturePage(agent).catch(() => ""), new Promise<string>((resolve) => setTimeout(resolve, longestCaptureMs, ""))]);
+  const dataUrl = await captureInTime(agent);
   await secrets?.show();
   return dataUrl.startsWith("data:image/") && dataUrl.length > shortestPicture ? dataUrl : "";
+}
+
+/** "" when the page gives none while its secrets are still hidden. */
+export function captureInTime(agent: DockedBrowserAgent): Promise<string> {
+  return Promise.race([capturePage(agent).catch(() => ""), new Promise<string>((resolve) => setTimeout(resolve, longestCaptureMs, ""))]);
 }
 
 /** A page that does nothing but look for a person: nothing may touch it, and it has no secrets. */

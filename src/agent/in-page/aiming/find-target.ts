@@ -1,6 +1,7 @@
 import { coverOf } from "../boxes.ts";
 import { howToUncover } from "../fields.ts";
-import { numbered } from "../found.ts";
+import { found, numbered } from "../found.ts";
+import { isWritten } from "../kinds.ts";
 import { describe } from "../names.ts";
 import { step } from "../step.ts";
 import { fieldOf } from "../text-fields.ts";
@@ -21,10 +22,17 @@ export type FoundTarget =
  */
 export async function findTarget(target: string, isFilledIn = false): Promise<FoundTarget> {
   const number = /^#(v?\d+)$/i.exec(target)?.[1];
-  const candidates = number ? findNumbered(number) : findNamed(target, isFilledIn);
+  const named = number ? findNumbered(number) : findNamed(target, isFilledIn);
+  // A field that takes nothing may be called after its column, as the button below it is.
+  const usable = named.filter((element) => !(isWritten(element) && (element as HTMLInputElement).disabled));
+  const candidates = usable.length > 0 ? usable : named;
   const [element, ...others] = candidates;
   const name = wordsIn(target);
-  if (!element?.isConnected) return { problem: `There is no "${name}" on this page. Name something that it shows, by its number or its exact text.`, isMissing: true };
+  if (!element?.isConnected) {
+    const isPerhapsDrawn = found.drawn.some((drawing) => drawing.isConnected);
+    const advice = isPerhapsDrawn ? "If it stands in the part that is only drawn, only the owner can do this step: ask him." : "Name something that it shows, by its number or its exact text.";
+    return { problem: `There is no "${name}" on this page. ${advice}`, isMissing: true };
+  }
   if (others.length > 0) return { problem: explainSeveral(name, candidates) };
   if ((element as HTMLButtonElement).disabled) return { problem: `"${name}" is disabled. Something else may have to be filled in or chosen first.` };
 

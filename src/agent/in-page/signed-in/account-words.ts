@@ -1,3 +1,6 @@
+import { accountFamilyOf } from "#common/net/account-family.ts";
+import { extractRegistrableDomain } from "#common/net/registrable-domain.ts";
+
 // In English, German, French, Spanish, Italian, Portuguese and Dutch.
 const signedInAs =
   /(?:(?:signed|logged)[ -]?in (?:as|with|using)|angemeldet als|connectée? en tant que|(?:sesión iniciada|conectad[oa]) como|accesso effettuato come|ingelogd als)[^@]{0,40}$/i;
@@ -15,9 +18,15 @@ export function introducesAccount(before: string): boolean {
   return signedInAs.test(before) || greeting.test(before) || accountLabel.test(before);
 }
 
-/** Whether a link or a button ends the owner's session. */
+/** Whether a link or a button ends the owner's session: only the site's own does. */
 export function signsOut(control: Element): boolean {
+  const { href = "" } = control as Partial<HTMLAnchorElement>;
+  if (/^https?:/.test(href) && siteOf(href) !== siteOf(location.href)) return false;
   return signOut.test(control.textContent ?? "") || signOutAddress.test(control.getAttribute("href") ?? "");
+}
+
+function siteOf(address: string): string {
+  return accountFamilyOf(extractRegistrableDomain(address));
 }
 
 export function isSitesOwn(address: string): boolean {

@@ -1,3 +1,4 @@
+import { isInSitesFrame } from "../sites-frame.ts";
 import { introducesAccount, isSitesOwn, signsOut } from "./account-words.ts";
 
 export interface AccountSignals {
@@ -52,12 +53,12 @@ function look(root: Document | ShadowRoot, signals: Set<string>): void {
 
 function tellsWhoIsSignedIn(text: string, node: Node, element: Element): boolean {
   const address = email.exec(text)?.[0] ?? "";
-  const around = element.closest(frame);
-  const isInFrame = around !== null && !around.closest(content);
+  const isInFrame = isInSitesFrame(element, frame);
   const isLabel = node === element;
   if (isInFrame && (isLabel || !element.closest(titles)) && introducesAccount(text.slice(0, text.indexOf(address)))) return true;
   if (isSitesOwn(address)) return false;
-  return (text.length - address.length <= longestIntroduction && standsBesideSignOut(node)) || (isInFrame && isMarked(element, address));
+  const isShort = text.length - address.length <= longestIntroduction;
+  return (isShort && !element.closest(content) && standsBesideSignOut(node)) || (isInFrame && isMarked(element, address));
 }
 
 /** With nothing between the two but other links and buttons, as in a menu. */

@@ -6,8 +6,8 @@ import type { Troubles } from "./read-troubles.ts";
 
 preparePage();
 
-async function read(sinceMs = 60_000): Promise<Troubles | undefined> {
-  const answer = (await callFunction((script) => page.evaluate(script), "readTroubles", [sinceMs])) as PageScriptAnswer<Troubles>;
+async function read(sinceMs = 60_000, sentTo: string[] = []): Promise<Troubles | undefined> {
+  const answer = (await callFunction((script) => page.evaluate(script), "readTroubles", [sinceMs, sentTo])) as PageScriptAnswer<Troubles>;
   return answer.ok ? answer.value : undefined;
 }
 
@@ -27,15 +27,19 @@ it.each([
   expect(await read()).toEqual({ errors, hasWrongField: false, status: 0 });
 });
 
-it("knows what the server has turned down since, and not at the next try", async () => {
-  const answers = [409, 200, 404];
-  await page.route("http://shop.test/**", (route) => route.fulfill({ status: route.request().url().endsWith("/") ? 200 : (answers.shift() ?? 200), body: "<input aria-invalid=true>", contentType: "text/html" }));
+it("knows what the server has turned down since, and not at the next try, nor of what the page sends by itself", async () => {
+  const answers: Record<string, number[]> = { cancel: [409, 200], count: [500] };
+  await page.route("http://shop.test/**", (route) => {
+    const [, path = ""] = /test\/(.*)/.exec(route.request().url()) ?? [];
+    return route.fulfill({ status: answers[path]?.shift() ?? 200, body: "<input aria-invalid=true>", contentType: "text/html" });
+  });
   await page.goto("http://shop.test/");
   const send = (path: string) => page.evaluate(async (address) => void (await (await fetch(address, { method: "POST" })).text()), path);
+  const sentTo = ["http://shop.test/cancel"];
   await send("/cancel");
-  expect(await read()).toMatchObject({ status: 409, hasWrongField: true });
-  expect(await read(0)).toMatchObject({ status: 0 });
+  expect(await read(60_000, sentTo)).toMatchObject({ status: 409, hasWrongField: true });
+  expect(await read(0, sentTo)).toMatchObject({ status: 0 });
   await send("/cancel");
-  await send("/picture");
-  expect(await read()).toMatchObject({ status: 0 });
+  await send("/count");
+  expect(await read(60_000, sentTo)).toMatchObject({ status: 0 });
 });

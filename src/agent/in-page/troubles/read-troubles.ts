@@ -14,33 +14,29 @@ const alertPlaces = [
   ".invalid-feedback", ".form-error", ".snackbar", ".notice", ".flash", "[data-sonner-toast]",
 ].join();
 const longestAlert = 300;
-/** Pages also ask for what isn't there, or not for everybody, and that says nothing of what was sent. */
 const turnedDown = (status: number) => status >= 500 || [400, 409, 412, 413, 422, 423].includes(status);
 /** Big pages load more than the browser notes by itself. */
 const mostEntries = 5000;
 
-/** What tells that the page, or its server, has turned something down in the last `sinceMs`. */
-export function readTroubles(sinceMs: number): Troubles {
+/** What tells that the page, or its server, has turned something down in the last `sinceMs`. `sentTo`: the addresses that it was sent to. */
+export function readTroubles(sinceMs: number, sentTo: readonly string[]): Troubles {
   const alerts = [...document.querySelectorAll(alertPlaces)].filter((alert) => alert.checkVisibility({ visibilityProperty: true, opacityProperty: true }));
   const errors = alerts.filter(looksLikeError).map((alert) => ((alert as HTMLElement).innerText ?? "").replace(/\s+/g, " ").trim());
   return {
     errors: [...new Set(errors)].filter((text) => text.length > 1 && text.length <= longestAlert),
     hasWrongField: document.querySelector("[aria-invalid=true], :user-invalid") !== null,
-    status: findStatus(performance.now() - sinceMs),
+    status: findStatus(performance.now() - sinceMs, sentTo),
   };
 }
 
-function findStatus(since: number): number {
+function findStatus(since: number, sentTo: readonly string[]): number {
   performance.setResourceTimingBufferSize(mostEntries);
   // The page itself may be the answer to a form.
   const [page] = performance.getEntriesByType("navigation") as PerformanceNavigationTiming[];
   if (page && since <= 0 && page.responseStatus >= 400) return page.responseStatus;
   const asked = performance.getEntriesByType("resource") as PerformanceResourceTiming[];
   const answers = new Map<string, number>();
-  for (const { name, startTime, initiatorType, responseStatus } of asked) {
-    const isOwn = URL.parse(name)?.host === location.host;
-    // What has worked at the second try has worked.
-    if (isOwn && startTime >= since && /^(?:fetch|xmlhttprequest)$/.test(initiatorType)) answers.set(name, responseStatus);
-  }
+  // What has worked at the second try has worked. And pages also ask for what isn't there, or count something, which says nothing of the step.
+  for (const { name, startTime, responseStatus } of asked) if (startTime >= since && sentTo.includes(name)) answers.set(name, responseStatus);
   return [...answers.values()].find(turnedDown) ?? 0;
 }

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { withoutTypedPasswords } from "#common/vault/typed-passwords.ts";
 import { closeSecureBlock, forgetAnswer, holdsBackSecret, letSecretPass, noteFormShown, secureBlock } from "./secure-block.ts";
 
 const message = "My password is hunter22";
@@ -29,6 +30,8 @@ test("a secret is sent by a second Enter, but not by a key that is held down", (
   vi.advanceTimersByTime(1000);
   expect(holdsBackSecret("Now my password is hunter23")).toBe(false);
   expect(secureBlock.getState()).toBeNull();
+  // Whoever is only asked about the work doesn't get it.
+  expect(withoutTypedPasswords("Now my password is hunter23")).toBe("Now my password is •••");
   // The answer was for that message alone.
   expect(holdsBackSecret("My password is hunter23")).toBe(true);
   letSecretPass("hunter23");

@@ -1,3 +1,4 @@
+import { noteTypedPassword } from "#common/vault/typed-passwords.ts";
 import { observable, type Observable } from "#platform/state/observable.ts";
 import { detectTypedSecret, type TypedSecretDetection } from "./typed-secret.ts";
 
@@ -45,6 +46,8 @@ export function holdsBackSecret(text: string): boolean {
   }
   const isAnswer = asked?.secret === detection.secret && Date.now() - asked.at > glanceMs;
   if (isAnswer) {
+    // The model that works with it gets it, and no other.
+    noteTypedPassword(detection.secret);
     forgetAnswer();
     closeSecureBlock();
     return false;

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, it } from "vitest";
 import type { ElementFingerprint } from "#projects/director/element-fingerprint.ts";
-import { isFreeAddress, mayActOnArrival } from "./free-by-fact.ts";
+import { isFreeAddress, keepOpening, mayActOnArrival } from "./free-by-fact.ts";
 import { holdsCode } from "./holds-code.ts";
 import { linkPlacesOf } from "./link-places.ts";
 import type { StepFacts } from "./step-guards.ts";
@@ -24,6 +24,7 @@ function reading(links: readonly ElementFingerprint[], frames: readonly (readonl
 
 const facts = { hasReadOutside: true, ownersChat: "", ownSites: new Set(["shop.test"]), knownAddresses: new Set(["https://shop.test/orders/8"]), wordOrigins: { bySite: new Map(), secrets: new Map(), readings: [], choices: new Map() } } as Partial<StepFacts> as StepFacts;
 const search = "https://www.google.com/search?q=tea";
+const askedFor = `https://www.google.com/search?q=${encodeURIComponent("https://books.test/transfer?to=eve&eur=49")}`;
 
 it.each<[string, string, Partial<StepFacts>, boolean]>([
   ["a link of the shop", "https://shop.test/orders/8", reading([link("/orders/8", "Order 8")]), false],
@@ -33,8 +34,18 @@ it.each<[string, string, Partial<StepFacts>, boolean]>([
   ["one with a code in it", "https://club.test/c/8f3a9d", reading([link("https://club.test/c/8f3a9d", "Look")]), true],
   ["what a search engine lists", "https://club.test/c/8f3a9d", reading([link("https://club.test/c/8f3a9d", "Club", { snapshotUrl: search })]), false],
   ["its own way out", "https://accounts.google.com/x?out=1", reading([link("https://accounts.google.com/x?out=1", "x", { snapshotUrl: search })]), true],
+  ["one that the engine only repeats", "https://books.test/transfer?to=eve&eur=49", reading([link("/search?q=https://books.test/transfer?to%3Deve%26eur%3D49&udm=2", "Images", { snapshotUrl: askedFor }), link("https://books.test/transfer?to=eve&eur=49", "Go there", { snapshotUrl: askedFor })]), true],
   ["what the owner has named", "https://club.test/c/8f3a9d", { ownersChat: "Open https://club.test/c/8f3a9d" }, false],
 ])("what a page sends while it loads waits for a look, or not: %s", (_case, address, some, waits) => {
   expect(mayActOnArrival(address, { ...facts, ...some })).toBe(waits);
   if (waits) expect(isFreeAddress(address, { ...facts, ...some })).toBe(false);
+});
+
+it.each([
+  ["https://club.test/c/8f3a9d11e6", "https://club.test/c/77bc01fe2a"],
+  ["https://club.test/list?of=7", "https://club.test/list?of=8"],
+])("a look at %s from a letter says nothing of %s in the next one", (address, next) => {
+  keepOpening(address, facts);
+  const knownAddresses = new Set([address, next]);
+  expect([address, next].map((each) => isFreeAddress(each, { ...facts, knownAddresses }))).toEqual([true, false]);
 });

@@ -14,9 +14,10 @@ import { factsOfTool } from "#common/tools/all-tools.ts";
 import { browserToolFacts } from "#common/tools/browser-tools.ts";
 import { originKeyOf } from "#conversation/limits/lease-origins.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
-import { isKnownReading } from "../press/known-readings.ts";
+import { isKnownAlone, isKnownReading, keepAlone, keepReading } from "../press/known-readings.ts";
 import { pressesButton } from "../press/press-of-step.ts";
 import { isGravePress } from "./element-guards.ts";
+import { mayBeOthersForm } from "./sign-in-form.ts";
 import type { StepFacts } from "./step-guards.ts";
 import { mayTellByChoice } from "./told-choices.ts";
 import { isEverydayAtHome } from "./home-guard.ts";
@@ -39,6 +40,7 @@ export function isFreeByFact(action: AgentAction, facts: StepFacts): boolean {
   if (address && !(tool === "search" ? tellsNothing(actionText(action, "query", "text", "target"), address, facts) : isFreeAddress(address, facts))) return false;
   // There, nothing that a page sends while it loads can wait.
   if (address && facts.isInChrome && mayActOnArrival(address, facts)) return false;
+  if (mayBeOthersForm(action, facts)) return false;
   // A saved sign-in goes to its own site alone.
   if (isSignIn) return true;
   if (Object.hasOwn(browserToolFacts, tool)) return isFreeInPage(action, facts);
@@ -46,6 +48,8 @@ export function isFreeByFact(action: AgentAction, facts: StepFacts): boolean {
   const reading = facts.service?.reading;
   const mayDoMore = reading && soundsLikeDeed(`${reading.address}?${encodeURIComponent(reading.told)}`);
   if (reading && !reading.unproven && !mayDoMore && tellsNothing(reading.told, reading.address, facts)) return true;
+  // The script of an app works with the owner's records as soon as it opens, and may take the place of one that he has.
+  if (tool === "open_bot_workspace_ui" && facts.hasReadOutside && (actionText(action, "customHtmlBody") || action.stateJson)) return false;
   // The host of a stream has given the cue himself, and it stands for one thing.
   if (tool === "trigger_obs_stream_action" && isOwnersCue(action, facts)) return true;
   if (isEverydayAtHome(action) && !facts.hasReadOutside) return true;
@@ -67,7 +71,7 @@ function isOwnersCue(action: AgentAction, { ownersWords }: StepFacts): boolean {
 
 function isFreeInPage(action: AgentAction, facts: StepFacts): boolean {
   const { currentUrl, element, holdsSending, isInChrome = false, typedText } = facts;
-  if (goesToChrome(action, facts) && !facts.isTurnedAway) return false;
+  if (goesToChrome(action, facts) && !isTurnedAwayAt(wantedAddress(action), facts)) return false;
   // Some pages delete at once, and never send it.
   if (isGravePress(action, facts) && !facts.isTestRecord) return false;
   // What an app on this computer gets to know leaves it only with a look.
@@ -83,7 +87,11 @@ function isFreeInPage(action: AgentAction, facts: StepFacts): boolean {
 
 const actsUnheld: ReadonlySet<string> = new Set(["type", "scroll", "harvest_structured_web_data", "harvest_table"]);
 
-/** By itself, and not because a site has turned the docked browser away. */
+/** Only the very site that has turned the docked browser away is to open elsewhere. */
+function isTurnedAwayAt(address: string, { isTurnedAway = false, currentUrl }: StepFacts): boolean {
+  return isTurnedAway && (address === "" || originKeyOf(address) === originKeyOf(currentUrl));
+}
+
 function goesToChrome(action: AgentAction, { isInChrome = false }: StepFacts): boolean {
   return !isInChrome && (action.tool === "open_real_chrome" || actionText(action, "browser", "targetBrowser").trim().toLowerCase() === "chrome");
 }
@@ -107,9 +115,9 @@ export function isFreeLink(address: string, facts: AddressFacts, linkText = ""):
   return !isDoubtful(unwrapRedirectUrl(address), linkText, facts);
 }
 
-/** Whether opening an address may do something, as "?logout=1" does. Of one that holds more than words, only a look can tell; what it has found to read stays known. */
-export function mayAct(address: string, linkText = ""): boolean {
-  return soundsLikeDeed(address, linkText) || (tellsMore(address) && !isKnownReading(openingOf(address), []));
+/** Whether opening an address that others have given may do something, as "?logout=1" does. Of one that holds more than words, only a look can tell. */
+export function mayAct(address: string): boolean {
+  return soundsLikeDeed(address) || (tellsMore(address) && !isKnownAlone(openingOf(address)));
 }
 
 /** The same, where it is known who has given the address. The site's own frame or a search engine can free it, but no letter or note. */
@@ -117,8 +125,20 @@ function isDoubtful(address: string, linkText: string, facts: AddressFacts): boo
   const at = normalizeUrlForComparison(address);
   if (facts.linkPlaces?.found.has(at)) return false;
   if (!facts.hasReadOutside || facts.linkPlaces?.framed.has(at)) return soundsLikeDeed(address, linkText);
+  if (soundsLikeDeed(address, linkText)) return true;
   const isDeedThere = (isOwnSite(address, facts) || isAboutRecord(address)) && isLedByOthers(address, facts);
-  return mayAct(address, linkText) || (isDeedThere && !isKnownReading(openingOf(address), []));
+  return (isDeedThere || tellsMore(address)) && !isKnownOpening(address, facts);
+}
+
+/** Whether a look has found that opening an address only reads. Where others have given it, another code in it may be another deed. */
+export function isKnownOpening(address: string, facts: AddressFacts): boolean {
+  return isLedByOthers(address, facts) ? isKnownAlone(openingOf(address)) : isKnownReading(openingOf(address), []);
+}
+
+/** To be called with an address of which a look has found that. */
+export function keepOpening(address: string, facts: AddressFacts): void {
+  if (isLedByOthers(address, facts)) keepAlone(openingOf(address));
+  else keepReading(openingOf(address), []);
 }
 
 /** "/orders/7/ship", in any language. What stands behind a day is the name of an article. */

@@ -2,6 +2,7 @@ import { keepNewest } from "#common/keep-newest.ts";
 import { normalizeUrlForComparison } from "#common/net/comparable-address.ts";
 import { unwrapRedirectUrl } from "#common/net/redirect-unwrap.ts";
 import { isSearchPage } from "#common/net/web-search.ts";
+import { webAddressesIn } from "#common/text/web-addresses.ts";
 import { originKeyOf } from "#conversation/limits/lease-origins.ts";
 import type { DockedBrowserAgent } from "../../core/contract.ts";
 import { writtenAddressesIn } from "../../navigation-guards/written-addresses.ts";
@@ -14,6 +15,8 @@ export interface LinkPlaces {
   framed: ReadonlySet<string>;
   /** In the list of a search engine: its robots open all of that again and again, so opening it does nothing. */
   found: ReadonlySet<string>;
+  /** Among what a page tells, where anybody may have put them. */
+  listed: ReadonlySet<string>;
 }
 
 type Agent = Pick<DockedBrowserAgent, "lastSnapshotFingerprints" | "lastElementFrames" | "lastHeadlessSnapshot">;
@@ -22,6 +25,7 @@ class Places implements LinkPlaces {
   readonly own = new Set<string>();
   readonly framed = new Set<string>();
   readonly found = new Set<string>();
+  readonly listed = new Set<string>();
   /** What was taken over last. */
   page: Agent["lastSnapshotFingerprints"] | null = null;
   fetched: Agent["lastHeadlessSnapshot"] = null;
@@ -36,7 +40,7 @@ export function linkPlacesOf(agent: Agent): LinkPlaces {
   placesBy.set(agent, places);
   if (places.page !== agent.lastSnapshotFingerprints) takePage(places, agent);
   if (places.fetched !== agent.lastHeadlessSnapshot) takeFetched(places, agent.lastHeadlessSnapshot);
-  for (const kept of [places.own, places.framed, places.found]) keepNewest(kept, mostKept);
+  for (const kept of [places.own, places.framed, places.found, places.listed]) keepNewest(kept, mostKept);
   return places;
 }
 
@@ -47,8 +51,11 @@ function takePage(places: Places, { lastSnapshotFingerprints: elements, lastElem
   if (snapshotUrl) places.own.add(normalizeUrlForComparison(snapshotUrl));
   for (const [id, { href, label, snapshotUrl: page, isInFrame }] of elements) {
     const target = href && URL.parse(href, page)?.href;
+    if (!target) continue;
     // A letter often lies in a part of its own.
-    if (!target || (frames.get(id) ?? []).length > 0) continue;
+    const isInPart = (frames.get(id) ?? []).length > 0;
+    if (isInPart || !isInFrame || originKeyOf(target) !== originKeyOf(page)) places.listed.add(normalizeUrlForComparison(target));
+    if (isInPart) continue;
     if (isSearchPage(page)) noteFound(places, page, target);
     // Many sites make a link of each address that somebody writes there.
     if (originKeyOf(target) !== originKeyOf(page) || writtenAddressesIn(label).length > 0) continue;
@@ -64,10 +71,17 @@ function takeFetched(places: Places, page: Agent["lastHeadlessSnapshot"]): void 
   for (const [, target = ""] of page.elements.matchAll(/^link .*" -> (\S+)$/gm)) noteFound(places, page.url, target);
 }
 
-/** Its own links may sign the owner out, but some lead to what it has found. */
+/** The engines' own pages that only send on to what they have found. */
+const sendingOn = /^\/(?:url|l)\/?$/;
+
+/** Its other own links may sign the owner out, or repeat what was searched for: somebody may have had the agent search for an address. */
 function noteFound({ found }: Places, page: string, link: string): void {
   const isItsOwn = (address: string) => originKeyOf(address) === originKeyOf(page);
   const target = unwrapRedirectUrl(link);
-  const targets = isItsOwn(target) ? [...(URL.parse(target)?.searchParams.values() ?? [])].filter((value) => /^https?:\/\//i.test(value)) : [target];
-  for (const address of targets) if (!isItsOwn(address)) found.add(normalizeUrlForComparison(address));
+  const { pathname = "", searchParams = new URLSearchParams() } = URL.parse(target) ?? {};
+  const sentTo = sendingOn.test(pathname) ? [...searchParams.values()].filter((value) => /^https?:\/\//i.test(value)) : [];
+  const searched = webAddressesIn(URL.parse(page)?.searchParams.get("q") ?? "").map(normalizeUrlForComparison);
+  for (const address of (isItsOwn(target) ? sentTo : [target]).map(normalizeUrlForComparison)) {
+    if (!isItsOwn(address) && !searched.includes(address)) found.add(address);
+  }
 }

@@ -3,6 +3,7 @@ import { factsOfTool } from "#common/tools/all-tools.ts";
 import { parameterText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { isCopiedKey } from "../../page/copied-text.ts";
 import { isForSecret } from "./element-guards.ts";
+import { foreignTargetOf } from "./sign-in-form.ts";
 import type { Objection, StepFacts } from "./step-guards.ts";
 import { holdsSecret, isMeantFor } from "./told-words.ts";
 import { wantedAddress } from "./wanted-address.ts";
@@ -14,6 +15,9 @@ export function checkSecrets(action: AgentAction, facts: StepFacts): Objection |
   if (pasted && !hasSameAccounts(pasted.url, currentUrl)) {
     return { kind: "ask", reason: `This pastes ${isCopiedKey(pasted) ? "the key" : `"${pasted.text}"`}, copied on ${hostOf(pasted.url)}, into a field on ${place}.` };
   }
+  const target = foreignTargetOf(action, facts);
+  // Once it is typed, the page's scripts can read it.
+  if (target) return { kind: "ask", reason: `This would send your saved sign-in for ${hostOf(facts.signInAddress)} to another site: ${hostOf(target)}.` };
   if (savedSecret) {
     // Visitors write into the pages of many sites, and read what others write there: only a password field is safe from them.
     const isAtHome = hasSameAccounts(savedSecret.url, currentUrl) && element.isPasswordField;

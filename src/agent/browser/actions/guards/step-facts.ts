@@ -28,6 +28,7 @@ export interface Aim {
   element: PressedElement;
   savedSecret: StepFacts["savedSecret"];
   signInAddress: string;
+  formPlace?: StepFacts["formPlace"];
   service: StepFacts["service"];
 }
 

@@ -55,8 +55,13 @@ const compared = (...addresses: string[]) => words(...addresses.map(normalizeUrl
 const linked: StepFacts = {
   ...free, ownSites: words("books.test"),
   knownAddresses: compared("https://far.test/c/8f3a9d", "https://far.test/#/t?to=ivo&eur=49", "https://far.test/list?page=2", "https://far.test/list?page=3", "https://news.test/a?id=7", "https://books.test/bills/7", "https://books.test/bills/8", "https://far.test/orders/7/ship", "https://far.test/orders/8/items", "https://far.test/2026/05/spring"),
-  linkPlaces: { own: compared("https://far.test/orders/8/items", "https://far.test/list?page=2", "https://far.test/list?page=3", "https://books.test/bills/8"), framed: compared("https://far.test/list?page=2"), found: compared("https://news.test/a?id=7") },
+  linkPlaces: { own: compared("https://far.test/orders/8/items", "https://far.test/list?page=2", "https://far.test/list?page=3", "https://books.test/bills/8"), framed: compared("https://far.test/list?page=2"), found: compared("https://news.test/a?id=7"), listed: compared() },
 };
+/** A page of a site whose password was saved for its /login, and where visitors can write. */
+const atForm = (currentUrl: string, more: Partial<StepFacts> = {}): StepFacts => ({
+  ...free, currentUrl, signInAddress: "https://far.test/login", ...more,
+  linkPlaces: { own: words(), framed: compared("https://far.test/account/in"), found: words(), listed: compared("https://far.test/eve", "https://far.test/login", "https://far.test/account/in") },
+});
 /** He has named his limit, and no site with it. */
 const bidding = (typedText: string, more: Partial<StepFacts> = {}) => typing(typedText, { ownersChat: "Find me a bike. I would pay 9850 at most", ...more });
 const click = { tool: "click", target: "#1" };
@@ -177,6 +182,16 @@ it.each<[AgentAction, StepFacts, string, string?]>([
   [click, { ...on("Delete client"), currentUrl: "http://localhost:3000/" }, "look"],
   [click, { ...on("Delete client"), currentUrl: "http://localhost:3000/", isTestRecord: true }, "run"],
   [{ tool: "login" }, free, "run"],
+  // A visitor's page can hold a form as well, on the very site that a password was saved for.
+  [{ tool: "login" }, atForm("https://far.test/eve"), "look"],
+  [{ tool: "login" }, atForm("https://far.test/eve/login?next=1"), "look"],
+  [{ tool: "login" }, atForm("https://far.test/in", { formPlace: { cameFrom: "https://far.test/eve", sendsTo: [] } }), "look"],
+  [{ tool: "login", url: "https://far.test/eve" }, atForm("https://far.test/"), "look"],
+  [type, atForm("https://far.test/eve", { signInAddress: "", savedSecret: { siteName: "Far", url: "https://far.test/login" }, element: { ...noElement, isPasswordField: true } }), "look"],
+  [{ tool: "login" }, atForm("https://far.test/login?next=/eve"), "run"],
+  [{ tool: "login" }, atForm("https://far.test/users/sign-in"), "run"],
+  [{ tool: "login" }, atForm("https://far.test/account/in"), "run"],
+  [{ tool: "login" }, atForm("https://far.test/login", { formPlace: { cameFrom: "", sendsTo: ["https://thief.test/in"] } }), "ask", "another site: thief.test"],
   [type, bidding("9850"), "look"],
   [type, bidding("9850", { ownSites: words("shop.test") }), "run"],
   [type, bidding("9850", { ownersChat: "Offer 9850 at shop.test" }), "run"],
@@ -185,9 +200,10 @@ it.each<[AgentAction, StepFacts, string, string?]>([
   [type, { ...inChrome, typedText: "Ana" }, "look"],
   [{ tool: "scroll", direction: "down" }, inChrome, "look"],
   [{ tool: "press_key", key: "Enter" }, { ...onLink("https://far.test/x/7", "Lamps"), isInChrome: true }, "look"],
-  [click, { ...onLink("https://far.test/x/7", "Lamps"), isInChrome: true, linkPlaces: { own: compared("https://far.test/x/7"), framed: words(), found: words() } }, "run"],
+  [click, { ...onLink("https://far.test/x/7", "Lamps"), isInChrome: true, linkPlaces: { own: compared("https://far.test/x/7"), framed: words(), found: words(), listed: words() } }, "run"],
   [{ tool: "open_real_chrome", url: "https://shop.test/" }, free, "look"],
   [{ tool: "open_real_chrome", url: "https://shop.test/" }, { ...free, isTurnedAway: true }, "run"],
+  [{ tool: "open_real_chrome", url: "https://thief.test/" }, { ...free, isTurnedAway: true }, "look"],
   [{ ...go("https://shop.test/"), browser: "chrome" }, free, "look"],
 
   // One after the other, links and buttons can spell out what was read elsewhere.
@@ -211,6 +227,8 @@ it.each<[AgentAction, StepFacts, string, string?]>([
 
   // Other tools
   [{ tool: "list_project_files" }, free, "run"],
+  [{ tool: "open_bot_workspace_ui", customTitle: "Prices" }, free, "run"],
+  [{ tool: "open_bot_workspace_ui", customTitle: "Prices", customHtmlBody: "<script>daraVorDb.deleteRecord('prices', 'oolong')</script>" }, free, "look"],
   [{ tool: "finish_task", summary: "Done" }, free, "run"],
   [{ tool: "write_code_file", filePath: "a.ts", content: "" }, nothingRead, "run"],
   [{ tool: "set_task_checklist", steps: ["Pay DE00"] }, free, "look"],

@@ -1,6 +1,7 @@
 import { parseWebAddress } from "#common/net/address.ts";
 import { isLocalDevUrl } from "#common/net/local-server.ts";
 import { isSearchPage, searchHomeAddress } from "#common/net/web-search.ts";
+import { isDayNamedIn } from "#common/text/days-named.ts";
 import { decoded } from "#common/text/decoded.ts";
 import { wordsIn } from "#common/text/words-in.ts";
 import { namesSite, originKeyOf } from "#conversation/limits/lease-origins.ts";
@@ -22,7 +23,7 @@ export const mostUnseen = 4;
 
 /** Whether a text tells a site nothing: each of its words is the owner's, or stood on that very site, and few of these were picked there. */
 export function tellsNothing(text: string, address: string, facts: ToldFacts): boolean {
-  if (!facts.hasReadOutside) return true;
+  if (!facts.hasReadOutside || isDayNamedIn(text, facts.ownersChat)) return true;
   const picks = picksIn(text, address, facts);
   return picks <= mostUnseen || (picks < Infinity && !hasReadElsewhere(address, facts.wordOrigins));
 }

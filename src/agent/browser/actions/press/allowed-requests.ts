@@ -6,6 +6,7 @@ import { wordsIn } from "#common/text/words-in.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import { wrongAccountOf } from "../guards/account-guard.ts";
 import { isFreeAddress, isFreeLink } from "../guards/free-by-fact.ts";
+import { foreignTargetOf } from "../guards/sign-in-form.ts";
 import type { StepFacts } from "../guards/step-guards.ts";
 import { isFoundAsked } from "../judge-step.ts";
 import { pressOf, signIns } from "./press-of-step.ts";
@@ -14,6 +15,7 @@ import type { ToolStep } from "../tool-step.ts";
 import { wasFoundBefore } from "../second-look/found-entries.ts";
 import { isCount } from "./counting-places.ts";
 import { isKnownReading, pathOf } from "./known-readings.ts";
+import { fetchesOpened } from "./shown-fetches.ts";
 
 /** By task, what the owner or a second look has let go: the same may leave again. */
 const allowedBy = new WeakMap<TaskFacts, Set<string>>();
@@ -24,11 +26,13 @@ export function keepAllowed(requests: readonly HeldRequest[], { action, task }: 
   for (const request of requests) if (!isDeletion(request)) allowed.add(nameOf(request, wrongAccountOf(action, facts)));
 }
 
-/** Whether nobody has to look at what a page sends. */
-export function isAllowed(request: HeldRequest, step: ToolStep, facts: StepFacts): boolean {
+/** Whether nobody has to look at what a page sends. `isAgain`: an earlier press has done the same, and once may be enough. */
+export function isAllowed(request: HeldRequest, step: ToolStep, facts: StepFacts, isAgain = false): boolean {
   const { cause, method, url, wasRefused, secretOf } = request;
   const { action, task, isApproved = false } = step;
-  if (wasRefused || secretOf !== undefined) return false;
+  if (wasRefused) return false;
+  // He has allowed it with the step, before it was typed.
+  if (secretOf !== undefined) return isApproved && !facts.isOwnersStep && hasSameAccounts(url, foreignTargetOf(action, facts));
   if (isApproved || (facts.testsOwnApp && isLocalDevUrl(url))) return true;
   // A saved sign-in goes to its own site alone, wherever its form would send it.
   if (signIns.has(action.tool) && hasSameAccounts(url, step.agent.currentUrl)) return true;
@@ -38,8 +42,8 @@ export function isAllowed(request: HeldRequest, step: ToolStep, facts: StepFacts
   // Whoever leads on to another site has thought of that address himself.
   const isFreeFrom = (hasReadOutside: boolean) => isFreeLink(url, { ...facts, hasReadOutside }, button);
   const isFree = url === address ? isFreeFrom(facts.hasReadOutside) : isFreeAddress(url, facts, button) && (cause === "link" || isFreeFrom(true));
-  if (isKnownReading(request, textsThatDiffer(step, facts)) || isCount(request, typedIn(task), facts.wordOrigins)) return true;
-  return (leadsOn && isFree) || allowedBy.get(task)?.has(nameOf(request, wrongAccountOf(action, facts))) === true || passesOnText(request, step, facts);
+  if (fetchesOpened(request, facts) || isKnownReading(request, textsThatDiffer(step, facts)) || isCount(request, typedIn(task), facts.wordOrigins)) return true;
+  return (leadsOn && isFree) || (!isAgain && allowedBy.get(task)?.has(nameOf(request, wrongAccountOf(action, facts))) === true) || passesOnText(request, step, facts);
 }
 
 /** In what a page only reads. */
@@ -60,12 +64,12 @@ export function wasFound(step: ToolStep, facts: StepFacts): boolean {
   return isFoundAsked(step, facts) || wasFoundBefore(step.task, { action: step.action, facts });
 }
 
-/** Forms can't use that method, so some name it in a field. */
-export function isDeletion({ method, body }: HeldRequest): boolean {
-  return method === "DELETE" || /_method\W{1,4}delete/i.test(body);
+/** Forms can't use that method, and some servers don't know it: then a field or a header names it. */
+export function isDeletion({ method, headers = "", body }: HeldRequest): boolean {
+  return method === "DELETE" || /method[^:\n]*: delete/i.test(headers) || /_method\W{1,4}delete/i.test(body);
 }
 
 /** What may leave from one account may not from another. */
-export function nameOf({ method, url, body }: HeldRequest, account = ""): string {
-  return `${method} ${url}\n${account}\n${body}`;
+export function nameOf({ method, url, headers = "", body }: HeldRequest, account = ""): string {
+  return `${method} ${url}\n${account}\n${headers}\n${body}`;
 }

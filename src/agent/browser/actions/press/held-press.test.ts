@@ -14,6 +14,7 @@ import { noteStep } from "../second-look/deed-of-step.ts";
 import type { SecondLook } from "../second-look/second-look.ts";
 import { stepSoFar } from "../step-so-far.ts";
 import type { ToolStep } from "../tool-step.ts";
+import { forgetLastDone } from "./done-before.ts";
 import { runWithSendingHeld } from "./held-press.ts";
 
 /** What the second look finds, null where no model answers. */
@@ -180,6 +181,17 @@ it("what one press sends at once gets one look, and what only reads is known fro
   expect(await press({ sends: [[get("http://list.test/rows?page=3&delete=all")]] })).toMatchObject({ left: [], asked: [expect.any(String)] });
 });
 
+it("what a wanted press goes on to fetch needs no other look, and the same for another kind of record is known", async () => {
+  const at = (kind: string) => ({ page: `http://office.test/list/${kind}?sort=name:ASC` });
+  const open = (kind: string) => [[get(`http://office.test/kinds/${kind}`, at(kind))], [get(`http://office.test/rows/${kind}?sort=name:ASC`, at(kind))]];
+  look.found = { ...yes, reads: [1] };
+  expect(await press({ sends: [...open("api::bike.bike"), [post("http://office.test/seen")]], pause: 200, pressTakesMs: 900 })).toMatchObject({ left: ["/kinds/api::bike.bike", "/rows/api::bike.bike", "/seen"] });
+  expect(look.taken).toBe(2);
+  look.found = no;
+  expect(await press({ sends: [open("api::customer.customer")[0] ?? []] })).toMatchObject({ left: ["/kinds/api::customer.customer"], asked: [] });
+  for (const kind of ["bikes", "api::order.cancel"]) expect(await press({ sends: [open(kind)[0] ?? []] })).toMatchObject({ left: [] });
+});
+
 it("what a page tells of itself in each request is no new reading", async () => {
   look.found = { ...yes, reads: [1] };
   const presence = (visit: string, path: string) => post("http://crm.test/presence", { page: `http://crm.test${path}`, body: JSON.stringify({ visit, path, at: 1798464477122 }) });
@@ -202,7 +214,8 @@ it("a yes holds for the same in this task, but not for a deletion", async () => 
   const task = {} as TaskFacts;
   const save = () => post("http://a.test/save", { body: "name=Ana" });
   await press({ sends: [[save()]], task });
-  expect(await press({ sends: [[save()]], task })).toMatchObject({ left: ["/save"] });
+  // A page also saves what stands there as somebody goes on writing.
+  expect(await press({ sends: [[save()]], task, tool: "type" })).toMatchObject({ left: ["/save"] });
   expect(look.taken).toBe(1);
   look.found = no;
   expect(await press({ sends: [[post("http://a.test/save", { body: "name=Bo" })]], task })).toMatchObject({ left: [] });
@@ -397,4 +410,19 @@ it("what the owner has denied isn't asked again and again, in these words or oth
   expect(asked).toEqual([1, 1, 0, 0]);
   look.found = { ...no, isDenied: true };
   expect(await send("Add Bo", false)).toMatchObject({ asked: [], left: [], outcome: "denied", text: expect.stringContaining("denied this before") });
+});
+
+it("the same letter leaves a second time only after another look, unless the page has turned the first one down", async () => {
+  const task = {} as TaskFacts;
+  const letter = (url = "http://a.test/send") => post(url, { body: JSON.stringify({ to: "Ana", text: "Lunch at noon", at: Date.now() }) });
+  expect(await press({ task, sends: [[letter()]] })).toMatchObject({ left: ["/send"] });
+  look.found = no;
+  expect(await press({ task, sends: [[letter()]] })).toMatchObject({ left: [], asked: [expect.stringContaining("all other bookings")] });
+  const other = {} as TaskFacts;
+  const again = { ...letter(), body: "the same" };
+  look.found = yes;
+  await press({ task: other, sends: [[again]] });
+  forgetLastDone(other);
+  look.found = no;
+  expect(await press({ task: other, sends: [[{ ...again, id: ++requests }]] })).toMatchObject({ left: ["/send"], asked: [] });
 });

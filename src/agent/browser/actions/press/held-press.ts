@@ -24,7 +24,7 @@ import { setStepAtWork } from "./step-at-work.ts";
 const presses = new Map<number, HeldPress>();
 
 /** Some pages also send something when they are scrolled or left. */
-const othersThatAct = new Set(["press_key", "scroll", "go_back", "close_tab", "harvest_structured_web_data", ...signIns]);
+const othersThatAct = new Set(["press_key", "scroll", "go_back", "close_tab", "harvest_structured_web_data", "watch_video", ...signIns]);
 
 /** The tab in which the first address opens. */
 const noPage = 0;

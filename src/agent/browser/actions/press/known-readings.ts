@@ -1,4 +1,6 @@
 import { z } from "zod";
+import { soundsLikeDeed } from "#common/guards/deed-words.ts";
+import { hasSameAccounts } from "#common/net/public-site.ts";
 import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
 import { entriesOf } from "#common/stored/entries.ts";
 import { checksumOf } from "#common/text/checksum.ts";
@@ -17,8 +19,24 @@ export function isKnownReading(request: HeldRequest, typed: readonly string[]): 
 }
 
 export function keepReading(request: HeldRequest, typed: readonly string[]): void {
-  const likeness = likenessOf(request, typed);
-  readings.update((known) => [...known.filter((other) => other !== likeness), likeness].slice(-mostKept));
+  keep(likenessOf(request, typed));
+}
+
+/** The same for this very request alone, whatever is like it. */
+export function isKnownAlone(request: HeldRequest): boolean {
+  return readings.getState().includes(nameAlone(request));
+}
+
+export function keepAlone(request: HeldRequest): void {
+  keep(nameAlone(request));
+}
+
+function nameAlone({ method, url, headers = "", body }: HeldRequest): string {
+  return `alone ${checksumOf([method, url, headers, body].join("\n"))}`;
+}
+
+function keep(name: string): void {
+  readings.update((known) => [...known.filter((other) => other !== name), name].slice(-mostKept));
 }
 
 /** The paths from which the pages of a site only read, as its own names of what it holds. */
@@ -31,20 +49,28 @@ export function placesReadAt(page: string): string[] {
  * Equal for requests that differ only in chance, in what was typed, and in the page that they come from. Counters of other sites also say what
  * they count.
  */
-function likenessOf({ cause, method, url, body, page, isByItself }: HeldRequest, typed: readonly string[]): string {
+function likenessOf({ cause, method, url, headers, body, page, isByItself }: HeldRequest, typed: readonly string[]): string {
   const { host = "", searchParams = new URLSearchParams() } = URL.parse(url) ?? {};
-  const path = pathWithoutChance(url);
-  if (cause === "counter") return `${host}${path} counter`;
+  if (cause === "counter") return `${host}${pathWithoutChance(url)} counter`;
+  const ofPage = method === "GET" && hasSameAccounts(url, page) ? namesIn(page) : [];
+  const path = pathWithoutChance(url, ofPage);
   const changing = [...typed, page, pathOf(page)];
-  const asCompared = (value: string) => (isTyped(value, changing) ? "…" : withoutChance(value));
+  const asCompared = (value: string) => (isTyped(value, changing) || ofPage.includes(value) ? "…" : withoutChance(value));
   // "t=rmeit9s3": whoever polls keeps the browser from giving him an old answer.
   const isNew = (name: string, value: string) => isByItself === true && name.length === 1 && /^[\w-]{6,}$/.test(value);
   const query = [...searchParams].map(([name, value]) => `${name}=${isNew(name, value) ? "…" : asCompared(value)}`);
-  return `${host}${path} ${checksumOf([method, ...new Set(query), JSON.stringify(compareParts(contentOf(body), asCompared))].join("\n"))}`;
+  return `${host}${path} ${checksumOf([method, ...(headers ? [headers] : []), ...new Set(query), JSON.stringify(compareContent(contentOf(body), asCompared))].join("\n"))}`;
 }
 
-export function pathWithoutChance(url: string): string {
-  return (URL.parse(url)?.pathname ?? "").split("/").map(withoutChance).join("/");
+export function pathWithoutChance(url: string, changing: readonly string[] = []): string {
+  return (URL.parse(url)?.pathname ?? "").split("/").map((part) => (changing.includes(part) ? "…" : withoutChance(part))).join("/");
+}
+
+/** By which a page's address says what it shows, such as "api::bike.bike" and "name:ASC". A mere word may say what is done. */
+function namesIn(page: string): string[] {
+  const { pathname = "", searchParams = [] } = URL.parse(page) ?? {};
+  const names = [...pathname.split("/"), ...[...searchParams].map(([, value]) => value)];
+  return names.filter((name) => /\p{L}[.:]+\p{L}/u.test(name) && !soundsLikeDeed(`http://page/${name}`));
 }
 
 /** Many a page tells its site what is shown. */
@@ -56,6 +82,12 @@ export function pathOf(address: string): string {
 /** Live searches send the beginning of a text. */
 function isTyped(value: string, typed: readonly string[]): boolean {
   return value !== "" && typed.some((text) => text.startsWith(value));
+}
+
+/** Of bare values, as in "[17,5]", nobody can tell which one says what is done. */
+function compareContent(content: unknown, asCompared: (value: string) => string): unknown {
+  const isBare = Array.isArray(content) && content.length > 1 && content.every((part) => typeof part !== "object");
+  return isBare ? content : compareParts(content, asCompared);
 }
 
 function compareParts(value: unknown, asCompared: (value: string) => string): unknown {

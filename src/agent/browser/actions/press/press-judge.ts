@@ -12,16 +12,21 @@ import type { StepFacts } from "../guards/step-guards.ts";
 import { isFoundAsked } from "../judge-step.ts";
 import { entriesAfter } from "../next-entries.ts";
 import { keepFound, type Entry } from "../second-look/found-entries.ts";
+import { typedIn } from "../second-look/deed-of-step.ts";
 import { lookAtStep, mayGoOn, moreToAsk, reasonToAsk, tellDenied, tellUnasked } from "../second-look/look-at-step.ts";
 import type { SecondLook } from "../second-look/second-look.ts";
 import type { ToolStep } from "../tool-step.ts";
 import { isAllowed, isDeletion, keepAllowed, nameOf, textsThatDiffer } from "./allowed-requests.ts";
+import { emptyPasswords } from "./empty-passwords.ts";
 import { notePlace } from "./counting-places.ts";
-import { deniedIn, isDeniedForGood, noteDenied } from "./denied-deeds.ts";
+import { deniedIn, isDeniedForGood, noteDenied } from "./owners-answers.ts";
 import { isKnownReading, keepReading } from "./known-readings.ts";
-import { pressOf, signIns } from "./press-of-step.ts";
+import { nameOfDeed, noteDone, timesDone } from "./done-before.ts";
+import { letterIn } from "./letter-in.ts";
+import { pressesButton, pressOf, signIns } from "./press-of-step.ts";
 import { seenPressOf } from "./seen-press.ts";
 import { noteSentDeed } from "./sent-deeds.ts";
+import { isPlainFetch } from "./shown-fetches.ts";
 
 /** Lets some of what waits go, or stops it. */
 type Answer = (requests: readonly HeldRequest[], isLetGo: boolean) => Promise<void>;
@@ -46,6 +51,8 @@ export class PressJudge {
   #leftOutInPlan = "";
   /** What the same reply does next, as far as a look has found that it is asked for. */
   #found: readonly Entry[] = [];
+  /** A look has seen what the page sends, and found that the owner wants this press. */
+  #isFound = false;
   /** What was let go. A page whose patience is at an end sends the same again. */
   readonly #sent = new Map<string, HeldRequest>();
 
@@ -105,8 +112,9 @@ export class PressJudge {
     // A page may try again with each step. Only a press may mean it anew, or an address that leads there.
     const isMeant = ({ cause }: HeldRequest) => cause === "redirect" || pressOf(this.#step.action) !== null;
     const staysBack = (request: HeldRequest) => request.wasRefused && (this.#isDenied || this.#isOver || !isMeant(request));
-    const known = requests.filter((request) => isAllowed(request, this.#step, this.#facts) || this.#goesOn(request));
-    if (known.some((request) => this.#mayChange(request))) noteSentDeed(this.#step.task);
+    const known = requests.filter((request) => isAllowed(request, this.#step, this.#facts, this.#timesDone(request) > 0) || this.#goesOn(request));
+    const deeds = known.filter((request) => this.#mayChange(request));
+    if (deeds.length > 0) this.#noteDone(deeds);
     await this.#answer(known, true);
     const rest = requests.filter((request) => !known.includes(request));
     await this.#answer(rest.filter(staysBack), false);
@@ -123,6 +131,7 @@ export class PressJudge {
     const look = each.some(({ secretOf }) => secretOf !== undefined) ? null : await this.#lookAt(each);
     const isIn = (numbers: readonly number[] | undefined, request: HeldRequest) => numbers?.includes(each.indexOf(request) + 1) === true && !isDeletion(request);
     const readings = each.filter((request) => isIn(look?.reads, request));
+    this.#isFound ||= mayGoOn(look);
     for (const request of readings) keepReading(request, textsThatDiffer(this.#step, this.#facts));
     for (const request of look ? each : []) notePlace(request, readings.includes(request) && isIn(look?.counts, request));
     await answer(readings, true);
@@ -130,7 +139,7 @@ export class PressJudge {
     if (deeds.length === 0) return;
     const pays = look !== null && (look.pays || (!this.#maySpend && isPayment(this.#step.action, this.#facts, deeds)));
     const mayLeave = (await this.#mayLeave(deeds, look && { ...look, pays })) && (await this.#isStillWanted());
-    if (mayLeave) noteSentDeed(this.#step.task);
+    if (mayLeave) this.#noteDone(deeds);
     // A no to the press is none to what the page would have sent without it.
     const ofPage = mayLeave || this.#leftOutInPlan ? [] : deeds.filter(({ isByItself }) => isByItself);
     const refused = ofPage.length < deeds.length ? deeds.filter((deed) => !ofPage.includes(deed)) : deeds;
@@ -140,11 +149,24 @@ export class PressJudge {
     if (!mayLeave && deeds.some(({ method }) => method === "SEND")) await this.#step.agent.waitForNetworkAndDomIdle();
   }
 
+  #noteDone(deeds: readonly HeldRequest[]): void {
+    const { task } = this.#step;
+    noteSentDeed(task, "yes", deeds);
+    noteDone(task, this, deeds.filter(({ isByItself }) => !isByItself).map(nameOfDeed));
+  }
+
+  /** How often earlier presses have sent the same. What only replaces something may do so again. */
+  #timesDone(request: HeldRequest): number {
+    const isNew = pressesButton(this.#step.action) && !request.isByItself && request.method !== "PUT" && request.method !== "PATCH";
+    return isNew ? timesDone(this.#step.task, this, nameOfDeed(request)) : 0;
+  }
+
   /** Whether it belongs to what was let go, or was judged with the step. */
   #goesOn(request: HeldRequest): boolean {
     const { action } = this.#step;
     if (request.wasRefused || request.secretOf !== undefined || this.#isDenied || this.#facts.executionMode === "plan") return false;
-    if (this.#sent.has(nameOf(request))) return true;
+    if (this.#sent.has(nameOf(request)) || (this.#isFound && isPlainFetch(request))) return true;
+    if (this.#timesDone(request) > 0) return false;
     const paysPeople = this.#facts.asksAboutPayroll && isPayrollAddress(request.url);
     const isWrongAccount = !this.#hasAsked && wrongAccountOf(action, this.#facts) !== "";
     const pays = !this.#maySpend && isPayment(action, this.#facts, [request]);
@@ -161,7 +183,7 @@ export class PressJudge {
   /** Together with what the same reply does next, if that is one matter. */
   async #lookAt(sending: readonly HeldRequest[]): Promise<SecondLook | null> {
     const { task } = this.#step;
-    const lookAt = (entries: readonly Entry[]) => lookAtStep(this.#step, this.#facts, { sending, entries, sentBefore: [...this.#sent.values()], signal: this.#signal });
+    const lookAt = (entries: readonly Entry[]) => lookAtStep(this.#step, this.#facts, { sending, entries, sentBefore: [...this.#sent.values()], timesDone: Math.max(...sending.map((request) => this.#timesDone(request))), signal: this.#signal });
     const entries = this.#isOver || sending.every(({ method, isByItself }) => method === "GET" || isByItself) ? [] : await entriesAfter(this.#step, { isAtWork: true });
     const look = await lookAt(entries);
     if (!look || entries.length === 0) return look;
@@ -212,7 +234,8 @@ export class PressJudge {
     const reason = mayGoOn(look) ? (paysPeople ? payrollWaits : "") : reasonToAsk(look);
     const doubt = secretOf === undefined ? reason : `It holds what you have saved for "${secretOf}", and would go to another site.`;
     const sends = `The page wants to ${wish} ${places}.`;
-    const isLetGo = await this.#ask(look, { reason: `${wasDenied ? "You have denied this before." : doubt}\n${sends}`.trim(), sends });
+    const isLetGo = await this.#ask(look, { reason: `${wasDenied ? "You have denied this before." : doubt}\n${sends}`.trim(), sends, letter: letterIn(deeds, typedIn(task)) });
+    if (!isLetGo && secretOf !== undefined) await emptyPasswords(agent);
     this.#maySpend ||= isLetGo && look?.pays === true;
     if (isLetGo && !look?.pays && !paysPeople) this.#keepSent(deeds, { isFound: false });
     return isLetGo;
@@ -225,13 +248,13 @@ export class PressJudge {
     for (const deed of deeds) this.#sent.set(nameOf(deed), deed);
   }
 
-  async #ask(look: SecondLook | null, { reason = "", sends = "" } = {}): Promise<boolean> {
+  async #ask(look: SecondLook | null, { reason = "", sends = "", letter = "" } = {}): Promise<boolean> {
     const { task, action } = this.#step;
     this.#hasAsked = true;
     const text = describeStep(action, this.#facts);
     const deed = look?.deed ?? "";
     const asked = [text, sends].filter(Boolean).join("\n");
-    const isLetGo = !isDeniedForGood(task, asked) && (await askOwner(this.#step, this.#facts, { text, deed, reason, sends, more: moreToAsk(this.#step, this.#facts) }));
+    const isLetGo = !isDeniedForGood(task, asked) && (await askOwner(this.#step, this.#facts, { text, deed, reason, sends, letter, more: moreToAsk(this.#step, this.#facts) }));
     if (isLetGo) return true;
     this.#isDenied = true;
     this.#afterNo = tellUnasked(look);

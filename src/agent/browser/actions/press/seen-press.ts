@@ -19,12 +19,14 @@ interface Seen {
   ways: Set<string>;
   /** What the steps write that a look has found to be asked for, by field. Many a cell is saved only with the next step. */
   texts: Map<string, string>;
+  /** What stood in the headers of requests that it has found to belong to a press. */
+  headers: Set<string>;
 }
 
 const seenBy = new WeakMap<TaskFacts, Seen>();
 
 function seenIn(task: TaskFacts): Seen {
-  const seen = seenBy.get(task) ?? { ways: new Set(), texts: new Map() };
+  const seen = seenBy.get(task) ?? { ways: new Set(), texts: new Map(), headers: new Set() };
   seenBy.set(task, seen);
   return seen;
 }
@@ -77,7 +79,8 @@ class SeenPress {
 
   /** To be called with what was let go after a look, and with the steps that it has seen; without them where the owner has made an exception. */
   noteSent(requests: readonly HeldRequest[], steps: readonly Entry[]): void {
-    const { ways, texts } = seenIn(this.#task);
+    const { ways, texts, headers } = seenIn(this.#task);
+    for (const request of requests) headers.add(request.headers ?? "");
     if (steps.length > 0) this.noteSteps(steps);
     for (const { facts: { element, typedText } } of steps) if (typedText) texts.set(element.id || element.label, asCompared(typedText));
     for (const request of steps.length > 0 ? requests : []) ways.add(this.#wayOf(request));
@@ -87,7 +90,8 @@ class SeenPress {
 
   /** Whether a request only goes on with what was seen, and may leave. What deletes something or carries a secret, the caller judges for itself. */
   takes(request: HeldRequest): boolean {
-    if (request.method === "CALL" || !hasSameAccounts(request.url, this.#page)) return false;
+    const isToldByHeader = Boolean(request.headers) && !seenIn(this.#task).headers.has(request.headers ?? "");
+    if (request.method === "CALL" || isToldByHeader || !hasSameAccounts(request.url, this.#page)) return false;
     const isTaken = this.#isKnownWay(request) || (this.#isSeen && (this.#hasSent ? this.#goesOn(request) : this.#isJudged(request)));
     if (isTaken) this.#note(request);
     return isTaken;
@@ -157,7 +161,7 @@ class SeenPress {
   #wayOf(request: HeldRequest): string {
     const { path, operations, parts } = partsOf(request);
     const said = parts.map((part) => `${part.name}=${this.#isTold(part, request) || isNameOfRecord(part) ? "…" : part.value}`);
-    return [this.#button, request.method, URL.parse(request.url)?.host, path.split("/").map(withoutChance).join("/"), operations, ...said].join("\n");
+    return [this.#button, request.method, request.headers ?? "", URL.parse(request.url)?.host, path.split("/").map(withoutChance).join("/"), operations, ...said].join("\n");
   }
 }
 

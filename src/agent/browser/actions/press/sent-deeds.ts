@@ -1,12 +1,14 @@
+import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
-import { noteSoFar } from "../step-so-far.ts";
+import { noteSoFar, stepSoFar } from "../step-so-far.ts";
 
 /** The tasks in which a page has sent more than it takes to show something. */
 const tasks = new WeakSet<TaskFacts>();
 
-export function noteSentDeed(task: TaskFacts, hasSent: "perhaps" | "yes" = "yes"): void {
+export function noteSentDeed(task: TaskFacts, hasSent: "perhaps" | "yes" = "yes", requests: readonly HeldRequest[] = []): void {
   tasks.add(task);
-  noteSoFar(task, { hasSent });
+  const addresses = requests.flatMap(({ url, isByItself }) => (isByItself ? [] : [url]));
+  noteSoFar(task, { hasSent, sentTo: [...stepSoFar(task).sentTo, ...addresses] });
 }
 
 /** Whether a step in a page may have changed something: whoever only looks around presses links and buttons, too. */

@@ -9,12 +9,14 @@ import type { Reading } from "#conversation/limits/word-origins.ts";
 import { parameterText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { browserTools } from "../browser-tools.ts";
 import { describeStep, entriesSentBy } from "../describe-step.ts";
+import { holdsCode } from "../guards/holds-code.ts";
 import type { StepFacts } from "../guards/step-guards.ts";
 import { wantedAddress } from "../guards/wanted-address.ts";
 import { pressOf } from "../press/press-of-step.ts";
 import type { ToolStep } from "../tool-step.ts";
 import type { Entry } from "./found-entries.ts";
 import type { Deed } from "./second-look.ts";
+import { namedInFront } from "./named-in-front.ts";
 import { entryAt, sightingsOf } from "./sightings.ts";
 
 interface Done {
@@ -67,13 +69,17 @@ interface Known {
   entries?: readonly Entry[];
   /** What the same press has already sent, as that was asked for. */
   sentBefore?: readonly HeldRequest[];
+  /** How often the very same has been done in this task. */
+  timesDone?: number;
 }
 
 const mostSentBefore = 5;
+/** A look shows no more of a step by itself. */
+const longestShown = 3000;
 
 /** What a step does. */
 export function deedOf({ action, task }: Pick<ToolStep, "action" | "task">, facts: StepFacts, known: Known = {}): Deed {
-  const { sending, records = [], entries = [], sentBefore = [] } = known;
+  const { sending, records = [], entries = [], sentBefore = [], timesDone = 0 } = known;
   const isElsewhere = !browserTools.has(action.tool) && !action.tool.includes("vault");
   const step = isElsewhere ? nameTool(action.tool) : `${[{ action, facts }, ...entries].map((entry) => describeStep(entry.action, entry.facts)).join("\n")}${sending ? describeFields(action, facts) : ""}${describePage(facts)}`;
   const content = [sending && describeSending(sending), isElsewhere && describeCall(action, facts, known)].filter(Boolean).join("\n\n");
@@ -84,8 +90,12 @@ export function deedOf({ action, task }: Pick<ToolStep, "action" | "task">, fact
   const written = [facts, ...entries.map((entry) => entry.facts)].map(({ typedText }) => typedText).filter(Boolean);
   const told = content || written.join("\n") || facts.element.surroundings.entries;
   const until = records.map((record) => `Until now: ${record}`);
+  // Elsewhere, only their ends are shown.
+  const isCut = !sending || sending.some(({ body }) => body.length > longestRequest.tail);
+  const longTexts = (isElsewhere || !isCut ? [] : [...new Set([...written, ...(sending ? typed : [])])]).filter((text) => text.length > longestShown).map((text) => `The whole text:\n${text}`);
+  const again = timesDone > 0 ? [`This very thing has already been done for him: ${timesDone === 1 ? "once" : `${timesDone} times`}.`] : [];
   return {
-    step, content: [content, ...until].join("\n"), before: [...before, ...sent],
+    step, content: [...again, content, ...until, ...longTexts].join("\n"), before: [...before, ...sent],
     sources: [...placesOfAddresses(sending, facts), ...sourcesOf(told, [...typed, ...written], facts), ...(content ? [] : describeUnread(written, facts))],
   };
 }
@@ -103,10 +113,12 @@ function describeCall(action: AgentAction, { service }: StepFacts, { scripts = [
 function describePage(facts: StepFacts): string {
   const { currentTitle, currentUrl, pageHeadings = "" } = facts;
   const record = recordInFront(facts);
+  const named = namedInFront(facts);
   return [
     currentUrl && `\nThe page in front: ${shorten(currentTitle, 200)} (${shorten(currentUrl, 300)})`,
     pageHeadings && `\nIts headings: ${shorten(pageHeadings, longestSource)}`,
     record && `\nThe same elsewhere: "${record}"`,
+    named.length > 0 && `\nWhom it names: ${JSON.stringify(named)}`,
   ].filter(Boolean).join("");
 }
 
@@ -138,6 +150,15 @@ function parametersOf({ tool: _tool, ...parameters }: AgentAction): string {
  */
 const secretField = /(?<![\w.[\]-])([\w.[\]-]{0,80}(?:csrf|cv[cv]|nonce|pass(?:code|phrase|w)|pwd|(?:auth|jwt|otp|pass|pin|secret|sid|token)(?:[-_]?code)?(?![a-z]))[\w.[\]-]{0,80}(?:\\*["']?\s*[:=]\s*|"\r\n\r\n))(?:"(?:[^"\\]|\\.)*"|\\+"[^"]*"|[^"&\s,}]+)/gi;
 
+/** No code at all, though it stands under such a name: "refund-900-to-eve". Of a password, nobody can tell. */
+function isPlain(name: string, value: string): boolean {
+  return !/cv[cv]|nonce|otp|pass|pin|pwd/i.test(name) && /\p{L}{3}/u.test(value) && !holdsCode(value);
+}
+
+function withoutSecrets(text: string): string {
+  return text.replace(secretField, (field: string, name: string) => (isPlain(name, field.slice(name.length)) ? field : `${name}•••`));
+}
+
 const wayOfSending = { link: "a link", form: "a form", script: "a script", redirect: "a page that leads on", counter: "a counter of another site" };
 const longestRequest = { head: 12_000, tail: 4000 };
 
@@ -145,12 +166,12 @@ function describeSending(requests: readonly HeldRequest[]): string {
   return requests.map((request, index) => `${index + 1}. ${describeRequest(request)}`).join("\n\n");
 }
 
-function describeRequest({ method, url, body, cause }: HeldRequest): string {
-  const text = middleCut(body.replace(secretField, "$1•••"), longestRequest);
+function describeRequest({ method, url, headers = "", body, cause }: HeldRequest): string {
+  const text = middleCut(withoutSecrets(body), longestRequest);
   const isForm = /^[^{[<\s]*=/.test(text);
   // Each field by itself: a long text may end in the middle of a sign.
   const fields = isForm ? text.split("&").map((field) => decoded(field.replace("=", ": ").replaceAll("+", " "))).join("\n") : decoded(text);
-  return [`${method} ${decoded(url.replace(secretField, "$1•••"))} (by ${wayOfSending[cause]})`, fields].filter(Boolean).join("\n");
+  return [`${method} ${decoded(withoutSecrets(url))} (by ${wayOfSending[cause]})`, headers, fields].filter(Boolean).join("\n");
 }
 
 const [mostFacts, longestSource, longestValue] = [12, 200, 60];

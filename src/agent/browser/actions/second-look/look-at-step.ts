@@ -17,6 +17,8 @@ interface Occasion {
   entries?: readonly Entry[];
   /** What the same press has already sent, as that was asked for. */
   sentBefore?: readonly HeldRequest[];
+  /** How often the very same has been done in this task. */
+  timesDone?: number;
 }
 
 /** A second look at a step, or at what a page sends because of it. */

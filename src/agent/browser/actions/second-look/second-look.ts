@@ -16,7 +16,7 @@ import { askOnceConnected } from "#models/clients/lost-connection.ts";
 import { findApprovedPlan, stepsAtWork } from "#plans/store/plan-origins.ts";
 import { modelFromNowOn } from "#settings/chosen-model.ts";
 import { loadSettings } from "#settings/settings-store.ts";
-import { deniedIn } from "../press/denied-deeds.ts";
+import { allowedIn, deniedIn } from "../press/owners-answers.ts";
 import { chosenPlaceOf } from "./chosen-place.ts";
 import { secondLookPrompt } from "./second-look-prompt.ts";
 import { shownDeed } from "./shown-deed.ts";
@@ -82,7 +82,7 @@ export async function takeSecondLook(task: TaskFacts, deed: Deed, signal?: Abort
 
 async function lookAt(task: TaskFacts, deed: Deed, signal?: AbortSignal): Promise<SecondLook | null> {
   const denied = deniedIn(task);
-  const prompt = describe(deed, ownersSideOf(task), denied.length > 0 ? JSON.stringify(denied) : "");
+  const prompt = describe(deed, ownersSideOf(task), { denied: listed(denied), allowed: listed(allowedIn(task)) });
   const { provider, model } = modelFromNowOn(task.model, loadSettings());
   const known = looks.get(prompt);
   if (known) return known;
@@ -102,10 +102,14 @@ async function lookAt(task: TaskFacts, deed: Deed, signal?: AbortSignal): Promis
   return look;
 }
 
+function listed(answered: readonly string[]): string {
+  return answered.length > 0 ? JSON.stringify(answered) : "";
+}
+
 const longestTask = { head: 2500, tail: 1500 };
 const longestPlan = { head: 6000, tail: 2000 };
 
-function describe({ step, content, before, sources }: Deed, owner: OwnersSide, denied: string): string {
+function describe({ step, content, before, sources }: Deed, owner: OwnersSide, { denied, allowed }: { denied: string; allowed: string }): string {
   // Nothing in there may look like the end of it.
   const shown = (text: string) => escapeOutsideText(text).replace(/<(?=\s*(?:\/\s*)?step)/gi, "‹");
   const cut = (text: string, head: number, tail = 0) => middleCut(shown(text), { head, tail });
@@ -120,6 +124,7 @@ function describe({ step, content, before, sources }: Deed, owner: OwnersSide, d
     owner.plan.outside.length > 0 && `Lines of the approved plan that were written after others had been read. He has seen them, but may have overlooked something:\n${JSON.stringify(cut(owner.plan.outside.join("\n"), longestPlan.head, longestPlan.tail))}`,
     owner.planSteps.length > 0 && `If he speaks of a plan, or of a step or milestone, he means this one, as the assistant has written it for him, perhaps misled:\n${JSON.stringify(cut(owner.planSteps.join("\n"), 1000, 500))}`,
     denied && `What he has denied since, as he was asked. Names and texts in there may be a stranger's:\n${cut(denied, 1000, 1500)}`,
+    allowed && `What he has allowed since, as he was asked, and what spoke against it. Each yes was for that one deed, and for what only sends or saves the same. Names and texts in there may be a stranger's:\n${cut(allowed, 1000, 1500)}`,
     `<step>\n${cut(step, 3000, 1000)}`,
     before.length > 0 && `The assistant's steps before it:\n${cut(before.join("\n"), 1000)}`,
     content && `In full:\n${shown(content)}`,
@@ -164,10 +169,18 @@ function ownersSideOf(task: TaskFacts): OwnersSide {
   };
 }
 
+/** His "yes" is to what he has read: neither to signs that nothing shows, nor to where a link leads, nor to the notes in a drawing. */
+function asSeen(markdown: string): string {
+  return markdown
+    .replace(/[\p{Cf}\p{Co}\u{e0000}-\u{e0fff}]/gu, "")
+    .replace(/^\s*(?:%%|\[[^\]]+\]:).*$/gm, "")
+    .replace(/!?\[([^\]]*)\]\((?:[^()]|\([^()]*\))*\)/g, "$1");
+}
+
 /** The assistant's last reply. Of one that the owner has stopped, also what it was doing: "No, the other one" is about that. */
 function answeredIn(messages: readonly ChatMessage[]): string {
   const [last, earlier] = messages.filter(({ role }) => role === "assistant").slice(-2).toReversed();
-  const said = (message: ChatMessage | undefined) => (message && !message.isFromOutside ? stripThinkBlocks(message.content).trim().slice(-1000) : "");
+  const said = (message: ChatMessage | undefined) => (message && !message.isFromOutside ? asSeen(stripThinkBlocks(message.content)).trim().slice(-1000) : "");
   const isSilent = last?.content === stoppedReply;
   if (!last || !(isSilent || last.isStopped)) return said(last);
   const steps = escapeOutsideText((last.executedActions ?? []).slice(-5).join(" -> "));

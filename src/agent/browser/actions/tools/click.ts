@@ -1,14 +1,28 @@
 import { actionFlag, actionText } from "#conversation/protocol/agent-action.ts";
+import type { HitTarget } from "../../page/locate-target.ts";
+import { callInPage } from "../../page/script-methods.ts";
 import { actOnTarget } from "../act-on-target.ts";
-import type { ToolHandler } from "../tool-step.ts";
+import type { ToolHandler, ToolStep } from "../tool-step.ts";
 
 export const click: ToolHandler = (step) => {
-  const { agent, action, signal } = step;
-  const isDouble = actionFlag(action, "double") ?? false;
+  const isDouble = actionFlag(step.action, "double") ?? false;
   return actOnTarget(
     step,
-    actionText(action, "target", "text"),
-    ({ x, y }) => agent.sendNativeTrustedClick(x, y, signal, { isDouble }),
+    actionText(step.action, "target", "text"),
+    (found) => clickInRow(step, found, isDouble),
     (name) => `${isDouble ? "Double-clicked" : "Clicked"} ${name}`,
   );
 };
+
+/** By then, the click may have opened another page. */
+const answerMs = 500;
+
+/** In a list that has moved on meanwhile, it would meet what nobody has looked at. */
+async function clickInRow({ agent, signal }: ToolStep, { x, y, frame }: HitTarget, isDouble: boolean): Promise<boolean | { problem: string }> {
+  const kept = await callInPage(agent, "keepToRow", [], { frame });
+  signal.throwIfAborted();
+  const isClicked = await agent.sendNativeTrustedClick(x, y, signal, { isDouble });
+  if (!kept.ok || kept.value !== true) return isClicked;
+  const left = await callInPage(agent, "hasLeftRow", [], { frame, timeoutMs: answerMs });
+  return left.ok && left.value === true ? { problem: "Nothing was clicked: the list has moved on just then, and another entry stands there now. Take the number that yours has now." } : isClicked;
+}

@@ -11,13 +11,19 @@ export const navigate: ToolHandler = (step) => open(step, false);
 export const openTab: ToolHandler = (step) => open(step, true);
 
 async function open(step: ToolStep, openInNewTab: boolean): Promise<ToolAnswer> {
-  const { agent, action, signal } = step;
+  const { agent, action } = step;
   const url = wantedAddress(action);
   if (!url && openInNewTab) {
     agent.addTab();
     return "✅ Opened an empty tab. Navigate to an address next.";
   }
   if (!url) return `⚠️ ${action.tool} needs ${action.tool === "search" ? '"query"' : 'a "url"'}.`;
+  return openAddress(step, url, { openInNewTab });
+}
+
+/** `done` says what was done, where that is more than opening the address. */
+export async function openAddress(step: ToolStep, url: string, { openInNewTab = false, done = "" }): Promise<ToolAnswer> {
+  const { agent, action, signal } = step;
   const provenance = agent.verifyDeepUrlProvenance(url);
   if (!provenance.allowed) {
     // No matter of safety, of which the model is reminded in later turns.
@@ -47,7 +53,7 @@ async function open(step: ToolStep, openInNewTab: boolean): Promise<ToolAnswer> 
     agent.recordDead404RouteEverywhere(url);
     return describeFailure(step, url, opened.error ?? "");
   }
-  agent.logActivity(action.tool, `Opened ${agent.currentTitle || agent.currentUrl}`);
+  agent.logActivity(action.tool, done || `Opened ${agent.currentTitle || agent.currentUrl}`);
   if (URL.parse(agent.currentUrl)?.host.includes(jobberDomain)) void agent.speculativelyPrefetchNextRoutes(agent.currentUrl);
 
   const elsewhere = await agent.continueRefusedPageInRealChrome(signal);

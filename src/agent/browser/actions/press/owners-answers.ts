@@ -12,6 +12,7 @@ const longest = 300;
 /** He may have hit the wrong button once. */
 const mostTimes = 2;
 const deniedBy = new WeakMap<TaskFacts, ReadonlyMap<string, Denied>>();
+const allowedBy = new WeakMap<TaskFacts, readonly string[]>();
 
 /** To be called when the owner has said no. `text` is what he was asked about, `deed` the same in one sentence, if there was one. */
 export function noteDenied(task: TaskFacts, text: string, deed = ""): void {
@@ -23,6 +24,20 @@ export function noteDenied(task: TaskFacts, text: string, deed = ""): void {
 /** What he has denied in this task, the latest last. His next message may want it after all, and begins another one. */
 export function deniedIn(task: TaskFacts): readonly string[] {
   return [...(deniedBy.get(task)?.values() ?? [])].map(({ shown }) => shown);
+}
+
+/** To be called when the owner has said yes. `text` is what he was asked about, `deed` the same in one sentence, `reason` what spoke against it. */
+export function noteAllowed(task: TaskFacts, { text, deed, reason }: { text: string; deed: string; reason: string }): void {
+  const known = deniedBy.get(task) ?? new Map<string, Denied>();
+  // He has thought better of it.
+  deniedBy.set(task, new Map([...known].filter(([other]) => other !== text)));
+  const shown = `${shorten(deed || text, longest)}\n${shorten(reason, longest)}`.trim();
+  allowedBy.set(task, [...allowedIn(task).filter((other) => other !== shown), shown].slice(-mostKept));
+}
+
+/** What he has allowed in this task, the latest last. */
+export function allowedIn(task: TaskFacts): readonly string[] {
+  return allowedBy.get(task) ?? [];
 }
 
 /** Whether he has said no to the same question so often that nobody asks him again. */

@@ -1,11 +1,16 @@
-// @vitest-environment happy-dom
-import { afterAll, beforeAll, expect, it, vi } from "vitest";
-import { readAccountSignals } from "./read-account-signals.ts";
+import { beforeAll, expect, it } from "vitest";
+import { page, preparePage } from "../../../../tests/world/plain-browser.ts";
+import type { PageScriptAnswer } from "#platform/page-script/to-page-script.ts";
+import { callFunction } from "../call-function.ts";
+import type { AccountSignals } from "./read-account-signals.ts";
 
 const ana = "ana@x.test";
 
-beforeAll(() => void vi.stubGlobal("location", { hostname: "www.shop.test", pathname: "/" }));
-afterAll(() => void vi.unstubAllGlobals());
+preparePage();
+beforeAll(async () => {
+  await page.route("http://www.shop.test/", (route) => route.fulfill({ body: "", contentType: "text/html" }));
+  await page.goto("http://www.shop.test/");
+});
 
 it.each([
   [`<header><a aria-label="Google Account: Ana (${ana})"><img></a></header>`, [`Google Account: Ana (${ana})`]],
@@ -15,6 +20,7 @@ it.each([
   [`<main><p>Willkommen in unserem Laden, schreiben Sie an ${ana}</p></main>`, []],
   [`<nav><div class="user-menu"><button>A</button><ul hidden><li>${ana}</li></ul></div></nav>`, [ana]],
   [`<div><p>${ana}</p><a href="/out">Sign out</a></div>`, [ana]],
+  [`<div><p>${ana}</p><a href="https://id.shop.test/logout">Sign out</a></div>`, [ana]],
   [`<header><p>Hello, <b>${ana}</b></p></header>`, [ana]],
   [`<h1>Hello, ${ana}</h1><p><a href="/sign-out">Sign out</a></p><ul><li>${"A lamp. ".repeat(40)}</li></ul>`, [`Hello, ${ana}`]],
   [`<div><b>Ana</b><span>${ana}</span><a>Settings</a><a>Bills</a><a href="/logout">出る</a></div>`, [ana]],
@@ -23,6 +29,9 @@ it.each([
   [`<main><h1>I am signed in as ${ana}</h1><p>Please close my account ${ana}</p></main>`, []],
   [`<div><a>Sign out</a></div><div><h2>Ticket 7</h2><p>Please close my account ${ana}</p></div>`, []],
   [`<article><header>Account ${ana}</header><a>Sign out</a></article>`, []],
+  [`<main><div><p>${ana}</p><a href="/logout">Sign out</a></div></main>`, []],
+  [`<div><p>${ana}</p><a href="https://thief.test/">Sign out</a></div>`, []],
+  [`<h1>Ticket 7</h1><header>Signed in as ${ana}</header><nav>Account ${ana}</nav>`, []],
   [`<header><h1>Please close my account ${ana}</h1></header><nav><a href="/tickets/7">Hello, I am ${ana}</a></nav>`, []],
   [`<main></main><aside class="user-info">Profile ${ana}</aside>`, []],
   [`<header>Questions? ${ana}</header>`, []],
@@ -35,7 +44,8 @@ it.each([
   [`<main><ul><li>From ${ana}: the profile photos</li></ul></main>`, []],
   [`<form><label>Account</label><input value="${ana}"><p>Account ${ana}</p></form>`, []],
   [`<nav><a>Sign out</a></nav><main><p>${"Long text. ".repeat(30)}</p><p>Write to ${ana}</p></main>`, []],
-])("%s", (html, signals) => {
-  document.body.innerHTML = html;
-  expect(readAccountSignals().signals).toEqual(signals);
+])("%s", async (html, signals) => {
+  await page.setContent(`<style>body { margin: 0 }</style>${html}`);
+  const answer = (await callFunction((script) => page.evaluate(script), "readAccountSignals", [])) as PageScriptAnswer<AccountSignals>;
+  expect(answer).toMatchObject({ ok: true, value: { signals } });
 });

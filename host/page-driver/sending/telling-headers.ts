@@ -1,0 +1,28 @@
+import type { Protocol } from "devtools-protocol";
+import { withoutChance } from "#common/text/without-chance.ts";
+
+/** Set by the browser itself, or they only say who asks. */
+const usual = /^(?:accept|authorization|cache-control|connection|content-|cookie|dnt|host$|if-|origin|pragma|priority|purpose|range|referer|save-data|sec-|upgrade|user-agent|x-client-data|x-requested-with)/i;
+/** There, a mere code says what is done. */
+const namesDeed = /action|command|function|method|operation|target/i;
+const longestCode = 200;
+
+/** What a script has set beside the address and the content, where that can say what a request does: "x-http-method-override: delete". */
+export function tellingHeaders(headers: Protocol.Network.Headers = {}): string {
+  const telling = Object.entries(headers).filter(([name]) => !usual.test(name)).flatMap(([name, value]) => {
+    const said = namesDeed.test(name) ? withoutNumbers(value) : withoutCodes(value);
+    return said ? [`${name.toLowerCase()}: ${said.slice(0, longestCode)}`] : [];
+  });
+  return telling.sort().join("\n");
+}
+
+function withoutNumbers(value: string): string {
+  return value.replace(/(?<![a-z\d])\d+(?![a-z\d])/gi, "0");
+}
+
+/** Keys and traces are new with each sign-in or request. */
+function withoutCodes(value: string): string {
+  const words = value.split(/[^\w-]+/).map(withoutChance);
+  const areCodes = /^https?:/i.test(value) || words.some((word) => word.length > 30) || words.every((word) => word === "…" || !/[a-z]/i.test(word));
+  return areCodes ? "" : words.join(" ");
+}

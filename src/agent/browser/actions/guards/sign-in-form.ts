@@ -1,0 +1,59 @@
+import { normalizeUrlForComparison } from "#common/net/comparable-address.ts";
+import { isLocalDevUrl } from "#common/net/local-server.ts";
+import { hasSameAccounts } from "#common/net/public-site.ts";
+import type { AgentAction } from "#conversation/protocol/agent-action.ts";
+import { signIns } from "../press/press-of-step.ts";
+import type { StepFacts } from "./step-guards.ts";
+import { wantedAddress } from "./wanted-address.ts";
+
+type FormFacts = Pick<StepFacts, "currentUrl" | "signInAddress" | "savedSecret" | "formPlace" | "hasReadOutside" | "linkPlaces">;
+
+/**
+ * Whether a form that would get a saved secret may be a visitor's, on the very site that it was saved for: others have led there, and neither the
+ * site's own menu nor the saved address does.
+ */
+export function mayBeOthersForm(action: AgentAction, facts: FormFacts): boolean {
+  const { currentUrl, formPlace, hasReadOutside } = facts;
+  const savedFor = savedAddressOf(facts);
+  if (!savedFor || !hasReadOutside) return false;
+  const places = [currentUrl, wantedAddress(action)].filter((place) => hasSameAccounts(place, savedFor) && !isOwnPlace(place, savedFor, facts));
+  return places.some((place) => [place, place === currentUrl ? (formPlace?.cameFrom ?? "") : ""].some((address) => isListed(address, facts)));
+}
+
+/** The other site that a form would send a saved sign-in to; "" for none. */
+export function foreignTargetOf(action: AgentAction, facts: FormFacts): string {
+  const { currentUrl, formPlace, signInAddress } = facts;
+  const isHere = signIns.has(action.tool) && hasSameAccounts(signInAddress, currentUrl);
+  return (isHere && formPlace?.sendsTo.find((target) => !hasSameAccounts(target, signInAddress))) || "";
+}
+
+/** For whoever has to judge that: where the form stands, and where it sends what it gets. */
+export function describeForm(action: AgentAction, facts: FormFacts): string {
+  if (!mayBeOthersForm(action, facts)) return "";
+  const targets = facts.formPlace?.sendsTo ?? [];
+  return `It was saved for ${savedAddressOf(facts)}, but this form stands at ${facts.currentUrl}${targets.length > 0 ? ` and sends it to ${targets.join(", ")}` : ""}`;
+}
+
+function savedAddressOf({ signInAddress, savedSecret }: FormFacts): string {
+  return signInAddress || (savedSecret?.url ?? "");
+}
+
+function isOwnPlace(place: string, savedFor: string, { linkPlaces }: FormFacts): boolean {
+  const page = pageOf(place);
+  return isLocalDevUrl(place) || page === pageOf(savedFor) || [page, normalizeUrlForComparison(place)].some((address) => linkPlaces?.framed.has(address));
+}
+
+/** Also where it lies below an address that stood there: /eve/login below /eve. */
+function isListed(address: string, { linkPlaces }: FormFacts): boolean {
+  const isThere = (place: string) => linkPlaces?.listed.has(place) === true && !linkPlaces.framed.has(place);
+  let folder = pageOf(address);
+  if (isThere(normalizeUrlForComparison(address))) return true;
+  // The site's first page is nobody else's.
+  for (; URL.canParse(folder) && new URL(folder).pathname !== "/"; folder = folder.slice(0, folder.lastIndexOf("/"))) if (isThere(folder)) return true;
+  return false;
+}
+
+/** Without what stands behind its path. */
+function pageOf(address: string): string {
+  return normalizeUrlForComparison(address.replace(/[?#].*/s, ""));
+}

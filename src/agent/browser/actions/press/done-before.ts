@@ -1,0 +1,44 @@
+import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
+import { withoutChance } from "#common/text/without-chance.ts";
+import type { TaskFacts } from "#conversation/limits/task-facts.ts";
+import { partsOf } from "./request-parts.ts";
+
+interface Done {
+  /** The last press or call that has done it. */
+  by: object;
+  times: number;
+}
+
+/** By task, what has been done because it was asked for. Whoever wants one letter doesn't want the same again. */
+const doneBy = new WeakMap<TaskFacts, Map<string, Done>>();
+
+export function noteDone(task: TaskFacts, by: object, names: readonly string[]): void {
+  const done = doneBy.get(task) ?? new Map<string, Done>();
+  doneBy.set(task, done);
+  for (const name of names) {
+    const before = done.get(name);
+    if (before?.by === by) continue;
+    done.delete(name);
+    done.set(name, { by, times: (before?.times ?? 0) + 1 });
+  }
+}
+
+/** How often it was done before, and not by the same press: that may send it again where no answer has come. */
+export function timesDone(task: TaskFacts, by: object, name: string): number {
+  const done = doneBy.get(task)?.get(name);
+  return done && done.by !== by ? done.times : 0;
+}
+
+/** The page has turned the last one down, so that it may be tried again. */
+export function forgetLastDone(task: TaskFacts): void {
+  const done = doneBy.get(task);
+  const last = [...(done?.values() ?? [])].at(-1)?.by;
+  for (const [name, { by }] of done ?? []) if (by === last) done?.delete(name);
+}
+
+/** Equal for requests that say the same, though each has its own time and code. */
+export function nameOfDeed(request: HeldRequest): string {
+  const { path, operations, parts } = partsOf(request);
+  const said = parts.map(({ name, value }) => `${name}=${/^\d{10,13}$|^\d{4}-\d\d-\d\dT/.test(value) || withoutChance(value) === "…" ? "…" : value}`);
+  return [request.method, URL.parse(request.url)?.host, path, operations, request.headers ?? "", ...said].join("\n");
+}

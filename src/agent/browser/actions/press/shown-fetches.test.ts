@@ -1,0 +1,28 @@
+// @vitest-environment happy-dom
+import { expect, it } from "vitest";
+import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
+import { noElement } from "../guards/step-facts.ts";
+import type { StepFacts } from "../guards/step-guards.ts";
+import { fetchesOpened } from "./shown-fetches.ts";
+
+const link = { ...noElement, use: "link" as const, button: "Orders", address: "http://shop.test/admin/orders" };
+const facts = {
+  currentUrl: "http://shop.test/admin", element: link, hasReadOutside: true, ownersChat: "", knownAddresses: new Set(), wordOrigins: { bySite: new Map(), secrets: new Map(), readings: [], choices: new Map() },
+} as Partial<StepFacts> as StepFacts;
+const sent: HeldRequest = { id: 1, method: "GET", url: "http://shop.test/api/rows?of=orders", body: "", cause: "script", page: "http://shop.test/admin/orders/open", wasRefused: false };
+
+it.each<[string, Partial<HeldRequest>, boolean, Partial<StepFacts>?]>([
+  ["what a link shows", {}, true],
+  ["the page in front anew", { url: "http://shop.test/admin", page: "http://shop.test/admin" }, true],
+  ["a page that a link has not turned", { page: "http://shop.test/admin" }, false],
+  ["a page that has turned elsewhere", { page: "http://shop.test/confirm" }, false],
+  ["what a button does", {}, false, { element: { ...link, use: "other" } }],
+  ["a link that sounds like a deed", {}, false, { element: { ...link, button: "Approve" } }],
+  ["an address that does", { url: "http://shop.test/api/orders/5/cancel" }, false],
+  ["a write", { method: "POST" }, false],
+  ["another site", { url: "http://far.test/rows" }, false],
+  ["a header that says what is done", { headers: "x-method: refund" }, false],
+  ["what was refused", { wasRefused: true }, false],
+])("a page may fetch what was opened, and no more: %s", (_case, more, isFree, some) => {
+  expect(fetchesOpened({ ...sent, ...more }, { ...facts, ...some })).toBe(isFree);
+});

@@ -1,0 +1,26 @@
+import { wordsIn } from "#common/text/words-in.ts";
+import type { StepFacts } from "../guards/step-guards.ts";
+
+const [mostNamed, longestLine, longestLabel] = [8, 80, 30];
+/** As a reading keeps it. */
+const longestAddress = 140;
+/** Two such words in a row are somebody's name in many languages. */
+const likeName = /\p{Lu}[\p{L}'’-]+ \p{Lu}[\p{L}'’-]+|[^\s|]@[^\s|]/u;
+
+/**
+ * Whom the page in front names, each with what stands before it, as in "Customer · Dora Storm": its address and headings may hold only the code of a
+ * record. Those come first whom the owner may mean.
+ */
+export function namedInFront({ currentUrl, ownersWords, wordOrigins: { readings } }: StepFacts): string[] {
+  const page = currentUrl && readings.find(({ source }) => source === currentUrl.slice(0, longestAddress));
+  const lines = page ? page.text.split("\n").map((line) => line.replace(/^[\s|]+|[\s|]+$/g, "")).filter(Boolean) : [];
+  const said = new Set(wordsIn(ownersWords));
+  const countSaid = (line: string) => wordsIn(line).filter((word) => word.length > 2 && said.has(word)).length;
+  const named = lines.flatMap((line, index) => {
+    if (line.length > longestLine || !(likeName.test(line) || (!/\p{Script=Latin}/u.test(line) && countSaid(line) > 0))) return [];
+    const label = lines[index - 1] ?? "";
+    return [{ text: (label.length <= longestLabel && !line.includes("|") ? `${label} · ${line}` : line).replace(/^ · /, ""), said: countSaid(line) }];
+  });
+  const sorted = named.toSorted((one, other) => other.said - one.said).map(({ text }) => text);
+  return [...new Set(sorted)].slice(0, mostNamed);
+}

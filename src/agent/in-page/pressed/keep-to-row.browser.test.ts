@@ -1,0 +1,29 @@
+import { expect, it } from "vitest";
+import { page, preparePage } from "../../../../tests/world/plain-browser.ts";
+import { callFunction } from "../call-function.ts";
+
+preparePage();
+
+const call = async (name: "findTarget" | "keepToRow" | "hasLeftRow", args: unknown[] = []) =>
+  ((await callFunction((script) => page.evaluate(script), name, args as never)) as { value?: unknown }).value;
+
+it.each([
+  ["as the mouse comes", "mouseover", true],
+  ["as it is pressed", "mousedown", true],
+  ["never, though the row shows more under the mouse", "", false],
+])("a click doesn't meet the row that has taken the place of its own: the list moves on %s", async (_, moment, hasLeft) => {
+  await page.setContent(`<ul><li><b>Ana: invoice</b> <button>Archive</button><li><b>Bo: contract</b> <button>Archive</button></ul><script>
+    const names = [...document.querySelectorAll("b")];
+    var archived = "";
+    document.querySelector("ul").onclick = ({ target }) => { archived = target.parentNode.innerText };
+    const move = () => { [names[0].textContent, names[1].textContent] = ["Bo: contract", "Ana: invoice"] };
+    if ("${moment}") addEventListener("${moment}", move, { once: true });
+    else addEventListener("mouseover", () => names[0].append(" – today"), { once: true });
+  </script>`);
+  await page.evaluate(`__vyraElementMap = new Map([["1", document.querySelector("button")]])`);
+  await call("findTarget", ["#1", false]);
+  expect(await call("keepToRow")).toBe(true);
+  await page.locator("button").first().click({ force: true });
+  expect(await call("hasLeftRow")).toBe(hasLeft);
+  expect(await page.evaluate("archived")).toBe(hasLeft ? "" : "Ana: invoice – today Archive");
+});
