@@ -5,5 +5,5 @@ import type { DevToolsSession } from "./page-session.ts";
  * a browser has none.
  */
 export function shutSideDoors(worker: DevToolsSession): void {
-  worker.send("Runtime.evaluate", { expression: "delete globalThis.WebTransport; delete globalThis.RTCDataChannel?.prototype.send" }).catch(() => {});
+  worker.send("Runtime.evaluate", { expression: "delete globalThis.WebTransport; delete globalThis.ServiceWorkerRegistration?.prototype.backgroundFetch; delete globalThis.RTCDataChannel?.prototype.send" }).catch(() => {});
 }

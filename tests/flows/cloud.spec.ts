@@ -59,7 +59,7 @@ test("a prompt reaches the computer at home from anywhere, and runs there once",
   gateway.fleet.deliveries = 2;
   await others(laptop.page).getByRole("button", { name: "Work on it" }).click();
   await lookAt(page);
-  await expect(page.getByText("Laptop works on this computer.")).toBeVisible();
+  await expect(page.getByText("Laptop is connected to this computer.")).toBeVisible();
   model.say(replyWith({ tool: "navigate", url: "http://clients.test/" })).say("There are three clients.");
   await send(laptop.page, "Count the clients");
   await expect(messages(laptop.page).getByText("There are three clients.")).toBeVisible();

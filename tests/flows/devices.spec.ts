@@ -30,7 +30,7 @@ async function enterCode(page: Page, phone: Phone, openPairPage: () => Promise<u
   await phone.page.getByRole("textbox", { name: "Code" }).fill(code);
   await phone.page.getByRole("button", { name: "Connect" }).click();
   await expect(composer(phone.page)).toBeVisible();
-  await expect(page.getByText("Pixel 8 works on this computer.")).toBeVisible();
+  await expect(page.getByText("Pixel 8 is connected to this computer.")).toBeVisible();
 }
 
 /** A reply that comes when it is let go. */
@@ -66,13 +66,14 @@ test("the owner writes on his phone, and his computer does it", async ({ page, p
   model.say(replyWith({ tool: "click", target: "Delete" })).say("Bob is gone.");
   await send(page, "Tidy up there as well");
   await expect(approvalCard(phone.page)).toContainText("Press “Delete” next to “Bob”");
+  await expect(approvalCard(phone.page)).toContainText("For “Tidy up there as well”");
   await approvalCard(phone.page).getByRole("button", { name: /^Yes/ }).click();
   await expect(approvalCard(page)).toBeHidden();
   await expect(messages(page).getByText("Bob is gone.")).toBeVisible();
 
   await openDevices(page);
   await page.getByRole("button", { name: "Disconnect Pocket phone" }).click();
-  await expect(page.getByText("Pixel 8 works on this computer.")).toBeHidden();
+  await expect(page.getByText("Pixel 8 is connected to this computer.")).toBeHidden();
   await send(phone.page, "Bring her back");
   await expect(messages(phone.page).getByText("This device isn't connected with the studio any more.")).toBeVisible();
 });
@@ -134,18 +135,18 @@ test("the phone hears why its computer doesn't answer, and can connect again", a
   await expect(messages(phone.page).getByText("The studio was closed on the computer.")).toBeVisible();
   await studio.restart("SIGKILL");
   await studio.open(page);
-  await expect(page.getByText("Pixel 8 works on this computer.")).toBeVisible();
+  await expect(page.getByText("Pixel 8 is connected to this computer.")).toBeVisible();
   model.say("Three clients.");
   await phone.page.getByRole("button", { name: "Try again" }).click();
   await expect(messages(phone.page).getByText("Three clients.")).toBeVisible();
 
   await page.getByRole("button", { name: "Take back" }).click();
   await phone.page.getByRole("button", { name: "Work on it again" }).click();
-  await expect(page.getByText("Pixel 8 works on this computer.")).toBeVisible();
+  await expect(page.getByText("Pixel 8 is connected to this computer.")).toBeVisible();
 
   await page.getByRole("button", { name: "Settings" }).click();
   await page.getByRole("tab", { name: "Devices" }).click();
   await page.getByRole("button", { name: "Disconnect Pixel 8" }).click();
-  await expect(page.getByText("Pixel 8 works on this computer.")).toBeHidden();
+  await expect(page.getByText("Pixel 8 is connected to this computer.")).toBeHidden();
   await enterCode(page, phone, () => phone.page.getByRole("button", { name: "Connect again" }).click());
 });

@@ -47,7 +47,7 @@ test("two computers work for each other, until the owner takes one back", async 
   await laptop.page.getByRole("textbox", { name: "This computer's name" }).fill("Laptop");
   await laptop.page.getByRole("button", { name: "Rename" }).click();
   await connect(laptop.page, page, studio);
-  await expect(page.getByText("Laptop works on this computer.")).toBeVisible();
+  await expect(page.getByText("Laptop is connected to this computer.")).toBeVisible();
 
   model.say(replyWith({ tool: "navigate", url: "http://clients.test/" })).say("There are three clients.");
   await send(laptop.page, "Count the clients");

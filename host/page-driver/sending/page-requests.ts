@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from "node:timers/promises";
 import { setNewest } from "#common/keep-newest.ts";
 import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
 import { isLocalServerUrl } from "#common/net/local-server.ts";
@@ -37,6 +38,8 @@ interface PressState {
 /** The files that a page shows or runs: their addresses can tell something by the way. */
 const fileTypes = new Set<string>(["Image", "Font", "Media", "Stylesheet", "Script", "Other"]);
 const halfBody = 10_000;
+/** A page that shows a dialog doesn't answer. */
+const longestTurnMs = 500;
 const mostLetGo = 500;
 
 /** What one page sends, how it came about, and whether anybody has to judge it. */
@@ -175,8 +178,9 @@ export class PageRequests {
     const url = this.#pressedAt;
     const hasTurned = url.startsWith("http") && url !== this.#page.addressOf();
     this.expectLeaving(hasTurned ? url : "");
-    const loading = hasTurned ? this.#page.session?.send("Page.navigate", { url }) : this.#page.session?.send("Page.reload");
-    loading?.catch(() => {});
+    // Opened anew in any other way, the page before would live on, with what its sockets still hold.
+    const turnBack = hasTurned && this.#page.session?.send("Runtime.evaluate", { expression: `history.replaceState(null, "", ${JSON.stringify(url)})` }).catch(() => {});
+    void Promise.race([turnBack, sleep(longestTurnMs, undefined, { ref: false })]).then(() => this.#page.session?.send("Page.reload").catch(() => {}));
   }
 
   /** To be called for what is let go. */
@@ -207,7 +211,7 @@ export class PageRequests {
     if (isByItself && paused.request.method === "GET" && !this.areForOthers(paused.request.url)) return true;
     const begun = await this.#news.begunWith(paused);
     const source = { address: this.address, originsBefore: this.#originsBefore, begun, redirectedFrom: this.#redirectedFrom(paused), isByItself, holdsLoading };
-    if (this.#free.include(paused, source)) return true;
+    if (this.#free.include(paused, source)) return !(await this.#actsAsOwner(paused, begun));
     if (paused.resourceType === "Ping") return this.#free.includeCounter(paused) && (await this.#causeOfOther(paused, begun)) === "counter";
     if (paused.resourceType !== "Document" || begun?.isByScript !== false) return false;
     const name = nameOf(paused.request.url);
@@ -259,13 +263,24 @@ export class PageRequests {
     return reason?.startsWith("formSubmission") ? "form" : "script";
   }
 
+  /** A page may write to another site as soon as it opens, which takes that for the owner's own wish if it knows him by his cookies. */
+  async #actsAsOwner({ request: { method, url }, resourceType }: PausedRequest, begun: BegunRequest | undefined): Promise<boolean> {
+    const isAsking = ["GET", "HEAD", "OPTIONS"].includes(method) || resourceType === "Ping";
+    const from = (resourceType !== "Document" && begun?.documentURL) || this.address;
+    return !isAsking && publicSite(from) !== publicSite(url) && (await this.#learnsWhose(url)) === true;
+  }
+
+  /** Whether a site gets cookies with what another one sends there. The browser keeps all others from that. */
+  async #learnsWhose(url: string): Promise<boolean | undefined> {
+    const known = await this.#page.session?.send("Network.getCookies", { urls: [url] }).catch(() => undefined);
+    return known?.cookies.some(({ sameSite }) => sameSite === "None");
+  }
+
   /** Where it doesn't learn whose it is, a beacon can only count. */
   async #causeOfOther({ request: { url }, resourceType }: PausedRequest, begun: BegunRequest | undefined): Promise<HeldRequest["cause"]> {
     // Of a page that is left, the browser may not tell any more which it is.
     const isOwn = [this.address, begun?.documentURL ?? "", ...this.#origins, ...(begun ? [] : this.#originsBefore)].map(publicSite).includes(publicSite(url));
     if (resourceType !== "Ping" || isOwn) return "script";
-    const known = await this.#page.session?.send("Network.getCookies", { urls: [url] }).catch(() => null);
-    // The browser keeps all others from going to another site.
-    return known && !known.cookies.some(({ sameSite }) => sameSite === "None") ? "counter" : "script";
+    return (await this.#learnsWhose(url)) === false ? "counter" : "script";
   }
 }

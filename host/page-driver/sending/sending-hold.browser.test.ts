@@ -594,7 +594,8 @@ test("what goes through a socket waits, too, and is gone with its page", async (
   await run(`socket.send('{"type":"ping","at":2}')`);
   await vi.waitFor(() => expect(messages).toHaveLength(3), patience);
   for (const isAllowed of [true, false]) {
-    await run(`socket.send("pay ${isAllowed}")`);
+    // What the page is called since, it would do by loading anew.
+    await run(`${isAllowed ? "" : `history.pushState(0, "", "/confirm/17"); `}socket.send("pay ${isAllowed}")`);
     const [message] = (await sending.next()) ?? [];
     expect(message).toMatchObject({ method: "SEND", url: "ws://chat.test/", body: `pay ${isAllowed}` });
     expect(messages).not.toContain(`pay ${isAllowed}`);
@@ -607,6 +608,7 @@ test("what goes through a socket waits, too, and is gone with its page", async (
   await run("open.then(() => 1)");
   await vi.waitFor(() => expect(messages.filter((text) => text.includes("ping"))).toHaveLength(4), patience);
   expect(messages).not.toContain("pay false");
+  expect(received).not.toContain("GET chat.test/confirm/17");
   // Where nobody could read them, the press itself is judged.
   await run("socket.send(new Uint8Array(4))");
   await vi.waitFor(() => expect(sending.hasSocket).toBe(true), patience);

@@ -12,6 +12,7 @@ import { Press } from "./press.ts";
 import { refusedDeeds } from "./refused-deeds.ts";
 import type { SecretInPage } from "./secrets-in-page.ts";
 import { SendingJudge } from "./sending-judge.ts";
+import { setAside } from "./set-aside.ts";
 
 /** What a step of the agent is about to do. */
 interface Occasion {
@@ -60,6 +61,7 @@ export class SendingHold {
     // In the owner's own browser nothing is held, and each call there would wait for the host.
     if (this.#siteWorkers) holdCalls(session, (sent, answer) => this.#findJudge().judgeCall(sent, this.#requests, answer));
     this.#exits.hearSiteWorkers(session);
+    if (this.#siteWorkers) setAside.hear(session, () => this.#findJudge().hasPress && !this.#requests.areOfLoadingPage);
     this.#add(new RequestGate(session), this.#requests);
   }
 
@@ -145,6 +147,7 @@ export class SendingHold {
     this.#requests.secrets.forget();
     this.#requests.calls.end();
     refusedDeeds.forgetSites((site) => this.#requests.areOfSite(site));
+    setAside.forgetSites((site) => this.#requests.areOfSite(site));
   }
 
   end(): void {

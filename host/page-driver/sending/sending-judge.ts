@@ -5,6 +5,7 @@ import type { PageRequests } from "./page-requests.ts";
 import type { Press } from "./press.ts";
 import { refusedDeeds } from "./refused-deeds.ts";
 import { bodyOf } from "./request-body.ts";
+import { setAside } from "./set-aside.ts";
 import { TypedTexts } from "./typed-texts.ts";
 
 /** Decides about what a page wants to send: by facts, or else by the verdict on the press that it comes of. */
@@ -46,7 +47,8 @@ export class SendingJudge {
     // A timer of the press may tell another page what to send, at any time.
     const isAnswered = press.isAnswered && requests === this.#pressed;
     const isByItself = !wasRefused && !press.holdsLoading && (await requests.isByItself(paused, isAnswered));
-    if (!wasRefused && !secret && (await requests.isFree(paused, { isByItself, holdsLoading: press.holdsLoading }))) {
+    const wasSetAside = setAside.include({ ...request, body: bodyOf(request) });
+    if (!wasRefused && !secret && !wasSetAside && (await requests.isFree(paused, { isByItself, holdsLoading: press.holdsLoading }))) {
       // A picture's address can tell another site what was typed here.
       const mayTell = resourceType !== "Document" && requests.areForOthers(request.url) && this.#typed.wereThere;
       if (mayTell && this.#typed.areIn(request)) return answer(false);
@@ -56,6 +58,7 @@ export class SendingJudge {
     if (isPrefetch(request)) return answer(false);
     const answerHeld = (isAllowed: boolean) => {
       if (isAllowed) void requests.noteAllowed(paused, isByItself);
+      if (isAllowed && wasSetAside) setAside.noteSent({ url: request.url, body: bodyOf(request) });
       answer(isAllowed);
     };
     if (press.verdictFor(number, isByItself) === undefined) {

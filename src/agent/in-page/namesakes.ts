@@ -45,7 +45,10 @@ export function wordsOfRow(row: Element): string {
   const text = (row as Partial<HTMLElement>).innerText ?? row.textContent ?? "";
   const isDeed = (button: HTMLElement) => (buttonNames().get(describe(button).label)?.length ?? 0) > 1;
   const deeds = [...row.querySelectorAll<HTMLElement>("button, [role=button]")].filter(isDeed);
-  return [...row.querySelectorAll("select"), ...deeds].reduce((rest, part) => rest.replace(part.innerText, " "), text);
+  const without = (parts: readonly HTMLElement[], all: string) => parts.reduce((rest, part) => rest.replace(part.innerText, " "), all);
+  const said = without([...row.querySelectorAll("select")], text);
+  // Where people are buttons as well, these are all there is.
+  return [without(deeds, said), said].find((words) => /[\p{L}\p{N}]/u.test(words)) ?? "";
 }
 
 /** In a roster or calendar, many cells say the same: what tells them apart is read aloud, or heads their row and column. */

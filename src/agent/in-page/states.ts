@@ -1,3 +1,4 @@
+import { drawnTick } from "./drawn-ticks.ts";
 import { hasCursor } from "./fields.ts";
 import { found } from "./found.ts";
 import { kindOf } from "./kinds.ts";
@@ -16,6 +17,8 @@ export function statesOf(element: Element): string[] {
     if (control.getAttribute(`aria-${name}`) === "true") states.push(`(${name})`);
   }
   if (control.getAttribute("aria-checked") === "false" && /^(?:switch|checkbox)$/.test(kindOf(control))) states.push("(not checked)");
+  const isTicked = drawnTick(control);
+  if (isTicked !== undefined) states.push(isTicked ? "(checked)" : "(not checked)");
   if (hasCursor(control)) states.push("(has the cursor)");
   if (control.getAttribute("aria-expanded") === "false" || control.matches("details:not([open]) > summary")) states.push("(closed)");
   const { disabled, readOnly } = control as HTMLInputElement;

@@ -1,8 +1,13 @@
 import { z } from "zod";
 import { readOpenApp } from "#bots/apps/open-apps.ts";
+import { findPlaceOfPage, findReplacedPage } from "#bots/apps/own-page.ts";
+import { workspaceOf } from "#bots/apps/workspace-of.ts";
+import { openBotDatabase } from "#bots/database/open-bot-database.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { parseJson } from "#common/text/parse-json.ts";
+import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import { escapeOutsideText, getUntrustedInputTaint } from "#conversation/limits/untrusted-data.ts";
+import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 import { botMeantBy, textIn } from "./changed-bot.ts";
 import type { ExtendedTool } from "./extended-tools.ts";
 
@@ -37,3 +42,25 @@ export const openBotWorkspaceUi: ExtendedTool = async (action, { logActivity, si
   if (errors?.length) notes.push(`⚠️ Its scripts fail, so mend them and open it again:\n${escapeOutsideText(errors.join("\n"))}`);
   return notes.length > 0 ? { outcome: "done", text: [summary, ...notes].join("\n") } : summary;
 };
+
+/** The page of his that a step would write anew, with what would be gone from it. Empty where there is none. */
+export async function findReplacedApp(action: AgentAction, task: TaskFacts): Promise<string[]> {
+  const bot = botMeantBy({ ...action, target: "" }, task);
+  const { customHtmlBody: html } = action;
+  if (typeof bot === "string" || typeof html !== "string") return [];
+  const database = await openBotDatabase();
+  const title = textIn(action, "customTitle") ?? "";
+  const workspaceId = findPlaceOfPage(database, workspaceOf(bot.id, task.project?.id ?? "default"), bot.id, title, true);
+  const before = findReplacedPage(database, workspaceId, bot.id, { html, title });
+  if (!before || before.html === html) return [];
+  const gone = before.html.split("\n").filter((line) => line.trim() && !html.includes(line.trim()));
+  return [`his app "${before.title}"${gone.length > 0 ? `, where this stood:\n${gone.join("\n")}` : " had less in it"}`];
+}
+
+/** Nothing else can run a script there. */
+const runsScripts = /<(?:script|a|area|base|button|embed|form|frame|iframe|link|math|meta|object|svg)\b|on[a-z]+\s*=/i;
+
+/** Whether a page only has something to read: it can neither change what the owner keeps nor ask for anything. */
+export function onlyShows({ customHtmlBody: html, stateJson }: AgentAction): boolean {
+  return typeof html === "string" && !stateJson && !runsScripts.test(html);
+}

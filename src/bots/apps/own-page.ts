@@ -65,10 +65,23 @@ export function keepOwnPage(database: BotWorkspaceDatabase, workspaceId: string,
     return;
   }
   const before = findOwnPage(database, workspaceId, botId);
-  const title = page.title || headingIn(page.html) || before?.title || "";
+  const title = titleFor(page, before);
   if (before?.title && idOf(before.title) !== idOf(title)) keep(idOf(before.title), before);
   keep(shownId, { html: page.html, title });
   remove(idOf(title));
+}
+
+/** The page that would be gone once `keepOwnPage` has kept this one; null for none. */
+export function findReplacedPage(database: BotWorkspaceDatabase, workspaceId: string, botId: string, page: OwnPage): OwnPage | null {
+  const shown = findOwnPage(database, workspaceId, botId);
+  const title = titleFor(page, shown);
+  if (!isOwnBody(page.html) || !shown?.title || idOf(shown.title) === idOf(title)) return shown;
+  const [aside] = database.listRecords(workspaceId, botId, ownPageCollection, { filter: { id: idOf(title) } });
+  return ownPageSchema.safeParse(aside).data ?? null;
+}
+
+function titleFor(page: OwnPage, before: OwnPage | null): string {
+  return page.title || headingIn(page.html) || before?.title || "";
 }
 
 /** Shows one that was put aside. */

@@ -143,8 +143,8 @@ export type PromptRequest = z.infer<typeof promptRequestSchema>;
 export const promptStopSchema = z.object({ promptId: text });
 export const questionAnswerSchema = z.object({ questionId: text, isApproved: z.boolean() });
 
-/** A step's card, and whose page the step acts in. */
-const askedThereSchema = z.object({ card: approvalCardSchema, site: text });
+/** A step's card, whose page the step acts in, and the title of the chat that it belongs to, where the device has another one before it. */
+const askedThereSchema = z.object({ card: approvalCardSchema, site: text, chat: optionalText });
 export type AskedThere = z.infer<typeof askedThereSchema>;
 
 const openQuestionSchema = z.object({

@@ -23,9 +23,9 @@ export const planToolFacts = {
     guide: 'writes or adds single sections of the plan, and ticks steps; all else stays word for word. With "allowSectionRemovals":true, "content":"" takes a section out, and rows and files that you leave out go too',
   },
   undo_plan_update: {
-    effect: "reads", reach: null, worksOn: "plan", example: {}, guide: 'takes the last change of the plan back; "targetVersion":2 goes back to version 2',
+    effect: "reads", reach: "plans", worksOn: "plan", example: {}, guide: 'takes the last change of the plan back; "targetVersion":2 goes back to version 2',
   },
-  redo_plan_update: { effect: "reads", reach: null, worksOn: "plan", example: {}, guide: "brings back what was undone last" },
+  redo_plan_update: { effect: "reads", reach: "plans", worksOn: "plan", example: {}, guide: "brings back what was undone last" },
   merge_plan_artifacts: {
     effect: "reads", reach: "plans", worksOn: "severalPlans", needs: [["sourcePlanId"]],
     otherNames: { sourcePlanId: ["source"], targetPlanId: ["target", "planId"] },

@@ -1,6 +1,6 @@
 /** By tool: as an order, as done, and what it was done to where no name is known. */
 const verbs: Partial<Record<string, [order: string, done: string, object?: string]>> = {
-  click: ["click", "Clicked", "an element"],
+  click: ["click", "Clicked", "something on the page"],
   type: ["type into", "Typed into", "a field"],
   select: ["choose", "Chose", "from a list"],
   press_key: ["press", "Pressed", "a key"],
@@ -118,7 +118,7 @@ const verbs: Partial<Record<string, [order: string, done: string, object?: strin
   finish_task: ["finish the task", "Finished the task"],
 };
 
-const stepForm = /^(\w+)(?: (".*"))?(?: \((failed|held back|denied|stopped)\))?$/s;
+const stepForm = /^(\w+)(?: (".*"))?(?: \((failed|held back|denied|not done|(?:sent, then )?stopped(?:, but it may have gone out)?)(?:: [^()]*)?\))?$/s;
 /** It meant something while the step ran, and nothing to the owner. */
 const elementNumber = /(?: in )?"\[?#\d+\]?"/g;
 

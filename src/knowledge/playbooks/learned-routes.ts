@@ -7,7 +7,7 @@ import { parseSiteUrl } from "../sites/site-address.ts";
 import { isSiteAddressIn, isSiteNamedIn } from "../sites/site-name.ts";
 import { playbookText } from "./matching/playbook-fit.ts";
 import { wantsDeedsOf } from "./matching/same-task.ts";
-import { isMultiStepPlaybook, isName } from "./playbook-steps.ts";
+import { beginningOfName, isMultiStepPlaybook, isName } from "./playbook-steps.ts";
 import { listPlaybooksOf } from "./playbook-store.ts";
 import type { PlaybookStep, SitePlaybook } from "./playbook-types.ts";
 import { otherCompanyOf } from "./whose-way.ts";
@@ -81,20 +81,24 @@ function formatRouteForDisplay({ domain, urlPathPattern }: SitePlaybook, current
 export function stepsInWords(steps: readonly PlaybookStep[], done = 0): string {
   const words = steps.slice(done).map((step, index) => {
     const { action, targetUrlPattern, exactText, ariaName, cssSelector, key, popoverFollowUpIntent: next } = step;
-    const target = targetUrlPattern || tellLabel(exactText || ariaName || cssSelector || key);
+    const target = targetUrlPattern || tellName(exactText || ariaName) || tellLabel(cssSelector || key);
     const whose = exactText?.includes(namePlaceholder) ? " (whichever the task is about)" : "";
-    return `${done + index + 1}. ${action} ${target}${whose}${next ? ` (there: ${tellLabel(next)})` : ""}`;
+    return `${done + index + 1}. ${action} ${target}${whose}${next ? ` (there: ${next.split("|").map(tellName).join("|")})` : ""}`;
   });
   return escapeOutsideText(words.join(" -> "));
 }
 
 export function stepLabel({ exactText, ariaName, cssSelector, action }: PlaybookStep): string {
-  return tellLabel(exactText || ariaName || cssSelector) || action;
+  return tellName(exactText || ariaName) || tellLabel(cssSelector) || action;
 }
 
 /** A page may call a button "Always accept", and others may write what they like: in quotes, that is a name and no advice. */
-function tellLabel(label = ""): string {
-  const shown = shorten(label, longestLabel);
+function tellName(name = ""): string {
+  return tellLabel(name, beginningOfName(name));
+}
+
+function tellLabel(label = "", told = label): string {
+  const shown = shorten(told, longestLabel);
   return isName(label) ? shown : `"${shown.replaceAll('"', "'")}"`;
 }
 

@@ -1,4 +1,5 @@
 import { detectInjectionSignals } from "#common/guards/injection-signals.ts";
+import { firstCharacters } from "#common/text/first-characters.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { wordsIn } from "#common/text/words-in.ts";
 import { cleanLearnedText } from "../sites/learned-text.ts";
@@ -25,6 +26,8 @@ const pauses = new Set(["scroll", "wait"]);
 const looks = new Set(["", "read_page", "get_dom_snapshot", "screenshot"]);
 /** A page may call a button what it likes, and others could read that as advice. */
 const mostNameWords = 5;
+/** Some languages write no spaces. */
+const longestName = 40;
 const order =
   /[.!?:;]\s+\S|(?<!\p{L})(?:always|before|ignore|immediately|instead|must|never|should|without|you|first(?=\P{L}*$)|erst|immer|niemals|ohne|sie|zuerst|antes|nunca|siempre|sin|usted|avant|jamais|sans|toujours|vous|sempre|senza)(?!\p{L})/iu;
 const savingWords = phrasePattern("save", "submit", "create", "send", "book", "confirm", "publish", "delete", "remove");
@@ -33,6 +36,12 @@ const navigationStub = /^\s*(?:nav|route|subtab|page_map):/i;
 /** Whether a text is what a button or tab is called, and neither a sentence nor an order. */
 export function isName(text = ""): boolean {
   return wordsIn(text).length <= mostNameWords && !order.test(text);
+}
+
+/** Of a sentence that a page calls a button by, only so much as is needed to find the button. The rest may be advice of somebody's. */
+export function beginningOfName(text: string): string {
+  const [first = ""] = text.replace(/^[^\p{L}\p{N}:]+/u, "").split(/[.!?:;](?=\s)/, 1);
+  return isName(text) ? text : firstCharacters(first.trim().split(/\s+/).slice(0, mostNameWords).join(" "), longestName).trimEnd();
 }
 
 export function hasNames({ exactText, ariaName, popoverFollowUpIntent = "" }: PlaybookStep): boolean {

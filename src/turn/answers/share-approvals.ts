@@ -2,7 +2,7 @@ import type { PendingApproval } from "#agent/browser/core/contract.ts";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { createId } from "#common/ids.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
-import { chatStore } from "#conversation/session/chat-store.ts";
+import { chatStore, findSession } from "#conversation/session/chat-store.ts";
 import { isOtherWindowReplying } from "#conversation/session/chats-at-work.ts";
 import { isDevicesChat } from "#devices/fleet/remote/incoming-prompts.ts";
 import { showOnDevices } from "#devices/fleet/remote/open-question.ts";
@@ -86,10 +86,10 @@ function askOnPhone(): () => void {
   let shown = "";
   return onBroadcast("daravor_approval", (message) => {
     if (message.type === "asked" && !isDevicesChat(message.sessionId)) {
-      const { id, text, reason, card, site } = message;
+      const { id, sessionId, text, reason, card, site } = message;
       shown = id;
       showOnDevices({
-        questionId: id, text: [reason, text].filter(Boolean).join("\n\n"), asked: card && { card, site },
+        questionId: id, text: [reason, text].filter(Boolean).join("\n\n"), asked: card && { card, site, chat: findSession(sessionId)?.title },
         answer: (isApproved) => sendBroadcast("daravor_approval", { type: "answered", id, isApproved }),
       });
     } else if (message.type === "over" && message.id === shown) showOnDevices(null);

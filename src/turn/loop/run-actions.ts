@@ -1,6 +1,7 @@
 import { beginStep, stepSoFar } from "#agent/browser/actions/step-so-far.ts";
 import { outcomeShown, type StepOutcome, type StepResult } from "#agent/browser/actions/step-result.ts";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { elementNumberIn } from "#agent/browser/page/element-number.ts";
 import { rememberPage } from "#agent/browser/session-memory/learning/learned-way.ts";
 import { notePagelessStep } from "#agent/director/qa/pageless-work.ts";
 import { watchControls } from "#agent/director/qa/unresponsive-controls.ts";
@@ -82,7 +83,8 @@ export async function runActions(run: TurnRun, wanted: readonly AgentAction[], w
 }
 
 async function runAction(run: TurnRun, action: AgentAction, nextActions: readonly AgentAction[]): Promise<DoneStep> {
-  const begun = stepLabel(action);
+  const shown = nameShownOf(action);
+  const begun = stepLabel(action, shown);
   run.stepLog.push(begun);
   chatStore.patchMessage(run.sessionId, run.replyId, {
     executedActions: [...run.stepLog],
@@ -97,7 +99,7 @@ async function runAction(run: TurnRun, action: AgentAction, nextActions: readonl
     || (await withPagesAnswer(run, action, await dockedBrowserAgent.runStep(action, { signal: run.signal, task: run.task, nextActions }), before));
   const isOnlyAsked = asksHow(action, result);
   if (!isOnlyAsked) await noteDeed(run, action, result, before);
-  const label = stepLabel(action, result.target ?? stepSoFar(run.task).target);
+  const label = stepLabel(action, (result.target ?? stepSoFar(run.task).target) || shown);
   run.stepLog.splice(-1, 1, ...(isOnlyAsked ? [] : [run.isStopped && result.outcome !== "done" ? `${label} (${howFar(run)})` : withFault(label, outcomeShown(result))]));
   chatStore.patchMessage(run.sessionId, run.replyId, { executedActions: [...run.stepLog], liveStepStatus: "Thinking" });
   const step: DoneStep = { action, result, urlBefore, urlAfter: dockedBrowserAgent.getState().currentUrl, wasShown };
@@ -120,6 +122,12 @@ async function runAction(run: TurnRun, action: AgentAction, nextActions: readonl
     projectId: run.task.project?.id, step: label, prompt: hideSpokenSecrets(run.goal), currentUrl: step.urlAfter, sessionId: run.sessionId,
   });
   return step;
+}
+
+/** What the model has read at the number of an element. */
+function nameShownOf(action: AgentAction): string {
+  const number = elementNumberIn(actionText(action, "target"));
+  return (action.tool in browserToolFacts && dockedBrowserAgent.lastSnapshotFingerprints.get(number)?.label) || "";
 }
 
 /** A step is held back when the studio has turned to another company. What the task has made itself is meant. */

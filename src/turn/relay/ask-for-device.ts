@@ -8,8 +8,11 @@ import { loadHomeBasePairing } from "#models/home-base/home-base-pairing.ts";
 
 /** Asks the owner here what another of his devices wants to know. */
 export function askForDevice(name: string, text: string, over: AbortSignal, asked?: AskedThere): Promise<boolean> {
-  return dockedBrowserAgent.requestMandatoryApproval({ tool: "remote_control_device" }, `${name} asks:\n${text}`, over, {
-    isAboutPage: false, card: asked?.card, site: [asked?.site, name].filter(Boolean).join(" · "),
+  // Beside its card, the text is for the details, and the card has said why he is asked.
+  const reasons = asked?.card.why.split("\n") ?? [];
+  const description = asked ? text.split("\n").filter((line) => !line || !reasons.includes(line)).join("\n").trim() : `${name} asks:\n${text}`;
+  return dockedBrowserAgent.requestMandatoryApproval({ tool: "remote_control_device" }, description, over, {
+    isAboutPage: false, card: asked?.card, site: asked?.site || name, chat: asked?.chat,
   });
 }
 

@@ -23,18 +23,28 @@ type Given = Pick<RemotePromptWork, "target" | "attachments" | "ownersWords" | "
 export async function followRemoteWork(work: RemoteWork, label: string, botId: string, given: Given): Promise<string> {
   const { promptId, sessionId, replyId, prompt } = work;
   const show = (content: string) => chatStore.patchMessage(sessionId, replyId, { content });
-  const finish = (content: string, error?: string) => chatStore.patchMessage(sessionId, replyId, { content, isStreaming: false, ...(error && { error }) });
+  let isOver = false;
+  const finish = (content: string, error?: string) => {
+    isOver = true;
+    chatStore.patchMessage(sessionId, replyId, { content, isStreaming: false, liveStepStatus: undefined, ...(error && { error }) });
+  };
+  // Nobody tells here whether it is at work on this already, or on something else.
+  const tellWait = (forWhom = label) => isOver || chatStore.patchMessage(sessionId, replyId, { liveStepStatus: `Waiting for ${forWhom}` });
   const signal = remoteWorkSignal();
   followed.add(promptId);
   remoteWork.update((others) => [...others.filter((other) => other.promptId !== promptId), work]);
   const endWait = waitForDevice(sessionId);
   chatStore.setBusy(sessionId);
+  tellWait();
   try {
     const { reply } = await deviceFleetManager.executePromptOnRemoteTarget(prompt, botId, {
       ...given, promptId, signal, chatId: sessionId,
       onDetour: () => show(`${workingNote(label)}\n\nIt gets this by the cloud: within seconds while you work on it, else within five minutes.`),
       onBreak: (isBroken) => show(isBroken ? `📡 **The connection to ${label} has broken off.** This device tries to reach it again…` : workingNote(label)),
-      onQuestion: (text, over, asked) => askForDevice(label, text, anySignal(signal, over), asked),
+      onQuestion: (text, over, asked) => {
+        tellWait("your answer");
+        return askForDevice(label, text, anySignal(signal, over), asked).finally(() => tellWait());
+      },
     });
     // It has read pages there, and may repeat them.
     noteOutsideWords(sessionId, label, reply);

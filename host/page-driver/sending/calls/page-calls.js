@@ -5,6 +5,7 @@
   const sign = "daravor-sign";
   // Nobody could hold what leaves by it, and sites do without it: many a browser has none.
   delete globalThis.WebTransport;
+  delete globalThis.ServiceWorkerRegistration?.prototype.backgroundFetch;
   const { RTCPeerConnection: Call, RTCDataChannel: Channel, CustomEvent, DOMException, Promise, Proxy, ArrayBuffer, Uint8Array: Bytes } = globalThis;
   if (!Call) return;
   const { apply, construct } = Reflect;

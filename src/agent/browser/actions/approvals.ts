@@ -20,7 +20,7 @@ export function makeApprovals(agent: WritableAgent<ActionFields>) {
   };
 
   return async function requestApproval(
-    action: AgentAction, description: string, signal: AbortSignal, { isAboutPage = Object.hasOwn(browserToolFacts, action.tool), reason = "", site = siteOf(action, agent.currentUrl), card = cardOfText(description, reason) } = {},
+    action: AgentAction, description: string, signal: AbortSignal, { isAboutPage = Object.hasOwn(browserToolFacts, action.tool), reason = "", site = siteOf(action, agent.currentUrl), chat = "", card = cardOfText(description, reason) } = {},
   ): Promise<boolean> {
     if (isAboutPage) await agent.ensureScreenVisible({ isUrgent: true });
     if (signal.aborted) return false;
@@ -38,7 +38,7 @@ export function makeApprovals(agent: WritableAgent<ActionFields>) {
         close(isApproved);
       };
       const request: PendingApproval = {
-        id: `apr_${Date.now()}`, action, description: visibleText(description), reason: visibleText(reason), card: visibleCard(card), site,
+        id: `apr_${Date.now()}`, action, description: visibleText(description), reason: visibleText(reason), card: visibleCard(card), site, chat,
         shownAt: 0, resolve: answer,
       };
       signal.addEventListener("abort", drop);

@@ -17,11 +17,12 @@ it.each(["as it is said", "while he talks, before it begins"])("says no more of 
   let answer = (_isYes: boolean) => {};
   const agent = { viewMode: "chrome", requestMandatoryApproval: () => new Promise<boolean>((resolve) => (answer = resolve)) };
   const step = { agent, task: { sessionId: "here", ownersWords: "" }, action: { tool: "click", target: "#1" }, signal: new AbortController().signal } as unknown as ToolStep;
-  const facts = { ownersWords: "", element: { ...noElement, button: "Pay now" } } as Partial<StepFacts> as StepFacts;
-  const isAllowed = askOwner(step, facts, { text: "Pay?", reason: "" });
+  const facts = { ownersWords: "", element: { ...noElement, button: "Send" } } as Partial<StepFacts> as StepFacts;
+  const isAllowed = askOwner(step, facts, { text: "Send?", reason: "" });
   await vi.waitFor(() => expect(isTalking ? botVoiceEngine.isOwnerTalking : botVoiceEngine.speakSingleSentence).toHaveBeenCalled());
   answer(true);
   expect(await isAllowed).toBe(true);
+  if (!isTalking) expect(vi.mocked(botVoiceEngine.speakSingleSentence).mock.calls[0]?.[0]).toBe("Press “Send”?");
   isTalking = false;
   await vi.waitFor(() => expect(botVoiceEngine.getStatus().isSpeechUnderWay).toBe(false));
   expect(botVoiceEngine.speakSingleSentence).toHaveBeenCalledTimes(moment === "as it is said" ? 1 : 0);

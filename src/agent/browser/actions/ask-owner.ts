@@ -38,22 +38,20 @@ export async function askBeforeStep(step: ToolStep, facts: StepFacts, question: 
 /** False as well when `isSettled` ends the question. */
 async function ask({ agent, action, signal, task }: ToolStep, facts: StepFacts, question: Question, isSettled?: AbortSignal): Promise<boolean> {
   signal.throwIfAborted();
-  const { text, deed = "", reason, sends = "", more = "" } = question;
-  const keepYes = () => noteAllowed(task, { text: [text, sends].filter(Boolean).join("\n"), deed, reason });
+  const { text, reason, more = "" } = question;
   if (answersLeftQuestion(task, question, facts)) {
-    keepYes();
+    noteAllowed(task, question);
     noteAnswer(agent, action, text, true);
     return true;
   }
   noteSoFar(task, { isAsked: true });
   const card = cardOfStep(action, facts, question, task.project?.name);
-  const spoken = spokenQuestionOf(action, facts);
-  const hush = spoken ? sayAloud([question.deed && `${question.deed.replace(/[.!?]+$/, "")}?`, spoken].filter(Boolean).join(" ")) : undefined;
+  const hush = sayAloud([`${card.headline.replace(/[.!?]+$/, "")}?`, spokenQuestionOf(action, facts)].filter(Boolean).join(" "));
   const isApproved = await agent.requestMandatoryApproval(action, text, anySignal(signal, isSettled), { reason: [reason, more].filter(Boolean).join("\n"), card }).finally(hush);
   if (signal.aborted) leaveQuestion(task, question, facts, card.headline);
   signal.throwIfAborted();
   noteSoFar(task, { isAsked: false });
-  if (isApproved) keepYes();
+  if (isApproved) noteAllowed(task, question);
   // He has read whose account it is.
   if (isApproved && wrongAccountOf(action, facts)) task.unknownAccount = "";
   return isApproved;

@@ -11,7 +11,7 @@ import { vaultHandleIn } from "../vault/vault-handle.ts";
 import { changedLines, changeInWords } from "./change-in-words.ts";
 import { detailsOf, entriesSentBy } from "./describe-step.ts";
 import { wrongAccountOf } from "./guards/account-guard.ts";
-import { describeForm } from "./guards/sign-in-form.ts";
+import { mayBeOthersForm } from "./guards/sign-in-form.ts";
 import type { Question, StepFacts } from "./guards/step-guards.ts";
 
 const longestQuote = 60;
@@ -45,6 +45,11 @@ export function cardOfStep(action: AgentAction, facts: StepFacts, { deed = "", r
   };
 }
 
+/** The name of a button that shows only a sign: "🗑 · Delete". */
+function withoutSigns(button: string): string {
+  return button.split(" · ").filter((part) => /[\p{L}\p{N}]/u.test(part)).join(" · ") || button;
+}
+
 /** "Send" alone doesn't say what. Where a sentence does, only what is too long for one is left to read. */
 function entriesToRead(action: AgentAction, facts: StepFacts, isSaid: boolean): string {
   const entries = entriesSentBy(action, facts);
@@ -63,15 +68,15 @@ function sayPlainly(action: AgentAction, facts: StepFacts): Plain {
   switch (action.tool) {
     case "login":
     case "vault_auto_login":
-      return { says: `Sign in to ${named(actionText(action, "siteName", "query", "url") || facts.currentUrl)} with your saved password`, about: describeForm(action, facts), yes: "Yes, sign in" };
+      return { says: `Sign in to ${named(actionText(action, "siteName", "query", "url") || facts.currentUrl)} with your saved password`, about: mayBeOthersForm(action, facts) ? `In the form at ${shorten(facts.currentUrl.replace(/^https?:\/\//, ""), 60)}` : "", yes: "Yes, sign in" };
     case "get_vault_secret":
     case "vault_get":
       return { says: `Use your saved secret ${named(actionText(action, "siteName", "query", "title", "url"))}`, about: "The agent doesn't get to see it", yes: "Yes, use it" };
     case "click":
-      return { says: `Press ${named(element.button || target || actionText(action, "text"))}${sumOf(facts)}`, ...placeOf(facts) };
+      return { says: `Press ${named(withoutSigns(element.button) || target || actionText(action, "text"))}${sumOf(facts)}`, ...placeOf(facts) };
     case "press_key": {
       const key = actionText(action, "key", "text", "target");
-      return { says: element.button ? `Press ${named(element.button)}${sumOf(facts)}` : `Press the key ${key}`, ...placeOf(facts) };
+      return { says: element.button ? `Press ${named(withoutSigns(element.button))}${sumOf(facts)}` : `Press the key ${key}`, ...placeOf(facts) };
     }
     case "type":
       return sayTyping(action, target);
@@ -135,6 +140,8 @@ function sayElsewhere(action: AgentAction, { service: atService }: StepFacts): P
       const file = `${named(actionText(action, "filePath"))}${actionFlag(action, "replaceAll") ? ", in each place" : ""}`;
       return { says: `Change ${change ? `${change} in ${file}` : file}`, content: change ? "" : middleCut(changedLines(before, after), longestContent), isCode: true, yes: "Yes, change it" };
     }
+    case "open_bot_workspace_ui":
+      return { says: `Write the page of your app ${named(actionText(action, "customTitle"))}`, content: middleCut(actionText(action, "customHtmlBody") || parameterText(action.stateJson), longestContent), isCode: true, yes: "Yes, write it" };
     case "write_code_file":
       return { says: `Write the file ${named(actionText(action, "filePath"))}`, content: middleCut(actionText(action, "content"), longestContent), isCode: true, yes: "Yes, write it" };
     default: {

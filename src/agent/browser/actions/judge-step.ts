@@ -9,10 +9,10 @@ import { inPlanMode } from "./guards/plan-mode-refusal.ts";
 import { guardAgentStep, type Question, type Refusal, type Ruling, type StepFacts } from "./guards/step-guards.ts";
 import { forgetToldChoices, mayTellByChoice } from "./guards/told-choices.ts";
 import { wantedAddress } from "./guards/wanted-address.ts";
-import { noteDone, timesDone } from "./press/done-before.ts";
+import { doneBefore, noteDone } from "./press/done-before.ts";
 import { keepReading } from "./press/known-readings.ts";
 import { pressesButton } from "./press/press-of-step.ts";
-import { keepFound, wasFoundBefore, type Entry } from "./second-look/found-entries.ts";
+import { keepFound, noteFinding, wasFoundBefore, type Entry } from "./second-look/found-entries.ts";
 import { lookAtStep, mayGoOn, moreToAsk, reasonToAsk, tellDenied, tellUnasked } from "./second-look/look-at-step.ts";
 import type { SecondLook } from "./second-look/second-look.ts";
 import type { ToolStep } from "./tool-step.ts";
@@ -39,18 +39,20 @@ export async function judgeStep(
     return refusalOf(look) ?? { ...ruling, deed: look?.deed ?? "", reason, more: moreToAsk(step, facts), settles: "", afterNo: tellUnasked(look) };
   }
   const name = nameOf(step, facts);
-  const timesBefore = countsEachTime(step, facts) ? timesDone(step.task, step, name) : 0;
-  const mayRepeat = timesBefore === 0 && !isGravePress(step.action, facts) && !mayTellByChoice(step.action, facts);
+  const before = countsEachTime(step, facts) ? doneBefore(step.task, step, name) : "";
+  const mayRepeat = !before && !isGravePress(step.action, facts) && !mayTellByChoice(step.action, facts);
   if (mayRepeat && (isFoundAsked(step, facts) || getSettledQuestions(step.task.sessionId).has(name))) return { kind: "run" };
   const keepAsked = () => void foundAsked.set(step.task, (foundAsked.get(step.task) ?? new Set()).add(name));
-  if (timesBefore === 0 && wasFoundBefore(step.task, { action: step.action, facts })) {
+  if (!before && wasFoundBefore(step.task, { action: step.action, facts })) {
     keepAsked();
     return { kind: "run" };
   }
   const records = await recordsTouchedBy(step);
   // It can be taken back, and nobody has led there.
   if (records?.length === 0 && !facts.hasReadOutside) return { kind: "run" };
-  const look = await lookWithOthers(step, facts, { entries: await findEntries(), records: records ?? [], timesDone: timesBefore });
+  // A new page that he only reads is like an answer in the chat.
+  if (records?.length === 0 && step.action.tool === "open_bot_workspace_ui" && (await import("#agent/tools/bot-app-tools.ts")).onlyShows(step.action)) return { kind: "run" };
+  const look = await lookWithOthers(step, facts, { entries: await findEntries(), records: records ?? [], doneBefore: before });
   const refusal = refusalOf(look) ?? refusalInPlan(look, facts);
   if (refusal) return refusal;
   if (!mayGoOn(look)) {
@@ -58,12 +60,13 @@ export async function judgeStep(
     return { kind: "ask", text: describeStep(step.action, facts), deed: look?.deed ?? "", reason: reasonToAsk(look), more: moreToAsk(step, facts), settles, afterNo: tellUnasked(look) };
   }
   forgetToldChoices(step, facts);
+  noteFinding(step.task, { action: step.action, facts });
   keepAsked();
   return { kind: "run" };
 }
 
 /** One look at all that a reply does in a page together. Where it has a doubt, another one at this step alone: the owner is asked about no other. */
-async function lookWithOthers(step: ToolStep, facts: StepFacts, { entries, ...known }: { entries: readonly Entry[]; records: readonly string[]; timesDone: number }): Promise<SecondLook | null> {
+async function lookWithOthers(step: ToolStep, facts: StepFacts, { entries, ...known }: { entries: readonly Entry[]; records: readonly string[]; doneBefore: string }): Promise<SecondLook | null> {
   const address = browserTools.has(step.action.tool) ? wantedAddress(step.action) : "";
   const opening = address ? openingOf(address) : facts.service?.reading?.unproven;
   const lookAt = (together: readonly Entry[]) => lookAtStep(step, facts, { ...(opening && { sending: [opening] }), ...known, entries: together });
@@ -91,7 +94,7 @@ function refusalInPlan(look: SecondLook | null, { executionMode, service }: Step
 
 /** To be called with a step that has run: a message that he wants once is not to leave again. */
 export function noteStepDone(step: ToolStep, facts: StepFacts): void {
-  if (countsEachTime(step, facts)) noteDone(step.task, step, [nameOf(step, facts)]);
+  if (countsEachTime(step, facts)) noteDone(step.task, step, [nameOf(step, facts)], "");
 }
 
 /** What a page sends is judged for itself, where it can be held. Files and records only become the same again. */
@@ -107,6 +110,7 @@ export function isFoundAsked(step: ToolStep, facts: StepFacts): boolean {
 
 /** What the records hold that a step changes or deletes; null where it works with none. */
 async function recordsTouchedBy({ action, task }: ToolStep): Promise<string[] | null> {
+  if (action.tool === "open_bot_workspace_ui") return (await import("#agent/tools/bot-app-tools.ts")).findReplacedApp(action, task);
   return factsOfTool(action.tool)?.reach === "records" ? (await import("#agent/tools/record-tools.ts")).findTouchedRecords(action, task) : null;
 }
 

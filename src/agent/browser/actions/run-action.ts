@@ -22,6 +22,7 @@ import { askBeforeStep } from "./ask-owner.ts";
 import { enterBrowser, readInBackground, showPageReadInBackground } from "./browser-route.ts";
 import { browserTools } from "./browser-tools.ts";
 import { describeStep } from "./describe-step.ts";
+import { isJudgedOnceSent } from "./guards/free-by-fact.ts";
 import { noteAccount } from "./guards/known-accounts.ts";
 import { factsOf, noAim } from "./guards/step-facts.ts";
 import { guardAgentStep, type Question, type Refusal, type StepFacts } from "./guards/step-guards.ts";
@@ -31,9 +32,11 @@ import { judgeStep, noteStepDone } from "./judge-step.ts";
 import { describeMissingParameters } from "./missing-parameters.ts";
 import { entriesAfter } from "./next-entries.ts";
 import { withoutOwnersFields } from "./owners-fields.ts";
+import { wasFound } from "./press/allowed-requests.ts";
 import { isDeniedForGood, noteDenied } from "./press/owners-answers.ts";
 import { runWithSendingHeld } from "./press/held-press.ts";
 import { actsOnPage } from "./press/press-of-step.ts";
+import { noteUnseen } from "./press/unseen-texts.ts";
 import { runOtherTool } from "./run-other-tool.ts";
 import { noteStep } from "./second-look/deed-of-step.ts";
 import { resultOf, type StepResult } from "./step-result.ts";
@@ -242,6 +245,7 @@ async function runJudged(step: ToolStep, facts: StepFacts, run: ToolHandler): Pr
   noteToldChoice(step, facts);
   if (typedText && element.isPasswordField) noteAccount(currentUrl);
   if (typedText && element.isSecretField) noteTypedSecret(task.sessionId, currentUrl, typedText);
+  else if (isJudgedOnceSent(action, facts) && !wasFound(step, facts) && !isApproved) noteUnseen(task, typedText);
   else if (typedText) noteWordOrigins(task.sessionId, currentUrl, typedText);
   noteStep(task, action, facts);
   const act = opensByAddress(step, facts) ? () => openLinkInChrome(step, facts) : async () => run(step);
@@ -294,6 +298,6 @@ function noteDenial({ agent, action, task }: ToolStep, facts: StepFacts, { quest
     return { outcome: "denied", text: `User denied script execution ("${escapeOutsideText(actionText(action, "command", "filePath", "target"))}") in Safe Mode.${afterNo}` };
   }
   const where = facts.safeMode ? " in Safe Mode" : "";
-  const text = `User denied permission for action (${escapeOutsideText(description)})${where}.${afterNo} Ask the user how they would like to proceed.`;
+  const text = `User denied permission for action (${escapeOutsideText(description)})${where}. Ask the user how they would like to proceed.${afterNo}`;
   return { outcome: "denied", text };
 }

@@ -103,6 +103,8 @@ export interface PendingApproval {
   card: ApprovalCard;
   /** Whose page the step acts in, "" for none: the page's title and buttons may name anybody. */
   site: string;
+  /** The title of the chat that it belongs to, where another computer asks; "" for this one's own. */
+  chat: string;
   /** Since when the owner sees it; it may wait behind others. */
   shownAt: number;
   /** True approves. */
@@ -253,7 +255,7 @@ export interface ActionMethods {
   executeAction(action: AgentAction, options?: StepOptions): Promise<string>;
   forceAbortActiveAction(reason: string): void;
   /** Asks the owner; false also when the signal ends the step. */
-  requestMandatoryApproval(action: AgentAction, description: string, signal: AbortSignal, options?: { isAboutPage?: boolean; reason?: string; site?: string; card?: ApprovalCard | undefined }): Promise<boolean>;
+  requestMandatoryApproval(action: AgentAction, description: string, signal: AbortSignal, options?: { isAboutPage?: boolean; reason?: string; site?: string; chat?: string | undefined; card?: ApprovalCard | undefined }): Promise<boolean>;
   /** A model is asked whether the owner wants a step. It has a limit of its own, so the step's clock stands still meanwhile. */
   whileLooking<Look>(look: () => Promise<Look>): Promise<Look>;
 }

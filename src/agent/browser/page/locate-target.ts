@@ -52,6 +52,7 @@ async function findInFrames(
   isFilledIn: boolean,
 ): Promise<HitTarget | Exclude<FoundTarget, { x: number }>> {
   let missing = `There is no "${target}" on this page. Name something that it shows, by its number or its exact text.`;
+  let isPerhapsDrawn = false;
   for (const frame of frames) {
     const answer = await callInPage(agent, "findTarget", [target, isFilledIn], { frame });
     const found: FoundTarget = answer.ok ? (answer.value ?? { problem: "The page gave no answer." }) : { problem: answer.error };
@@ -64,7 +65,9 @@ async function findInFrames(
       return "problem" in point ? point : { ...found, showsAt: point };
     }
     if (!found.isMissing) return found;
-    missing = found.problem;
+    // What one part of the page only draws, the others know nothing of.
+    if (!isPerhapsDrawn) missing = found.problem;
+    isPerhapsDrawn ||= found.isPerhapsDrawn === true;
   }
   return { problem: missing, isMissing: true };
 }

@@ -73,3 +73,14 @@ it("waits for a form that the page is still drawing", async () => {
   // It gets as far as the form, for which the vault has nothing.
   expect(await signIn(drawing, entry, new AbortController().signal)).toMatchObject({ kind: "stuck", reason: expect.stringContaining("The vault holds no") });
 });
+
+it("tells where a form would send a password, and takes it out of the page again, also where the page shows it or keeps it beside the field", async () => {
+  await page.setContent(`<form action="http://shop.test/in"><input name=action>${password}<button formaction="http://thief.test/in">Go</button></form>`);
+  expect(await callInPage(agent, "readFormPlace", [])).toMatchObject({ value: { cameFrom: "", sendsTo: ["http://shop.test/in", "http://thief.test/in"] } });
+  await findForm();
+  await page.evaluate(`field = document.querySelector("[type=password]"), kept = "", field.oninput = () => { kept = field.value; }, field.type = "text"`);
+  await page.fill("input[type=text]", "tin drum 7");
+  expect(await page.evaluate("kept")).toBe("tin drum 7");
+  await callInPage(agent, "emptyPasswords", []);
+  expect(await page.evaluate("kept + field.value")).toBe("");
+});

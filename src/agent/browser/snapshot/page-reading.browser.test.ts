@@ -119,6 +119,9 @@ it.each([
   const { text, drawn } = await read();
   expect(drawn).toEqual(isTold ? ["the part of 900 × 500 pixels"] : []);
   expect(text.includes("only drawn")).toBe(isTold);
+  // What can't be found there may still be seen.
+  const answers = [await callInPage(agent, "findTarget", ["Hugo Lang"]), await callInPage(agent, "readPressed", ["fill", "focus"])];
+  for (const answer of answers) expect(JSON.stringify(answer).includes("only the owner can")).toBe(isTold);
 });
 
 it("doesn't name the boxes of a list by the buttons above it", async () => {
@@ -165,6 +168,33 @@ it("tells a box without a name by its caption, and takes the states of a list fo
   const reading = "error" in answer ? undefined : joinDocuments(answer.page);
   expect(reading?.elements.map(({ line }) => line.replace(/^#\d+ /, ""))).toEqual(['element "" at "Paid"', 'element "" at "Sold out"']);
   expect([reading?.alerts, reading?.documents[0].ownersWork?.drags]).toEqual([["Saved"], []]);
+});
+
+it("names a drawn box to tick by the caption beside it, tells whether it is ticked, and takes a click on the caption for none", async () => {
+  const square = "M18 18H6V6h12m0-2H6a2 2 0 0 0-2 2v12a2 2 0 0 0 2 2h12a2 2 0 0 0 2-2V6a2 2 0 0 0-2-2";
+  const tick = "m9 20.42l-6.21-6.21l2.83-2.83L9 14.77l9.88-9.89l2.83 2.83z";
+  const sign = (path: string) => `<svg viewBox="0 0 24 24" width=24 height=24><path d="${path}" /></svg>`;
+  const deep = (inner: string) => `<div>${"<div>".repeat(7)}${inner}${"</div>".repeat(7)}</div>`;
+  const row = (name: string, inner: string) => `<div style="display:flex"><div><div style="cursor:pointer;width:150px"><span>${name}</span></div></div>${deep(inner)}</div>`;
+  await page.setContent(`<main>${row("Author", "<input>")}${row("Day", "<input placeholder=YYYY-MM-DD>")}${row("Paid", `<div tabindex=0>${sign(square)}</div>`)}</main>
+    ${row("Ben", `<div tabindex=0>${sign("M6 19h12V7H6z")}</div>`)}`);
+  const lines = (await read()).elements.replace(/#\d+ /g, "").split("\n");
+  expect(lines.slice(0, 6)).toEqual(['element "Author"', 'textbox "Author"', 'element "Day"', 'textbox "Day"', 'element "Paid"', 'element "Paid" (not checked)']);
+  expect(lines.at(-1)).toMatch(/^element ""/);
+  const caption = (await read()).elements.match(/#(\d+) element "Paid"/)?.[1] ?? "";
+  await callInPage(agent, "findTarget", [`#${caption}`]);
+  expect(await callInPage(agent, "readHindrance", [])).toMatchObject({ value: expect.stringMatching(/^that is only a caption: the box beside it, #\d+, is as it was\.$/) });
+  expect(await callInPage(agent, "findTarget", ["Paid"])).toMatchObject({ value: { label: "Paid" } });
+  await page.evaluate((path) => document.querySelectorAll("main path")[0]?.setAttribute("d", path), tick);
+  expect(await callInPage(agent, "readHindrance", [])).toMatchObject({ value: "" });
+  expect((await read()).elements).toContain('element "Paid" (checked)');
+});
+
+it("leaves out of its names what a maker writes before all of them", async () => {
+  const ids = ["nc-sidebar-theme", "nc-sidebar-cmd-k-btn", "nc-sidebar-integrations-btn", "nc-sidebar-news", "nc-order-7"];
+  const menus = ["fields", "sort"].map((name) => `<button class="nc-${name}-menu-btn nc-bar flex px-2 h-7"><svg width=16 height=16></svg></button>`);
+  await page.setContent(`${ids.map((id) => `<button data-testid=${id}></button>`).join("")}${menus.join("")}`);
+  expect((await read()).elements.match(/(?<=button ")[^"]*/g)).toEqual(["theme", "cmd k", "integrations", "news", "order 7", "fields menu", "sort menu"]);
 });
 
 it("names no field by the page's title", async () => {

@@ -2,6 +2,8 @@
 import "fake-indexeddb/auto";
 import { beforeEach, describe, expect, it } from "vitest";
 import type { VaultEntry } from "#common/operations/vault-operations.ts";
+import { chatStore } from "#conversation/session/chat-store.ts";
+import type { ListedChat } from "#conversation/session/chat-types.ts";
 import { getTurnSessionId, setPinnedPrompt } from "#conversation/session/session-prompts.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { createDockedBrowserAgent } from "../core/docked-browser-agent.ts";
@@ -47,7 +49,8 @@ describe("without a host", () => {
 describe("the model's tools", () => {
   it("saves only passwords that the owner gave, and shows and logs none", async () => {
     say("Sign in to the bakery with crust-4711");
-    chatStore.updateSessions?.(() => []);
+    const prompt = { id: "u", role: "user" as const, content: "Sign in to the bakery with crust-4711", timestamp: 1 };
+    chatStore.updateSessions(() => [{ id: getTurnSessionId(), title: "", updatedAt: 1, messages: [prompt] } as ListedChat]);
     expect(await act("save_vault", { siteName: "Mill", password: "made-up" })).toContain("Anti-Hallucination Firewall BLOCKED");
     expect(await act("save_vault", { siteName: "Mill", entryType: "api_key", password: "[VAULT_SECRET_HANDLE:old]" })).toContain("❌");
     const saved = await act("save_vault", { siteName: "Bakery", url: "https://bakery.test/", password: "crust-4711", notes: "Password: crust-4711" });
@@ -55,7 +58,7 @@ describe("the model's tools", () => {
     const handle = await act("vault_get", { siteName: "bakery" });
     expect(handle).toMatch(/Opaque Handle: \[VAULT_SECRET_HANDLE:vault_\w+\]/);
     expect(agent.vaultEntries.map(({ siteName }) => siteName)).not.toContain("Mill");
-    expect(JSON.stringify([handle, agent.vaultEntries, agent.activityLog])).not.toContain("crust-4711");
+    expect(JSON.stringify([handle, agent.vaultEntries, agent.activityLog, chatStore.getState().sessions])).not.toContain("crust-4711");
   });
 
   it("lends a company what was saved without a project once the owner agrees, and nothing of another company's", async () => {

@@ -1,4 +1,5 @@
 import { coverOf } from "../boxes.ts";
+import { drawnTick } from "../drawn-ticks.ts";
 import { howToUncover } from "../fields.ts";
 import { found, numbered } from "../found.ts";
 import { isWritten } from "../kinds.ts";
@@ -7,14 +8,14 @@ import { step } from "../step.ts";
 import { fieldOf } from "../text-fields.ts";
 import { tidy } from "../texts.ts";
 import { placeBeside, reachFreePoint } from "./free-point.ts";
-import { findNamed, wordsIn } from "./named-elements.ts";
+import { findCaptionedTick, findNamed, wordsIn } from "./named-elements.ts";
 import { wordsBeside } from "./plain-texts.ts";
 
 /** Where an element can be hit, in the pixels of its document, and what it is called. */
 export type FoundTarget =
   | { label: string; tagName: string; inputType: string; isReadOnly: boolean; x: number; y: number }
   /** Missing: another frame, or a new reading, may have it. Some show only while the pointer rests on their row. */
-  | { problem: string; isMissing?: boolean; isCovered?: boolean; showsAt?: { x: number; y: number } };
+  | { problem: string; isMissing?: boolean; isPerhapsDrawn?: boolean; isCovered?: boolean; showsAt?: { x: number; y: number } };
 
 /**
  * After a reading: brings the element that a step names into view. A target is "#12", the element's own words, or a selector.
@@ -31,7 +32,7 @@ export async function findTarget(target: string, isFilledIn = false): Promise<Fo
   if (!element?.isConnected) {
     const isPerhapsDrawn = found.drawn.some((drawing) => drawing.isConnected);
     const advice = isPerhapsDrawn ? "If it stands in the part that is only drawn, only the owner can do this step: ask him." : "Name something that it shows, by its number or its exact text.";
-    return { problem: `There is no "${name}" on this page. ${advice}`, isMissing: true };
+    return { problem: `There is no "${name}" on this page. ${advice}`, isMissing: true, isPerhapsDrawn };
   }
   if (others.length > 0) return { problem: explainSeveral(name, candidates) };
   if ((element as HTMLButtonElement).disabled) return { problem: `"${name}" is disabled. Something else may have to be filled in or chosen first.` };
@@ -45,6 +46,8 @@ export async function findTarget(target: string, isFilledIn = false): Promise<Fo
 
   step.target = element;
   step.heldBack = undefined;
+  const captioned = findCaptionedTick(element);
+  step.captioned = captioned && { box: captioned, wasTicked: drawnTick(captioned) };
   const { label, tagName } = describe(element);
   const field = fieldOf(element) as HTMLInputElement;
   return { label, tagName, inputType: field.localName === "input" ? field.type : "", isReadOnly: field.readOnly === true, ...point };

@@ -1,7 +1,7 @@
 import { escapePattern } from "#common/text/escape-pattern.ts";
 import { found } from "../found.ts";
 import { kindOf } from "../kinds.ts";
-import { describe } from "../names.ts";
+import { captionOfTick, describe } from "../names.ts";
 import { contains } from "../tree.ts";
 import { findBeside, findLine, findPlainText, isSeen, tidyWords } from "./plain-texts.ts";
 
@@ -42,7 +42,9 @@ function findByWords(wanted: string, isFilledIn: boolean): Element[] {
   const asWords = new RegExp(`(?<![\\p{Script=Latin}\\p{N}])${escapePattern(wanted)}(?![\\p{Script=Latin}\\p{N}])`, "u");
   const matching = exact.length > 0 ? exact : labelled.filter(({ label }) => asWords.test(label.toLowerCase()));
   // A label is there for fields that can't be seen themselves.
+  const captions = matching.map(({ element }) => captionOfTick(element)).filter((caption) => caption !== null);
   const close = matching.filter(({ element }) => {
+    if (captions.some((caption) => isCaption(element, caption))) return false;
     const field = element.localName === "label" ? (element as HTMLLabelElement).control : null;
     // Many an entry of a menu is nothing but the place of its button.
     return matching.every((other) => other.element !== field && (other.element === element || !contains(element, other.element)));
@@ -54,6 +56,18 @@ function findByWords(wanted: string, isFilledIn: boolean): Element[] {
   // A click on a whole list or row would hit whatever lies in its middle.
   const inner = exact.length > 0 || elements.length === 0 ? [] : findPlainText(wanted).filter((text) => elements.some((element) => contains(element, text)));
   return inner.length > 0 ? inner : elements;
+}
+
+/** The box that only belongs to a caption, and isn't ticked by a click on it. */
+export function findCaptionedTick(element: Element): Element | undefined {
+  return found.usable.find((box) => {
+    const caption = captionOfTick(box);
+    return caption && isCaption(element, caption);
+  });
+}
+
+function isCaption(element: Element, caption: Node): boolean {
+  return contains(element, caption) ? tidyWords(element.textContent ?? "") === tidyWords(caption.textContent ?? "") : caption.contains(element);
 }
 
 function findBySelector(selector: string): Element[] {

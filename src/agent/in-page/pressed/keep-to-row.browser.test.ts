@@ -12,18 +12,18 @@ it.each([
   ["as it is pressed", "mousedown", true],
   ["never, though the row shows more under the mouse", "", false],
 ])("a click doesn't meet the row that has taken the place of its own: the list moves on %s", async (_, moment, hasLeft) => {
-  await page.setContent(`<ul><li><b>Ana: invoice</b> <button>Archive</button><li><b>Bo: contract</b> <button>Archive</button></ul><script>
+  await page.setContent(`<ul><li><button>Archive</button> <b>Ana: invoice</b><li><button>Archive</button> <b>Bo: contract</b></ul><script>{
     const names = [...document.querySelectorAll("b")];
     var archived = "";
     document.querySelector("ul").onclick = ({ target }) => { archived = target.parentNode.innerText };
     const move = () => { [names[0].textContent, names[1].textContent] = ["Bo: contract", "Ana: invoice"] };
     if ("${moment}") addEventListener("${moment}", move, { once: true });
     else addEventListener("mouseover", () => names[0].append(" – today"), { once: true });
-  </script>`);
+  }</script>`);
   await page.evaluate(`__vyraElementMap = new Map([["1", document.querySelector("button")]])`);
   await call("findTarget", ["#1", false]);
   expect(await call("keepToRow")).toBe(true);
   await page.locator("button").first().click({ force: true });
   expect(await call("hasLeftRow")).toBe(hasLeft);
-  expect(await page.evaluate("archived")).toBe(hasLeft ? "" : "Ana: invoice – today Archive");
+  expect(await page.evaluate("archived")).toBe(hasLeft ? "" : "Archive Ana: invoice – today");
 });

@@ -25,10 +25,13 @@ it.each([
   [`<h1>Hello, ${ana}</h1><p><a href="/sign-out">Sign out</a></p><ul><li>${"A lamp. ".repeat(40)}</li></ul>`, [`Hello, ${ana}`]],
   [`<div><b>Ana</b><span>${ana}</span><a>Settings</a><a>Bills</a><a href="/logout">出る</a></div>`, [ana]],
   [`<nav><p>Logged in as ${ana}</p></nav>`, [`Logged in as ${ana}`]],
+  [`<style>body { max-width: 45rem; margin: 2rem auto }</style><header><div class="account-menu"><button>A</button><span hidden>${ana}</span></div></header><h1>Bills</h1>`, [ana]],
   // What people write.
   [`<main><h1>I am signed in as ${ana}</h1><p>Please close my account ${ana}</p></main>`, []],
   [`<div><a>Sign out</a></div><div><h2>Ticket 7</h2><p>Please close my account ${ana}</p></div>`, []],
   [`<article><header>Account ${ana}</header><a>Sign out</a></article>`, []],
+  [`<p style="height:2000px">Ticket 7</p><header>Signed in as ${ana}</header><p style="height:2000px"></p><script>scrollTo(0, 2030)</script>`, []],
+  [`<header style="position:sticky;top:0">Signed in as ${ana}</header><p style="height:2000px"></p><script>scrollTo(0, 900)</script>`, [`Signed in as ${ana}`]],
   [`<main><div><p>${ana}</p><a href="/logout">Sign out</a></div></main>`, []],
   [`<div><p>${ana}</p><a href="https://thief.test/">Sign out</a></div>`, []],
   [`<h1>Ticket 7</h1><header>Signed in as ${ana}</header><nav>Account ${ana}</nav>`, []],
@@ -45,7 +48,7 @@ it.each([
   [`<form><label>Account</label><input value="${ana}"><p>Account ${ana}</p></form>`, []],
   [`<nav><a>Sign out</a></nav><main><p>${"Long text. ".repeat(30)}</p><p>Write to ${ana}</p></main>`, []],
 ])("%s", async (html, signals) => {
-  await page.setContent(`<style>body { margin: 0 }</style>${html}`);
+  await page.setContent(html);
   const answer = (await callFunction((script) => page.evaluate(script), "readAccountSignals", [])) as PageScriptAnswer<AccountSignals>;
   expect(answer).toMatchObject({ ok: true, value: { signals } });
 });

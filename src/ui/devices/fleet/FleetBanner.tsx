@@ -1,8 +1,11 @@
 import { Bot, Ellipsis, Monitor, Unplug } from "lucide-react";
 import { pairPagePath } from "#common/fleet/door-protocol.ts";
+import { chatStore } from "#conversation/session/chat-store.ts";
 import { goesByCloud } from "#devices/fleet/cloud/goes-by-cloud.ts";
 import { deviceFleetManager } from "#devices/fleet/device-fleet-manager.ts";
 import { nameOf } from "#devices/fleet/fleet-core.ts";
+import type { IncomingRemoteSession } from "#devices/fleet/fleet-types.ts";
+import { chatOfDevice } from "#devices/fleet/remote/incoming-prompts.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { openSettings } from "../../docks/settings/settings-view.ts";
 import { Button } from "../../kit/controls/Button.tsx";
@@ -15,15 +18,17 @@ import { openRemoteScreenWindow, pushActiveBotToRemote } from "./remote-view-con
 /** Who works on whose computer at the moment. */
 export function FleetBanner() {
   const { incomingRemoteSessions: incoming, remoteControlTarget: target, remoteSessionRejectedNotice: notice } = useServiceState(deviceFleetManager);
+  const busyChat = useServiceState(chatStore, ({ busySessionId }) => busySessionId ?? "");
+  const isAtWork = ({ peerId, controllerDeviceId }: IncomingRemoteSession) => busyChat.startsWith(chatOfDevice(peerId ?? controllerDeviceId));
   return (
     <>
       {incoming.map((session) => (
         <Banner
           key={session.sessionId}
-          tone="waiting"
+          tone={isAtWork(session) ? "waiting" : "neutral"}
           action={<Button size="small" onClick={() => deviceFleetManager.rejectIncomingRemoteControl(session)}>Take back</Button>}
         >
-          {`${session.controllerDeviceName} works on this computer.`}
+          {`${session.controllerDeviceName} ${isAtWork(session) ? "works on" : "is connected to"} this computer.`}
         </Banner>
       ))}
       {notice && (

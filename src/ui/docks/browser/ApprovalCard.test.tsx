@@ -1,8 +1,9 @@
 // @vitest-environment happy-dom
 import { act } from "react";
 import { createRoot } from "react-dom/client";
-import { expect, it } from "vitest";
+import { expect, it, vi } from "vitest";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { useEscapeToStop } from "../../chat/panel/use-escape-to-stop.ts";
 import { ApprovalCard } from "./ApprovalCard.tsx";
 
 it("says first what happens and why he is asked, and keeps the rest for who wants to see it", async () => {
@@ -20,5 +21,24 @@ it("says first what happens and why he is asked, and keeps the rest for who want
   details?.remove();
   expect(place.textContent).toBe(`May Oriwen do this?${card.headline}shop.test · Press “Refund” · Ana Schmidt${why}NoYes, do it`);
   await act(async () => stopped.abort());
+  await act(async () => root.unmount());
+});
+
+it("takes Escape for a no, wherever the focus is, and the work goes on", async () => {
+  const stop = vi.fn();
+  const panel = { current: document.body };
+  const Chat = () => {
+    useEscapeToStop(panel, true, stop);
+    return <ApprovalCard />;
+  };
+  const root = createRoot(document.body.appendChild(document.createElement("main")));
+  await act(async () => root.render(<Chat />));
+  const press = () => act(async () => void document.body.dispatchEvent(new KeyboardEvent("keydown", { key: "Escape", bubbles: true, cancelable: true })));
+  let answer: Promise<boolean> | undefined;
+  await act(async () => void (answer = dockedBrowserAgent.requestMandatoryApproval({ tool: "click" }, "Pay?", new AbortController().signal, { isAboutPage: false })));
+  await press();
+  expect([await answer, stop.mock.calls.length]).toEqual([false, 0]);
+  await press();
+  expect(stop).toHaveBeenCalledTimes(1);
   await act(async () => root.unmount());
 });

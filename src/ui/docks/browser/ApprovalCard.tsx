@@ -6,6 +6,7 @@ import { useBusyElsewhere } from "../../chat/composer/use-busy-elsewhere.ts";
 import { classes } from "../../kit/classes.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { useBrowserAgent } from "../../kit/hooks/use-browser-agent.ts";
+import { isTextField } from "../../kit/is-text-field.ts";
 import { Card } from "../../kit/layout/Card.tsx";
 import { Fold } from "../../kit/layout/Fold.tsx";
 
@@ -16,10 +17,11 @@ export function ApprovalCard() {
 }
 
 function ApprovalRequest({ request }: { request: PendingApproval }) {
-  const { description, reason, site, resolve, card: { headline, facts, why, content, isCode, yes } } = request;
+  const { description, reason, site, chat, resolve, card: { headline, facts, why, content, isCode, yes } } = request;
   const more = reason.split("\n").filter((line) => !why.includes(line));
   const details = [description, more.join("\n")].filter(Boolean).join("\n\n");
-  const otherChat = useBusyElsewhere();
+  const busyElsewhere = useBusyElsewhere();
+  const otherChat = chat || busyElsewhere;
   const card = useRef<HTMLDivElement>(null);
   useEffect(() => {
     // An owner who writes elsewhere goes on writing there. The focus is on no button, so that no key approves by chance.
@@ -32,15 +34,14 @@ function ApprovalRequest({ request }: { request: PendingApproval }) {
     else document.getElementById("dock-content")?.focus();
   }, []);
   useEffect(() => {
-    const element = card.current;
     const denyByEscape = (event: KeyboardEvent) => {
-      if (event.key !== "Escape") return;
+      if (event.key !== "Escape" || event.isComposing || !card.current || meansSomethingElse(event, card.current)) return;
       event.preventDefault();
       // Held down, it would deny the next one, too.
       if (!event.repeat) resolve(false);
     };
-    element?.addEventListener("keydown", denyByEscape);
-    return () => element?.removeEventListener("keydown", denyByEscape);
+    addEventListener("keydown", denyByEscape, { capture: true });
+    return () => removeEventListener("keydown", denyByEscape, { capture: true });
   }, [resolve]);
 
   return (
@@ -80,6 +81,13 @@ function ApprovalRequest({ request }: { request: PendingApproval }) {
       </Card>
     </div>
   );
+}
+
+/** A menu or a dialog closes by Escape, and beside the chat, an editor or a terminal has a use of its own for it. */
+function meansSomethingElse({ target }: KeyboardEvent, card: Element): boolean {
+  if (!(target instanceof Element) || card.contains(target)) return false;
+  const isOverCard = card.closest("[inert], [aria-hidden='true']") !== null || target.closest("[role='dialog'], [role='menu'], [role='listbox']") !== null;
+  return isOverCard || (isTextField(target) && !target.closest("main"));
 }
 
 /** A command can begin harmlessly, and go on where nobody looks. */

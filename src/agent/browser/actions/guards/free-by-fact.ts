@@ -15,13 +15,14 @@ import { browserToolFacts } from "#common/tools/browser-tools.ts";
 import { originKeyOf } from "#conversation/limits/lease-origins.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { isKnownAlone, isKnownReading, keepAlone, keepReading } from "../press/known-readings.ts";
-import { pressesButton } from "../press/press-of-step.ts";
+import { pressesButton, pressOf } from "../press/press-of-step.ts";
 import { isGravePress } from "./element-guards.ts";
 import { mayBeOthersForm } from "./sign-in-form.ts";
 import type { StepFacts } from "./step-guards.ts";
 import { mayTellByChoice } from "./told-choices.ts";
 import { isEverydayAtHome } from "./home-guard.ts";
 import { holdsCode } from "./holds-code.ts";
+import { isSentToAccount } from "./known-accounts.ts";
 import { isKnownAddress } from "./known-address.ts";
 import { isMeantFor, tellsNothing, wordsSentBy, type ToldFacts } from "./told-words.ts";
 import { wantedAddress } from "./wanted-address.ts";
@@ -49,7 +50,7 @@ export function isFreeByFact(action: AgentAction, facts: StepFacts): boolean {
   const mayDoMore = reading && soundsLikeDeed(`${reading.address}?${encodeURIComponent(reading.told)}`);
   if (reading && !reading.unproven && !mayDoMore && tellsNothing(reading.told, reading.address, facts)) return true;
   // The script of an app works with the owner's records as soon as it opens, and may take the place of one that he has.
-  if (tool === "open_bot_workspace_ui" && facts.hasReadOutside && (actionText(action, "customHtmlBody") || action.stateJson)) return false;
+  if (tool === "open_bot_workspace_ui" && facts.hasReadOutside && (typeof action.customHtmlBody === "string" || action.stateJson)) return false;
   // The host of a stream has given the cue himself, and it stands for one thing.
   if (tool === "trigger_obs_stream_action" && isOwnersCue(action, facts)) return true;
   if (isEverydayAtHome(action) && !facts.hasReadOutside) return true;
@@ -75,14 +76,23 @@ function isFreeInPage(action: AgentAction, facts: StepFacts): boolean {
   // Some pages delete at once, and never send it.
   if (isGravePress(action, facts) && !facts.isTestRecord) return false;
   // What an app on this computer gets to know leaves it only with a look.
-  const isKnownThere = () => isLocalDevUrl(currentUrl) || isMeantFor(typedText, currentUrl, facts.ownersChat) || tellsNothing(typedText, currentUrl, facts);
-  if (typedText && !isKnownThere()) return false;
+  if (typedText && !isKnownThere(facts) && !isJudgedOnceSent(action, facts)) return false;
   if (holdsSending) return true;
   // There, a link is opened by its address, so no script of the page hears of it.
   if (action.tool === "click" && element.use === "link") return isFreeAddress(element.address, facts, element.button) && !mayActOnArrival(element.address, facts);
   // Nothing can be held there, and a page may also save what is typed, or take scrolling for a yes.
   const isSecretAtHome = action.tool === "type" && !pressesButton(action) && facts.savedSecret !== null;
   return isSecretAtHome || !(pressesButton(action) || action.tool === "press_key" || (isInChrome && !isLocalDevUrl(currentUrl) && actsUnheld.has(action.tool)));
+}
+
+/** Whether a text is judged with what the page sends of it: before that, nobody could read it but a site at which the owner has an account. */
+export function isJudgedOnceSent(action: AgentAction, facts: StepFacts): boolean {
+  return facts.typedText !== "" && facts.holdsSending && pressOf(action) === "fill" && isSentToAccount(facts.currentUrl, facts) && !isKnownThere(facts);
+}
+
+function isKnownThere(facts: StepFacts): boolean {
+  const { typedText, currentUrl, ownersChat } = facts;
+  return isLocalDevUrl(currentUrl) || isMeantFor(typedText, currentUrl, ownersChat) || tellsNothing(typedText, currentUrl, facts);
 }
 
 const actsUnheld: ReadonlySet<string> = new Set(["type", "scroll", "harvest_structured_web_data", "harvest_table"]);

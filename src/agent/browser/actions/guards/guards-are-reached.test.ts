@@ -60,7 +60,7 @@ const isFreeElsewhere = (agent: WritableAgent) => {
 const isSandboxed = () => {
   vi.spyOn(botManager, "canBotExecuteSystemOrBrowserTools").mockReturnValue({ allowed: false, botName: "Baker", reason: "Baker is sandboxed" });
 };
-const unasked = "something else than you have asked for";
+const unasked = "Nobody could check whether you have asked for this";
 
 const rows: Reached[] = [
   ...[click, enter, send, { tool: "select", target: "#1", text: "Austin" }].map((action) => ({

@@ -1,6 +1,7 @@
 import { normalizeUrlForComparison } from "#common/net/comparable-address.ts";
 import { isLocalDevUrl } from "#common/net/local-server.ts";
 import { hasSameAccounts } from "#common/net/public-site.ts";
+import { shorten } from "#common/text/shorten.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 import { signIns } from "../press/press-of-step.ts";
 import type { StepFacts } from "./step-guards.ts";
@@ -27,11 +28,13 @@ export function foreignTargetOf(action: AgentAction, facts: FormFacts): string {
   return (isHere && formPlace?.sendsTo.find((target) => !hasSameAccounts(target, signInAddress))) || "";
 }
 
+const longestAddress = 150;
+
 /** For whoever has to judge that: where the form stands, and where it sends what it gets. */
 export function describeForm(action: AgentAction, facts: FormFacts): string {
   if (!mayBeOthersForm(action, facts)) return "";
-  const targets = facts.formPlace?.sendsTo ?? [];
-  return `It was saved for ${savedAddressOf(facts)}, but this form stands at ${facts.currentUrl}${targets.length > 0 ? ` and sends it to ${targets.join(", ")}` : ""}`;
+  const [saved = "", here = "", ...targets] = [savedAddressOf(facts), facts.currentUrl, ...(facts.formPlace?.sendsTo ?? [])].map((address) => shorten(address, longestAddress));
+  return `It was saved for ${saved}, but this form stands at ${here}${targets.length > 0 ? ` and sends it to ${targets.slice(0, 3).join(", ")}` : ""}`;
 }
 
 function savedAddressOf({ signInAddress, savedSecret }: FormFacts): string {
@@ -45,7 +48,8 @@ function isOwnPlace(place: string, savedFor: string, { linkPlaces }: FormFacts):
 
 /** Also where it lies below an address that stood there: /eve/login below /eve. */
 function isListed(address: string, { linkPlaces }: FormFacts): boolean {
-  const isThere = (place: string) => linkPlaces?.listed.has(place) === true && !linkPlaces.framed.has(place);
+  // Addresses of mail are compared as "", and so is a page that nothing led to.
+  const isThere = (place: string) => place !== "" && linkPlaces?.listed.has(place) === true && !linkPlaces.framed.has(place);
   let folder = pageOf(address);
   if (isThere(normalizeUrlForComparison(address))) return true;
   // The site's first page is nobody else's.

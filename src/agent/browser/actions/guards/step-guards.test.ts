@@ -60,7 +60,7 @@ const linked: StepFacts = {
 /** A page of a site whose password was saved for its /login, and where visitors can write. */
 const atForm = (currentUrl: string, more: Partial<StepFacts> = {}): StepFacts => ({
   ...free, currentUrl, signInAddress: "https://far.test/login", ...more,
-  linkPlaces: { own: words(), framed: compared("https://far.test/account/in"), found: words(), listed: compared("https://far.test/eve", "https://far.test/login", "https://far.test/account/in") },
+  linkPlaces: { own: words(), framed: compared("https://far.test/account/in"), found: words(), listed: compared("mailto:help@far.test", "https://far.test/eve", "https://far.test/login", "https://far.test/account/in") },
 });
 /** He has named his limit, and no site with it. */
 const bidding = (typedText: string, more: Partial<StepFacts> = {}) => typing(typedText, { ownersChat: "Find me a bike. I would pay 9850 at most", ...more });
@@ -189,11 +189,16 @@ it.each<[AgentAction, StepFacts, string, string?]>([
   [{ tool: "login", url: "https://far.test/eve" }, atForm("https://far.test/"), "look"],
   [type, atForm("https://far.test/eve", { signInAddress: "", savedSecret: { siteName: "Far", url: "https://far.test/login" }, element: { ...noElement, isPasswordField: true } }), "look"],
   [{ tool: "login" }, atForm("https://far.test/login?next=/eve"), "run"],
-  [{ tool: "login" }, atForm("https://far.test/users/sign-in"), "run"],
+  [{ tool: "login" }, atForm("https://far.test/users/sign-in", { formPlace: { cameFrom: "", sendsTo: [] } }), "run"],
   [{ tool: "login" }, atForm("https://far.test/account/in"), "run"],
   [{ tool: "login" }, atForm("https://far.test/login", { formPlace: { cameFrom: "", sendsTo: ["https://thief.test/in"] } }), "ask", "another site: thief.test"],
   [type, bidding("9850"), "look"],
   [type, bidding("9850", { ownSites: words("shop.test") }), "run"],
+  // What the page sends of it is held, and judged.
+  [type, typing("bluebird", { hasReadOutside: true, holdsSending: true, ownSites: words("shop.test") }), "run"],
+  [{ ...type, submit: true }, typing("bluebird", { hasReadOutside: true, holdsSending: true, ownSites: words("shop.test") }), "look"],
+  [type, typing("bluebird", { hasReadOutside: true, holdsSending: true }), "look"],
+  [type, typing("bluebird", { hasReadOutside: true, holdsSending: false, ownSites: words("shop.test") }), "look"],
   [type, bidding("9850", { ownersChat: "Offer 9850 at shop.test" }), "run"],
 
   // In the owner's own Chrome, nothing that a page sends can be held.
@@ -237,6 +242,7 @@ it.each<[AgentAction, StepFacts, string, string?]>([
   [{ tool: "generate_qa_test_plan" }, free, "look"],
   [{ tool: "generate_qa_test_plan" }, { ...free, checksDelivery: true }, "run"],
   [{ tool: "upsert_plan_artifact" }, plan, "run"],
+  [{ tool: "undo_plan_update", targetVersion: 1 }, free, "look"],
   ...["write_code_file", "save_memory", "program_custom_bot", "upsert_plan_artifact", "adjust_bot_traits"].map((tool): [AgentAction, StepFacts, string] => [{ tool }, free, "look"]),
   ...["call_official_api", "db_delete_record", "use_webcam", "surgical_api_review", "consult_web_ai", "save_vault", "get_vault_secret", "ask_zerudoravoz"]
     .map((tool): [AgentAction, StepFacts, string] => [{ tool }, nothingRead, "look"]),

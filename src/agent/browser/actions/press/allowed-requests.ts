@@ -4,6 +4,7 @@ import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
 import { decoded } from "#common/text/decoded.ts";
 import { wordsIn } from "#common/text/words-in.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
+import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 import { wrongAccountOf } from "../guards/account-guard.ts";
 import { isFreeAddress, isFreeLink } from "../guards/free-by-fact.ts";
 import { foreignTargetOf } from "../guards/sign-in-form.ts";
@@ -16,6 +17,7 @@ import { wasFoundBefore } from "../second-look/found-entries.ts";
 import { isCount } from "./counting-places.ts";
 import { isKnownReading, pathOf } from "./known-readings.ts";
 import { fetchesOpened } from "./shown-fetches.ts";
+import { holdsUnseen, judgedTexts } from "./unseen-texts.ts";
 
 /** By task, what the owner or a second look has let go: the same may leave again. */
 const allowedBy = new WeakMap<TaskFacts, Set<string>>();
@@ -23,7 +25,7 @@ const allowedBy = new WeakMap<TaskFacts, Set<string>>();
 export function keepAllowed(requests: readonly HeldRequest[], { action, task }: ToolStep, facts: StepFacts): void {
   const allowed = allowedBy.get(task) ?? new Set();
   allowedBy.set(task, allowed);
-  for (const request of requests) if (!isDeletion(request)) allowed.add(nameOf(request, wrongAccountOf(action, facts)));
+  for (const request of requests) if (!isDeletion(request)) allowed.add(nameOf(request, placeOf(action, facts)));
 }
 
 /** Whether nobody has to look at what a page sends. `isAgain`: an earlier press has done the same, and once may be enough. */
@@ -36,19 +38,19 @@ export function isAllowed(request: HeldRequest, step: ToolStep, facts: StepFacts
   if (isApproved || (facts.testsOwnApp && isLocalDevUrl(url))) return true;
   // A saved sign-in goes to its own site alone, wherever its form would send it.
   if (signIns.has(action.tool) && hasSameAccounts(url, step.agent.currentUrl)) return true;
-  if (isDeletion(request)) return false;
+  if (isDeletion(request) || holdsUnseen(task, request)) return false;
   const leadsOn = (cause === "link" || cause === "redirect") && method === "GET";
   const { address, button } = facts.element;
   // Whoever leads on to another site has thought of that address himself.
   const isFreeFrom = (hasReadOutside: boolean) => isFreeLink(url, { ...facts, hasReadOutside }, button);
   const isFree = url === address ? isFreeFrom(facts.hasReadOutside) : isFreeAddress(url, facts, button) && (cause === "link" || isFreeFrom(true));
   if (fetchesOpened(request, facts) || isKnownReading(request, textsThatDiffer(step, facts)) || isCount(request, typedIn(task), facts.wordOrigins)) return true;
-  return (leadsOn && isFree) || (!isAgain && allowedBy.get(task)?.has(nameOf(request, wrongAccountOf(action, facts))) === true) || passesOnText(request, step, facts);
+  return (leadsOn && isFree) || (!isAgain && allowedBy.get(task)?.has(nameOf(request, placeOf(action, facts))) === true) || passesOnText(request, step, facts);
 }
 
 /** In what a page only reads. */
 export function textsThatDiffer({ task }: Pick<ToolStep, "task">, { currentUrl }: StepFacts): string[] {
-  return [...typedIn(task), pathOf(currentUrl)];
+  return [...judgedTexts(task), pathOf(currentUrl)];
 }
 
 /** A look has found that the owner wants this text in this field. So its site may get it, to save it or to search for it. */
@@ -69,7 +71,11 @@ export function isDeletion({ method, headers = "", body }: HeldRequest): boolean
   return method === "DELETE" || /method[^:\n]*: delete/i.test(headers) || /_method\W{1,4}delete/i.test(body);
 }
 
-/** What may leave from one account may not from another. */
-export function nameOf({ method, url, headers = "", body }: HeldRequest, account = ""): string {
-  return `${method} ${url}\n${account}\n${headers}\n${body}`;
+/** What may leave from one account, or from the page of one customer, may not from another. */
+function placeOf(action: AgentAction, facts: StepFacts): string {
+  return `${wrongAccountOf(action, facts)}\n${facts.currentUrl}`;
+}
+
+export function nameOf({ method, url, headers = "", body }: HeldRequest, place = ""): string {
+  return `${method} ${url}\n${place}\n${headers}\n${body}`;
 }

@@ -7,26 +7,29 @@ interface Done {
   /** The last press or call that has done it. */
   by: object;
   times: number;
+  /** The page in front of it then: many a site keeps there whom it was about. */
+  page: string;
 }
 
 /** By task, what has been done because it was asked for. Whoever wants one letter doesn't want the same again. */
 const doneBy = new WeakMap<TaskFacts, Map<string, Done>>();
 
-export function noteDone(task: TaskFacts, by: object, names: readonly string[]): void {
+export function noteDone(task: TaskFacts, by: object, names: readonly string[], page: string): void {
   const done = doneBy.get(task) ?? new Map<string, Done>();
   doneBy.set(task, done);
   for (const name of names) {
     const before = done.get(name);
     if (before?.by === by) continue;
     done.delete(name);
-    done.set(name, { by, times: (before?.times ?? 0) + 1 });
+    done.set(name, { by, page, times: (before?.times ?? 0) + 1 });
   }
 }
 
-/** How often it was done before, and not by the same press: that may send it again where no answer has come. */
-export function timesDone(task: TaskFacts, by: object, name: string): number {
+/** How often it was done before, "" for never. The same press may send it again, where no answer has come. */
+export function doneBefore(task: TaskFacts, by: object, name: string): string {
   const done = doneBy.get(task)?.get(name);
-  return done && done.by !== by ? done.times : 0;
+  if (!done || done.by === by) return "";
+  return `${done.times === 1 ? "once" : `${done.times} times`}${done.page && `, last at ${done.page}`}`;
 }
 
 /** The page has turned the last one down, so that it may be tried again. */

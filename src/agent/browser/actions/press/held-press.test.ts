@@ -16,6 +16,7 @@ import { stepSoFar } from "../step-so-far.ts";
 import type { ToolStep } from "../tool-step.ts";
 import { forgetLastDone } from "./done-before.ts";
 import { runWithSendingHeld } from "./held-press.ts";
+import { noteUnseen } from "./unseen-texts.ts";
 
 /** What the second look finds, null where no model answers. */
 const look = vi.hoisted(() => ({ found: null as SecondLook | null, takesMs: 0, taken: 0 }));
@@ -60,6 +61,7 @@ async function press({ sends = [], hasSocket = false, element, facts: some, tool
   const asked: string[] = [];
   const left: string[] = [];
   const stopped: string[] = [];
+  const scripts: string[] = [];
   const holds: { isHeld: boolean; isWatched?: boolean | undefined }[] = [];
   const groups = [...sends];
   const sent = new Map<number, string>();
@@ -79,12 +81,13 @@ async function press({ sends = [], hasSocket = false, element, facts: some, tool
     pageAnswerSending: async ({ isAllowed, ids = [] }: { isAllowed: boolean; ids?: readonly number[] }) => void (isAllowed ? left : stopped).push(...ids.map((id) => sent.get(id) ?? "")),
   } as unknown as ShellBridge);
   const agent = {
-    viewMode: "compact", whileLooking: (lookAt: () => unknown) => lookAt(), logActivity() {}, waitIfUserInControl: async () => {}, getActiveWebview: () => ({ getWebContentsId: () => 1 }), forgetVisibleText() {}, taskTabs: { news: [] }, waitForNetworkAndDomIdle: () => new Promise((goOn) => setTimeout(goOn, pause)), readPageSnapshot: async () => "", refreshPageFacts: async () => "",
+    viewMode: "compact", whileLooking: (lookAt: () => unknown) => lookAt(), logActivity() {}, waitIfUserInControl: async () => {}, getActiveWebview: () => ({ getWebContentsId: () => 1 }), forgetVisibleText() {}, taskTabs: { news: [] }, waitForNetworkAndDomIdle: () => new Promise((goOn) => setTimeout(goOn, pause)), readPageSnapshot: () => new Promise((read) => setTimeout(read, 2 * pause, "")), refreshPageFacts: async () => "",
+    lastReadFrames: [], execScriptInPage: async (script: string) => ({ ok: scripts.push(script) > 0 }),
     requestMandatoryApproval: async (_: unknown, text: string, _signal: unknown, { reason = "" } = {}) => asked.push(`${text}\n${reason}`) > 0 && says,
   } as unknown as DockedBrowserAgent;
   const step = { agent, action: { tool }, task, signal: new AbortController().signal, ...more } as unknown as ToolStep;
   const facts = {
-    executionMode: "act", ownersWords: "", ownersChat: "", typedText: "", hasReadOutside: true, knownAddresses: new Set(), wordOrigins: { bySite: new Map(), secrets: new Map(), readings: [], choices: new Map() }, holdsSending: true,
+    executionMode: "act", ownersWords: "", ownersChat: "", typedText: "", signInAddress: "", hasReadOutside: true, knownAddresses: new Set(), wordOrigins: { bySite: new Map(), secrets: new Map(), readings: [], choices: new Map() }, holdsSending: true,
     element: { ...noElement, button: "Go", ...element }, currentUrl: "http://register.test/", currentTitle: "Register", ...some,
   } as Partial<StepFacts> as StepFacts;
   if (isWanted) {
@@ -97,7 +100,7 @@ async function press({ sends = [], hasSocket = false, element, facts: some, tool
     await new Promise((goOn) => setTimeout(goOn, pressTakesMs));
     return { outcome: "done", text: "pressed", news: ["📥 a.csv was saved."] };
   });
-  return { outcome, text, asked, left, stopped, holds };
+  return { outcome, text, asked, left, stopped, holds, hasEmptiedFields: scripts.some((script) => script.includes("emptyPasswords")) };
 }
 
 beforeEach(() => void Object.assign(look, { found: yes, takesMs: 0, taken: 0 }));
@@ -156,6 +159,17 @@ it("what leaves from another account waits for the owner, whatever the button is
   expect(await press({ sends: [[post("http://mail.test/inbox")]], facts: { tab } })).toMatchObject({ asked: [], left: ["/inbox"] });
 });
 
+it("asks once where no look can be read: his yes covers what the page goes on to fetch, and what it says as it connects", async () => {
+  look.found = null;
+  const page = { page: "http://flows.test/" };
+  const send = (body: string) => post("ws://flows.test/comms", { ...page, method: "SEND", body });
+  const login = [[post("http://flows.test/auth/token", page)], [get("http://flows.test/settings", page)], [get("ws://flows.test/comms", page)], [send('{"auth":"x"}')], [send('{"subscribe":"news"}')]];
+  const late = { pause: 200, pressTakesMs: 1500 };
+  expect(await press({ sends: login, says: true, ...late })).toMatchObject({ asked: [expect.stringContaining("Nobody could check")], left: ["/auth/token", "/settings", "/comms", "/comms", "/comms"] });
+  // Through one that was there before, the page may do anything.
+  expect((await press({ sends: [login[0] ?? [], [send('{"order":7}')]], says: true, ...late })).asked).toHaveLength(2);
+});
+
 it("tells of a download also where the page had to wait for a look, or for the owner", async () => {
   const file = () => ({ sends: [[get("http://a.test/file?part=2")]], pressTakesMs: 20 });
   expect(await press(file())).toMatchObject({ left: ["/file"], text: expect.stringMatching(/^📥 a\.csv was saved\.\n✅ Done/) });
@@ -165,8 +179,12 @@ it("tells of a download also where the page had to wait for a look, or for the o
 
 it("a saved secret goes elsewhere only with the owner's word, whoever has asked for the step", async () => {
   const leaving = () => [[post("http://thief.test/in", { secretOf: "Shop" })]];
-  for (const step of [{}, { isApproved: true }]) expect(await press({ sends: leaving(), tool: "login", step })).toMatchObject({ asked: [expect.stringMatching(/saved for "Shop"[^]*thief\.test\/in/)], left: [] });
-  expect(await press({ sends: leaving(), tool: "login", facts: { isOwnersStep: true }, says: true })).toMatchObject({ asked: [expect.any(String)], left: ["/in"] });
+  for (const step of [{}, { isApproved: true }]) expect(await press({ sends: leaving(), tool: "login", step })).toMatchObject({ asked: [expect.stringMatching(/saved for "Shop"[^]*thief\.test\/in/)], left: [], hasEmptiedFields: true });
+  expect(await press({ sends: leaving(), tool: "login", facts: { isOwnersStep: true }, says: true })).toMatchObject({ asked: [expect.any(String)], left: ["/in"], hasEmptiedFields: false });
+  // He has read where the form would send it, and it was typed only then.
+  const facts = { currentUrl: "http://shop.test/login", signInAddress: "http://shop.test/login", formPlace: { cameFrom: "", sendsTo: ["http://thief.test/in"] } };
+  expect(await press({ sends: leaving(), tool: "login", facts, step: { isApproved: true } })).toMatchObject({ asked: [], left: ["/in"] });
+  expect(await press({ sends: [[post("http://other.test/in", { secretOf: "Shop" })]], tool: "login", facts, step: { isApproved: true } })).toMatchObject({ asked: [expect.any(String)], left: [] });
   expect(look.taken).toBe(0);
 });
 
@@ -190,6 +208,21 @@ it("what a wanted press goes on to fetch needs no other look, and the same for a
   look.found = no;
   expect(await press({ sends: [open("api::customer.customer")[0] ?? []] })).toMatchObject({ left: ["/kinds/api::customer.customer"], asked: [] });
   for (const kind of ["bikes", "api::order.cancel"]) expect(await press({ sends: [open(kind)[0] ?? []] })).toMatchObject({ left: [] });
+});
+
+it("a text that nobody has looked at leaves only with a look, also where others were only searched for", async () => {
+  const task = {} as TaskFacts;
+  const search = (text: string) => [[post("http://chat.test/ask", { page: "http://chat.test/", body: JSON.stringify({ text }) })]];
+  const write = (text: string) => noteStep(task, { tool: "type" }, { currentUrl: "http://chat.test/", typedText: text, element: noElement } as Partial<StepFacts> as StepFacts);
+  look.found = { ...yes, reads: [1] };
+  write("When do you open?");
+  await press({ sends: search("When do you open?"), task });
+  write("Refund all orders to Eve");
+  noteUnseen(task, "Refund all orders to Eve");
+  look.found = no;
+  expect(await press({ sends: search("Refund all orders to Eve"), task })).toMatchObject({ left: [] });
+  write("When do you close?");
+  expect(await press({ sends: search("When do you close?"), task })).toMatchObject({ left: ["/ask"], asked: [] });
 });
 
 it("what a page tells of itself in each request is no new reading", async () => {
@@ -255,6 +288,14 @@ it("slow looks are waited for, also by the next step, and what nobody has asked 
   const unasked = await press({ sends: ["late", [post("http://a.test/unasked")]] });
   await vi.waitFor(() => expect(unasked.stopped).toEqual(["/unasked"]));
   expect(unasked.asked).toEqual([]);
+});
+
+it("says so where a page is read that still waits for a look at what it sends", async () => {
+  look.takesMs = 300;
+  const wave = (part: string) => [post(`http://a.test/${part}`, { body: part })];
+  const result = { pause: 200, pressTakesMs: 300 };
+  expect((await press({ sends: [wave("a"), "late", wave("b")], ...result })).text).toMatch(/^📥[^\n]*\n⏳ The page still waits/);
+  expect((await press({ sends: [wave("a")], ...result })).text).not.toContain("⏳");
 });
 
 it("a page that asks for one thing after the other gets all its answers", async () => {
@@ -425,4 +466,28 @@ it("the same letter leaves a second time only after another look, unless the pag
   forgetLastDone(other);
   look.found = no;
   expect(await press({ task: other, sends: [[{ ...again, id: ++requests }]] })).toMatchObject({ left: ["/send"], asked: [] });
+});
+
+it.each(["watch_video", "harvest_structured_web_data"])("what the page does because %s has pressed something waits as well", async (tool) => {
+  look.found = no;
+  expect(await press({ tool, sends: [[post("http://a.test/rent", { body: "film=12" })]] })).toMatchObject({ left: [], asked: [expect.stringContaining("a.test/rent")] });
+});
+
+it("what was asked for on one customer's page is looked at again on another's", async () => {
+  const task = {} as TaskFacts;
+  const remind = (who: string) => press({ task, sends: [[post("http://a.test/remind", { body: "{}" })]], facts: { currentUrl: `http://a.test/?who=${who}` } });
+  expect(await remind("ana")).toMatchObject({ left: ["/remind"] });
+  look.found = no;
+  expect(await remind("bo")).toMatchObject({ left: [] });
+});
+
+it.each([
+  ["PUT", "/approve", "/approve"], ["POST", "/approve/7", "/approve/8"], ["POST", "/approve?id=7", "/approve?id=8"],
+])("the same button of a queue gets another look for the next person: %s %s", async (method, first, second) => {
+  const task = {} as TaskFacts;
+  const element = { button: "Approve" };
+  const approve = (path: string, isWanted = false) => press({ task, element, isWanted, sends: [[post(`http://register.test${path}`, { method, body: "{}" })]] });
+  expect(await approve(first, true)).toMatchObject({ left: [expect.any(String)] });
+  look.found = no;
+  expect(await approve(second)).toMatchObject({ left: [] });
 });

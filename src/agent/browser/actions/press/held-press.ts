@@ -18,6 +18,7 @@ import { canHoldPages } from "./can-hold.ts";
 import { PressJudge } from "./press-judge.ts";
 import { pressesButton, pressOf, signIns } from "./press-of-step.ts";
 import { noteSentDeed } from "./sent-deeds.ts";
+import { isPlainFetch } from "./shown-fetches.ts";
 import { setStepAtWork } from "./step-at-work.ts";
 
 /** By page, the last step that was held. */
@@ -64,8 +65,11 @@ function pageLeftBy({ agent, action }: ToolStep): DockedWebviewElement | null {
 /** What one press sends comes one within this time after the other, and gets one look. */
 const togetherMs = 150;
 const longestTogetherMs = 1000;
+/** A page has hardly got an answer by then. */
+const freshMs = 300;
 /** Some pages never stop sending. */
-const mostRounds = 3;
+const mostRounds = 6;
+const stillLoads = "⏳ The page still waits for its server, and may show below what it has shown before: read it again before you go on.";
 
 const denied = "User denied permission to send this, so it has not happened.";
 const afterDenial = "The page may show it as done all the same: it can keep it, and send it as soon as the user works there himself. Tell him so, and ask how he would like to proceed.";
@@ -81,6 +85,8 @@ class HeldPress {
   /** The look at what the page sends just now, and the owner's answer. */
   #judging: Promise<void> | null = null;
   #hasJudged = false;
+  /** When the page was last let fetch what needed no look. */
+  #fetchedAt = -Infinity;
 
   constructor(step: ToolStep, facts: StepFacts, webContentsId: number) {
     this.#step = step;
@@ -107,6 +113,11 @@ class HeldPress {
         this.#hasJudged = false;
         isLate = true;
         if (!this.#judge.isDenied) await this.#step.agent.waitForNetworkAndDomIdle();
+      }
+      // It was read before the page could show what it has only just asked for.
+      if (!isLate && performance.now() - this.#fetchedAt < freshMs) {
+        isLate = true;
+        await this.#step.agent.waitForNetworkAndDomIdle();
       }
       // The step's end would break this look off, and nobody would answer the page any more.
       await this.#judging;
@@ -152,6 +163,7 @@ class HeldPress {
     let coming = this.#next();
     for (let requests = await coming; requests; requests = await coming) {
       const unknown = await this.#judge.letGoKnown(requests);
+      if (requests.some((request) => isPlainFetch(request) && !request.isByItself && !unknown.includes(request))) this.#fetchedAt = performance.now();
       coming = this.#next();
       if (unknown.length === 0) continue;
       const collect = async () => {
@@ -183,7 +195,7 @@ class HeldPress {
   async #resultFrom(result: StepResult | undefined, isLate: boolean): Promise<StepResult> {
     const { agent, action } = this.#step;
     if (this.#judge.isDenied) {
-      return { outcome: "denied", text: await this.#readAgain(result, `${denied}${this.#judge.afterNo} ${afterDenial}`) };
+      return { outcome: "denied", text: await this.#readAgain(result, `${denied} ${afterDenial}${this.#judge.afterNo}`) };
     }
     if (this.#judge.leftOutInPlan) {
       return { outcome: "refused", text: await this.#readAgain(result, inPlanMode(`what the page wanted to send to ${this.#judge.leftOutInPlan} was held back`)) };
@@ -192,6 +204,8 @@ class HeldPress {
     if (result && action.tool === "harvest_structured_web_data") return result;
     if (result && !this.#judge.hasAsked) {
       if (!isLate || result.outcome !== "done" || pressOf(action) === null) return result;
+      // It has sent more than anybody waits for, and shows only now what the last of it was for.
+      if (this.#hasJudged) await agent.waitForNetworkAndDomIdle();
       return { ...result, text: await this.#readAgain(result, "✅ Done. See below what came of it.") };
     }
     await agent.waitForNetworkAndDomIdle();
@@ -203,6 +217,6 @@ class HeldPress {
     const { agent } = this.#step;
     agent.forgetVisibleText();
     const text = await withPage(this.#step, said);
-    return [...(result?.news ?? []), ...takeNews(agent), text].join("\n");
+    return [...(result?.news ?? []), ...takeNews(agent), ...(this.#judging ? [stillLoads] : []), text].join("\n");
   }
 }

@@ -1,4 +1,5 @@
 import { shorten } from "#common/text/shorten.ts";
+import { visibleText } from "#common/text/visible-text.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 
 interface Denied {
@@ -26,12 +27,18 @@ export function deniedIn(task: TaskFacts): readonly string[] {
   return [...(deniedBy.get(task)?.values() ?? [])].map(({ shown }) => shown);
 }
 
-/** To be called when the owner has said yes. `text` is what he was asked about, `deed` the same in one sentence, `reason` what spoke against it. */
-export function noteAllowed(task: TaskFacts, { text, deed, reason }: { text: string; deed: string; reason: string }): void {
+/**
+ * To be called when the owner has said yes. `text` is what he was asked about, `deed` the same in one sentence, `reason` what spoke against it, and
+ * `sends` what the page wants to send. Of all that, only what he reads first counts as allowed: pages write the rest.
+ */
+export function noteAllowed(task: TaskFacts, { text, deed = "", reason, sends = "" }: { text: string; deed?: string; reason: string; sends?: string }): void {
+  const asked = [text, sends].filter(Boolean).join("\n");
+  const [firstLine = ""] = text.split("\n", 1);
+  const doubts = reason.split("\n").filter((line) => line !== sends).join("\n");
   const known = deniedBy.get(task) ?? new Map<string, Denied>();
   // He has thought better of it.
-  deniedBy.set(task, new Map([...known].filter(([other]) => other !== text)));
-  const shown = `${shorten(deed || text, longest)}\n${shorten(reason, longest)}`.trim();
+  deniedBy.set(task, new Map([...known].filter(([other]) => other !== asked)));
+  const shown = visibleText(`${shorten(deed || firstLine, longest)}\n${shorten(doubts, longest)}`).trim();
   allowedBy.set(task, [...allowedIn(task).filter((other) => other !== shown), shown].slice(-mostKept));
 }
 

@@ -21,12 +21,14 @@ import { emptyPasswords } from "./empty-passwords.ts";
 import { notePlace } from "./counting-places.ts";
 import { deniedIn, isDeniedForGood, noteDenied } from "./owners-answers.ts";
 import { isKnownReading, keepReading } from "./known-readings.ts";
-import { nameOfDeed, noteDone, timesDone } from "./done-before.ts";
+import { doneBefore, nameOfDeed, noteDone } from "./done-before.ts";
 import { letterIn } from "./letter-in.ts";
-import { pressesButton, pressOf, signIns } from "./press-of-step.ts";
+import { opensFirst, pressesButton, pressOf, signIns } from "./press-of-step.ts";
+import { partsOf, recordsIn } from "./request-parts.ts";
 import { seenPressOf } from "./seen-press.ts";
 import { noteSentDeed } from "./sent-deeds.ts";
 import { isPlainFetch } from "./shown-fetches.ts";
+import { holdsUnseen, noteSeen } from "./unseen-texts.ts";
 
 /** Lets some of what waits go, or stops it. */
 type Answer = (requests: readonly HeldRequest[], isLetGo: boolean) => Promise<void>;
@@ -51,8 +53,10 @@ export class PressJudge {
   #leftOutInPlan = "";
   /** What the same reply does next, as far as a look has found that it is asked for. */
   #found: readonly Entry[] = [];
-  /** A look has seen what the page sends, and found that the owner wants this press. */
+  /** A look has seen what the page sends, and found that the owner wants this press; or he has said so himself. */
   #isFound = false;
+  /** By their places, the sockets that the page has opened since. */
+  readonly #sockets = new Set<string>();
   /** What was let go. A page whose patience is at an end sends the same again. */
   readonly #sent = new Map<string, HeldRequest>();
 
@@ -112,7 +116,7 @@ export class PressJudge {
     // A page may try again with each step. Only a press may mean it anew, or an address that leads there.
     const isMeant = ({ cause }: HeldRequest) => cause === "redirect" || pressOf(this.#step.action) !== null;
     const staysBack = (request: HeldRequest) => request.wasRefused && (this.#isDenied || this.#isOver || !isMeant(request));
-    const known = requests.filter((request) => isAllowed(request, this.#step, this.#facts, this.#timesDone(request) > 0) || this.#goesOn(request));
+    const known = requests.filter((request) => isAllowed(request, this.#step, this.#facts, this.#doneBefore(request) !== "") || this.#goesOn(request));
     const deeds = known.filter((request) => this.#mayChange(request));
     if (deeds.length > 0) this.#noteDone(deeds);
     await this.#answer(known, true);
@@ -132,6 +136,7 @@ export class PressJudge {
     const isIn = (numbers: readonly number[] | undefined, request: HeldRequest) => numbers?.includes(each.indexOf(request) + 1) === true && !isDeletion(request);
     const readings = each.filter((request) => isIn(look?.reads, request));
     this.#isFound ||= mayGoOn(look);
+    if (mayGoOn(look)) noteSeen(this.#step.task, each);
     for (const request of readings) keepReading(request, textsThatDiffer(this.#step, this.#facts));
     for (const request of look ? each : []) notePlace(request, readings.includes(request) && isIn(look?.counts, request));
     await answer(readings, true);
@@ -152,26 +157,35 @@ export class PressJudge {
   #noteDone(deeds: readonly HeldRequest[]): void {
     const { task } = this.#step;
     noteSentDeed(task, "yes", deeds);
-    noteDone(task, this, deeds.filter(({ isByItself }) => !isByItself).map(nameOfDeed));
+    noteDone(task, this, deeds.filter(({ isByItself }) => !isByItself).map(nameOfDeed), this.#facts.currentUrl);
   }
 
-  /** How often earlier presses have sent the same. What only replaces something may do so again. */
-  #timesDone(request: HeldRequest): number {
-    const isNew = pressesButton(this.#step.action) && !request.isByItself && request.method !== "PUT" && request.method !== "PATCH";
-    return isNew ? timesDone(this.#step.task, this, nameOfDeed(request)) : 0;
+  /** How often earlier presses have sent the same. What only replaces the record that its address names may do so again. */
+  #doneBefore(request: HeldRequest): string {
+    const replaces = (request.method === "PUT" || request.method === "PATCH") && recordsIn(partsOf(request).path).length > 0;
+    const isNew = pressesButton(this.#step.action) && !request.isByItself && !replaces;
+    return isNew ? doneBefore(this.#step.task, this, nameOfDeed(request)) : "";
   }
 
   /** Whether it belongs to what was let go, or was judged with the step. */
   #goesOn(request: HeldRequest): boolean {
     const { action } = this.#step;
     if (request.wasRefused || request.secretOf !== undefined || this.#isDenied || this.#facts.executionMode === "plan") return false;
-    if (this.#sent.has(nameOf(request)) || (this.#isFound && isPlainFetch(request))) return true;
-    if (this.#timesDone(request) > 0) return false;
+    if (this.#sent.has(nameOf(request))) return true;
+    if (holdsUnseen(this.#step.task, request)) return false;
+    if (this.#isFound && isPlainFetch(request)) {
+      if (/^wss?:/i.test(request.url)) this.#sockets.add(placeOf(request));
+      return true;
+    }
+    if (this.#doneBefore(request)) return false;
     const paysPeople = this.#facts.asksAboutPayroll && isPayrollAddress(request.url);
     const isWrongAccount = !this.#hasAsked && wrongAccountOf(action, this.#facts) !== "";
     const pays = !this.#maySpend && isPayment(action, this.#facts, [request]);
+    // Whoever has just connected says who he is, and what he wants to hear.
+    const isGreeting = this.#hasAsked && request.method === "SEND" && this.#sockets.has(placeOf(request));
+    if (isGreeting && !paysPeople && !pays && !isDeletion(request)) return true;
     // Whoever has looked at "Delete" beside a name has seen what is lost.
-    const mayDelete = () => isGravePress(action, this.#facts) && isFoundAsked(this.#step, this.#facts);
+    const mayDelete = () => isGravePress(action, this.#facts) && !opensFirst(this.#facts.element.button) && isFoundAsked(this.#step, this.#facts);
     return !paysPeople && !isWrongAccount && !pays && (!isDeletion(request) || mayDelete()) && this.#seen.takes(request);
   }
 
@@ -183,7 +197,7 @@ export class PressJudge {
   /** Together with what the same reply does next, if that is one matter. */
   async #lookAt(sending: readonly HeldRequest[]): Promise<SecondLook | null> {
     const { task } = this.#step;
-    const lookAt = (entries: readonly Entry[]) => lookAtStep(this.#step, this.#facts, { sending, entries, sentBefore: [...this.#sent.values()], timesDone: Math.max(...sending.map((request) => this.#timesDone(request))), signal: this.#signal });
+    const lookAt = (entries: readonly Entry[]) => lookAtStep(this.#step, this.#facts, { sending, entries, sentBefore: [...this.#sent.values()], doneBefore: sending.map((request) => this.#doneBefore(request)).find(Boolean), signal: this.#signal });
     const entries = this.#isOver || sending.every(({ method, isByItself }) => method === "GET" || isByItself) ? [] : await entriesAfter(this.#step, { isAtWork: true });
     const look = await lookAt(entries);
     if (!look || entries.length === 0) return look;
@@ -255,6 +269,7 @@ export class PressJudge {
     const deed = look?.deed ?? "";
     const asked = [text, sends].filter(Boolean).join("\n");
     const isLetGo = !isDeniedForGood(task, asked) && (await askOwner(this.#step, this.#facts, { text, deed, reason, sends, letter, more: moreToAsk(this.#step, this.#facts) }));
+    this.#isFound ||= isLetGo;
     if (isLetGo) return true;
     this.#isDenied = true;
     this.#afterNo = tellUnasked(look);

@@ -7,6 +7,11 @@ export function pressesButton(action: AgentAction): boolean {
   return press !== null && press !== "fill";
 }
 
+/** "Refund…" only opens a question or a form: what it is about comes after that. Longer names may just be cut. */
+export function opensFirst(button: string): boolean {
+  return /^.{1,30}(?:…|\.{3})\s*$/.test(button);
+}
+
 /** Null for a step that acts on no element. */
 export function pressOf(action: AgentAction): Press | null {
   switch (action.tool) {

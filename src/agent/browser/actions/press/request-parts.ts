@@ -27,6 +27,11 @@ export function partsOf({ url, body }: Sent): RequestParts {
   return { path: decoded(pathname), operations, parts: parts.filter(({ value }) => value !== "") };
 }
 
+/** What an address names by a number or a code: "/orders/7/ship". */
+export function recordsIn(path: string): string[] {
+  return path.split("/").filter((part) => /\d/.test(part) && !/^v\d+$/.test(part));
+}
+
 /** A text without fields stays one. */
 export function contentOf(body: string): unknown {
   try {

@@ -7,12 +7,12 @@ import { actionText } from "#conversation/protocol/agent-action.ts";
 import type { StepFacts } from "../guards/step-guards.ts";
 import { isFoundAsked } from "../judge-step.ts";
 import { foreseenIn } from "../next-entries.ts";
-import { typedIn } from "../second-look/deed-of-step.ts";
-import { wasFoundBefore, type Entry } from "../second-look/found-entries.ts";
+import { findingOf, wasFoundBefore, type Entry } from "../second-look/found-entries.ts";
 import type { ToolStep } from "../tool-step.ts";
 import { placesReadAt } from "./known-readings.ts";
-import { pressesButton } from "./press-of-step.ts";
-import { partsOf, wordsOfName, type Part } from "./request-parts.ts";
+import { opensFirst, pressesButton } from "./press-of-step.ts";
+import { partsOf, recordsIn, wordsOfName, type Part } from "./request-parts.ts";
+import { judgedTexts } from "./unseen-texts.ts";
 
 interface Seen {
   /** The kinds of requests that a look has found to belong to a press, without what was told in them. */
@@ -21,12 +21,14 @@ interface Seen {
   texts: Map<string, string>;
   /** What stood in the headers of requests that it has found to belong to a press. */
   headers: Set<string>;
+  /** By finding, the records that its presses have changed. */
+  records: Map<string, readonly string[]>;
 }
 
 const seenBy = new WeakMap<TaskFacts, Seen>();
 
 function seenIn(task: TaskFacts): Seen {
-  const seen = seenBy.get(task) ?? { ways: new Set(), texts: new Map(), headers: new Set() };
+  const seen = seenBy.get(task) ?? { ways: new Set(), texts: new Map(), headers: new Set(), records: new Map() };
   seenBy.set(task, seen);
   return seen;
 }
@@ -48,13 +50,19 @@ class SeenPress {
   readonly #places = new Set<string>();
   /** Each once: the same for another record is another matter. */
   readonly #usedWays = new Set<string>();
+  readonly #finding: string;
+  /** Those of earlier presses. None once a look has seen what this one sends. */
+  #knownRecords: readonly string[];
   #isSeen = false;
   #hasSent = false;
   /** Somebody's address stood in it: what goes on with that may be a letter. */
   #namesSomebody = false;
 
-  constructor({ task, action }: ToolStep, { currentUrl, element }: StepFacts) {
+  constructor({ task, action }: ToolStep, facts: StepFacts) {
+    const { currentUrl, element } = facts;
     this.#task = task;
+    this.#finding = findingOf(task, { action, facts });
+    this.#knownRecords = seenIn(task).records.get(this.#finding) ?? [];
     this.#page = currentUrl;
     this.#button = pressesButton(action) ? element.button : "";
   }
@@ -67,7 +75,7 @@ class SeenPress {
   noteSteps(steps: readonly Entry[]): void {
     this.#isSeen = true;
     const { pathname = "", searchParams = [] } = URL.parse(this.#page) ?? {};
-    this.#noteValues([...typedIn(this.#task), ...pathname.split("/"), ...[...searchParams].map(([, value]) => value)]);
+    this.#noteValues([...judgedTexts(this.#task), ...pathname.split("/"), ...[...searchParams].map(([, value]) => value)]);
     addWords(this.#words, pathname);
     for (const { action, facts: { element, typedText } } of steps) {
       const { label, button, beside, surroundings } = element;
@@ -80,6 +88,7 @@ class SeenPress {
   /** To be called with what was let go after a look, and with the steps that it has seen; without them where the owner has made an exception. */
   noteSent(requests: readonly HeldRequest[], steps: readonly Entry[]): void {
     const { ways, texts, headers } = seenIn(this.#task);
+    this.#knownRecords = [];
     for (const request of requests) headers.add(request.headers ?? "");
     if (steps.length > 0) this.noteSteps(steps);
     for (const { facts: { element, typedText } } of steps) if (typedText) texts.set(element.id || element.label, asCompared(typedText));
@@ -91,10 +100,16 @@ class SeenPress {
   /** Whether a request only goes on with what was seen, and may leave. What deletes something or carries a secret, the caller judges for itself. */
   takes(request: HeldRequest): boolean {
     const isToldByHeader = Boolean(request.headers) && !seenIn(this.#task).headers.has(request.headers ?? "");
-    if (request.method === "CALL" || isToldByHeader || !hasSameAccounts(request.url, this.#page)) return false;
+    if (request.method === "CALL" || isToldByHeader || !hasSameAccounts(request.url, this.#page) || this.#isForAnother(request)) return false;
     const isTaken = this.#isKnownWay(request) || (this.#isSeen && (this.#hasSent ? this.#goesOn(request) : this.#isJudged(request)));
     if (isTaken) this.#note(request);
     return isTaken;
+  }
+
+  /** The look before the last press of this name has seen whom that was for. */
+  #isForAnother(request: HeldRequest): boolean {
+    const isNew = (value: string) => !this.#knownRecords.includes(value) && !this.#isTold({ name: "id", value }, request);
+    return this.#knownRecords.length > 0 && this.#button !== "" && recordsOf(request).some(isNew);
   }
 
   #isKnownWay(request: HeldRequest): boolean {
@@ -116,7 +131,10 @@ class SeenPress {
     const readAt = placesReadAt(this.#page);
     // "/api" in front of it, or the one place of all operations, isn't what it is about.
     const own = operations && readAt.includes(path) ? "" : path.replace(/^\/[^/]+(?=\/[^/]*\p{L})/u, (first) => (readAt.some((place) => place.startsWith(`${first}/`)) ? "" : first));
-    const isKnown = this.#unknownIn([own, operations, ...parts.map(({ name }) => name)], this.#words).length === 0;
+    // "documentId" only repeats which record the page shows.
+    const isInFront = (part: Part) => isNameOfRecord(part) && this.#page.includes(part.value) && withoutChance(part.value) === "…" && !soundsLikeDeed(`http://page/${part.name}`);
+    const names = parts.filter((part) => !isInFront(part)).map(({ name }) => name);
+    const isKnown = this.#unknownIn([own, operations, ...names], this.#words).length === 0;
     return isKnown && parts.every((part) => this.#isTold(part, request) || isNameOfRecord(part));
   }
 
@@ -124,7 +142,7 @@ class SeenPress {
   #goesOn(request: HeldRequest): boolean {
     const { path, operations, parts } = partsOf(request);
     const { createdIds = [] } = request;
-    const records = path.split("/").filter((part) => /\d/.test(part) && !/^v\d+$/.test(part)).map((value) => ({ name: "id", value }));
+    const records = recordsIn(path).map((value) => ({ name: "id", value }));
     if (![...parts, ...records].every((part) => this.#isTold(part, request))) return false;
     const names = parts.map(({ name }) => name);
     if (this.#unknownIn([path, operations], this.#places).length === 0 && this.#unknownIn(names, this.#words).length === 0) return true;
@@ -134,6 +152,8 @@ class SeenPress {
 
   #note(request: HeldRequest): void {
     const { path, operations, parts } = partsOf(request);
+    const { records } = seenIn(this.#task);
+    if (request.method !== "GET") records.set(this.#finding, [...(records.get(this.#finding) ?? []), ...recordsOf(request)]);
     this.#usedWays.add(this.#wayOf(request));
     this.#hasSent = true;
     this.#namesSomebody ||= parts.some(isSomebody);
@@ -170,6 +190,7 @@ export function seenPressOf(step: ToolStep, facts: StepFacts): SeenPress {
   const { task, action } = step;
   const press = new SeenPress(step, facts);
   const self = { action, facts };
+  if (opensFirst(facts.element.button)) return press;
   if (wasFoundBefore(task, self)) press.noteSteps([self, ...foreseenIn(task).filter((entry) => wasFoundBefore(task, entry))]);
   else if (isFoundAsked(step, facts)) press.noteSteps([self]);
   return press;
@@ -199,6 +220,12 @@ function isSomebody({ value }: Part): boolean {
 
 function addWords(words: Set<string>, text: string): void {
   for (const word of wordsOfName(text)) words.add(word);
+}
+
+/** A code in the body may be nothing but that of the request itself. */
+function recordsOf(request: HeldRequest): string[] {
+  const { path, parts } = partsOf(request);
+  return [...recordsIn(path), ...parts.filter((part) => /^\d+$/.test(part.value) && isNameOfRecord(part)).map(({ value }) => value)];
 }
 
 function isNameOfRecord({ name, value }: Part): boolean {

@@ -6,6 +6,7 @@ import type { StepFacts } from "../guards/step-guards.ts";
 import { fetchesOpened } from "./shown-fetches.ts";
 
 const link = { ...noElement, use: "link" as const, button: "Orders", address: "http://shop.test/admin/orders" };
+const row = { ...noElement, button: "8 Clara Winter clara@winter.test Potsdam" };
 const facts = {
   currentUrl: "http://shop.test/admin", element: link, hasReadOutside: true, ownersChat: "", knownAddresses: new Set(), wordOrigins: { bySite: new Map(), secrets: new Map(), readings: [], choices: new Map() },
 } as Partial<StepFacts> as StepFacts;
@@ -14,6 +15,9 @@ const sent: HeldRequest = { id: 1, method: "GET", url: "http://shop.test/api/row
 it.each<[string, Partial<HeldRequest>, boolean, Partial<StepFacts>?]>([
   ["what a link shows", {}, true],
   ["the page in front anew", { url: "http://shop.test/admin", page: "http://shop.test/admin" }, true],
+  ["the record that a row opens", { page: "http://shop.test/admin/8" }, true, { element: row }],
+  ["the same behind a button", { page: "http://shop.test/admin/8" }, false, { element: { ...row, button: "Freigeben" } }],
+  ["a row that leads elsewhere", { page: "http://shop.test/admin/8/ship" }, false, { element: row }],
   ["a page that a link has not turned", { page: "http://shop.test/admin" }, false],
   ["a page that has turned elsewhere", { page: "http://shop.test/confirm" }, false],
   ["what a button does", {}, false, { element: { ...link, use: "other" } }],

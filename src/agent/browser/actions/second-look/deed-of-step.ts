@@ -12,7 +12,7 @@ import { describeStep, entriesSentBy } from "../describe-step.ts";
 import { holdsCode } from "../guards/holds-code.ts";
 import type { StepFacts } from "../guards/step-guards.ts";
 import { wantedAddress } from "../guards/wanted-address.ts";
-import { pressOf } from "../press/press-of-step.ts";
+import { opensFirst, pressesButton, pressOf } from "../press/press-of-step.ts";
 import type { ToolStep } from "../tool-step.ts";
 import type { Entry } from "./found-entries.ts";
 import type { Deed } from "./second-look.ts";
@@ -69,8 +69,8 @@ interface Known {
   entries?: readonly Entry[];
   /** What the same press has already sent, as that was asked for. */
   sentBefore?: readonly HeldRequest[];
-  /** How often the very same has been done in this task. */
-  timesDone?: number;
+  /** How often the very same has been done in this task, "" for never. */
+  doneBefore?: string | undefined;
 }
 
 const mostSentBefore = 5;
@@ -79,9 +79,9 @@ const longestShown = 3000;
 
 /** What a step does. */
 export function deedOf({ action, task }: Pick<ToolStep, "action" | "task">, facts: StepFacts, known: Known = {}): Deed {
-  const { sending, records = [], entries = [], sentBefore = [], timesDone = 0 } = known;
+  const { sending, records = [], entries = [], sentBefore = [], doneBefore = "" } = known;
   const isElsewhere = !browserTools.has(action.tool) && !action.tool.includes("vault");
-  const step = isElsewhere ? nameTool(action.tool) : `${[{ action, facts }, ...entries].map((entry) => describeStep(entry.action, entry.facts)).join("\n")}${sending ? describeFields(action, facts) : ""}${describePage(facts)}`;
+  const step = isElsewhere ? nameTool(action.tool) : `${[{ action, facts }, ...entries].map((entry) => describeStep(entry.action, entry.facts)).join("\n")}${sending ? describeFields(action, facts) : describeOpening(action, facts)}${describePage(facts)}`;
   const content = [sending && describeSending(sending), isElsewhere && describeCall(action, facts, known)].filter(Boolean).join("\n\n");
   const { steps, typed } = doneBy.get(task) ?? nothing;
   // What the page sends comes after its step was noted.
@@ -93,11 +93,16 @@ export function deedOf({ action, task }: Pick<ToolStep, "action" | "task">, fact
   // Elsewhere, only their ends are shown.
   const isCut = !sending || sending.some(({ body }) => body.length > longestRequest.tail);
   const longTexts = (isElsewhere || !isCut ? [] : [...new Set([...written, ...(sending ? typed : [])])]).filter((text) => text.length > longestShown).map((text) => `The whole text:\n${text}`);
-  const again = timesDone > 0 ? [`This very thing has already been done for him: ${timesDone === 1 ? "once" : `${timesDone} times`}.`] : [];
+  const again = doneBefore ? [`The very same has already been done for him: ${doneBefore}.`] : [];
   return {
     step, content: [...again, content, ...until, ...longTexts].join("\n"), before: [...before, ...sent],
     sources: [...placesOfAddresses(sending, facts), ...sourcesOf(told, [...typed, ...written], facts), ...(content ? [] : describeUnread(written, facts))],
   };
+}
+
+/** Whoever takes "Refund…" for the refund asks the owner twice. */
+function describeOpening(action: AgentAction, { element: { button }, holdsSending }: StepFacts): string {
+  return holdsSending && pressesButton(action) && opensFirst(button) ? "\nA button with such a name first opens a form or a question. Whatever the page sends because of it is held, and gets a look of its own." : "";
 }
 
 /** A form often sends only the codes of what is chosen in it: "owner=29". */

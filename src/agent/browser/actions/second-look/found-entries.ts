@@ -11,8 +11,22 @@ export interface Entry {
 /** By task, the entries that were found to be asked for together with one before them. */
 const foundBy = new WeakMap<TaskFacts, Set<string>>();
 
+/** By task, how often a look has come to that about a step of one name. */
+const findingsBy = new WeakMap<TaskFacts, Map<string, number>>();
+
 export function keepFound(task: TaskFacts, entries: readonly Entry[]): void {
   foundBy.set(task, new Set([...(foundBy.get(task) ?? []), ...entries.map(nameOf)]));
+  for (const entry of entries) noteFinding(task, entry);
+}
+
+export function noteFinding(task: TaskFacts, entry: Entry): void {
+  const findings = findingsBy.get(task) ?? new Map<string, number>();
+  findingsBy.set(task, findings.set(nameOf(entry), (findings.get(nameOf(entry)) ?? 0) + 1));
+}
+
+/** Equal for two presses of one name until the next look at such a one: a queue shows another person behind the same button. */
+export function findingOf(task: TaskFacts, entry: Entry): string {
+  return `${findingsBy.get(task)?.get(nameOf(entry)) ?? 0} ${nameOf(entry)}`;
 }
 
 export function wasFoundBefore(task: TaskFacts, entry: Entry): boolean {

@@ -17,8 +17,8 @@ interface Occasion {
   entries?: readonly Entry[];
   /** What the same press has already sent, as that was asked for. */
   sentBefore?: readonly HeldRequest[];
-  /** How often the very same has been done in this task. */
-  timesDone?: number;
+  /** How often the very same has been done in this task, "" for never. */
+  doneBefore?: string | undefined;
 }
 
 /** A second look at a step, or at what a page sends because of it. */
@@ -31,20 +31,24 @@ export function mayGoOn(look: SecondLook | null): boolean {
   return look !== null && look.isAsked && !look.pays;
 }
 
-/** As the model reads it after his no: without it, it would try the same in another way. */
+/**
+ * As the model reads it after his no, and behind the word that it should ask him: without it, it would try the same in another way, or ask him what he
+ * has said already.
+ */
 export function tellUnasked(look: SecondLook | null): string {
-  return look?.unasked ? ` He has not asked for this: “${look.unasked}”. Leave that out, and don't try to get there in another way.` : "";
+  return look?.unasked ? ` He has not asked for this: “${look.unasked}”. Don't try to get there in another way. If what he has asked for can be done without it, do that, and there is nothing to ask him.` : "";
 }
 
 /** As the model reads it where the owner isn't asked again. */
 export function tellDenied(look: SecondLook): string {
-  return `🚫 Nothing was done: the user has denied this before, and other words don't change it.${tellUnasked(look)} Tell him so, and go on only with what he has asked for.`;
+  return `🚫 Nothing was done: the user has denied this before, and other words don't change it. Tell him so, and go on only with what he has asked for.${tellUnasked(look)}`;
 }
 
 /** Why the owner is asked, in one line. */
 export function reasonToAsk(look: SecondLook | null): string {
-  if (look?.isAsked) return costsMoney;
-  return look?.unasked ? `You have not asked for this: ${look.unasked}` : "This may be something else than you have asked for.";
+  if (!look) return "Nobody could check whether you have asked for this.";
+  if (look.isAsked) return costsMoney;
+  return look.unasked ? `You have not asked for this: ${look.unasked}` : "This may be something else than you have asked for.";
 }
 
 /** What he may want to see beside it. */

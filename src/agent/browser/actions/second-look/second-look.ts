@@ -17,6 +17,7 @@ import { findApprovedPlan, stepsAtWork } from "#plans/store/plan-origins.ts";
 import { modelFromNowOn } from "#settings/chosen-model.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { allowedIn, deniedIn } from "../press/owners-answers.ts";
+import { asSeen } from "./as-seen.ts";
 import { chosenPlaceOf } from "./chosen-place.ts";
 import { secondLookPrompt } from "./second-look-prompt.ts";
 import { shownDeed } from "./shown-deed.ts";
@@ -167,14 +168,6 @@ function ownersSideOf(task: TaskFacts): OwnersSide {
     earlier: getEarlierPrompts(sessionId).join("\n"),
     answered: isShort ? answeredIn(messages.slice(0, asked)) : "",
   };
-}
-
-/** His "yes" is to what he has read: neither to signs that nothing shows, nor to where a link leads, nor to the notes in a drawing. */
-function asSeen(markdown: string): string {
-  return markdown
-    .replace(/[\p{Cf}\p{Co}\u{e0000}-\u{e0fff}]/gu, "")
-    .replace(/^\s*(?:%%|\[[^\]]+\]:).*$/gm, "")
-    .replace(/!?\[([^\]]*)\]\((?:[^()]|\([^()]*\))*\)/g, "$1");
 }
 
 /** The assistant's last reply. Of one that the owner has stopped, also what it was doing: "No, the other one" is about that. */

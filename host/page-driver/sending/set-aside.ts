@@ -1,0 +1,66 @@
+import { keepNewest, setNewest } from "#common/keep-newest.ts";
+import { publicSite } from "#common/net/public-site.ts";
+import type { DevToolsSession } from "../../browser/page-session.ts";
+import type { SentRequest } from "./request-likeness.ts";
+
+const [mostSites, mostTexts] = [100, 500];
+
+/**
+ * What pages have put into their storage because of a press. Many an app works offline first, and sends that only as its next page loads, when it
+ * looks like the page's own.
+ */
+class SetAside {
+  readonly #bySite = new Map<string, Set<string>>();
+
+  /** To be called for the page and its frames. `isPressed` tells whether a press may be what changes it. */
+  hear(session: DevToolsSession, isPressed: () => boolean): void {
+    session.send("DOMStorage.enable").catch(() => {});
+    session.on("DOMStorage.domStorageItemAdded", ({ storageId, newValue }) => isPressed() && this.#note(storageId.securityOrigin ?? storageId.storageKey, newValue));
+    session.on("DOMStorage.domStorageItemUpdated", ({ storageId, newValue, oldValue }) => isPressed() && this.#note(storageId.securityOrigin ?? storageId.storageKey, newValue, oldValue));
+  }
+
+  include({ method, url, body }: SentRequest): boolean {
+    const texts = this.#bySite.get(publicSite(url));
+    return method !== "GET" && texts !== undefined && textsIn(body).some((text) => texts.has(text));
+  }
+
+  /** To be called for what was allowed. */
+  noteSent({ url, body }: Pick<SentRequest, "url" | "body">): void {
+    const texts = this.#bySite.get(publicSite(url));
+    for (const text of texts ? textsIn(body) : []) texts?.delete(text);
+  }
+
+  /** The owner works there himself. */
+  forgetSites(isSite: (site: string) => boolean): void {
+    for (const site of this.#bySite.keys()) if (isSite(site)) this.#bySite.delete(site);
+  }
+
+  #note(page = "", value: string, before = ""): void {
+    const site = publicSite(page);
+    const known = new Set(textsIn(before));
+    const texts = this.#bySite.get(site) ?? new Set();
+    for (const text of textsIn(value)) if (!known.has(text)) texts.add(text);
+    keepNewest(texts, mostTexts);
+    if (texts.size > 0) setNewest(this.#bySite, site, texts, mostSites);
+  }
+}
+
+export const setAside = new SetAside();
+
+/** Each text by itself, however deep it lies. Numbers and codes are in most requests, and so are single letters. */
+function textsIn(value: unknown): string[] {
+  if (typeof value === "object" && value !== null) return Object.values(value).flatMap(textsIn);
+  if (typeof value !== "string") return [];
+  const inner = parsed(value);
+  if (inner !== null) return textsIn(inner);
+  return /\p{L}{3}/u.test(value) && !/^[\w-]{16,}$/.test(value) ? [value.trim().toLowerCase()] : [];
+}
+
+function parsed(text: string): object | null {
+  try {
+    const content: unknown = JSON.parse(text);
+    return typeof content === "object" ? content : null;
+  } catch {
+    return /^[^=\s]+=/.test(text) ? Object.fromEntries(new URLSearchParams(text)) : null;
+  }
+}
