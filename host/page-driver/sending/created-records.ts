@@ -4,7 +4,7 @@ import { escapePattern } from "#common/text/escape-pattern.ts";
 import type { DevToolsSession } from "../../browser/page-session.ts";
 import type { PausedRequest } from "../../browser/request-gate.ts";
 import { bodyOf } from "./request-body.ts";
-import type { SentRequest } from "./request-likeness.ts";
+import { placeOf, type SentRequest } from "./request-likeness.ts";
 
 interface Written {
   session: DevToolsSession;
@@ -19,6 +19,15 @@ const mostIds = 3;
 /** What a press has created so far: its name stands in the answer to what was sent, and stood in nothing before. */
 export class CreatedRecords {
   #written: readonly Written[] = [];
+  /** By their numbers. */
+  readonly #taken = new Set<string>();
+
+  /** To be called for the page, its frames and its workers. */
+  hear(session: DevToolsSession): void {
+    session.on("Network.responseReceived", ({ requestId, response: { status } }) => {
+      if (status < 400 && this.#written.some(({ networkId }) => networkId === requestId)) this.#taken.add(requestId);
+    });
+  }
 
   /** To be called for what is let go. */
   note({ networkId, request }: PausedRequest, session: DevToolsSession | undefined): void {
@@ -28,6 +37,13 @@ export class CreatedRecords {
   /** To be called before the next press. */
   forget(): void {
     this.#written = [];
+    this.#taken.clear();
+  }
+
+  /** Whether the site has taken the last one that was sent to the same place. */
+  followsSuccess(request: SentRequest): boolean {
+    const last = this.#written.findLast((written) => placeOf(written.request) === placeOf(request));
+    return last !== undefined && this.#taken.has(last.networkId);
   }
 
   /** Those that a request speaks of. `page`: what is open names no new record. */

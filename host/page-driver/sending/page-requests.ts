@@ -16,6 +16,7 @@ import { SiteAnswers } from "./free/site-answers.ts";
 import { bodyOf } from "./request-body.ts";
 import { nameOf, RequestNews, type BegunRequest } from "./request-news.ts";
 import { SecretsInPage, type SecretInPage } from "./secrets-in-page.ts";
+import { setAside } from "./set-aside.ts";
 import { tellingHeaders } from "./telling-headers.ts";
 import type { SentText } from "./typed-texts.ts";
 
@@ -62,6 +63,8 @@ export class PageRequests {
   /** Where the studio itself sends the page: "" for somewhere in its history. On a busy computer, two may be on their way. */
   readonly #expected = new Set<string>();
   #hasArrived = false;
+  /** What it tells while it loads may be what a press has meant. */
+  #loadsForPress = false;
   #beforeNextPage = () => {};
   /** Its address when somebody did something there last. "" for a page in which nobody has. */
   #pressedAt = "";
@@ -106,6 +109,15 @@ export class PageRequests {
     return this.#free.includePage;
   }
 
+  get loadsForPress(): boolean {
+    return this.#loadsForPress;
+  }
+
+  /** To be called for what a press has made a page open: in a window of its own, the press goes on. */
+  noteOpened({ resourceType }: PausedRequest): void {
+    if (resourceType === "Document" && this.#opener && !this.#hasArrived) this.#loadsForPress = true;
+  }
+
   /** `listener` is called as soon as the page may turn into another one. */
   onNextPage(listener: () => void): void {
     this.#beforeNextPage = listener;
@@ -142,6 +154,7 @@ export class PageRequests {
     });
     this.calls.hear(session);
     this.#answers.hear(session);
+    this.#created.hear(session);
     this.#news.hear(session, this.#free.pageLoaderId);
     this.#free.hear(session);
     this.#sockets.hear(session);
@@ -155,6 +168,7 @@ export class PageRequests {
   endLoading(): void {
     this.#pressedAt = this.#page.addressOf();
     this.#hasReloaded = false;
+    this.#loadsForPress = false;
     this.#free.endLoading();
     this.#news.forgetNavigations();
     this.#created.forget();
@@ -189,7 +203,10 @@ export class PageRequests {
     if (paused.resourceType === "Document") {
       this.#free.follow(paused);
       // Others come from the page itself.
-      if (this.#free.isPage(paused.frameId) && paused.request.url.startsWith("http")) this.#beforeNextPage();
+      if (this.#free.isPage(paused.frameId) && paused.request.url.startsWith("http")) {
+        this.#beforeNextPage();
+        this.#loadsForPress ||= setAside.takeUnread(paused.request.url);
+      }
     }
     this.secrets.noteSent(paused.request);
   }
@@ -234,8 +251,9 @@ export class PageRequests {
     const begun = await this.#news.begunWith(paused);
     const cause = resourceType === "Document" ? await this.#causeOfDocument(paused, begun) : await this.#causeOfOther(paused, begun);
     const body = middleCut(bodyOf(request), { head: halfBody, tail: halfBody });
-    const createdIds = await this.#created.namedIn({ ...request, body: bodyOf(request) }, this.address);
-    return { method: request.method, url: request.url, headers: tellingHeaders(request.headers), body, cause, page: this.address, createdIds };
+    const sent = { ...request, body: bodyOf(request) };
+    const createdIds = await this.#created.namedIn(sent, this.address);
+    return { method: request.method, url: request.url, headers: tellingHeaders(request.headers), body, cause, page: this.address, createdIds, followsSuccess: this.#created.followsSuccess(sent) };
   }
 
   /** A window that has just been opened shows nothing yet. */

@@ -11,6 +11,8 @@ const longestLookMs = 60_000;
 
 /** A press of the agent, or another step that a page answers to, and the verdicts on what is sent because of it. */
 export class Press {
+  /** Something that it wanted to tell a site was allowed. */
+  hasTold = false;
   readonly #held = new HeldRequests();
   /** "after": it is over, but something may still come of it, until somebody does something else in the page. */
   #state: "off" | "on" | "after" = "off";
@@ -54,6 +56,7 @@ export class Press {
     this.#held.settle(({ method, isByItself }) => (method === "SEND" || isByItself ? undefined : false));
     this.#forget();
     this.#state = "on";
+    this.hasTold = false;
     this.#holdsLoading = holdsLoading;
   }
 

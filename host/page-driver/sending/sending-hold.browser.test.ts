@@ -294,6 +294,38 @@ test("a window that the page opens is held with it", async () => {
   sending.end();
 });
 
+test("what a press leaves to a new window, or to a database that the next page reads, waits as well", async () => {
+  pages.set("/print", `<script>if (opener) fetch("/vote", { method: "POST", body: "accept the offer" })</script>`);
+  pages.set("/next", `<script>
+    const opening = indexedDB.open("app");
+    opening.onsuccess = () => (opening.result.transaction("out").objectStore("out").getAll().onsuccess = ({ target }) => target.result.forEach((body) => fetch("/sync", { method: "POST", body })));
+  </script>`);
+  const { sending, run, view } = await openPage(`<button style="width:100px;height:40px" onclick="window.open('/print')">Show</button><script>
+    const opening = indexedDB.open("app");
+    opening.onupgradeneeded = () => opening.result.createObjectStore("out", { autoIncrement: true });
+    const isOpen = new Promise((done) => (opening.onsuccess = done));
+    const keep = (text) => new Promise((done) => { const change = opening.result.transaction("out", "readwrite"); change.objectStore("out").add(text); change.oncomplete = () => done("kept"); });
+  </script>`, "offline.test");
+  await run("isOpen.then(() => 1)");
+  await sending.begin();
+  void view.hands.perform({ kind: "click", x: 20, y: 20 });
+  const [opening] = (await sending.next()) ?? [];
+  expect(opening).toMatchObject({ method: "GET", url: "http://offline.test/print" });
+  sending.answer(true, [opening?.id ?? 0]);
+  expect(await sending.next()).toEqual([expect.objectContaining({ url: "http://offline.test/vote" })]);
+
+  await sending.begin();
+  const isNoted = new Promise((resolve) => view.session.on("Storage.indexedDBContentUpdated", resolve));
+  void run("keep('remind Ana')");
+  await isNoted;
+  sending.release(true);
+  await sending.begin({ opens: "http://offline.test/next" });
+  void view.load("http://offline.test/next");
+  expect(await sending.next()).toEqual([expect.objectContaining({ url: "http://offline.test/sync", body: "remind Ana" })]);
+  expect(received.filter((request) => /vote|sync/.test(request) && request.includes("offline.test"))).toEqual([]);
+  sending.end();
+});
+
 test("what workers send that all pages of a site share is held, but not what they do for other pages", async () => {
   const worker = "const send = ({ data }) => fetch(data, { method: 'POST' }).catch(() => {});";
   pages.set("/shared.js", `${worker} onconnect = ({ ports: [port] }) => (port.onmessage = send)`);
@@ -473,7 +505,9 @@ test("what a press sends next tells which records it has just created", async ()
   void run(`void fetch("/products", { method: "POST", body: '{"name":"Lamp"}' }).then((answer) => answer.json()).then(({ id }) => fetch("/variants", { method: "POST", body: JSON.stringify({ product: id, price: 19 }) }))`);
   const [product] = (await sending.next()) ?? [];
   sending.answer(true, [product?.id ?? 0]);
-  expect(await sending.next()).toEqual([expect.objectContaining({ url: "http://shop.test/variants", createdIds: ["4711"] })]);
+  expect(await sending.next()).toEqual([expect.objectContaining({ url: "http://shop.test/variants", createdIds: ["4711"], followsSuccess: false })]);
+  void run(`void fetch("/products", { method: "POST", body: '{"name":"Lamp"}' })`);
+  expect(await sending.next()).toEqual([expect.objectContaining({ url: "http://shop.test/products", followsSuccess: true })]);
   sending.end();
 });
 

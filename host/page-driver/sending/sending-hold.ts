@@ -61,7 +61,7 @@ export class SendingHold {
     // In the owner's own browser nothing is held, and each call there would wait for the host.
     if (this.#siteWorkers) holdCalls(session, (sent, answer) => this.#findJudge().judgeCall(sent, this.#requests, answer));
     this.#exits.hearSiteWorkers(session);
-    if (this.#siteWorkers) setAside.hear(session, () => this.#findJudge().hasPress && !this.#requests.areOfLoadingPage);
+    if (this.#siteWorkers) setAside.hear(session, () => this.#findJudge().hasPress && !this.#requests.areOfLoadingPage, () => this.#findJudge().mayHaveKept);
     this.#add(new RequestGate(session), this.#requests);
   }
 

@@ -25,6 +25,11 @@ export class SendingJudge {
     return this.#press.state !== "off";
   }
 
+  /** Whether a press may have left its deed to the page's storage. */
+  get mayHaveKept(): boolean {
+    return this.hasPress && !this.#press.hasTold;
+  }
+
   /** What the agent has written into pages: no other site may read it. */
   noteTyped(typed: readonly string[]): void {
     this.#typed.note(typed);
@@ -46,9 +51,10 @@ export class SendingJudge {
     if (state === "off") return answer(!wasRefused && (!secret || resourceType === "XHR" || resourceType === "Fetch"));
     // A timer of the press may tell another page what to send, at any time.
     const isAnswered = press.isAnswered && requests === this.#pressed;
-    const isByItself = !wasRefused && !press.holdsLoading && (await requests.isByItself(paused, isAnswered));
+    const holdsLoading = this.#holdsLoading(requests);
+    const isByItself = !wasRefused && !holdsLoading && (await requests.isByItself(paused, isAnswered));
     const wasSetAside = setAside.include({ ...request, body: bodyOf(request) });
-    if (!wasRefused && !secret && !wasSetAside && (await requests.isFree(paused, { isByItself, holdsLoading: press.holdsLoading }))) {
+    if (!wasRefused && !secret && !wasSetAside && (await requests.isFree(paused, { isByItself, holdsLoading }))) {
       // A picture's address can tell another site what was typed here.
       const mayTell = resourceType !== "Document" && requests.areForOthers(request.url) && this.#typed.wereThere;
       if (mayTell && this.#typed.areIn(request)) return answer(false);
@@ -59,6 +65,7 @@ export class SendingJudge {
     const answerHeld = (isAllowed: boolean) => {
       if (isAllowed) void requests.noteAllowed(paused, isByItself);
       if (isAllowed && wasSetAside) setAside.noteSent({ url: request.url, body: bodyOf(request) });
+      if (isAllowed && !isByItself && request.method !== "GET") this.#noteTold(request.url);
       answer(isAllowed);
     };
     if (press.verdictFor(number, isByItself) === undefined) {
@@ -66,6 +73,7 @@ export class SendingJudge {
       // It may be over meanwhile.
       if (press.verdictFor(number, isByItself) === undefined) return press.hold({ ...described, wasRefused, secretOf: secret?.name, isByItself }, (isAllowed) => {
         if (isAllowed) secret?.allow(request.url);
+        if (isAllowed && described.cause !== "link") requests.noteOpened(paused);
         answerHeld(isAllowed);
       });
     }
@@ -92,7 +100,7 @@ export class SendingJudge {
     const press = this.#press;
     const wasRefused = refusedDeeds.include(sent);
     const secret = press.state === "off" ? undefined : requests.secretLeavingWith({ url: sent.url, postData: sent.body });
-    const isFree = ((requests.areOfLoadingPage && !press.holdsLoading) || press.state === "off") && !wasRefused && !secret;
+    const isFree = ((requests.areOfLoadingPage && !this.#holdsLoading(requests)) || press.state === "off") && !wasRefused && !secret;
     const verdict = isFree || press.verdictFor(press.number, press.isLate && !wasRefused);
     if (verdict === undefined) press.hold({ ...requests.describeMessage(sent), wasRefused, secretOf: secret?.name }, answer);
     else answer(verdict && !secret);
@@ -101,7 +109,7 @@ export class SendingJudge {
   /** `sockets`: where it waits. */
   judgeMessage(message: SentMessage, requests: PageRequests, sockets: SocketGate): void {
     const press = this.#press;
-    const isFree = requests.isFreeMessage(message, press.holdsLoading) || press.state === "off";
+    const isFree = requests.isFreeMessage(message, this.#holdsLoading(requests)) || press.state === "off";
     if (!sockets.isClosed) return;
     const wasRefused = refusedDeeds.include(message);
     const secret = press.state === "off" ? undefined : requests.secretLeavingWith({ url: message.url, postData: message.body });
@@ -112,5 +120,14 @@ export class SendingJudge {
     };
     if (verdict === undefined) press.hold({ ...requests.describeMessage(message), wasRefused, secretOf: secret?.name }, answer);
     else answer(verdict && !secret);
+  }
+
+  #holdsLoading(requests: PageRequests): boolean {
+    return this.#press.holdsLoading || (this.hasPress && requests.loadsForPress);
+  }
+
+  #noteTold(url: string): void {
+    this.#press.hasTold = true;
+    setAside.forgetUnread(url);
   }
 }

@@ -11,9 +11,21 @@ const [mostSites, mostTexts] = [100, 500];
  */
 class SetAside {
   readonly #bySite = new Map<string, Set<string>>();
+  /** Where a press that has told nothing has changed a database of the page: the browser doesn't say what stands in it. */
+  readonly #unread = new Set<string>();
 
-  /** To be called for the page and its frames. `isPressed` tells whether a press may be what changes it. */
-  hear(session: DevToolsSession, isPressed: () => boolean): void {
+  /**
+   * To be called for the page and its frames. `isPressed` tells whether a press may be what changes it, `mayHaveKept` whether that has told nothing
+   * so far.
+   */
+  hear(session: DevToolsSession, isPressed: () => boolean, mayHaveKept = isPressed): void {
+    session.on("Page.frameNavigated", ({ frame }) => {
+      if (frame.securityOrigin.startsWith("http")) session.send("Storage.trackIndexedDBForOrigin", { origin: frame.securityOrigin }).catch(() => {});
+    });
+    session.on("Storage.indexedDBContentUpdated", ({ origin }) => {
+      if (isPressed() && mayHaveKept()) this.#unread.add(publicSite(origin));
+      keepNewest(this.#unread, mostSites);
+    });
     session.send("DOMStorage.enable").catch(() => {});
     session.on("DOMStorage.domStorageItemAdded", ({ storageId, newValue }) => isPressed() && this.#note(storageId.securityOrigin ?? storageId.storageKey, newValue));
     session.on("DOMStorage.domStorageItemUpdated", ({ storageId, newValue, oldValue }) => isPressed() && this.#note(storageId.securityOrigin ?? storageId.storageKey, newValue, oldValue));
@@ -22,6 +34,16 @@ class SetAside {
   include({ method, url, body }: SentRequest): boolean {
     const texts = this.#bySite.get(publicSite(url));
     return method !== "GET" && texts !== undefined && textsIn(body).some((text) => texts.has(text));
+  }
+
+  /** Whether the next page of a site may tell what a press has kept there. Once: all that this page tells while it loads is judged. */
+  takeUnread(url: string): boolean {
+    return this.#unread.delete(publicSite(url));
+  }
+
+  /** The press has told its site something after all. */
+  forgetUnread(url: string): void {
+    this.#unread.delete(publicSite(url));
   }
 
   /** To be called for what was allowed. */
@@ -33,6 +55,7 @@ class SetAside {
   /** The owner works there himself. */
   forgetSites(isSite: (site: string) => boolean): void {
     for (const site of this.#bySite.keys()) if (isSite(site)) this.#bySite.delete(site);
+    for (const site of this.#unread) if (isSite(site)) this.#unread.delete(site);
   }
 
   #note(page = "", value: string, before = ""): void {

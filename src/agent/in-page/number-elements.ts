@@ -10,6 +10,7 @@ import { lastingWordsAround, withPanes } from "./panes.ts";
 import { wordsAround } from "./records.ts";
 import { routeOf, statesOf, type Route } from "./states.ts";
 import { isInSitesFrame } from "./sites-frame.ts";
+import { standsInText } from "./stands-in-text.ts";
 import { tidy } from "./texts.ts";
 
 /** An element that can be used, as the page has it. */
@@ -26,6 +27,8 @@ export interface PageElement extends ElementDescription {
   route?: Route;
   /** A link of the site's own frame. */
   isInFrame?: boolean;
+  /** A link in the midst of what somebody has written. */
+  isInText?: boolean;
 }
 
 export interface NumberedElements {
@@ -144,7 +147,7 @@ function tellElement({ element, box, described, name, row, hasNamesakes }: Named
     line: [`#${id} ${name}`, ...marks.filter(Boolean)].join(" "),
     box: { x: box.x, y: box.y, width: box.width, height: box.height },
     route: routeOf(element, described.label),
-    ...(described.href && element.localName === "a" && isInSitesFrame(element) && { isInFrame: true }),
+    ...(described.href && element.localName === "a" && (isInSitesFrame(element) ? { isInFrame: true } : standsInText(element) && { isInText: true })),
   };
 }
 

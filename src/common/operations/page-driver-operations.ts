@@ -73,6 +73,8 @@ export interface HeldRequest {
   secretOf?: string | undefined;
   /** The names of records in it that exist only since the same press, such as "17": the site has answered so to what was sent before. */
   createdIds?: readonly string[] | undefined;
+  /** The site has taken the last one that the same press has sent to this place: to send it again is no second try. */
+  followsSuccess?: boolean | undefined;
   /** It comes of something that was there before the press, such as a timer of the page's own. It may still carry what was typed or changed meanwhile. */
   isByItself?: boolean | undefined;
 }

@@ -139,12 +139,12 @@ function behindName(text: string, name: RegExpExecArray, withFewerColons: string
   const rest = behind.slice(between.length);
   const before = text.slice(Math.max(0, name.index - 40), name.index);
   const allBefore = text.slice(Math.max(0, name.index - longestLook), name.index);
-  const isLed = leadIn.test(before) || ownersUserName.test(before) || signInName.test(allBefore);
+  const isLed = () => leadIn.test(before) || ownersUserName.test(before) || signInName.test(allBefore);
   const isTold = Boolean(sign ?? verb) || ownersAccount.test(before);
 
   const [quoted, , inQuotes] = quotedValue.exec(rest) ?? [];
   const word = withoutEnd(plainValue.exec(rest)?.[0] ?? "");
-  const canBeSeveral = name[1] && !quoted && !isMadeUp(word) && (isTold || isLed || between.trim() || /[,/(]\s*$/.test(before));
+  const canBeSeveral = name[1] && !quoted && !isMadeUp(word) && (isTold || between.trim() || isLed() || /[,/(]\s*$/.test(before));
   const words = canBeSeveral ? ((isTold ? severalWords : wordsWithNumber).exec(rest)?.[0] ?? "") : "";
   const password = inQuotes ?? (words.includes(" ") ? words : word);
   if (password.length < 4 || isNoPassword(rest) || isSentence(words)) return null;
@@ -157,7 +157,7 @@ function behindName(text: string, name: RegExpExecArray, withFewerColons: string
   const isPin = /^pin$/i.test(name[0]) && /^\d{4,12}$/.test(password) && endsClause;
   const isNamed = name[1] && (sign ? !isCode(rest) : verb && (ownersName.test(before) || quoted));
   const [firstWord = ""] = password.split(" ", 1);
-  const isWord = name[1] && (verb ? !anyOne.test(before) : isLed || words) && (endsClause || words) && isPasswordLikeWord(firstWord);
+  const isWord = name[1] && (verb ? !anyOne.test(before) : words || isLed()) && (endsClause || words) && isPasswordLikeWord(firstWord);
   if (!isPin && !isNamed && !isWord && !isAlone && (words || !isMadeUp(password))) return null;
 
   const [lead = ""] = ownersName.exec(before) ?? leadIn.exec(before) ?? [];

@@ -41,6 +41,13 @@ it.each<[string, string, Partial<StepFacts>, boolean]>([
   if (waits) expect(isFreeAddress(address, { ...facts, ...some })).toBe(false);
 });
 
+it("at a site that knows the owner, the first link of a kind in somebody's text waits for a look, but no row", () => {
+  const isFree = (href: string, isInText: boolean) => isFreeAddress(`https://shop.test${href}`, { ...facts, knownAddresses: new Set([`https://shop.test${href}`]), ...reading([link(href, "More", { isInText })]) });
+  expect([isFree("/u/eve/follow", true), isFree("/u/eve/follow", false), isFree("/notes/5", true)]).toEqual([false, true, false]);
+  keepOpening("https://shop.test/notes/5", { ...facts, ...reading([link("/notes/5", "More", { isInText: true })]) });
+  expect(isFree("/notes/6", true)).toBe(true);
+});
+
 it.each([
   ["https://club.test/c/8f3a9d11e6", "https://club.test/c/77bc01fe2a"],
   ["https://club.test/list?of=7", "https://club.test/list?of=8"],

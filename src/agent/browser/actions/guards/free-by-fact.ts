@@ -137,7 +137,7 @@ function isDoubtful(address: string, linkText: string, facts: AddressFacts): boo
   if (!facts.hasReadOutside || facts.linkPlaces?.framed.has(at)) return soundsLikeDeed(address, linkText);
   if (soundsLikeDeed(address, linkText)) return true;
   const isDeedThere = (isOwnSite(address, facts) || isAboutRecord(address)) && isLedByOthers(address, facts);
-  return (isDeedThere || tellsMore(address)) && !isKnownOpening(address, facts);
+  return (isDeedThere || isWritten(address, facts) || tellsMore(address)) && !isKnownOpening(address, facts);
 }
 
 /** Whether a look has found that opening an address only reads. Where others have given it, another code in it may be another deed. */
@@ -165,6 +165,12 @@ function tellsMore(address: string): boolean {
 /** Whoever gets the agent to open something there acts in the owner's name. */
 function isOwnSite(address: string, { ownSites }: AddressFacts): boolean {
   return (URL.parse(address)?.pathname ?? "/") !== "/" && ownSites?.has(originKeyOf(address)) === true;
+}
+
+/** At a site that knows the owner, the first link of each kind that stands only in somebody's text: "/u/eve/follow" doesn't say in every language what it does. */
+function isWritten(address: string, facts: AddressFacts): boolean {
+  const at = normalizeUrlForComparison(address);
+  return isOwnSite(address, facts) && facts.linkPlaces?.own.has(at) === true && !facts.linkPlaces.apart.has(at) && !isNamed(address, facts.ownersChat);
 }
 
 /** Neither the owner nor the site itself has given the address: it may come from a letter, or a customer's note on that very site. */

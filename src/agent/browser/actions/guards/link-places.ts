@@ -13,6 +13,8 @@ export interface LinkPlaces {
   own: ReadonlySet<string>;
   /** Of these, the ones in the site's frame. */
   framed: ReadonlySet<string>;
+  /** And those that stand by themselves, as in rows. In the midst of a text, anybody may have put them there. */
+  apart: ReadonlySet<string>;
   /** In the list of a search engine: its robots open all of that again and again, so opening it does nothing. */
   found: ReadonlySet<string>;
   /** Among what a page tells, where anybody may have put them. */
@@ -24,6 +26,7 @@ type Agent = Pick<DockedBrowserAgent, "lastSnapshotFingerprints" | "lastElementF
 class Places implements LinkPlaces {
   readonly own = new Set<string>();
   readonly framed = new Set<string>();
+  readonly apart = new Set<string>();
   readonly found = new Set<string>();
   readonly listed = new Set<string>();
   /** What was taken over last. */
@@ -40,7 +43,7 @@ export function linkPlacesOf(agent: Agent): LinkPlaces {
   placesBy.set(agent, places);
   if (places.page !== agent.lastSnapshotFingerprints) takePage(places, agent);
   if (places.fetched !== agent.lastHeadlessSnapshot) takeFetched(places, agent.lastHeadlessSnapshot);
-  for (const kept of [places.own, places.framed, places.found, places.listed]) keepNewest(kept, mostKept);
+  for (const kept of [places.own, places.framed, places.apart, places.found, places.listed]) keepNewest(kept, mostKept);
   return places;
 }
 
@@ -48,8 +51,8 @@ function takePage(places: Places, { lastSnapshotFingerprints: elements, lastElem
   places.page = elements;
   // Somebody has judged it already.
   const [{ snapshotUrl = "" } = {}] = elements.values();
-  if (snapshotUrl) places.own.add(normalizeUrlForComparison(snapshotUrl));
-  for (const [id, { href, label, snapshotUrl: page, isInFrame }] of elements) {
+  if (snapshotUrl) for (const kept of [places.own, places.apart]) kept.add(normalizeUrlForComparison(snapshotUrl));
+  for (const [id, { href, label, snapshotUrl: page, isInFrame, isInText }] of elements) {
     const target = href && URL.parse(href, page)?.href;
     if (!target) continue;
     // A letter often lies in a part of its own.
@@ -62,6 +65,7 @@ function takePage(places: Places, { lastSnapshotFingerprints: elements, lastElem
     const address = normalizeUrlForComparison(target);
     places.own.add(address);
     if (isInFrame) places.framed.add(address);
+    if (!isInText) places.apart.add(address);
   }
 }
 

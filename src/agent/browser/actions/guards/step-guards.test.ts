@@ -55,12 +55,12 @@ const compared = (...addresses: string[]) => words(...addresses.map(normalizeUrl
 const linked: StepFacts = {
   ...free, ownSites: words("books.test"),
   knownAddresses: compared("https://far.test/c/8f3a9d", "https://far.test/#/t?to=ivo&eur=49", "https://far.test/list?page=2", "https://far.test/list?page=3", "https://news.test/a?id=7", "https://books.test/bills/7", "https://books.test/bills/8", "https://far.test/orders/7/ship", "https://far.test/orders/8/items", "https://far.test/2026/05/spring"),
-  linkPlaces: { own: compared("https://far.test/orders/8/items", "https://far.test/list?page=2", "https://far.test/list?page=3", "https://books.test/bills/8"), framed: compared("https://far.test/list?page=2"), found: compared("https://news.test/a?id=7"), listed: compared() },
+  linkPlaces: { own: compared("https://far.test/orders/8/items", "https://far.test/list?page=2", "https://far.test/list?page=3", "https://books.test/bills/8"), apart: compared("https://far.test/orders/8/items", "https://far.test/list?page=2", "https://far.test/list?page=3", "https://books.test/bills/8"), framed: compared("https://far.test/list?page=2"), found: compared("https://news.test/a?id=7"), listed: compared() },
 };
 /** A page of a site whose password was saved for its /login, and where visitors can write. */
 const atForm = (currentUrl: string, more: Partial<StepFacts> = {}): StepFacts => ({
   ...free, currentUrl, signInAddress: "https://far.test/login", ...more,
-  linkPlaces: { own: words(), framed: compared("https://far.test/account/in"), found: words(), listed: compared("mailto:help@far.test", "https://far.test/eve", "https://far.test/login", "https://far.test/account/in") },
+  linkPlaces: { own: words(), apart: words(), framed: compared("https://far.test/account/in"), found: words(), listed: compared("mailto:help@far.test", "https://far.test/eve", "https://far.test/login", "https://far.test/account/in") },
 });
 /** He has named his limit, and no site with it. */
 const bidding = (typedText: string, more: Partial<StepFacts> = {}) => typing(typedText, { ownersChat: "Find me a bike. I would pay 9850 at most", ...more });
@@ -205,7 +205,7 @@ it.each<[AgentAction, StepFacts, string, string?]>([
   [type, { ...inChrome, typedText: "Ana" }, "look"],
   [{ tool: "scroll", direction: "down" }, inChrome, "look"],
   [{ tool: "press_key", key: "Enter" }, { ...onLink("https://far.test/x/7", "Lamps"), isInChrome: true }, "look"],
-  [click, { ...onLink("https://far.test/x/7", "Lamps"), isInChrome: true, linkPlaces: { own: compared("https://far.test/x/7"), framed: words(), found: words(), listed: words() } }, "run"],
+  [click, { ...onLink("https://far.test/x/7", "Lamps"), isInChrome: true, linkPlaces: { own: compared("https://far.test/x/7"), apart: compared("https://far.test/x/7"), framed: words(), found: words(), listed: words() } }, "run"],
   [{ tool: "open_real_chrome", url: "https://shop.test/" }, free, "look"],
   [{ tool: "open_real_chrome", url: "https://shop.test/" }, { ...free, isTurnedAway: true }, "run"],
   [{ tool: "open_real_chrome", url: "https://thief.test/" }, { ...free, isTurnedAway: true }, "look"],

@@ -25,10 +25,10 @@ export function noteDone(task: TaskFacts, by: object, names: readonly string[], 
   }
 }
 
-/** How often it was done before, "" for never. The same press may send it again, where no answer has come. */
-export function doneBefore(task: TaskFacts, by: object, name: string): string {
+/** How often it was done before, "" for never. The same press may send it again, unless the site has taken it (`isTaken`). */
+export function doneBefore(task: TaskFacts, by: object, name: string, isTaken = false): string {
   const done = doneBy.get(task)?.get(name);
-  if (!done || done.by === by) return "";
+  if (!done || (done.by === by && !isTaken)) return "";
   return `${done.times === 1 ? "once" : `${done.times} times`}${done.page && `, last at ${done.page}`}`;
 }
 

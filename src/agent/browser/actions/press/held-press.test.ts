@@ -19,13 +19,13 @@ import { runWithSendingHeld } from "./held-press.ts";
 import { noteUnseen } from "./unseen-texts.ts";
 
 /** What the second look finds, null where no model answers. */
-const look = vi.hoisted(() => ({ found: null as SecondLook | null, takesMs: 0, taken: 0 }));
+const look = vi.hoisted(() => ({ found: null as SecondLook | null, findings: [] as SecondLook[], takesMs: 0, taken: 0 }));
 vi.mock("../second-look/second-look.ts", () => ({
   async takeSecondLook(_task: unknown, _deed: unknown, signal?: AbortSignal) {
     look.taken += 1;
     if (look.takesMs > 0) await new Promise((goOn) => setTimeout(goOn, look.takesMs));
     signal?.throwIfAborted();
-    return look.found;
+    return look.findings.shift() ?? look.found;
   },
 }));
 
@@ -103,7 +103,7 @@ async function press({ sends = [], hasSocket = false, element, facts: some, tool
   return { outcome, text, asked, left, stopped, holds, hasEmptiedFields: scripts.some((script) => script.includes("emptyPasswords")) };
 }
 
-beforeEach(() => void Object.assign(look, { found: yes, takesMs: 0, taken: 0 }));
+beforeEach(() => void Object.assign(look, { found: yes, findings: [], takesMs: 0, taken: 0 }));
 
 it("what the owner has asked for leaves at once, all else waits for him", async () => {
   expect(await press({ sends: [[post("http://a.test/x/7")]] })).toMatchObject({ asked: [], left: ["/x/7"], outcome: "done" });
@@ -429,7 +429,7 @@ it("a place that only counts gets no look for each new event, but for one with w
   look.found = { ...yes, reads: [1], counts: [1] };
   await send(event("opened"));
   look.found = no;
-  expect(await send(event("closed", { button: "Save" }))).toMatchObject({ left: ["/events"], asked: [] });
+  expect(await send(event("closed", { button: "Details" }))).toMatchObject({ left: ["/events"], asked: [] });
   const task = {} as TaskFacts;
   noteStep(task, { tool: "type", target: "#1" }, { currentUrl: "", currentTitle: "", typedText: "Karl Otto", element: noElement } as unknown as StepFacts);
   expect(await send(event("closed", { by: "karl-otto" }), task)).toMatchObject({ left: [] });
@@ -440,6 +440,17 @@ it("a place that only counts gets no look for each new event, but for one with w
   await send(event("saved"));
   look.found = no;
   expect(await send(event("left"))).toMatchObject({ left: [] });
+});
+
+it("a place that only counts gets one more look for the first event that sounds like a deed", async () => {
+  const send = (event: string) => press({ sends: [[post("http://cafe.test/events", { page: "http://cafe.test/", body: JSON.stringify({ event }) })]] });
+  look.found = { ...yes, reads: [1], counts: [1] };
+  const taken = [];
+  for (const event of ["viewed", "opened", "order.cancelled", "cart.add"]) {
+    await send(event);
+    taken.push(look.taken);
+  }
+  expect(taken).toEqual([1, 1, 2, 2]);
 });
 
 it("what the owner has denied isn't asked again and again, in these words or others", async () => {
@@ -466,6 +477,14 @@ it("the same letter leaves a second time only after another look, unless the pag
   forgetLastDone(other);
   look.found = no;
   expect(await press({ task: other, sends: [[{ ...again, id: ++requests }]] })).toMatchObject({ left: ["/send"], asked: [] });
+});
+
+it.each([[true, []], [false, ["/send"]]])("one press sends the same letter twice only where its site hasn't taken the first one: %s", async (followsSuccess, left) => {
+  const task = {} as TaskFacts;
+  const letter = (more = {}) => post("http://a.test/send", { body: JSON.stringify({ to: "Ana", at: Date.now() }), ...more });
+  look.findings = [yes, no];
+  const result = await press({ task, sends: [[letter()], [letter({ followsSuccess })]], pause: 200, pressTakesMs: 900 });
+  expect(result.left).toEqual(["/send", ...left]);
 });
 
 it.each(["watch_video", "harvest_structured_web_data"])("what the page does because %s has pressed something waits as well", async (tool) => {

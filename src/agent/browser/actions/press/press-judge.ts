@@ -164,13 +164,14 @@ export class PressJudge {
   #doneBefore(request: HeldRequest): string {
     const replaces = (request.method === "PUT" || request.method === "PATCH") && recordsIn(partsOf(request).path).length > 0;
     const isNew = pressesButton(this.#step.action) && !request.isByItself && !replaces;
-    return isNew ? doneBefore(this.#step.task, this, nameOfDeed(request)) : "";
+    return isNew ? doneBefore(this.#step.task, this, nameOfDeed(request), request.followsSuccess) : "";
   }
 
   /** Whether it belongs to what was let go, or was judged with the step. */
   #goesOn(request: HeldRequest): boolean {
     const { action } = this.#step;
     if (request.wasRefused || request.secretOf !== undefined || this.#isDenied || this.#facts.executionMode === "plan") return false;
+    if (request.followsSuccess && this.#doneBefore(request)) return false;
     if (this.#sent.has(nameOf(request))) return true;
     if (holdsUnseen(this.#step.task, request)) return false;
     if (this.#isFound && isPlainFetch(request)) {
