@@ -47,3 +47,17 @@ test.each(["message", "opening"] as const)("where the owner lets the secret go b
   ways[way](tell);
   expect(tell.mock.calls).toEqual([[true], [true]]);
 });
+
+test.each([
+  ["https://letters.test/", "ws://localhost:48124/run", 1], ["https://letters.test/", "wss://letters.test/news", 0], ["http://localhost:5173/", "ws://localhost:5173/", 0],
+])("what %s opens as it loads at %s waits for %i look", async (page, url, looks) => {
+  const press = new Press();
+  const requests = new PageRequests({ addressOf: () => page, hasLink: async () => false }, () => {});
+  vi.spyOn(requests, "areOfLoadingPage", "get").mockReturnValue(true);
+  press.begin();
+  const sockets = new SocketGate(() => {});
+  const letIn = vi.spyOn(sockets, "letIn").mockImplementation(async () => {});
+  new SendingJudge(press, requests).judgeOpening(url, requests, sockets);
+  expect(letIn).toHaveBeenCalledTimes(1 - looks);
+  press.end();
+});

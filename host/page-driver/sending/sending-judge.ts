@@ -3,6 +3,7 @@ import type { SentByCall } from "./calls/page-calls.ts";
 import { isPrefetch, type JudgedRequest } from "./free/free-requests.ts";
 import type { PageRequests } from "./page-requests.ts";
 import type { Press } from "./press.ts";
+import { reachesHome } from "./reaches-home.ts";
 import { refusedDeeds } from "./refused-deeds.ts";
 import { bodyOf } from "./request-body.ts";
 import { setAside } from "./set-aside.ts";
@@ -85,7 +86,7 @@ export class SendingJudge {
     const press = this.#press;
     const wasRefused = refusedDeeds.include({ method: "GET", url, body: "" });
     const secret = requests.secretLeavingWith({ url });
-    const isFree = requests.areOfLoadingPage && !wasRefused && !secret;
+    const isFree = requests.areOfLoadingPage && !reachesHome(url, requests.address) && !wasRefused && !secret;
     const answer = (isAllowed: boolean) => {
       if (isAllowed) secret?.allow(url);
       if (isAllowed) void sockets.letIn(url);
@@ -109,7 +110,8 @@ export class SendingJudge {
   /** `sockets`: where it waits. */
   judgeMessage(message: SentMessage, requests: PageRequests, sockets: SocketGate): void {
     const press = this.#press;
-    const isFree = requests.isFreeMessage(message, this.#holdsLoading(requests)) || press.state === "off";
+    const isOwn = requests.isFreeMessage(message, this.#holdsLoading(requests)) && !reachesHome(message.url, requests.address);
+    const isFree = isOwn || press.state === "off";
     if (!sockets.isClosed) return;
     const wasRefused = refusedDeeds.include(message);
     const secret = press.state === "off" ? undefined : requests.secretLeavingWith({ url: message.url, postData: message.body });

@@ -1,11 +1,10 @@
 import type { Protocol } from "devtools-protocol";
-import { hostOf, parseAddress } from "#common/net/address.ts";
-import { isPrivateHost } from "#common/net/private-address.ts";
 import { publicSite } from "#common/net/public-site.ts";
 import type { DevToolsSession } from "../../../browser/page-session.ts";
 import type { PausedRequest } from "../../../browser/request-gate.ts";
 import type { SentMessage } from "../../../browser/socket-gate.ts";
 import type { CallChain } from "../causes/call-chain.ts";
+import { reachesHome } from "../reaches-home.ts";
 import { bodyOf } from "../request-body.ts";
 import type { BegunRequest } from "../request-news.ts";
 import { FetchedFiles } from "./fetched-files.ts";
@@ -70,8 +69,7 @@ export class FreeRequests {
     const isDocument = resourceType === "Document";
     const sources = [address, ...(begun ? [begun.documentURL] : originsBefore)];
     if (from !== undefined && publicSite(from) === publicSite(url)) return true;
-    // A stranger's page could press there what nobody guards, as it is no place for strangers.
-    if (isAtHome(url) && !isAtHome(address)) return false;
+    if (reachesHome(url, address)) return false;
     const sent = { ...request, body: bodyOf(request) };
     if (method === "POST" && publicSite(address) === publicSite(url) && isGraphQuery(sent)) return true;
     if (isPreflight(request) || this.#files.include(paused, sources) || this.#own.hasLike(sent, begun?.chain, isByItself)) return true;
@@ -104,12 +102,6 @@ export class FreeRequests {
   follow({ networkId, request }: PausedRequest): void {
     if (networkId && request.url.startsWith("http")) this.#untouched.add(networkId);
   }
-}
-
-/** On this computer, or in its own network. */
-function isAtHome(address: string): boolean {
-  const url = parseAddress(address);
-  return url !== null && isPrivateHost(hostOf(url));
 }
 
 function mayTell(method: string): boolean {

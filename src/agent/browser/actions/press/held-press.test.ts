@@ -481,7 +481,7 @@ it("the same letter leaves a second time only after another look, unless the pag
 
 it.each([[true, []], [false, ["/send"]]])("one press sends the same letter twice only where its site hasn't taken the first one: %s", async (followsSuccess, left) => {
   const task = {} as TaskFacts;
-  const letter = (more = {}) => post("http://a.test/send", { body: JSON.stringify({ to: "Ana", at: Date.now() }), ...more });
+  const letter = (more = {}) => post("http://a.test/send", { body: '{"to":"Ana"}', ...more });
   look.findings = [yes, no];
   const result = await press({ task, sends: [[letter()], [letter({ followsSuccess })]], pause: 200, pressTakesMs: 900 });
   expect(result.left).toEqual(["/send", ...left]);
