@@ -147,7 +147,9 @@ function behindName(text: string, name: RegExpExecArray, withFewerColons: string
   const canBeSeveral = name[1] && !quoted && !isMadeUp(word) && (isTold || between.trim() || isLed() || /[,/(]\s*$/.test(before));
   const words = canBeSeveral ? ((isTold ? severalWords : wordsWithNumber).exec(rest)?.[0] ?? "") : "";
   const password = inQuotes ?? (words.includes(" ") ? words : word);
-  if (password.length < 4 || isNoPassword(rest) || isSentence(words)) return null;
+  // Behind "pin" or "token", only its looks tell.
+  const canBeOne = name[1] || password.includes("-") || /^\d+$/.test(password) || isMadeUp(password);
+  if (password.length < 4 || !canBeOne || isNoPassword(rest) || isSentence(words)) return null;
 
   const whole = quoted ?? password;
   const endsClause = clauseEnd.test(rest.slice(whole.length));
