@@ -1,6 +1,7 @@
 import { isRecord } from "#common/is-record.ts";
 import { decoded } from "#common/text/decoded.ts";
 import { escapePattern } from "#common/text/escape-pattern.ts";
+import { parseJson } from "#common/text/parse-json.ts";
 import type { DevToolsSession } from "../../browser/page-session.ts";
 import type { PausedRequest } from "../../browser/request-gate.ts";
 import { bodyOf } from "./request-body.ts";
@@ -65,7 +66,7 @@ async function readAnswer({ session, networkId }: Written): Promise<string> {
 
 /** The outermost ones: those further in may be of others, such as whoever has created it. */
 export function newIdsIn(answer: string): string[] {
-  let level: unknown[] = [parsed(answer)];
+  let level: unknown[] = [parseJson(answer)];
   while (level.length > 0) {
     const entries = level.filter(isRecord).flatMap((part) => Object.entries(part));
     const ids = entries.flatMap(([name, value]) => (/^(?:_?id|uuid)$/i.test(name) && (typeof value === "string" || typeof value === "number") ? [String(value)] : []));
@@ -73,14 +74,6 @@ export function newIdsIn(answer: string): string[] {
     level = [...entries.map(([, value]) => value), ...level.filter(Array.isArray).flat()];
   }
   return [];
-}
-
-function parsed(answer: string): unknown {
-  try {
-    return JSON.parse(answer);
-  } catch {
-    return null;
-  }
 }
 
 function textOf({ url, body }: SentRequest): string {

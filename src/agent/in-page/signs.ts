@@ -3,6 +3,7 @@ import { found, numbered } from "./found.ts";
 import { groupBy } from "./group-by.ts";
 import { readAccountSignals } from "./signed-in/read-account-signals.ts";
 import { tidy } from "./texts.ts";
+import { findAll, isShown } from "./tree.ts";
 
 /** What a page says of its own state. */
 export interface PageSigns {
@@ -27,7 +28,7 @@ const alertPlaces = [
 /** To be called after `numberElements`. */
 export function readSigns(): PageSigns {
   const alerts = new Set(findAlerts().map(textOf).filter((text) => text.length > 1 && text.length <= 300));
-  const answer = all("[name=cf-turnstile-response]")[0] as HTMLInputElement | undefined;
+  const answer = findAll("[name=cf-turnstile-response]")[0] as HTMLInputElement | undefined;
   return {
     alerts: [...alerts].slice(0, 6),
     sections: readSections(),
@@ -35,14 +36,14 @@ export function readSigns(): PageSigns {
     codeGroups: findCodeGroups(),
     // Only the site itself tells that.
     accountSignals: window === top ? [...new Set(readAccountSignals().signals.map(tidy))].slice(0, 6) : [],
-    isChallenge: all("#challenge-running, #challenge-form, #cf-challenge-running, #challenge-error-text, #px-captcha").some(isSeen),
-    hasOpenTurnstile: !answer?.value && all(".cf-turnstile, iframe[src*='challenges.cloudflare.com'], [name=cf-turnstile-response]").length > 0,
+    isChallenge: findAll("#challenge-running, #challenge-form, #cf-challenge-running, #challenge-error-text, #px-captcha").some(isShown),
+    hasOpenTurnstile: !answer?.value && findAll(".cf-turnstile, iframe[src*='challenges.cloudflare.com'], [name=cf-turnstile-response]").length > 0,
   };
 }
 
 /** What the page shows of them now. */
 export function findAlerts(): Element[] {
-  const shown = all(alertPlaces).filter(isSeen);
+  const shown = findAll(alertPlaces).filter(isShown);
   const states = shown.filter((element) => element.matches("[role=status]"));
   return shown.filter((element) => !states.includes(element) || !isLabel(element, states));
 }
@@ -54,31 +55,23 @@ function isLabel(state: Element, states: readonly Element[]): boolean {
   return Math.min(width, height) <= 1 || states.some(isAlike);
 }
 
-function all(selector: string): Element[] {
-  return [...(Reflect.get(Document.prototype, "querySelectorAll", document) as Document["querySelectorAll"]).call(document, selector)];
-}
-
 export function textOf(element: Element): string {
   return ((element as HTMLElement).innerText ?? "").replace(/\s+/g, " ").trim();
 }
 
-function isSeen(element: Element): boolean {
-  return element.checkVisibility({ visibilityProperty: true, opacityProperty: true });
-}
-
 function readSections(): string[] {
   const tabs = found.usable.filter((element) => element.getAttribute("role") === "tab" && element.getAttribute("aria-selected") === "true");
-  const headings = all("h1, h2, h3, [role=heading]").filter((heading) => {
+  const headings = findAll("h1, h2, h3, [role=heading]").filter((heading) => {
     const { top, bottom, height } = heading.getBoundingClientRect();
-    return height > 0 && bottom > 0 && top < innerHeight && isSeen(heading);
+    return height > 0 && bottom > 0 && top < innerHeight && isShown(heading);
   });
   return [...tabs, ...headings].map(textOf).filter(Boolean).slice(0, 6).map((text) => text.slice(0, 80));
 }
 
 function readDevError(): string {
-  const vite = all("vite-error-overlay")[0]?.shadowRoot?.querySelector(".message, .window");
-  const next = all("nextjs-portal")[0]?.shadowRoot?.querySelector("[data-nextjs-dialog], [role=dialog]");
-  const webpack = (all("#webpack-dev-server-client-overlay")[0] as HTMLIFrameElement | undefined)?.contentDocument?.body;
+  const vite = findAll("vite-error-overlay")[0]?.shadowRoot?.querySelector(".message, .window");
+  const next = findAll("nextjs-portal")[0]?.shadowRoot?.querySelector("[data-nextjs-dialog], [role=dialog]");
+  const webpack = (findAll("#webpack-dev-server-client-overlay")[0] as HTMLIFrameElement | undefined)?.contentDocument?.body;
   const text = [vite, next, webpack].map((part) => part?.textContent?.replace(/\s+/g, " ").trim()).find(Boolean) ?? "";
   return text.slice(0, 500);
 }

@@ -8,3 +8,12 @@ export function contains(around: Element, node: Node | null): boolean {
   for (let inner = node; inner; inner = parentOf(inner)) if (inner === around) return true;
   return false;
 }
+
+/** A form's field may hide what is asked of its document. */
+export function findAll<Found extends Element = Element>(selector: string): Found[] {
+  return [...(Document.prototype.querySelectorAll.call(document, selector) as NodeListOf<Found>)];
+}
+
+export function isShown(element: Element): boolean {
+  return element.checkVisibility({ visibilityProperty: true, opacityProperty: true });
+}

@@ -1,10 +1,10 @@
 import type { PageElement } from "../../in-page/number-elements.ts";
+import type { PageSigns } from "../../in-page/signs.ts";
 import type { DocumentReading } from "./read-documents.ts";
-import type { SegmentedCodeGroup } from "./verification-hints.ts";
 import { nameOfPage } from "./wrap-page-text.ts";
 
 /** A page with its frames, as one. */
-export interface PageReading {
+export interface PageReading extends PageSigns {
   url: string;
   title: string;
   httpStatus: number;
@@ -12,13 +12,6 @@ export interface PageReading {
   /** The lines of it that are only the names of buttons, fields and menus. */
   nameLines: ReadonlySet<number>;
   elements: PageElement[];
-  alerts: string[];
-  sections: string[];
-  devError: string;
-  codeGroups: SegmentedCodeGroup[];
-  accountSignals: string[];
-  isChallenge: boolean;
-  hasOpenTurnstile: boolean;
   chatDates: string[];
   /** The page itself, and its frames. */
   documents: [DocumentReading, ...DocumentReading[]];

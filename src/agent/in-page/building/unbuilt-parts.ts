@@ -1,3 +1,5 @@
+import { findAll, isShown } from "../tree.ts";
+
 /** Counted from the page's beginning. Later, an empty part is there for what the page may have to say. */
 const youngMs = 2000;
 /** The browser keeps no longer list of what was loaded. */
@@ -13,21 +15,21 @@ export function findUnbuilt(): Element[] {
 }
 
 export function isLoading(): boolean {
-  return document.readyState !== "complete" || all('[aria-busy="true"][data-nextjs-scroll-focus-boundary]').length > 0;
+  return document.readyState !== "complete" || findAll<HTMLElement>('[aria-busy="true"][data-nextjs-scroll-focus-boundary]').length > 0;
 }
 
 export function isBlank(): boolean {
   const body = findBody();
   // The scripts of its head may keep it waiting.
   if (!body) return document.readyState === "loading";
-  if (all("script").length === 0) return false;
+  if (findAll<HTMLElement>("script").length === 0) return false;
   const texts = document.createTreeWalker(body, NodeFilter.SHOW_TEXT);
   while (texts.nextNode()) {
     const { data, parentElement } = texts.currentNode as Text;
-    if (/\S/.test(data) && parentElement && !parentElement.matches("script, style, noscript, template") && isSeen(parentElement) && !isForReadersAlone(parentElement)) return false;
+    if (/\S/.test(data) && parentElement && !parentElement.matches("script, style, noscript, template") && isShown(parentElement) && !isForReadersAlone(parentElement)) return false;
   }
   const wheels = findWheels();
-  return !all("*").some((element) => (element.matches(pictures) || element.localName.includes("-")) && isInView(element) && !wheels.includes(element));
+  return !findAll<HTMLElement>("*").some((element) => (element.matches(pictures) || element.localName.includes("-")) && isInView(element) && !wheels.includes(element));
 }
 
 /** "Loading" beside a wheel is often only read out. */
@@ -48,15 +50,15 @@ export function findWheels(): Element[] {
 function findBusy(): Element[] {
   const isTurning = (element: Element) => element.getAnimations({ subtree: true }).some(({ playState, effect }) => playState === "running" && effect?.getTiming().iterations === Infinity);
   const saysLoading = (element: Element) => element.childElementCount === 0 && /^\s*(?:loading|please wait|one moment)\b[^.…]{0,40}(?:…|\.{3})?\s*$/i.test(element.textContent ?? "");
-  return [...all("[aria-busy=true]"), ...findWheels(), ...all(turning).filter((element) => isTurning(element) || saysLoading(element))].filter(isInView);
+  return [...findAll<HTMLElement>("[aria-busy=true]"), ...findWheels(), ...findAll<HTMLElement>(turning).filter((element) => isTurning(element) || saysLoading(element))].filter(isInView);
 }
 
 /** Parts of the page's own length that hold nothing yet. */
 function findEmpty(): Element[] {
-  if (performance.now() > youngMs || all("script").length === 0) return [];
-  return all("div[id]:empty, main:empty, section:empty, article:empty, :not(:defined):empty").filter((element) => {
+  if (performance.now() > youngMs || findAll<HTMLElement>("script").length === 0) return [];
+  return findAll<HTMLElement>("div[id]:empty, main:empty, section:empty, article:empty, :not(:defined):empty").filter((element) => {
     // What has more than a name is there for later, such as messages.
-    if ((element.matches("div") && element.attributes.length > 1) || element.matches("[aria-live], [role]") || element.shadowRoot || !isSeen(element)) return false;
+    if ((element.matches("div") && element.attributes.length > 1) || element.matches("[aria-live], [role]") || element.shadowRoot || !isShown(element)) return false;
     const { position, backgroundImage } = getComputedStyle(element);
     const { width, height } = element.getBoundingClientRect();
     return /^(?:static|relative)$/.test(position) && backgroundImage === "none" && width > 100 && height < 2;
@@ -67,24 +69,15 @@ function findEmpty(): Element[] {
 function findComing(): Element[] {
   const loaded = new Set(performance.getEntriesByType("resource").map(({ name }) => name));
   if (loaded.size >= mostKnownLoads) return [];
-  const scripts = all("script[src]:not([nomodule])") as HTMLScriptElement[];
+  const scripts = findAll<HTMLElement>("script[src]:not([nomodule])") as HTMLScriptElement[];
   return scripts.filter(({ src, type }) => src.startsWith("http") && /^$|javascript|^module$/.test(type) && !loaded.has(src.replace(/#.*/, "")));
-}
-
-/** A picture or form may hide what is asked of its document. */
-function all(selector: string): HTMLElement[] {
-  return [...(Document.prototype.querySelectorAll.call(document, selector) as NodeListOf<HTMLElement>)];
 }
 
 function findBody(): HTMLElement | null {
   return Reflect.get(Document.prototype, "body", document) as HTMLElement | null;
 }
 
-function isSeen(element: Element): boolean {
-  return element.checkVisibility({ visibilityProperty: true, opacityProperty: true });
-}
-
 function isInView(element: Element): boolean {
   const { top, bottom, width, height } = element.getBoundingClientRect();
-  return width > 1 && height > 1 && bottom > 0 && top < innerHeight && isSeen(element);
+  return width > 1 && height > 1 && bottom > 0 && top < innerHeight && isShown(element);
 }

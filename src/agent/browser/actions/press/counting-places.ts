@@ -10,7 +10,7 @@ import { originKeyOf } from "#conversation/limits/lease-origins.ts";
 import type { WordOrigins } from "#conversation/limits/word-origins.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
 import { pathWithoutChance } from "./known-readings.ts";
-import { partsOf } from "./request-parts.ts";
+import { lettersAndDigits, partsOf } from "./request-parts.ts";
 
 const placeSchema = z.object({
   place: z.string(),
@@ -59,8 +59,8 @@ function namesDeed(request: HeldRequest): boolean {
 const [shortestText, shortestCode] = [4, 5];
 
 function holdsTyped(request: HeldRequest, typed: readonly string[]): boolean {
-  const signs = typed.map(plain).filter((text) => text.length >= shortestText);
-  return signs.length > 0 && textsOf(request).some((text) => isUnreadable(text) || signs.some((sign) => plain(text).includes(sign.slice(0, longestSign))));
+  const signs = typed.map(lettersAndDigits).filter((text) => text.length >= shortestText);
+  return signs.length > 0 && textsOf(request).some((text) => isUnreadable(text) || signs.some((sign) => lettersAndDigits(text).includes(sign.slice(0, longestSign))));
 }
 
 const longestSign = 12;
@@ -91,8 +91,4 @@ function unpacked(text: string): string[] {
 /** Such as a packed text. */
 function isUnreadable(text: string): boolean {
   return /(?![\s])[\p{Cc}\ufffd]/u.test(text);
-}
-
-function plain(text: string): string {
-  return text.toLowerCase().replace(/[^\p{L}\p{N}]+/gu, "");
 }

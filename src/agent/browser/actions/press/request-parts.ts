@@ -69,3 +69,8 @@ function partsIn(value: unknown, name: string): Part[] {
 export function wordsOfName(name: string): string[] {
   return wordsIn(name.replace(/(?<=[\p{Ll}\d])(?=\p{Lu})/gu, " "));
 }
+
+/** A text without all that each page writes in its own way. */
+export function lettersAndDigits(text: string): string {
+  return text.toLowerCase().replace(/[^\p{L}\p{N}]+/gu, "");
+}

@@ -2,6 +2,7 @@ import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
 import { decoded } from "#common/text/decoded.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import { typedIn } from "../second-look/deed-of-step.ts";
+import { lettersAndDigits } from "./request-parts.ts";
 
 /** By task, texts that nobody has looked at as they were typed: that waits for what the page sends of them. */
 const unseenBy = new WeakMap<TaskFacts, Set<string>>();
@@ -25,9 +26,5 @@ export function judgedTexts(task: TaskFacts): string[] {
 }
 
 function holds({ url, body }: HeldRequest, text: string): boolean {
-  return [url, body].some((sent) => plain(decoded(sent.replaceAll("+", " ").replace(/\\[nrt]/g, " "))).includes(plain(text)));
-}
-
-function plain(text: string): string {
-  return text.toLowerCase().replace(/[^\p{L}\p{N}]+/gu, "");
+  return [url, body].some((sent) => lettersAndDigits(decoded(sent.replaceAll("+", " ").replace(/\\[nrt]/g, " "))).includes(lettersAndDigits(text)));
 }
