@@ -19,7 +19,7 @@ test.each([
   [search, { body: '{"do":"show","words":"DE02 1203","at":{"x":1.5}}' }, null],
   [search, { body: '{"do":"take","words":"","at":{"x":1.5}}' }, null],
   [search, { body: '{"do":"show","words":{"take":1},"at":{"x":1.5}}' }, null],
-  [form, { body: "do=show&page=2" }, ["/2/1/1"]],
+  [form, { body: "do=show&page=2" }, ["/2/page"]],
   [form, { body: "do=take&page=1" }, null],
   [note, { body: "seen" }, []],
   [note, { body: "sold" }, null],

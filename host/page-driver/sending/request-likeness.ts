@@ -1,4 +1,5 @@
 import type { Protocol } from "devtools-protocol";
+import { contentsOf } from "#common/net/request-contents.ts";
 import { withoutChance } from "#common/text/without-chance.ts";
 import { tellingHeaders } from "./telling-headers.ts";
 
@@ -23,17 +24,9 @@ export function placeOf({ method, url }: Pick<SentRequest, "method" | "url">): s
 
 export function partsOf(request: SentRequest): RequestParts {
   const { searchParams = [], pathname = "" } = URL.parse(request.url) ?? {};
-  const content = fieldsOf(request.body);
-  return { place: [placeOf(request), tellingHeaders(request.headers), content ? "" : request.body].join(" "), fields: [pathname.split("/"), [...searchParams], content], sentAt: Date.now() };
-}
-
-function fieldsOf(body: string): object | null {
-  try {
-    const content: unknown = JSON.parse(body);
-    return typeof content === "object" ? content : null;
-  } catch {
-    return /^[^=\s]+=/.test(body) ? [...new URLSearchParams(body)] : null;
-  }
+  const contents = contentsOf(request.body);
+  const hasFields = isObject(contents);
+  return { place: [placeOf(request), tellingHeaders(request.headers), hasFields ? "" : request.body].join(" "), fields: [pathname.split("/"), [...searchParams], hasFields && contents], sentAt: Date.now() };
 }
 
 /**

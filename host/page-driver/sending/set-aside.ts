@@ -1,5 +1,6 @@
 import { keepNewest, setNewest } from "#common/keep-newest.ts";
 import { publicSite } from "#common/net/public-site.ts";
+import { contentsOf } from "#common/net/request-contents.ts";
 import type { DevToolsSession } from "../../browser/page-session.ts";
 import type { SentRequest } from "./request-likeness.ts";
 
@@ -74,16 +75,7 @@ export const setAside = new SetAside();
 function textsIn(value: unknown): string[] {
   if (typeof value === "object" && value !== null) return Object.values(value).flatMap(textsIn);
   if (typeof value !== "string") return [];
-  const inner = parsed(value);
-  if (inner !== null) return textsIn(inner);
+  const inner = contentsOf(value);
+  if (typeof inner === "object") return textsIn(inner);
   return /\p{L}{3}/u.test(value) && !/^[\w-]{16,}$/.test(value) ? [value.trim().toLowerCase()] : [];
-}
-
-function parsed(text: string): object | null {
-  try {
-    const content: unknown = JSON.parse(text);
-    return typeof content === "object" ? content : null;
-  } catch {
-    return /^[^=\s]+=/.test(text) ? Object.fromEntries(new URLSearchParams(text)) : null;
-  }
 }

@@ -239,7 +239,8 @@ async function runJudged(step: ToolStep, facts: StepFacts, run: ToolHandler): Pr
   const { agent, action, task, signal, isApproved = false } = step;
   if (!browserTools.has(action.tool)) {
     if (factsOfTool(action.tool)?.effect === "changes") noteSoFar(task, { hasSent: "perhaps" });
-    return resultOf(await run(step));
+    const { keepingChange } = await import("#agent/tools/keep-change.ts");
+    return resultOf(await keepingChange(step, async () => run(step)));
   }
   const { typedText, currentUrl, element } = facts;
   noteToldChoice(step, facts);
