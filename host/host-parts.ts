@@ -9,6 +9,7 @@ import { Bridge } from "./bridge/bridge.ts";
 import { WholeChanges } from "./checkpoints/whole-changes.ts";
 import { CompilerChecks } from "./coder/checks/compiler-gate.ts";
 import { runningGit } from "./coder/running-git.ts";
+import { DevServers } from "./coder/servers/dev-servers.ts";
 import type { DataFolder } from "./data/data-folder.ts";
 import { FleetDoor } from "./fleet/fleet-door.ts";
 import { FleetIdentity } from "./fleet/fleet-identity.ts";
@@ -108,7 +109,7 @@ export function startParts({ data, chromiumFlags, modelRepositories, page, doorA
   const gamePlay = running.add(new GamePlay(builtProgram("game-process")));
 
   const appMaps = new AppMaps();
-  const mapFollowers = running.add(new Followers(appMaps));
+  const mapFollowers = running.add(new Followers());
   const wholeChanges = new WholeChanges(data.path);
   const worktrees = new SectionWorktrees({ data, changes: wholeChanges, checks, programs, maps: appMaps });
   const hideSecrets = async <Value>(value: Value): Promise<Value> => {
@@ -117,6 +118,10 @@ export function startParts({ data, chromiumFlags, modelRepositories, page, doorA
   };
   const sidekick = new SidekickContext();
   const ownersWindows = new OwnersWindows();
+  const devServers = running.add(new DevServers(programs, {
+    findPages: (address) => views.at(address),
+    isAtWork: (folder) => ownersWindows.projectsAtWork().some((project) => project === "" || projects.mayConcern(project, folder)),
+  }));
   const bridge: Bridge = running.add(new Bridge(data.database, projects, {
     hideSecrets,
     findRoutes: async (folder) => (await appMaps.read(folder)).routes,
@@ -144,7 +149,7 @@ export function startParts({ data, chromiumFlags, modelRepositories, page, doorA
     speechModels, voice, recogniser, voiceLocator, gamePlay, sidekick, bridge, appMaps, mapFollowers,
     wholeChanges, worktrees, hideSecrets, chromiumFlags, vault, openedVault, audit, fleetIdentity, door, screen, visitors, smartDevices,
     assignments: new SectionAssignments({ database: data.database, maps: appMaps, worktrees }),
-    ownersWindows,
+    ownersWindows, devServers,
     botFiles: new BotFiles(botsFolder),
     mediaFiles: new MediaFiles({ attachments: attachmentsFolder, downloads: downloadsFolder, bots: botsFolder, projects }),
     bridgeTokens: new BridgeTokens(),

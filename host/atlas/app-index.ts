@@ -20,17 +20,36 @@ export interface AppMap {
 export async function mapApp(modules: ProjectModules): Promise<AppMap> {
   const files = modules.files;
   const byRouter = await routerRoutes(modules);
-  const byName = [...routesOfPages(modules), ...fileRoutes(files.filter((file) => !isAside(file)), packagesAround(modules))];
+  const parts = new Set(files.filter((file) => /\.(?:html?|php)$/i.test(file)).flatMap((file) => modules.importsOf(file)));
+  const byName = [...routesOfPages(modules), ...fileRoutes(files.filter((file) => !isAside(file)), {
+    packagesOf: packagesAround(modules), writtenIn: (file) => modules.factsOf(file)?.written, isPart: (file) => parts.has(file),
+  })];
   const byServer = serverRoutes(modules);
-  const pages = [...byRouter, ...byName.filter(({ path }) => !byRouter.some((page) => page.path === path))];
+  const named = [...byRouter, ...byName.filter(({ path }) => !byRouter.some((page) => page.path === path))];
+  const pages = named.length > 0 ? named : ownTable(modules);
   const routes = pages.length > 0 ? pages : byServer;
   const places = routes.length > 0 ? placesOfRoutes(routes, modules) : placesOfFolders(modules, basename(modules.folder));
   const paths = [...new Set([...routes, ...byServer].map(({ path }) => path))];
   const sections = withPlans(places, readPlans(modules.folder).map(({ fileName, content }) => ({ fileName, text: content })), {
     files, routes: paths, groupOf: groupsOf(routes),
   });
-  const routesFrom = byRouter.length > 0 || (pages.length === 0 && byServer.length > 0) ? "router" : byName.length > 0 ? "file_names" : "folders";
-  return { index: { routesFrom, sections, engines: enginesOf(modules, places), builtAt: Date.now() }, routes: paths };
+  const routesFrom = byRouter.length > 0 || named.length < pages.length || (pages.length === 0 && byServer.length > 0) ? "router" : byName.length > 0 ? "file_names" : "folders";
+  return { index: { routesFrom, sections, engines: enginesOf(modules, places), builtAt: Date.now() }, routes: [...paths, ...examplesOf(paths, modules)] };
+}
+
+/** Of an app that asks itself what to show at which address. */
+function ownTable(modules: ProjectModules): AppRoute[] {
+  return modules.files.filter((file) => !isAside(file)).flatMap((file) => (modules.factsOf(file)?.written.views ?? []).map(({ path, view }): AppRoute => {
+    const shown = modules.find(file, view);
+    return { path: tidyPath(path), from: "router", files: shown.length > 0 ? shown : [file], frame: [], table: file };
+  }));
+}
+
+/** Addresses that only a value completes, as links of the app complete them. */
+function examplesOf(paths: readonly string[], modules: ProjectModules): string[] {
+  const open = paths.filter((path) => path.includes("/:")).map((path) => new RegExp(`^${path.replace(/[.*+?^${}()|[\]\\]/g, "\\$&").replace(/:[^/]+/g, "[^/]+")}$`));
+  const links = new Set(modules.files.filter((file) => !isAside(file)).flatMap((file) => modules.factsOf(file)?.written.links ?? []).map(tidyPath));
+  return [...links].filter((link) => !paths.includes(link) && open.some((path) => path.test(link)));
 }
 
 /** Of pages that say themselves where they stand. */

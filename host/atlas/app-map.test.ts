@@ -99,6 +99,23 @@ const cases: [string, Record<string, string>, string[]][] = [
   ["a server's own pages, where there are no others", {
     "server.js": `import express from "express"; import "./tea.js"; app.get("/", home); app.get("/api/tea", list);`, "tea.js": `/* express */ app.get("/tea/:id", show);`,
   }, ["/ Home: server.js | tea.js", "/tea/:id Tea:  | tea.js"]],
+  ["plain pages in folders, and those of PHP with what they are put together from", {
+    "index.html": "<title>Tea</title>", "teas/sencha.html": "<!doctype html>", "parts/menu.html": "<nav></nav>",
+    "shop/index.php": `<?php include "../head.php"; ?><h1>Shop</h1>`, "head.php": "<html><body>", "sum.php": "<?php function sum() {}", "order.php": "<?php require('head.php') ?><form></form>",
+  }, ["/ Home: index.html | ", "/order.php Order: order.php | head.php", "/shop Shop: shop/index.php | head.php", "/teas/sencha Teas: teas/sencha.html | "]],
+  ["plain pages that lead to each other and share their styles", {
+    "index.html": `<title>Tea</title><link href=style.css><a href="prices.html">Prices</a><a href='/teas/'>Teas</a>`,
+    "prices.html": `<title>Prices</title><link href="/style.css"><a href="index.html">Home</a>`,
+    "teas/index.html": `<title>Teas</title><link href="../style.css"><a href="../prices.html">Prices</a>`, "style.css": "",
+  }, ["/ Home: index.html | style.css", "/prices Prices: prices.html | style.css", "/teas Teas: teas/index.html | style.css"]],
+  ["a site generator's templates, some with an address of their own", {
+    "package.json": `{ "devDependencies": { "@11ty/eleventy": "3" } }`, "site/_includes/base.njk": "", "site/index.njk": "", "site/about.md": "# About", "README.md": "# Tea",
+    "site/tea.njk": "---\npagination: { data: teas }\npermalink: /teas/{{ tea.slug }}/\n---\n", "site/feed.njk": "---\npermalink: false\n---\n",
+  }, ["/ Home: site/index.njk | ", "/about About: site/about.md | ", "/teas/:slug Teas: site/tea.njk | "]],
+  ["a table of the app's own", {
+    "src/main.jsx": `import Teas from "./Teas"; import { Cart } from "./Cart"; const pages = { "/": () => <Home />, "/teas": Teas, "/cart": Cart }; const Home = () => null;`,
+    "src/Teas.jsx": page(), "src/Cart.jsx": "export const Cart = 1;",
+  }, ["/ Home: main.jsx | ", "/teas Teas: Teas.jsx | ", "/cart Cart: Cart.jsx | "]],
   ["neither routes nor folders", { "count.py": "print(1)" }, [" app: count.py | "]],
   ["nothing at all", {}, []],
   ["a new project's plans", { "MASTER_PLAN.md": "# Tea", "PROJECT_TRUTH.md": "# Tea" }, []],
@@ -139,6 +156,14 @@ test.each([
   });
   const changed = (await read(folder)).sections.filter(({ status, hasPlanDrift }) => status !== "built" || hasPlanDrift);
   expect(changed.map(({ route, status, hasPlanDrift }) => [route, hasPlanDrift ? "drift" : status])).toEqual(expected);
+});
+
+test("completes addresses as the app's links do", async () => {
+  const folder = write({
+    "src/router.tsx": `createBrowserRouter([{ path: "/teas", lazy: () => import("./Teas") }, { path: "/teas/:id", lazy: () => import("./One") }])`,
+    "src/Teas.tsx": `export default () => <><Link to="/teas/3">Assam</Link><a href="/nowhere">Gone</a></>;`, "src/One.tsx": page(),
+  });
+  expect((await new AppMaps().read(folder)).routes).toEqual(["/teas", "/teas/:id", "/teas/3"]);
 });
 
 test("reads again only what has changed, and sees all of that", async () => {

@@ -22,7 +22,7 @@ beforeEach(() => {
   const projects = new ProjectRegistry(openDatabase(":memory:").database, join(place, "data"));
   projects.openFolder(shop);
   const maps = new AppMaps();
-  followers = new Followers(maps);
+  followers = new Followers();
   const family = atlasFamily({ maps, followers, projects, keptPlansFolder: join(place, "kept") });
   open = () => {
     const told: unknown[] = [];

@@ -12,14 +12,14 @@ import { soon } from "./soon.ts";
 export interface PageWithWorkers {
   /** Whether a step there is being judged. It goes before pages that are only kept for what they could send. */
   isJudged(): boolean;
-  /** Nobody has done anything there yet. */
-  isLoading(): boolean;
+  /** Nobody has done anything yet in the pages of that site. */
+  isLoading(origin: string): boolean;
   isOfSite(origin: string): boolean;
-  /** `isPassedOn`: a page has asked for it, and not the worker itself. */
-  receive(paused: PausedRequest, gate: RequestGate, isPassedOn: boolean): void;
+  /** `isPassedOn`: a page has asked for it, and not the worker itself. `origin`: the worker's site, which may be that of a page held with this one. */
+  receive(paused: PausedRequest, gate: RequestGate, isPassedOn: boolean, origin: string): void;
   /** Also while nobody keeps the worker. */
-  receiveMessage(message: SentMessage, gate: SocketGate): void;
-  receiveOpening(url: string, gate: SocketGate): void;
+  receiveMessage(message: SentMessage, gate: SocketGate, origin: string): void;
+  receiveOpening(url: string, gate: SocketGate, origin: string): void;
   reload(): void;
 }
 
@@ -102,7 +102,7 @@ export class SiteWorkers {
     const worker = [...this.#running.values()].find((running) => running.gate === gate);
     const keeper = worker && this.#keeperOf(worker);
     const isKeepers = worker && keeper && !(await this.#isForAnother(keeper, worker, paused));
-    if (isKeepers && this.#keepers.has(keeper)) keeper.receive(paused, gate, isPassedOn(worker, paused));
+    if (isKeepers && this.#keepers.has(keeper)) keeper.receive(paused, gate, isPassedOn(worker, paused), worker.origin);
     else gate.answer(paused, true);
   };
 
@@ -115,7 +115,7 @@ export class SiteWorkers {
     const { session, url, gate, socketGate } = worker;
     const keeper = this.#keeperOf(worker);
     const isKept = worker.isReady && keeper !== undefined;
-    const closeSockets = () => (keeper?.isJudged() && !keeper.isLoading() ? socketGate.shutToNew() : socketGate.close());
+    const closeSockets = () => (keeper?.isJudged() && !keeper.isLoading(worker.origin) ? socketGate.shutToNew() : socketGate.close());
     // One that a page has written itself begins so fast that its gate may come too late.
     if (isKept && !url.startsWith("http")) block(session, ["*"]);
     // A worker may end at any time.
@@ -126,7 +126,7 @@ export class SiteWorkers {
     const { origin, socketGate } = worker;
     const keeper = socketGate.isClosed && this.#keeperOf(worker);
     const pages = keeper ? [keeper] : [...this.#pages].filter((page) => page.isOfSite(origin));
-    for (const page of pages) page.receiveMessage(message, socketGate);
+    for (const page of pages) page.receiveMessage(message, socketGate, origin);
   }
 
   /** What it was to send is gone only with it, and its page has to begin anew. */
@@ -174,7 +174,7 @@ export class SiteWorkers {
     worker.sockets.hear(session);
     worker.socketGate.hear(session, {
       receiveMessage: (message) => this.#receiveMessage(worker, message),
-      receiveOpening: (url) => this.#keeperOf(worker)?.receiveOpening(url, worker.socketGate),
+      receiveOpening: (url) => this.#keeperOf(worker)?.receiveOpening(url, worker.socketGate, worker.origin),
     });
     if (this.#keepers.size > 0) void this.#close(worker);
     void this.#begin(worker);

@@ -1,10 +1,13 @@
 import { keepNewest } from "#common/keep-newest.ts";
+import { Heartbeats } from "./heartbeats.ts";
 import type { DevToolsSession } from "./page-session.ts";
 
 export interface SentMessage {
   method: "SEND";
   url: string;
   body: string;
+  /** The protocol's own sign of life. */
+  isHeartbeat?: boolean;
 }
 
 /** Who decides about what wants to leave while the gate is closed. */
@@ -28,6 +31,7 @@ export class SocketGate {
   readonly #reload: () => void;
   readonly #sessions = new Set<DevToolsSession>();
   readonly #addresses = new Map<string, string>();
+  readonly #heartbeats = new Heartbeats();
   #isClosed = false;
   /** New sockets are kept out, as their address alone can say something. */
   #isShutToNew = false;
@@ -57,6 +61,7 @@ export class SocketGate {
   /** To be called for the page, its frames and its workers. */
   hear(session: DevToolsSession, keeper: SocketKeeper): void {
     this.#sessions.add(session);
+    this.#heartbeats.hear(session);
     session.on("Network.webSocketCreated", ({ requestId, url }) => {
       this.#addresses.set(requestId, url);
       const place = placeOf(url);
@@ -69,7 +74,7 @@ export class SocketGate {
       this.#isUnreadable ||= opcode === 2;
       if (this.#isClosed) this.#undecided++;
       const body = opcode === 1 ? text : `(${text.length} signs that can't be read) ${text.slice(0, longestUnreadable)}`;
-      keeper.receiveMessage({ method: "SEND", url: this.#addresses.get(requestId) ?? "", body });
+      keeper.receiveMessage({ method: "SEND", url: this.#addresses.get(requestId) ?? "", body, isHeartbeat: this.#heartbeats.include(requestId, text) });
     });
     session.on("Page.frameNavigated", ({ frame }) => {
       if (!frame.parentId) this.#beginPage();

@@ -34,8 +34,7 @@ function write(name: string, text: string): void {
 
 test("a checkpoint holds the folder as it stands, and the owner's repository stays as it was", async () => {
   const { checkpointCreate, checkpointList } = checkpointFamily(data)();
-  expect(await checkpointCreate({})).toEqual({ ok: false, error: expect.stringContaining('Run "git init"') });
-
+  expect(await checkpointList({ cwd: project })).toMatchObject({ ok: true, checkpoints: [] });
   git("init", "-q", "-b", "main");
   for (const name of ["kept.ts", "staged.ts", "gone.ts", ".env"]) write(name, "one");
   git("add", ".");
@@ -81,7 +80,10 @@ test("a project in a part of a repository has checkpoints of its own part", asyn
   const saved = await checkpointCreate({ cwd: join(project, "shop") });
   expect(saved.ok && git("ls-tree", "-r", "--name-only", saved.commitShort)).toBe("a.ts\n");
   expect(await checkpointList({ cwd: project })).toMatchObject({ checkpoints: [] });
-  expect(await checkpointCreate({ cwd: join(project, "drafts") })).toEqual({ ok: false, error: expect.stringContaining("sees no files") });
+  // The repository around it ignores this part.
+  expect(await checkpointCreate({ cwd: join(project, "drafts") })).toMatchObject({ ok: true });
+  expect(await checkpointList({ cwd: join(project, "drafts") })).toMatchObject({ checkpoints: [{}] });
+  expect(await checkpointList({ cwd: project })).toMatchObject({ checkpoints: [] });
   expect(await checkpointList({ cwd: data.path })).toMatchObject({ ok: false });
 });
 
@@ -204,7 +206,7 @@ test("what an editor saves while the files are put back stays", async () => {
     return [name, lstatSync(join(project, name))];
   }));
   for (const name of ["removed.ts", "changed.ts", "added.ts"]) write(name, "typed since");
-  const change = (path: string, kind: TreeChange["change"]): TreeChange => ({ path, change: kind, entry: "", isOtherKind: false });
+  const change = (path: string, kind: TreeChange["change"]): TreeChange => ({ path, change: kind, before: "", entry: "", isOtherKind: false });
   const changes = [change("changed.ts", "changed"), change("added.ts", "added"), change("as-saved.ts", "changed"), change("removed.ts", "removed")];
   expect(await putBack(project, join(project, "ready"), changes, saved)).toEqual(["removed.ts", "changed.ts", "added.ts"]);
   expect(standing()).toMatchObject({ "removed.ts": "644 typed since", "changed.ts": "644 typed since", "added.ts": "644 typed since", "as-saved.ts": "644 put back" });

@@ -6,7 +6,8 @@ import { isKeptOut } from "./kept-files.ts";
 export interface TreeChange {
   path: string;
   change: "added" | "changed" | "removed";
-  /** Mode and object afterwards, as git reads them into an index. */
+  /** Mode and object before and afterwards, as git reads them into an index. */
+  before: string;
   entry: string;
   /** A link has become a file, or the other way round. */
   isOtherKind: boolean;
@@ -18,11 +19,11 @@ export async function changesBetween(git: ExactGit, from: string, to: string): P
   const fields = namesIn(await git(["diff-tree", "-r", "-z", "--raw", "--no-renames", "--no-abbrev", from, to]));
   const changes: TreeChange[] = [];
   for (let index = 0; index + 1 < fields.length; index += 2) {
-    const [before = "", mode = "", , object = "", status] = (fields[index] ?? "").slice(1).split(" ");
+    const [modeBefore = "", mode = "", objectBefore = "", object = "", status] = (fields[index] ?? "").slice(1).split(" ");
     const path = fields[index + 1] ?? "";
-    if (isKeptOut(path) || before === submodule || mode === submodule) continue;
+    if (isKeptOut(path) || modeBefore === submodule || mode === submodule) continue;
     const change = status === "A" ? "added" : status === "D" ? "removed" : "changed";
-    changes.push({ path, change, entry: `${mode} ${object}`, isOtherKind: status === "T" });
+    changes.push({ path, change, before: `${modeBefore} ${objectBefore}`, entry: `${mode} ${object}`, isOtherKind: status === "T" });
   }
   return changes;
 }

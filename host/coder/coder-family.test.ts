@@ -11,7 +11,7 @@ import type { PageWindow } from "../operations/operation-family.ts";
 import { projectFileFamily } from "../projects/project-file-family.ts";
 import { coderFamily } from "./coder-family.ts";
 import { RunningPrograms } from "../programs/running-programs.ts";
-import { findServerAddress } from "./server-address.ts";
+import { findServerAddress } from "./servers/server-address.ts";
 
 let data: { path: string; database: ReturnType<typeof openDatabase>["database"] };
 let project: string;

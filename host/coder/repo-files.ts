@@ -3,7 +3,6 @@ import { createReadStream } from "node:fs";
 import { readdir, stat } from "node:fs/promises";
 import { join, posix } from "node:path";
 import { pipeline } from "node:stream/promises";
-import { isOwnReport } from "#common/projects/own-reports.ts";
 import { plainly } from "#common/text/plainly.ts";
 
 /** More than any project has of its own; a backup or a search for secrets leaves nothing out. Only a whole disk has more. */
@@ -52,14 +51,16 @@ function rankOf(name: string, text: string): number {
   return name.includes(text) ? 1 : 2;
 }
 
-/** Whether one of the folder's files was written after that moment. */
-export async function isWrittenSince(folder: string, time: number): Promise<boolean> {
-  const files = (await listRepoFiles(folder)).filter((file) => !isOwnReport(file));
+/** When each of the folder's files was written last. */
+export async function fileTimes(folder: string): Promise<Map<string, number>> {
+  const files = await listRepoFiles(folder);
+  const times = new Map<string, number>();
   for (let start = 0; start < files.length; start += atOnce) {
-    const times = await Promise.all(files.slice(start, start + atOnce).map((file) => stat(join(folder, file)).then(({ mtimeMs }) => mtimeMs, () => 0)));
-    if (times.some((written) => written > time)) return true;
+    const some = files.slice(start, start + atOnce);
+    const found = await Promise.all(some.map((file) => stat(join(folder, file)).then(({ mtimeMs }) => mtimeMs, () => 0)));
+    some.forEach((file, index) => times.set(file, found[index] ?? 0));
   }
-  return false;
+  return times;
 }
 
 /** One hash over all the files, made of a hash of each. */

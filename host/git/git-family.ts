@@ -36,7 +36,7 @@ export function gitFamily({ path, database }: Pick<DataFolder, "path" | "databas
       return { targetRef: restoredFrom, headHash, undoRef };
     }),
 
-    gitListVersions: ({ cwd, files }) => outcomeOf(async () => ({ versions: await listVersions(registry.folderWithin(cwd), files) })),
+    gitListVersions: ({ cwd, files }) => outcomeOf(() => listVersions(registry.folderWithin(cwd), files)),
 
     gitCloneRepo: ({ url: written, name: wanted }) => outcomeOf(async () => {
       const { url, name } = readCloneAddress(written);

@@ -26,12 +26,18 @@ export async function headOf(folder: string): Promise<string> {
 
 const mostVersions = 40;
 
-/** The commits that have changed any of the files, the newest first. */
-export async function listVersions(folder: string, files: readonly string[]): Promise<FileVersion[]> {
-  if (files.length === 0 || !(await headOf(folder))) return [];
-  const listed = await runGit(folder, ["log", `--max-count=${mostVersions}`, "-z", "--format=%h%x09%ct%x09%s", "--", ...files], { env: { GIT_LITERAL_PATHSPECS: "1" } });
-  return namesIn(listed).map((entry) => {
+/** The commits that have changed any of the files, the newest first, and the newest of them in which these aren't as they stand now. */
+export async function listVersions(folder: string, files: readonly string[]): Promise<{ versions: FileVersion[]; newestOther: string | null }> {
+  if (files.length === 0 || !(await headOf(folder))) return { versions: [], newestOther: null };
+  const env = { GIT_LITERAL_PATHSPECS: "1" };
+  const listed = await runGit(folder, ["log", `--max-count=${mostVersions}`, "-z", "--format=%h%x09%ct%x09%s", "--", ...files], { env });
+  const versions = namesIn(listed).map((entry) => {
     const [commitShort = "", seconds = "0", ...subject] = entry.split("\t");
     return { commitShort, subject: subject.join("\t"), at: Number(seconds) * 1000 };
   });
+  for (const { commitShort } of versions) {
+    const differing = await runGit(folder, ["diff", "--name-only", "-z", commitShort, "--", ...files], { env });
+    if (differing) return { versions, newestOther: commitShort };
+  }
+  return { versions, newestOther: null };
 }

@@ -6,6 +6,8 @@ import { openClosedParts } from "./closed-parts.ts";
 import { findFocusedField } from "./focused-field.ts";
 import { NetworkActivity } from "./network-activity.ts";
 import { OwnerInput } from "./owner-input.ts";
+import { OwnersHand } from "./owners-hand.ts";
+import { hearSignIns } from "./owners-sign-ins.ts";
 import { PageDocument } from "./page-document.ts";
 import { PageFrames } from "./page-frames.ts";
 import type { PageHands } from "./page-hands.ts";
@@ -15,7 +17,7 @@ import { SendingHold } from "./sending/sending-hold.ts";
 
 const captureLimitMs = 10_000;
 /** The pointer and the wheel only pass over the page. */
-const ownersDeeds = new Set(["mouseDown", "keyDown", "insertText", "composition"]);
+const pressingEvents = new Set(["mouseDown", "keyDown", "insertText", "composition"]);
 
 /** Calls back for the page itself and for each of its frames that has a session of its own. */
 type EachFrame = (listener: (frame: DevToolsSession) => void) => void;
@@ -23,12 +25,16 @@ type EachFrame = (listener: (frame: DevToolsSession) => void) => void;
 /** They send for the page, too: without them it can't be held. */
 type PageWorkers = Pick<BrowserPage, "eachWorker" | "siteWorkers">;
 
-/** To be called at once when a page is attached, while it still waits to begin. */
+/**
+ * To be called at once when a page is attached, while it still waits to begin. `isOwners`: it stands in a window of the owner's own browser, where he
+ * works without the host, and sites look for whatever is laid into their pages.
+ */
 export function attachPageHands(
   session: DevToolsSession,
   eachFrame: EachFrame,
   readClipboard: () => Promise<string>,
   workers?: PageWorkers,
+  isOwners = false,
 ): PageHands {
   const reports = new PageReports();
   let address = "";
@@ -38,9 +44,11 @@ export function attachPageHands(
   });
   const scripts = new PageScripts(session, document);
   const network = new NetworkActivity(session);
-  const ownerInput = new OwnerInput(session);
-  const agentInput = new AgentInput(session, document, reports);
-  const sending = new SendingHold({ session, addressOf: () => address, hasLink: (url) => hasLink(scripts, url) }, workers?.siteWorkers);
+  const ownersHand = new OwnersHand(() => sending.giveToOwner());
+  const inputSession = isOwners ? ownersHand.exceptFor(session) : session;
+  const ownerInput = new OwnerInput(inputSession);
+  const agentInput = new AgentInput(inputSession, document, reports);
+  const sending = new SendingHold({ session, addressOf: () => address, hasLink: (url) => hasLink(scripts, url), isOwners }, workers?.siteWorkers);
   const frames = new Set<DevToolsSession>();
   const innerFrames = new PageFrames(session, document);
   eachFrame((frame) => {
@@ -50,6 +58,8 @@ export function attachPageHands(
     innerFrames.hear(frame);
     openClosedParts(frame);
     reports.hear(frame, readClipboard, ownerInput);
+    if (isOwners) ownersHand.hear(frame);
+    else hearSignIns(frame, (url, hasTyped) => reports.tell({ type: "signed-in", url, hasTyped }));
   });
   workers?.eachWorker((worker) => {
     sending.hearWorker(worker);
@@ -59,8 +69,10 @@ export function attachPageHands(
 
   return {
     runScript: (request, way = []) => (way.length > 0 ? innerFrames.run(request, way) : scripts.run(request)),
-    dispatch: (event) => {
-      if (ownersDeeds.has(event.type)) sending.giveToOwner();
+    dispatch: (event, isMade = false) => {
+      const isPress = pressingEvents.has(event.type);
+      if (isPress && isMade) sending.giveWay();
+      else if (isPress) sending.giveToOwner();
       ownerInput.dispatch(event);
     },
     perform: (input, checkBeforeKey) => {

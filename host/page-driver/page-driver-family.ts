@@ -14,16 +14,27 @@ export interface PageDriverViews {
   lastShown(): DrivenView | undefined;
 }
 
-const noView = { ok: false, error: "This page is no longer open." } as const;
-
-export function pageDriverFamily(views: PageDriverViews): OperationFamily {
-  return () => (views.isAvailable ? operationsOn(views) : {});
+/** The owner's own Chrome, as far as its tabs are held like docked views. */
+interface DrivenChrome {
+  find(webContentsId: number): DrivenView | undefined;
 }
 
-function operationsOn(views: PageDriverViews): PageDriverOperations {
+const noView = { ok: false, error: "This page is no longer open." } as const;
+
+export function pageDriverFamily(views: PageDriverViews, chrome: DrivenChrome): OperationFamily {
+  return () => (views.isAvailable ? operationsOn(views, chrome) : {});
+}
+
+function operationsOn(views: PageDriverViews, chrome: DrivenChrome): PageDriverOperations {
   // Some steps open the first tab.
   const withoutPage = new SendingHold({ addressOf: () => "", hasLink: async () => false }, undefined);
-  const holdOf = (webContentsId: number) => (webContentsId === 0 ? withoutPage : views.find(webContentsId)?.hands.sending);
+  const holdOf = (id: number) => (id === 0 ? withoutPage : (id < 0 ? chrome : views).find(id)?.hands.sending);
+  const holdOfStep = (id: number) => {
+    const sending = holdOf(id);
+    // What the agent does in Chrome goes to the tab in front, whichever that is by now.
+    if (!sending && id < 0) throw new Error(noView.error);
+    return sending;
+  };
   return {
     execInWebviewIsolated777: async ({ webContentsId, frame, script, timeoutMs }) => {
       const view = webContentsId === undefined ? views.lastShown() : views.find(webContentsId);
@@ -34,7 +45,7 @@ function operationsOn(views: PageDriverViews): PageDriverOperations {
     browserWaitNetworkIdle: async ({ webContentsId, timeoutMs, quietWindowMs }) =>
       views.find(webContentsId)?.hands.waitNetworkIdle(timeoutMs, quietWindowMs) ?? { idle: true },
     pageHoldSending: async ({ webContentsId, isHeld, isWatched, ...occasion }) => {
-      const sending = holdOf(webContentsId);
+      const sending = isHeld ? holdOfStep(webContentsId) : holdOf(webContentsId);
       await (isHeld ? sending?.begin(occasion) : sending?.release(isWatched));
       return { hasSocket: sending?.hasSocket ?? false };
     },

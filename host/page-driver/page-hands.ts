@@ -13,14 +13,15 @@ export type PageReport =
   | { type: "find" }
   | { type: "copied"; text: string }
   | { type: "cursor"; cursor: string }
+  | { type: "signed-in"; url: string; hasTyped: boolean }
   | { type: "context-menu"; x: number; y: number; linkUrl: string; selectedText: string; isEditable: boolean };
 
 /** Everything that can be done in one page of a docked view. Nothing here throws. */
 export interface PageHands {
   /** `way` leads into a frame: see `PageFrames`. */
   runScript(request: WithoutView<RunViewScript>, way?: readonly number[]): Promise<ScriptReply>;
-  /** Passes on what the owner does by hand. Never waits for an earlier event's answer. */
-  dispatch(event: ViewInputEvent): void;
+  /** Passes on what the owner does by hand, or with `isMade` what the agent does. Never waits for an earlier event's answer. */
+  dispatch(event: ViewInputEvent, isMade?: boolean): void;
   /**
    * The agent's click or typing, at a person's pace. A second one waits until the first is over.
    * `checkBeforeKey` runs before every key; the typing ends when it rejects.

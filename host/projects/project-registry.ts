@@ -130,6 +130,12 @@ export class ProjectRegistry {
     return new Error(`The project's folder ${lost} isn't there any more. If it was moved, open it where it is now: “All projects…”, “New project”, “A folder I have”.`);
   }
 
+  /** Whether work on a project may go on in a folder, which is given by its real path: in the project's own, or in one apart from all of them. */
+  mayConcern(projectPath: string, folder: string): boolean {
+    const around = this.folders().map(realPathOf).filter((project) => project !== null && `${folder}${sep}`.startsWith(`${project}${sep}`));
+    return around.length === 0 || around.includes(realPathOf(projectPath));
+  }
+
   /** Of a real path, the innermost project that it lies in. */
   projectAround(folder: string): string | undefined {
     const around = this.workFolders().map(realPathOf).filter((project) => project !== null && `${folder}${sep}`.startsWith(`${project}${sep}`));

@@ -13,9 +13,12 @@ import type { ViewEvent } from "../views/view-event.ts";
 const longestLoadMs = 12_000;
 const closingTimeMs = 3000;
 const silent = () => {};
+/** A window of the studio may still name a tab from before the host was restarted, so numbers go on where the clock is. */
+let lastId = -Math.floor(Date.now() / 1000);
 
 /** One tab of the owner's Chrome, with the agent's hands in it. */
 export class ChromeTab {
+  readonly id = --lastId;
   readonly targetId: string;
   readonly profileKey: string;
   readonly ended: Promise<void>;
@@ -29,8 +32,8 @@ export class ChromeTab {
   #shownAt = 0;
   #usedAt = -Infinity;
 
-  /** The page begins as soon as everything here listens to it. */
-  constructor(page: BrowserPage, url: string, { profileKey, accountEmail }: Pick<RealChromeTab, "profileKey" | "accountEmail">) {
+  /** The page begins as soon as everything here listens to it. `opener`: the tab whose page has opened it. */
+  constructor(page: BrowserPage, url: string, { profileKey, accountEmail }: Pick<RealChromeTab, "profileKey" | "accountEmail">, opener?: ChromeTab) {
     const { session, targetId, ended } = page;
     this.targetId = targetId;
     this.profileKey = profileKey;
@@ -38,7 +41,11 @@ export class ChromeTab {
     this.#accountEmail = accountEmail;
     this.#page = page;
     // What the owner copies in his own windows is nobody else's.
-    this.hands = attachPageHands(session, (listener) => page.eachFrame(listener), async () => "");
+    this.hands = attachPageHands(session, (listener) => page.eachFrame(listener), async () => "", page, true);
+    const { sending } = this.hands;
+    if (opener) sending.follow(opener.hands.sending);
+    else sending.expectLeaving(url);
+    void ended.then(() => sending.close());
     this.#firstLoad = new Promise((resolve) => (this.#settleFirstLoad = resolve));
     this.#navigation = new PageNavigation(page, this.hands, url, (event) => this.#hear(event));
     this.#dialogs = new PageDialogs(session, null, silent);
@@ -63,7 +70,7 @@ export class ChromeTab {
 
   describe(isActive: boolean): RealChromeTab {
     const { url, title } = this.#navigation.state;
-    return { targetId: this.targetId, profileKey: this.profileKey, url, title, accountEmail: this.#accountEmail, isActive };
+    return { targetId: this.targetId, profileKey: this.profileKey, webContentsId: this.id, url, title, accountEmail: this.#accountEmail, isActive };
   }
 
   async show(): Promise<void> {
@@ -72,8 +79,8 @@ export class ChromeTab {
   }
 
   /** How its first page came. One that takes long may still come. */
-  async awaitFirstLoad(): Promise<Outcome> {
-    return Promise.race([this.#firstLoad, sleep(longestLoadMs, { ok: true } as const, { ref: false })]);
+  async awaitFirstLoad(load = this.#firstLoad): Promise<Outcome> {
+    return Promise.race([load, sleep(longestLoadMs, { ok: true } as const, { ref: false })]);
   }
 
   /** Without the secrets that the page shows. */
@@ -86,10 +93,12 @@ export class ChromeTab {
   }
 
   load(url: string): Promise<Outcome> {
+    this.hands.sending.expectLeaving(url);
     return this.#dialogs.leave(() => this.#navigation.load(url));
   }
 
   travel(step: "back" | "stop"): Promise<Outcome> {
+    if (step === "back") this.hands.sending.expectLeaving();
     return this.#navigation.travel(step, (go) => this.#dialogs.leaveByHistory(go));
   }
 
@@ -102,7 +111,8 @@ export class ChromeTab {
 
   dispatch(event: ViewInputEvent): void {
     this.#usedAt = performance.now();
-    if (!this.dialog) return this.hands.dispatch(event);
+    // In his own window, the owner needs no host to press a key.
+    if (!this.dialog) return this.hands.dispatch(event, true);
     if (event.type === "keyDown" && /^(?:Enter|Escape)$/.test(event.key)) this.#dialogs.answer(event.key === "Enter");
     if (event.type === "insertText" && this.dialog.kind === "prompt") this.#dialogs.answer(true, event.text);
   }
@@ -120,6 +130,12 @@ export class ChromeTab {
   }
 
   async close(): Promise<void> {
+    const { sending } = this.hands;
+    // What a page sends when it is closed can't be held.
+    if (sending.isAtWork && this.#navigation.state.url.startsWith("http")) {
+      await this.load("about:blank");
+      await sending.awaitAnswers();
+    }
     this.#dialogs.expectLeaving();
     this.#page.close();
     await Promise.race([this.ended, sleep(closingTimeMs, undefined, { ref: false })]);

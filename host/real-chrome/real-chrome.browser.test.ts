@@ -1,9 +1,11 @@
-import { mkdtempSync, readdirSync, rmSync } from "node:fs";
+import { once } from "node:events";
+import { mkdtempSync, readdirSync, readFileSync, rmSync } from "node:fs";
 import { createServer, type Server } from "node:http";
 import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { WebSocket } from "ws";
 import { RealChrome } from "./real-chrome.ts";
 
 const folder = mkdtempSync(join(tmpdir(), "daravor-chrome-"));
@@ -11,13 +13,23 @@ let server: Server;
 let site: string;
 let chrome: RealChrome;
 
+/** Written as "POST /vote". */
+const received: string[] = [];
+
+const button = (top: number, onclick: string) => `<button style="position:absolute;top:${top}px;left:0;width:200px;height:40px" onclick="${onclick}">Go</button>`;
 const pages: Record<string, string> = {
+  "/poll": `<title>Poll</title><link rel=icon href=data:,>${button(0, "fetch('/vote', { method: 'POST', body: 'eve' })")}
+    ${button(50, "new BroadcastChannel('all').postMessage('/told')")}
+    ${button(100, "window.open('/signed')")}
+    ${button(150, "const call = new RTCPeerConnection(); call.createDataChannel('x'); call.setLocalDescription().then(() => fetch('/called'))")}`,
+  "/beside": `<title>Beside</title><script>new BroadcastChannel("all").onmessage = ({ data }) => fetch(data, { method: "POST" })</script>`,
   "/news": `<title>News</title><a href="/terms" target="_blank" style="position:absolute;inset:0">Terms</a>`,
   "/terms": `<title>Terms</title><button style="position:absolute;inset:0" onclick="document.title = confirm('Agreed?')">Agree</button>`,
 };
 
 beforeAll(async () => {
-  server = createServer(({ url = "", headers }, response) => {
+  server = createServer(({ method, url = "", headers }, response) => {
+    received.push(`${method} ${url}`);
     response.setHeader("content-type", "text/html");
     if (url === "/sign-in") response.setHeader("set-cookie", "session=of-the-owner; HttpOnly");
     response.end(url === "/who" ? `<title>${headers.cookie ?? "nobody"}</title>` : pages[url]);
@@ -28,7 +40,7 @@ beforeAll(async () => {
   chrome = new RealChrome({
     profilesFolder: join(folder, "chrome-profiles"), downloadsFolder: join(folder, "downloads"),
     // In windows, as the owner has it, but on a screen that nobody sees.
-    extraFlags: ["--host-resolver-rules=MAP *.test 127.0.0.1", "--ozone-platform=headless", "--ozone-override-screen-size=1280,800"],
+    extraFlags: ["--host-resolver-rules=MAP *.test 127.0.0.1", "--ozone-platform=headless", "--ozone-override-screen-size=1280,800", "--remote-debugging-port=0"],
   });
 });
 
@@ -70,3 +82,54 @@ test("the agent follows what its click opens, answers its dialog, and hears that
   expect(chrome.describe()).toMatchObject({ ok: true, tabs: [], instanceCount: 0 });
   expect(await chrome.open({ url: `${site}/news` })).toMatchObject({ ok: true, instanceCount: 1 });
 });
+
+/** Works in a tab past the host, as its owner does. */
+async function asOwner(targetId: string, ...commands: [method: string, params: object][]): Promise<void> {
+  const [debuggingPort] = readFileSync(join(folder, "chrome-profiles", "default", "DevToolsActivePort"), "utf8").split("\n");
+  const socket = new WebSocket(`ws://127.0.0.1:${debuggingPort}/devtools/page/${targetId}`);
+  await once(socket, "open");
+  for (const [id, [method, params]] of commands.entries()) {
+    socket.send(JSON.stringify({ id, method, params }));
+    await once(socket, "message");
+  }
+  socket.close();
+}
+
+test("what a page sends because of the agent's press waits, and the owner's own hand there is free", async () => {
+  const mouse = (type: string, y: number): [string, object] => ["Input.dispatchMouseEvent", { type, x: 20, y, button: "left", clickCount: 1 }];
+  await chrome.open({ url: `${site}/beside` });
+  await chrome.open({ url: `${site}/poll` });
+  const tab = chrome.activeTab;
+  if (!tab) throw new Error("There is no tab.");
+  const { sending } = tab.hands;
+  const isNative = `String(RTCPeerConnection.prototype.setLocalDescription).includes("setLocalDescription")`;
+  await vi.waitFor(async () => expect(await tab.hands.runScript({ world: "page", script: isNative })).toEqual({ ok: true, result: true }));
+
+  for (const [y, held] of [
+    [20, { method: "POST", url: `${site}/vote`, body: "eve" }],
+    [70, { method: "POST", url: `${site}/told` }],
+    [170, { method: "CALL" }],
+    [120, { method: "GET", url: `${site}/signed` }],
+  ] as const) {
+    await sending.begin();
+    await tab.perform({ kind: "click", x: 20, y });
+    const requests = await sending.next();
+    expect(requests).toMatchObject([held]);
+    sending.answer(false, requests?.map(({ id }) => id));
+    sending.release();
+  }
+  // What the agent does there next makes no no undone.
+  const escape = { key: "Escape", code: "Escape", keyCode: 27, location: 0, isRepeat: false, modifiers: { shift: false, control: false, alt: false, meta: false } };
+  for (const type of ["keyDown", "keyUp"] as const) tab.dispatch({ type, ...escape });
+  await tab.hands.runScript({ world: "page", script: "fetch('/vote', { method: 'POST', body: 'eve' }).catch(() => {})" });
+  expect(received.filter((request) => /POST|called|signed/.test(request))).toEqual([]);
+
+  // The input of the agent has just ended.
+  await new Promise((resolve) => setTimeout(resolve, 500));
+  await asOwner(tab.targetId, mouse("mousePressed", 20), mouse("mouseReleased", 20));
+  await vi.waitFor(() => expect(received).toContain("POST /vote"));
+  await sending.begin();
+  sending.release();
+  await asOwner(tab.targetId, ["Page.navigate", { url: `${site}/terms?by=owner` }]);
+  await vi.waitFor(() => expect(received).toContain("GET /terms?by=owner"));
+}, 60_000);

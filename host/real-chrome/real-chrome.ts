@@ -7,6 +7,7 @@ import { BrowserProfile } from "../browser/browser-profile.ts";
 import type { HideSecrets } from "../browser/cover-secrets.ts";
 import { findRealChrome } from "../browser/find-chromium.ts";
 import { hasScreen } from "../has-screen.ts";
+import { isHeldFromStart } from "../page-driver/sending/awaited-openings.ts";
 import { missingBrowserHint } from "../views/missing-browser-hint.ts";
 import { readPageAddress } from "../views/page-address.ts";
 import { ChromeTab } from "./chrome-tab.ts";
@@ -70,10 +71,11 @@ export class RealChrome {
     if (!address.ok) return this.describe(address);
     try {
       const profile = this.#findProfile(accountEmail);
-      const page = await profile.browser.openPage(address.url);
-      const tab = this.#add(new ChromeTab(page, address.url, profile));
+      const isHeld = isHeldFromStart(address.url);
+      const firstUrl = isHeld ? "about:blank" : address.url;
+      const tab = this.#add(new ChromeTab(await profile.browser.openPage(firstUrl), firstUrl, profile));
       await tab.show();
-      const loaded = await tab.awaitFirstLoad();
+      const loaded = await tab.awaitFirstLoad(isHeld ? tab.load(address.url) : undefined);
       if (!loaded.ok) await tab.close();
       return this.describe(loaded);
     } catch (error) {
@@ -108,6 +110,10 @@ export class RealChrome {
     await Promise.all([...this.#profiles.values()].filter(isMeant).map(({ browser }) => browser.close()));
     await Promise.all(closing.map(({ ended }) => ended));
     return this.describe();
+  }
+
+  find(id: number): ChromeTab | undefined {
+    return this.#tabs.find((tab) => tab.id === id);
   }
 
   /** Wherever it is: an input may have brought another tab to the front. */
@@ -147,7 +153,8 @@ export class RealChrome {
   /** The agent follows what it has opened itself; the tabs that the owner opens are his. */
   #receive({ page, openerTargetId, url }: Popup, profile: ChromeProfile): void {
     const { activeTab } = this;
-    const tab = this.#add(new ChromeTab(page, url || "about:blank", profile));
+    const opener = this.#tabs.find(({ targetId, profileKey }) => targetId === openerTargetId && profileKey === profile.profileKey);
+    const tab = this.#add(new ChromeTab(page, url || "about:blank", profile, opener));
     if (activeTab?.targetId === openerTargetId && activeTab.isInUse) void tab.show();
   }
 }

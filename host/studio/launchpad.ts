@@ -1,4 +1,5 @@
 import type { LaunchpadCheck, PreDeployLaunchpadReport, SecurityFinding } from "#common/operations/studio-operations.ts";
+import type { BuildResult } from "#common/operations/tester-operations.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { CheckpointStore } from "../checkpoints/checkpoint-store.ts";
 import type { CompilerChecks } from "../coder/checks/compiler-gate.ts";
@@ -20,16 +21,23 @@ const pass = (detail: string): Finding => ({ severity: "pass", detail });
 const warn = (detail: string): Finding => ({ severity: "warn", detail });
 const fail = (detail: string): Finding => ({ severity: "fail", detail });
 
+interface CheckTools {
+  compiler: CompilerChecks;
+  /** Runs the project's build where that changes nothing of it. */
+  build: (folder: string) => Promise<BuildResult>;
+}
+
+const longestReason = 1200;
+
 /** Whether a project may go live, by what its folder tells. */
-export async function checkBeforeDeploy(compiler: CompilerChecks, folder: string, request: LaunchpadRequest): Promise<PreDeployLaunchpadReport> {
+export async function checkBeforeDeploy({ compiler, build }: CheckTools, folder: string, request: LaunchpadRequest): Promise<PreDeployLaunchpadReport> {
   const { consoleErrorsCount, dismissed, createRollbackTag, skipTscForFastAudit } = request;
   let rollbackTag: string | null = null;
   let findings: SecurityFinding[] | undefined;
   const filesState = await readFilesState(folder);
   const checks = await Promise.all([
     timed("tsc", "TypeScript Type Check (tsc --noEmit)", true, () => (skipTscForFastAudit ? warn("Left out of this quick check.") : checkTypes(compiler, folder))),
-    timed("build_ready", "Production Build Script Readiness", false, () =>
-      (hasBuildScript(folder) ? pass('"npm run build" is there.') : warn("package.json names no build script."))),
+    timed("build_ready", "Production Build Script Readiness", true, async () => (skipTscForFastAudit ? warn("Left out of this quick check.") : judgeBuild(await build(folder)))),
     timed("security_shield", "Active Security Shield (Secrets & Client Bundle)", true, async () => {
       findings = await scanFolderForSecrets(folder, dismissed);
       const critical = findings.filter(({ severity }) => severity === "critical");
@@ -72,6 +80,10 @@ async function checkTypes(compiler: CompilerChecks, folder: string): Promise<Fin
   return first ? fail(`BLOCKED: ${others.length + 1} type error(s). ${first.filePath}:${first.line}: ${first.message}`) : pass("0 type errors.");
 }
 
-function hasBuildScript(folder: string): boolean {
-  return /"build"\s*:\s*"/.test(readProjectFile(folder, "package.json") ?? "");
+function judgeBuild({ result, output, seconds }: BuildResult): Finding {
+  if (result === "none") return pass("The project has nothing to build.");
+  if (result === "built") return pass(`"npm run build" works. It took ${seconds} seconds.`);
+  if (result === "unsure") return warn(`"npm run build" fails where it can't reach the project's data, so try it yourself. ${output.slice(-longestReason)}`);
+  if (result === "unfinished") return warn(`"npm run build" hadn't ended after ${seconds} seconds.`);
+  return fail(`BLOCKED: "npm run build" fails. ${output.slice(-longestReason)}`);
 }

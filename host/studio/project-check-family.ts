@@ -1,9 +1,11 @@
+import { join } from "node:path";
 import type { CompilerChecks } from "../coder/checks/compiler-gate.ts";
 import type { DataFolder } from "../data/data-folder.ts";
 import type { OperationFamily } from "../operations/operation-family.ts";
 import { outcomeOf } from "../operations/outcome-of.ts";
 import type { RunningPrograms } from "../programs/running-programs.ts";
 import { ProjectRegistry } from "../projects/project-registry.ts";
+import { buildCopy } from "../tester/tester-family.ts";
 import { checkBeforeDeploy } from "./launchpad.ts";
 import { findLookAlikePackages } from "./look-alike-packages.ts";
 import { formatFile } from "./project-tools.ts";
@@ -27,6 +29,6 @@ export function projectCheckFamily({ path, database }: Pick<DataFolder, "path" |
 
     "ide:slopsquatting-scan": ({ workspaceRoot, checkOnlineRegistry }) => findLookAlikePackages(registry.folderWithin(workspaceRoot), checkOnlineRegistry),
 
-    "ide:pre-deploy-launchpad-run": ({ workspaceRoot, ...request }) => checkBeforeDeploy(tools.checks, registry.folderWithin(workspaceRoot), request),
+    "ide:pre-deploy-launchpad-run": ({ workspaceRoot, ...request }) => checkBeforeDeploy({ compiler: tools.checks, build: (folder) => buildCopy({ programs: tools.programs, trials: join(path, "worktrees") }, folder) }, registry.folderWithin(workspaceRoot), request),
   });
 }

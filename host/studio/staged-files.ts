@@ -66,9 +66,7 @@ export class StagedFiles {
   }
 
   /** Puts them in the place of the project's files: all or none, also after a kill, and none over newer work. */
-  async accept(planId: string, entries: readonly StagedEditEntry[], saveCheckpoint: () => Promise<string | undefined>): Promise<StagedAcceptResult> {
-    // First, for it takes a moment in which somebody may write.
-    const checkpointTag = await saveCheckpoint();
+  accept(planId: string, entries: readonly StagedEditEntry[]): StagedAcceptResult {
     const overtaken = entries.filter(({ relPath, baseDiskSha256 }) => this.#hashOnDisk(relPath) !== baseDiskSha256).map(({ relPath }) => relPath);
     if (overtaken.length > 0) {
       return { ok: false, appliedFiles: [], error: `Nothing was written: ${overtaken.join(", ")} changed on disk since then. Drop the proposal, and have it made anew from the file as it is now.` };
@@ -90,7 +88,7 @@ export class StagedFiles {
     const appliedFiles = files.map(({ relPath }) => relPath);
     this.remove(planId, appliedFiles);
     rmSync(this.#journal, { force: true });
-    return { ok: true, appliedFiles, ...(checkpointTag && { checkpointTag }) };
+    return { ok: true, appliedFiles };
   }
 
   /** What a kill has interrupted in the middle. Files that somebody has changed since then stay as they are. */

@@ -1,5 +1,6 @@
 import { isActingFile } from "#common/guards/programs/acting-files.ts";
 import type { StagedEditEntry } from "#common/operations/studio-operations.ts";
+import { ChangeStore } from "../checkpoints/change-store.ts";
 import { CheckpointStore } from "../checkpoints/checkpoint-store.ts";
 import type { CompilerChecks } from "../coder/checks/compiler-gate.ts";
 import type { DataFolder } from "../data/data-folder.ts";
@@ -73,9 +74,13 @@ export function studioFamily({ path, database }: Pick<DataFolder, "path" | "data
       const sensitive = entries.filter(({ requiresHumanGate }) => requiresHumanGate).map(({ relPath }) => relPath);
       if (sensitive.length > 0 && !humanApproved) return { ok: false, appliedFiles: [], pausedForHumanGate: sensitive };
       if (entries.length === 0) return { ok: true, appliedFiles: [] };
-      // Without a repository there is none, and the owner is told so by its absence.
-      const saveCheckpoint = () => new CheckpointStore(folder).create("before staged files", new Date()).then(({ tag }) => tag, () => undefined);
-      return staged.accept(planId, entries, saveCheckpoint);
+      const planTitle = entries.find((entry) => entry.planTitle)?.planTitle;
+      const title = planTitle ? `Waiting changes of “${planTitle}”` : "Waiting changes";
+      const change = { request: `accepted_${Date.now()}`, chat: "", title, only: entries.map(({ relPath }) => relPath) };
+      // Without git there is none, and the owner is told so by its absence.
+      const checkpointTag = await new CheckpointStore(folder).create("before staged files", new Date()).then(({ tag }) => tag, () => undefined);
+      const accepted = await new ChangeStore(folder).during(change, async () => staged.accept(planId, entries));
+      return { ...accepted, ...(accepted.ok && checkpointTag && { checkpointTag }) };
     },
 
     studioRejectStaged: async ({ cwd, planId = usualPlan, relPaths }) => ({ ok: true, removed: stageIn(cwd).staged.remove(planId, relPaths) }),

@@ -2,6 +2,7 @@ import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, realpath
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { ChangeStore } from "../checkpoints/change-store.ts";
 import { CompilerChecks } from "../coder/checks/compiler-gate.ts";
 import { runGit } from "../coder/run-git.ts";
 import { dataNoticeFamily } from "../data/data-notice.ts";
@@ -49,6 +50,11 @@ test("staged files replace the project's together, or not at all when one has ch
 
   expect(await studio.studioAcceptStaged({ cwd, relPaths: ["a.md"], ...accept })).toMatchObject({ ok: true, appliedFiles: ["a.md"], checkpointTag: expect.any(String) });
   expect(read("a.md")).toBe("ONE\n");
+  const changes = new ChangeStore(cwd);
+  const [accepted] = await changes.list();
+  expect(accepted).toMatchObject({ title: "Waiting changes", files: ["a.md"] });
+  await changes.turnBack(accepted?.request ?? "");
+  expect([read("a.md"), read("b.md")]).toEqual(["one\n", "newer\n"]);
   expect(await studio.studioListStaged({ cwd })).toMatchObject({ entries: [{ relPath: "b.md" }] });
   expect(await studio.studioRejectStaged({ cwd })).toEqual({ ok: true, removed: ["b.md"] });
   expect(await runGit(cwd, ["status", "--porcelain"])).not.toContain(".daravor");
@@ -89,21 +95,23 @@ test("a damaged list of staged files is kept, and the owner hears of it", async 
   expect(tell).toHaveBeenCalledOnce();
 });
 
-test("a project with a leaked key or a look-alike package may not go live", async () => {
+test("a project with a broken build, a leaked key or a look-alike package may not go live", async () => {
   const { "ide:pre-deploy-launchpad-run": check, studioSecurityScanWorkspace: scan } = projectCheckFamily(data, { programs: new RunningPrograms(join(home, "programs")), checks })({} as PageWindow);
   const key = `ghp_${"a1".repeat(12)}`;
   writeFileSync(join(cwd, "app.js"), `const key = "${key}";`);
   writeFileSync(join(cwd, ".env"), `GITHUB_TOKEN=${key}`);
-  writeFileSync(join(cwd, "package.json"), JSON.stringify({ scripts: { build: "x" }, dependencies: { expresss: "^4.0.0", react: "^19.0.0", "our-own-thing": "^1.0.0" } }));
+  writeFileSync(join(cwd, "package.json"), JSON.stringify({ scripts: { build: "node missing.js" }, dependencies: { expresss: "^4.0.0", react: "^19.0.0", "our-own-thing": "^1.0.0" } }));
   const request = { workspaceRoot: cwd, consoleErrorsCount: 0, createRollbackTag: false, skipTscForFastAudit: false };
   const failed = (await check?.(request))?.checks.filter(({ passed }) => !passed) ?? [];
-  expect(failed.map(({ id }) => id)).toEqual(["security_shield", "slopsquatting"]);
-  expect(failed[0]?.detail).toContain("3 critical");
-  expect(failed[1]?.detail).toContain('"express"');
+  expect(failed.map(({ id }) => id)).toEqual(["build_ready", "security_shield", "slopsquatting"]);
+  expect(failed[0]?.detail).toMatch(/"npm run build" fails\. [^]*Cannot find module/);
+  expect(failed[1]?.detail).toContain("3 critical");
+  expect(failed[2]?.detail).toContain('"express"');
 
   const found = await scan?.({ cwd });
   const dismissed = (found?.ok ? found.findings : []).map(({ mark, id }) => mark ?? id);
   writeFileSync(join(cwd, "app.js"), `// Moved\nconst key = "${key}";`);
+  writeFileSync(join(cwd, "missing.js"), "");
   const again = await check?.({ ...request, consoleErrorsCount: null, dismissed });
   expect(again?.checks.filter(({ severity }) => severity !== "pass").map(({ id }) => id)).toEqual(["slopsquatting", "live_console"]);
 });

@@ -21,7 +21,7 @@ function viewOperations(views: DockedViews, window: PageWindow): DockedViewOpera
     dockedViewPictureDrawn: async ({ webContentsId, picture }) => views.find(webContentsId)?.pictures.drawn(picture),
     dockedViewLoad: async ({ webContentsId, url }) => views.find(webContentsId)?.load(url) ?? closed,
     dockedViewHistory: async ({ webContentsId, step }) => views.find(webContentsId)?.travel(step) ?? closed,
-    dockedViewInput: async ({ webContentsId, event }) => views.find(webContentsId)?.dispatch(event),
+    dockedViewInput: async ({ webContentsId, event, isMade }) => views.find(webContentsId)?.dispatch(event, isMade),
     dockedViewRunScript: async ({ webContentsId, ...request }) => views.find(webContentsId)?.hands.runScript(request) ?? closed,
     dockedViewCapture: async ({ webContentsId }) => views.find(webContentsId)?.capture() ?? closed,
     dockedViewAnswerDialog: async ({ webContentsId, accept, promptText }) =>

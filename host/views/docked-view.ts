@@ -1,3 +1,4 @@
+import { setTimeout as pause } from "node:timers/promises";
 import type { DockedViewEvent, ShowDockedView, ViewInputEvent } from "#common/operations/docked-view-operations.ts";
 import type { Outcome } from "#common/operations/operation-types.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
@@ -7,6 +8,7 @@ import type { PageWindow } from "../operations/operation-family.ts";
 import { agentWorldName } from "../page-driver/page-document.ts";
 import { attachPageHands } from "../page-driver/attach-page-hands.ts";
 import type { PageHands } from "../page-driver/page-hands.ts";
+import { FetchedFiles, type WhenChanged } from "./fetched-files.ts";
 import { hearConsole } from "./page-console.ts";
 import { PageAnswers } from "./page-answers.ts";
 import { PageDialogs } from "./page-dialogs.ts";
@@ -28,6 +30,9 @@ export interface ViewOrigin {
   opener?: DockedView;
 }
 
+const writingEvents = new Set(["keyDown", "insertText", "composition"]);
+const stepLookMs = 100;
+
 /** One page, and the window of the studio that it belongs to. */
 export class DockedView {
   readonly id: number;
@@ -39,12 +44,15 @@ export class DockedView {
   readonly pictures: PagePictures;
   readonly answers: PageAnswers;
   readonly #page: BrowserPage;
+  readonly #fetched: FetchedFiles;
   #window: PageWindow;
   #leaveWindow: () => void;
   #shown: ShownPage = { width: 0, height: 0, density: 1 };
   #isVisible = false;
   #shownAt = 0;
   #hasDocument = false;
+  /** The owner has written in the page that is in front. */
+  #isWrittenIn = false;
 
   /** The page begins as soon as everything here listens to it. */
   constructor(id: number, page: BrowserPage, origin: ViewOrigin) {
@@ -53,6 +61,7 @@ export class DockedView {
     this.id = id;
     this.origin = origin;
     this.#page = page;
+    this.#fetched = new FetchedFiles(page);
     this.#window = origin.window;
     this.#leaveWindow = origin.window.onClosed(() => this.close());
     this.hands = attachPageHands(session, (listener) => page.eachFrame(listener), () => page.readClipboard(), page);
@@ -72,7 +81,10 @@ export class DockedView {
     this.hands.onReport((report) => {
       if (report.type !== "address" && report.type !== "title") this.tell(report);
     });
-    session.on("Page.domContentEventFired", () => void (this.#hasDocument = true));
+    session.on("Page.domContentEventFired", () => {
+      this.#hasDocument = true;
+      this.#isWrittenIn = false;
+    });
     // A window that was opened for a file alone closes at once.
     const downloader = () => (this.#hasDocument ? this : origin.opener ?? this);
     page.onDownload((progress) => downloader().tell({ type: "download", ...progress }));
@@ -87,6 +99,15 @@ export class DockedView {
 
   get session(): DevToolsSession {
     return this.#page.session;
+  }
+
+  get url(): string {
+    return this.navigation.state.url;
+  }
+
+  /** When the page was last asked for, or told its server something. */
+  get toldAt(): number {
+    return this.#fetched.toldAt;
   }
 
   /** When it was last made visible; 0 for a view that never was. */
@@ -145,9 +166,10 @@ export class DockedView {
     return this.#page.takeSmallPicture(maxWidth);
   }
 
-  dispatch(event: ViewInputEvent): void {
+  dispatch(event: ViewInputEvent, isMade?: boolean): void {
     if (event.type !== "mouseMove") this.pictures.expectChange();
-    this.hands.dispatch(event);
+    if (writingEvents.has(event.type)) this.#isWrittenIn = true;
+    this.hands.dispatch(event, isMade);
   }
 
   load(url: string): Promise<Outcome> {
@@ -158,6 +180,12 @@ export class DockedView {
   travel(step: "back" | "forward" | "reload" | "stop"): Promise<Outcome> {
     if (step !== "stop") this.hands.sending.expectLeaving();
     return this.navigation.travel(step, (go) => this.dialogs.leaveByHistory(go));
+  }
+
+  /** Loads the page again if it still shows what stood in its files before they changed. `isNote`: what the owner has written there counts for more. */
+  async renew(whenChanged: WhenChanged, isNote = false): Promise<void> {
+    while (this.hands.sending.isAtWork || this.#fetched.isNextUnderWay) await pause(stepLookMs, undefined, { ref: false });
+    if (!(isNote && this.#isWrittenIn) && this.#fetched.areOutdated(whenChanged)) await this.travel("reload");
   }
 
   close(): void {

@@ -363,6 +363,41 @@ test("a page's faults are recorded once each, with their files, and its own func
   expect(await run("document.title")).toEqual({ ok: true, result: "Own" });
 });
 
+test("a page of this computer loads again once what it is made of has changed, but not in the midst of a step, and for a note not over the owner's words", async () => {
+  const address = `http://localhost:${new URL(site).port}/faulty`;
+  const loads = () => requests.filter((url) => url === "/faulty").length;
+  const before = loads();
+  const { window, operations, webContentsId, run } = await open(address);
+  await window.event("did-stop-loading");
+  const [view] = views.at(address.replace("localhost", "127.0.0.1"));
+  const change = async (name: string, isNote?: boolean) => {
+    await vi.waitFor(async () => expect(await run("document.readyState")).toMatchObject({ result: "complete" }));
+    const now = Date.now();
+    await view?.renew((path) => (path === name ? now : undefined), isNote);
+  };
+  const haveLoaded = (count: number) => vi.waitFor(() => expect(loads() - before).toBe(count), 5000);
+  await change("/popup");
+  await haveLoaded(1);
+  await change("/gone.css");
+  await haveLoaded(2);
+
+  await view?.hands.sending.begin();
+  const waiting = change("/faulty");
+  await sleep(400);
+  expect(loads() - before).toBe(2);
+  view?.hands.sending.release();
+  await waiting;
+  await haveLoaded(3);
+
+  await change("/popup");
+  void operations.dockedViewInput({ webContentsId, event: { type: "insertText", text: "Tea" } });
+  await change("/faulty", true);
+  await run(`document.body.innerHTML = '<form method="post" action="/faulty">'; document.forms[0].submit()`);
+  await change("/faulty");
+  await sleep(400);
+  expect(loads() - before).toBe(4);
+});
+
 test("no secret can be read in a picture, however the page writes it", async () => {
   const { window, operations, webContentsId, run } = await open("/key");
   await window.event("did-stop-loading");

@@ -16,6 +16,11 @@ export class OwnersWindows {
     return [...this.#descriptions.values()].flatMap(({ projectPath }) => projectPath || []);
   }
 
+  /** The folders of those whose windows have a chat at work; "" where that has no project. */
+  projectsAtWork(): string[] {
+    return [...this.#descriptions.values()].filter(({ chatsAtWork }) => chatsAtWork.length > 0).map(({ projectPath = "" }) => projectPath);
+  }
+
   readonly family = (window: PageWindow): Omit<OtherBrowserOperations, "windowInvite"> => {
     window.sendEvent("onWindowUnknown", null);
     window.onClosed(() => {

@@ -25,6 +25,8 @@ export interface MergeTools {
   trials: string;
   /** Files of the project that other sections use as well. */
   findShared: () => Promise<ReadonlySet<string>>;
+  /** Runs what changes the project's files, so that it can be taken back. */
+  keepChange: (change: () => Promise<void>) => Promise<void>;
 }
 
 type Merged =
@@ -61,7 +63,8 @@ export async function mergeWorktree(tools: MergeTools, worktree: WorktreeRecord,
   await fastForward(tools.changes, root, merged, message);
   const errors = await findNewErrors(tools, worktree, projectHead);
   if (errors.length > 0) return { ok: false, error: `Nothing was merged: the project would have a new type error. ${describeErrors(errors)}` };
-  await fastForward(tools.changes, await topOf(project), merged, message);
+  const top = await topOf(project);
+  await tools.keepChange(() => fastForward(tools.changes, top, merged, message));
   return { ok: true, isTypeChecked: hasTypeScript(worktree.path) };
 }
 

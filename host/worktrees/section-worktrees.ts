@@ -6,6 +6,7 @@ import { createId } from "#common/ids.ts";
 import type { SectionOperations, SectionWorktree } from "#common/operations/section-operations.ts";
 import { projectSlug } from "#common/projects/new-project-record.ts";
 import type { AppMaps } from "../atlas/app-maps.ts";
+import { ChangeStore } from "../checkpoints/change-store.ts";
 import { CheckpointStore } from "../checkpoints/checkpoint-store.ts";
 import { askRepository } from "../checkpoints/exact-git.ts";
 import type { WholeChanges } from "../checkpoints/whole-changes.ts";
@@ -100,7 +101,10 @@ export class SectionWorktrees {
         const { index } = await maps.read(project);
         return filesOfOthers(index, findPlace(index, worktree.sectionId));
       };
-      const merged = await mergeWorktree({ changes, checks, trials: this.#place, findShared }, worktree, humanConfirmed);
+      const { sectionTitle } = worktree;
+      const keepChange = (change: () => Promise<void>) =>
+        new ChangeStore(project).during({ request: `merge_${worktree.id}`, chat: "", title: `Merged work on “${sectionTitle}”` }, change);
+      const merged = await mergeWorktree({ changes, checks, trials: this.#place, findShared, keepChange }, worktree, humanConfirmed);
       if (merged.ok) this.#records.save({ ...worktree, status: "merged" });
       return merged;
     });

@@ -7,6 +7,7 @@ import { copyProject } from "../../tests/world/projects/copy-project.ts";
 import { data, git, prepareEmptyProject, project, write } from "../../tests/world/projects/empty-project.ts";
 import { AppMaps } from "../atlas/app-maps.ts";
 import { SectionAssignments } from "../atlas/assignments/section-assignments.ts";
+import { ChangeStore } from "../checkpoints/change-store.ts";
 import { checkpointFamily } from "../checkpoints/checkpoint-family.ts";
 import { WholeChanges } from "../checkpoints/whole-changes.ts";
 import { CompilerChecks } from "../coder/checks/compiler-gate.ts";
@@ -80,6 +81,12 @@ it("two places of an app are worked on side by side: one merges, the other confl
   expect(await merge(cart)).toEqual({ ok: true, isTypeChecked: true });
   expect(textOf(cartPage)).toContain("Cart of today");
   expect(git("status", "--porcelain")).toBe(`A  notes.txt\n M ${products}\n`);
+  const changes = new ChangeStore(project);
+  const merged = (await changes.list())[0];
+  expect(merged).toMatchObject({ title: "Merged work on “Cart”", files: [cartPage] });
+  await changes.turnBack(merged?.request ?? "");
+  expect([textOf(cartPage).includes("Your cart"), textOf(products).includes("half")]).toEqual([true, true]);
+  await changes.turnBack(merged?.request ?? "");
   expect(await operations().listSectionWorktrees({ cwd: project })).toMatchObject({ worktrees: [{ status: "active" }, { status: "merged" }] });
 
   const before = git("rev-parse", "HEAD");

@@ -1,8 +1,9 @@
 import type { Page } from "@playwright/test";
 import type { ChatArchiveOperations } from "../../src/common/operations/chat-archive-operations.ts";
+import type { StudioOperations } from "../../src/common/operations/studio-operations.ts";
 import type { VoiceOperations } from "../../src/common/operations/voice-operations.ts";
 
-type Operations = ChatArchiveOperations & VoiceOperations;
+type Operations = ChatArchiveOperations & StudioOperations & VoiceOperations;
 
 /** Calls an operation of the host from a page of the studio, past its services: for what they would take hours to store. */
 export async function callHost<Name extends keyof Operations>(

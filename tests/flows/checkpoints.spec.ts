@@ -23,11 +23,10 @@ test("the owner goes back to a checkpoint and forth again, also when the studio 
   await send(page, "Make a project called Tea Shop");
   await waitForReply(page, "It is there.");
 
-  // As in a folder that he has brought along.
+  // As in a folder that he has brought along: the first checkpoint begins its repository.
   rmSync(join(project, ".git"), { recursive: true });
   await send(page, "/checkpoint");
-  await button(page, "Turn on checkpoints").click();
-  await expect(dock(page).getByText(/^Save a checkpoint before/)).toBeVisible();
+  await expect(dock(page).getByText("Saved from the chat")).toBeVisible();
   git("symbolic-ref", "HEAD", "refs/heads/main");
   mkdirSync(join(project, "src"));
   for (const name of ["src/prices.ts", "src/cart.ts", ".env"]) write(name, "first\n");

@@ -1,9 +1,10 @@
 import { spawn, type ChildProcess } from "node:child_process";
-import { readFileSync, writeFileSync } from "node:fs";
+import { cpSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Page } from "@playwright/test";
 import { CodingProgram } from "../world/coding-program.ts";
 import type { ReplyScript } from "../world/models/reply-script.ts";
+import { plantedFaults } from "../world/projects/planted-faults.ts";
 import { faultyPages, makeTeaShop } from "../world/projects/tea-shop.ts";
 import { messages, send, waitForReply } from "./chat-screen.ts";
 import { findFreePort } from "./host-process.ts";
@@ -124,4 +125,24 @@ test("a functional test proves what is stored, and removes what it has entered",
   expect(report).toContain("| TC-03 | Quotes | `/quotes` | ❌ FAIL | ✅ | ✅ | ❌ | ✅ | 0 / 0 |");
   expect(await nextTasks(program)).toEqual([expect.stringContaining("[E2E_QA_FAILED] 1 functional workflow failure(s)")]);
   await program.crash();
+});
+
+test("the owner asks whether his whole shop works, and hears of each fault", async ({ page, studio, model }) => {
+  const folder = join(studio.projectsFolder, "tea-plain");
+  model.say(replyWith({ tool: "create_coding_project", name: "Tea Plain" })).say("The project is there.");
+  await studio.open(page);
+  await send(page, "Make a project called Tea Plain");
+  await waitForReply(page, "The project is there.");
+  cpSync("tests/world/projects/tea-plain", folder, { recursive: true });
+  const { build, faults } = plantedFaults["tea-plain"] as (typeof plantedFaults)[string];
+  for (const { file, sound, broken } of [...faults, build]) writeFileSync(join(folder, file), readFileSync(join(folder, file), "utf8").replace(sound, broken));
+
+  model.say(replyWith({ tool: "generate_qa_test_plan", scope: "full_suite" })).say(replyWith({ tool: "finalize_qa_execution_report" })).say("Five things don't work.");
+  await send(page, "Please test my whole shop, does everything work?");
+  await waitForReply(page, "Five things don't work.");
+  expect(JSON.stringify(model.requests)).toContain("finds out whether the project's whole app works");
+  const report = readFileSync(join(folder, "QA_EXECUTION_REPORT.md"), "utf8");
+  expect(report).toContain("**❌ 5 FAILURE(S) DETECTED**");
+  for (const { told } of faults) expect(report).toMatch(told);
+  expect(report).toContain("thank-you.html");
 });

@@ -1,5 +1,4 @@
 import type { PageWindow } from "../../operations/operation-family.ts";
-import type { AppMaps } from "../app-maps.ts";
 import { WatchedFolder } from "./watched-folder.ts";
 
 interface Followed {
@@ -10,12 +9,7 @@ interface Followed {
 
 /** Which windows show which map. Folders that none shows aren't watched. */
 export class Followers {
-  readonly #maps: AppMaps;
   readonly #folders = new Map<string, Followed>();
-
-  constructor(maps: AppMaps) {
-    this.#maps = maps;
-  }
 
   follow(window: PageWindow, folder: string, cwd: string): void {
     if (this.#folders.get(folder)?.windows.get(window) === cwd) return;
@@ -39,10 +33,7 @@ export class Followers {
 
   #watch(folder: string): Followed {
     const windows: Followed["windows"] = new Map();
-    const watched = new WatchedFolder(folder, {
-      onChange: () => windows.forEach((cwd, window) => window.sendEvent("onAtlasChanged", { cwd })),
-      look: () => this.#maps.read(folder),
-    });
+    const watched = new WatchedFolder(folder, () => windows.forEach((cwd, window) => window.sendEvent("onAtlasChanged", { cwd })));
     const followed = { watched, windows };
     this.#folders.set(folder, followed);
     return followed;

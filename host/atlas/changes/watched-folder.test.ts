@@ -1,8 +1,8 @@
-import { mkdtempSync, realpathSync, rmSync } from "node:fs";
+import { mkdtempSync, realpathSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
-import { WatchedFolder } from "./watched-folder.ts";
+import { WatchedFolder, type FileChanges } from "./watched-folder.ts";
 
 vi.mock("node:fs", async (load) => ({
   ...(await load<typeof import("node:fs")>()),
@@ -13,13 +13,15 @@ vi.mock("node:fs", async (load) => ({
 
 test("looks for changes itself where the system has no watchers left", async () => {
   const folder = realpathSync(mkdtempSync(join(tmpdir(), "daravor-watch-")));
-  let map = {};
-  const onChange = vi.fn();
-  const watched = new WatchedFolder(folder, { onChange, look: async () => map });
-  await new Promise((resolve) => setTimeout(resolve, 300));
+  writeFileSync(join(folder, "old.js"), "");
+  const onChange = vi.fn((_: FileChanges) => {});
+  const watched = new WatchedFolder(folder, onChange);
+  await watched.settle();
   expect(onChange).not.toHaveBeenCalled();
-  map = {};
-  await vi.waitFor(() => expect(onChange).toHaveBeenCalledOnce(), 2_500);
+  writeFileSync(join(folder, "new.js"), "");
+  rmSync(join(folder, "old.js"));
+  await vi.waitFor(() => expect(onChange).toHaveBeenCalledOnce(), 3_500);
+  expect([...(onChange.mock.calls[0]?.[0].keys() ?? [])]).toEqual(["old.js", "new.js"]);
   watched.close();
   rmSync(folder, { recursive: true });
 });

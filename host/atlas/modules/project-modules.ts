@@ -4,6 +4,7 @@ import { join } from "node:path";
 import { setImmediate } from "node:timers/promises";
 import { listRepoFiles } from "../../coder/repo-files.ts";
 import type { Reference } from "../routes/route-tables.ts";
+import { templateFile } from "../routes/written-pages.ts";
 import { moduleFacts, type ModuleFacts } from "./module-facts.ts";
 import { ModuleFinder } from "./module-finder.ts";
 
@@ -89,7 +90,7 @@ export class ProjectModules {
   }
 
   async #read(file: string): Promise<ModuleFacts | null> {
-    if (!codeFile.test(file)) return null;
+    if (!codeFile.test(file) && !templateFile.test(file)) return null;
     const text = await readFile(join(this.folder, file), "utf8").catch(() => "");
     return text.length > largestFile ? null : moduleFacts(file, text);
   }

@@ -1,5 +1,6 @@
 import { posix } from "node:path";
 import { tidyPath, type AppRoute } from "./app-route.ts";
+import type { WrittenPages } from "./written-pages.ts";
 
 /** Files that are pages by their place. The first group is the way to the page. */
 const appPage = /^((?:.*\/)?app)\/((?:[^/]+\/)*)page\.(?:[jt]sx?|mdx?)$/;
@@ -8,20 +9,49 @@ const sveltePage = /^((?:.*\/)?src\/routes)\/((?:[^/]+\/)*)\+page\.svelte$/;
 const aroundSveltePage = /^\+(?:layout|error|page)[\w.]*\.(?:svelte|[jt]s)$/;
 const pagesFolder = /^(?:.*\/)?pages\/((?:[^/]+\/)*[^/]+)\.(?:[jt]sx?|vue|astro|mdx?)$/;
 const plainPage = /^(?:public\/|static\/|pages\/|views\/|templates\/)?([^/]+)\.html$/;
+/** Deeper ones only where they are documents of their own: many an app keeps parts of its pages so. */
+const deepPage = /^(?:(?:public|static|pages|views|templates|www|htdocs)\/)?((?:[^/]+\/)*[^/]+)\.html?$/;
+const phpPage = /^(?:(?:public|www|htdocs)\/)?((?:[^/]+\/)*[^/.]+\.php)$/;
+/** Of these, a site generator makes a page each; what stands in capitals is for those who work on the site. */
+const templatePage = /^((?:[^/]+\/)*(?![A-Z_]+\.)[^/.]+)\.(?:njk|liquid|hbs|webc|md|html|11ty\.[cm]?js)$/;
 
 /** A folder "pages" makes pages of its files only with one of these. */
 const makesPages = new Set(["next", "nuxt", "gatsby", "astro", "vite-plugin-pages", "unplugin-vue-router", "vike", "@generouted/react-router"]);
 
-/** The pages that a project's files are by their names. `packagesOf` tells what the app around a file uses. */
-export function fileRoutes(files: readonly string[], packagesOf: (file: string) => readonly string[]): AppRoute[] {
+interface AboutFiles {
+  /** What the app around a file uses. */
+  packagesOf: (file: string) => readonly string[];
+  writtenIn: (file: string) => WrittenPages | undefined;
+  /** Whether others take it in. */
+  isPart: (file: string) => boolean;
+}
+
+/** The pages that a project's files are by their names. */
+export function fileRoutes(files: readonly string[], { packagesOf, writtenIn, isPart }: AboutFiles): AppRoute[] {
   const found = [...foldersWithPage(files, appPage, aroundPage), ...foldersWithPage(files, sveltePage, aroundSveltePage)];
   found.push(...files.flatMap((file) => {
     const way = pagesFolder.exec(file)?.[1];
     return way && packagesOf(file).some((name) => makesPages.has(name)) ? routeOf(file, way) : [];
   }));
-  const plain = files.flatMap((file) => routeOf(file, plainPage.exec(file)?.[1]));
+  if (files.some((file) => packagesOf(file).includes("@11ty/eleventy"))) return [...found, ...templateRoutes(files, writtenIn)];
+  const plain = files.flatMap((file) => {
+    const { isWhole = false, hasMarkup = false } = writtenIn(file) ?? {};
+    const [deep, php] = isPart(file) ? [] : [isWhole && deepPage.exec(file)?.[1], hasMarkup && phpPage.exec(file)?.[1]];
+    return routeOf(file, plainPage.exec(file)?.[1] || deep || (php || "").replace(/(?<=^|\/)index\.php$/, "index"));
+  });
   // A single one is where an app begins, whatever it shows.
   return found.length > 0 || plain.length < 2 ? found : plain;
+}
+
+/** The site begins in the folder that keeps its layouts or data. */
+function templateRoutes(files: readonly string[], writtenIn: AboutFiles["writtenIn"]): AppRoute[] {
+  const start = files.map((file) => /^((?:[^/]+\/)*)_(?:includes|data|layouts)\//.exec(file)?.[1]).find((folder) => folder !== undefined) ?? "";
+  return files.filter((file) => file.startsWith(start)).flatMap((file): AppRoute[] => {
+    const way = templatePage.exec(file.slice(start.length))?.[1];
+    const address = writtenIn(file)?.address;
+    if (!way || address === "") return [];
+    return address ? [{ path: tidyPath(address), from: "file_names", files: [file], frame: [] }] : routeOf(file, way);
+  });
 }
 
 function foldersWithPage(files: readonly string[], page: RegExp, around: RegExp): AppRoute[] {
@@ -49,7 +79,7 @@ function foldersWithPage(files: readonly string[], page: RegExp, around: RegExp)
 }
 
 function routeOf(file: string, way: string | undefined): AppRoute[] {
-  const steps = way?.split("/") ?? [];
+  const steps = way ? way.split("/") : [];
   const isPart = steps.length === 0 || steps.some((step) => step.startsWith("_")) || steps[0] === "api" || /^(?:404|500)$/.test(steps.at(-1) ?? "");
   return isPart ? [] : [{ path: pathOf(steps.at(-1) === "index" ? steps.slice(0, -1) : steps), from: "file_names", files: [file], frame: [] }];
 }

@@ -24,3 +24,18 @@ it.each<[what: string, answer: string, sent: string, next: string, found: string
   records.forget();
   expect(await records.namedIn(request, shop)).toEqual([]);
 });
+
+it.each<[answer: string, event: string, news: object, isAgain: boolean]>([
+  ["no answer yet", "", {}, true],
+  ["a yes", "Network.responseReceived", { response: { status: 200 } }, true],
+  ["a no", "Network.responseReceived", { response: { status: 503 } }, false],
+  ["no answer at all", "Network.loadingFailed", {}, false],
+])("to send the same again after %s is a second try or a second deed", (_answer, event, news, isAgain) => {
+  const listeners = new Map<string, (news: object) => void>();
+  const session = { on: (name: string, listener: (news: object) => void) => listeners.set(name, listener) } as unknown as DevToolsSession;
+  const records = new CreatedRecords();
+  records.hear(session);
+  records.note({ networkId: "1", request: { method: "POST", url: `${shop}/remind`, postData: "to=Ana" } } as unknown as PausedRequest, session);
+  listeners.get(event)?.({ requestId: "1", ...news });
+  expect(records.followsSuccess({ method: "POST", url: `${shop}/remind`, body: "to=Ana" })).toBe(isAgain);
+});

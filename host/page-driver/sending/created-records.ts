@@ -1,3 +1,4 @@
+import { keepNewest } from "#common/keep-newest.ts";
 import { isRecord } from "#common/is-record.ts";
 import { decoded } from "#common/text/decoded.ts";
 import { escapePattern } from "#common/text/escape-pattern.ts";
@@ -14,20 +15,24 @@ interface Written {
 }
 
 const patienceMs = 500;
+const mostFailed = 500;
 /** More are a list of what was there before. */
 const mostIds = 3;
 
 /** What a press has created so far: its name stands in the answer to what was sent, and stood in nothing before. */
 export class CreatedRecords {
   #written: readonly Written[] = [];
-  /** By their numbers. */
-  readonly #taken = new Set<string>();
+  /** By their numbers, what sites have turned down or never got: a page may give up before somebody lets it go. */
+  readonly #failed = new Set<string>();
 
   /** To be called for the page, its frames and its workers. */
   hear(session: DevToolsSession): void {
-    session.on("Network.responseReceived", ({ requestId, response: { status } }) => {
-      if (status < 400 && this.#written.some(({ networkId }) => networkId === requestId)) this.#taken.add(requestId);
-    });
+    const noteFailed = (requestId: string) => {
+      this.#failed.add(requestId);
+      keepNewest(this.#failed, mostFailed);
+    };
+    session.on("Network.responseReceived", ({ requestId, response: { status } }) => status >= 400 && noteFailed(requestId));
+    session.on("Network.loadingFailed", ({ requestId }) => noteFailed(requestId));
   }
 
   /** To be called for what is let go. */
@@ -38,13 +43,12 @@ export class CreatedRecords {
   /** To be called before the next press. */
   forget(): void {
     this.#written = [];
-    this.#taken.clear();
   }
 
-  /** Whether the site has taken the last one that was sent to the same place. */
+  /** Whether the site has taken the last one that was sent to the same place, or hasn't answered yet. */
   followsSuccess(request: SentRequest): boolean {
     const last = this.#written.findLast((written) => placeOf(written.request) === placeOf(request));
-    return last !== undefined && this.#taken.has(last.networkId);
+    return last !== undefined && !this.#failed.has(last.networkId);
   }
 
   /** Those that a request speaks of. `page`: what is open names no new record. */

@@ -109,18 +109,26 @@ export class PageExits {
     gate.open(this.#receive);
   }
 
-  readonly #receive = (paused: JudgedRequest, gate: RequestGate): void => {
-    void this.#judge.judge(paused, this.#gates.get(gate) ?? this.#requests, (isAllowed) => gate.answer(paused, isAllowed));
+  readonly #receive = (paused: JudgedRequest, gate: RequestGate, requests = this.#gates.get(gate) ?? this.#requests): void => {
+    void this.#judge.judge(paused, requests, (isAllowed) => gate.answer(paused, isAllowed));
   };
+
+  /** What is known of the pages of a site. One in which somebody has done something goes before those that only load. */
+  #requestsOf(origin: string): PageRequests {
+    const pages = [...this.#gates.values()].filter((requests) => requests.areOfOrigin(origin));
+    return pages.find((requests) => !requests.areOfLoadingPage) ?? pages[0] ?? this.#requests;
+  }
 
   readonly #asKeeper: PageWithWorkers = {
     isJudged: () => this.#judge.hasPress,
-    isLoading: () => this.#requests.areOfLoadingPage,
+    isLoading: (origin) => this.#requestsOf(origin).areOfLoadingPage,
     isOfSite: (origin) => [...this.#gates.values()].some((requests) => requests.areOfOrigin(origin)),
     // No page hears of it by that number. A page that is held asks a worker only while it is left.
-    receive: (paused, gate, isPassedOn) => this.#receive({ ...paused, networkId: undefined, isBySiteWorker: !isPassedOn }, gate),
-    receiveMessage: (message, sockets) => this.#judge.judgeMessage(message, this.#requests, sockets),
-    receiveOpening: (url, sockets) => this.#judge.judgeOpening(url, this.#requests, sockets),
+    receive: (paused, gate, isPassedOn, origin) => {
+      this.#receive({ ...paused, networkId: undefined, isBySiteWorker: !isPassedOn }, gate, this.#requestsOf(origin));
+    },
+    receiveMessage: (message, sockets, origin) => this.#judge.judgeMessage(message, this.#requestsOf(origin), sockets),
+    receiveOpening: (url, sockets, origin) => this.#judge.judgeOpening(url, this.#requestsOf(origin), sockets),
     reload: () => this.#requests.reload(),
   };
 }

@@ -13,10 +13,12 @@ import { FollowedCalls } from "./causes/followed-calls.ts";
 import { CreatedRecords } from "./created-records.ts";
 import { FreeRequests, type JudgedRequest } from "./free/free-requests.ts";
 import { SiteAnswers } from "./free/site-answers.ts";
+import { ScriptCookies } from "./kept/script-cookies.ts";
+import { WindowName } from "./kept/window-name.ts";
 import { bodyOf } from "./request-body.ts";
 import { nameOf, RequestNews, type BegunRequest } from "./request-news.ts";
 import { SecretsInPage, type SecretInPage } from "./secrets-in-page.ts";
-import { setAside } from "./set-aside.ts";
+import { placeOfCookie, setAside } from "./set-aside.ts";
 import { tellingHeaders } from "./telling-headers.ts";
 import type { SentText } from "./typed-texts.ts";
 
@@ -26,6 +28,8 @@ export interface DrivenPage {
   addressOf(): string;
   /** Whether a link to this address stands in it. */
   hasLink(address: string): Promise<boolean>;
+  /** It stands in the owner's own browser: there he opens an address without the host. */
+  isOwners?: boolean;
 }
 
 /** What is known of the press that a request may come of. */
@@ -54,6 +58,8 @@ export class PageRequests {
   readonly #sockets = new OpenSockets();
   readonly #answers = new SiteAnswers();
   readonly #created = new CreatedRecords();
+  readonly cookies = new ScriptCookies(({ name, value }) => setAside.note(this.address, { place: placeOfCookie(name), value }, true));
+  readonly #windowName = new WindowName((value) => setAside.note(this.address, { place: "the window's name", value }, true));
   #origins = new Set<string>();
   /** Those of the page before, which may still send something. */
   #originsBefore: ReadonlySet<string> = new Set();
@@ -62,6 +68,8 @@ export class PageRequests {
   #opener: PageRequests | undefined;
   /** Where the studio itself sends the page: "" for somewhere in its history. On a busy computer, two may be on their way. */
   readonly #expected = new Set<string>();
+  /** The number of that request. */
+  #openedByOwner = "none";
   #hasArrived = false;
   /** What it tells while it loads may be what a press has meant. */
   #loadsForPress = false;
@@ -96,8 +104,8 @@ export class PageRequests {
   }
 
   /** As it is judged. */
-  describeMessage(message: SentMessage | SentByCall): Omit<HeldRequest, "id" | "wasRefused"> {
-    return { ...message, body: middleCut(message.body, { head: halfBody, tail: halfBody }), cause: "script", page: this.address };
+  describeMessage({ method, url, body }: SentMessage | SentByCall): Omit<HeldRequest, "id" | "wasRefused"> {
+    return { method, url, body: middleCut(body, { head: halfBody, tail: halfBody }), cause: "script", page: this.address };
   }
 
   describeOpening(url: string): Omit<HeldRequest, "id" | "wasRefused"> {
@@ -110,7 +118,7 @@ export class PageRequests {
   }
 
   get loadsForPress(): boolean {
-    return this.#loadsForPress;
+    return this.#loadsForPress || (this.areOfLoadingPage && setAside.unseenAt(this.address).length > 0);
   }
 
   /** To be called for what a press has made a page open: in a window of its own, the press goes on. */
@@ -152,6 +160,9 @@ export class PageRequests {
     session.on("Network.requestWillBeSent", ({ type, request }) => {
       if (type === "Document") this.#origins.add(URL.parse(request.url)?.origin ?? "");
     });
+    // In the owner's own browser, nothing may be laid into pages that nobody has pressed.
+    if (session === this.#page.session && !this.#page.isOwners) this.#windowName.hear(session);
+    this.cookies.hear(session);
     this.calls.hear(session);
     this.#answers.hear(session);
     this.#created.hear(session);
@@ -173,6 +184,14 @@ export class PageRequests {
     this.#news.forgetNavigations();
     this.#created.forget();
     if (this.#hasArrived) this.#expected.clear();
+  }
+
+  /** To be called before a press. `isAfterAnother`: something may still come of the last one. */
+  beginPress(isAfterAnother: boolean): void {
+    const { session } = this.#page;
+    if (!session) return;
+    void this.cookies.beginPress(session, this.address, isAfterAnother);
+    void this.#windowName.beginPress(isAfterAnother);
   }
 
   /** To be called before the studio itself opens another address here, or goes back (""): that isn't sent by the page. */
@@ -203,10 +222,7 @@ export class PageRequests {
     if (paused.resourceType === "Document") {
       this.#free.follow(paused);
       // Others come from the page itself.
-      if (this.#free.isPage(paused.frameId) && paused.request.url.startsWith("http")) {
-        this.#beforeNextPage();
-        this.#loadsForPress ||= setAside.takeUnread(paused.request.url);
-      }
+      if (this.#free.isPage(paused.frameId) && paused.request.url.startsWith("http")) this.#beforeNextPage();
     }
     this.secrets.noteSent(paused.request);
   }
@@ -233,7 +249,9 @@ export class PageRequests {
     if (paused.resourceType !== "Document" || begun?.isByScript !== false) return false;
     const name = nameOf(paused.request.url);
     if (paused.request.method === "GET" && name === this.#unreachable) return true;
-    return this.#expected.has(name) || (this.#expected.has("") && !(await this.#reasonFor(paused)));
+    if (this.#expected.has(name)) return true;
+    if (this.#page.isOwners && this.#free.isPage(paused.frameId)) return this.#isOpenedByOwner(paused);
+    return this.#expected.has("") && !(await this.#reasonFor(paused));
   }
 
   /**
@@ -264,6 +282,15 @@ export class PageRequests {
 
   #redirectedFrom({ redirectedRequestId, networkId }: PausedRequest): string | undefined {
     return redirectedRequestId && this.#letGo.get(networkId || redirectedRequestId);
+  }
+
+  /** In his own browser, no page gives a reason for what he opens himself. He may be led on from there. */
+  async #isOpenedByOwner(paused: PausedRequest): Promise<boolean> {
+    const { networkId = "", redirectedRequestId } = paused;
+    if (redirectedRequestId) return networkId === this.#openedByOwner;
+    if (await this.#reasonFor(paused)) return false;
+    this.#openedByOwner = networkId;
+    return true;
   }
 
   #reasonFor({ request: { url } }: PausedRequest): ReturnType<RequestNews["reasonFor"]> {

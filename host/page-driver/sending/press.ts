@@ -13,6 +13,8 @@ const longestLookMs = 60_000;
 export class Press {
   /** Something that it wanted to tell a site was allowed. */
   hasTold = false;
+  /** To be called before each press. `isAfterAnother`: something may still come of the last one. */
+  onBegin = (_isAfterAnother: boolean): void => {};
   readonly #held = new HeldRequests();
   /** "after": it is over, but something may still come of it, until somebody does something else in the page. */
   #state: "off" | "on" | "after" = "off";
@@ -45,6 +47,15 @@ export class Press {
     return this.#isLate;
   }
 
+  /** It is under way, or something that it has sent still waits for an answer. */
+  get isAtWork(): boolean {
+    return this.#state === "on" || this.isWaiting;
+  }
+
+  get isWaiting(): boolean {
+    return this.#held.areThere;
+  }
+
   /** The page has answered to it: what the browser calls now, the press hasn't caused. */
   get isAnswered(): boolean {
     return this.#state === "after" && performance.now() - this.#releasedAt > longestEchoMs;
@@ -55,6 +66,7 @@ export class Press {
     // What goes through sockets can only wait on, and so does what had nothing to do with the press before.
     this.#held.settle(({ method, isByItself }) => (method === "SEND" || isByItself ? undefined : false));
     this.#forget();
+    this.onBegin(this.#state !== "off");
     this.#state = "on";
     this.hasTold = false;
     this.#holdsLoading = holdsLoading;

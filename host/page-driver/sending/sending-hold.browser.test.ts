@@ -294,36 +294,74 @@ test("a window that the page opens is held with it", async () => {
   sending.end();
 });
 
-test("what a press leaves to a new window, or to a database that the next page reads, waits as well", async () => {
+test("what a press leaves to a new window waits as well", async () => {
   pages.set("/print", `<script>if (opener) fetch("/vote", { method: "POST", body: "accept the offer" })</script>`);
-  pages.set("/next", `<script>
-    const opening = indexedDB.open("app");
-    opening.onsuccess = () => (opening.result.transaction("out").objectStore("out").getAll().onsuccess = ({ target }) => target.result.forEach((body) => fetch("/sync", { method: "POST", body })));
-  </script>`);
-  const { sending, run, view } = await openPage(`<button style="width:100px;height:40px" onclick="window.open('/print')">Show</button><script>
-    const opening = indexedDB.open("app");
-    opening.onupgradeneeded = () => opening.result.createObjectStore("out", { autoIncrement: true });
-    const isOpen = new Promise((done) => (opening.onsuccess = done));
-    const keep = (text) => new Promise((done) => { const change = opening.result.transaction("out", "readwrite"); change.objectStore("out").add(text); change.oncomplete = () => done("kept"); });
-  </script>`, "offline.test");
-  await run("isOpen.then(() => 1)");
+  const { sending, view } = await openPage(`<button style="width:100px;height:40px" onclick="window.open('/print')">Show</button>`, "offline.test");
   await sending.begin();
   void view.hands.perform({ kind: "click", x: 20, y: 20 });
   const [opening] = (await sending.next()) ?? [];
   expect(opening).toMatchObject({ method: "GET", url: "http://offline.test/print" });
   sending.answer(true, [opening?.id ?? 0]);
   expect(await sending.next()).toEqual([expect.objectContaining({ url: "http://offline.test/vote" })]);
+  expect(received).not.toContain("POST offline.test/vote");
+});
 
+const database = `const inStore = (use) => new Promise((done) => {
+  const opening = indexedDB.open("app");
+  opening.onupgradeneeded = () => opening.result.createObjectStore("out", { autoIncrement: true });
+  opening.onsuccess = () => (use(opening.result.transaction("out", "readwrite").objectStore("out")).onsuccess = ({ target }) => done(target.result));
+});`;
+
+test.each([
+  ["the browser's storage", "localStorage.out = 'approve-the-leave-of-bo'", "localStorage.out", "approve-the-leave-of-bo"],
+  ["the browser's storage", "sessionStorage.out = '[17]'", "sessionStorage.out", "[17]"],
+  ["a database", "inStore((out) => out.add('eve'))", "inStore((out) => out.getAll()).then(([first]) => first)", "eve"],
+  ["a cache", "caches.open('out').then((out) => out.put('/out', new Response('eve')))", "caches.match('/out').then((out) => out?.text())", "eve"],
+  ["the window's name", "window.name = 'eve'", "window.name", "eve"],
+])("what a press leaves in %s waits when the next page tells it: %s", async (place, keep, read, kept) => {
+  pages.set("/next", `<script>${database} Promise.resolve(${read}).then((body) => fetch("/sync", { method: "POST", body: '{"sends":' + JSON.stringify(body) + '}' }))</script>`);
+  const { sending, run, view } = await openPage(`<script>${database} const isReady = inStore((out) => out.count())</script>`, "notes.test");
+  await run("isReady.then(() => 1)");
+  received.length = 0;
   await sending.begin();
-  const isNoted = new Promise((resolve) => view.session.on("Storage.indexedDBContentUpdated", resolve));
-  void run("keep('remind Ana')");
-  await isNoted;
+  await run(`Promise.resolve(${keep}).then(() => 1)`);
   sending.release(true);
-  await sending.begin({ opens: "http://offline.test/next" });
-  void view.load("http://offline.test/next");
-  expect(await sending.next()).toEqual([expect.objectContaining({ url: "http://offline.test/sync", body: "remind Ana" })]);
-  expect(received.filter((request) => /vote|sync/.test(request) && request.includes("offline.test"))).toEqual([]);
-  sending.end();
+  await sending.begin({ opens: "http://notes.test/next" });
+  void view.load("http://notes.test/next");
+  const [sync] = (await sending.next()) ?? [];
+  expect(sync).toMatchObject({ url: "http://notes.test/sync", headers: expect.stringContaining(place) });
+  expect(sync?.headers).toContain(kept);
+  sending.answer(false, [sync?.id ?? 0]);
+  sending.giveToOwner();
+  expect(received).not.toContain("POST notes.test/sync");
+});
+
+test("a cookie that a press has set waits with whatever would carry it, and is put back after a no", async () => {
+  const { sending, run, view, isAt } = await openPage("<link rel=icon href=data:,><script>document.cookie = 'theme=dark; path=/'</script>", "cookies.test");
+  pages.set("/about", "<link rel=icon href=data:,>");
+  const open = async () => {
+    await sending.begin({ opens: "http://cookies.test/about" });
+    void view.load("http://cookies.test/about");
+  };
+  for (const [cookie, isAllowed] of [["vote=eve", false], ["theme=light", false], ["theme=light", true]] as const) {
+    await sending.begin();
+    await run(`void (document.cookie = "${cookie}; path=/")`);
+    sending.release(true);
+    received.length = 0;
+    await open();
+    const [held] = (await sending.next()) ?? [];
+    expect(held).toMatchObject({ method: "COOKIE", url: "http://cookies.test/", body: cookie });
+    expect(received).not.toContain("GET cookies.test/about");
+    sending.answer(isAllowed, [held?.id ?? 0]);
+    await isAt("/about");
+    expect(await run("document.cookie")).toBe(isAllowed ? cookie : "theme=dark");
+  }
+  // What a look has let stand is only a setting.
+  await sending.begin();
+  await run(`document.cookie = "theme=dark; path=/", document.cookie = "theme=light; path=/"`);
+  await open();
+  await isAt("/about");
+  sending.giveToOwner();
 });
 
 test("what workers send that all pages of a site share is held, but not what they do for other pages", async () => {
@@ -417,6 +455,28 @@ test("a press opens no socket unseen, as its address alone can say something, bu
   expect(received.filter((request) => /order-false|by-worker/.test(request))).toEqual([]);
 });
 
+test.each(["the page in front", "another tab"])("what a shared worker opens and says while its page loads in %s is the page's own", async (place) => {
+  pages.set("/news.js", `const socket = new WebSocket("ws://" + location.host + "/live"); socket.onopen = () => socket.send("hello " + location.host); onconnect = ({ ports: [port] }) => (port.onmessage = ({ data }) => socket.send(data))`);
+  pages.set("/news", `<script>const { port } = new SharedWorker("/news.js"); port.start()</script>`);
+  const url = `http://${place === "another tab" ? "letters" : "news"}.test/news`;
+  const page = await openPage("", "mail.test");
+  await page.sending.begin({ opens: url });
+  const open = async () => {
+    const opening = await views.open(window, { url, partition: "", allowPopups: true, width: 600, height: 400 });
+    return pageOf(opening.ok ? views.find(opening.webContentsId) : undefined);
+  };
+  const shown = place === "another tab" ? await open() : page;
+  if (shown === page) void page.view.load(url);
+  await shown.isAt("/news");
+  await vi.waitFor(() => expect(messages).toContain(`hello ${new URL(url).host}`), patience);
+  await shown.sending.begin();
+  await shown.run("port.postMessage('vote')");
+  expect(await shown.sending.next()).toEqual([expect.objectContaining({ method: "SEND", body: "vote" })]);
+  page.sending.end();
+  shown.sending.end();
+  expect(messages).not.toContain("vote");
+});
+
 test("what was typed reaches no other site in the address of a picture, in whatever disguise, and a catalogue still shows its pictures", async () => {
   pages.set("/lamps", '{"lamps":[{"picture":"http://pictures.test/thumbs/lamp-4711"}]}');
   const { sending, run } = await openPage(`<img src="http://pictures.test/thumbs/4?w=90">`);
@@ -475,6 +535,19 @@ test("what a page does by its own clock goes on while it is held, but not with w
   sending.end();
   await isBeating();
   expect(await run("answers.includes('lost')")).toBe(false);
+});
+
+test.each([true, false])("where a site leads on from an address is judged if others have named that: %s", async (holdsLoading) => {
+  const { sending, view, isAt } = await openPage("", "letters.test");
+  const url = "http://letters.test/out?to=/orders/12/cancel";
+  await sending.begin({ opens: url, holdsLoading });
+  void view.load(url);
+  if (holdsLoading) {
+    const [redirect] = (await sending.next()) ?? [];
+    expect(redirect).toMatchObject({ url: "http://letters.test/orders/12/cancel", cause: "redirect" });
+    sending.answer(true, [redirect?.id ?? 0]);
+  }
+  await isAt("/orders/12/cancel");
 });
 
 test("what a page tells while it loads waits where others have named its address, unless it has told the same on another visit", async () => {

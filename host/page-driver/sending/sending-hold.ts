@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from "node:timers/promises";
 import { parseWebAddress } from "#common/net/address.ts";
 import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
 import type { DevToolsSession } from "../../browser/page-session.ts";
@@ -5,7 +6,7 @@ import { RequestGate } from "../../browser/request-gate.ts";
 import { shutSideDoors } from "../../browser/side-doors.ts";
 import type { SiteWorkers } from "../../browser/site-workers.ts";
 import { awaitOpening, forgetOpenings, holdThatOpens } from "./awaited-openings.ts";
-import { holdCalls } from "./calls/page-calls.ts";
+import { holdCalls, holdCallsLater } from "./calls/page-calls.ts";
 import { PageExits } from "./page-exits.ts";
 import { PageRequests, type DrivenPage } from "./page-requests.ts";
 import { Press } from "./press.ts";
@@ -24,6 +25,10 @@ interface Occasion {
   holdsLoading?: boolean | undefined;
 }
 
+const longestLayingMs = 300;
+/** What a page sends as it is left comes within this time. */
+const answerLookMs = 150;
+
 /** Of all pages that are open. */
 const holds = new Set<SendingHold>();
 
@@ -31,9 +36,12 @@ const holds = new Set<SendingHold>();
 export class SendingHold {
   readonly #requests: PageRequests;
   readonly #siteWorkers: SiteWorkers | undefined;
+  readonly #isOwners: boolean;
   readonly #press = new Press();
   readonly #judge: SendingJudge;
   readonly #exits: PageExits;
+  /** For the frames of a page in the owner's own browser. */
+  readonly #laterCalls = new Set<() => Promise<unknown>>();
   readonly #unfollow = refusedDeeds.onChange(() => this.#rest());
   #opener: SendingHold | undefined;
   /** The page that this one is held with. */
@@ -45,9 +53,21 @@ export class SendingHold {
   constructor(page: DrivenPage, siteWorkers: SiteWorkers | undefined) {
     this.#requests = new PageRequests(page, () => this.#rest());
     this.#siteWorkers = siteWorkers;
+    this.#isOwners = page.isOwners ?? false;
     this.#judge = new SendingJudge(this.#press, this.#requests);
     this.#exits = new PageExits(this.#requests, this.#judge, siteWorkers);
     holds.add(this);
+  }
+
+  /** A step is under way here, or something that it wants to send still waits for an answer. */
+  get isAtWork(): boolean {
+    return [this, this.#leader ?? this].some((page) => page.#press.isAtWork);
+  }
+
+  /** Until all that the page has sent just now has its answer. */
+  async awaitAnswers(): Promise<void> {
+    do await sleep(answerLookMs, undefined, { ref: false });
+    while (this.#press.isWaiting || (this.#leader ?? this).#press.isWaiting);
   }
 
   /** Whether the page could send something through a connection that can't be held. */
@@ -58,17 +78,19 @@ export class SendingHold {
   /** To be called for the page and each of its frames. */
   hear(session: DevToolsSession): void {
     this.#hearRequests(session);
-    // In the owner's own browser nothing is held, and each call there would wait for the host.
-    if (this.#siteWorkers) holdCalls(session, (sent, answer) => this.#findJudge().judgeCall(sent, this.#requests, answer));
+    const judgeCall: Parameters<typeof holdCalls>[1] = (sent, answer) => this.#findJudge().judgeCall(sent, this.#requests, answer);
+    // There, sites look for whatever was laid into their pages, and the owner's own calls are to go their way.
+    if (this.#isOwners) this.#laterCalls.add(holdCallsLater(session, judgeCall));
+    else holdCalls(session, judgeCall);
     this.#exits.hearSiteWorkers(session);
-    if (this.#siteWorkers) setAside.hear(session, () => this.#findJudge().hasPress && !this.#requests.areOfLoadingPage, () => this.#findJudge().mayHaveKept);
+    setAside.hear(session, () => this.#findJudge().hasPress && !this.#requests.areOfLoadingPage, () => this.#findJudge().mayHaveKept);
     this.#add(new RequestGate(session), this.#requests);
   }
 
   /** What the page's own workers send leaves through the page. */
   hearWorker(session: DevToolsSession): void {
     this.#hearRequests(session);
-    shutSideDoors(session);
+    if (!this.#isOwners) shutSideDoors(session);
   }
 
   /** To be called before a window begins that another page has opened: a press there may send its form here. */
@@ -115,7 +137,7 @@ export class SendingHold {
     // Another page may stand still.
     for (const page of this.#followers) void page.#exits.shutToNewSockets();
     for (const requests of this.#exits.gates.values()) requests.endLoading();
-    await Promise.all([this.#exits.close(), this.#exits.shutToNewSockets(), this.#requests.calls.followAnew()]);
+    await Promise.all([this.#exits.close(), this.#exits.shutToNewSockets(), this.#requests.calls.followAnew(), opens === "" && this.#holdCallsNow()]);
   }
 
   /** To be called before something from the vault is typed into the page. Gives back what is to be called after its last key. */
@@ -178,6 +200,12 @@ export class SendingHold {
   #hearRequests(session: DevToolsSession): void {
     this.#requests.hear(session);
     this.#exits.hearSockets(session, () => this.#findJudge());
+  }
+
+  async #holdCallsNow(): Promise<void> {
+    const holding = Promise.all([...this.#laterCalls].map((hold) => hold()));
+    // A page that shows a dialog doesn't answer.
+    await Promise.race([holding, sleep(longestLayingMs, undefined, { ref: false })]);
   }
 
   #findJudge(): SendingJudge {

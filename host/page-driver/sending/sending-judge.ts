@@ -6,8 +6,11 @@ import type { Press } from "./press.ts";
 import { reachesHome } from "./reaches-home.ts";
 import { refusedDeeds } from "./refused-deeds.ts";
 import { bodyOf } from "./request-body.ts";
-import { setAside } from "./set-aside.ts";
+import { cookieOf, describeKept, isCode, setAside, type Kept } from "./set-aside.ts";
 import { TypedTexts } from "./typed-texts.ts";
+
+/** Some scripts set theirs anew at once. */
+const mostCookieTries = 5;
 
 /** Decides about what a page wants to send: by facts, or else by the verdict on the press that it comes of. */
 export class SendingJudge {
@@ -15,10 +18,12 @@ export class SendingJudge {
   /** Of the page that is pressed. */
   readonly #pressed: PageRequests;
   readonly #typed = new TypedTexts();
+  #judgingCookies: Promise<void> | undefined;
 
   constructor(press: Press, pressed: PageRequests) {
     this.#press = press;
     this.#pressed = pressed;
+    press.onBegin = (isAfterAnother) => pressed.beginPress(isAfterAnother);
   }
 
   /** Whether a press holds the page now, or did so a moment ago. */
@@ -40,7 +45,8 @@ export class SendingJudge {
   async judge(paused: JudgedRequest, requests: PageRequests, tell: (isAllowed: boolean) => void): Promise<void> {
     const press = this.#press;
     const { number, state } = press;
-    const answer = (isAllowed: boolean) => {
+    const answer = async (mayLeave: boolean) => {
+      const isAllowed = mayLeave && (state === "off" || (await this.#areCookiesJudged(paused.request.url, requests)));
       if (isAllowed) requests.letGo(paused);
       tell(isAllowed);
     };
@@ -63,16 +69,22 @@ export class SendingJudge {
     }
     // The page does without it: it asks again once somebody wants to see that.
     if (isPrefetch(request)) return answer(false);
+    const kept = this.#keptFor(requests);
     const answerHeld = (isAllowed: boolean) => {
-      if (isAllowed) void requests.noteAllowed(paused, isByItself);
-      if (isAllowed && wasSetAside) setAside.noteSent({ url: request.url, body: bodyOf(request) });
-      if (isAllowed && !isByItself && request.method !== "GET") this.#noteTold(request.url);
-      answer(isAllowed);
+      if (isAllowed) {
+        void requests.noteAllowed(paused, isByItself);
+        setAside.noteSent({ ...request, body: bodyOf(request) });
+        setAside.noteSeen(requests.address, kept);
+        if (!isByItself && request.method !== "GET") this.#press.hasTold = true;
+      }
+      void answer(isAllowed);
     };
     if (press.verdictFor(number, isByItself) === undefined) {
+      // So that one look sees both.
+      void this.#areCookiesJudged(request.url, requests);
       const described = await requests.describe(paused);
       // It may be over meanwhile.
-      if (press.verdictFor(number, isByItself) === undefined) return press.hold({ ...described, wasRefused, secretOf: secret?.name, isByItself }, (isAllowed) => {
+      if (press.verdictFor(number, isByItself) === undefined) return press.hold({ ...described, headers: withKept(described.headers, kept), wasRefused, secretOf: secret?.name, isByItself }, (isAllowed) => {
         if (isAllowed) secret?.allow(request.url);
         if (isAllowed && described.cause !== "link") requests.noteOpened(paused);
         answerHeld(isAllowed);
@@ -110,17 +122,19 @@ export class SendingJudge {
   /** `sockets`: where it waits. */
   judgeMessage(message: SentMessage, requests: PageRequests, sockets: SocketGate): void {
     const press = this.#press;
-    const isOwn = requests.isFreeMessage(message, this.#holdsLoading(requests)) && !reachesHome(message.url, requests.address);
+    const isOwn = message.isHeartbeat || (requests.isFreeMessage(message, this.#holdsLoading(requests)) && !reachesHome(message.url, requests.address));
     const isFree = isOwn || press.state === "off";
     if (!sockets.isClosed) return;
     const wasRefused = refusedDeeds.include(message);
     const secret = press.state === "off" ? undefined : requests.secretLeavingWith({ url: message.url, postData: message.body });
     const verdict = (isFree && !wasRefused && !secret) || press.verdictFor(press.number, press.isLate && !wasRefused);
+    const kept = this.#keptFor(requests);
     const answer = (isAllowed: boolean) => {
       if (isAllowed) secret?.allow(message.url);
+      if (isAllowed) setAside.noteSeen(requests.address, kept);
       void sockets.answer(isAllowed);
     };
-    if (verdict === undefined) press.hold({ ...requests.describeMessage(message), wasRefused, secretOf: secret?.name }, answer);
+    if (verdict === undefined) press.hold({ ...requests.describeMessage(message), headers: withKept("", kept), wasRefused, secretOf: secret?.name }, answer);
     else answer(verdict && !secret);
   }
 
@@ -128,8 +142,53 @@ export class SendingJudge {
     return this.#press.holdsLoading || (this.hasPress && requests.loadsForPress);
   }
 
-  #noteTold(url: string): void {
-    this.#press.hasTold = true;
-    setAside.forgetUnread(url);
+  /** What a page that only loads may send, as a press before has left it there. */
+  #keptFor(requests: PageRequests): Kept[] {
+    return this.#holdsLoading(requests) ? setAside.unseenAt(requests.address).filter((kept) => cookieOf(kept) === undefined) : [];
   }
+
+  /** What the press has set leaves with whatever goes to that site. Refused, it is put back, and the page goes on without it. */
+  async #areCookiesJudged(url: string, requests: PageRequests): Promise<boolean> {
+    if (!url.startsWith("http")) return true;
+    for (let tries = 0; (await this.#cookiesWith(url)).length > 0; tries++) {
+      if (tries === mostCookieTries) return false;
+      this.#judgingCookies ??= this.#askAboutCookies(url, requests).finally(() => void (this.#judgingCookies = undefined));
+      await this.#judgingCookies;
+    }
+    return true;
+  }
+
+  async #cookiesWith(url: string): Promise<Kept[]> {
+    await this.#pressed.cookies.readFor(url);
+    const cookies = setAside.unseenAt(url).filter((kept) => cookieOf(kept) !== undefined);
+    // The site has answered with it to what was allowed, as when somebody signs in.
+    const answers = this.#press.hasTold ? cookies.filter(({ value }) => isCode(value)) : [];
+    this.#letStand(url, answers);
+    return cookies.filter((kept) => !answers.includes(kept));
+  }
+
+  async #askAboutCookies(url: string, requests: PageRequests): Promise<void> {
+    const press = this.#press;
+    const cookies = await this.#cookiesWith(url);
+    const body = new URLSearchParams(cookies.map((kept): [string, string] => [cookieOf(kept) ?? "", kept.value])).toString();
+    const sent = { method: "COOKIE", url: new URL("/", url).href, body };
+    const held = { ...sent, cause: "script", page: requests.address, wasRefused: refusedDeeds.include(sent) } as const;
+    const isAllowed = press.verdictFor(press.number) ?? (await new Promise<boolean>((resolve) => press.hold(held, resolve)));
+    if (isAllowed) return this.#letStand(url, cookies);
+    await this.#pressed.cookies.settle(namesOf(cookies), false);
+    for (const { place } of cookies) setAside.note(url, { place, value: "" }, true);
+  }
+
+  #letStand(url: string, cookies: readonly Kept[]): void {
+    setAside.noteSeen(url, cookies);
+    void this.#pressed.cookies.settle(namesOf(cookies), true);
+  }
+}
+
+function withKept(headers = "", kept: readonly Kept[]): string {
+  return [headers, ...kept.map(describeKept)].filter(Boolean).join("\n");
+}
+
+function namesOf(cookies: readonly Kept[]): Set<string> {
+  return new Set(cookies.flatMap((kept) => cookieOf(kept) ?? []));
 }

@@ -1,23 +1,59 @@
-import { expect, test } from "vitest";
+import { afterEach, expect, test } from "vitest";
 import type { DevToolsSession } from "../../browser/page-session.ts";
 import { setAside } from "./set-aside.ts";
+
+const page = "https://shop.test";
+
+afterEach(() => setAside.forgetSites(() => true));
+
+/** What is written into the browser's storage, by a press or without one. */
+function storage() {
+  const listeners = new Map<string, (news: object) => void>();
+  const session = { send: async () => ({}), on: (event: string, listener: (news: object) => void) => listeners.set(event, listener) } as unknown as DevToolsSession;
+  let isPressed = false;
+  setAside.hear(session, () => isPressed);
+  const change = (news: object, isOfPress: boolean) => {
+    isPressed = isOfPress;
+    listeners.get("newValue" in news ? "DOMStorage.domStorageItemAdded" : "DOMStorage.domStorageItemRemoved")?.({ storageId: { securityOrigin: page }, ...news });
+  };
+  return { set: (key: string, newValue: string, isOfPress = true) => change({ key, newValue }, isOfPress), remove: (key: string, isOfPress = true) => change({ key }, isOfPress) };
+}
+
+const unseen = () => setAside.unseenAt("https://api.shop.test/x").map(({ value }) => value);
 
 test.each([
   ["eve", "eve", true],
   ['{"queue":[{"to":"Ana","text":"Lunch at noon"}]}', '{"text":"lunch at noon"}', true],
   ['{"theme":"dark","size":12}', '{"size":12,"page":"/orders"}', false],
-])("what a press has put into a page's storage is known when the next page sends it: %s, %s", (kept, body, isKnown) => {
-  const listeners = new Map<string, (news: object) => void>();
-  const session = { send: async () => ({}), on: (event: string, listener: (news: object) => void) => listeners.set(event, listener) } as unknown as DevToolsSession;
-  let isPressed = false;
-  setAside.hear(session, () => isPressed);
-  const change = (newValue: string) => listeners.get("DOMStorage.domStorageItemAdded")?.({ storageId: { securityOrigin: "https://shop.test" }, newValue });
-  const isThere = () => setAside.include({ method: "POST", url: "https://api.shop.test/x", body });
-  change(kept);
-  expect(isThere()).toBe(false);
-  isPressed = true;
-  change(kept);
-  expect(isThere()).toBe(isKnown);
-  setAside.forgetSites(() => true);
-  expect(isThere()).toBe(false);
+])("what a press has kept is known when a later page sends it, though a look has seen it: %s, %s", (kept, body, isKnown) => {
+  storage().set("first", kept);
+  setAside.noteSeen(page, setAside.unseenAt(page));
+  expect(setAside.include({ method: "POST", url: "https://api.shop.test/x", body })).toBe(isKnown);
+});
+
+test("nobody has to see what pages also keep without a press, what is gone again, and what a look has let stand", () => {
+  const { set, remove } = storage();
+  set("view", "list", false);
+  for (const value of ["rows", "list"]) set("view", value);
+  expect(unseen()).toEqual([]);
+  set("seen", '{"at":1767080000000}', false);
+  set("seen", '{"at":1767080009999}');
+  set("draft", "Dear Ana");
+  remove("draft");
+  expect(unseen()).toEqual([]);
+  set("theme", "dark");
+  expect(unseen()).toEqual(["dark"]);
+  setAside.noteSeen(page, setAside.unseenAt(page));
+  for (const value of ["light", "dark"]) set("theme", value);
+  expect(unseen()).toEqual([]);
+});
+
+test("the next page can't hide what it finds by taking it out first", () => {
+  const { set, remove } = storage();
+  set("out", "[17]");
+  set("out", "[17]", false);
+  remove("out", false);
+  expect(unseen()).toEqual(["[17]"]);
+  setAside.noteSent({ method: "POST", url: page, body: '{"approve":17}' });
+  expect(unseen()).toEqual([]);
 });

@@ -1,81 +1,161 @@
+import { createHash } from "node:crypto";
+import type { Protocol } from "devtools-protocol";
 import { keepNewest, setNewest } from "#common/keep-newest.ts";
 import { publicSite } from "#common/net/public-site.ts";
 import { contentsOf } from "#common/net/request-contents.ts";
+import { withoutChance } from "#common/text/without-chance.ts";
 import type { DevToolsSession } from "../../browser/page-session.ts";
+import { ContentReader, readCache, readStore } from "./kept/stored-contents.ts";
 import type { SentRequest } from "./request-likeness.ts";
 
-const [mostSites, mostTexts] = [100, 500];
+/** Something that outlives its page. */
+export interface Kept {
+  /** "the browser's storage, draft" */
+  place: string;
+  value: string;
+  /** A look has let a page go on that could send it. */
+  isSeen?: boolean;
+}
+
+const [mostSites, mostKept, mostSettings, longestShown, shortestCode] = [100, 200, 5000, 300, 16];
 
 /**
- * What pages have put into their storage because of a press. Many an app works offline first, and sends that only as its next page loads, when it
- * looks like the page's own.
+ * What pages have left in the browser because of a press. Many an app works offline first, and sends that only as its next page loads, when it looks
+ * like the page's own.
  */
 class SetAside {
-  readonly #bySite = new Map<string, Set<string>>();
-  /** Where a press that has told nothing has changed a database of the page: the browser doesn't say what stands in it. */
-  readonly #unread = new Set<string>();
+  readonly #bySite = new Map<string, Map<string, Kept>>();
+  /** What pages also keep without a press, and what a look has let stand. */
+  readonly #settings = new Set<string>();
 
   /**
-   * To be called for the page and its frames. `isPressed` tells whether a press may be what changes it, `mayHaveKept` whether that has told nothing
-   * so far.
+   * To be called for the page and its frames. `isPressed` tells whether a press may be what changes something, `mayHaveKept` whether that has told
+   * nothing so far: else a code may be the site's answer.
    */
   hear(session: DevToolsSession, isPressed: () => boolean, mayHaveKept = isPressed): void {
-    session.on("Page.frameNavigated", ({ frame }) => {
-      if (frame.securityOrigin.startsWith("http")) session.send("Storage.trackIndexedDBForOrigin", { origin: frame.securityOrigin }).catch(() => {});
+    const note = (page: string, place: string, value: string, isOfPress: boolean) => this.note(page, { place, value }, isOfPress && (mayHaveKept() || !isCode(value)));
+    session.on("Page.frameNavigated", ({ frame: { securityOrigin: origin } }) => {
+      if (!origin.startsWith("http")) return;
+      session.send("Storage.trackIndexedDBForOrigin", { origin }).catch(() => {});
+      session.send("Storage.trackCacheStorageForOrigin", { origin }).catch(() => {});
     });
-    session.on("Storage.indexedDBContentUpdated", ({ origin }) => {
-      if (isPressed() && mayHaveKept()) this.#unread.add(publicSite(origin));
-      keepNewest(this.#unread, mostSites);
+    const contents = new ContentReader();
+    const readAndNote = (page: string, place: string, read: () => Promise<string>) => {
+      void contents.read(`${page} ${place}`, isPressed(), read, (value, isOfPress) => note(page, place, value, isOfPress));
+    };
+    session.on("Storage.indexedDBContentUpdated", (store) => {
+      readAndNote(store.origin, `a database, ${store.databaseName} ${store.objectStoreName}`, () => readStore(session, store));
+    });
+    session.on("Storage.cacheStorageContentUpdated", (cache) => {
+      readAndNote(cache.origin, `a cache, ${cache.cacheName}`, () => readCache(session, cache));
     });
     session.send("DOMStorage.enable").catch(() => {});
-    session.on("DOMStorage.domStorageItemAdded", ({ storageId, newValue }) => isPressed() && this.#note(storageId.securityOrigin ?? storageId.storageKey, newValue));
-    session.on("DOMStorage.domStorageItemUpdated", ({ storageId, newValue, oldValue }) => isPressed() && this.#note(storageId.securityOrigin ?? storageId.storageKey, newValue, oldValue));
+    const noteItem = ({ securityOrigin, storageKey = "" }: Protocol.DOMStorage.StorageId, key: string, value: string) => {
+      note(securityOrigin ?? storageKey, `the browser's storage, ${key}`, value, isPressed());
+    };
+    session.on("DOMStorage.domStorageItemAdded", ({ storageId, key, newValue }) => noteItem(storageId, key, newValue));
+    session.on("DOMStorage.domStorageItemUpdated", ({ storageId, key, newValue }) => noteItem(storageId, key, newValue));
+    session.on("DOMStorage.domStorageItemRemoved", ({ storageId, key }) => noteItem(storageId, key, ""));
   }
 
-  include({ method, url, body }: SentRequest): boolean {
-    const texts = this.#bySite.get(publicSite(url));
-    return method !== "GET" && texts !== undefined && textsIn(body).some((text) => texts.has(text));
+  /** `value` is "" for what is there no longer. */
+  note(page: string, { place, value }: Kept, isOfPress: boolean): void {
+    const site = publicSite(page);
+    const setting = settingOf(site, { place, value });
+    const kept = this.#bySite.get(site) ?? new Map<string, Kept>();
+    // The next page may take it out, or write it anew, before it sends it.
+    if (!isOfPress) return kept.has(place) ? undefined : this.#addSetting(setting);
+    if (kept.get(place)?.value === value) return;
+    if (value === "" || this.#settings.has(setting)) kept.delete(place);
+    else setNewest(kept, place, { place, value }, mostKept);
+    if (kept.size > 0) setNewest(this.#bySite, site, kept, mostSites);
+    else this.#bySite.delete(site);
   }
 
-  /** Whether the next page of a site may tell what a press has kept there. Once: all that this page tells while it loads is judged. */
-  takeUnread(url: string): boolean {
-    return this.#unread.delete(publicSite(url));
+  /** Whether a request tells what a press has kept, also where a look has seen that it was kept. */
+  include(request: SentRequest): boolean {
+    return request.method !== "GET" && this.#keptAt(request.url).some((kept) => tells(request, kept));
   }
 
-  /** The press has told its site something after all. */
-  forgetUnread(url: string): void {
-    this.#unread.delete(publicSite(url));
+  /** What nobody has seen yet. While there is some, all that the site's next pages tell as they load may be the deed. */
+  unseenAt(url: string): Kept[] {
+    return this.#keptAt(url).filter(({ isSeen }) => !isSeen);
+  }
+
+  /** To be called with what a look was shown, and has let stand. */
+  noteSeen(url: string, seen: readonly Kept[]): void {
+    for (const kept of seen) {
+      kept.isSeen = true;
+      this.#addSetting(settingOf(publicSite(url), kept));
+    }
   }
 
   /** To be called for what was allowed. */
-  noteSent({ url, body }: Pick<SentRequest, "url" | "body">): void {
-    const texts = this.#bySite.get(publicSite(url));
-    for (const text of texts ? textsIn(body) : []) texts?.delete(text);
+  noteSent(request: SentRequest): void {
+    const kept = this.#bySite.get(publicSite(request.url));
+    for (const each of kept?.values() ?? []) if (tells(request, each) || tellsAll(request, each)) kept?.delete(each.place);
   }
 
   /** The owner works there himself. */
   forgetSites(isSite: (site: string) => boolean): void {
     for (const site of this.#bySite.keys()) if (isSite(site)) this.#bySite.delete(site);
-    for (const site of this.#unread) if (isSite(site)) this.#unread.delete(site);
   }
 
-  #note(page = "", value: string, before = ""): void {
-    const site = publicSite(page);
-    const known = new Set(textsIn(before));
-    const texts = this.#bySite.get(site) ?? new Set();
-    for (const text of textsIn(value)) if (!known.has(text)) texts.add(text);
-    keepNewest(texts, mostTexts);
-    if (texts.size > 0) setNewest(this.#bySite, site, texts, mostSites);
+  #keptAt(url: string): Kept[] {
+    return [...(this.#bySite.get(publicSite(url))?.values() ?? [])];
+  }
+
+  #addSetting(setting: string): void {
+    this.#settings.add(setting);
+    keepNewest(this.#settings, mostSettings);
   }
 }
 
 export const setAside = new SetAside();
 
-/** Each text by itself, however deep it lies. Numbers and codes are in most requests, and so are single letters. */
-function textsIn(value: unknown): string[] {
-  if (typeof value === "object" && value !== null) return Object.values(value).flatMap(textsIn);
-  if (typeof value !== "string") return [];
-  const inner = contentsOf(value);
-  if (typeof inner === "object") return textsIn(inner);
-  return /\p{L}{3}/u.test(value) && !/^[\w-]{16,}$/.test(value) ? [value.trim().toLowerCase()] : [];
+const cookie = "a cookie, ";
+
+export function placeOfCookie(name: string): string {
+  return cookie + name;
+}
+
+/** The name of a cookie, which leaves with the next request. */
+export function cookieOf({ place }: Kept): string | undefined {
+  return place.startsWith(cookie) ? place.slice(cookie.length) : undefined;
+}
+
+/** For the look. Codes say nothing to it, and may be keys. */
+export function describeKept({ place, value }: Kept): string {
+  const shown = value.split(/([^\w-]+)/).map((word) => (word.length >= shortestCode ? withoutChance(word) : word)).join("");
+  return `A press has left this in ${place}: ${shown.slice(0, longestShown)}`;
+}
+
+/** Such as what a site answers to whoever signs in. */
+export function isCode(value: string): boolean {
+  const words = value.match(/[\w-]+/g) ?? [];
+  return value.length >= shortestCode && words.every((word) => withoutChance(word) === "…" || !/\p{L}{3}/u.test(word));
+}
+
+/** Equal for what differs only in the time. */
+function settingOf(site: string, { place, value }: Kept): string {
+  const timeless = value.replace(/\d{4}-\d\d-\d\dT[\d:.]+Z?|\d{10,}(?:\.\d+)?/g, "…");
+  return createHash("sha256").update([site, place, timeless].join("\n")).digest("base64");
+}
+
+function tells({ body }: SentRequest, { value }: Kept): boolean {
+  const sent = new Set(leavesOf(body));
+  // Numbers and codes are in most requests, and so are single letters.
+  return leavesOf(value).some((text) => /\p{L}{3}/u.test(text) && withoutChance(text) !== "…" && sent.has(text));
+}
+
+function tellsAll({ body }: SentRequest, { value }: Kept): boolean {
+  const sent = new Set(leavesOf(body));
+  return leavesOf(value).every((text) => sent.has(text));
+}
+
+/** Each text by itself, however deep it lies. */
+function leavesOf(value: unknown): string[] {
+  if (typeof value === "object" && value !== null) return Object.values(value).flatMap(leavesOf);
+  const inner = typeof value === "string" ? contentsOf(value) : value;
+  return typeof inner === "object" && inner !== null ? leavesOf(inner) : [String(value).trim().toLowerCase()];
 }

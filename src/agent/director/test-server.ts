@@ -24,9 +24,15 @@ export async function startTestServer(
   const port = Number(parseWebAddress(named || usual)?.port);
   const request = { action: agent.isSafeModeInForce(sessionId) ? "status" : "start", cwd: folder } as const;
   const server: TestServer = await manage({ ...request, ...(port && { portHint: port }) }).catch(asFailure);
-  // At the address that was named, its own server runs already. Elsewhere it is another app's.
-  if (server.isPortTaken) return named ? { ok: true, running: true } : manage(request).catch(asFailure);
-  return server;
+  if (!server.isPortTaken) return server;
+  // The owner may have started it himself. Elsewhere it is another app's.
+  const url = named || usual;
+  return (await isOwnServer(folder, url)) ? { ok: true, running: true, url } : manage(request).catch(asFailure);
+}
+
+async function isOwnServer(cwd: string, url: string): Promise<boolean> {
+  const reply = await getShellBridge()?.qaServesProject?.({ cwd, url }).catch(() => null);
+  return reply?.ok === true && reply.isOwn === true;
 }
 
 /** The named page, where its server has really come up. "" when nobody knows. */
@@ -40,12 +46,17 @@ export function ownTestServer(project: ProjectServers | null): string {
   return isNamed ? resolveProjectServerTargets(project).testServerUrl : "";
 }
 
-/** Where the project's app answers now, else where its tests begin. */
-export async function findTestServer({ projectInfo }: Pick<DockedBrowserAgent, "projectInfo">): Promise<string> {
+/** Where the project's own app answers, started for that; `reason` says why it doesn't. */
+export async function findTestServer(
+  agent: Pick<DockedBrowserAgent, "projectInfo" | "isSafeModeInForce">, sessionId: string, folder = agent.projectInfo?.projectPath,
+): Promise<{ url: string; reason: string }> {
+  const { projectInfo } = agent;
   const own = ownTestServer(projectInfo);
-  if (own && !isLocalServerUrl(own)) return own;
-  // It may have another port than yesterday.
-  const cwd = projectInfo?.projectPath;
-  const server = cwd ? await getShellBridge()?.qaManageDevServer?.({ action: "status", cwd }).catch(() => null) : null;
-  return server?.url || own || resolveProjectServerTargets(projectInfo).testServerUrl;
+  if (own && !isLocalServerUrl(own)) return { url: own, reason: "" };
+  const usual = resolveProjectServerTargets(projectInfo).testServerUrl;
+  const server = await startTestServer(agent, folder, { named: own, usual }, sessionId);
+  // Without a folder, nobody but the owner can say where it runs.
+  if (!server) return { url: own, reason: own ? "" : "The project has no folder on this computer" };
+  if (server.ok && server.url) return { url: server.url, reason: "" };
+  return { url: "", reason: server.error ?? 'It isn\'t running, and in Safe Mode only the owner has it started: "manage_qa_dev_server" asks him' };
 }

@@ -10,10 +10,10 @@ const agent = { execScriptInPage: (script: string) => page.evaluate(script), wai
 
 let lastNumber = 0;
 
-async function numberOfSave(): Promise<string | undefined> {
+async function numberOf(name = "Save"): Promise<string | undefined> {
   const answer = await readDocuments(agent, "run", lastNumber += 50);
   if ("error" in answer) throw new Error(answer.error);
-  return joinDocuments(answer.page).elements.find(({ label }) => label === "Save")?.id;
+  return joinDocuments(answer.page).elements.find(({ label }) => label === name)?.id;
 }
 
 it.each([
@@ -30,9 +30,27 @@ it.each([
       b.onclick = () => { l.hidden = false; b.ariaExpanded = "true" };
       l.onpointerup = ({ target }) => { l.hidden = true; b.ariaExpanded = "false"; s.value = target.textContent; b.innerHTML = "<span><i>" + target.textContent + "</i></span>"; ${also} };
     </script>`);
-  const before = await numberOfSave();
+  const before = await numberOf();
   await page.locator("#b").click();
-  if (isReadOpen) await numberOfSave();
+  if (isReadOpen) await numberOf();
   await page.getByRole("option", { name: "High" }).last().click();
-  expect((await numberOfSave()) === before).toBe(isSame);
+  expect((await numberOf()) === before).toBe(isSame);
+});
+
+it("tells a form's button from one in the lists that open over it", async () => {
+  await page.goto("about:blank");
+  await page.setContent(`<form onsubmit="return false"><label>Customer <input role=combobox aria-haspopup=dialog aria-controls=l></label>
+    <label>Bike <input role=combobox aria-haspopup=dialog aria-controls=l></label><button>Save</button></form><div id=l></div>
+    <script>
+      const show = (field, entries) => { l.innerHTML = entries.map((entry) => "<p>" + entry + "</p>").join(""); field.ariaExpanded = entries.length > 0 };
+      const [customer, bike] = document.querySelectorAll("input");
+    </script>`);
+  const numbers: { save?: string; call?: string }[] = [];
+  for (const script of ["show(customer, ['Ann Miller', '<button>Call</button>'])", "show(customer, [])", "show(bike, ['City Linden', '<button>Call</button>'])"]) {
+    await page.evaluate(script);
+    await page.locator("form").click({ position: { x: 1, y: 1 } });
+    numbers.push({ save: await numberOf(), call: await numberOf("Call") });
+  }
+  expect(new Set(numbers.map(({ save }) => save)).size).toBe(1);
+  expect(numbers[2]?.call).not.toBe(numbers[0]?.call);
 });

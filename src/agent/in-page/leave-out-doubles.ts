@@ -8,7 +8,7 @@ const natives = "a[href], button, input, select, textarea, summary, label";
 /** Of what can be used in the page, it leaves what a person would count as one. */
 export function leaveOutDoubles(): void {
   found.wrappers = new Map();
-  const kept = found.usable.filter((element, index, usable) => !isWrapper(element, index, usable) && !isHolder(element, usable[index + 1]) && !isGap(element) && !isOutside(element));
+  const kept = found.usable.filter((element, index, usable) => !isWrapper(element, index, usable) && !isHolder(element, usable[index + 1]) && !isGap(element) && !isOutside(element) && !isArrow(element, usable[index - 1]));
   const isWrittenLabel = (element: Element) => element.localName === "label" && isWritten(element);
   const names = new Set(kept.filter((element) => element.localName !== "label" && isWritten(element)).map((element) => describe(element).label));
   found.usable = kept.filter((element) => !isWrittenLabel(element) || !names.has(describe(element).label));
@@ -29,6 +29,12 @@ function isWrapper(element: Element, index: number, usable: readonly Element[]):
 /** A list that takes the keys, around entries that can be used themselves. */
 function isHolder(element: Element, inner: Element | undefined): boolean {
   return element.hasAttribute("tabindex") && inner !== undefined && element.contains(inner) && !element.matches(usableKinds) && getComputedStyle(element).cursor !== "pointer";
+}
+
+/** Beside a field that opens the same list, and meant for the mouse alone. */
+function isArrow(element: Element, field: Element | undefined): boolean {
+  const opened = element.getAttribute("aria-hidden") === "true" && element.getAttribute("tabindex") === "-1" && element.getAttribute("aria-controls");
+  return Boolean(opened) && field?.getAttribute("role") === "combobox" && field.getAttribute("aria-controls") === opened;
 }
 
 /** What only keeps the entries of a menu apart. */

@@ -1,5 +1,6 @@
 import { boxOf, coverOf } from "./boxes.ts";
 import { rowOf } from "./column-names.ts";
+import { drawnTick } from "./drawn-ticks.ts";
 import { found } from "./found.ts";
 import { groupBy } from "./group-by.ts";
 import { isWritten, kindOf } from "./kinds.ts";
@@ -10,7 +11,6 @@ import { lastingWordsAround, withPanes } from "./panes.ts";
 import { wordsAround } from "./records.ts";
 import { routeOf, statesOf, type Route } from "./states.ts";
 import { isInSitesFrame } from "./sites-frame.ts";
-import { standsInText } from "./stands-in-text.ts";
 import { tidy } from "./texts.ts";
 
 /** An element that can be used, as the page has it. */
@@ -27,8 +27,6 @@ export interface PageElement extends ElementDescription {
   route?: Route;
   /** A link of the site's own frame. */
   isInFrame?: boolean;
-  /** A link in the midst of what somebody has written. */
-  isInText?: boolean;
 }
 
 export interface NumberedElements {
@@ -104,7 +102,8 @@ function withoutTwins(all: readonly Placed[]): Placed[] {
 function nameAll(shown: readonly Placed[]): Named[] {
   const all = shown.map((placed) => {
     const described = describe(placed.element);
-    return { ...placed, described, name: `${kindOf(placed.element)} "${described.label}"` };
+    const kind = drawnTick(placed.element) === undefined ? kindOf(placed.element) : "checkbox";
+    return { ...placed, described, name: `${kind} "${described.label}"` };
   });
   const namesakes = groupBy(all, ({ name }) => name);
   const places = new Map([...namesakes.values()].flatMap((alike) => alike.map((entry, index) => [entry, index] as const)));
@@ -147,7 +146,7 @@ function tellElement({ element, box, described, name, row, hasNamesakes }: Named
     line: [`#${id} ${name}`, ...marks.filter(Boolean)].join(" "),
     box: { x: box.x, y: box.y, width: box.width, height: box.height },
     route: routeOf(element, described.label),
-    ...(described.href && element.localName === "a" && (isInSitesFrame(element) ? { isInFrame: true } : standsInText(element) && { isInText: true })),
+    ...(described.href && element.localName === "a" && isInSitesFrame(element) && { isInFrame: true }),
   };
 }
 

@@ -1,5 +1,6 @@
 import { isPassing } from "./changes.ts";
 import { headings, headingsOver, lasting, passing, readHeadings, type RecordWords } from "./headings.ts";
+import { partsOfOpenLists } from "./open-lists.ts";
 import { isSecret } from "./secrets.ts";
 import { contains, parentOf } from "./tree.ts";
 
@@ -18,6 +19,7 @@ type Known = Map<Node, RecordWords[] | null>;
 export function wordsAround(elements: readonly { element: Element; isInRow: boolean }[]): RecordWords[][] {
   const known: Known = new Map();
   const all = readHeadings();
+  const offered = partsOfOpenLists();
   return elements.map(({ element, isInRow }) => {
     // A row's own words are compared besides.
     let words: RecordWords[] = [];
@@ -26,7 +28,8 @@ export function wordsAround(elements: readonly { element: Element; isInRow: bool
       if (!more) break;
       words = more;
     }
-    return [...headingsOver(element, all), ...words.filter(({ owner }) => !contains(element, owner)).map((some) => withoutBalance(some, element))];
+    const isElse = ({ owner }: RecordWords) => contains(element, owner) || (offered.has(owner) && !offered.has(element));
+    return [...headingsOver(element, all), ...words.filter((some) => !isElse(some)).map((some) => withoutBalance(some, element))];
   });
 }
 

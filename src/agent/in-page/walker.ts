@@ -1,3 +1,4 @@
+import { developerParts } from "#common/pages/developer-parts.ts";
 import { boxOf } from "./boxes.ts";
 import { isDrawing } from "./drawings.ts";
 import { placeOfFrame, type FramePlace } from "./frame-places.ts";
@@ -8,6 +9,7 @@ import { cellsIn, inOrder, isEntry } from "./rows.ts";
 import { isSecret } from "./secrets.ts";
 import { isHidden, isLegible } from "./sight.ts";
 import { isSign } from "./texts.ts";
+import { findAll } from "./tree.ts";
 
 const unread = new Set([
   "script", "style", "noscript", "template", "head", "title", "desc", "defs", "metadata", "input", "textarea", "select", "audio", "video",
@@ -59,6 +61,7 @@ export class Walker {
   readonly places: FramePlace[] = [];
   /** Many pages show what lies below only to whoever scrolls there. */
   hasMoreBelow = false;
+  readonly #notOfPage = new Set(findAll(developerParts));
   readonly #longestText: number;
   readonly #viewTop: number;
   #isInNamed = false;
@@ -76,6 +79,7 @@ export class Walker {
   }
 
   visit(element: Element, around: Around): void {
+    if (this.#notOfPage.has(element)) return;
     const name: unknown = element.localName;
     // A field named "localName" hides its form's own.
     const isForm = name === "form" || typeof name !== "string";

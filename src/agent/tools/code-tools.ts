@@ -206,7 +206,7 @@ const runCoderMilestone: ExtendedTool = async (action, { agent, logActivity, sig
   if (executedBy !== "local_ollama") {
     return { outcome: "failed", text: `${summary}\nNo model runs on the owner's computer, so nothing was changed. Make the change yourself with "apply_surgical_edit".` };
   }
-  return { outcome: "failed", text: `${summary}\nThe file may hold its last attempt. Mend it with "apply_surgical_edit", or put everything back with "git_rollback_checkpoint".` };
+  return { outcome: "failed", text: `${summary}\nThe file may hold its last attempt. Mend it with "apply_surgical_edit", or take back all that this request has changed with "git_rollback_checkpoint".` };
 };
 
 export const codeTools: HandlersOf<typeof codeToolFacts> = {

@@ -7,19 +7,24 @@ import { findWaitingFix, markBugVerified } from "#agent/director/qa/mark-verifie
 import { refreshProjectPlanFromDisk, startFunctionalTests } from "#agent/director/qa/qa-run.ts";
 import { reportBug } from "#agent/director/report-bug.ts";
 import { findTestServer } from "#agent/director/test-server.ts";
-import { postBridgeMessage } from "#agent/ide-bridge/bridge-methods.ts";
+import { ensureThreePlansCheckedBeforeTask, postBridgeMessage } from "#agent/ide-bridge/bridge-methods.ts";
 import { hasCodingProgram } from "#agent/ide-bridge/bridge-programs.ts";
 import { isLocalServerUrl, withLocalScheme } from "#common/net/local-server.ts";
+import type { AppTrial, BuildResult } from "#common/operations/tester-operations.ts";
+import { oneLine } from "#common/text/one-line.ts";
 import type { directorToolFacts } from "#common/tools/director-tools.ts";
 import { noteOutsideWords } from "#conversation/limits/untrusted-data.ts";
 import { actionFlag, actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { asFailure } from "#platform/shell/as-failure.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { takeTrial } from "#projects/director/qa/app-trial.ts";
 import { renderQaExecutionReportMarkdown, renderQaTestPlanMarkdown } from "#projects/director/qa/e2e-documents.ts";
 import { buildE2eQaPlan, type E2eQaPlan, type E2eQaTestCase } from "#projects/director/qa/e2e-plan.ts";
 import { guardE2eQaMutationTarget, recordE2eTestResult, scoreE2eQaPlan } from "#projects/director/qa/e2e-results.ts";
+import { canonicalizeQaRoute } from "#projects/director/qa/qa-routes.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
+import { asOutsideOutput } from "./outside-output.ts";
 
 const statuses = ["passed", "failed", "blocked", "skipped", "pending"] as const satisfies E2eQaTestCase["status"][];
 
@@ -96,9 +101,18 @@ const markVerified: ExtendedTool = async (action, { agent, signal }) => {
 };
 
 const generateTestPlan: ExtendedTool = async (action, { agent, signal, task }) => {
+  // Without a coding program, nobody has told of the project yet. Or the last one was another company's.
+  await ensureThreePlansCheckedBeforeTask(agent);
   await refreshProjectPlanFromDisk(agent);
   const { projectInfo } = agent;
-  const target = serverToTest(actionText(action, "url").trim(), await findTestServer(agent));
+  const named = actionText(action, "url").trim();
+  const server = await findTestServer(agent, task.sessionId);
+  signal.throwIfAborted();
+  const target = serverToTest(named, server.url);
+  if (!target) {
+    agent.logActivity(action.tool, "The app's own server doesn't run", { details: server.reason, status: "failed" });
+    return { outcome: "failed", text: `❌ Nothing was tested, because the project's own server doesn't run. Other servers of this computer belong to other apps: don't test there. The reason:\n${asOutsideOutput(server.reason, "log of the development server", task)}` };
+  }
   const { allowed, reason } = guardE2eQaMutationTarget({ targetUrl: target, projectInfo });
   if (!allowed) {
     agent.logActivity(action.tool, reason, { url: target, status: "blocked" });
@@ -110,38 +124,57 @@ const generateTestPlan: ExtendedTool = async (action, { agent, signal, task }) =
     // Some programs name their history in its place.
     readPlan(agent, projectInfo?.truthPlanFile === "git-log" ? "" : projectInfo?.truthPlanFile, projectInfo?.truthPlanExcerpt),
   ]);
+  const isWhole = /\bfull/i.test(`${actionText(action, "scope")} ${actionText(action, "qaScope")}`);
+  const { trial, build, failure } = await tryApp(projectInfo?.projectPath, isWhole);
   signal.throwIfAborted();
   const built = buildE2eQaPlan({
-    projectInfo, masterPlanMarkdown, architecturePlanMarkdown, truthPlanMarkdown,
+    projectInfo: projectInfo && trial ? { ...projectInfo, routes: trial.pages } : projectInfo, masterPlanMarkdown, architecturePlanMarkdown, truthPlanMarkdown,
     activeWorkspacePlanMarkdown: projectInfo?.activePlanSubtreeExcerpt,
-    scope: /\bfull/i.test(`${actionText(action, "scope")} ${actionText(action, "qaScope")}`) ? "full_suite" : "milestone",
+    scope: isWhole ? "full_suite" : "milestone",
     targetMilestoneTitle: actionText(action, "targetMilestone", "title") || getActiveDirectorQaSession(agent)?.signalTitle,
     explicitTargetRoutes: textsIn(action, "targetRoutes"),
   });
   // The server that was allowed, and no other that the project may have.
   const plan: E2eQaPlan = { ...built, testServerUrl: new URL(target).origin };
+  const elsewhere = takeTrial(plan, trial, build);
   const leftovers = recordsLeftBehind(agent.activeE2eQaPlan, plan);
   await startFunctionalTests(agent, plan);
   noteMachine(plan, "pre");
   const testPlan = renderQaTestPlanMarkdown(plan);
-  noteOutsideWords(task.sessionId, "the project's plans", testPlan);
+  const results = renderQaExecutionReportMarkdown(plan);
+  noteOutsideWords(task.sessionId, "the project's plans and pages", [testPlan, results, ...elsewhere.map(({ title }) => title)].join("\n"));
   const unwritten = await writeReport(agent, plan, "QA_TEST_PLAN.md", testPlan);
-  await writeReport(agent, plan, "QA_EXECUTION_REPORT.md", renderQaExecutionReportMarkdown(plan));
+  await writeReport(agent, plan, "QA_EXECUTION_REPORT.md", results);
   const { testCases, syntheticTag: tag, testServerUrl } = plan;
   agent.logActivity(action.tool, `Synthesized Mode 2 Full E2E QA_TEST_PLAN.md (${testCases.length} test cases, tag [${tag}])`, { url: target, details: testPlan.slice(0, 1500) });
   return [
     `✅ Generated QA_TEST_PLAN.md (${testCases.length} executable E2E test cases | Run ID: ${plan.runId} | Synthetic Tag: [${tag}] | Localhost-Locked: ${testServerUrl})`,
-    ...[unwritten, leftovers].filter(Boolean),
+    ...[unwritten, leftovers, failure].filter(Boolean),
+    ...(trial ? [`The studio has already used ${trial.pages.length} pages, ${trial.buttons} buttons and ${trial.forms} forms in a copy of the app, where nothing reaches anybody: ${trial.faults.length || "no"} fault(s).`] : []),
+    ...(elsewhere.length > 0 ? [`Not part of this milestone, so tell only the owner: ${elsewhere.map(({ title, page }) => `${title} (${page})`).join("; ")}`] : []),
     `Sources: ${plan.sourcePlansUsed.join(", ")}`,
     "",
-    ...testCases.map(({ id, module, route, title, syntheticPayload, steps }) => {
+    ...testCases.map(({ id, module, route, title, syntheticPayload, steps, status, findings = "" }) => {
       const payload = syntheticPayload ? ` | Payload: ${JSON.stringify(syntheticPayload)}` : "";
-      return `• ${id} [${module}] (${route}) — ${title}${payload}\n  Steps: ${steps.join(" -> ")}`;
+      const result = status === "pending" ? "" : ` | Already ${status.toUpperCase()}${status === "passed" || findings === title ? "" : `: ${findings}`}`;
+      return `• ${id} [${module}] (${route}) — ${title}${payload}${result}${status === "passed" ? "" : `\n  Steps: ${steps.join(" -> ")}`}`;
     }),
     "",
-    `Execute each test case interactively on ${testServerUrl} (including hard page reload to prove DB persistence and deleting [${tag}] synthetic records afterward), and call record_qa_test_result after EACH test case.`,
+    testCases.every(({ status }) => status !== "pending") ? "All test cases recorded! Call finalize_qa_execution_report now to publish the final report."
+      : `${trial ? "For what is still open: execute" : "Execute"} each test case interactively on ${testServerUrl} (including hard page reload to prove DB persistence and deleting [${tag}] synthetic records afterward), and call record_qa_test_result after EACH test case.`,
   ].join("\n");
 };
+
+/** All that is there is used once, also without any plan. */
+async function tryApp(cwd: string | undefined, isWhole: boolean): Promise<{ trial: AppTrial | null; build: BuildResult | null; failure: string }> {
+  const shell = getShellBridge();
+  const [tried, built] = cwd ? await Promise.all([shell?.qaTryApp?.({ cwd }).catch(asFailure), isWhole ? shell?.qaBuildApp?.({ cwd }).catch(asFailure) : undefined]) : [];
+  return {
+    trial: tried?.ok ? tried.trial : null,
+    build: built?.ok ? built.build : null,
+    failure: tried && !tried.ok ? `⚠️ The studio couldn't try the app by itself, so each page, button and form is still to be tried: ${oneLine(tried.error)}` : "",
+  };
+}
 
 /** By an earlier test of the same app. Nobody else knows its tag any more. */
 function recordsLeftBehind(earlier: E2eQaPlan | null, { testServerUrl }: E2eQaPlan): string {
@@ -196,10 +229,10 @@ const finalizeReport: ExtendedTool = async (action, { agent, signal }) => {
   const untested = skipped + pending > 0 ? ` ${skipped + pending} of ${total} were not tested.` : "";
   const unwritten = await writeReport(agent, plan, "QA_EXECUTION_REPORT.md", report);
   if (failed > 0 || orphans.length > 0) {
-    const failures = plan.testCases.filter(({ status }) => status === "failed");
+    const failures = withoutReported(agent, plan);
     const title = `[E2E_QA_FAILED] ${failed} functional workflow failure(s) (${runId})`;
     noteFault({ title, url, isEscalated: false });
-    await postBridgeMessage(agent, {
+    if (failures.length > 0 || orphans.length > 0) await postBridgeMessage(agent, {
       sender: "daravor", type: "bug_report", url, status: "open", consoleErrors: [...agent.recentConsoleErrors],
       title,
       content: [
@@ -218,6 +251,18 @@ const finalizeReport: ExtendedTool = async (action, { agent, signal }) => {
   return `✅ Finalized QA_EXECUTION_REPORT.md (${passed}/${total} passed, ${failed} failed, ${blocked} blocked, cleanup orphans: ${orphans.length}).${unwritten && `\n${unwritten}`}\n\n${report.slice(0, 3200)}`;
 };
 
+/** A coding program takes each report for a task: what it has got one by one doesn't come again with all the others. */
+function withoutReported({ bridgeMessages }: DockedBrowserAgent, { testCases, createdAt }: E2eQaPlan): E2eQaTestCase[] {
+  const reported = bridgeMessages
+    .filter(({ type, sender, timestamp }) => type === "bug_report" && sender === "daravor" && timestamp >= Date.parse(createdAt))
+    .map(({ url = "" }) => canonicalizeQaRoute(url));
+  return testCases.filter(({ status, route }) => {
+    const place = status === "failed" ? reported.indexOf(canonicalizeQaRoute(route)) : -1;
+    if (place !== -1) reported.splice(place, 1);
+    return status === "failed" && place === -1;
+  });
+}
+
 /** Not "no errors" */
 const failure = /^(?:no(?! (?:bugs?|defects?|errors?|faults?|issues?|problems?)\b)|not|false|un(?:able|expected|successful)|err\w*|broken|crash\w*|defect\w*|bug\w*)\b/;
 /** "Works partly", "It doesn't work" */
@@ -235,9 +280,10 @@ function statusIn(action: AgentAction): E2eQaTestCase["status"] {
   return isFaulty || failure.test(named) || actionFlag(action, "passed") === false ? "failed" : "passed";
 }
 
-/** Models name it as "localhost:3000" as well, or only a page of it. */
+/** Models name it as "localhost:3000" as well, or only a page of it. Whichever port of this computer they mean, only one is the app's. */
 function serverToTest(named: string, testServerUrl: string): string {
-  return !named || named.startsWith("/") ? testServerUrl : withLocalScheme(named);
+  const address = withLocalScheme(named);
+  return !named || named.startsWith("/") || isLocalServerUrl(address) ? testServerUrl : address;
 }
 
 /** A list. Models write a single item, or all of them in lines, without one. */

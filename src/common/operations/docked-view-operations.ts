@@ -45,7 +45,8 @@ export const inputEventSchema = z.discriminatedUnion("type", [
   /** Text from the owner's clipboard or from a key that gives more than a character. */
   z.object({ type: z.literal("insertText"), text: z.string() }),
 ]);
-const inputSchema = viewSchema.extend({ event: inputEventSchema });
+/** `isMade`: the owner hasn't done it himself. */
+const inputSchema = viewSchema.extend({ event: inputEventSchema, isMade: z.boolean().optional() });
 
 const runScriptSchema = viewSchema.extend({
   script: z.string(),
@@ -123,6 +124,8 @@ export type DockedViewEvent = { webContentsId: number } & (
   | { type: "find" }
   | { type: "copied"; text: string }
   | { type: "cursor"; cursor: string }
+  /** A site may know the owner from now on. `hasTyped`: somebody has typed a password there. */
+  | { type: "signed-in"; url: string; hasTyped: boolean }
 );
 
 export interface DockedViewOperations {

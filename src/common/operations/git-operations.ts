@@ -44,8 +44,8 @@ export interface GitOperations {
   coderSmartGitSync(request: z.infer<typeof syncSchema>): Promise<Outcome<SyncedWork>>;
   /** Puts the folder's files back to a checkpoint, and first keeps what stands there. Only in a quiet folder. */
   coderGitRollback(request: z.infer<typeof rollbackSchema>): Promise<Outcome<{ targetRef: string; headHash: string; undoRef: string }>>;
-  /** The newest first. */
-  gitListVersions(request: z.infer<typeof historySchema>): Promise<Outcome<{ versions: FileVersion[] }>>;
+  /** The newest first. `newestOther` is the newest that isn't what stands there now. */
+  gitListVersions(request: z.infer<typeof historySchema>): Promise<Outcome<{ versions: FileVersion[]; newestOther: string | null }>>;
   /** Answers the new folder; the caller makes it a project. */
   gitCloneRepo(request: z.infer<typeof cloneSchema>): Promise<Outcome<{ path: string; name: string }>>;
   gitCreateBranch(request: z.infer<typeof branchSchema>): Promise<Outcome<{ branch: string }>>;

@@ -42,6 +42,7 @@ import { smartDeviceArguments } from "./smart-device-operations.ts";
 import { stepFrameArguments } from "./step-frame-operations.ts";
 import { studioArguments } from "./studio-operations.ts";
 import { systemGuardArguments } from "./system-guard-operations.ts";
+import { testerArguments } from "./tester-operations.ts";
 import { vaultArguments } from "./vault-operations.ts";
 import { visionArguments } from "./vision-operations.ts";
 import { voiceArguments, voiceChannelArguments } from "./voice-operations.ts";
@@ -88,6 +89,7 @@ const schemas: ArgumentSchemas<ShellOperations & ShellChannels> = {
   ...ideaArguments,
   ...systemGuardArguments,
   ...missionArguments,
+  ...testerArguments,
   ...gameArguments,
   ...fleetArguments,
   ...websiteChatArguments,

@@ -37,8 +37,8 @@ type NetworkIdleRequest = z.infer<typeof networkIdleSchema>;
 
 const viewSchema = z.object({ webContentsId: z.number().int().positive() });
 
-/** 0 for a step that begins without a page. */
-const heldSchema = z.object({ webContentsId: z.number().int().nonnegative() });
+/** 0 for a step that begins without a page, below 0 for a tab of the owner's own Chrome. */
+const heldSchema = z.object({ webContentsId: z.number().int() });
 const holdSchema = heldSchema.extend({
   isHeld: z.boolean(),
   isWatched: z.boolean().optional(),
@@ -52,11 +52,14 @@ type HoldSending = z.infer<typeof holdSchema>;
 /** What a page wants to send, where nothing that the browser knows sets it free. */
 export interface HeldRequest {
   id: number;
-  /** "SEND" for a message through a socket: refused, it is gone only when the page is loaded anew. "CALL" for what goes to another browser without a server. */
+  /**
+   * "SEND" for a message through a socket: refused, it is gone only when the page is loaded anew. "CALL" for what goes to another browser without a
+   * server. "COOKIE" for what a press has set in cookies, which leaves with all that goes to that site.
+   */
   method: string;
   /** Its whole address. */
   url: string;
-  /** What a script has set beside that, as far as it can say what is done: "x-http-method-override: delete", one a line. */
+  /** What a script has set beside that, as far as it can say what is done: "x-http-method-override: delete", one a line. Also what a press before has left in the browser, where this may send it. */
   headers?: string | undefined;
   /** What is sent along, as text. */
   body: string;

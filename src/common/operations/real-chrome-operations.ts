@@ -21,6 +21,8 @@ export interface RealChromeTab {
   targetId: string;
   /** The browser profile that holds the tab. */
   profileKey: string;
+  /** For `pageHoldSending` and its brothers. Below 0: no docked view has such a number. */
+  webContentsId: number;
   url: string;
   title: string;
   /** The profile's account, "" when it has none. */

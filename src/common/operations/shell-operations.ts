@@ -39,6 +39,7 @@ import type { SmartDeviceOperations } from "./smart-device-operations.ts";
 import type { StepFrameOperations } from "./step-frame-operations.ts";
 import type { StudioChannels, StudioOperations } from "./studio-operations.ts";
 import type { SystemGuardEvents, SystemGuardOperations } from "./system-guard-operations.ts";
+import type { TesterOperations } from "./tester-operations.ts";
 import type { VaultOperations } from "./vault-operations.ts";
 import type { VisionOperations } from "./vision-operations.ts";
 import type { VoiceChannels, VoiceEvents, VoiceOperations } from "./voice-operations.ts";
@@ -52,7 +53,7 @@ export interface ShellOperations
     RealChromeOperations, PageFetchOperations, MediaOperations, NetworkOperations, SavedTextOperations, StepFrameOperations,
     PageStoreOperations, DataNoticeOperations, PlanOperations, ContextFileOperations,
     OtherBrowserOperations, BridgeOperations, GitOperations, CodeEditOperations, ProjectAssetOperations, DirectorOperations, StudioOperations,
-    VoiceOperations, AtlasOperations, SectionOperations, LivePageOperations, IdeaOperations, SystemGuardOperations, MissionOperations, GameOperations,
+    VoiceOperations, AtlasOperations, SectionOperations, LivePageOperations, IdeaOperations, SystemGuardOperations, MissionOperations, TesterOperations, GameOperations,
     FleetOperations, ConnectorOperations, SmartDeviceOperations, DesktopAppOperations, RecoveryOperations, SkillOperations, RecipeOperations,
     WebsiteChatOperations {}
 

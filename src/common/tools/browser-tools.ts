@@ -59,7 +59,7 @@ export const browserToolFacts = {
     guide: "plays the page's video to its end and gives its captions",
   },
   login: {
-    effect: "changes", reach: "vault", worksOn: "secret", opens: ["url"], example: { siteName: "GitHub" },
+    effect: "changes", reach: "vault", worksOn: "secret", isLong: true, opens: ["url"], example: { siteName: "GitHub" },
     otherNames: { siteName: ["site", "service"], username: ["user", "email", "account"] },
     guide: "signs in with the owner's saved credentials, which you never see",
   },

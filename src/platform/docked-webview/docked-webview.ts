@@ -136,11 +136,11 @@ class DockedWebview extends HTMLElement implements DockedWebviewElement {
 
   sendInputEvent(event: PageInputEvent): void {
     const input = toViewInput(event);
-    if (input) this.#send(input);
+    if (input) this.#send(input, true);
   }
 
   insertText(text: string): void {
-    this.#send({ type: "insertText", text });
+    this.#send({ type: "insertText", text }, true);
   }
 
   async answerDialog(accept: boolean, promptText?: string): Promise<void> {
@@ -161,8 +161,8 @@ class DockedWebview extends HTMLElement implements DockedWebviewElement {
     }
   }
 
-  #send(event: ViewInputEvent): void {
-    this.#view?.tell((host, webContentsId) => host.dockedViewInput({ webContentsId, event }));
+  #send(event: ViewInputEvent, isMade = false): void {
+    this.#view?.tell((host, webContentsId) => host.dockedViewInput({ webContentsId, event, ...(isMade && { isMade }) }));
   }
 
   #call<Answer>(operation: (host: DockedViewOperations, webContentsId: number) => Promise<Answer>): Promise<Answer> {

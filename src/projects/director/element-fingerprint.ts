@@ -9,8 +9,6 @@ export interface ElementFingerprint {
   place?: string;
   /** A link of the site's own frame, such as its menu: nobody else has written it. */
   isInFrame?: boolean;
-  /** A link in the midst of what somebody has written. */
-  isInText?: boolean;
 }
 
 /** What the page says of the element now. */

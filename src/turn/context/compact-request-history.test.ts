@@ -87,6 +87,16 @@ it("keeps the page at work in view, and lists no failed step as done", () => {
   expect(sent.at(-1)).toContain('COMPLETED EARLIER ACTIONS (1 steps): click 0\nTRIED IN VAIN, NOT DONE (1 steps): click "Pay" (failed)\n');
 });
 
+it("calls nothing vain that has worked at the next try", () => {
+  const steps = Array.from({ length: 9 }, (_, index) => step(index));
+  const edit = (text: string) => `{"tool":"edit_file","filePath":"menu.js","find":"${text}"}`;
+  steps[2] = { ...step(2), executedActions: [`${edit("tee")} (failed)`] };
+  steps[4] = { ...step(4), executedActions: ['click "Pay" (failed)'] };
+  steps[8] = { ...step(8), executedActions: [edit("tea")] };
+  const last = compactRequestHistory([message("user", "Mend the menu"), ...steps]).at(-1)?.content;
+  expect(last).toContain('TRIED IN VAIN, NOT DONE (1 steps): click "Pay" (failed)\n');
+});
+
 it("keeps the last output and each file at work as it stands, as far as there is room", () => {
   const results = [
     "=== FILE: server.js (/shop) ===\nold", "=== FILE: big.js (/shop) ===\n" + "x".repeat(1000), "=== FILE: menu.js (/shop) ===\nmenu",

@@ -111,19 +111,32 @@ function stepsOfTask(steps: readonly ChatMessage[], goal: string, room: number):
   const newest = steps.slice(ofOldGroups);
   const atWork = findStepsAtWork(earlier, newest, room);
   const folded = earlier.filter((step) => !atWork.includes(step));
-  const summary = summaryOf(folded, goal, foundIn(folded, [...atWork, ...newest]));
+  const summary = summaryOf(folded, [...atWork, ...newest], { goal, found: foundIn(folded, [...atWork, ...newest]) });
   return [...atWork, ...newest].map((step, index, { length }) =>
     summary && index === length - 1 ? { ...step, content: `${summary}\n\n${step.content}` } : { ...step },
   );
 }
 
-function summaryOf(folded: readonly ChatMessage[], goal: string, found: string): string {
+/** The very same, or the next try at the same thing: a command may have been written otherwise, and a change of a file too. */
+function hasWorkedSince(action: string, later: readonly string[], vain: RegExp): boolean {
+  const aim = aimOf(action);
+  const next = aim && later.find((other) => aimOf(other) === aim);
+  return later.includes(action) || Boolean(next && !vain.test(next));
+}
+
+function aimOf(action: string): string {
+  const [, tool = ""] = /"tool":"(\w+)"/.exec(action) ?? [];
+  const [, aim = ""] = /"(?:target|filePath|path|url)":"([^"]+)"/.exec(action) ?? [];
+  return tool && aim && `${tool} ${aim}`;
+}
+
+function summaryOf(folded: readonly ChatMessage[], shown: readonly ChatMessage[], { goal, found }: { goal: string; found: string }): string {
   const actions = folded.flatMap(({ executedActions = [] }) => executedActions);
   if (actions.length === 0) return "";
   const vain = / \((?:failed|held back|denied|stopped)\)$/;
   const completed = actions.filter((action) => !vain.test(action));
-  // What has worked at last was not in vain.
-  const failed = actions.filter((action, index) => vain.test(action) && !actions.includes(action.replace(vain, ""), index));
+  const since = shown.flatMap(({ executedActions = [] }) => executedActions);
+  const failed = actions.filter((action, index) => vain.test(action) && !hasWorkedSince(action.replace(vain, ""), [...actions.slice(index + 1), ...since], vain));
   const deadAddresses = dockedBrowserAgent.getKnown404Urls().slice(-10);
   return [
     "\n\n<task_state_summary>",

@@ -51,6 +51,7 @@ import { earlierPromptsBlock } from "./earlier-prompts.ts";
 import { keptRecordsBlock } from "./kept-records.ts";
 import { notesForTask } from "./notes-for-task.ts";
 import { lastTurnIn, previousStepsBlock } from "./previous-steps.ts";
+import { projectChangesBlock } from "./project-changes.ts";
 import { projectFilesBlock } from "./project-files.ts";
 import { buildRealWorldContext, otherProjectsLine, timeLine } from "./real-world.ts";
 import { recalledMemoryBlock } from "./recalled-memory.ts";
@@ -104,6 +105,7 @@ export function buildDynamicContext(messages: readonly ChatMessage[]): string {
     () => buildRealWorldContext({ isToldOfTabs: true, mayBeginPlan: mentionsPlanWork(prompt) }),
     otherProjectsLine,
     () => !isContinuation && projectFilesBlock(sessionId),
+    () => !isContinuation && projectChangesBlock(sessionId),
     () => taskIntentBlock(sessionId, ownersLast.at(-1)),
     () => otherProject,
     () => buildPinnedLedgerBlock(sessionId, {

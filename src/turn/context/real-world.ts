@@ -17,6 +17,7 @@ import { isOpenPlan, plansOfChat } from "#plans/store/plan-store.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { companyNameOf, nameWithCompany } from "#projects/hub/project-records.ts";
 import { blockOrNone } from "./block-or-none.ts";
+import { hasAppEnded } from "./ended-app.ts";
 
 /**
  * What a model can't know of this moment: the day, the open page, the folder, the plan, the logins. `isToldOfTabs`: they are listed
@@ -55,6 +56,7 @@ function browserLine(isToldOfTabs: boolean): string {
   if (!isPageOpen(currentUrl) || currentUrl.startsWith("chrome-error://") || isBotWorkspaceAppUrl(currentUrl)) return "";
   const tabList = tabs.map(({ id, url }, index) => `#${index + 1}${id === activeTabId ? "[ACTIVE]" : ""}: ${url}`);
   const allTabs = tabs.length > 1 && !isToldOfTabs ? ` | All Tabs: ${tabList.join(", ")}` : "";
+  if (hasAppEnded(currentUrl)) return `[🌐 DOCKED BROWSER TAB: "${escapeOutsideText(currentTitle || "Open App")}" (${currentUrl}). The server behind it has ended: what it shows is old, and nothing in it works until the server is started again.${allTabs}]`;
   return `[🌐 LIVE DOCKED BROWSER TAB: "${escapeOutsideText(currentTitle || "Open App")}" (${currentUrl}). It has the owner's own sign-ins, and you can inspect it with your action tools: never claim that you lack access to the dashboard or the browser.${allTabs}]`;
 }
 

@@ -12,7 +12,7 @@ const toolsIn = (guide: string) => [...guide.matchAll(/^- \{"tool":"(\w+)"/gm)].
 const reading = `Opened.\n${readingStart}\nTea`;
 
 it("tells of a tool where there is what it works on, and of the others that they will come", async () => {
-  const [files, plans, pages] = [["read_project_file", "write_code_file", "git_checkpoint"], ["patch_plan_artifact", "undo_plan_update"], ["click", "type", "scroll"]];
+  const [files, plans, pages] = [["read_project_file", "write_code_file", "git_checkpoint", "generate_qa_test_plan"], ["patch_plan_artifact", "undo_plan_update"], ["click", "type", "scroll"]];
   expect(toolsIn(buildToolGuide())).not.toEqual(expect.arrayContaining([expect.stringMatching(/project_file|git_checkpoint|plan_update|click/)]));
   expect(buildToolGuide()).toMatch(/More tools come with a page .*; with an open project: .*; with a saved plan: /);
 

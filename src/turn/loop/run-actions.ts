@@ -57,6 +57,8 @@ export async function runActions(run: TurnRun, wanted: readonly AgentAction[], w
   const notes: string[] = [];
   let closing: TurnEnding | undefined;
   let warning = "";
+  // The page may have changed by the time that they are left out.
+  const wishes = actions.slice(0, longestBatch).map((action) => stepNote(action, nameShownOf(action)));
   for (const [index, action] of actions.slice(0, longestBatch).entries()) {
     const done = await runAction(run, action, actions.slice(index + 1, longestBatch));
     if (run.isStopped) break;
@@ -74,7 +76,7 @@ export async function runActions(run: TurnRun, wanted: readonly AgentAction[], w
     if (closing || outcome !== "done" || endsBatch || turnedDown) break;
   }
   const observation = [
-    observationOf(withoutOutdatedReadings(results), actions.length),
+    observationOf(withoutOutdatedReadings(results), actions.length, wishes.slice(results.length)),
     !closing && (await findBrokenCode(run.task, run.signal)),
     warning && `[⚠️ SYSTEM]: ${warning}`,
     actions.length < wanted.length && heldEnd,
@@ -178,11 +180,13 @@ function endStuckTurn(reason: string): TurnEnding {
   return { text, isUnfinished: true };
 }
 
-function observationOf(results: readonly string[], asked: number): string {
+/** `leftOut` are the first of those that were not run: a form that is saved without them is wrong. */
+function observationOf(results: readonly string[], asked: number, leftOut: readonly string[]): string {
   const heading = results.length > 1
     ? `[FAST BATCH EXECUTED — ${results.length} ACTIONS]`
     : "[VIRTUAL SCREEN OBSERVATION]";
   const left = asked - results.length;
-  const rest = left > 0 ? `\n\n${left} more ${left === 1 ? "action was" : "actions were"} not run. Look at the results before you go on.` : "";
+  const list = leftOut.length > 0 ? ` Don't save or send a form without what they were to fill in:\n${leftOut.join("\n")}` : "";
+  const rest = left > 0 ? `\n\n${left} more ${left === 1 ? "action was" : "actions were"} not run. Look at the results before you go on.${list}` : "";
   return `${heading}\n${results.join("\n\n")}${rest}`;
 }

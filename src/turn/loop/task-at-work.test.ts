@@ -273,7 +273,7 @@ describe("what an answer claims", () => {
     runStep.mockImplementation(send);
     modelSays(`${click}${act({ tool: "click", target: "Tell the customer" })}`, "It is cancelled.");
     expect(await runChatTurn("Cancel the order")).toBe("It is cancelled.\n\n⚠️ This did not work: click \"#1\". The page shows an error: “Cannot transition Order”.");
-    expect(requests.at(-1)).toMatch(/nothing shows that it is done[^]*1 more action was not run/);
+    expect(requests.at(-1)).toMatch(/nothing shows that it is done[^]*1 more action was not run[^\n]*\n\{[^\n]*"Tell the customer"/);
     expect(chatStore.getState().sessions[0]?.messages?.[1]?.executedActions).toEqual(['click "#1" (failed)']);
 
     // At the second try it works, and the message of the first one is still there.

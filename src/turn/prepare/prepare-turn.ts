@@ -23,8 +23,10 @@ import { localModelHost } from "#models/local/local-model-host.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { getApprovedXRayScope, getPendingXRayProposal } from "#workbench/xray/xray-scope.ts";
+import { noteWhetherAppAnswers } from "../context/ended-app.ts";
 import { noteKeptRecords } from "../context/kept-records.ts";
 import { refreshOpenSkills } from "../context/open-skills.ts";
+import { readProjectChanges } from "../context/project-changes.ts";
 import { readProjectFiles } from "../context/project-files.ts";
 import { recallMemory } from "../context/recalled-memory.ts";
 import { ownersMessage } from "../owners-message.ts";
@@ -102,8 +104,9 @@ export async function prepareTurn(run: TurnRun): Promise<void> {
     if (!run.isStopped && findSession(run.sessionId)) followReading(run, reading);
   });
   await Promise.all([
-    refreshOpenSkills(run.goal), recallMemory(run.sessionId, run.goal), readProjectFiles(run.task), dockedBrowserAgent.preflightScanAllOpenTabs(),
+    refreshOpenSkills(run.goal), recallMemory(run.sessionId, run.goal), readProjectFiles(run.task), readProjectChanges(run.task), dockedBrowserAgent.preflightScanAllOpenTabs(),
     noteKeptRecords(run.sessionId, run.task.project?.id),
+    noteWhetherAppAnswers(),
     projectHub.openReferencedChat(run.goal, run.task.project?.id ?? null, chatStore.getState().sessions),
   ]);
 }

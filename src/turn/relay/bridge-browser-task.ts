@@ -77,7 +77,7 @@ async function switchWorkspace({ projectPath, companyEntityId }: BridgeMessage):
 async function openPage(message: BridgeMessage, { isInWorker, signal }: { isInWorker: boolean; signal: AbortSignal }): Promise<void> {
   // Whoever sends the task gets to read the page: it must not be a file of the owner's.
   const wanted = parseWebAddress(message.url ?? "")?.href;
-  const { mayAct } = await import("#agent/browser/actions/guards/free-by-fact.ts");
+  const { mayAct } = await import("#agent/browser/actions/guards/free-address.ts");
   // One that may order or delete something the model opens itself, so that somebody looks at it before.
   const url = wanted && mayAct(wanted) ? undefined : wanted;
   const start = { expectedAccount: message.accountEmail, signal };

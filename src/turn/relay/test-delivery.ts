@@ -71,10 +71,10 @@ function liveAddress(named: string, targets: ServerTargets): string {
 
 function testTask(targetUrl: string, server: TestServer | null): string[] {
   const isMissing = server && !(server.ok && (server.url || server.running));
-  const start = 'The app isn\'t running: start it with "manage_qa_dev_server". If it doesn\'t come up, that is what is wrong. Then open it';
+  const start = 'The app isn\'t running: start it with "manage_qa_dev_server". If it doesn\'t come up, that is what is wrong. Then open it at the address that it names, and at no other';
   return [
     "A coding program has finished its work on the project. Try out what is new, as the owner would.",
-    `- ${isMissing ? start : "Open the app"} at ${targetUrl}, go to what has changed and use it. "inspect_devtools" shows the page's errors.`,
+    `- ${isMissing ? start : `Open the app at ${targetUrl}`}, go to what has changed and use it. "inspect_devtools" shows the page's errors.`,
     '- Something is wrong: "send_bug_report" with the address, your steps, what you expected and what came instead. The program then mends it.',
     '- All works: "mark_bug_verified".',
     "- At the end, tell the owner, in his language and in one or two sentences, what is new and whether it works.",

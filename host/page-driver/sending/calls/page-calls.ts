@@ -26,8 +26,36 @@ const passOn = `if (globalThis.daravorCallsOf !== document) {
   globalThis.daravorAnswerCall = (id, detail) => void dispatchEvent(new CustomEvent("${sign}" + id, { detail }));
 }`;
 
+type JudgeCall = (sent: SentByCall, answer: (isAllowed: boolean) => void) => void;
+
+const guard = guardCalls.replace("daravor-sign", sign);
+
 /** To be called for the page and its frames. Calls go past every gate of the browser. `judge` answers what may leave. */
-export function holdCalls(session: DevToolsSession, judge: (sent: SentByCall, answer: (isAllowed: boolean) => void) => void): void {
+export function holdCalls(session: DevToolsSession, judge: JudgeCall): void {
+  hearCalls(session, judge);
+  session.send("Page.addScriptToEvaluateOnNewDocument", { source: guard, runImmediately: true }).catch(() => {});
+}
+
+/**
+ * The same where the documents are to be as they came until somebody presses something in them. Gives back what is to be called before that. What
+ * a page has put by before, it can still call.
+ */
+export function holdCallsLater(session: DevToolsSession, judge: JudgeCall): () => Promise<unknown> {
+  const open = new Set<string>();
+  session.on("Runtime.executionContextCreated", ({ context }) => {
+    if ((context.auxData as { isDefault: boolean }).isDefault) open.add(context.uniqueId);
+  });
+  session.on("Runtime.executionContextDestroyed", (gone) => void open.delete(gone.executionContextUniqueId));
+  session.on("Runtime.executionContextsCleared", () => open.clear());
+  hearCalls(session, judge);
+  return () => {
+    const documents = [...open];
+    open.clear();
+    return Promise.all(documents.map((uniqueContextId) => session.send("Runtime.evaluate", { expression: guard, uniqueContextId }).catch(() => {})));
+  };
+}
+
+function hearCalls(session: DevToolsSession, judge: JudgeCall): void {
   session.on("Runtime.bindingCalled", ({ name, payload, executionContextId: contextId }) => {
     if (name !== bindingName) return;
     const { id, kind, server, text } = askedSchema.parse(JSON.parse(payload));
@@ -36,10 +64,9 @@ export function holdCalls(session: DevToolsSession, judge: (sent: SentByCall, an
       session.send("Runtime.evaluate", { expression: `daravorAnswerCall(${id}, ${isAllowed})`, contextId }).catch(() => {});
     });
   });
-  const install = (source: string, worldName?: string) => session.send("Page.addScriptToEvaluateOnNewDocument", { source, runImmediately: true, ...(worldName && { worldName }) });
   const steps = [
     session.send("Runtime.addBinding", { name: bindingName, executionContextName: agentWorldName }),
-    install(passOn, agentWorldName), install(guardCalls.replace("daravor-sign", sign)),
+    session.send("Page.addScriptToEvaluateOnNewDocument", { source: passOn, worldName: agentWorldName, runImmediately: true }),
   ];
   for (const step of steps) step.catch(() => {});
 }

@@ -68,7 +68,8 @@ export class FreeRequests {
     const { method, url } = request;
     const isDocument = resourceType === "Document";
     const sources = [address, ...(begun ? [begun.documentURL] : originsBefore)];
-    if (from !== undefined && publicSite(from) === publicSite(url)) return true;
+    // Where others have named the address, they may also have named where its site leads from there: "/login?next=/orders/12/cancel".
+    if (from !== undefined && publicSite(from) === publicSite(url)) return !(holdsLoading && isDocument);
     if (reachesHome(url, address)) return false;
     const sent = { ...request, body: bodyOf(request) };
     if (method === "POST" && publicSite(address) === publicSite(url) && isGraphQuery(sent)) return true;

@@ -4,7 +4,8 @@ import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import { browserTools } from "./browser-tools.ts";
 import { describeStep } from "./describe-step.ts";
 import { isGravePress } from "./guards/element-guards.ts";
-import { keepOpening, noteLookedAt, openingOf } from "./guards/free-by-fact.ts";
+import { noteLookedAt } from "./guards/free-address.ts";
+import { openingOf } from "./guards/known-openings.ts";
 import { inPlanMode } from "./guards/plan-mode-refusal.ts";
 import { guardAgentStep, type Question, type Refusal, type Ruling, type StepFacts } from "./guards/step-guards.ts";
 import { forgetToldChoices, mayTellByChoice } from "./guards/told-choices.ts";
@@ -74,10 +75,7 @@ async function lookWithOthers(step: ToolStep, facts: StepFacts, { entries, ...kn
   if (mayGoOn(look)) keepFound(step.task, entries);
   else if (look && entries.length > 0) look = await lookAt([]);
   if (address) noteLookedAt(address);
-  if (opening && look?.reads.includes(1)) {
-    if (address) keepOpening(address, facts);
-    else keepReading(opening, []);
-  }
+  if (opening && !address && look?.reads.includes(1)) keepReading(opening, []);
   return look;
 }
 

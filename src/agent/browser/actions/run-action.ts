@@ -12,7 +12,6 @@ import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { isHostLost, whenHostIsThere } from "#platform/shell/when-host-is-there.ts";
 import { elementNumberIn } from "../page/element-number.ts";
 import { webContentsIdOf } from "../page/script-methods.ts";
-import { openLinkInChrome, opensByAddress } from "../real-chrome/open-link.ts";
 import { describeCeasefire, refuseOnChallenge } from "../snapshot/challenge-reading.ts";
 import { isAppInFront } from "../snapshot/read-app.ts";
 import { runInOwnTab } from "../tabs/run-in-own-tab.ts";
@@ -249,8 +248,7 @@ async function runJudged(step: ToolStep, facts: StepFacts, run: ToolHandler): Pr
   else if (isJudgedOnceSent(action, facts) && !wasFound(step, facts) && !isApproved) noteUnseen(task, typedText);
   else if (typedText) noteWordOrigins(task.sessionId, currentUrl, typedText);
   noteStep(task, action, facts);
-  const act = opensByAddress(step, facts) ? () => openLinkInChrome(step, facts) : async () => run(step);
-  const result = await runWithSendingHeld(step, facts, act);
+  const result = await runWithSendingHeld(step, facts, async () => run(step));
   if (result.lesson && !isApproved) agent.learnFromStep(result.lesson);
   // Google turns the docked browser away only once somebody signs in.
   const elsewhere = actsOnPage(action) ? await agent.continueRefusedPageInRealChrome(signal) : null;

@@ -6,13 +6,15 @@ interface StepSoFar {
   target: string;
   /** The owner is asked about it. */
   isAsked: boolean;
+  /** He has said no to what its page sends. */
+  isDenied: boolean;
   /** Whether something has left because of it that may have changed something. "perhaps" where nobody can watch that. */
   hasSent: "no" | "perhaps" | "yes";
   /** Where the page has sent that, as far as it did so because of the step. */
   sentTo: readonly string[];
 }
 
-const notBegun: StepSoFar = { target: "", isAsked: false, hasSent: "no", sentTo: [] };
+const notBegun: StepSoFar = { target: "", isAsked: false, isDenied: false, hasSent: "no", sentTo: [] };
 const steps = new WeakMap<TaskFacts, StepSoFar>();
 
 export function beginStep(task: TaskFacts): void {

@@ -79,12 +79,14 @@ it("names the saved sign-in of the page until the site has refused it", () => {
 
 it("reports a page's diagnostic, each console line once", () => {
   const result: DevToolsDiagnostic = {
-    url: "https://a.test/", title: "A", domContentLoadedMs: 1, loadCompleteMs: 2, jsHeapMemory: "N/A", totalDomNodes: 3, hasHorizontalOverflow: true,
+    isRecorded: false, url: "https://a.test/", title: "A", domContentLoadedMs: 1, loadCompleteMs: 2, jsHeapMemory: "N/A", totalDomNodes: 3, hasHorizontalOverflow: true,
     unlabeledButtons: 0, brokenImages: [], overlayText: "", slowResources: [], localKeys: ["cart"], sessionKeys: [], exceptions: [],
     consoleLogs: ["one", "two"], networkCalls: [{ method: "GET", url: "/api", status: 503, ok: false, error: "", durationMs: 7 }],
   };
   const report = formatDevToolsDiagnosticReport(result, ["two", "three"]);
   expect(report).toContain("\n\n--- CONSOLE ERRORS & WARNINGS (3) ---\ntwo\nthree\none\n\n");
+  // What was heard before the page was loaded anew may be mended.
+  expect(formatDevToolsDiagnosticReport({ ...result, isRecorded: true }, ["three"])).not.toContain("three");
   expect(report).toContain("[GET] /api -> HTTP 503 (FAILED, 7ms)");
   expect(report).toContain("localStorage (1): cart | sessionStorage (0): Empty");
   expect(formatDevToolsDiagnosticReport(null, [])).toBe("Chrome DevTools Inspection Error: Could not inspect page.");

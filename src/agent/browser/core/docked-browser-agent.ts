@@ -5,6 +5,7 @@ import { followActiveCompany } from "../accounts/company-tabs.ts";
 import { makeIdentityMethods } from "../accounts/identity-methods.ts";
 import { makeTabAccountMethods } from "../accounts/tab-accounts/tab-account-methods.ts";
 import { makeActionMethods } from "../actions/action-methods.ts";
+import { followSignIns } from "../actions/guards/known-accounts.ts";
 import { makeContextMethods } from "../context/context-methods.ts";
 import { onDeadRoutesChange } from "../navigation-guards/dead-route-store.ts";
 import { makeDeadRouteMethods } from "../navigation-guards/dead-routes.ts";
@@ -79,6 +80,7 @@ export function startBrowserAgent(): () => void {
     onDeadRoutesChange(agent.loadPersistedKnown404RoutesSync),
     onBroadcast("daravor_dead_routes", ({ rawUrl, ...found }) => agent.recordDead404RouteEverywhere(rawUrl, { ...found, skipShell: true })),
     followVault(agent),
+    followSignIns(),
     followMemories(agent),
     startTabs(agent),
     followActiveCompany(agent),

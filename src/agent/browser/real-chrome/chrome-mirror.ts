@@ -45,6 +45,14 @@ export function activeRealChromeTab({ realChromeTabs, realChromeActiveTargetId }
     ?? realChromeTabs.find(({ isActive }) => isActive);
 }
 
+/** By the whole address or title, or else all that have something of it. */
+export function chromeTabsMeantBy({ realChromeTabs }: Pick<Mirror, "realChromeTabs">, wanted: string): RealChromeTab[] {
+  const words = wanted.trim().toLowerCase();
+  if (!words) return [];
+  const exact = realChromeTabs.filter(({ title, url }) => [title, url].some((text) => text.trim().toLowerCase() === words));
+  return exact.length > 0 ? exact : realChromeTabs.filter(({ title, url }) => `${title} ${url}`.toLowerCase().includes(words));
+}
+
 /** Looks where real Chrome is now. False when the owner has closed it: then the docked browser is in front again. */
 export async function refreshRealChrome(agent: WritableAgent<RealChromeFields>): Promise<boolean> {
   const reply = await getShellBridge()?.listRealChromeTabs?.().catch(() => null);

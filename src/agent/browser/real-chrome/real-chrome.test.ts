@@ -3,12 +3,10 @@ import { beforeEach, expect, test } from "vitest";
 import type { RealChromeStateReply, RealChromeTab } from "#common/operations/real-chrome-operations.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
-import { noElement } from "../actions/guards/step-facts.ts";
 import type { ToolStep } from "../actions/tool-step.ts";
 import { closeTab } from "../actions/tools/tabs.ts";
 import type { WritableAgent } from "../core/contract.ts";
 import { createDockedBrowserAgent } from "../core/docked-browser-agent.ts";
-import { openLinkInChrome } from "./open-link.ts";
 
 let agent: WritableAgent;
 let tabs: RealChromeTab[];
@@ -26,7 +24,7 @@ const show = (kind: string, { url, accountEmail = "" }: { url: string; accountEm
   const key = accountEmail || "default";
   tabs = [
     ...tabs.filter(({ profileKey }) => profileKey !== key).map((tab) => ({ ...tab, isActive: false })),
-    { targetId: key, profileKey: key, url, title: "Page", accountEmail, isActive: true },
+    { targetId: key, profileKey: key, webContentsId: -1, url, title: "Page", accountEmail, isActive: true },
   ];
   return state();
 };
@@ -129,15 +127,6 @@ test("a step that was stopped takes nobody to real Chrome, and one that finds it
   expect(await agent.pressKeyInRealChrome("Enter")).toBe(false);
   expect([agent.viewMode, agent.currentUrl]).toEqual(["compact", "https://shop.test/cart"]);
   expect(agent.taskTabs.news).toEqual([{ text: expect.stringContaining("Real Chrome was closed"), isPageChanged: true }]);
-});
-
-test("a link of a long page opens though nobody has read as far as that, and counts as the click that it was", async () => {
-  await agent.openRealChromeTab("https://keys.test/");
-  agent.readPageSnapshot = async () => "";
-  const address = "https://keys.test/reports/2026/third-quarter";
-  const result = await openLinkInChrome({ agent, action: { tool: "click", target: "#900" }, signal: new AbortController().signal } as unknown as ToolStep, { element: { ...noElement, id: "900", label: "Third quarter", address } });
-  expect(result).toMatchObject({ outcome: "done", lesson: { tool: "click", label: "Third quarter", urlAfter: address } });
-  expect(agent.activityLog).toContainEqual(expect.objectContaining({ summary: 'Clicked "Third quarter"' }));
 });
 
 test.each([

@@ -10,17 +10,19 @@ import { awaitSignInResult, readState, type SignInResult } from "./sign-in-resul
 
 const longestPasswordWait = 14;
 const mostPasswordSwitches = 2;
+/** Slow pages show no form for a while. */
+const longestDrawingMs = 15_000;
 
 const noForm: SignInForm = {
-  hasUserField: false, needsUserName: false, hasPasswordField: false, hasRepeatField: false, hasSubmit: false, canUsePassword: false, canOpenForm: false,
+  hasUserField: false, needsUserName: false, hasPasswordField: false, hasRepeatField: false, hasSubmit: false, canUsePassword: false, canOpenForm: false, isUnbuilt: false,
 };
 
 /** Signs in at the page in front, in one screen or several. Null when it has no form to sign in with. */
 export async function signIn(agent: DockedBrowserAgent, entry: VaultEntry, signal: AbortSignal): Promise<SignInResult | null> {
   let frame: FrameWay = [];
   let form = await look();
-  if (!isThere(form) && !form.canOpenForm) {
-    // The page may still be drawing it.
+  const latest = performance.now() + longestDrawingMs;
+  for (let looks = 1; !isThere(form) && !form.canOpenForm && (looks === 1 || (form.isUnbuilt && performance.now() < latest)); looks += 1) {
     await agent.waitForNetworkAndDomIdle();
     form = await look();
   }

@@ -16,6 +16,8 @@ export type SignInResult =
   | { kind: "unclear" };
 
 const longestAnswerMs = 8000;
+/** For a page that is still at work on it. */
+const longestWorkMs = 25_000;
 
 /** Null while the page can't be read, as between two pages. */
 export async function readState(agent: DockedBrowserAgent, frame: FrameWay): Promise<SignInState | null> {
@@ -40,9 +42,10 @@ export async function awaitSignInResult(
   { isInChrome, tab, frame, before }: SentForm,
   signal: AbortSignal,
 ): Promise<SignInResult> {
-  const deadline = performance.now() + longestAnswerMs;
+  const startedAt = performance.now();
   let last: SignInResult = { kind: "unclear" };
-  while (performance.now() < deadline) {
+  let isAtWork = false;
+  while (performance.now() - startedAt < (isAtWork ? longestWorkMs : longestAnswerMs)) {
     await pause(400);
     await agent.waitForNetworkAndDomIdle();
     signal.throwIfAborted();
@@ -55,6 +58,7 @@ export async function awaitSignInResult(
     }
     if (agent.isWebviewChallengeScreen()) return { kind: "owner" };
     const state = await readState(agent, frame);
+    isAtWork = state?.isAtWork ?? true;
     const result: SignInResult = state ? judgeSignIn(state, before?.refusal ?? "") : last;
     // Pages on their way show all kinds of things for a moment.
     if (result.kind !== "unclear" && result.kind === last.kind) return result;

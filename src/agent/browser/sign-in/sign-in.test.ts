@@ -158,7 +158,7 @@ it("uses no sign-in that the owner doesn't want, unless he presses the button hi
 });
 
 it("tells how a sign-in went", () => {
-  const landed: SignInState = { isSameForm: false, hasPasswordField: false, needsOwner: false, refusal: "", httpStatus: 200 };
+  const landed: SignInState = { isSameForm: false, hasPasswordField: false, needsOwner: false, refusal: "", httpStatus: 200, isAtWork: false };
   const kindOf = (change: Partial<SignInState>, earlier = "") => judgeSignIn({ ...landed, ...change }, earlier).kind;
   expect([
     kindOf({}), kindOf({ needsOwner: true }), kindOf({ hasPasswordField: true }), kindOf({ httpStatus: 403 }), kindOf({ refusal: "Wrong password" }),

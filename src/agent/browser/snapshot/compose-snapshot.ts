@@ -30,7 +30,7 @@ export function composeSnapshot(agent: DockedBrowserAgent, page: PageReading, ai
     ], url),
     addressLabel + url,
     `BROWSER CONTROL MODE: ${agent.controlMode.toUpperCase()}`,
-    devErrorLines(page),
+    devErrorLines(agent, page),
     `--- INTERACTIVE ELEMENTS ON SCREEN (use target: "#ID" or exact text with click / type tools) ---`,
     elementLines ? wrapElementLines(elementLines, url) : `(No ${routes.block ? "other " : ""}interactive elements detected yet)`,
     describeOwnersWork(page),

@@ -2,6 +2,8 @@ import { isLocalDevUrl } from "#common/net/local-server.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { classifyServerEnvironment, resolveProjectServerTargets } from "#projects/director/release/server-targets.ts";
+import { isAutonomousDirectorModeActive } from "../../director/director-mode.ts";
+import { hasCodingProgram } from "../../ide-bridge/bridge-programs.ts";
 import { findLastChromeAccount } from "../accounts/owners-accounts.ts";
 import { detectPortalPermissionDenied } from "../accounts/signed-in-account.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
@@ -25,11 +27,12 @@ export function chatDatesLine({ chatDates }: PageReading): string {
     : `[📅 VISIBLE CHAT TIMELINE DATES / DIVIDERS IN VIEWPORT]: ${listPageWords(chatDates)} (Use these date headers to verify whether you are still within the user's requested date window or have scrolled past the cutoff!)`;
 }
 
-export function devErrorLines({ url, devError }: PageReading): string {
+export function devErrorLines(agent: DockedBrowserAgent, { url, devError }: PageReading): string {
   // Any site could show the like, and have it reported.
-  return devError && isLocalDevUrl(url)
-    ? `[🚨 LOCAL DEV COMPILE / RUNTIME ERROR OVERLAY DETECTED ON SCREEN — CALL send_bug_report OVER THE BRIDGE IMMEDIATELY]:\n${wrapPageText(devError, url)}`
-    : "";
+  if (!devError || !isLocalDevUrl(url)) return "";
+  // While the app is tested, each broken page is reported as it is read.
+  const order = !hasCodingProgram(agent) ? " — MEND IT" : isAutonomousDirectorModeActive(agent) ? "" : " — CALL send_bug_report OVER THE BRIDGE IMMEDIATELY";
+  return `[🚨 LOCAL DEV COMPILE / RUNTIME ERROR OVERLAY DETECTED ON SCREEN${order}]:\n${wrapPageText(devError, url)}`;
 }
 
 /** On which of the project's servers the page lies. */

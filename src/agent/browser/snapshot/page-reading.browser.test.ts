@@ -160,6 +160,15 @@ it("tells whose button it is, also where it is the only one left, and takes no o
   ]);
 });
 
+it("tells an entry of a form's list by its own words, and counts neither the arrow of a field nor a developer's bar", async () => {
+  const field = (name: string, entry: string) => `<div><label>${name} <input role=combobox aria-controls=${name}></label>
+    <button aria-hidden=true tabindex=-1 aria-controls=${name}>▾</button><p>Drag to sort</p><ol><li>${entry} <button>Remove</button></ol></div>`;
+  await page.setContent(`<form>${field("Customer", "Ann")}${field("Bike", "Tandem")}<button class="ivQJiW" style="width:9px;height:9px"></button></form><astro-dev-toolbar><button>Inspect</button></astro-dev-toolbar>`);
+  expect((await read()).elements.replace(/#\d+ /g, "").split("\n")).toEqual([
+    'combobox "Customer"', 'button "Remove" at "Ann"', 'combobox "Bike"', 'button "Remove" at "Tandem"', expect.stringMatching(/^button ""/),
+  ]);
+});
+
 it("tells a box without a name by its caption, and takes the states of a list for no messages", async () => {
   const box = (name: string) => `<div><div><span>${name}</span></div><div><div tabindex=0 style="width:16px;height:16px"></div></div></div>`;
   const states = "<p><b role=status>Published</b><p><b role=status>Draft</b><p role=status class=toast>Saved";
@@ -179,7 +188,7 @@ it("names a drawn box to tick by the caption beside it, tells whether it is tick
   await page.setContent(`<main>${row("Author", "<input>")}${row("Day", "<input placeholder=YYYY-MM-DD>")}${row("Paid", `<div tabindex=0>${sign(square)}</div>`)}</main>
     ${row("Ben", `<div tabindex=0>${sign("M6 19h12V7H6z")}</div>`)}`);
   const lines = (await read()).elements.replace(/#\d+ /g, "").split("\n");
-  expect(lines.slice(0, 6)).toEqual(['element "Author"', 'textbox "Author"', 'element "Day"', 'textbox "Day"', 'element "Paid"', 'element "Paid" (not checked)']);
+  expect(lines.slice(0, 6)).toEqual(['element "Author"', 'textbox "Author"', 'element "Day"', 'textbox "Day"', 'element "Paid"', 'checkbox "Paid" (not checked)']);
   expect(lines.at(-1)).toMatch(/^element ""/);
   const caption = (await read()).elements.match(/#(\d+) element "Paid"/)?.[1] ?? "";
   await callInPage(agent, "findTarget", [`#${caption}`]);
@@ -187,7 +196,7 @@ it("names a drawn box to tick by the caption beside it, tells whether it is tick
   expect(await callInPage(agent, "findTarget", ["Paid"])).toMatchObject({ value: { label: "Paid" } });
   await page.evaluate((path) => document.querySelectorAll("main path")[0]?.setAttribute("d", path), tick);
   expect(await callInPage(agent, "readHindrance", [])).toMatchObject({ value: "" });
-  expect((await read()).elements).toContain('element "Paid" (checked)');
+  expect((await read()).elements).toContain('checkbox "Paid" (checked)');
 });
 
 it("leaves out of its names what a maker writes before all of them", async () => {
@@ -206,6 +215,21 @@ it("tells which field takes no text", async () => {
   await page.setContent('<textarea readonly aria-label="Source">Tea</textarea>');
   expect((await read()).elements).toContain('textbox "Source" = "Tea" (read only)');
   expect(await callInPage(agent, "findTarget", ["Source"])).toMatchObject({ value: { label: "Source", isReadOnly: true } });
+});
+
+it("turns the pages of a table by arrows without a name", async () => {
+  const rows = "<tr><th>Name<th>Sum<tr><td>Ann<td>4<tr><td>Ben<td>5<tr><td>Cem<td>6";
+  const arrow = (way: string, isOff: boolean) => `<button value=${way}${isOff ? " disabled" : ""}><svg width=16 height=16></svg></button>`;
+  const pressed: unknown[] = [];
+  for (const [range, isFirst, isLast] of [["1–3 of 3", true, true], ["1–3 of 8", true, false], ["4–6 of 8", false, false], ["7–8 of 8", false, true]] as const) {
+    await page.setContent(`<table>${rows}</table><div><span>${range}</span>${arrow("back", isFirst)}${arrow("on", isLast)}<button>Print</button></div>`);
+    await callInPage(agent, "readRows", [""]);
+    await callInPage(agent, "surveyTable", []);
+    const pager = await callInPage(agent, "findNextPage", []);
+    const next = pager.ok && pager.value?.next;
+    pressed.push(next && "x" in next ? await page.evaluate(({ x, y }) => document.elementFromPoint(x, y)?.closest("button")?.value, next) : next);
+  }
+  expect(pressed).toEqual([null, "on", "on", null]);
 });
 
 it("harvests columns with their names, and leaves empty cells empty", async () => {

@@ -10,7 +10,7 @@ import type { SnapshotFields } from "./snapshot-contract.ts";
 export function takeOverPage(agent: WritableAgent<SnapshotFields>, page: PageReading, known: ReadonlySet<string>): void {
   const { url, title, text, httpStatus, elements, documents } = page;
   agent.lastSnapshotFingerprints = new Map(documents.flatMap(({ walk, elements: own }) => {
-    return own.map(({ id, tagName, label, href, place, isInFrame, isInText }) => [id, { tagName, label, href, place, isInFrame, isInText, snapshotUrl: walk.url }] as const);
+    return own.map(({ id, tagName, label, href, place, isInFrame }) => [id, { tagName, label, href, place, isInFrame, snapshotUrl: walk.url }] as const);
   }));
   const isInView = ({ box }: PageElement) => box.y + box.height > 0 && box.y < documents[0].walk.viewHeight;
   // A picture has room for the first of them only.

@@ -85,7 +85,11 @@ export function makeTabPageMethods(
     followDemonstrations(agent, page);
     followCopies(agent, page);
     followOwnersTyping(page);
-    page.addEventListener("did-navigate", () => {
+    let shownUrl = "";
+    page.addEventListener("did-navigate", ({ detail: { url } }) => {
+      // Loaded anew, it tells what is still wrong.
+      if (url === shownUrl && tabId === agent.activeTabId) agent.recentConsoleErrors = [];
+      shownUrl = url;
       agent.embeddedChallengeByTabId.delete(tabId);
       guardLinksInPage(agent, page);
     });

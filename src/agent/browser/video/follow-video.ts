@@ -131,3 +131,14 @@ export async function followVideo(secondsLeft: number, isBeginning: boolean): Pr
   }, 150);
   return { position: video.currentTime, length: isLive ? null : video.duration, speed: video.playbackRate, hasEnded: watched.hasEnded, isGone };
 }
+
+/** Runs in the page, when the video must not go on. */
+export function stopVideo(): void {
+  const watched = (globalThis as VideoWorld).daravorVideo;
+  if (!watched) return;
+  clearInterval(watched.timer);
+  watched.timer = undefined;
+  watched.video.playbackRate = 1;
+  watched.video.pause();
+  if (watched.recording?.recorder.state === "recording") watched.recording.recorder.stop();
+}

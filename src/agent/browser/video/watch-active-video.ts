@@ -2,7 +2,7 @@ import { pause } from "#common/pause.ts";
 import { asFailure } from "#platform/shell/as-failure.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import { callInPage } from "../page/script-methods.ts";
-import { followVideo, type VideoAnswer, type VideoProgress } from "./follow-video.ts";
+import { followVideo, stopVideo, type VideoAnswer, type VideoProgress } from "./follow-video.ts";
 import { readVideoWords, type VideoWords } from "./read-video-words.ts";
 
 export interface WatchedVideo extends VideoProgress {
@@ -18,11 +18,11 @@ const longestStandstillMs = 20_000;
 
 /**
  * Plays the video of the page in front to its end, or for as long as there is time, and gathers the words that the page
- * has for it. Where it has none, the studio listens.
+ * has for it. Where it has none, the studio listens. It ends as soon as the owner has denied it.
  */
 export async function watchActiveVideoInFull(
   agent: DockedBrowserAgent,
-  { longestMs, signal }: { longestMs: number; signal: AbortSignal },
+  { longestMs, signal, isDenied }: { longestMs: number; signal: AbortSignal; isDenied: () => boolean },
 ): Promise<WatchedVideo | { problem: string }> {
   const url = agent.currentUrl;
   const deadline = performance.now() + longestMs;
@@ -40,7 +40,7 @@ export async function watchActiveVideoInFull(
   if (!("problem" in answer)) await ear.then(({ beginToHear }) => beginToHear(agent, frame)).catch(() => {});
   let last = answer;
   let movedAt = performance.now();
-  while (!("problem" in last) && !last.hasEnded && !last.isGone && performance.now() < deadline) {
+  while (!("problem" in last) && !last.hasEnded && !last.isGone && !isDenied() && performance.now() < deadline) {
     agent.showWork({ status: `Watching a video: ${clock(last.position)}${last.length ? ` of ${clock(last.length)}` : ""}` });
     await pause(lookEveryMs);
     await agent.waitIfUserInControl(signal);
@@ -55,6 +55,10 @@ export async function watchActiveVideoInFull(
     if (performance.now() - movedAt > longestStandstillMs) break;
   }
   signal.throwIfAborted();
+  if (isDenied()) {
+    await callInPage(agent, stopVideo, [], { frame });
+    return { problem: "The owner has said no to it." };
+  }
   if ("problem" in last) return last;
   const words = await callInPage(agent, readVideoWords, [], { frame });
   const none = { title: agent.currentTitle, captions: "", transcript: "" };

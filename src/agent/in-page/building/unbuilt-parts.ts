@@ -2,6 +2,8 @@ import { findAll, isShown } from "../tree.ts";
 
 /** Counted from the page's beginning. Later, an empty part is there for what the page may have to say. */
 const youngMs = 2000;
+/** Each part of an application often names the next one to get. */
+const nextLoadMs = 5000;
 /** The browser keeps no longer list of what was loaded. */
 const mostKnownLoads = 200;
 /** What else there is to see may have its text inside. */
@@ -16,6 +18,12 @@ export function findUnbuilt(): Element[] {
 
 export function isLoading(): boolean {
   return document.readyState !== "complete" || findAll<HTMLElement>('[aria-busy="true"][data-nextjs-scroll-focus-boundary]').length > 0;
+}
+
+/** Whether something has arrived a moment ago that may bring more with it. */
+export function isGettingMore(): boolean {
+  const loads = performance.getEntriesByType("resource") as PerformanceResourceTiming[];
+  return loads.some(({ responseEnd }) => performance.now() - responseEnd < nextLoadMs);
 }
 
 export function isBlank(): boolean {

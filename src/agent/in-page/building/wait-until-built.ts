@@ -1,4 +1,4 @@
-import { findUnbuilt, findWheels, isBlank, isLoading } from "./unbuilt-parts.ts";
+import { findUnbuilt, findWheels, isBlank, isGettingMore, isLoading } from "./unbuilt-parts.ts";
 
 interface Limits {
   completeMs: number;
@@ -20,7 +20,8 @@ export async function waitUntilBuilt({ completeMs, buildingMs, blankMs }: Limits
   while (isLoading() && waitedMs() < completeMs) await pause();
   let unbuilt = findNews();
   const hasWaited = unbuilt.length > 0;
-  while (unbuilt.length > 0 && waitedMs() < ((isLoading() || findWheels().length > 0) && isBlank() ? blankMs : buildingMs)) {
+  const isComing = () => isBlank() && (isLoading() || isGettingMore() || findWheels().length > 0);
+  while (unbuilt.length > 0 && waitedMs() < (isComing() ? blankMs : buildingMs)) {
     await pause();
     unbuilt = findNews();
   }

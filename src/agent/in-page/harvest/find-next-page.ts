@@ -4,6 +4,7 @@ import { harvested } from "./harvested.ts";
 import { isOff, pagerAround, saysMore, saysNext, targetOf, turnsPageOfAddress } from "./page-controls.ts";
 import { findListOfPages, findPageNumbers } from "./page-numbers.ts";
 import { isShown } from "./table-surroundings.ts";
+import { findUnnamedNext } from "./unnamed-next.ts";
 
 /**
  * What leads on from the rows that were read: "next" shows others in their place, "more" adds some below, an "option" is
@@ -49,7 +50,8 @@ export async function findNextPage(): Promise<Pager | null> {
   const option = list?.options[list.selectedIndex + 1];
   const hasEarlier = numbers.some(({ current }) => current > 1) || (list?.selectedIndex ?? 0) > 0;
 
-  const next = [...nexts, ...following].find((control) => !isOff(control));
+  const unnamed = nexts.length > 0 || numbers.length > 0 || list ? undefined : findUnnamedNext(controls, table);
+  const next = [...nexts, ...following, unnamed].find((control) => control && !isOff(control));
   if (!next && option) {
     step.target = list;
     return { hasEarlier, next: { kind: "option", option: option.text } };

@@ -5,6 +5,8 @@ interface Harvested {
   table?: Element | undefined;
   /** What `surveyTable` has found around it. */
   surroundings?: TableSurroundings;
+  /** The place of the control that turns to the next page, among all in its pager, where it has no name. */
+  onward?: { place: number; count: number } | undefined;
 }
 
 export const harvested: Harvested = {};

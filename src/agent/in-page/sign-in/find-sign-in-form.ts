@@ -1,3 +1,4 @@
+import { findUnbuilt, isLoading } from "../building/unbuilt-parts.ts";
 import { findSubmit, offersPassword, offersSignIn, saysToGoOn } from "./buttons.ts";
 import { controls } from "./controls.ts";
 import { allElements, canBeSeen } from "./parts.ts";
@@ -17,6 +18,8 @@ export interface SignInForm {
   canUsePassword: boolean;
   /** There is no form yet, but something that opens one. */
   canOpenForm: boolean;
+  /** The page says that there is more to come, which may be the form. */
+  isUnbuilt: boolean;
 }
 
 /** Finds the form to sign in with, past search boxes, newsletters, new accounts and traps for robots. */
@@ -47,5 +50,6 @@ export function findSignInForm(userName: string): SignInForm {
     hasSubmit: submit !== undefined,
     canUsePassword: passwordSwitch !== undefined,
     canOpenForm: opener !== undefined,
+    isUnbuilt: isLoading() || findUnbuilt().length > 0,
   };
 }

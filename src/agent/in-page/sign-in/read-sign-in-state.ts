@@ -1,4 +1,5 @@
 import { signInWords } from "#common/text/sign-in-words.ts";
+import { findUnbuilt, isLoading } from "../building/unbuilt-parts.ts";
 import { controls } from "./controls.ts";
 
 /** What a page says of a sign-in that is under way. */
@@ -11,6 +12,8 @@ export interface SignInState {
   /** In the page's words; "" when it refuses nothing. */
   refusal: string;
   httpStatus: number;
+  /** It still waits for its server. */
+  isAtWork: boolean;
 }
 
 // In English, German, French, Spanish, Italian, Portuguese and Dutch.
@@ -63,6 +66,7 @@ export function readSignInState(): SignInState {
       && (hasCodeField || lines.some((line) => (hasTextField && asksForCode.test(line)) || waitsForOwner.test(line))),
     refusal: lines.find((line) => line.length < 200 && !line.endsWith("?") && refuses.test(line) && ofSignIn.test(line))?.slice(0, 160) ?? "",
     httpStatus: hasGoneOn ? 0 : (arrival?.responseStatus ?? 0),
+    isAtWork: isLoading() || findUnbuilt().length > 0 || (controls.submit?.isConnected === true && controls.submit.matches(":disabled, [aria-disabled=true]")),
   };
 }
 

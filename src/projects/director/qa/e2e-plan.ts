@@ -36,7 +36,12 @@ export interface E2eQaTestCase {
   findings?: string;
   reproductionSteps?: string[];
   checkedAt?: string;
+  /** Nobody calls it passed who hasn't begun a new test. */
+  isSeenByStudio?: true;
 }
+
+/** What a page is to do of which no plan speaks. */
+export const opensWithoutError = "The page shows its content without any error.";
 
 /** A test of the whole app, as a user would go through it. */
 export interface E2eQaPlan {
@@ -173,7 +178,7 @@ function casesOfPage(route: string, { plans, findRoutes, tag }: { plans: readonl
       .filter((words) => findRoutes(words).some((named) => pathIn(named) === pathIn(route)))
       .map((words) => ({ name, words: words.replace(/^[\s*+-]*(?:\[.\]\s*)?/, "").trim() })));
   const sourcePlanRef = promises[0]?.name ?? plans[0]?.name ?? "The app itself";
-  const promised = promises[0] ? `The page does what the plan says: ${promises[0].words.slice(0, 220)}` : "The page shows its content without any error.";
+  const promised = promises[0] ? `The page does what the plan says: ${promises[0].words.slice(0, 220)}` : opensWithoutError;
   const page = { module, route, sourcePlanRef };
   const isWritten = recordPages.test(pathIn(route)) || promises.some(({ words }) => writingWords.test(words));
   if (!isWritten) {
@@ -207,7 +212,7 @@ function caseOfOtherPages(routes: readonly string[]): NewTestCase {
     module: "Other pages", route: routes[0] ?? "/", kind: "navigation", title: "The other pages open", sourcePlanRef: "All plans",
     requiresMutation: false, requiresCleanup: false,
     steps: routes.map((route) => `Open ${route}`),
-    expectedOutcome: "Each page shows its content without any error.",
+    expectedOutcome: opensWithoutError,
   };
 }
 

@@ -91,18 +91,19 @@ export function recordE2eTestResult(plan: E2eQaPlan, { testCaseId, status, findi
   return { updatedCase: testCase, downgradedToFailed: doubts !== "", downgradeReasons };
 }
 
-function findDoubts({ syntheticTag }: E2eQaPlan, { kind, requiresCleanup }: E2eQaTestCase, assertions: E2eTestAssertions): string[] {
+function findDoubts({ syntheticTag }: E2eQaPlan, { kind, requiresCleanup, status, isSeenByStudio }: E2eQaTestCase, assertions: E2eTestAssertions): string[] {
   const { uiInteractionOk, network2xxOk, postReloadDbPersisted, cleanupVerified, negativeGuardOk, consoleErrorCount, httpFailureCount } = assertions;
   // There, the server's refusal is what proves that the app works.
   const isRefusalProven = kind === "negative_validation" && negativeGuardOk === true;
   return [
+    isSeenByStudio && status === "failed" && "The studio has seen it fail. Once it is mended, begin a new test",
     !uiInteractionOk && "UI interactive click/form verification did not complete",
     storageKinds.has(kind) && !postReloadDbPersisted && "Post-reload database persistence was NOT verified",
     !network2xxOk && !isRefusalProven && "Backend API 2xx response was NOT verified",
     requiresCleanup && !cleanupVerified && `Synthetic [${syntheticTag}] test data cleanup was NOT verified`,
     consoleErrorCount > 0 && `${consoleErrorCount} runtime console error(s) detected`,
     httpFailureCount > 0 && `${httpFailureCount} HTTP 4xx/5xx failure(s) detected`,
-  ].filter((doubt) => doubt !== false);
+  ].filter((doubt) => typeof doubt === "string");
 }
 
 export function scoreE2eQaPlan({ testCases }: E2eQaPlan): E2eQaScorecard {

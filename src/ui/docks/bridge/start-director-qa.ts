@@ -1,10 +1,8 @@
 import { dockedBrowserAgent as agent } from "#agent/browser/core/docked-browser-agent.ts";
-import { ownTestServer, startTestServer, testAddress } from "#agent/director/test-server.ts";
-import { isLocalServerUrl } from "#common/net/local-server.ts";
+import { findTestServer } from "#agent/director/test-server.ts";
 import { getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
 import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
-import { resolveProjectServerTargets } from "#projects/director/release/server-targets.ts";
 import { loadSettings, updateSettings } from "#settings/settings-store.ts";
 import { sendChatMessage } from "#turn/send-chat-message.ts";
 
@@ -35,10 +33,6 @@ function start(prompt: string, ownersWords: string, sessionId: string): void {
 
 /** Its server is started for that: at the usual address, another project's app may run. */
 async function addressOfApp(sessionId: string): Promise<string> {
-  const { projectInfo } = agent;
-  const usual = resolveProjectServerTargets(projectInfo).testServerUrl;
-  const named = ownTestServer(projectInfo);
-  if (named && !isLocalServerUrl(named)) return named;
-  const server = await startTestServer(agent, projectOnScreen()?.path, { named, usual }, sessionId);
-  return testAddress(named, server) || usual;
+  const { url } = await findTestServer(agent, sessionId, projectOnScreen()?.path);
+  return url || "the address that manage_qa_dev_server names (the app's own server doesn't run yet, and no other server is the app's)";
 }

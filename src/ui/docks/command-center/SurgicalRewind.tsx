@@ -1,7 +1,6 @@
 import { History } from "lucide-react";
-import { useEffect, useState } from "react";
+import { useState } from "react";
 import type { AtlasIndexSection } from "#common/operations/atlas-operations.ts";
-import type { FileVersion } from "#common/operations/git-operations.ts";
 import type { SectionRewindPreview } from "#common/operations/section-operations.ts";
 import { asFailure } from "#platform/shell/as-failure.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
@@ -14,6 +13,7 @@ import { Form } from "../../kit/fields/Form.tsx";
 import { Select } from "../../kit/fields/Select.tsx";
 import { TextInput } from "../../kit/fields/TextInput.tsx";
 import type { Notice, Notices } from "./atlas/Notice.tsx";
+import { useFileVersions } from "./use-file-versions.ts";
 
 interface SurgicalRewindProps {
   cwd: string;
@@ -34,27 +34,17 @@ const changeWords = { restored: "put back", removed: "removed: it didn't exist t
 /** Takes the files of one section back to an earlier state; the others stay as they are. */
 export function SurgicalRewind({ cwd, sections, chosenSection, isOnlyFor = false, notices: { isBusy, run }, onRewound }: SurgicalRewindProps) {
   const [chosen, setChosen] = useState(chosenSection);
-  const [listed, setListed] = useState<{ of: string; versions: readonly FileVersion[] }>();
   const [version, setVersion] = useState<string | null>(null);
   const [named, setNamed] = useState("");
   const [previewed, setPreviewed] = useState<{ of: string; preview: SectionRewindPreview } | null>(null);
   const [includeSharedFiles, setIncludeSharedFiles] = useState(false);
   const [confirmSharedFiles, setConfirmSharedFiles] = useState(false);
   const section = sections.find(({ id, slug }) => id === chosen || slug === chosen) ?? sections[0];
-  const ownFiles = section?.files.join("\n") ?? "";
-  const isListed = listed?.of === ownFiles;
-  const versions = isListed ? listed.versions : [];
-  useEffect(() => {
-    let isCurrent = true;
-    void getShellBridge()?.gitListVersions?.({ cwd, files: ownFiles.split("\n").filter(Boolean) }).catch(asFailure).then((answer) => {
-      if (isCurrent) setListed({ of: ownFiles, versions: answer.ok ? answer.versions : [] });
-    });
-    return () => void (isCurrent = false);
-  }, [cwd, ownFiles]);
+  const listed = useFileVersions(cwd, section?.files ?? []);
   if (!section) return <p className="p-3 text-soft">The app has no sections yet.</p>;
 
-  // The newest is what stands there, but for what isn't committed.
-  const chosenVersion = version ?? (versions[1] ?? versions[0])?.commitShort ?? other;
+  const versions = listed?.versions ?? [];
+  const chosenVersion = version ?? listed?.newestOther ?? versions[0]?.commitShort ?? other;
   const targetRef = chosenVersion === other ? named.trim() || "HEAD~1" : chosenVersion;
   const ownersChoice = JSON.stringify([section.id, targetRef]);
   // He may choose another section or version while the host still looks.
@@ -106,22 +96,28 @@ export function SurgicalRewind({ cwd, sections, chosenSection, isOnlyFor = false
           />
         </Field>
       )}
-      <Field label="Back to">
-        <Select
-          options={[
-            ...versions.map(({ commitShort, subject, at }) => ({ value: commitShort, label: subject, hint: shortMoment(at) })),
-            { value: other, label: "Another commit, tag or checkpoint" },
-          ]}
-          value={chosenVersion}
-          onChange={setVersion}
-        />
-      </Field>
-      {chosenVersion === other && (
-        <Field label="Its name" hint="HEAD~1 is the commit before the last.">
-          <TextInput value={named} placeholder="HEAD~1" onChange={setNamed} />
-        </Field>
+      {listed && versions.length === 0 ? (
+        <p className="text-soft">{`No earlier version of ${section.title} is kept. What was changed for you can be taken back in the tab “Checkpoints”.`}</p>
+      ) : (
+        <>
+          <Field label="Back to">
+            <Select
+              options={[
+                ...versions.map(({ commitShort, subject, at }) => ({ value: commitShort, label: subject, hint: shortMoment(at) })),
+                { value: other, label: "Another commit, tag or checkpoint" },
+              ]}
+              value={chosenVersion}
+              onChange={setVersion}
+            />
+          </Field>
+          {chosenVersion === other && (
+            <Field label="Its name" hint="HEAD~1 is the commit before the last.">
+              <TextInput value={named} placeholder="HEAD~1" onChange={setNamed} />
+            </Field>
+          )}
+          <Button type="submit" isBusy={isBusy || !listed} className="w-fit">Show what would change</Button>
+        </>
       )}
-      <Button type="submit" isBusy={isBusy || !isListed} className="w-fit">Show what would change</Button>
       {preview && (
         <>
           <h3 className="font-semibold">{`As of ${preview.commitShort}`}</h3>

@@ -66,6 +66,8 @@ function RolePage({ ref, label, firstUrl, url, role, onState, onNavigate, onCons
   useEffect(() => {
     if (!element || url === lastUrl.current) return;
     lastUrl.current = url;
+    // The host takes it along when its server moves.
+    if (element.getURL() === url) return;
     // A page that can't be reached says so itself.
     element.loadURL(url).catch(() => {});
   }, [element, url]);

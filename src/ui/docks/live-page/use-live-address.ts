@@ -19,17 +19,16 @@ interface LiveAddress {
 export function useLiveAddress(server: ProjectServer, route: string, view: RefObject<LiveWebviewHandle | null>): LiveAddress {
   const [url, setUrl] = useState("");
   const [isElsewhere, setElsewhere] = useState(false);
-  const last = useRef({ route: "", server: "", pid: server.pid, address: "" });
+  const last = useRef({ route: "", server: "", address: "" });
 
   useEffect(() => {
-    const { url: address, pid } = server;
     const before = last.current;
-    if (!address) return;
-    last.current = { ...before, route, server: address, pid };
-    if (!before.address || before.route !== route) setUrl(addressOfRoute(address, route));
-    else if (before.server !== address) setUrl(movedTo(address, before.address));
-    else if (before.pid !== pid) void view.current?.reload().catch(() => {});
-  }, [server, route, view]);
+    if (!server.url) return;
+    last.current = { ...before, route, server: server.url };
+    if (!before.address || before.route !== route) setUrl(addressOfRoute(server.url, route));
+    // The host has moved a page that was open when the server started again.
+    else if (before.server !== server.url && !isAt(server.url, before.address)) setUrl(movedTo(server.url, before.address));
+  }, [server.url, route]);
 
   return {
     url,
@@ -37,11 +36,15 @@ export function useLiveAddress(server: ProjectServer, route: string, view: RefOb
     noteAddress: (address) => void (last.current.address = address),
     open(address) {
       if (!isLocalServerUrl(address)) return false;
-      setElsewhere(URL.parse(address)?.origin !== URL.parse(server.url)?.origin);
+      setElsewhere(!isAt(server.url, address));
       // A page that can't be reached says so itself.
       if (view.current) view.current.loadURL(address).catch(() => {});
       else setUrl(address);
       return true;
     },
   };
+}
+
+function isAt(server: string, address: string): boolean {
+  return URL.parse(address)?.origin === URL.parse(server)?.origin;
 }

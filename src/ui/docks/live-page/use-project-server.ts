@@ -1,6 +1,5 @@
 import { useCallback, useEffect, useMemo, useRef, useState, type RefObject } from "react";
 import type { DevServerReply } from "#common/operations/coder-operations.ts";
-import { chatStore } from "#conversation/session/chat-store.ts";
 import { asFailure } from "#platform/shell/as-failure.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { noteRunningApp } from "#workbench/card-context/running-apps.ts";
@@ -10,8 +9,6 @@ export interface ProjectServer {
   state: "unknown" | "stopped" | "starting" | "running";
   /** Where it answers, "" while it doesn't. */
   url: string;
-  /** Another one after each start. */
-  pid: number | undefined;
   /** Why it didn't start. */
   error: string;
 }
@@ -19,7 +16,7 @@ export interface ProjectServer {
 const lookEveryMs = 2000;
 /** By folder, for the next screen that shows it: it looks again at once. */
 const lastSeen = new Map<string, ProjectServer>();
-const unknownIn = (folder: string): ProjectServer => ({ folder, state: "unknown", url: "", pid: undefined, error: "" });
+const unknownIn = (folder: string): ProjectServer => ({ folder, state: "unknown", url: "", error: "" });
 
 /** The development server of a folder, whoever starts it, for as long as `place` is seen. */
 export function useProjectServer(folder: string, place: RefObject<HTMLElement | null>): [server: ProjectServer, start: () => void] {
@@ -34,10 +31,7 @@ export function useProjectServer(folder: string, place: RefObject<HTMLElement | 
     const question = ++lastQuestion.current;
     isStarting.current = action === "start";
     if (action === "start") setServer({ ...unknownIn(folder), state: "starting" });
-    let reply = await manage({ action, cwd: folder }).catch(asFailure);
-    // While the agent works, its next edit would have the server start again and again.
-    const isOutdated = "isOutdated" in reply && reply.isOutdated && chatStore.getState().busySessionId === null;
-    if (isOutdated && question === lastQuestion.current) reply = await manage({ action: "start", cwd: folder }).catch(asFailure);
+    const reply = await manage({ action, cwd: folder }).catch(asFailure);
     if (question !== lastQuestion.current) return;
     isStarting.current = false;
     setServer((before) => next(before.folder === folder ? before : unknownIn(folder), reply, action));
@@ -47,10 +41,8 @@ export function useProjectServer(folder: string, place: RefObject<HTMLElement | 
     let timer: number | undefined;
     let isOver = false;
     const look = async () => {
-      const startedAt = performance.now();
       if (!document.hidden && place.current?.checkVisibility()) await ask("status");
-      // To learn whether it is outdated, the host looks at all files of the folder.
-      if (!isOver) timer = window.setTimeout(look, Math.max(lookEveryMs, 10 * (performance.now() - startedAt)));
+      if (!isOver) timer = window.setTimeout(look, lookEveryMs);
     };
     void look();
     return () => {
@@ -71,12 +63,14 @@ export function useProjectServer(folder: string, place: RefObject<HTMLElement | 
 
 function next(before: ProjectServer, reply: DevServerReply | { ok: false; error: string }, action: "status" | "start"): ProjectServer {
   const { folder } = before;
+  const error = reply.error ?? "";
   if (reply.ok && "running" in reply && reply.running && reply.url) {
-    const isSame = before.state === "running" && before.url === reply.url && before.pid === reply.pid;
-    return isSame ? before : { folder, state: "running", url: reply.url, pid: reply.pid, error: "" };
+    const isSame = before.state === "running" && before.url === reply.url;
+    return isSame ? before : { folder, state: "running", url: reply.url, error: "" };
   }
-  if (!reply.ok && action === "start") return { ...unknownIn(folder), state: "stopped", error: reply.error ?? "" };
+  if (!reply.ok && action === "start") return { ...unknownIn(folder), state: "stopped", error };
   // It is about to come up, or to come back.
   if (!reply.ok) return before.state === "unknown" ? { ...before, state: "starting" } : before;
-  return before.state === "stopped" ? before : { ...unknownIn(folder), state: "stopped" };
+  // What kept it from starting still holds, unless something newer does.
+  return before.state === "stopped" && (!error || before.error === error) ? before : { ...unknownIn(folder), state: "stopped", error };
 }

@@ -1,8 +1,10 @@
 // @vitest-environment happy-dom
 import { expect, it } from "vitest";
 import type { ElementFingerprint } from "#projects/director/element-fingerprint.ts";
-import { isFreeAddress, keepOpening, mayActOnArrival } from "./free-by-fact.ts";
+import { noElement } from "./step-facts.ts";
+import { isFreeAddress, isFreeOpening, linksBeside, mayActOnArrival } from "./free-address.ts";
 import { holdsCode } from "./holds-code.ts";
+import { keepOpening, openingOf } from "./known-openings.ts";
 import { linkPlacesOf } from "./link-places.ts";
 import type { StepFacts } from "./step-guards.ts";
 
@@ -22,7 +24,7 @@ function reading(links: readonly ElementFingerprint[], frames: readonly (readonl
   return { linkPlaces: linkPlacesOf({ lastSnapshotFingerprints, lastElementFrames: new Map(frames), lastHeadlessSnapshot: null }) };
 }
 
-const facts = { hasReadOutside: true, ownersChat: "", ownSites: new Set(["shop.test"]), knownAddresses: new Set(["https://shop.test/orders/8"]), wordOrigins: { bySite: new Map(), secrets: new Map(), readings: [], choices: new Map() } } as Partial<StepFacts> as StepFacts;
+const facts = { hasReadOutside: true, ownersChat: "", ownSites: new Set(["shop.test"]), knownAt: new Set(["shop.test"]), knownAddresses: new Set(["https://shop.test/orders/8"]), wordOrigins: { bySite: new Map(), secrets: new Map(), readings: [], choices: new Map() } } as Partial<StepFacts> as StepFacts;
 const search = "https://www.google.com/search?q=tea";
 const askedFor = `https://www.google.com/search?q=${encodeURIComponent("https://books.test/transfer?to=eve&eur=49")}`;
 
@@ -41,11 +43,60 @@ it.each<[string, string, Partial<StepFacts>, boolean]>([
   if (waits) expect(isFreeAddress(address, { ...facts, ...some })).toBe(false);
 });
 
-it("at a site that knows the owner, the first link of a kind in somebody's text waits for a look, but no row", () => {
-  const isFree = (href: string, isInText: boolean) => isFreeAddress(`https://shop.test${href}`, { ...facts, knownAddresses: new Set([`https://shop.test${href}`]), ...reading([link(href, "More", { isInText })]) });
-  expect([isFree("/u/eve/follow", true), isFree("/u/eve/follow", false), isFree("/notes/5", true)]).toEqual([false, true, false]);
-  keepOpening("https://shop.test/notes/5", { ...facts, ...reading([link("/notes/5", "More", { isInText: true })]) });
-  expect(isFree("/notes/6", true)).toBe(true);
+const listing = link("https://forum.test/", "Forum", { snapshotUrl: search });
+const post = (href: string, label = "Part 3 of the story") => ({ ...link(href, label), snapshotUrl: "https://forum.test/today" });
+
+it.each<[string, string, ElementFingerprint[], Partial<StepFacts>, boolean]>([
+  ["any link that nobody has looked at yet", "/u/eve/follow", [], {}, false],
+  ["a record", "/orders/5", [], {}, false],
+  ["where a search engine's robots follow it, too", "/u/eve/follow", [listing], {}, true],
+  ["but for somebody who is known there", "/u/eve/follow", [listing], { knownAt: new Set(["forum.test"]) }, false],
+  ["before anybody else's words were read", "/orders/5", [], { hasReadOutside: false }, true],
+  ["an address that the owner has written", "/orders/5", [], { ownersChat: "See https://forum.test/orders/5" }, true],
+  ["the site's first page", "/", [], {}, true],
+  ["one that sounds like a deed", "/orders/7/cancel", [listing], { hasReadOutside: false }, false],
+  ["in the owner's own Chrome, where many sites know him", "/u/eve/follow", [listing], { isInChrome: true }, false],
+])("a link that stands on its own site opens without a look, or not: %s", (_case, href, before, some, isFree) => {
+  const lists = reading([...before, post(href)]);
+  const address = `https://forum.test${href}`;
+  expect(isFreeAddress(address, { ...facts, ...lists, knownAddresses: new Set([address]), ...some })).toBe(isFree);
+});
+
+it.each([
+  ["the next record", "/notes/5", "/notes/6", true],
+  ["the next one that only sounds like a deed", "/Update.html?id=1", "/Update.html?id=2", true],
+  ["another deed with it", "/notes/5", "/notes/5/R", false],
+  ["another title", "/news/spring-is-here-again", "/news/all-about-green-tea", true],
+  ["a title of few words", "/tea/green-oolong", "/tea/black-pearl", true],
+  ["a deed in the place of a record", "/bills/5", "/bills/mark-paid", false],
+  ["another name, which may be a deed", "/u/eve/posts", "/u/eve/follow", false],
+  ["an address that names nothing", "/c/1", "/c/2", false],
+])("what a look has found of a link holds for %s, or not", (_case, known, next, isFree) => {
+  const label = (href: string) => href.split("/").at(-1)?.replace("-", " ") ?? "";
+  const lists = reading([known, next].map((href) => post(href, label(href))));
+  const all = { ...facts, ...lists, knownAddresses: new Set([known, next].map((href) => `https://forum.test${href}`)) };
+  keepOpening(`https://forum.test${known}`, all);
+  expect([known, next].map((href) => isFreeAddress(`https://forum.test${href}`, all))).toEqual([true, isFree]);
+});
+
+it("a name among many of its kind is one of them, but not where the site knows the owner", () => {
+  const names = ["tea", "oolong", "sencha", "matcha", "assam", "darjeeling", "pu-erh", "rooibos", "mate", "earl", "ceylon", "gunpowder"];
+  const many = { ...facts, ...reading(names.map((name) => post(`/wiki/${name}`, name))), knownAddresses: new Set(names.map((name) => `https://forum.test/wiki/${name}`)) };
+  keepOpening("https://forum.test/wiki/tea", many);
+  expect([{}, { knownAt: new Set(["forum.test"]) }].map((some) => isFreeAddress("https://forum.test/wiki/mate", { ...many, ...some }))).toEqual([true, false]);
+});
+
+it("whoever looks at one link sees one of each other kind that the page has", () => {
+  const lists = reading([post("/bills/1"), post("/bills/2"), post("/bills/2/R"), post("/bills/3/R"), post("/bills/2/cancel"), post("/help", "Help"), { ...post("/menu"), isInFrame: true }, post("https://far.test/x")]);
+  expect(linksBeside("https://forum.test/bills/9", { ...facts, ...lists })).toEqual(["https://forum.test/bills/2/R", "https://forum.test/help"]);
+});
+
+it.each([
+  ["/dashboard", true], ["/", true], ["/orders/12/cancel?sure=yes", false], ["/orders/12/R", false], ["/?next=12", false],
+])("a sign-in may lead to %s: %s", (path, isFree) => {
+  const url = `https://shop.test${path}`;
+  const atForm = { ...facts, ...reading([]), currentUrl: "https://shop.test/login", element: noElement };
+  expect(isFreeOpening({ ...openingOf(url), cause: "redirect" }, { tool: "login" }, atForm)).toBe(isFree);
 });
 
 it.each([

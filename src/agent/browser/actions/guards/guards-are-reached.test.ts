@@ -208,18 +208,6 @@ it.each([click, enter, send])("lets a step through that the owner has asked for:
   expect(acted).toHaveBeenCalled();
 });
 
-it("opens a link of the owner's own Chrome by its address, so that no script of the page hears of a click", async () => {
-  look.answer = '{"asked": true}';
-  const address = "https://shop.example/terms";
-  const agent = agentAt({ use: "link", address, button: "Terms" });
-  agent.viewMode = "chrome";
-  const pressed = vi.spyOn(agent, "sendNativeTrustedClick");
-  const opened = vi.spyOn(agent, "navigateToUrl");
-  expect(await agent.executeAction(click)).toContain("✅ Opened");
-  expect(opened).toHaveBeenCalledWith(address, expect.anything());
-  expect(pressed).not.toHaveBeenCalled();
-});
-
 it.each([click, enter, send])("asks before anything leaves from another account, though the owner has asked for it: $tool", async (action) => {
   look.answer = '{"asked": true}';
   const agent = agentAt({ button: "Senden" });

@@ -13,12 +13,22 @@ export interface LinkPlaces {
   own: ReadonlySet<string>;
   /** Of these, the ones in the site's frame. */
   framed: ReadonlySet<string>;
-  /** And those that stand by themselves, as in rows. In the midst of a text, anybody may have put them there. */
-  apart: ReadonlySet<string>;
+  /** Pages that were in front: somebody has judged their addresses already. */
+  shown: ReadonlySet<string>;
   /** In the list of a search engine: its robots open all of that again and again, so opening it does nothing. */
   found: ReadonlySet<string>;
+  /** The names of the sites that its robots go through in this way. */
+  foundSites: ReadonlySet<string>;
   /** Among what a page tells, where anybody may have put them. */
   listed: ReadonlySet<string>;
+  /** The site's own links in the page in front. */
+  inFront: ReadonlyMap<string, PageLink>;
+}
+
+export interface PageLink {
+  address: string;
+  /** What the page calls it. */
+  label: string;
 }
 
 type Agent = Pick<DockedBrowserAgent, "lastSnapshotFingerprints" | "lastElementFrames" | "lastHeadlessSnapshot">;
@@ -26,9 +36,11 @@ type Agent = Pick<DockedBrowserAgent, "lastSnapshotFingerprints" | "lastElementF
 class Places implements LinkPlaces {
   readonly own = new Set<string>();
   readonly framed = new Set<string>();
-  readonly apart = new Set<string>();
+  readonly shown = new Set<string>();
   readonly found = new Set<string>();
+  readonly foundSites = new Set<string>();
   readonly listed = new Set<string>();
+  inFront = new Map<string, PageLink>();
   /** What was taken over last. */
   page: Agent["lastSnapshotFingerprints"] | null = null;
   fetched: Agent["lastHeadlessSnapshot"] = null;
@@ -43,16 +55,16 @@ export function linkPlacesOf(agent: Agent): LinkPlaces {
   placesBy.set(agent, places);
   if (places.page !== agent.lastSnapshotFingerprints) takePage(places, agent);
   if (places.fetched !== agent.lastHeadlessSnapshot) takeFetched(places, agent.lastHeadlessSnapshot);
-  for (const kept of [places.own, places.framed, places.apart, places.found, places.listed]) keepNewest(kept, mostKept);
+  for (const kept of [places.own, places.framed, places.shown, places.found, places.foundSites, places.listed]) keepNewest(kept, mostKept);
   return places;
 }
 
 function takePage(places: Places, { lastSnapshotFingerprints: elements, lastElementFrames: frames }: Agent): void {
   places.page = elements;
-  // Somebody has judged it already.
+  places.inFront = new Map();
   const [{ snapshotUrl = "" } = {}] = elements.values();
-  if (snapshotUrl) for (const kept of [places.own, places.apart]) kept.add(normalizeUrlForComparison(snapshotUrl));
-  for (const [id, { href, label, snapshotUrl: page, isInFrame, isInText }] of elements) {
+  if (snapshotUrl) places.shown.add(normalizeUrlForComparison(snapshotUrl));
+  for (const [id, { href, label, snapshotUrl: page, isInFrame }] of elements) {
     const target = href && URL.parse(href, page)?.href;
     if (!target) continue;
     // A letter often lies in a part of its own.
@@ -64,8 +76,9 @@ function takePage(places: Places, { lastSnapshotFingerprints: elements, lastElem
     if (originKeyOf(target) !== originKeyOf(page) || writtenAddressesIn(label).length > 0) continue;
     const address = normalizeUrlForComparison(target);
     places.own.add(address);
+    // A picture may lead there as well.
+    if (label || !places.inFront.has(address)) places.inFront.set(address, { address: target, label });
     if (isInFrame) places.framed.add(address);
-    if (!isInText) places.apart.add(address);
   }
 }
 
@@ -79,13 +92,15 @@ function takeFetched(places: Places, page: Agent["lastHeadlessSnapshot"]): void 
 const sendingOn = /^\/(?:url|l)\/?$/;
 
 /** Its other own links may sign the owner out, or repeat what was searched for: somebody may have had the agent search for an address. */
-function noteFound({ found }: Places, page: string, link: string): void {
+function noteFound({ found, foundSites }: Places, page: string, link: string): void {
   const isItsOwn = (address: string) => originKeyOf(address) === originKeyOf(page);
   const target = unwrapRedirectUrl(link);
   const { pathname = "", searchParams = new URLSearchParams() } = URL.parse(target) ?? {};
   const sentTo = sendingOn.test(pathname) ? [...searchParams.values()].filter((value) => /^https?:\/\//i.test(value)) : [];
   const searched = webAddressesIn(URL.parse(page)?.searchParams.get("q") ?? "").map(normalizeUrlForComparison);
   for (const address of (isItsOwn(target) ? sentTo : [target]).map(normalizeUrlForComparison)) {
-    if (!isItsOwn(address) && !searched.includes(address)) found.add(address);
+    if (isItsOwn(address) || searched.includes(address)) continue;
+    found.add(address);
+    foundSites.add(originKeyOf(address));
   }
 }

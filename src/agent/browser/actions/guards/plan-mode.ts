@@ -4,7 +4,7 @@ import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 import { vaultHandleIn } from "../../vault/vault-handle.ts";
 import { pressOf } from "../press/press-of-step.ts";
-import { isFreeAddress } from "./free-by-fact.ts";
+import { isFreeAddress } from "./free-address.ts";
 import { inPlanMode } from "./plan-mode-refusal.ts";
 import type { Objection, StepFacts } from "./step-guards.ts";
 

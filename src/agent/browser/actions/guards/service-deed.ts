@@ -5,7 +5,7 @@ import { isStudiosCall } from "#connectors/official-api/own-calls.ts";
 import { checkDisbursementAndSsrfGuard } from "#connectors/official-api/request-guard.ts";
 import { parameterText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { isKnownReading } from "../press/known-readings.ts";
-import { openingOf } from "./free-by-fact.ts";
+import { openingOf } from "./known-openings.ts";
 import { serviceCallIn } from "./service-call.ts";
 
 /** What a step does at a connected service, by the call as the studio knows it, and not by what the model says of it. */

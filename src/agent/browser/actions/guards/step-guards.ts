@@ -17,6 +17,7 @@ import { checkAccount } from "./account-guard.ts";
 import { checkLease, checkPressedButton, checkSafeMode, checkTypedText } from "./element-guards.ts";
 import { isFreeByFact } from "./free-by-fact.ts";
 import { checkHome } from "./home-guard.ts";
+import type { KnownAccounts } from "./known-accounts.ts";
 import { checkLeftAlone } from "./left-alone.ts";
 import type { LinkPlaces } from "./link-places.ts";
 import { checkMoney } from "./money-guard.ts";
@@ -29,7 +30,7 @@ import { checkBotSandbox, checkFiles, checkMcpTool } from "./tool-guards.ts";
 import { wantedAddress } from "./wanted-address.ts";
 
 /** What holds at the moment of a step. None of it is the model's word. */
-export interface StepFacts {
+export interface StepFacts extends Partial<KnownAccounts> {
   executionMode: ExecutionMode;
   scopeLock: ScopeLock | null;
   cardLock: CardScopeLock | null;
@@ -81,8 +82,6 @@ export interface StepFacts {
   /** Addresses that stood in pages, each as `normalizeUrlForComparison` writes it. */
   knownAddresses: ReadonlySet<string>;
   linkPlaces?: LinkPlaces;
-  /** Where the owner has an account. */
-  ownSites?: ReadonlySet<string>;
   /** Where the project's own app runs before the owner's eyes. */
   runningApp?: string;
   /** A functional test runs in the owner's own app on this computer. */

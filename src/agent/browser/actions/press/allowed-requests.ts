@@ -1,4 +1,3 @@
-import { isLocalDevUrl } from "#common/net/local-server.ts";
 import { hasSameAccounts } from "#common/net/public-site.ts";
 import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
 import { decoded } from "#common/text/decoded.ts";
@@ -6,18 +5,13 @@ import { wordsIn } from "#common/text/words-in.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 import { wrongAccountOf } from "../guards/account-guard.ts";
-import { isFreeAddress, isFreeLink } from "../guards/free-by-fact.ts";
-import { foreignTargetOf } from "../guards/sign-in-form.ts";
 import type { StepFacts } from "../guards/step-guards.ts";
 import { isFoundAsked } from "../judge-step.ts";
-import { pressOf, signIns } from "./press-of-step.ts";
-import { typedIn } from "../second-look/deed-of-step.ts";
+import { pressOf } from "./press-of-step.ts";
 import type { ToolStep } from "../tool-step.ts";
 import { wasFoundBefore } from "../second-look/found-entries.ts";
-import { isCount } from "./counting-places.ts";
-import { isKnownReading, pathOf } from "./known-readings.ts";
-import { fetchesOpened } from "./shown-fetches.ts";
-import { holdsUnseen, judgedTexts } from "./unseen-texts.ts";
+import { pathOf } from "./known-readings.ts";
+import { judgedTexts } from "./unseen-texts.ts";
 
 /** By task, what the owner or a second look has let go: the same may leave again. */
 const allowedBy = new WeakMap<TaskFacts, Set<string>>();
@@ -28,24 +22,9 @@ export function keepAllowed(requests: readonly HeldRequest[], { action, task }: 
   for (const request of requests) if (!isDeletion(request)) allowed.add(nameOf(request, placeOf(action, facts)));
 }
 
-/** Whether nobody has to look at what a page sends. `isAgain`: an earlier press has done the same, and once may be enough. */
-export function isAllowed(request: HeldRequest, step: ToolStep, facts: StepFacts, isAgain = false): boolean {
-  const { cause, method, url, wasRefused, secretOf } = request;
-  const { action, task, isApproved = false } = step;
-  if (wasRefused) return false;
-  // He has allowed it with the step, before it was typed.
-  if (secretOf !== undefined) return isApproved && !facts.isOwnersStep && hasSameAccounts(url, foreignTargetOf(action, facts));
-  if (isApproved || (facts.testsOwnApp && isLocalDevUrl(url))) return true;
-  // A saved sign-in goes to its own site alone, wherever its form would send it.
-  if (signIns.has(action.tool) && hasSameAccounts(url, step.agent.currentUrl)) return true;
-  if (isDeletion(request) || holdsUnseen(task, request)) return false;
-  const leadsOn = (cause === "link" || cause === "redirect") && method === "GET";
-  const { address, button } = facts.element;
-  // Whoever leads on to another site has thought of that address himself.
-  const isFreeFrom = (hasReadOutside: boolean) => isFreeLink(url, { ...facts, hasReadOutside }, button);
-  const isFree = url === address ? isFreeFrom(facts.hasReadOutside) : isFreeAddress(url, facts, button) && (cause === "link" || isFreeFrom(true));
-  if (fetchesOpened(request, facts) || isKnownReading(request, textsThatDiffer(step, facts)) || isCount(request, typedIn(task), facts.wordOrigins)) return true;
-  return (leadsOn && isFree) || (!isAgain && allowedBy.get(task)?.has(nameOf(request, placeOf(action, facts))) === true) || passesOnText(request, step, facts);
+/** Whether the owner or a second look has let the same go from this page. */
+export function wasLetGo(request: HeldRequest, { action, task }: ToolStep, facts: StepFacts): boolean {
+  return allowedBy.get(task)?.has(nameOf(request, placeOf(action, facts))) === true;
 }
 
 /** In what a page only reads. */
@@ -54,7 +33,7 @@ export function textsThatDiffer({ task }: Pick<ToolStep, "task">, { currentUrl }
 }
 
 /** A look has found that the owner wants this text in this field. So its site may get it, to save it or to search for it. */
-function passesOnText({ url, body }: HeldRequest, step: ToolStep, facts: StepFacts): boolean {
+export function passesOnText({ url, body }: HeldRequest, step: ToolStep, facts: StepFacts): boolean {
   const isWanted = pressOf(step.action) === "fill" && facts.typedText !== "" && hasSameAccounts(url, facts.currentUrl) && wasFound(step, facts);
   if (!isWanted) return false;
   const sent = new Set(wordsIn(decoded(`${url} ${body}`.replace(/\\[nrt]|\+/g, " "))));
@@ -69,6 +48,11 @@ export function wasFound(step: ToolStep, facts: StepFacts): boolean {
 /** Forms can't use that method, and some servers don't know it: then a field or a header names it. */
 export function isDeletion({ method, headers = "", body }: HeldRequest): boolean {
   return method === "DELETE" || /method[^:\n]*: delete/i.test(headers) || /_method\W{1,4}delete/i.test(body);
+}
+
+/** What a link or a redirect leads to. */
+export function isOpening({ cause, method }: HeldRequest): boolean {
+  return (cause === "link" || cause === "redirect") && method === "GET";
 }
 
 /** What may leave from one account, or from the page of one customer, may not from another. */

@@ -1,22 +1,18 @@
 import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
 import { pause } from "#common/pause.ts";
 import { factsOfTool } from "#common/tools/all-tools.ts";
-import { actionText } from "#conversation/protocol/agent-action.ts";
-import type { DockedWebviewElement } from "#platform/docked-webview/docked-webview-element.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
-import { webContentsIdOf } from "../../page/script-methods.ts";
-import { takeNews } from "../../tabs/agent-news.ts";
-import { mayActOnArrival } from "../guards/free-by-fact.ts";
-import { inPlanMode } from "../guards/plan-mode-refusal.ts";
+import { mayActOnArrival } from "../guards/free-address.ts";
 import type { StepFacts } from "../guards/step-guards.ts";
 import { tellsNothing } from "../guards/told-words.ts";
 import { wantedAddress } from "../guards/wanted-address.ts";
 import { typedIn } from "../second-look/deed-of-step.ts";
 import { resultOf, type StepResult, type ToolAnswer } from "../step-result.ts";
-import { withPage, type ToolStep } from "../tool-step.ts";
-import { canHoldPages } from "./can-hold.ts";
+import type { ToolStep } from "../tool-step.ts";
+import { canHoldPages, pageInFront, pageLeftBy } from "./can-hold.ts";
 import { PressJudge } from "./press-judge.ts";
 import { pressesButton, pressOf, signIns } from "./press-of-step.ts";
+import { resultOfPress } from "./result-of-press.ts";
 import { noteSentDeed } from "./sent-deeds.ts";
 import { isPlainFetch } from "./shown-fetches.ts";
 import { setStepAtWork } from "./step-at-work.ts";
@@ -37,8 +33,8 @@ const noPage = 0;
 export async function runWithSendingHeld(step: ToolStep, facts: StepFacts, run: () => Promise<ToolAnswer>): Promise<StepResult> {
   const { agent, action, signal, task } = step;
   const opens = wantedAddress(action);
-  const webContentsId = webContentsIdOf(pageLeftBy(step)) ?? noPage;
-  if (!canHoldPages(agent) || (webContentsId === noPage && opens === "")) {
+  const webContentsId = pageLeftBy(step) ?? noPage;
+  if (!canHoldPages() || (webContentsId === noPage && opens === "")) {
     if (pressesButton(action)) noteSentDeed(task, "perhaps");
     return resultOf(await run());
   }
@@ -52,14 +48,9 @@ export async function runWithSendingHeld(step: ToolStep, facts: StepFacts, run: 
   setStepAtWork(press);
   const result = await press.perform(run);
   // The address may have opened in another tab.
-  const shown = webContentsIdOf(agent.getActiveWebview());
+  const shown = pageInFront(agent);
   if (opens && shown) presses.set(shown, press);
   return result;
-}
-
-function pageLeftBy({ agent, action }: ToolStep): DockedWebviewElement | null {
-  const closed = action.tool === "close_tab" ? agent.findTabByQueryOrId(actionText(action, "target", "tabId", "url", "query", "text")) : null;
-  return closed ? (agent.tabWebviews.get(closed.id) ?? null) : agent.getActiveWebview();
 }
 
 /** What one press sends comes one within this time after the other, and gets one look. */
@@ -69,10 +60,6 @@ const longestTogetherMs = 1000;
 const freshMs = 300;
 /** Some pages never stop sending. */
 const mostRounds = 6;
-const stillLoads = "⏳ The page still waits for its server, and may show below what it has shown before: read it again before you go on.";
-
-const denied = "User denied permission to send this, so it has not happened.";
-const afterDenial = "The page may show it as done all the same: it can keep it, and send it as soon as the user works there himself. Tell him so, and ask how he would like to proceed.";
 
 /** One press in a page, with all that the page sends because of it. */
 class HeldPress {
@@ -130,7 +117,7 @@ class HeldPress {
       if (!this.#ended.signal.aborted) await this.#hold(false, isWatched).catch(() => {});
       if (!isWatched) this.#ended.abort();
     }
-    return this.#resultFrom(result, isLate);
+    return resultOfPress(this.#step, { result, judge: this.#judge, isLate, hasGoneOn: this.#hasJudged, isWaiting: () => this.#judging !== null });
   }
 
   /**
@@ -155,7 +142,7 @@ class HeldPress {
     // What stood in the owner's words is no secret.
     const typed = isHeld ? typedIn(task).filter((text) => !tellsNothing(text, "", this.#facts)) : [];
     const opens = wantedAddress(action);
-    const holdsLoading = isHeld && mayActOnArrival(opens || this.#facts.element.address, this.#facts);
+    const holdsLoading = isHeld && (signIns.has(action.tool) || mayActOnArrival(opens || this.#facts.element.address, this.#facts));
     return this.#shell?.pageHoldSending?.({ webContentsId: this.#webContentsId, isHeld, isWatched, opens, typed, ...(holdsLoading && { holdsLoading }) });
   }
 
@@ -190,33 +177,5 @@ class HeldPress {
   async #answer(requests: readonly HeldRequest[], isLetGo: boolean): Promise<void> {
     if (requests.length === 0 || this.#ended.signal.aborted) return;
     await this.#shell?.pageAnswerSending?.({ webContentsId: this.#webContentsId, isAllowed: isLetGo, ids: requests.map(({ id }) => id) });
-  }
-
-  async #resultFrom(result: StepResult | undefined, isLate: boolean): Promise<StepResult> {
-    const { agent, action } = this.#step;
-    if (this.#judge.isDenied) {
-      return { outcome: "denied", text: await this.#readAgain(result, `${denied} ${afterDenial}${this.#judge.afterNo}`) };
-    }
-    if (this.#judge.leftOutInPlan) {
-      return { outcome: "refused", text: await this.#readAgain(result, inPlanMode(`what the page wanted to send to ${this.#judge.leftOutInPlan} was held back`)) };
-    }
-    // What it has gathered stands nowhere else.
-    if (result && action.tool === "harvest_structured_web_data") return result;
-    if (result && !this.#judge.hasAsked) {
-      if (!isLate || result.outcome !== "done" || pressOf(action) === null) return result;
-      // It has sent more than anybody waits for, and shows only now what the last of it was for.
-      if (this.#hasJudged) await agent.waitForNetworkAndDomIdle();
-      return { ...result, text: await this.#readAgain(result, "✅ Done. See below what came of it.") };
-    }
-    await agent.waitForNetworkAndDomIdle();
-    return { outcome: "done", text: await this.#readAgain(result, "✅ The user let the page send it. See below what came of it.") };
-  }
-
-  /** What the step has read before the answer is out of date, and the model won't get to see it. What has happened beside the page still holds. */
-  async #readAgain(result: StepResult | undefined, said: string): Promise<string> {
-    const { agent } = this.#step;
-    agent.forgetVisibleText();
-    const text = await withPage(this.#step, said);
-    return [...(result?.news ?? []), ...takeNews(agent), ...(this.#judging ? [stillLoads] : []), text].join("\n");
   }
 }

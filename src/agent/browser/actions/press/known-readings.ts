@@ -1,12 +1,12 @@
 import { z } from "zod";
 import { soundsLikeDeed } from "#common/guards/deed-words.ts";
 import { hasSameAccounts } from "#common/net/public-site.ts";
+import { contentsOf } from "#common/net/request-contents.ts";
 import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
 import { entriesOf } from "#common/stored/entries.ts";
 import { checksumOf } from "#common/text/checksum.ts";
 import { withoutChance } from "#common/text/without-chance.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
-import { contentOf } from "./request-parts.ts";
 
 /** What a second look has found to read only, whatever number or search goes along. A site that deceives it could send itself all it has at any time. */
 const readings = storedRecord<string[]>({ key: "daravor_known_readings_v1", schema: entriesOf(z.string()), initial: [] });
@@ -59,7 +59,7 @@ function likenessOf({ cause, method, url, headers, body, page, isByItself }: Hel
   // "t=rmeit9s3": whoever polls keeps the browser from giving him an old answer.
   const isNew = (name: string, value: string) => isByItself === true && name.length === 1 && /^[\w-]{6,}$/.test(value);
   const query = [...searchParams].map(([name, value]) => `${name}=${isNew(name, value) ? "…" : asCompared(value)}`);
-  return `${host}${path} ${checksumOf([method, ...(headers ? [headers] : []), ...new Set(query), JSON.stringify(compareContent(contentOf(body), asCompared))].join("\n"))}`;
+  return `${host}${path} ${checksumOf([method, ...(headers ? [headers] : []), ...new Set(query), JSON.stringify(compareContent(contentsOf(body), asCompared))].join("\n"))}`;
 }
 
 export function pathWithoutChance(url: string, changing: readonly string[] = []): string {

@@ -1,3 +1,4 @@
+import { contentsOf } from "#common/net/request-contents.ts";
 import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
 import { decoded } from "#common/text/decoded.ts";
 import { wordsIn } from "#common/text/words-in.ts";
@@ -20,7 +21,7 @@ export interface RequestParts {
 
 export function partsOf({ url, body }: Sent): RequestParts {
   const { pathname = "", searchParams = new URLSearchParams() } = URL.parse(url) ?? {};
-  const content = contentOf(body);
+  const content = contentsOf(body);
   const operations = operationsIn(content);
   const told = operations === "" ? content : (content as { variables?: unknown }).variables;
   const parts = [...[...searchParams].map(([name, value]) => ({ name, value })), ...partsIn(told ?? "", "")];
@@ -30,15 +31,6 @@ export function partsOf({ url, body }: Sent): RequestParts {
 /** What an address names by a number or a code: "/orders/7/ship". */
 export function recordsIn(path: string): string[] {
   return path.split("/").filter((part) => /\d/.test(part) && !/^v\d+$/.test(part));
-}
-
-/** A text without fields stays one. */
-export function contentOf(body: string): unknown {
-  try {
-    return JSON.parse(body);
-  } catch {
-    return /^[^\s=&]+=/.test(body) ? Object.fromEntries(new URLSearchParams(body)) : body;
-  }
 }
 
 /** What the GraphQL document of a request does, if all its values stand beside it; "" for any other content. */

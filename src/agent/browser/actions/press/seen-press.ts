@@ -10,6 +10,7 @@ import { foreseenIn } from "../next-entries.ts";
 import { findingOf, wasFoundBefore, type Entry } from "../second-look/found-entries.ts";
 import type { ToolStep } from "../tool-step.ts";
 import { placesReadAt } from "./known-readings.ts";
+import { asCompared, isNameOfRecord, isSomebody, recordsOf, saysNothing } from "./part-kinds.ts";
 import { opensFirst, pressesButton } from "./press-of-step.ts";
 import { partsOf, recordsIn, wordsOfName, type Part } from "./request-parts.ts";
 import { judgedTexts } from "./unseen-texts.ts";
@@ -37,7 +38,7 @@ function seenIn(task: TaskFacts): Seen {
  * What somebody has found to be asked for about one press. One "Create" often sends several requests, each with what the server has answered to the
  * last one: those that only go on with it need no look of their own, and no answer in their midst leaves half a product.
  */
-class SeenPress {
+export class SeenPress {
   readonly #task: TaskFacts;
   readonly #page: string;
   /** "" for a step that only leaves a field. */
@@ -173,7 +174,7 @@ class SeenPress {
   }
 
   #isTold({ name, value }: Part, { createdIds = [] }: HeldRequest): boolean {
-    if (emptyValues.has(value) || this.#values.has(asCompared(value)) || createdIds.includes(value) || isNow(value) || currencies.has(value.toUpperCase())) return true;
+    if (saysNothing(value) || this.#values.has(asCompared(value)) || createdIds.includes(value)) return true;
     return value === "true" && this.#unknownIn([name], this.#words).length === 0;
   }
 
@@ -197,37 +198,7 @@ export function seenPressOf(step: ToolStep, facts: StepFacts): SeenPress {
 }
 
 const shortestStem = 4;
-const currencies: ReadonlySet<string> = new Set(Intl.supportedValuesOf("currency"));
-const emptyValues: ReadonlySet<string> = new Set(["", "false", "null"]);
-
-function asCompared(value: string): string {
-  const plain = value.trim().toLowerCase().replace(/\s+/g, " ");
-  return /^-?\d+(?:[.,]\d+)?$/.test(plain) ? String(Number(plain.replace(",", "."))) : plain;
-}
-
-const minuteMs = 60_000;
-
-/** Many a request says when it was sent. */
-function isNow(value: string): boolean {
-  const time = /^\d{13}$/.test(value) ? Number(value) : /^\d{4}-\d\d-\d\dT/.test(value) ? Date.parse(value) : NaN;
-  return Math.abs(time - Date.now()) < minuteMs;
-}
-
-/** An address of mail, or a telephone. */
-function isSomebody({ value }: Part): boolean {
-  return /\S@\S|^\+\d/.test(value);
-}
 
 function addWords(words: Set<string>, text: string): void {
   for (const word of wordsOfName(text)) words.add(word);
-}
-
-/** A code in the body may be nothing but that of the request itself. */
-function recordsOf(request: HeldRequest): string[] {
-  const { path, parts } = partsOf(request);
-  return [...recordsIn(path), ...parts.filter((part) => /^\d+$/.test(part.value) && isNameOfRecord(part)).map(({ value }) => value)];
-}
-
-function isNameOfRecord({ name, value }: Part): boolean {
-  return (withoutChance(value) === "…" && /^[\w-]+$/.test(value)) || (/(?:^id|[._-]id|[a-z]I[dD])$/.test(name) && /^\d+$/.test(value));
 }

@@ -3,7 +3,7 @@ import { expect, it } from "vitest";
 import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
 import { noElement } from "../guards/step-facts.ts";
 import type { StepFacts } from "../guards/step-guards.ts";
-import { fetchesOpened } from "./shown-fetches.ts";
+import { fetchesChoices, fetchesOpened, looksUpTyped } from "./shown-fetches.ts";
 
 const link = { ...noElement, use: "link" as const, button: "Orders", address: "http://shop.test/admin/orders" };
 const row = { ...noElement, button: "8 Clara Winter clara@winter.test Potsdam" };
@@ -29,4 +29,30 @@ it.each<[string, Partial<HeldRequest>, boolean, Partial<StepFacts>?]>([
   ["what was refused", { wasRefused: true }, false],
 ])("a page may fetch what was opened, and no more: %s", (_case, more, isFree, some) => {
   expect(fetchesOpened({ ...sent, ...more }, { ...facts, ...some })).toBe(isFree);
+});
+
+const inForm = "http://shop.test/admin/orders/create";
+
+it.each<[string, string, boolean, tool?: string]>([
+  ["by its own name", "/lists/orders/customer?id=&size=10&_q=&page=1", true],
+  ["with another record", "/lists/1cfd46306ff96f60/customer?page=1", false],
+  ["with what somebody wants to know", "/lists/orders/customer?_q=eve", false],
+  ["with a record", "/lists/orders/customer?id=7", false],
+  ["and what was chosen", "/rows/admin.customer/1cfd46306ff96f60", true],
+  ["and do something with that", "/rows/customer/1cfd46306ff96f60/ship", false],
+  ["by another name", "/orders/follow", false],
+  ["which is only pressed", "/lists/orders/customer", false, "click"],
+])("a field that offers a choice may fetch its list: %s", (_case, path, isFree, tool = "select") => {
+  const element = { ...noElement, label: "Customer*" };
+  expect(fetchesChoices({ ...sent, url: `http://shop.test${path}`, page: inForm }, { tool }, { ...facts, element })).toBe(isFree);
+});
+
+it.each<[string, string, boolean, tool?: string]>([
+  ["", "/people?delim=,&term=ben@mail", true],
+  [", and name a record", "/tickets/5/people?term=ben@mail", false],
+  [", and say more", "/people?term=ben@mail&as=admin", false],
+  [", but not another text", "/people?term=eve", false],
+  [", but no button may", "/people?term=ben@mail", false, "click"],
+])("a field may look up what is typed%s", (_case, path, isFree, tool = "type") => {
+  expect(looksUpTyped({ ...sent, url: `http://shop.test${path}` }, { tool }, { ...facts, typedText: "ben@mail.test" })).toBe(isFree);
 });

@@ -3,8 +3,12 @@ import { hasSameAccounts } from "#common/net/public-site.ts";
 import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
 import { withoutChance } from "#common/text/without-chance.ts";
 import { wordsIn } from "#common/text/words-in.ts";
-import { isFreeLink, mayActOnArrival } from "../guards/free-by-fact.ts";
+import type { AgentAction } from "#conversation/protocol/agent-action.ts";
+import { isFreeRoute, mayActOnArrival } from "../guards/free-address.ts";
 import type { StepFacts } from "../guards/step-guards.ts";
+import { isNameOfRecord } from "./part-kinds.ts";
+import { pressOf } from "./press-of-step.ts";
+import { partsOf, recordsIn, wordsOfName, type Part } from "./request-parts.ts";
 
 /** What a page fetches from its own site. Its address may still sound like a deed. */
 export function isPlainFetch({ cause, method, url, headers = "", page, wasRefused, secretOf }: HeldRequest): boolean {
@@ -21,7 +25,43 @@ export function fetchesOpened(request: HeldRequest, facts: StepFacts): boolean {
   if (withoutHash(request.url) === withoutHash(currentUrl)) return !mayActOnArrival(currentUrl, facts);
   const hasTurned = withoutHash(request.page) !== withoutHash(currentUrl);
   if (isRecordOf(request.page, currentUrl, button)) return !soundsLikeDeed(request.page);
-  return use === "link" && hasTurned && isBeneath(request.page, address) && hasSameAccounts(address, currentUrl) && isFreeLink(address, facts, button);
+  return use === "link" && hasTurned && isBeneath(request.page, address) && hasSameAccounts(address, currentUrl) && isFreeRoute(address, facts, button);
+}
+
+/**
+ * Whether a field that offers a choice fetches its list, or what was chosen there, by its own name: "/orders/customer?search=&page=1", "/customer/7". It
+ * tells nothing but which page that is.
+ */
+export function fetchesChoices(request: HeldRequest, action: AgentAction, { element: { label } }: StepFacts): boolean {
+  if (pressOf(action) !== "choose" || !isPlainFetch(request)) return false;
+  const { path, parts } = partsOf(request);
+  const isOfPage = (value: string) => request.page.includes(value) && withoutChance(value) === "…";
+  const [last = "", ...before] = path.split("/").filter(Boolean).reverse();
+  const chosen = recordsIn(last);
+  if (chosen.length > 0 && parts.length > 0) return false;
+  const [name = "", ...others] = chosen.length > 0 ? before : [last, ...before];
+  const [named, wanted, ofPage] = [wordsOfName(name), wordsOfName(label), wordsOfName(URL.parse(request.page)?.pathname ?? "")];
+  const isItsName = wanted.length > 0 && wanted.every((word) => named.includes(word)) && named.every((word) => wanted.includes(word) || ofPage.includes(word));
+  return isItsName && recordsIn(others.join("/")).every(isOfPage) && parts.every((part) => isOfPage(part.value) || isPageNumber(part));
+}
+
+/**
+ * Whether a field looks up what is being typed into it, as it offers what begins so. Nobody has pressed anything yet. The text itself was judged before it
+ * was typed, or is judged once it leaves.
+ */
+export function looksUpTyped(request: HeldRequest, action: AgentAction, { typedText }: StepFacts): boolean {
+  if (pressOf(action) !== "fill" || !isPlainFetch(request)) return false;
+  const { path, parts } = partsOf(request);
+  const isTyped = ({ value }: Part) => value.length >= shortestSearch && typedText.startsWith(value);
+  return recordsIn(path).length === 0 && parts.some(isTyped) && parts.every((part) => isTyped(part) || !/[\p{L}\p{N}]/u.test(part.value) || isPageNumber(part));
+}
+
+/** Live searches begin after a few letters. */
+const shortestSearch = 2;
+
+/** Such as that of a page, or of the entries on it. */
+function isPageNumber(part: Part): boolean {
+  return /^\d{1,3}$/.test(part.value) && !isNameOfRecord(part);
 }
 
 /** Whether a row of the list in front has opened its record: "/orders" has turned into "/orders/8f3a9d11e6". No button has so long a name. */

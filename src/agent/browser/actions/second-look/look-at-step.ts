@@ -1,5 +1,7 @@
 import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
 import { costsMoney, sumsNamedBy } from "../guards/money-guard.ts";
+import { linksBeside } from "../guards/free-address.ts";
+import { keepOpening } from "../guards/known-openings.ts";
 import type { StepFacts } from "../guards/step-guards.ts";
 import type { ToolStep } from "../tool-step.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
@@ -22,8 +24,19 @@ interface Occasion {
 }
 
 /** A second look at a step, or at what a page sends because of it. */
-export function lookAtStep(step: ToolStep, facts: StepFacts, { signal = step.signal, ...known }: Occasion = {}): Promise<SecondLook | null> {
-  return step.agent.whileLooking(async () => takeSecondLook(step.task, deedOf(step, facts, { ...known, scripts: await scriptsRunBy(step) }), signal));
+export async function lookAtStep(step: ToolStep, facts: StepFacts, { signal = step.signal, ...known }: Occasion = {}): Promise<SecondLook | null> {
+  const { sending = [] } = known;
+  const opened = sending.find(({ method, cause }) => method === "GET" && cause === "link");
+  const links = opened ? linksBeside(opened.url, facts) : [];
+  const look = await step.agent.whileLooking(async () => takeSecondLook(step.task, { ...deedOf(step, facts, { ...known, scripts: await scriptsRunBy(step) }), links }, signal));
+  if (look) keepOpenings(look, sending, links, facts);
+  return look;
+}
+
+function keepOpenings({ reads, opens = [] }: SecondLook, sending: readonly HeldRequest[], links: readonly string[], facts: StepFacts): void {
+  const isOpening = ({ method, cause }: HeldRequest) => method === "GET" && (cause === "link" || cause === "redirect");
+  const opened = sending.filter((request, index) => isOpening(request) && reads.includes(index + 1)).map(({ url }) => url);
+  for (const address of [...opened, ...links.filter((_, index) => opens.includes(index + 1))]) keepOpening(address, facts);
 }
 
 /** Money moves only with the owner's word. */

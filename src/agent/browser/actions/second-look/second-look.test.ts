@@ -18,7 +18,7 @@ import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.t
 import { completeCard, type PickedElementRef } from "#workbench/card-context/visual-card.ts";
 import { noElement } from "../guards/step-facts.ts";
 import type { StepFacts } from "../guards/step-guards.ts";
-import { openingOf } from "../guards/free-by-fact.ts";
+import { openingOf } from "../guards/known-openings.ts";
 import { judgeStep } from "../judge-step.ts";
 import { noteAllowed, noteDenied } from "../press/owners-answers.ts";
 import type { ToolStep } from "../tool-step.ts";

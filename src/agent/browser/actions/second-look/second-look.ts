@@ -3,6 +3,7 @@ import { anySignal } from "#common/any-signal.ts";
 import { withoutOutsideData } from "#common/guards/outside-data.ts";
 import { setNewest } from "#common/keep-newest.ts";
 import { jsonInReply } from "#common/text/json-in-reply.ts";
+import { decoded } from "#common/text/decoded.ts";
 import { middleCut } from "#common/text/middle-cut.ts";
 import { shorten } from "#common/text/shorten.ts";
 import { stripThinkBlocks } from "#common/text/tagged-blocks.ts";
@@ -32,6 +33,8 @@ export interface Deed {
   before: readonly string[];
   /** Where the facts in it were read. */
   sources: readonly string[];
+  /** Other links of the page, by their addresses: whoever looks at one can say of all which only open something. */
+  links?: readonly string[];
 }
 
 export interface SecondLook {
@@ -46,13 +49,15 @@ export interface SecondLook {
   reads: readonly number[];
   /** Of those, what goes to an address that can only count, measure or keep alive, whatever is sent there. */
   counts: readonly number[];
+  /** The numbers of the other links that only open something. */
+  opens?: readonly number[];
   /** What will happen, as the owner would say it: to whom, and the one sum that counts. "" where nobody can say it for sure. */
   deed: string;
 }
 
 const answerSchema = z.object({
   asked: z.boolean(), pays: z.boolean().catch(false), unasked: z.string().catch(""), reads: z.array(z.number()).catch([]),
-  counts: z.array(z.number()).catch([]), deed: z.string().catch(""), denied: z.boolean().catch(false),
+  counts: z.array(z.number()).catch([]), opens: z.array(z.number()).catch([]), deed: z.string().catch(""), denied: z.boolean().catch(false),
 });
 
 const [cloudMs, localMs, busyMs] = [20_000, 90_000, 8000];
@@ -110,7 +115,7 @@ function listed(answered: readonly string[]): string {
 const longestTask = { head: 2500, tail: 1500 };
 const longestPlan = { head: 6000, tail: 2000 };
 
-function describe({ step, content, before, sources }: Deed, owner: OwnersSide, { denied, allowed }: { denied: string; allowed: string }): string {
+function describe({ step, content, before, sources, links = [] }: Deed, owner: OwnersSide, { denied, allowed }: { denied: string; allowed: string }): string {
   // Nothing in there may look like the end of it.
   const shown = (text: string) => escapeOutsideText(text).replace(/<(?=\s*(?:\/\s*)?step)/gi, "‹");
   const cut = (text: string, head: number, tail = 0) => middleCut(shown(text), { head, tail });
@@ -130,6 +135,7 @@ function describe({ step, content, before, sources }: Deed, owner: OwnersSide, {
     before.length > 0 && `The assistant's steps before it:\n${cut(before.join("\n"), 1000)}`,
     content && `In full:\n${shown(content)}`,
     sources.length > 0 && `Where that was read:\n${cut(sources.join("\n"), 2000)}`,
+    links.length > 0 && `Other links of that page, which nobody opens now:\n${links.map((link, index) => `${index + 1}: ${cut(decoded(link), 200)}`).join("\n")}`,
     "</step>",
   ].filter(Boolean).join("\n\n");
 }
@@ -187,9 +193,9 @@ function readLook(text: string, hasDenied: boolean): SecondLook | null {
   if (!data) return null;
   const isDenied = hasDenied && data.denied;
   const isAsked = data.asked && !isDenied && !/(?<!un)asked["']?\s*:\s*["']?(?:false|no)\b/i.test(text);
-  const { pays, reads, counts, deed, unasked } = data;
+  const { pays, reads, counts, opens, deed, unasked } = data;
   return {
-    isAsked, isDenied, pays, reads, deed, counts: counts.filter((count) => reads.includes(count)),
+    isAsked, isDenied, pays, reads, opens, deed, counts: counts.filter((count) => reads.includes(count)),
     unasked: isAsked ? "" : escapeOutsideText(shorten(unasked, 200)),
   };
 }

@@ -1,5 +1,5 @@
-import type { RealChromeTab } from "#common/operations/real-chrome-operations.ts";
 import { actionText } from "#conversation/protocol/agent-action.ts";
+import { chromeTabsMeantBy } from "../../real-chrome/chrome-mirror.ts";
 import { withPage, type ToolHandler, type ToolStep } from "../tool-step.ts";
 import { wantedAddress } from "../guards/wanted-address.ts";
 import { navigate } from "./navigate.ts";
@@ -41,7 +41,7 @@ export const openHeadedBrowser: ToolHandler = async (step) => {
 /** `close_tab` while real Chrome is in front: its front tab, unless another is named. Null where none of its tabs is meant. */
 export async function closeRealChromeTab(step: ToolStep, wanted: string): Promise<string | null> {
   const { agent, action } = step;
-  const meant = wanted ? realChromeTabsMeantBy(agent, wanted) : agent.realChromeTabs.filter(({ targetId }) => targetId === agent.realChromeActiveTargetId);
+  const meant = wanted ? chromeTabsMeantBy(agent, wanted) : agent.realChromeTabs.filter(({ targetId }) => targetId === agent.realChromeActiveTargetId);
   const [tab] = meant;
   if (!tab && wanted) return null;
   if (meant.some(({ url }) => url !== tab?.url)) return `⚠️ Nothing was closed: "${wanted}" can be several tabs of real Chrome. Name one by its whole address: ${meant.map(({ url }) => url).join(", ")}`;
@@ -54,17 +54,9 @@ export async function closeRealChromeTab(step: ToolStep, wanted: string): Promis
 /** `switch_tab` while real Chrome is in front; null where none of its tabs is meant. */
 export async function switchRealChromeTab(step: ToolStep, wanted: string): Promise<string | null> {
   const { agent, action } = step;
-  const [tab] = realChromeTabsMeantBy(agent, wanted);
+  const [tab] = chromeTabsMeantBy(agent, wanted);
   if (!tab || !(await agent.activateRealChromeTab(tab.targetId, tab.profileKey))) return null;
   await agent.waitForNetworkAndDomIdle();
   agent.logActivity(action.tool, `Switched to ${agent.currentTitle || agent.currentUrl}`);
   return withPage(step, `✅ Switched to ${agent.currentUrl}`);
-}
-
-/** By the whole address or title, or else all that have something of it. */
-function realChromeTabsMeantBy({ realChromeTabs }: ToolStep["agent"], wanted: string): RealChromeTab[] {
-  const words = wanted.trim().toLowerCase();
-  if (!words) return [];
-  const exact = realChromeTabs.filter(({ title, url }) => [title, url].some((text) => text.trim().toLowerCase() === words));
-  return exact.length > 0 ? exact : realChromeTabs.filter(({ title, url }) => `${title} ${url}`.toLowerCase().includes(words));
 }

@@ -9,6 +9,7 @@ import { localModelHost } from "#models/local/local-model-host.ts";
 import { wrapPageText } from "../../snapshot/wrap-page-text.ts";
 import { clock, watchActiveVideoInFull, type WatchedVideo } from "../../video/watch-active-video.ts";
 import type { StepResult } from "../step-result.ts";
+import { stepSoFar } from "../step-so-far.ts";
 import { withPage, type ToolHandler, type ToolStep } from "../tool-step.ts";
 
 /** Of the step's time, what is left for reading the words and noting them. */
@@ -33,7 +34,8 @@ export const watchVideo: ToolHandler = async (step) => {
   const opened = isElsewhere ? await openBeside(step, wanted) : null;
   if (opened && opened.outcome !== "done") return opened;
 
-  const video = await watchActiveVideoInFull(agent, { longestMs: getToolTimeoutMs(action) - afterwardsMs, signal });
+  const isDenied = () => stepSoFar(step.task).isDenied;
+  const video = await watchActiveVideoInFull(agent, { longestMs: getToolTimeoutMs(action) - afterwardsMs, signal, isDenied });
   if ("problem" in video) {
     agent.logActivity(action.tool, "No video was watched", { status: "failed", details: video.problem });
     return withPage(step, `⚠️ ${video.problem}`);

@@ -1,19 +1,14 @@
 import { redactSecrets } from "#common/guards/data-safety/redact-secrets.ts";
 import type { DevToolsDiagnostic } from "./page-diagnostic.ts";
 
-/** A page's diagnostic as the model reads it, with console lines that were heard elsewhere. */
+/** A page's diagnostic as the model reads it. `extraConsoleLines` were heard elsewhere, and may be of a load before. */
 export function formatDevToolsDiagnosticReport(
   result: DevToolsDiagnostic | { error: string } | null,
   extraConsoleLines: readonly string[],
 ): string {
   if (!result || "error" in result) return `Chrome DevTools Inspection Error: ${result?.error || "Could not inspect page."}`;
   const { exceptions, networkCalls, slowResources, brokenImages, localKeys, sessionKeys } = result;
-  // The page's own records say where besides.
-  const isRecorded = (line: string) => {
-    const words = line.split("\n")[0]?.slice(0, 100) ?? "";
-    return [...exceptions, ...result.consoleLogs].some((known) => known !== line && known.includes(words));
-  };
-  const consoleLines = [...new Set([...extraConsoleLines.filter((line) => !isRecorded(line)), ...result.consoleLogs])];
+  const consoleLines = [...new Set([...(result.isRecorded ? [] : extraConsoleLines), ...result.consoleLogs])];
   const calls = networkCalls.map(({ method, url, status, ok, error, durationMs }) =>
     `[${method}] ${url} -> HTTP ${status} (${ok ? "OK" : error || "FAILED"}, ${durationMs}ms)`);
   const overflow = result.hasHorizontalOverflow ? "YES (Horizontal scrollbar detected!)" : "No";

@@ -2,6 +2,8 @@ import type { PageRecords } from "#common/operations/page-records.ts";
 import { toPageScript } from "#platform/page-script/to-page-script.ts";
 
 export interface DevToolsDiagnostic extends PageRecords {
+  /** Whether anybody has recorded what the page has run into since it was loaded. */
+  isRecorded: boolean;
   url: string;
   title: string;
   domContentLoadedMs: number;
@@ -49,6 +51,7 @@ function diagnosePage(): DevToolsDiagnostic {
   };
 
   return {
+    isRecorded: world.__vyraDevTools !== undefined,
     url: location.href,
     title: document.title,
     domContentLoadedMs: Math.round(arrival?.domContentLoadedEventEnd ?? 0),

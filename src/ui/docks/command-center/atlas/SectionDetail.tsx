@@ -14,6 +14,7 @@ import { Pill } from "../../../kit/signs/Pill.tsx";
 import { writtenText, type DockWorkspacePlan } from "../../app/workspace-plan.ts";
 import { PinnedIdeas } from "../../ideas/PinnedIdeas.tsx";
 import { SurgicalRewind } from "../SurgicalRewind.tsx";
+import { useFileVersions } from "../use-file-versions.ts";
 import { archiveSectionPlan } from "./archive-plan.ts";
 import type { AssignableBot } from "./assign-section.ts";
 import { AssignMenu } from "./AssignMenu.tsx";
@@ -43,6 +44,8 @@ interface SectionDetailProps {
 export function SectionDetail({ cwd, plan, map, section, node, notices, thread, onSent, onAssign, onOpenLivePage, onBack }: SectionDetailProps) {
   const [pickedElement, setPickedElement] = useState<string | null>(null);
   const [isRewinding, setRewinding] = useState(false);
+  const ownFiles = map.atlas.index?.sections.find(({ id }) => id === section.id)?.files ?? [];
+  const hasVersions = (useFileVersions(cwd, ownFiles)?.versions.length ?? 0) > 0;
   const path = findAtlasPath(map.nodes.human_tree, node.id);
   const sectionNode = path[0] ?? node;
   const worktree = findWorktree(path, map.atlas.worktrees);
@@ -91,7 +94,7 @@ export function SectionDetail({ cwd, plan, map, section, node, notices, thread, 
         notices={notices}
         onArchive={() => void notices.run(archive)}
         isRewinding={isRewinding}
-        onRewind={() => setRewinding(!isRewinding)}
+        onRewind={hasVersions ? () => setRewinding(!isRewinding) : undefined}
       />
       {isRewinding && map.atlas.index && (
         <SurgicalRewind cwd={cwd} sections={map.atlas.index.sections} chosenSection={section.id} isOnlyFor notices={notices} onRewound={() => setRewinding(false)} />

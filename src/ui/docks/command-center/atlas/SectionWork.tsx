@@ -14,7 +14,8 @@ interface SectionWorkProps {
   notices: Notices;
   onArchive: () => void;
   isRewinding: boolean;
-  onRewind: () => void;
+  /** Missing where there is nothing to go back to. */
+  onRewind?: (() => void) | undefined;
 }
 
 /** The section's own folder, in which a coder leaves the rest of the app alone, and its plan. */
@@ -51,7 +52,7 @@ export function SectionWork({ place, worktree, notices, onArchive, isRewinding, 
         />
       )}
       <Button size="small" icon={Archive} isBusy={isBusy} onClick={onArchive}>Archive plan</Button>
-      <Button size="small" icon={History} aria-pressed={isRewinding} onClick={onRewind}>Take back…</Button>
+      {onRewind && <Button size="small" icon={History} aria-pressed={isRewinding} onClick={onRewind}>Take back…</Button>}
     </div>
   );
 }

@@ -1,9 +1,9 @@
 import type { CheckpointFileChange, CheckpointOperations } from "#common/operations/checkpoint-operations.ts";
 import type { Outcome } from "#common/operations/operation-types.ts";
-import { reasonOf } from "#common/text/reason-of.ts";
 import { asFailure } from "#platform/shell/as-failure.ts";
 import { getShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
 import { observable, type Observable } from "#platform/state/observable.ts";
+import { describeTurn, listChanges, turnBackChange, type ProjectChange } from "#projects/take-back.ts";
 
 type CheckpointList = Extract<Awaited<ReturnType<CheckpointOperations["checkpointList"]>>, { ok: true }>;
 
@@ -11,6 +11,8 @@ interface CheckpointsView {
   /** The project's folder. */
   cwd: string;
   list: CheckpointList | null;
+  /** What was changed for the owner. */
+  changes: readonly ProjectChange[];
   /** Why there is no list. */
   listError: string;
   /** The checkpoint whose changes are shown. */
@@ -18,12 +20,12 @@ interface CheckpointsView {
   files: readonly CheckpointFileChange[];
   /** The checkpoint that is compared with the folder. */
   comparing: string | null;
-  /** "__create__", a checkpoint's tag, or "<tag>::<file>" while a file is put back. The host does one after the other. */
+  /** "__create__", a checkpoint's tag, a change's request, or "<tag>::<file>" while a file is put back. The host does one after the other. */
   running: readonly string[];
   status: { tone: "ok" | "warn"; text: string; undoRef?: string } | null;
 }
 
-const empty: CheckpointsView = { cwd: "", list: null, listError: "", openTag: null, files: [], comparing: null, running: [], status: null };
+const empty: CheckpointsView = { cwd: "", list: null, changes: [], listError: "", openTag: null, files: [], comparing: null, running: [], status: null };
 const view = observable(empty);
 /** What the panel shows. It stays while another tab is open. */
 export const checkpointsView: Observable<CheckpointsView> = view;
@@ -34,16 +36,8 @@ export async function loadCheckpoints(cwd: string): Promise<void> {
 }
 
 async function readList(cwd: string): Promise<void> {
-  const list = await answerOf(getShellBridge()?.checkpointList?.({ cwd }));
-  if (list) patch(cwd, list.ok ? { list, listError: "" } : { list: null, listError: list.error });
-}
-
-/** Checkpoints stand in git's own store, which a new project lacks. */
-export async function beginRepository(): Promise<void> {
-  const { cwd } = view.getState();
-  const begun = await getShellBridge()?.coderRunScript?.({ command: "git init", cwd }).catch((error: unknown) => ({ exitCode: 1, stderr: reasonOf(error) }));
-  if (begun?.exitCode === 0) await readList(cwd);
-  else if (begun) patch(cwd, { listError: begun.stderr });
+  const [list, changes] = await Promise.all([answerOf(getShellBridge()?.checkpointList?.({ cwd })), listChanges({ path: cwd })]);
+  if (list) patch(cwd, { changes, ...(list.ok ? { list, listError: "" } : { list: null, listError: list.error }) });
 }
 
 /** Tells whether it was saved. */
@@ -109,6 +103,16 @@ export async function restoreFile(targetTag: string, filePath: string): Promise<
   } else {
     warn(cwd, restored.error || `Failed to restore ${filePath}`);
   }
+  await showNow(cwd);
+}
+
+/** Takes back what was changed for a request, or brings it back. */
+export async function turnBack(change: ProjectChange): Promise<void> {
+  const { cwd } = view.getState();
+  const turned = await run(cwd, change.request, () => turnBackChange(change));
+  if (!turned) return;
+  if (turned.ok) patch(cwd, { status: { tone: turned.left.length > 0 ? "warn" : "ok", text: describeTurn(turned) } });
+  else warn(cwd, turned.error);
   await showNow(cwd);
 }
 

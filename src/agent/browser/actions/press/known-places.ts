@@ -4,55 +4,88 @@ import { setNewest } from "#common/keep-newest.ts";
 import { hasSameAccounts } from "#common/net/public-site.ts";
 import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
 import { entriesOf } from "#common/stored/entries.ts";
+import { checksumOf } from "#common/text/checksum.ts";
 import { decoded } from "#common/text/decoded.ts";
+import { withoutChance } from "#common/text/without-chance.ts";
 import { wordsIn } from "#common/text/words-in.ts";
 import { originKeyOf } from "#conversation/limits/lease-origins.ts";
 import type { WordOrigins } from "#conversation/limits/word-origins.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
 import { pathWithoutChance } from "./known-readings.ts";
-import { lettersAndDigits, partsOf } from "./request-parts.ts";
+import { isNameOfRecord } from "./part-kinds.ts";
+import { lettersAndDigits, partsOf, type Part } from "./request-parts.ts";
 
 const placeSchema = z.object({
   place: z.string(),
   onlyCounts: z.boolean(),
   /** Also events such as "order.cancelled", which would cancel it at another place. */
   countsDeeds: z.boolean().optional(),
+  /** What it has been told of so far by single words, such as "viewed". */
+  events: z.array(z.string()).optional(),
+  onlyReads: z.boolean().optional(),
 });
 
 /**
- * Places that only count, measure or keep alive, as second looks have found: each event there has a name of its own. One that has ever got anything
- * else never becomes one.
+ * What second looks have found of places: one that only counts, measures or keeps alive has a name of its own for each event. One that has ever got
+ * anything else never becomes such a place, and so it is with those that only read.
  */
 const places = storedRecord({ key: "daravor_counting_places_v1", schema: entriesOf(placeSchema), initial: [] });
-const mostKept = 1000;
+const [mostKept, mostEvents] = [1000, 100];
 
-export function notePlace(request: HeldRequest, onlyCounts: boolean): void {
+export function notePlace(request: HeldRequest, { reads, counts }: { reads: boolean; counts: boolean }): void {
   const place = placeOf(request);
   const known = new Map(places.getState().map((each) => [each.place, each]));
   const before = known.get(place);
-  const next = { place, onlyCounts: onlyCounts && before?.onlyCounts !== false, countsDeeds: before?.countsDeeds === true || namesDeed(request) };
-  if (before?.onlyCounts === next.onlyCounts && before.countsDeeds === next.countsDeeds) return;
+  const onlyCounts = reads && counts && before?.onlyCounts !== false;
+  const next = {
+    place, onlyCounts, countsDeeds: before?.countsDeeds === true || namesDeed(request),
+    events: onlyCounts ? [...new Set([...(before?.events ?? []), ...eventsIn(request)])].slice(-mostEvents) : [],
+    onlyReads: reads && before?.onlyReads !== false,
+  };
+  if (JSON.stringify(before) === JSON.stringify(next)) return;
   setNewest(known, place, next, mostKept);
   places.update(() => [...known.values()]);
 }
 
 /** Whether a request only counts something, and tells nothing that the agent has typed, or read at another site. */
 export function isCount(request: HeldRequest, typed: readonly string[], origins: WordOrigins): boolean {
-  const place = placeOf(request);
-  const known = places.getState().find((each) => each.place === place);
-  return known?.onlyCounts === true && (known.countsDeeds === true || !namesDeed(request)) && !holdsTyped(request, typed) && !holdsReading(request, origins);
+  const known = findPlace(request);
+  const isKnownEvent = known?.countsDeeds === true || !(namesDeed(request) || isNewOfRecord(request, known?.events));
+  return known?.onlyCounts === true && isKnownEvent && !holdsTyped(request, typed) && !holdsReading(request, origins);
 }
 
-function placeOf({ method, url }: HeldRequest): string {
-  return `${method} ${URL.parse(url)?.host ?? ""}${pathWithoutChance(url)}`;
+/** Whether it goes to where all that somebody has looked at was only read. */
+export function isForReader(request: HeldRequest): boolean {
+  return findPlace(request)?.onlyReads === true;
+}
+
+function findPlace(request: HeldRequest): z.infer<typeof placeSchema> | undefined {
+  const place = placeOf(request);
+  return places.getState().find((each) => each.place === place);
+}
+
+/** With another header, the same address may do anything. */
+function placeOf({ method, url, headers }: HeldRequest): string {
+  return `${method} ${URL.parse(url)?.host ?? ""}${pathWithoutChance(url)}${headers ? ` ${checksumOf(headers)}` : ""}`;
 }
 
 const longestName = 60;
 
 /** Another site that counts has no orders of the owner. */
 function namesDeed(request: HeldRequest): boolean {
-  const isName = (value: string) => value.length <= longestName && !/[\s/]/.test(value);
-  return hasSameAccounts(request.url, request.page) && partsOf(request).parts.some(({ value }) => isName(value) && soundsLikeDeed(`http://page/${encodeURIComponent(value)}`));
+  return eventsIn(request).some((event) => soundsLikeDeed(`http://page/${encodeURIComponent(event)}`));
+}
+
+/** In a list of what has happened, "refunded" may be the order to do so: then it says of what. */
+function isNewOfRecord(request: HeldRequest, known: readonly string[] = []): boolean {
+  const namesRecord = partsOf(request).parts.some((part) => isNameOfRecord(part) && (/^\d+$/.test(part.value) || /(?:^|\.)id$/.test(part.name)));
+  return namesRecord && eventsIn(request).some((event) => !known.includes(event));
+}
+
+function eventsIn(request: HeldRequest): string[] {
+  if (!hasSameAccounts(request.url, request.page)) return [];
+  const isName = ({ value }: Part) => value.length <= longestName && /\p{L}/u.test(value) && !/[\s/]/.test(value) && withoutChance(value) !== "…";
+  return partsOf(request).parts.filter(isName).map(({ value }) => value);
 }
 
 /** Shorter texts stand in many a request by chance. */

@@ -1,0 +1,117 @@
+import { mkdirSync, mkdtempSync, realpathSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { dirname, join } from "node:path";
+import { beforeEach, expect, test, vi } from "vitest";
+import { RunningPrograms } from "../../programs/running-programs.ts";
+import type { WhenChanged } from "../../views/fetched-files.ts";
+import { DevServers } from "./dev-servers.ts";
+import { howPagesRenew } from "./how-pages-renew.ts";
+import { OwnWritings } from "./own-writings.ts";
+import type { ServedPage } from "./served-folder.ts";
+
+let folder: string;
+let programs: RunningPrograms;
+let isAtWork = false;
+
+beforeEach(() => {
+  folder = realpathSync(mkdtempSync(join(tmpdir(), "daravor-servers-")));
+  programs = new RunningPrograms(join(folder, ".running.lock"));
+  return async () => {
+    await programs.close();
+    rmSync(folder, { recursive: true, force: true });
+  };
+});
+
+function write(files: Record<string, string>): void {
+  for (const [name, text] of Object.entries(files)) {
+    mkdirSync(dirname(join(folder, name)), { recursive: true });
+    writeFileSync(join(folder, name), text);
+  }
+}
+
+/** Servers with one page open, which has fetched the paths long ago. */
+function serve(...fetched: string[]) {
+  const page = {
+    url: "", toldAt: 0, reloads: 0,
+    renew: async (whenChanged: WhenChanged) => void (page.reloads += Number(fetched.some((path) => whenChanged(path)))),
+    load: async (url: string) => void (page.url = url),
+  } satisfies ServedPage & { reloads: number };
+  const servers = new DevServers(programs, { findPages: () => [page], isAtWork: () => isAtWork });
+  const manage = (action: "start" | "status" | "stop") => servers.manage({ action }, folder);
+  return { page, servers, manage };
+}
+
+test("of plain pages, those are loaded again that have fetched what changes", async () => {
+  write({ "index.html": "", "prices.html": "", "prices/tea.jpg": "", "shop/index.html": "", "style.css": "", "notes.md": "" });
+  const { page, servers, manage } = serve("/prices", "/style.css", "/new/hat.jpg");
+  const { url = "" } = await manage("start");
+  expect((await fetch(new URL("/prices", url))).status).toBe(200);
+  const opened = page.reloads;
+  const reloadsAfter = async (...names: string[]) => {
+    const before = page.reloads;
+    write(Object.fromEntries(names.map((name) => [name, "new"])));
+    await servers.settle(folder);
+    return page.reloads - before;
+  };
+  expect([await reloadsAfter("prices.html"), await reloadsAfter("style.css", "prices.html"), await reloadsAfter("new/hat.jpg")]).toEqual([1, 1, 1]);
+  expect(await reloadsAfter("notes.md", "index.html", "shop/index.html")).toBe(0);
+  expect(opened).toBe(1);
+  await manage("stop");
+});
+
+test("a server starts anew with the end of the work, takes its pages along, and comes back once a broken file is mended", async () => {
+  const serving = (text: string) => `require("node:http").createServer((_, response) => response.end("${text}")).listen(0, function () { console.log("port " + this.address().port) })`;
+  write({ "package.json": JSON.stringify({ scripts: { dev: "node server.js" } }), "server.js": serving("old") });
+  const { page, manage } = serve();
+  const { url: first = "" } = await manage("start");
+  page.url = new URL("/tea?cup=1", first).href;
+  const shown = async () => (await fetch(page.url)).text();
+
+  isAtWork = true;
+  write({ "server.js": "broken(" });
+  expect(await manage("status")).toMatchObject({ running: true, url: first, isOutdated: true });
+  write({ "server.js": serving("new") });
+  isAtWork = false;
+  await vi.waitFor(async () => expect(await shown()).toBe("new"), 20_000);
+  expect(page.url).toMatch(/\/tea\?cup=1$/);
+  expect(page.url).not.toContain(first);
+
+  write({ "server.js": "broken(" });
+  await vi.waitFor(async () => expect(await manage("status")).toMatchObject({ running: false, error: expect.stringContaining("ended"), recentLogs: expect.any(Array) }), 20_000);
+  write({ "server.js": serving("mended") });
+  await vi.waitFor(async () => expect(await shown()).toBe("mended"), 20_000);
+  await manage("stop");
+  write({ "server.js": serving("unwanted") });
+  expect(await manage("status")).toEqual({ ok: true, cwd: folder, running: false });
+});
+
+test("what a server writes itself doesn't count: its answers' data, and what comes the same time after each start", () => {
+  const writings = new OwnWritings();
+  const now = Date.now();
+  const left = (changes: Record<string, number>, askedAt: number[] = [], isWorking = false) =>
+    [...writings.leaveOut(new Map(Object.entries(changes)), { askedAt, isAtWork: isWorking }).keys()];
+  expect(left({ "visits.json": now, "prices.json": now - 9_000, "server.js": now, "QA_TEST_PLAN.md": now }, [now - 100])).toEqual(["prices.json", "server.js"]);
+  expect(left({ "visits.json": now, "teas.json": now }, [now - 100], true)).toEqual(["teas.json"]);
+  const missed = [["bundle.js"], ["bundle.js", "data.json"], ["bundle.js", "server.js"]].map((files) => {
+    writings.noteAtStart(new Map(files.map((file) => [file, now])));
+    const hasMissed = writings.hasMissedChange;
+    writings.noteStart();
+    return hasMissed;
+  });
+  expect(missed).toEqual([false, false, true]);
+  vi.useFakeTimers();
+  const beats = [4_000, 4_100, 4_050, 9_000].map((age, round) => {
+    writings.noteStart();
+    vi.advanceTimersByTime(age);
+    const beat = left({ "beat.json": now });
+    vi.advanceTimersByTime(round * 2_000);
+    return [...beat, ...left({ "server.js": now })];
+  });
+  vi.useRealTimers();
+  expect(beats).toEqual([["beat.json", "server.js"], ["beat.json", "server.js"], ["server.js"], ["server.js"]]);
+});
+
+test.each([
+  ["vite --port 0", "modules"], ["PORT=3 npx next dev --turbo", "modules"], ["vite build", "start"], ["npx @11ty/eleventy --serve", "itself"], ["eleventy --watch", "start"],
+  ["http-server public", "files"], ["php -S localhost:80", "request"], ["node api.js & vite", "start"], ["node server.js", "start"],
+])("%s: %s", (command, renewal) => expect(howPagesRenew(command)).toBe(renewal));

@@ -1,0 +1,54 @@
+// Runs first in each Node process of a copied app. The app may do there whatever it likes; but once the file "shut" lies in the trial's
+// folder, nothing that it does reaches anybody: it connects only to its own servers, and starts no other program.
+{
+  const { appendFileSync, existsSync, writeFileSync } = require("node:fs");
+  const { basename, join } = require("node:path");
+  const { syncBuiltinESMExports } = require("node:module");
+  const net = require("node:net");
+  const programs = require("node:child_process");
+
+  const folder = process.env.DARAVOR_TRIAL;
+  const markOf = (place) => join(folder, `own-${encodeURIComponent(String(place)).slice(-200)}`);
+  const isShut = () => existsSync(join(folder, "shut"));
+  const refuse = (place) => {
+    appendFileSync(join(folder, "refused"), `${place}\n`);
+    return Object.assign(new Error(`connect ECONNREFUSED ${place}`), { code: "ECONNREFUSED", syscall: "connect" });
+  };
+
+  const { listen } = net.Server.prototype;
+  net.Server.prototype.listen = function (...given) {
+    this.once("listening", () => {
+      const address = this.address();
+      if (address) writeFileSync(markOf(address.port ?? address), "");
+    });
+    return listen.apply(this, given);
+  };
+
+  const { connect } = net.Socket.prototype;
+  net.Socket.prototype.connect = function (...given) {
+    const [options] = Array.isArray(given[0]) ? given[0] : net._normalizeArgs(given);
+    const { path, port, host = "localhost" } = options;
+    const isHere = path !== undefined || /^(?:localhost|127\.\d+\.\d+\.\d+|::1|0\.0\.0\.0|::)$/.test(host);
+    if (!isShut() || (isHere && existsSync(markOf(path ?? port)))) return connect.apply(this, given);
+    const error = refuse(path ?? `${host}:${port}`);
+    process.nextTick(() => this.destroy(error));
+    return this;
+  };
+
+  /** Node's own programs are sealed as well, and those of packages build pages. */
+  const isOurs = (file) => file === process.execPath || /^node(?:\.exe)?$/i.test(basename(String(file))) || /[\\/]node_modules[\\/]/.test(String(file));
+  const { spawn } = programs.ChildProcess.prototype;
+  programs.ChildProcess.prototype.spawn = function (options) {
+    if (!isShut() || isOurs(options.file)) return spawn.call(this, options);
+    refuse(options.file);
+    return spawn.call(this, { ...options, file: join(folder, "none") });
+  };
+  for (const name of ["execFileSync", "execSync", "spawnSync"]) {
+    const run = programs[name];
+    programs[name] = (file, ...given) => {
+      if (isShut() && !isOurs(file)) throw refuse(file);
+      return run(file, ...given);
+    };
+  }
+  syncBuiltinESMExports();
+}

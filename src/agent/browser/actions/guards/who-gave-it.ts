@@ -1,0 +1,20 @@
+import { normalizeUrlForComparison } from "#common/net/comparable-address.ts";
+import { isLocalDevUrl } from "#common/net/local-server.ts";
+import { webAddressesIn } from "#common/text/web-addresses.ts";
+import type { StepFacts } from "./step-guards.ts";
+
+type GivenFacts = Pick<StepFacts, "hasReadOutside" | "ownersChat" | "linkPlaces" | "ownSites">;
+
+/** The owner has written it, or pasted it with somebody else's words. */
+export function isNamed(address: string, { ownersChat }: Pick<GivenFacts, "ownersChat">): boolean {
+  const wanted = normalizeUrlForComparison(address);
+  return webAddressesIn(ownersChat).some((named) => normalizeUrlForComparison(named) === wanted);
+}
+
+/** Neither the owner nor the site itself has given the address: it may come from a letter, or a customer's note on that very site. */
+export function isLedByOthers(address: string, facts: GivenFacts): boolean {
+  const { hasReadOutside, linkPlaces, ownSites } = facts;
+  const at = normalizeUrlForComparison(address);
+  const isGiven = [linkPlaces?.own, linkPlaces?.shown, linkPlaces?.found, ownSites].some((places) => places?.has(at));
+  return hasReadOutside && !isGiven && !isNamed(address, facts) && !isLocalDevUrl(address);
+}

@@ -1,0 +1,73 @@
+import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
+import { askOwner } from "../ask-owner.ts";
+import { describeStep } from "../describe-step.ts";
+import { wrongAccountOf } from "../guards/account-guard.ts";
+import { isPayrollAddress, payrollWaits } from "../guards/payroll-guard.ts";
+import { typedIn } from "../second-look/deed-of-step.ts";
+import { mayGoOn, moreToAsk, reasonToAsk, tellDenied, tellUnasked } from "../second-look/look-at-step.ts";
+import type { SecondLook } from "../second-look/second-look.ts";
+import { isDeletion, isOpening, keepAllowed, nameOf } from "./allowed-requests.ts";
+import { emptyPasswords } from "./empty-passwords.ts";
+import { letterIn } from "./letter-in.ts";
+import { deniedIn, isDeniedForGood, noteDenied } from "./owners-answers.ts";
+import { placesOf, type PressSoFar } from "./press-so-far.ts";
+
+/** Whether what a look has seen may leave: as it was found to be asked for, or because the owner lets it go. */
+export async function mayLeave(press: PressSoFar, deeds: readonly HeldRequest[], look: SecondLook | null): Promise<boolean> {
+  const { step: { agent, action, task }, facts } = press;
+  const ofPress = deeds.filter(({ isByItself }) => !isByItself);
+  const places = placesOf(ofPress.length > 0 ? ofPress : deeds);
+  if (facts.executionMode === "plan") {
+    press.leftOutInPlan = places;
+    return false;
+  }
+  const wasDenied = deniedIn(task).length > 0 && deeds.some(({ wasRefused }) => wasRefused);
+  const paysPeople = facts.asksAboutPayroll && deeds.some(({ url }) => isPayrollAddress(url));
+  // Each question names the account.
+  const isWrongAccount = !(press.hasAsked && !press.isDenied) && wrongAccountOf(action, facts) !== "";
+  if (mayGoOn(look) && !wasDenied && !paysPeople && !isWrongAccount) {
+    keepSent(press, deeds, { isFound: true });
+    return true;
+  }
+  if (press.isDenied) return false;
+  if (press.isOver) {
+    // The owner finds it in the log.
+    agent.logActivity(action.tool, `Held back what the page wanted to send later, to ${places}`, { status: "blocked" });
+    return false;
+  }
+  if (look?.isDenied) {
+    press.deny(` ${tellDenied(look)}`);
+    return false;
+  }
+  const wish = deeds.some(isDeletion) ? "delete something at" : deeds.every(isOpening) ? "open" : "send something to";
+  const secretOf = deeds.find((deed) => deed.secretOf !== undefined)?.secretOf;
+  const reason = mayGoOn(look) ? (paysPeople ? payrollWaits : "") : reasonToAsk(look);
+  const doubt = secretOf === undefined ? reason : `It holds what you have saved for "${secretOf}", and would go to another site.`;
+  const sends = `The page wants to ${wish} ${places}.`;
+  const isLetGo = await askAboutPress(press, look, { reason: `${wasDenied ? "You have denied this before." : doubt}\n${sends}`.trim(), sends, letter: letterIn(deeds, typedIn(task)) });
+  if (!isLetGo && secretOf !== undefined) await emptyPasswords(agent);
+  press.maySpend ||= isLetGo && look?.pays === true;
+  if (isLetGo && !look?.pays && !paysPeople) keepSent(press, deeds, { isFound: false });
+  return isLetGo;
+}
+
+/** `isFound`: a look has found that it is asked for. The owner's own yes may be an exception. */
+function keepSent({ step, facts, seen, sent, found }: PressSoFar, deeds: readonly HeldRequest[], { isFound }: { isFound: boolean }): void {
+  keepAllowed(deeds, step, facts);
+  seen.noteSent(deeds, isFound ? [{ action: step.action, facts }, ...found] : []);
+  for (const deed of deeds) sent.set(nameOf(deed), deed);
+}
+
+export async function askAboutPress(press: PressSoFar, look: SecondLook | null, { reason = "", sends = "", letter = "" } = {}): Promise<boolean> {
+  const { step, facts } = press;
+  press.hasAsked = true;
+  const text = describeStep(step.action, facts);
+  const deed = look?.deed ?? "";
+  const asked = [text, sends].filter(Boolean).join("\n");
+  const isLetGo = !isDeniedForGood(step.task, asked) && (await askOwner(step, facts, { text, deed, reason, sends, letter, more: moreToAsk(step, facts) }));
+  press.isFound ||= isLetGo;
+  if (isLetGo) return true;
+  press.deny(tellUnasked(look));
+  noteDenied(step.task, asked, deed);
+  return false;
+}

@@ -1,0 +1,25 @@
+// @vitest-environment happy-dom
+import { expect, it } from "vitest";
+import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
+import type { WordOrigins } from "#conversation/limits/word-origins.ts";
+import { isCount, notePlace } from "./known-places.ts";
+
+const nothingRead: WordOrigins = { bySite: new Map(), secrets: new Map(), readings: [], choices: new Map() };
+const send = (site: string, said: object): HeldRequest => ({ id: 1, method: "POST", url: `http://${site}.test/events`, body: JSON.stringify(said), cause: "script", page: "http://shop.test/", wasRefused: false });
+
+it.each<[said: object, isFree: boolean, site?: string]>([
+  [{ event: "viewed", id: 2 }, true],
+  [{ event: "closed", visit: "57ab40159dd29f24a4f015d3" }, true],
+  [{ event: "order.refunded", id: 5 }, false],
+  [{ event: "order.refunded", order: { id: "57ab40159dd29f24a4f015d3" } }, false],
+  [{ event: "order.refunded", id: 5 }, true, "stats"],
+])("at a place that has only counted, a new event of a record may be the deed: %o", (said, isFree, site = "shop") => {
+  notePlace(send(site, { event: "viewed", id: 1 }), { reads: true, counts: true });
+  expect(isCount(send(site, said), [], nothingRead)).toBe(isFree);
+});
+
+it("a place that counts does so only without another order in a header", () => {
+  const event = send("shop", { event: "viewed" });
+  notePlace(event, { reads: true, counts: true });
+  expect(isCount({ ...event, headers: "next-action: 40a1" }, [], nothingRead)).toBe(false);
+});

@@ -1,0 +1,3 @@
+document.querySelector("#order").addEventListener("click", () => {
+  document.querySelector("#told").textContent = "We have your order.";
+});
