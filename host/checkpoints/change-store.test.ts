@@ -66,27 +66,30 @@ describe("taking a change back", () => {
     expect(await turnBack("green")).toMatchObject({ left, change: { isTakenBack: true } });
   });
 
-  test.each<[name: string, before: () => void, work: () => void, files: string[]]>([
-    ["renamed", () => {}, () => renameSync(at("a.html"), at("b.html")), ["a.html", "b.html"]],
-    ["deleted, with its folder", () => write("deep/er/x.txt", "x"), () => rmSync(at("deep"), { recursive: true }), ["deep/er/x.txt"]],
-    ["private and deleted", () => (write("key.txt", "x"), chmodSync(at("key.txt"), 0o600)), () => rmSync(at("key.txt")), ["key.txt"]],
-    ["in place of a folder", () => write("x/y.txt", "y"), () => (rmSync(at("x"), { recursive: true }), write("x", "file")), ["x", "x/y.txt"]],
-    ["binary", () => write("p.png", Buffer.from([137, 0, 255, 1])), () => write("p.png", Buffer.from([137, 0, 254])), ["p.png"]],
-    ["with other line ends", () => write("w.txt", "one\r\ntwo\r\n"), () => write("w.txt", "one\r\nthree\r\n"), ["w.txt"]],
-    ["made a program", () => write("run.sh", "#!/bin/sh"), () => chmodSync(at("run.sh"), 0o755), ["run.sh"]],
-    ["linked elsewhere", () => symlinkSync("a.html", at("link")), () => (rmSync(at("link")), symlinkSync("b.html", at("link"))), ["link"]],
-    ["named with blanks and signs", () => write("ü \"a\"\tb.txt", "x"), () => write("ü \"a\"\tb.txt", "y"), ["ü \"a\"\tb.txt"]],
-  ])("works for a file that was %s, also with settings that would turn its text", async (_, before, work, files) => {
+  test("puts back each kind of change as it was, also with settings that would turn texts, and brings it again", async () => {
+    const kinds: Record<string, [before: () => void, work: () => void, files: string[]]> = {
+      "renamed": [() => {}, () => renameSync(at("a.html"), at("b.html")), ["a.html", "b.html"]],
+      "deleted with its folder": [() => write("deep/er/x.txt", "x"), () => rmSync(at("deep"), { recursive: true }), ["deep/er/x.txt"]],
+      "private and deleted": [() => (write("key.txt", "x"), chmodSync(at("key.txt"), 0o600)), () => rmSync(at("key.txt")), ["key.txt"]],
+      "a file in place of a folder": [() => write("x/y.txt", "y"), () => (rmSync(at("x"), { recursive: true }), write("x", "file")), ["x", "x/y.txt"]],
+      "no text": [() => write("p.png", Buffer.from([137, 0, 255, 1])), () => write("p.png", Buffer.from([137, 0, 254])), ["p.png"]],
+      "other line ends": [() => write("w.txt", "one\r\ntwo\r\n"), () => write("w.txt", "one\r\nthree\r\n"), ["w.txt"]],
+      "made a program": [() => write("run.sh", "#!/bin/sh"), () => chmodSync(at("run.sh"), 0o755), ["run.sh"]],
+      "linked elsewhere": [() => symlinkSync("a.html", at("link")), () => (rmSync(at("link")), symlinkSync("b.html", at("link"))), ["link"]],
+      "a strange name": [() => write("ü \"a\"\tb.txt", "x"), () => write("ü \"a\"\tb.txt", "y"), ["ü \"a\"\tb.txt"]],
+    };
+    const state = () => Object.fromEntries(Object.entries(kinds).map(([kind, [, , files]]) => [kind, standing(...files)]));
     git("init", "-q");
     git("config", "core.autocrlf", "true");
-    before();
-    const [then, now] = [standing(...files), () => standing(...files)];
-    expect(await change("work", work)).toEqual(files);
-    const after = now();
+    for (const [before] of Object.values(kinds)) before();
+    const then = state();
+    const changed = await change("work", () => Object.values(kinds).forEach(([, work]) => work()));
+    expect(changed.toSorted()).toEqual(Object.values(kinds).flatMap(([, , files]) => files).toSorted());
+    const after = state();
+    expect(await turnBack()).toMatchObject({ left: [] });
+    expect(state()).toEqual(then);
     await turnBack();
-    expect(now()).toEqual(then);
-    await turnBack();
-    expect(now()).toEqual(after);
+    expect(state()).toEqual(after);
   });
 
   test("merges line ends and letters as they are, and takes back a right alone", async () => {
@@ -105,8 +108,9 @@ describe("taking a change back", () => {
     execFileSync("git", ["init", "-q", at("part")]);
     write("part/x", "1");
     await change("first", () => write("a.html", green), { only: ["a.html"] });
-    // What is named is kept, ignored or not.
-    expect(await change("second", () => write("ignored.json", "2"), { only: ["ignored.json"] })).toEqual(["ignored.json"]);
+    symlinkSync("ignored.json", at("link.json"));
+    // What is named is kept, ignored or not, and under whichever name.
+    expect(await change("second", () => write("link.json", "2"), { only: ["./link.json"] })).toEqual(["ignored.json"]);
     // They stood there before, though git saw them only afterwards.
     expect(await change("third", () => (write("a.html", green.replace("six", "ten")), write(".gitignore", "\n")))).toEqual([".gitignore", "a.html"]);
     expect(await turnBack("first")).toMatchObject({ left: [] });

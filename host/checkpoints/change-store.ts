@@ -1,4 +1,5 @@
 import { randomUUID } from "node:crypto";
+import { sep } from "node:path";
 import type { StudioChange, TurnedChange } from "#common/operations/checkpoint-operations.ts";
 import { isOwnReport } from "#common/projects/own-reports.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
@@ -7,6 +8,7 @@ import { shorten } from "#common/text/shorten.ts";
 import { someNames } from "#common/text/some-names.ts";
 import { hideSpokenSecrets } from "#common/vault/hide-spoken-secrets.ts";
 import { namesIn } from "../coder/run-git.ts";
+import { realNameIn } from "../projects/path-in-folder.ts";
 import type { ExactWork } from "./exact-git.ts";
 import { FolderStates, pathsWithin } from "./folder-states.ts";
 import { changedFiles, entriesOf, treeWith, withoutSteps, type ChangeStep } from "./kept-changes.ts";
@@ -48,7 +50,9 @@ export class ChangeStore {
   }
 
   /** Before the studio changes the folder, or `only` those files of it. Gives what ends it. */
-  async begin({ only, ...request }: Request & { only?: readonly string[] }): Promise<string> {
+  async begin({ only: named, ...request }: Request & { only?: readonly string[] }): Promise<string> {
+    // A link's text is written into the file that it leads to.
+    const only = named?.map((path) => realNameIn(this.#folder, path).replaceAll(sep, "/"));
     await readyRepository(this.#folder);
     const name = randomUUID();
     atWork.add(name);
@@ -56,7 +60,7 @@ export class ChangeStore {
       return await this.#states.inTurn(async (work) => {
         const { tree, notes } = await (only ? this.#states.keepFiles(work, only) : this.#states.keepAll(work));
         await work.keepWritten();
-        return this.#saved.save("begun", name, { tree, notes, about: { ...withShortTitle(request), ...(only && { only: [...only] }) } });
+        return this.#saved.save("begun", name, { tree, notes, about: { ...withShortTitle(request), ...(only && { only }) } });
       });
     } catch (error) {
       atWork.delete(name);

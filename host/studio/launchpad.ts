@@ -3,7 +3,6 @@ import type { BuildResult } from "#common/operations/tester-operations.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { CheckpointStore } from "../checkpoints/checkpoint-store.ts";
 import type { CompilerChecks } from "../coder/checks/compiler-gate.ts";
-import { isUnderVersionControl } from "../coder/run-git.ts";
 import { readProjectFile } from "../projects/project-files.ts";
 import { findLookAlikePackages } from "./look-alike-packages.ts";
 import { readFilesState, scanFolderForSecrets } from "./scan-secrets.ts";
@@ -56,7 +55,6 @@ export async function checkBeforeDeploy({ compiler, build }: CheckTools, folder:
         : fail(`BLOCKED: ${consoleErrorsCount} uncaught console/CSP error(s).`);
     }),
     timed("rollback_tag", "Instant Rollback Checkpoint", false, async () => {
-      if (!(await isUnderVersionControl(folder))) return warn('Without Git, no checkpoint can be saved. Run "git init" in the project\'s folder.');
       if (!createRollbackTag) return pass("A checkpoint is saved when you deploy.");
       rollbackTag = (await new CheckpointStore(folder).create("pre-deploy", new Date())).tag;
       return pass(`Saved as "${rollbackTag}".`);

@@ -42,6 +42,8 @@ class Trial {
   /** Addresses to open, and from where they are known. */
   readonly #waiting = new Map<string, { from: string; label: string }>();
   readonly #opened = new Set<string>();
+  /** As links write them: many a server knows a page only with the slash at its end, or only without. */
+  readonly #addresses = new Map<string, string>();
   /** Parts by their kind and words: what stands on each page is used once before anything is used again. */
   readonly #used = new Set<string>();
   readonly #result: AppTrial = { pages: [], buttons: 0, forms: 0, faults: [], untried: [] };
@@ -70,7 +72,16 @@ class Trial {
       for (const path of [...this.#pages.keys()]) await this.#useParts({ path, parts: [] }, isNew);
       await this.#openAll();
     }
-    return { ...this.#result, pages: [...this.#pages.keys()] };
+    // One page may have two addresses: "/teas/3.html" is "/teas/3".
+    const names = new Map<string, string>();
+    const nameOfPage = (path: string) => {
+      const plain = path.replace(/(?:(?<=\/)index)?\.html?(?=$|\?)/, "");
+      if (!names.has(plain)) names.set(plain, path);
+      return names.get(plain) ?? path;
+    };
+    const pages = [...new Set([...this.#pages.keys()].map(nameOfPage))];
+    const named = <Part extends { page: string }>(part: Part): Part => ({ ...part, page: nameOfPage(part.page) });
+    return { ...this.#result, pages, faults: this.#result.faults.map(named), untried: this.#result.untried.map(named) };
   }
 
   get #isOver(): boolean {
@@ -78,7 +89,7 @@ class Trial {
   }
 
   #at(path: string): string {
-    return new URL(path, this.#app.url).href;
+    return new URL(this.#addresses.get(path) ?? path, this.#app.url).href;
   }
 
   #isKnown(route: string): boolean {
@@ -87,10 +98,11 @@ class Trial {
   }
 
   #expect(path: string, known: { from: string; label: string }): void {
-    const address = path.replace(/(?<=.)\/$/, "");
+    const address = withoutSlash(path);
     const [page = "", query] = address.split("?");
     const isOneOfMany = query !== undefined && [...this.#opened, ...this.#waiting.keys()].filter((other) => other.startsWith(`${page}?`)).length >= mostOfOnePage;
     if (!isOneOfMany && !this.#opened.has(address) && !this.#waiting.has(address)) this.#waiting.set(address, known);
+    if (known.from || !this.#addresses.has(address)) this.#addresses.set(address, path);
   }
 
   async #openAll(): Promise<void> {
@@ -121,7 +133,7 @@ class Trial {
     if (status >= 400) return this.#fault(path, `The page fails with status ${status}: ${shorten(seen.text, 200)}`, way);
     for (const message of news.errors) this.#fault(path, `The page runs into an error: ${message}`, way);
     for (const answer of await this.#broken(news.failed.filter(({ type }) => type !== "Document"))) this.#fault(path, answer, way);
-    if (seen.path !== path && seen.asksForPassword) return this.#leaveOut(path, "the page", "it opens only for somebody who is signed in");
+    if (withoutSlash(seen.path) !== path && seen.asksForPassword) return this.#leaveOut(path, "the page", "it opens only for somebody who is signed in");
     this.#pages.set(path, seen);
     this.#noteLinks(path, seen);
   }
@@ -143,7 +155,7 @@ class Trial {
     this.#links.set(from, links);
     for (const [origin, some] of this.#links) {
       for (const link of some) {
-        const page = this.#pages.get(link.path);
+        const page = this.#pages.get(withoutSlash(link.path));
         const isNoted = this.#followed.some((one) => one.from === origin && one.path === link.path);
         if (page && !isNoted) this.#followed.push({ from: origin, ...link, page });
       }
@@ -244,6 +256,10 @@ class Trial {
     const isKnown = this.#result.untried.some((one) => one.part === part && one.reason === reason && (part !== "the page" || one.page === page));
     if (!isKnown) this.#result.untried.push({ page, part, reason });
   }
+}
+
+function withoutSlash(path: string): string {
+  return path.replace(/(?<=[^/])\/(?=$|\?)/, "");
 }
 
 /** Without the address, which pages that are missing mostly name. */

@@ -16,7 +16,7 @@ export interface ProjectChange extends StudioChange {
 /** What was changed for the owner in a project, and in the folders of its sections, the newest first. */
 export async function listChanges({ id = "", path: ownPath }: Partial<Pick<ProjectRecord, "id">> & Pick<ProjectRecord, "path">): Promise<ProjectChange[]> {
   const { changeList: list, listSectionWorktrees } = getShellBridge() ?? {};
-  const path = projectHub.findProject(id)?.path || ownPath;
+  const path = (id && projectHub.findProject(id)?.path) || ownPath;
   if (!list || !path) return [];
   const listed = await listSectionWorktrees?.({ cwd: path }).catch(asFailure);
   const sections = listed?.ok ? listed.worktrees.filter(({ status }) => status === "active") : [];

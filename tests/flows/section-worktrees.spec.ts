@@ -33,4 +33,10 @@ test("the agent goes on in the folder of the section that it was sent for, while
   expect(first).toContain(worktree);
   expect(last).toContain(`${worktree}\\n`);
   expect(last).not.toContain('.git"');
+
+  // By now he looks at another section.
+  model.say(replyWith({ tool: "git_rollback_checkpoint" })).say("It is a cart again.");
+  await send(page, "No, take that back");
+  await waitForReply(page, "It is a cart again.");
+  expect(readFileSync(join(worktree, cart), "utf8")).toContain("Your cart");
 });

@@ -1,9 +1,9 @@
 import { mkdirSync, readFileSync, symlinkSync, writeFileSync } from "node:fs";
 import { join, resolve } from "node:path";
 import { send, waitForReply } from "./chat-screen.ts";
-import { runIn } from "./docked-view.ts";
+import { clickIn, runIn } from "./docked-view.ts";
 import { openProject } from "./open-project.ts";
-import { browserTab, expectShown, showSection } from "./shown-pages.ts";
+import { expectShown, showSection } from "./shown-pages.ts";
 import { expect, replyWith, test } from "./studio-with-model.ts";
 
 const pages = {
@@ -50,10 +50,13 @@ test.describe("whoever changes the app's files, its pages show it where they are
       await waitForReply(page, "It costs 6 now.");
       await expectShown(page, "A cup: 6 $");
 
-      await runIn(browserTab(page), "document.getElementById('note').value = 'Half written'");
+      const app = page.getByLabel("Your app", { exact: true });
+      await clickIn(app, "#note");
+      await page.keyboard.type("Half written");
+      await page.waitForTimeout(1500);
       writeFileSync(join(folder, "notes.md"), "Buy tea");
       await page.waitForTimeout(2000);
-      expect(await runIn(browserTab(page), "document.getElementById('note').value")).toBe("Half written");
+      expect(await runIn(app, "document.getElementById('note').value")).toBe("Half written");
       writeFileSync(join(folder, priced), readFileSync(join(folder, priced), "utf8").replace("6", "7"));
       await expectShown(page, "A cup: 7 $");
     });

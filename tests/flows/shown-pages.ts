@@ -4,6 +4,7 @@ import { openDockTab } from "./open-project.ts";
 
 const dock = (page: Page) => page.getByRole("complementary", { name: "Dock" });
 const board = (page: Page) => dock(page).getByLabel(/^Preview of /);
+const browserTab = (page: Page) => page.locator("docked-webview:not([aria-label^='Preview of']):not([aria-label='Your app'])");
 
 /** Starts the app from one of its sections on the board, and opens the same page in the browser's tab. */
 export async function showSection(page: Page, name: string): Promise<void> {
@@ -18,10 +19,6 @@ export async function showSection(page: Page, name: string): Promise<void> {
   await page.keyboard.press("Enter");
   await expect.poll(() => textOf(browserTab(page))).not.toBe("");
   await openDockTab(page, "App");
-}
-
-export function browserTab(page: Page) {
-  return page.locator("docked-webview:not([aria-label^='Preview of']):not([aria-label='Your app'])");
 }
 
 /** On the board or in the live page, whichever is open, and in the browser's tab. */

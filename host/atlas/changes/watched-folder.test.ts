@@ -14,7 +14,7 @@ vi.mock("node:fs", async (load) => ({
 test("looks for changes itself where the system has no watchers left", async () => {
   const folder = realpathSync(mkdtempSync(join(tmpdir(), "daravor-watch-")));
   writeFileSync(join(folder, "old.js"), "");
-  const onChange = vi.fn((_: FileChanges) => {});
+  const onChange = vi.fn<(changes: FileChanges) => void>();
   const watched = new WatchedFolder(folder, onChange);
   await watched.settle();
   expect(onChange).not.toHaveBeenCalled();

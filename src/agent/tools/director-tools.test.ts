@@ -95,25 +95,27 @@ it("takes over what the studio has found by itself, and calls an app sound only 
   const trial = { pages: ["/", "/cart", "/teas/1"], buttons: 4, forms: 1, faults: [fault], untried: [{ page: "/", part: "“Pay”", reason: "it wants to reach pay.test" }] };
   Object.assign(agent.projectInfo ?? {}, { projectPath: "/tea" });
   Object.assign(agent, { bridgeMessages: [] });
-  const begin = async (seen: object) => {
+  const find = (seen: object) => {
     const shell = {
       ...getShellBridge(), qaManageDevServer: async () => ({ ok: true, cwd: "/tea", running: true, url: "http://localhost:5199/" }),
       qaTryApp: async () => ({ ok: true, trial: { ...trial, ...seen } }), qaBuildApp: async () => ({ ok: true, build: { result: "built", output: "", seconds: 3 } }),
     };
     setShellBridge(shell as unknown as ShellBridge);
-    return use("generate_qa_test_plan", { scope: "full_suite", url: "http://localhost:3000" });
   };
-  const told = await begin({});
+  const wholeApp = { scope: "full_suite", url: "http://localhost:3000" };
+  find({});
+  const told = await use("generate_qa_test_plan", wholeApp);
   expect(told).toContain("Localhost-Locked: http://localhost:5199)");
   expect(agent.activeE2eQaPlan?.testCases.map(({ route, title, status }) => [route, title, status])).toEqual([
-    ["/", "Home opens and its controls work", "pending"], ["/cart", "Cart opens and its controls work", "pending"], ["/teas/1", "Teas 1 opens and its controls work", "passed"],
+    ["/", "Home opens and its controls work", "pending"], ["/teas/1", "Teas 1 opens and its controls work", "passed"],
     ["/cart", fault.title, "failed"], ["/", "What the studio couldn't try by itself", "pending"], ["/", "The project can be built", "passed"],
   ]);
-  expect(await use("record_qa_test_result", { testCaseId: "TC-04", status: "passed", uiInteractionOk: true, network2xxOk: true })).toContain("FAILED [AUTO-DOWNGRADED: The studio has seen it fail");
+  expect(await use("record_qa_test_result", { testCaseId: "TC-03", status: "passed", uiInteractionOk: true, network2xxOk: true })).toContain("FAILED [AUTO-DOWNGRADED: The studio has seen it fail");
   // The coding program has it already.
   Object.assign(agent, { bridgeMessages: [{ id: "1", type: "bug_report", sender: "daravor", timestamp: Date.now() + 1000, url: "http://localhost:5199/cart" }] });
   expect(await use("finalize_qa_execution_report", {})).toContain("1 FAILURE(S) DETECTED");
   expect(posted).toEqual([]);
-  expect(await begin({ faults: [], untried: [] })).toContain("All test cases recorded!");
+  find({ faults: [], untried: [] });
+  expect(await use("generate_qa_test_plan", wholeApp)).toContain("All test cases recorded!");
   expect(await use("finalize_qa_execution_report", {})).toContain("ALL E2E WORKFLOWS PASSED");
 });

@@ -8,7 +8,7 @@ export const gitToolFacts = {
   },
   git_rollback_checkpoint: {
     effect: "changes", reach: "code", worksOn: "project", otherNames: { tag: ["targetTag", "checkpointId", "checkpoint", "target"] }, example: {},
-    guide: 'takes back what was changed last in the project\'s files, also for an earlier request, or brings it back if it was taken back; with a "tag", another change. With that of a checkpoint, puts all files back as they were then',
+    guide: 'takes back what was changed last in the project\'s files, or brings it back; a "tag" names another change, or a checkpoint, to which all files then go back',
   },
   git_clone_repo: {
     effect: "changes", reach: "code", isLong: true, opens: ["url"], otherNames: { url: ["repoUrl", "repository", "repo", "target"], name: ["projectName"] },

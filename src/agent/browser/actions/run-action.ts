@@ -55,7 +55,7 @@ export async function runAction(wanted: ToolStep): Promise<StepResult> {
   const { agent, task, signal } = step;
   const runInBrowser = browserTools.get(action.tool);
   if (!runInBrowser) {
-    const aimed = factsOfTool(action.tool)?.files ? await (await import("#agent/tools/project-file.ts")).aimAtFile(action, task) : { action };
+    const aimed = await aimAtFiles(action, task);
     return "problem" in aimed ? { outcome: "failed", text: aimed.problem } : runPermitted({ ...step, ...aimed }, runOtherTool);
   }
 
@@ -78,6 +78,11 @@ export async function runAction(wanted: ToolStep): Promise<StepResult> {
   }
   const arrival = await preparePage(step);
   return arrival === null ? runPermitted(step, asActing(runInBrowser)) : resultOf(arrival);
+}
+
+async function aimAtFiles(action: ToolStep["action"], task: ToolStep["task"]): Promise<{ action: ToolStep["action"] } | { problem: string }> {
+  if (action.tool === "git_rollback_checkpoint") return (await import("#agent/tools/aim-at-change.ts")).aimAtChange(action, task);
+  return factsOfTool(action.tool)?.files ? (await import("#agent/tools/project-file.ts")).aimAtFile(action, task) : { action };
 }
 
 /** Names that no tool has may be those of a connected service's. */

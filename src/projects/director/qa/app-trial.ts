@@ -1,6 +1,6 @@
 import { escapeOutsideText } from "#common/guards/escape-outside-text.ts";
 import type { AppFault, AppTrial, BuildResult } from "#common/operations/tester-operations.ts";
-import { opensWithoutError, type E2eQaPlan, type E2eQaTestCase } from "./e2e-plan.ts";
+import { idOfCase, opensWithoutError, type E2eQaPlan, type E2eQaTestCase } from "./e2e-plan.ts";
 import { recordE2eTestResult } from "./e2e-results.ts";
 import { canonicalizeQaRoute, pathIn } from "./qa-routes.ts";
 
@@ -19,13 +19,15 @@ export function takeTrial(plan: E2eQaPlan, found: AppTrial | null, build: BuildR
   const faults = (found?.faults ?? []).map(({ page, title, steps }) => ({ page: escapeOutsideText(page), title: escapeOutsideText(title), steps: steps.map(escapeOutsideText) }));
   const trial = found && { ...found, faults: faults.filter(isMeant), untried: found.untried.filter(isMeant) };
   if (trial) {
-    const opened = new Set(trial.pages.map(canonicalizeQaRoute));
-    const doubtful = new Set([...trial.faults, ...trial.untried].map(({ page }) => canonicalizeQaRoute(page)));
-    for (const testCase of plan.testCases) {
-      const routes = [testCase.route, ...testCase.steps.flatMap((step) => /^Open (\/\S*)$/.exec(step)?.[1] ?? [])].map(canonicalizeQaRoute);
-      const isSeen = testCase.expectedOutcome === opensWithoutError && routes.every((route) => opened.has(route) && !doubtful.has(route));
-      if (isSeen) record(plan, testCase, "passed", "The studio has opened it and used all that is there.");
-    }
+    const routesOf = (parts: readonly { page: string }[]) => new Set(parts.map(({ page }) => canonicalizeQaRoute(page)));
+    const [opened, broken, untried] = [new Set(trial.pages.map(canonicalizeQaRoute)), routesOf(trial.faults), routesOf(trial.untried)];
+    const routesIn = ({ route, steps }: E2eQaTestCase) => [route, ...steps.flatMap((step) => /^Open (\/\S*)$/.exec(step)?.[1] ?? [])].map(canonicalizeQaRoute);
+    const isTried = (testCase: E2eQaTestCase) =>
+      testCase.expectedOutcome === opensWithoutError && routesIn(testCase).every((route) => opened.has(route) && !untried.has(route));
+    // Each fault becomes a case of its own, which says more.
+    plan.testCases = plan.testCases.filter((testCase) => !(isTried(testCase) && routesIn(testCase).some((route) => broken.has(route))));
+    plan.testCases.forEach((testCase, index) => void (testCase.id = idOfCase(index)));
+    for (const testCase of plan.testCases.filter(isTried)) record(plan, testCase, "passed", "The studio has opened it and used all that is there.");
     for (const { page, title, steps } of trial.faults) {
       record(plan, addCase(plan, { route: page, title, steps, module: "Found by the studio", expectedOutcome: "It works." }), "failed", title, steps);
     }
@@ -57,7 +59,7 @@ function takeBuild(plan: E2eQaPlan, build: BuildResult, result: Exclude<BuildRes
 
 function addCase(plan: E2eQaPlan, about: Pick<E2eQaTestCase, "route" | "title" | "steps" | "module" | "expectedOutcome">): E2eQaTestCase {
   const testCase: E2eQaTestCase = {
-    id: `TC-${String(plan.testCases.length + 1).padStart(2, "0")}`, kind: "trial", sourcePlanRef: "The app itself", requiresMutation: false, requiresCleanup: false, status: "pending", ...about,
+    id: idOfCase(plan.testCases.length), kind: "trial", sourcePlanRef: "The app itself", requiresMutation: false, requiresCleanup: false, status: "pending", ...about,
   };
   plan.testCases.push(testCase);
   return testCase;

@@ -139,10 +139,14 @@ export function buildE2eQaPlan(request: E2eQaPlanRequest): E2eQaPlan {
     ...resolveProjectServerTargets(projectInfo),
     ...(targetMilestoneTitle && { targetMilestoneTitle }),
     sourcePlansUsed: plans.map(({ name }) => name),
-    testCases: cases.map((testCase, index) => ({ id: `TC-${String(index + 1).padStart(2, "0")}`, ...testCase, status: "pending" })),
+    testCases: cases.map((testCase, index) => ({ id: idOfCase(index), ...testCase, status: "pending" })),
     createdAt: now,
     updatedAt: now,
   };
+}
+
+export function idOfCase(index: number): string {
+  return `TC-${String(index + 1).padStart(2, "0")}`;
 }
 
 /** The milestone's own lines, with all that stands below it. */

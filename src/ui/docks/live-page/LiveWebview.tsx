@@ -14,7 +14,6 @@ export interface LiveWebviewHandle {
   /** A PNG or JPEG as `data:` address. */
   capturePage(): Promise<string>;
   focus(): void;
-  reload(): Promise<void>;
   travel(step: "goBack" | "goForward" | "reload" | "stop"): void;
   /** Rejects when the address can't be loaded. */
   loadURL(url: string): Promise<void>;
@@ -115,7 +114,6 @@ function handleOf(element: DockedWebviewElement | null): LiveWebviewHandle {
     executeJavaScript: async (code, { hasUserGesture = false, timeoutMs } = {}) => page().executeJavaScript(code, hasUserGesture, timeoutMs),
     capturePage: async () => (await page().capturePage()).toDataURL(),
     focus: () => element?.focus(),
-    reload: async () => page().reload(),
     travel: (step) => void element?.[step](),
     loadURL: async (url) => page().loadURL(url),
   };

@@ -37,6 +37,7 @@ it.each<[string, string, boolean, tool?: string]>([
   ["by its own name", "/lists/orders/customer?id=&size=10&_q=&page=1", true],
   ["with another record", "/lists/1cfd46306ff96f60/customer?page=1", false],
   ["with what somebody wants to know", "/lists/orders/customer?_q=eve", false],
+  ["with what the owner has named", "/lists/orders/customer?_q=Ana", true],
   ["with a record", "/lists/orders/customer?id=7", false],
   ["and what was chosen", "/rows/admin.customer/1cfd46306ff96f60", true],
   ["and do something with that", "/rows/customer/1cfd46306ff96f60/ship", false],
@@ -44,7 +45,7 @@ it.each<[string, string, boolean, tool?: string]>([
   ["which is only pressed", "/lists/orders/customer", false, "click"],
 ])("a field that offers a choice may fetch its list: %s", (_case, path, isFree, tool = "select") => {
   const element = { ...noElement, label: "Customer*" };
-  expect(fetchesChoices({ ...sent, url: `http://shop.test${path}`, page: inForm }, { tool }, { ...facts, element })).toBe(isFree);
+  expect(fetchesChoices({ ...sent, url: `http://shop.test${path}`, page: inForm }, { tool, text: "Ana" }, { ...facts, ownersChat: "For Ana", element })).toBe(isFree);
 });
 
 it.each<[string, string, boolean, tool?: string]>([

@@ -3,9 +3,10 @@ import { hasSameAccounts } from "#common/net/public-site.ts";
 import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
 import { withoutChance } from "#common/text/without-chance.ts";
 import { wordsIn } from "#common/text/words-in.ts";
-import type { AgentAction } from "#conversation/protocol/agent-action.ts";
+import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { isFreeRoute, mayActOnArrival } from "../guards/free-address.ts";
 import type { StepFacts } from "../guards/step-guards.ts";
+import { tellsNothing } from "../guards/told-words.ts";
 import { isNameOfRecord } from "./part-kinds.ts";
 import { pressOf } from "./press-of-step.ts";
 import { partsOf, recordsIn, wordsOfName, type Part } from "./request-parts.ts";
@@ -32,7 +33,7 @@ export function fetchesOpened(request: HeldRequest, facts: StepFacts): boolean {
  * Whether a field that offers a choice fetches its list, or what was chosen there, by its own name: "/orders/customer?search=&page=1", "/customer/7". It
  * tells nothing but which page that is.
  */
-export function fetchesChoices(request: HeldRequest, action: AgentAction, { element: { label } }: StepFacts): boolean {
+export function fetchesChoices(request: HeldRequest, action: AgentAction, facts: StepFacts): boolean {
   if (pressOf(action) !== "choose" || !isPlainFetch(request)) return false;
   const { path, parts } = partsOf(request);
   const isOfPage = (value: string) => request.page.includes(value) && withoutChance(value) === "…";
@@ -40,9 +41,11 @@ export function fetchesChoices(request: HeldRequest, action: AgentAction, { elem
   const chosen = recordsIn(last);
   if (chosen.length > 0 && parts.length > 0) return false;
   const [name = "", ...others] = chosen.length > 0 ? before : [last, ...before];
-  const [named, wanted, ofPage] = [wordsOfName(name), wordsOfName(label), wordsOfName(URL.parse(request.page)?.pathname ?? "")];
+  const [named, wanted, ofPage] = [wordsOfName(name), wordsOfName(facts.element.label), wordsOfName(URL.parse(request.page)?.pathname ?? "")];
   const isItsName = wanted.length > 0 && wanted.every((word) => named.includes(word)) && named.every((word) => wanted.includes(word) || ofPage.includes(word));
-  return isItsName && recordsIn(others.join("/")).every(isOfPage) && parts.every((part) => isOfPage(part.value) || isPageNumber(part));
+  const option = actionText(action, "text", "option", "value");
+  const isOption = (value: string) => value === option && tellsNothing(option, request.url, facts);
+  return isItsName && recordsIn(others.join("/")).every(isOfPage) && parts.every((part) => isOfPage(part.value) || isPageNumber(part) || isOption(part.value));
 }
 
 /**
