@@ -11,6 +11,7 @@ import { RemoteBridge } from "./bridge/remote-bridge.ts";
 import { checkpointFamily } from "./checkpoints/checkpoint-family.ts";
 import { codeEditFamily } from "./coder/code-edit-family.ts";
 import { coderFamily } from "./coder/coder-family.ts";
+import { backupFamily } from "./connectors/backup/backup-family.ts";
 import { connectorFamily } from "./connectors/connector-family.ts";
 import { crossBrowserFamily } from "./cross-browser/cross-browser-family.ts";
 import { chatArchiveFamily } from "./data/chat-archive.ts";
@@ -124,7 +125,7 @@ export function hostFamilies(parts: HostParts, studioAddress: () => string): Ope
       systemGuardFamily(parts.guard),
       ideaFamily(data.database, projects),
       recipeFamily(join(data.path, "recipes.json")),
-      missionFamily(projects, new PhonePairing(vault())),
+      missionFamily({ projects, pairing: new PhonePairing(vault()), pictures: parts.pagePictures }),
       speechFamily(parts.speechModels, parts.voice, parts.recogniser),
       voiceprintFamily(vault(), (samples) => parts.voiceLocator.ask(samples)),
     ],
@@ -133,6 +134,7 @@ export function hostFamilies(parts: HostParts, studioAddress: () => string): Ope
       realChromeFamily(chrome),
       pageFetchFamily,
       connectorFamily(vault(), parts.audit),
+      backupFamily(vault(), downloadsFolder),
       crossBrowserFamily({ programs, chromiumFlags: parts.chromiumFlags }),
       xrayFamily(views, parts.analysisServer),
       // Most documents come from pages.

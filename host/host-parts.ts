@@ -26,6 +26,7 @@ import { SystemHeartbeat } from "./local-models/system-heartbeat.ts";
 import { BridgeTokens } from "./media/bridge-tokens.ts";
 import { removeForgottenFiles } from "./media/forgotten-files.ts";
 import { MediaFiles } from "./media/media-files.ts";
+import { PagePictures } from "./mission/page-pictures.ts";
 import { RunningPrograms } from "./programs/running-programs.ts";
 import { markFolders } from "./projects/moved-folders.ts";
 import { ProjectRegistry } from "./projects/project-registry.ts";
@@ -75,6 +76,8 @@ export function startParts({ data, chromiumFlags, modelRepositories, page, doorA
   const browserOptions = { downloadsFolder, extraFlags: chromiumFlags, hideSecrets: (text: string) => knownSecrets.hide(text) };
   const views = running.add(new DockedViews({ profilesFolder: folderOf("profiles"), ...browserOptions }));
   const chrome = running.add(new RealChrome({ profilesFolder: folderOf("chrome-profiles"), ...browserOptions }));
+
+  const pagePictures = running.add(new PagePictures({ chromiumFlags, hideSecrets: browserOptions.hideSecrets }));
 
   const openedVault = openVault(data, {
     knownSecrets,
@@ -145,7 +148,7 @@ export function startParts({ data, chromiumFlags, modelRepositories, page, doorA
   const screen = running.add(new ScreenPictures({ program: builtProgram("screen-process"), findPage: () => views.lastShown() ?? chrome.activeTab }));
 
   return {
-    data, projects, knownSecrets, printedSecrets, downloadsFolder, views, chrome, programs, checks, analysisServer, heartbeat, guard, gpuSlots, ollama, engine,
+    data, projects, knownSecrets, printedSecrets, downloadsFolder, views, chrome, pagePictures, programs, checks, analysisServer, heartbeat, guard, gpuSlots, ollama, engine,
     speechModels, voice, recogniser, voiceLocator, gamePlay, sidekick, bridge, appMaps, mapFollowers,
     wholeChanges, worktrees, hideSecrets, chromiumFlags, vault, openedVault, audit, fleetIdentity, door, screen, visitors, smartDevices,
     assignments: new SectionAssignments({ database: data.database, maps: appMaps, worktrees }),

@@ -12,7 +12,7 @@ import { whileOthersWrite } from "./while-others-write.ts";
 /** The last work in each folder: two at a time would mix their files. */
 const lastWork = new Map<string, Promise<unknown>>();
 
-export interface Kept {
+interface Kept {
   tree: string;
   notes: TreeNotes;
   files: Map<string, Stats>;

@@ -36,7 +36,7 @@ export function recallFamily(database: Database): () => RecallChannels {
 }
 
 /** The database's library ends a text at a zero character, and loses the end of one that holds half an emoji. */
-function storable(text: string): string {
+export function storable(text: string): string {
   return text.replace(/[\0\p{Surrogate}]/gu, "\ufffd");
 }
 

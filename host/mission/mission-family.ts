@@ -1,16 +1,24 @@
 import type { MissionOperations } from "#common/operations/mission-operations.ts";
 import { outcomeOf } from "../operations/outcome-of.ts";
 import type { ProjectRegistry } from "../projects/project-registry.ts";
+import type { PagePictures } from "./page-pictures.ts";
 import type { PhonePairing } from "./phone-pairing.ts";
 import { readWorkspaceFacts } from "./workspace-facts.ts";
 
-type Offered = Pick<MissionOperations, "missionGetWorkspaceFacts" | "missionGetRemoteStatus" | "missionSetRelay">;
+type Offered = Pick<MissionOperations, "missionGetWorkspaceFacts" | "missionGetRemoteStatus" | "missionSetRelay" | "missionPicturePage">;
 
-export function missionFamily(projects: Pick<ProjectRegistry, "folderOf">, pairing: PhonePairing): () => Offered {
+interface MissionTools {
+  projects: Pick<ProjectRegistry, "folderOf">;
+  pairing: PhonePairing;
+  pictures: Pick<PagePictures, "take">;
+}
+
+export function missionFamily({ projects, pairing, pictures }: MissionTools): () => Offered {
   const operations: Offered = {
     missionGetWorkspaceFacts: ({ cwd, since }) => outcomeOf(() => readWorkspaceFacts(projects.folderOf(cwd), since)),
     missionGetRemoteStatus: () => pairing.status(),
     missionSetRelay: ({ url }) => outcomeOf(() => pairing.setRelay(url)),
+    missionPicturePage: ({ url }) => outcomeOf(async () => ({ picture: await pictures.take(url) })),
   };
   return () => operations;
 }

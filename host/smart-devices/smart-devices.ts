@@ -106,9 +106,9 @@ export class SmartDevices {
   }
 
   /** Opens the address on a television, or shows the words there. What couldn't be shown stays for the devices that look at this computer's page. */
-  async handOff({ title = "", speak = "", url = "", device = "", ...more }: CommandOf<"smartDeviceHandoff">): Promise<ActiveHandoff> {
+  async handOff({ title = "", speak = "", url = "", device = "", usualIp = "", ...more }: CommandOf<"smartDeviceHandoff">): Promise<ActiveHandoff> {
     const televisions = toldApart(this.#kept.pairedDevices.filter(({ ip, brand }) => ip && workedBrands.includes(brand)), ({ ip = "" }) => ip);
-    const [found, another] = devicesMeant(televisions, device);
+    const [found, another] = devicesMeant(televisions, device, usualIp);
     const television = another ? undefined : found;
     const text = [title, speak].filter(Boolean).join(": ");
     const order = url ? { command: "open", url } : { command: "say", text };

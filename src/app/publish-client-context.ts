@@ -5,7 +5,7 @@ import { tokenUsageMeter } from "#models/metering/token-usage-meter.ts";
 import { shownProject } from "#projects/chats/project-on-screen.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { loadSettings } from "#settings/settings-store.ts";
-import { rosterEntryOf } from "#ui/chat/mobile/roster-progress.ts";
+import { rosterEntryOf } from "#bots/manager/roster-progress.ts";
 import { missionControlService } from "#workbench/mission/mission-control-service.ts";
 import type { RemoteClientContext } from "#workbench/mission/remote-client-context.ts";
 

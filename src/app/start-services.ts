@@ -5,7 +5,7 @@ import { startBots } from "#bots/start-bots.ts";
 import { startActiveBotVoiceBinding } from "#bots/voices/active-bot-binding.ts";
 import { startConnectors } from "#connectors/start-connectors.ts";
 import { startConversation } from "#conversation/start-conversation.ts";
-import { startDevices, startOnPhone } from "#devices/start-devices.ts";
+import { serveDevices, startDevices } from "#devices/start-devices.ts";
 import { startKnowledge } from "#knowledge/start-knowledge.ts";
 import { startModels } from "#models/start-models.ts";
 import { startPlans } from "#plans/start-plans.ts";
@@ -46,8 +46,8 @@ export const services: readonly Service[] = [
   { name: "coding programs", start: startIdeBridge, windows: "all" },
   { name: "director", start: startDirector, windows: "studio" },
   { name: "client context", start: publishRemoteClientContext, windows: "studio" },
-  { name: "computer at home", start: startOnPhone, windows: "studio" },
-  { name: "devices", start: startDevices, windows: "main" },
+  { name: "owner's devices", start: startDevices, windows: "studio" },
+  { name: "answers for devices and visitors", start: serveDevices, windows: "main" },
   { name: "connected services", start: startConnectors, windows: "main" },
   { name: "local model on its way", start: goOnWithSetup, windows: "main" },
   { name: "prompts of pop-outs", start: takeWorkspacePrompts, windows: "main" },

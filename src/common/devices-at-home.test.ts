@@ -11,3 +11,10 @@ it.each([["the TV", ["OLED55"]], ["", ["OLED55"]], ["10.0.0.7", ["OLED55"]], ["1
   const known = [{ name: "10.0.0.6", type: "hub", ip: "10.0.0.6" }, { name: "OLED55", type: "tv", ip: "10.0.0.7" }] as PairedDevice[];
   expect(devicesMeant(known, wanted).map(({ name }) => name)).toEqual(names);
 });
+
+it("means the owner's usual television by “the TV”, as long as he has it", () => {
+  const known = ["Living room", "Kitchen"].map((name, index) => ({ name, type: "tv", ip: `10.0.0.${index}` })) as PairedDevice[];
+  const meant = (wanted: string, usualIp: string) => devicesMeant(known, wanted, usualIp).map(({ name }) => name).join(", ");
+  expect([meant("the TV", "10.0.0.1"), meant("", "10.0.0.1"), meant("living room TV", "10.0.0.1"), meant("the TV", "10.0.0.9")])
+    .toEqual(["Kitchen", "Kitchen", "Living room", "Living room, Kitchen"]);
+});

@@ -12,11 +12,18 @@ export function asPaired({ id, name, brand, type, ip, port, mac }: FoundDevice, 
 
 const kindWords = /\b(?:smart\s+)?(?:tv|television|telly)\b/gi;
 
-/** Those that a name or an address can mean. "The living room TV" may be called "Living room", and "the TV" is any, whatever the maker calls it. */
-export function devicesMeant(devices: readonly PairedDevice[], wanted: string): PairedDevice[] {
+/**
+ * Those that a name or an address can mean. "The living room TV" may be called "Living room", and "the TV" is the owner's usual one, or any, whatever
+ * the maker calls it.
+ */
+export function devicesMeant(devices: readonly PairedDevice[], wanted: string, usualIp = ""): PairedDevice[] {
   const name = wanted.trim();
   const there = devices.filter((device) => device.ip === name || device.name === name);
   if (there.length > 0) return there;
   const place = name.replace(kindWords, " ");
-  return meantByName(name && place === name ? devices : devices.filter(({ type }) => type === "tv"), place);
+  if (name && place === name) return meantByName(devices, place);
+  const televisions = devices.filter(({ type }) => type === "tv");
+  const meant = meantByName(televisions, place);
+  const usual = meant.length === televisions.length ? meant.find(({ ip }) => ip !== undefined && ip === usualIp) : undefined;
+  return usual ? [usual] : meant;
 }

@@ -1,34 +1,34 @@
 import { answersElsewhere } from "#models/home-base/answers-elsewhere.ts";
 import { isPairedPhone } from "#models/home-base/home-base-pairing.ts";
 
-/** What connects the studio with the owner's other devices. It loads once the studio stands. Gives back what ends it. */
+/**
+ * The owner's computers, televisions and watch, as each window with a chat knows them. It loads once the studio stands. Gives back what ends it. A phone
+ * has its computer do what the owner writes, in whichever of its windows.
+ */
 export function startDevices(): () => void {
-  const parts = Promise.all([import("./support/support-tickets.ts"), import("./visitors/answer-visitors.ts"), import("./smart/start-home.ts")]);
-  const others = parts.then(([{ sendWaitingTickets }, { answerVisitors }, { startHome }]) => [sendWaitingTickets, answerVisitors, startHome]);
-  return startLater(isPairedPhone() ? [others] : [fleet(), others]);
+  if (isPairedPhone()) answersElsewhere.update(true);
+  return startLater([
+    import("./fleet/start-fleet.ts").then(({ startFleet }) => startFleet),
+    import("./smart/start-home.ts").then(({ startHome }) => startHome),
+  ]);
 }
 
-/** A phone has its computer do what the owner writes, in whichever of its windows. */
-export function startOnPhone(): void | (() => void) {
-  if (!isPairedPhone()) return;
-  answersElsewhere.update(true);
-  return startLater([fleet()]);
+/** Answers for the owner: to his other devices, to visitors of his website, and to callers. Gives back what ends it. */
+export function serveDevices(): () => void {
+  return startLater([
+    import("./support/support-tickets.ts").then(({ sendWaitingTickets }) => sendWaitingTickets),
+    import("./visitors/answer-visitors.ts").then(({ answerVisitors }) => answerVisitors),
+    import("./receptionist/follow-calls.ts").then(({ followCalls }) => followCalls),
+    import("./fleet/start-fleet.ts").then(({ serveFleet }) => serveFleet),
+  ]);
 }
 
-type Start = () => () => void;
-
-async function fleet(): Promise<Start[]> {
-  return [(await import("./fleet/start-fleet.ts")).startFleet];
-}
-
-function startLater(parts: Promise<Start[]>[]): () => void {
+function startLater(parts: Promise<() => () => void>[]): () => void {
+  const ends: (() => void)[] = [];
   let isOver = false;
-  let ends: (() => void)[] = [];
-  void Promise.all(parts).then((starts) => {
-    if (!isOver) ends = starts.flat().map((start) => start());
-  });
+  for (const part of parts) void part.then((start) => !isOver && ends.push(start()));
   return () => {
     isOver = true;
-    ends.forEach((stop) => stop());
+    for (const end of ends) end();
   };
 }

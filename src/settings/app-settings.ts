@@ -66,7 +66,6 @@ export const settingsSchema = z.object({
   planReviewModel: text.optional(),
   /** Reviewers' models that the owner has set up himself, by id. */
   planReviewerProfiles: entriesByName(reviewerProfileSchema).optional(),
-  planReviewMode: text.optional(),
   /** For the owner's own model server that reviews plans. */
   councilServerToken: text.optional(),
   /** "auto", "off", "docked_web_ai" or "surgical_api". */
@@ -133,6 +132,7 @@ export const settingsSchema = z.object({
   homeAssistantUrl: text.optional(),
   homeAssistantToken: text.optional(),
   smartLightSyncEnabled: flag.optional(),
+  /** Of the television that is meant where none is named. */
   defaultSmartTvIp: text.optional(),
   // What one of their fields holds must not cost the others.
   telnyxConfig: z.looseObject({ enabled: flag.catch(false), autoVerifyInboxCode: flag.catch(true) }).optional(),

@@ -12,13 +12,14 @@ import { followReadersElsewhere } from "./stop/hold-steps-elsewhere.ts";
 import { offerCutOffTasks } from "./stop/offer-cut-off-tasks.ts";
 import { stopAllActivity } from "./stop/stop-all-activity.ts";
 import { followStops } from "./stop/stop-elsewhere.ts";
+import { servePhone } from "./phone/serve-phone.ts";
 import { getRunningTurn } from "./turn-slot.ts";
 
 /** Keeps turns and projects in line with the chats, and offers what a crash cut off. Gives back what ends that. */
 export function startTurns(): () => void {
   const stops = [
     endTurnsOfDeletedChats(), endTurnOfDeletedBot(), followStops(), followReadersElsewhere(), shareApprovals(), followGivenBack(), followCutOffTasks(), whenChatsAreThere(followChatProject),
-    offerCutOffTasks(), runInMainWindow(resumeRemoteWork), askForHomeComputer(),
+    offerCutOffTasks(), runInMainWindow(resumeRemoteWork), runInMainWindow(servePhone), askForHomeComputer(),
   ];
   return () => stops.forEach((stop) => stop());
 }
@@ -33,10 +34,13 @@ function endTurnOfDeletedBot(): () => void {
   });
 }
 
-/** The owner carries his phone with him, and the computer asks him there as well. */
+/** The owner carries his phone with him: the computer asks him there as well, and tells how far it is. */
 function askForHomeComputer(): () => void {
   const over = new AbortController();
-  if (isPairedPhone()) void import("./relay/ask-for-device.ts").then((relay) => relay.askForHomeComputer(over.signal));
+  if (isPairedPhone()) {
+    void import("./relay/ask-for-device.ts").then((relay) => relay.askForHomeComputer(over.signal));
+    void import("#workbench/mission/phone/ask-home.ts").then((home) => home.followHome(over.signal));
+  }
   return () => over.abort();
 }
 

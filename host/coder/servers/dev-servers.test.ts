@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, realpathSync, rmSync, writeFileSync } from "node:fs";
+import { chmodSync, mkdirSync, mkdtempSync, realpathSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { beforeEach, expect, test, vi } from "vitest";
@@ -56,6 +56,20 @@ test("of plain pages, those are loaded again that have fetched what changes", as
   expect([await reloadsAfter("prices.html"), await reloadsAfter("style.css", "prices.html"), await reloadsAfter("new/hat.jpg")]).toEqual([1, 1, 1]);
   expect(await reloadsAfter("notes.md", "index.html", "shop/index.html")).toBe(0);
   expect(opened).toBe(1);
+  await manage("stop");
+});
+
+test("a program that each request runs anew has its pages loaded again, whichever of its files changes", async () => {
+  const php = `#!/usr/bin/env node\nrequire("node:http").createServer((_, response) => response.end()).listen(0, function () { console.log("Server (http://localhost:" + this.address().port + ") started") })`;
+  write({ "package.json": JSON.stringify({ scripts: { dev: "php -S localhost:80" } }), "parts/head.php": "", "node_modules/.bin/php": php });
+  chmodSync(join(folder, "node_modules/.bin/php"), 0o755);
+  const { page, servers, manage } = serve("/");
+  const { pid } = await manage("start");
+  const before = page.reloads;
+  write({ "parts/head.php": "<title>Tea</title>" });
+  await servers.settle(folder);
+  expect(page.reloads - before).toBe(1);
+  expect(await manage("status")).toMatchObject({ pid, isOutdated: false });
   await manage("stop");
 });
 

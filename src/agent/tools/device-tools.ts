@@ -85,7 +85,7 @@ function namedByOthers(text: string, { sessionId }: TaskFacts): string {
 
 async function findAtHome(wanted: string, task: TaskFacts): Promise<PairedDevice | string> {
   const devices = toldApart((await smartDeviceHub.refreshState()).pairedDevices.filter(({ ip }) => ip), ({ ip = "" }) => ip);
-  const [found, another] = devicesMeant(devices, wanted);
+  const [found, another] = devicesMeant(devices, wanted, loadSettings().defaultSmartTvIp);
   if (found && !another) return found;
   return devices.length > 0 ? `⚠️ Which device? There are: ${namedByOthers(devices.map(({ name }) => name).join(", "), task)}.` : "⚠️ No television is known. The owner looks for them in Settings, Devices.";
 }

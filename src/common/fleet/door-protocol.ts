@@ -39,6 +39,11 @@ export const peerPaths = {
   /** A studio that was let in lets this one in as well. */
   "let-in": ["POST"],
   "spoken-reply": ["POST"],
+  /** How far the work at home is, and what waits for the owner's yes. */
+  mission: ["POST"],
+  "waiting-plan": ["POST"],
+  "page-picture": ["POST"],
+  "owners-decision": ["POST"],
 } as const satisfies Record<string, readonly ("GET" | "POST")[]>;
 export type PeerPath = keyof typeof peerPaths;
 export const doorPathOf = (path: PeerPath): string => `/api/fleet/${path}`;

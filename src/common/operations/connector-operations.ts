@@ -45,6 +45,39 @@ export interface SchemaApiAnswer {
   vaultedHandles?: string[];
 }
 
+const backupRequestSchema = z.object({
+  /** By which it can be stopped. */
+  runId: z.string(),
+  workspaceId: z.string(),
+  /** Days, such as "2025-01-01". Without them, everything is kept. */
+  dateRangeStart: z.string().optional(),
+  dateRangeEnd: z.string().optional(),
+});
+export type BackupRequest = z.infer<typeof backupRequestSchema>;
+
+/** What a backup holds. It also stands beside the records. */
+export interface BackupManifest {
+  runId: string;
+  service: string;
+  finishedAt: string;
+  dateRange: { start: string; end: string } | null;
+  latestDirectory: string;
+  /** Every list was read to its end. */
+  allPagesSwept: boolean;
+  totalRecordsAcrossAllTables: number;
+  /** By the name that the service has for the list. */
+  entities: Record<string, { total: number; expectedUiTotal?: number; problem?: string }>;
+  /** Fields that the service doesn't tell this key. */
+  withheldFields: string[];
+}
+
+export interface BackupAnswer {
+  ok: boolean;
+  requiresLogin?: boolean;
+  summaryMarkdown: string;
+  manifest?: BackupManifest;
+}
+
 const credentialNameSchema = z.object({ workspaceId: z.string(), providerId: z.string() });
 
 /** The outside services that the owner has connected. */
@@ -53,7 +86,18 @@ export interface ConnectorOperations {
   vaultHasApiCredential(request: z.infer<typeof credentialNameSchema>): Promise<{ hasCredential: boolean }>;
 }
 
+export interface BackupOperations {
+  /** Copies all that Jobber holds for the owner into files of his own. It may take long. */
+  jobberFullBackupExecute(request: BackupRequest): Promise<BackupAnswer>;
+  jobberFullBackupStop(request: { runId: string }): Promise<void>;
+}
+
 export const connectorArguments: ArgumentSchemas<ConnectorOperations> = {
   vaultExecuteSchemaApi: z.tuple([schemaApiRequestSchema]),
   vaultHasApiCredential: z.tuple([credentialNameSchema]),
+};
+
+export const backupArguments: ArgumentSchemas<BackupOperations> = {
+  jobberFullBackupExecute: z.tuple([backupRequestSchema]),
+  jobberFullBackupStop: z.tuple([z.object({ runId: z.string() })]),
 };

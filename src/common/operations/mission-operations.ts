@@ -4,6 +4,7 @@ import type { ArgumentSchemas, Outcome } from "./operation-types.ts";
 const engine = z.enum(["chromium", "firefox", "webkit"]);
 const crossBrowserSchema = z.object({ url: z.string(), engines: z.array(engine).min(1) });
 const relaySchema = z.object({ url: z.string() });
+const pictureSchema = z.object({ url: z.url({ protocol: /^https?$/ }) });
 
 export type CrossBrowserEngine = z.infer<typeof engine>;
 
@@ -37,11 +38,20 @@ export interface MissionRemoteStatus {
   roomId?: string;
 }
 
+/** Its size is that of the page: the picture has more points. */
+export interface PagePicture {
+  dataUrl: string;
+  width: number;
+  height: number;
+}
+
 export interface MissionOperations {
   missionGetWorkspaceFacts(request: { cwd: string; since?: number | undefined }): Promise<Outcome<WorkspaceFacts>>;
   missionGetRemoteStatus(): Promise<MissionRemoteStatus>;
   /** "" takes the relay away. */
   missionSetRelay(relay: z.infer<typeof relaySchema>): Promise<Outcome<MissionRemoteStatus>>;
+  /** The page as somebody's phone shows it who isn't signed in. */
+  missionPicturePage(request: z.infer<typeof pictureSchema>): Promise<Outcome<{ picture: PagePicture }>>;
   qaCrossBrowserStatus(): Promise<{ engines: Record<CrossBrowserEngine, { installed: boolean; hint?: string }> }>;
   /** Opens this one address, as somebody who isn't signed in. */
   qaCrossBrowserRun(request: z.infer<typeof crossBrowserSchema>): Promise<
@@ -53,6 +63,7 @@ export const missionArguments: ArgumentSchemas<MissionOperations> = {
   missionGetWorkspaceFacts: z.tuple([z.object({ cwd: z.string(), since: z.number().optional() })]),
   missionGetRemoteStatus: z.tuple([]),
   missionSetRelay: z.tuple([relaySchema]),
+  missionPicturePage: z.tuple([pictureSchema]),
   qaCrossBrowserStatus: z.tuple([]),
   qaCrossBrowserRun: z.tuple([crossBrowserSchema]),
 };

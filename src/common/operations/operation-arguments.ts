@@ -6,7 +6,7 @@ import { chatArchiveArguments } from "./chat-archive-operations.ts";
 import { checkpointArguments } from "./checkpoint-operations.ts";
 import { codeEditArguments } from "./code-edit-operations.ts";
 import { coderArguments } from "./coder-operations.ts";
-import { connectorArguments } from "./connector-operations.ts";
+import { backupArguments, connectorArguments } from "./connector-operations.ts";
 import { contextFileArguments } from "./context-file-operations.ts";
 import { dataNoticeArguments } from "./data-notice-operations.ts";
 import { desktopAppArguments } from "./desktop-app-operations.ts";
@@ -94,6 +94,7 @@ const schemas: ArgumentSchemas<ShellOperations & ShellChannels> = {
   ...fleetArguments,
   ...websiteChatArguments,
   ...connectorArguments,
+  ...backupArguments,
   ...smartDeviceArguments,
   ...desktopAppArguments,
   ...recoveryArguments,

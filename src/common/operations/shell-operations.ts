@@ -5,7 +5,7 @@ import type { ChatArchiveOperations } from "./chat-archive-operations.ts";
 import type { CheckpointOperations } from "./checkpoint-operations.ts";
 import type { CodeEditOperations } from "./code-edit-operations.ts";
 import type { CoderOperations } from "./coder-operations.ts";
-import type { ConnectorOperations } from "./connector-operations.ts";
+import type { BackupOperations, ConnectorOperations } from "./connector-operations.ts";
 import type { ContextFileOperations } from "./context-file-operations.ts";
 import type { DataNoticeOperations } from "./data-notice-operations.ts";
 import type { DesktopAppOperations } from "./desktop-app-operations.ts";
@@ -54,7 +54,7 @@ export interface ShellOperations
     PageStoreOperations, DataNoticeOperations, PlanOperations, ContextFileOperations,
     OtherBrowserOperations, BridgeOperations, GitOperations, CodeEditOperations, ProjectAssetOperations, DirectorOperations, StudioOperations,
     VoiceOperations, AtlasOperations, SectionOperations, LivePageOperations, IdeaOperations, SystemGuardOperations, MissionOperations, TesterOperations, GameOperations,
-    FleetOperations, ConnectorOperations, SmartDeviceOperations, DesktopAppOperations, RecoveryOperations, SkillOperations, RecipeOperations,
+    FleetOperations, ConnectorOperations, BackupOperations, SmartDeviceOperations, DesktopAppOperations, RecoveryOperations, SkillOperations, RecipeOperations,
     WebsiteChatOperations {}
 
 /** Operations called by channel name, through `invoke(channel, record)`. */

@@ -24,8 +24,10 @@ export const workedBrands: readonly string[] = ["lg", "android_adb"];
 
 const savedStateSchema = z.object({ pairedDevices: z.array(pairedDeviceSchema), devicePin: z.string().regex(/^\d{4,8}$/, "A PIN has four to eight digits.").optional() });
 export const tvCommandSchema = z.looseObject({ brand: z.string(), ip: z.string(), command: z.string() });
-/** `device`: its name or address; the only television where none is named. */
-export const handoffSchema = z.looseObject({ title: z.string().optional(), speak: z.string().optional(), url: z.string().optional(), device: z.string().optional() });
+/** `device`: its name or address. Where none is named, it is the television at `usualIp`, or the only one. */
+export const handoffSchema = z.looseObject({
+  title: z.string().optional(), speak: z.string().optional(), url: z.string().optional(), device: z.string().optional(), usualIp: z.string().optional(),
+});
 
 export interface FoundDevice {
   id: string;

@@ -1,7 +1,8 @@
 import { z } from "zod";
 import { entriesOf } from "#common/stored/entries.ts";
-import { askGateway, gatewayUser } from "#settings/ask-gateway.ts";
+import { askGateway } from "#settings/ask-gateway.ts";
 import { normalizePhone } from "./phone-number.ts";
+import { changeReceptionist, deskUserOf } from "./receptionists.ts";
 import { getSafeHarborReceptionistConfig } from "./safe-harbor.ts";
 
 export interface ReceptionistConfig {
@@ -39,27 +40,33 @@ export async function syncCloudReceptionistConfig(config: ReceptionistConfig): P
   const didE164 = normalizePhone(config.didE164);
   if (!didE164) return { ok: false };
   const { companyId = "default_company", companyName = "Business Receptionist", provider = "telnyx", botName = "Tuvo" } = config;
+  const email = deskUserOf(companyId);
   const harbor = getSafeHarborReceptionistConfig(companyId, config.companyName, botName);
   const body = {
-    didE164, companyId, companyName, userEmail: gatewayUser(), provider, botName,
+    didE164, companyId, companyName, userEmail: email, provider, botName,
     safeHarborEnabled: config.safeHarborEnabled ?? harbor.safeHarborEnabled,
     greetingText: config.greetingText || harbor.customGreetingOverride || harbor.defaultSafeHarborGreeting,
     systemInstructions: config.systemInstructions ?? "", ownerPhoneE164: normalizePhone(config.ownerPhoneE164 ?? ""),
     forwardedFromDidE164: normalizePhone(config.forwardedFromDidE164 ?? ""),
     apiKey: config.apiKey ?? "", accountSid: config.accountSid ?? "", messagingProfileId: config.messagingProfileId ?? "", callControlAppId: config.callControlAppId ?? "",
   };
-  const answer = await askGateway("/v1/telephony/config", { body });
-  return answer.ok && okSchema.safeParse(answer.body).data?.ok ? { ok: true, didE164 } : { ok: false };
+  const answer = await askGateway("/v1/telephony/config", { body, email });
+  if (!answer.ok || !okSchema.safeParse(answer.body).data?.ok) return { ok: false };
+  changeReceptionist(companyId, { gatewayUser: email });
+  return { ok: true, didE164 };
 }
 
 export async function fetchCloudInboxEvents(companyId: string, since = 0): Promise<ReceptionistEvent[]> {
-  const answer = await askGateway(`/v1/telephony/inbox?companyId=${encodeURIComponent(companyId)}&sinceMs=${encodeURIComponent(since)}`);
+  const answer = await askGateway(`/v1/telephony/inbox?companyId=${encodeURIComponent(companyId)}&sinceMs=${encodeURIComponent(since)}`, { email: deskUserOf(companyId) });
   return (answer.ok && inboxSchema.safeParse(answer.body).data?.events) || [];
 }
 
 /** Orders a number for a company. It costs money, so the owner has said yes before. */
 export async function provisionBusinessPhoneAndSms(companyId: string, areaCode: string): Promise<{ ok: boolean; didE164?: string; message: string }> {
-  const answer = await askGateway("/v1/telephony/provision", { body: { companyId, areaCode } });
+  const email = deskUserOf(companyId);
+  const answer = await askGateway("/v1/telephony/provision", { body: { companyId, areaCode }, email });
   const { data } = provisionSchema.safeParse(answer.ok ? answer.body : null);
-  return data ? { ok: true, didE164: data.didE164, message: `The company has the number ${data.didE164}.` } : { ok: false, message: answer.ok ? "The telephone service gave no number." : answer.error };
+  if (!data) return { ok: false, message: answer.ok ? "The telephone service gave no number." : answer.error };
+  changeReceptionist(companyId, { gatewayUser: email });
+  return { ok: true, didE164: data.didE164, message: `The company has the number ${data.didE164}.` };
 }

@@ -2,6 +2,7 @@ import { z } from "zod";
 import { StoredText } from "#platform/storage/stored-text.ts";
 import { askGateway } from "#settings/ask-gateway.ts";
 import { normalizePhone } from "./phone-number.ts";
+import { deskUserOf } from "./receptionists.ts";
 
 /** Whatever else stands there of somebody: he wants no more texts. */
 const ledgerSchema = z.record(z.string(), z.object({ reason: z.string().catch(""), optedOutAtUtc: z.iso.datetime().catch("") }).catch({ reason: "", optedOutAtUtc: "" }));
@@ -13,7 +14,7 @@ export function recordSmsOptOut(companyId: string, phone: string, reason = "STOP
   if (!phoneE164) return;
   const ledger = ledgerOf(companyId);
   ledger.write({ ...ledger.value, [phoneE164]: { reason, optedOutAtUtc: new Date().toISOString() } });
-  void askGateway("/v1/telephony/sms-optout", { body: { companyId, phoneE164, text: reason } });
+  void askGateway("/v1/telephony/sms-optout", { body: { companyId, phoneE164, text: reason }, email: deskUserOf(companyId) });
 }
 
 export function isPhoneOptedOutOfSms(companyId: string, phone: string): boolean {

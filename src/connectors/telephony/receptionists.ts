@@ -1,16 +1,19 @@
 import { z } from "zod";
 import { entriesByName, entriesOf } from "#common/stored/entries.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
+import { gatewayUser } from "#settings/ask-gateway.ts";
 
 const text = z.string().catch("");
 
 const receptionistSchema = z.object({
   didE164: text, companyName: text, botName: text, ownerPhoneE164: text, forwardedFromDidE164: text,
+  /** Whose desk it is, as the telephone service knows him; "" until it has been told of the desk. */
+  gatewayUser: text,
 });
 /** Who answers a company's telephone, and under which number. */
 export type Receptionist = z.infer<typeof receptionistSchema>;
 
-export const noReceptionist: Receptionist = { didE164: "", companyName: "", botName: "", ownerPhoneE164: "", forwardedFromDidE164: "" };
+export const noReceptionist: Receptionist = { didE164: "", companyName: "", botName: "", ownerPhoneE164: "", forwardedFromDidE164: "", gatewayUser: "" };
 
 /** By company. */
 export const receptionists = storedRecord<Readonly<Record<string, Receptionist>>>({
@@ -19,6 +22,11 @@ export const receptionists = storedRecord<Readonly<Record<string, Receptionist>>
 
 export function changeReceptionist(companyId: string, change: Partial<Receptionist>): void {
   receptionists.update((all) => ({ ...all, [companyId]: { ...noReceptionist, ...all[companyId], ...change } }));
+}
+
+/** An owner who gives his e-mail later is still known by the name from before: under another one, nobody would hear his callers any more. */
+export function deskUserOf(companyId: string): string {
+  return receptionists.getState()[companyId]?.gatewayUser || gatewayUser();
 }
 
 const heardEventSchema = z.object({

@@ -1,6 +1,7 @@
 import { z } from "zod";
 import { StoredText } from "#platform/storage/stored-text.ts";
 import { askGateway } from "#settings/ask-gateway.ts";
+import { deskUserOf } from "./receptionists.ts";
 
 const waiverVersion = "2026-11-05-v1";
 export const waiverText = "By modifying or disabling the default All-50-State Safe-Harbor AI & Call Recording disclosure greeting, or initiating outbound AI calls, Customer acknowledges sole legal responsibility for all federal, state, and local wiretapping, CIPA, TCPA, and AI disclosure laws and agrees to indemnify, defend, and hold harmless Vyra Bot Studio from any third-party claims, statutory damages ($500-$1,500 per-call TCPA claims or $5,000 CIPA claims), or regulatory fines.";
@@ -51,7 +52,7 @@ export async function setSafeHarborReceptionistConfig(
     return { ok: false, error: "⚠️ Legal Responsibility Acknowledgment Required: To modify or disable the default All-50-State Safe-Harbor AI & Call Recording disclosure greeting, you must check the Compliance Override Waiver acknowledging that your business assumes 100% legal responsibility and indemnifies Vyra Bot Studio for all federal, state, and local wiretapping, CIPA, TCPA, and AI disclosure laws." };
   }
   const answer = await askGateway("/v1/telephony/compliance-waiver", {
-    body: { companyId, safeHarborEnabled, outboundConsentAttested, waiverVersion, waiverText, customGreetingOverride },
+    body: { companyId, safeHarborEnabled, outboundConsentAttested, waiverVersion, waiverText, customGreetingOverride }, email: deskUserOf(companyId),
   });
   const reply = replySchema.safeParse(answer.ok ? answer.body : {}).data ?? {};
   const { waiverAuditId = `local_waiver_${Date.now()}`, createdAtUtc = new Date().toISOString() } = reply;

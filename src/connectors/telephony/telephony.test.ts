@@ -1,12 +1,12 @@
 // @vitest-environment happy-dom
 import { afterEach, expect, it, vi } from "vitest";
-import { askGateway } from "#settings/ask-gateway.ts";
+import { askGateway, gatewayUser } from "#settings/ask-gateway.ts";
 import { readMailPage } from "./mail-page-script.ts";
 import { normalizePhone } from "./phone-number.ts";
 import { readInbox, wantsNoMore } from "./read-inbox.ts";
 import { receptionistTelephony as phone } from "./receptionist-telephony.ts";
 
-vi.mock("#settings/ask-gateway.ts", () => ({ askGateway: vi.fn(async () => ({ ok: false, error: "not connected" })), gatewayUser: () => "guest@guest.invalid" }));
+vi.mock("#settings/ask-gateway.ts", () => ({ askGateway: vi.fn(async () => ({ ok: false, error: "not connected" })), gatewayUser: vi.fn(() => "guest@guest.invalid") }));
 afterEach(() => localStorage.clear());
 
 const outreach = {
@@ -56,6 +56,18 @@ it("hears each caller once, also where another company has many", async () => {
   expect(await readInbox("busy")).toHaveLength(250);
   expect(await readInbox("quiet")).toEqual([]);
   expect(["9185550105", "9185550106"].map((number) => phone.isPhoneOptedOutOfSms("quiet", number))).toEqual([true, false]);
+  vi.mocked(askGateway).mockImplementation(async () => ({ ok: false, error: "not connected" }));
+});
+
+it("goes on hearing a desk's callers when the owner gives his e-mail later", async () => {
+  vi.mocked(askGateway).mockImplementation(async () => ({ ok: true, status: 200, body: { ok: true } }));
+  await phone.syncCloudReceptionistConfig({ didE164: "9185550100", companyId: "tea" });
+  vi.mocked(gatewayUser).mockReturnValue("ana@tea.test");
+  await readInbox("tea");
+  expect(askGateway).toHaveBeenLastCalledWith(expect.stringContaining("/inbox?companyId=tea"), { email: "guest@guest.invalid" });
+  await phone.syncCloudReceptionistConfig({ didE164: "9185550101", companyId: "cups" });
+  expect(askGateway).toHaveBeenLastCalledWith("/v1/telephony/config", expect.objectContaining({ email: "ana@tea.test" }));
+  vi.mocked(gatewayUser).mockReturnValue("guest@guest.invalid");
   vi.mocked(askGateway).mockImplementation(async () => ({ ok: false, error: "not connected" }));
 });
 

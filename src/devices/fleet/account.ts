@@ -3,6 +3,7 @@ import { doorPort } from "#common/fleet/door-protocol.ts";
 import type { ShellFleetAccount } from "#common/operations/fleet-operations.ts";
 import { loadHomeBasePairing, saveHomeBasePairing } from "#models/home-base/home-base-pairing.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { sendBroadcast } from "#platform/windows/broadcast.ts";
 import { forgetSessionToken } from "./cloud/session-token.ts";
 import { ownDeviceName } from "./fleet-core.ts";
 import type { AccountOperations, FleetCore, FleetState } from "./fleet-types.ts";
@@ -52,6 +53,7 @@ export function createAccountOperations(core: FleetCore): AccountOperations {
       }
       setAccountEmail(answer.masterAccount.email);
       core.update(withAccount(answer.masterAccount));
+      sendBroadcast("daravor_devices", "changed");
       await core.manager.syncCloudFleetHeartbeat();
       return core.getState().cloudProblem;
     },
@@ -66,7 +68,8 @@ export function createAccountOperations(core: FleetCore): AccountOperations {
       const signedOut = { ...withoutCloud(), lastStatusMessage: "Signed out of Vyra Bot Master Google Fleet." };
       if (answer) {
         setAccountEmail("");
-        return core.update({ ...withAccount(answer.masterAccount), ...signedOut });
+        core.update({ ...withAccount(answer.masterAccount), ...signedOut });
+        return sendBroadcast("daravor_devices", "changed");
       }
       saveHomeBasePairing(null);
       core.update(({ masterAccount }) => ({ masterAccount: { ...masterAccount, signedIn: false, email: "", fleetToken: "", name: "" }, ...signedOut }));
@@ -79,6 +82,7 @@ export function createAccountOperations(core: FleetCore): AccountOperations {
       core.update({
         ...withAccount(answer.masterAccount), ...withOwnDevice({ name: ownDeviceName(deviceName) }), lastStatusMessage: `Renamed this device to "${deviceName}".`,
       });
+      sendBroadcast("daravor_devices", "changed");
     },
   };
 }

@@ -6,6 +6,7 @@ import { counted } from "#common/text/counted.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { request } from "#platform/http/request.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { sendBroadcast } from "#platform/windows/broadcast.ts";
 import { ownDeviceName, usualBot } from "./fleet-core.ts";
 import type { DiscoveryOperations, FleetCore } from "./fleet-types.ts";
 import { isStranger } from "./known-peers.ts";
@@ -95,6 +96,7 @@ export function createDiscoveryOperations(core: FleetCore): DiscoveryOperations 
       await getShellBridge()?.fleetForgetPeer?.({ id });
       if (core.getState().remoteControlTarget?.id === id) core.manager.stopRemoteControl();
       core.update((state) => ({ activeDaraVorDevices: state.activeDaraVorDevices.filter((device) => device.id !== id || device.isThisDevice) }));
+      sendBroadcast("daravor_devices", "changed");
     },
 
     getUnifiedGoogleProfileDevices: () => listUnifiedDevices(core.getState()),

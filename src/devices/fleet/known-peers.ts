@@ -2,6 +2,7 @@ import type { FleetDevice } from "#common/fleet/fleet-device.ts";
 import type { FleetPeer } from "#common/operations/fleet-operations.ts";
 import { loadHomeBasePairing } from "#models/home-base/home-base-pairing.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { sendBroadcast } from "#platform/windows/broadcast.ts";
 import type { FleetCore } from "./fleet-types.ts";
 
 let peers: readonly FleetPeer[] = [];
@@ -15,6 +16,7 @@ export const knownPeers: FleetCore["peers"] = {
   async keep(peer) {
     peers = [...peers.filter(({ device }) => device.id !== peer.device.id), peer];
     await getShellBridge()?.fleetKeepPeer?.(peer);
+    sendBroadcast("daravor_devices", "changed");
   },
 };
 
@@ -23,9 +25,13 @@ export function isStranger({ id, endpoint, isThisDevice }: FleetDevice): boolean
   return !isThisDevice && endpoint.startsWith("http") && knownPeers.tokenOf(id) === "";
 }
 
-/** They stand among the owner's devices from the start. */
+/** They stand among the owner's devices from the start. One that he has forgotten in another window goes. */
 export async function readPeers(core: FleetCore): Promise<void> {
+  const before = peers;
   peers = (await getShellBridge()?.fleetListPeers?.().catch(() => null)) ?? peers;
+  const forgotten = before.map(({ device }) => device.id).filter((id) => !peers.some(({ device }) => device.id === id));
+  if (forgotten.includes(core.getState().remoteControlTarget?.id ?? "")) core.manager.stopRemoteControl();
+  if (forgotten.length > 0) core.update((state) => ({ activeDaraVorDevices: state.activeDaraVorDevices.filter(({ id, isThisDevice }) => isThisDevice || !forgotten.includes(id)) }));
   const isKnown = (id: string) => core.getState().activeDaraVorDevices.some((device) => device.id === id);
   const unlisted = peers.filter(({ device }) => !isKnown(device.id)).map(({ device }) => ({ ...device, status: "offline" as const }));
   if (unlisted.length > 0) core.update((state) => ({ activeDaraVorDevices: [...state.activeDaraVorDevices, ...unlisted] }));

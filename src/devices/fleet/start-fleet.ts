@@ -1,6 +1,7 @@
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { loadHomeBasePairing } from "#models/home-base/home-base-pairing.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { onBroadcast } from "#platform/windows/broadcast.ts";
 import { accountWithoutHost } from "./account.ts";
 import { lookForCommands } from "./cloud/look-for-commands.ts";
 import { deviceFleetManager, fleetCore as core } from "./device-fleet-manager.ts";
@@ -12,29 +13,38 @@ import { servePeers } from "./remote/peer-requests.ts";
 
 const { getState, update } = core;
 
-/** Brings the owner's account back, and answers his other devices. For the main window, and for each of a phone. Gives back what ends it. */
+/** Brings the owner's account and his other devices back, as each window with a chat has to know them. Gives back what ends it. */
 export function startFleet(): () => void {
-  const stopFollowingBot = botManager.subscribe(followActiveBot);
-  // Other devices know this one by the name and id that its host gives it.
-  const knowsItself = deviceFleetManager.refreshStatus();
-  const stopKeeping = keepControl(core, Promise.all([knowsItself, readPeers(core)]));
-  followActiveBot();
-  if (!getShellBridge()) {
+  const stops = [botManager.subscribe(followActiveBot)];
+  if (getShellBridge()) {
+    const refresh = () => void readDevices();
+    stops.push(onBroadcast("daravor_devices", refresh, refresh));
+    void knowDevices();
+  } else {
+    stops.push(keepControl(core, knowDevices()));
     startWithoutHost();
-    return () => {
-      stopKeeping();
-      stopFollowingBot();
-    };
   }
-  const stopServing = servePeers(core);
-  const stopLooking = lookForCommands(core);
-  void knowsItself.then(() => deviceFleetManager.syncCloudFleetHeartbeat());
-  return () => {
-    stopLooking();
-    stopServing();
-    stopKeeping();
-    stopFollowingBot();
-  };
+  followActiveBot();
+  return () => stops.toReversed().forEach((stop) => stop());
+}
+
+/** Answers the owner's other devices, and goes on with what he has done there. For the main window. Gives back what ends it. */
+export function serveFleet(): () => void {
+  if (!getShellBridge()) return () => {};
+  const stops = [keepControl(core, knowDevices()), servePeers(core), lookForCommands(core)];
+  void knowDevices().then(() => deviceFleetManager.syncCloudFleetHeartbeat());
+  return () => stops.toReversed().forEach((stop) => stop());
+}
+
+let known: Promise<unknown> | undefined;
+
+function knowDevices(): Promise<unknown> {
+  return (known ??= readDevices());
+}
+
+/** Other devices know this one by the name and id that its host gives it. */
+function readDevices(): Promise<unknown> {
+  return Promise.all([deviceFleetManager.refreshStatus(), readPeers(core)]);
 }
 
 /** A phone works on the computer that has let it in. */

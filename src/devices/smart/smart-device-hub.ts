@@ -9,11 +9,13 @@ import { loadHomeBasePairing } from "#models/home-base/home-base-pairing.ts";
 import { request } from "#platform/http/request.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { observable } from "#platform/state/observable.ts";
+import { onBroadcast, sendBroadcast } from "#platform/windows/broadcast.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { connectWatch, hasBluetooth, type ConnectedWatch } from "./ble-watch.ts";
 import { embedSnippet, type EmbedOptions } from "./embed-snippet.ts";
 import { callHomeAssistantService, pulseSmartLightsStatus } from "./home-assistant.ts";
 import { installCommand, notificationCommand } from "./watch-commands.ts";
+import { orderElsewhere, shareWatch, tellOfWatch, type WatchState } from "./watch-elsewhere.ts";
 
 export interface SmartDeviceState {
   lanIp: string;
@@ -38,6 +40,10 @@ const state = observable<SmartDeviceState>({
   activeHandoff: null, escalationAlerts: [], bleConnectedWatchName: undefined,
 });
 const change = (fields: Partial<SmartDeviceState>) => state.update((current) => ({ ...current, ...fields }));
+const changeHeartRate = (heartRate: number | undefined, sourceDevice: string) =>
+  change({ biometricState: { ...state.getState().biometricState, heartRate, updatedAt: Date.now(), sourceDevice } });
+/** The other windows read it from the host. */
+const tellWindows = () => sendBroadcast("daravor_devices", "changed");
 
 const savedSchema = z.object({
   lanIp: z.string(), lanTvUrl: z.string(), lanWatchUrl: z.string(), tunnelUrl: z.string().nullable(), pairedDevices: z.array(pairedDeviceSchema), devicePin: z.string(),
@@ -71,6 +77,7 @@ export const smartDeviceHub = {
   async savePairedDevices(pairedDevices: readonly PairedDevice[]): Promise<void> {
     change({ pairedDevices });
     await getShellBridge()?.smartDeviceSaveState?.({ pairedDevices: [...pairedDevices] }).catch(() => {});
+    tellWindows();
   },
 
   async forgetDevice(id: string): Promise<void> {
@@ -87,17 +94,23 @@ export const smartDeviceHub = {
     try {
       own = await connectWatch({
         onText,
-        onHeartRate: (heartRate, sourceDevice) => change({ biometricState: { ...state.getState().biometricState, heartRate, updatedAt: Date.now(), sourceDevice } }),
+        onHeartRate(heartRate, name) {
+          const isNew = heartRate !== state.getState().biometricState.heartRate;
+          changeHeartRate(heartRate, name);
+          if (isNew) tellOfWatch({ name, heartRate });
+        },
         onLost: () => {
           // Another one may have taken its place.
           if (watch !== own) return;
           watch = null;
           change({ bleConnectedWatchName: undefined });
+          tellOfWatch(null);
         },
       });
       watch = own;
       const { id, name } = own;
       change({ bleConnectedWatchName: name });
+      tellOfWatch({ name });
       const device: PairedDevice = { id: `ble_${id}`, name, brand: brandOf(name), type: "watch", connectionType: "ble", status: "online", lastSeen: Date.now() };
       await smartDeviceHub.savePairedDevices([device, ...(await knownDevices()).filter((other) => other.name !== name)]);
       await smartDeviceHub.sendBleWatchNotification("Vyra Bot Paired", "Tap wrist to talk");
@@ -108,11 +121,14 @@ export const smartDeviceHub = {
   },
 
   async sendBleWatchNotification(title: string, body: string): Promise<boolean> {
-    if (!watch?.write) return false;
+    if (!watch) return (await askOtherWindow({ order: "notify", title, body }))?.ok ?? false;
+    if (!watch.write) return false;
     return watch.write(notificationCommand(title, body)).then(() => true, () => false);
   },
 
   async flashWatchAppOverBluetooth(): Promise<{ ok: boolean; message: string }> {
+    const elsewhere = watch ? null : await askOtherWindow({ order: "install" });
+    if (elsewhere) return elsewhere;
     if (!watch?.write) return { ok: false, message: "Pair a BLE programmable watch (Bangle.js 2 / Espruino / ESP32 UART) first." };
     try {
       await watch.write(installCommand(), flashPauseMs);
@@ -141,7 +157,8 @@ export const smartDeviceHub = {
 
   async throwToDevice(handoff: Parameters<SmartDeviceOperations["smartDeviceHandoff"]>[0]): Promise<true> {
     const { smartDeviceHandoff } = getShellBridge() ?? {};
-    const answer = smartDeviceHandoff ? await smartDeviceHandoff(handoff).catch(() => null) : await askBridge("handoff", handoff);
+    const meant = { usualIp: loadSettings().defaultSmartTvIp, ...handoff };
+    const answer = smartDeviceHandoff ? await smartDeviceHandoff(meant).catch(() => null) : await askBridge("handoff", meant);
     change({ activeHandoff: activeHandoffSchema.safeParse(answer).data ?? null });
     if (handoff.speak) await smartDeviceHub.sendBleWatchNotification(handoff.title || "Vyra Bot", handoff.speak);
     return true;
@@ -153,6 +170,7 @@ export const smartDeviceHub = {
     if (smartDeviceTriggerEscalation) {
       const alert = await smartDeviceTriggerEscalation({ callerSummary, channel: "voice_receptionist" }).catch(() => null);
       if (alert) change({ escalationAlerts: [alert, ...state.getState().escalationAlerts].slice(0, mostAlerts) });
+      tellWindows();
     } else await askBridge("escalation", { callerSummary });
     await smartDeviceHub.sendBleWatchNotification("URGENT CALLER", callerSummary);
     if (settings.smartLightSyncEnabled) await pulseSmartLightsStatus("deescalate", settings);
@@ -167,11 +185,41 @@ export const smartDeviceHub = {
   },
 };
 
+/** Keeps this window's knowledge current with what the others find, connect and hear. Gives back what ends that. */
+export function followOtherWindows(): () => void {
+  const refresh = () => void smartDeviceHub.refreshState();
+  const stops = [
+    onBroadcast("daravor_devices", refresh, refresh),
+    shareWatch({
+      read: () => watch && { name: watch.name, heartRate: state.getState().biometricState.heartRate },
+      onElsewhere: showWatchElsewhere,
+      async run({ order, title, body }) {
+        if (order === "install") return smartDeviceHub.flashWatchAppOverBluetooth();
+        return { ok: await smartDeviceHub.sendBleWatchNotification(title, body), message: "" };
+      },
+    }),
+  ];
+  refresh();
+  return () => stops.forEach((stop) => stop());
+}
+
+function showWatchElsewhere(there: WatchState | null): void {
+  change({ bleConnectedWatchName: there?.name });
+  if (there?.heartRate) changeHeartRate(there.heartRate, there.name);
+}
+
+async function askOtherWindow(order: Parameters<typeof orderElsewhere>[0]): ReturnType<typeof orderElsewhere> {
+  const answer = await orderElsewhere(order);
+  if (!answer && !watch) change({ bleConnectedWatchName: undefined });
+  return answer;
+}
+
 /** Rejects where the host hasn't taken it: a device that only looks forgotten, or an old PIN, would still open the door. */
 async function keepOwnersChoice(devices: readonly PairedDevice[], devicePin?: string): Promise<void> {
   const choice = { pairedDevices: [...devices], ...(devicePin && { devicePin }) };
   await getShellBridge()?.smartDeviceSaveState?.(choice);
   change(choice);
+  tellWindows();
 }
 
 /** A phone or another window may have found or forgotten some since. */

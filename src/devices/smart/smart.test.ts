@@ -75,3 +75,32 @@ it("forgets no device that another window has found", async () => {
   expect(smartDeviceHub.getState().devicePin).toBe("2468");
   setShellBridge(null);
 });
+
+it("reaches a watch that is connected with another window, and shows what that one has found", async () => {
+  const written: string[] = [];
+  const input = { writeValueWithoutResponse: async (bytes: Uint8Array) => void written.push(new TextDecoder().decode(bytes)) };
+  const output = Object.assign(new EventTarget(), { startNotifications: async () => {} });
+  const service = { getCharacteristic: async (id: string) => (id.startsWith("6e400002") ? input : output) };
+  const watch = Object.assign(new EventTarget(), {
+    id: "7", name: "Bangle.js 7", gatt: { connect: async () => ({ getPrimaryService: async (id: string) => (id === "heart_rate" ? Promise.reject(new Error("It has none.")) : service) }) },
+  });
+  vi.stubGlobal("navigator", { ...navigator, bluetooth: { requestDevice: async () => watch } });
+  const openWindow = async () => {
+    vi.resetModules();
+    const hub = await import("./smart-device-hub.ts");
+    return { ...hub, close: hub.followOtherWindows() };
+  };
+  const one = await openWindow();
+  await one.smartDeviceHub.pairBluetoothWatch();
+  const later = await openWindow();
+  await vi.waitFor(() => expect(later.smartDeviceHub.getState().bleConnectedWatchName).toBe("Bangle.js 7"));
+  written.length = 0;
+  expect(await later.smartDeviceHub.sendBleWatchNotification("Tea", "The order is in.")).toBe(true);
+  expect(written.join("")).toContain("The order is in.");
+
+  one.close();
+  await vi.waitFor(() => expect(later.smartDeviceHub.getState().bleConnectedWatchName).toBeUndefined());
+  expect(await later.smartDeviceHub.sendBleWatchNotification("Tea", "Is anybody there?")).toBe(false);
+  later.close();
+  vi.unstubAllGlobals();
+});

@@ -127,6 +127,19 @@ const channels = {
   daravor_stop: { reach: "all browsers", schema: z.object({ from: z.string(), sessionId: z.string().optional(), isForChatOnly: z.boolean().optional() }) },
   /** A window finds out whether a message concerns the work of another one in its chat, which waits for that. */
   daravor_unread_message: { reach: "all browsers", schema: z.object({ from: z.string(), id: z.string(), sessionId: z.string(), isRead: z.boolean() }) },
+  /** A window has changed what the host keeps of the owner's computers, televisions and callers. */
+  daravor_devices: { reach: "all browsers", schema: z.literal("changed") },
+  /** A watch is connected with one window. The others reach it by way of that one. */
+  daravor_watch: {
+    reach: "all browsers",
+    schema: z.discriminatedUnion("type", [
+      z.object({ type: z.literal("state"), from: z.string(), /** "" once it is gone. */ name: z.string(), heartRate: z.number().optional() }),
+      /** A window that has opened since. */
+      z.object({ type: z.literal("opened") }),
+      z.object({ type: z.literal("order"), id: z.string(), to: z.string(), order: z.enum(["notify", "install"]), title: z.string(), body: z.string() }),
+      z.object({ type: z.literal("done"), id: z.string(), ok: z.boolean(), message: z.string() }),
+    ]),
+  },
   /** A window has saved something in the host's vault. */
   daravor_vault: { reach: "all browsers", schema: z.literal("changed") },
   /** Each browser has its own card, as it has its own project on screen. */

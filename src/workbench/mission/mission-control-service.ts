@@ -1,6 +1,7 @@
 import { z } from "zod";
 import type { CrossBrowserEngine, MissionRemoteStatus, WorkspaceFacts } from "#common/operations/mission-operations.ts";
 import { entriesByName } from "#common/stored/entries.ts";
+import { isPairedPhone } from "#models/home-base/home-base-pairing.ts";
 import { asFailure } from "#platform/shell/as-failure.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { observable, type Listener } from "#platform/state/observable.ts";
@@ -53,6 +54,11 @@ export const missionControlService = {
       followers -= 1;
       if (followers === 0) stopFollowing();
     };
+  },
+
+  /** On a phone, its computer tells: there is no folder to read. */
+  takeSnapshot(next: MissionSnapshot): void {
+    snapshot.update(next);
   },
 
   /** The owner has seen what has happened in this project: its next digest begins here. */
@@ -108,6 +114,7 @@ function turnToFolderAtHand(): string {
 }
 
 function follow(): () => void {
+  if (isPairedPhone()) return () => {};
   const refreshInSight = () => void (document.hidden || refresh());
   const timer = setInterval(refreshInSight, refreshMs);
   document.addEventListener("visibilitychange", refreshInSight);

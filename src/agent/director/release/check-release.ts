@@ -2,7 +2,7 @@ import { parseWebAddress } from "#common/net/address.ts";
 import { normalizeProjectPath } from "#projects/hub/project-names.ts";
 import { isHarmlessError } from "#projects/director/report/page-health-triage.ts";
 import { projectInFolder } from "#projects/hub/project-in-folder.ts";
-import { checkProject, type ProjectCheck } from "#workbench/studio/security/check-project.ts";
+import { checkProject, describeReleaseStanding, followCheckedFiles, type ProjectCheck } from "#workbench/studio/security/check-project.ts";
 import type { DockedBrowserAgent } from "../../browser/core/contract.ts";
 
 /** Checks a project before it goes live. Errors in the page count where its own app is in front, and in no other. */
@@ -12,4 +12,10 @@ export function checkRelease({ projectInfo, currentUrl, recentConsoleErrors }: D
   const app = parseWebAddress(address);
   const isInFront = app !== null && parseWebAddress(currentUrl)?.origin === app.origin;
   return checkProject({ cwd, address, consoleErrorsCount: isInFront ? recentConsoleErrors.filter((error) => !isHarmlessError(error)).length : null });
+}
+
+/** As its files are now. What was checked and stands so isn't checked again. */
+export async function checkReleaseIfNeeded(agent: DockedBrowserAgent, cwd: string): Promise<void> {
+  await followCheckedFiles();
+  if (cwd && !describeReleaseStanding(cwd).isReady) await checkRelease(agent, cwd).catch(() => {});
 }

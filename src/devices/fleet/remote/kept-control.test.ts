@@ -2,7 +2,7 @@
 import { expect, it, vi } from "vitest";
 import { saveHomeBasePairing } from "#models/home-base/home-base-pairing.ts";
 import { isMainWindow } from "#platform/windows/main-window.ts";
-import { startOnPhone } from "../../start-devices.ts";
+import { startDevices } from "../../start-devices.ts";
 import { deviceFleetManager } from "../device-fleet-manager.ts";
 import { whenControlStands } from "./kept-control.ts";
 
@@ -12,9 +12,9 @@ it("holds what a phone sends until its computer can get it, in each of its windo
     fleetToken: "t", deviceId: "phone", deviceName: "Phone", lanUrls: [], tailscaleUrls: [], tunnelUrl: null, studio: { id: "tower", name: "Tower", os: "linux", appVersion: "" },
   });
   const sent = whenControlStands().then(() => deviceFleetManager.getState().remoteControlTarget?.id);
-  const stop = startOnPhone();
+  const stop = startDevices();
   expect(deviceFleetManager.getState().remoteControlTarget).toBeUndefined();
   expect([await sent, isMainWindow()]).toEqual(["tower", false]);
   deviceFleetManager.stopRemoteControl();
-  stop?.();
+  stop();
 });

@@ -16,6 +16,7 @@ import { z } from "zod";
 import type { FleetCore } from "../fleet-types.ts";
 import { answerQuestion, chatOfDevice, noteGone, stopPrompt, stopPromptsOf, takePrompt } from "./incoming-prompts.ts";
 import { waitForEnd } from "./incoming-sessions.ts";
+import { askMissionDesk } from "./mission-desk.ts";
 import { answerOpenQuestion, waitForOther } from "./open-question.ts";
 import { mayGetToken } from "./peer-calls.ts";
 import { botConfigSchema } from "./remote-views.ts";
@@ -90,6 +91,17 @@ async function mayLetIn({ peers, getState }: FleetCore, id: string, endpoint: st
   return isAtHome && (await getShellBridge()?.fleetFindPeerAt?.({ id, address: endpoint })) === "removed";
 }
 
+const notAtWork = { ok: false, error: "Begin to work on this computer first." };
+
+/** Only then a banner tells here who looks on and decides, and the owner can take his computer back. */
+function worksHere({ getState }: FleetCore, device: PeerRequest["device"]): boolean {
+  return getState().incomingRemoteSessions.some(({ peerId }) => peerId === device.id);
+}
+
+async function answerAtDesk(core: FleetCore, { path, device, body }: PeerRequest): Promise<object> {
+  return worksHere(core, device) ? askMissionDesk(path, body) : notAtWork;
+}
+
 /** The signal ends when the device hangs up. */
 type Answer = (core: FleetCore, request: PeerRequest, signal: AbortSignal) => Promise<object>;
 
@@ -138,8 +150,7 @@ const answerTo: Record<Exclude<PeerPath, "execute-prompt">, Answer> = {
   },
 
   async screen(core, { device }) {
-    // The banner has to say who looks.
-    if (!core.getState().incomingRemoteSessions.some(({ peerId }) => peerId === device.id)) return { ok: false, error: "Begin to work on this computer first." };
+    if (!worksHere(core, device)) return notAtWork;
     const taken = await getShellBridge()?.fleetTakeScreen?.();
     if (!taken?.ok) return taken ?? { ok: false, error: "This computer shows no screen." };
     const { compressImageToWebp } = await import("#models/home-base/compress-image.ts");
@@ -164,6 +175,11 @@ const answerTo: Record<Exclude<PeerPath, "execute-prompt">, Answer> = {
   async "open-question"(_core, { body }, signal) {
     return { ok: true, question: await waitForOther(openQuestionRequestSchema.parse(body).shown, signal) };
   },
+
+  mission: answerAtDesk,
+  "waiting-plan": answerAtDesk,
+  "page-picture": answerAtDesk,
+  "owners-decision": answerAtDesk,
 
   async "let-in"(core, { device, body }) {
     const { endpoint, token, deviceId: id, os } = doorKeySchema.parse(body);

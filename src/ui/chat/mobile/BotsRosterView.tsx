@@ -6,7 +6,7 @@ import { Pill } from "../../kit/signs/Pill.tsx";
 import { StatusDot } from "../../kit/signs/StatusDot.tsx";
 import { BotIcon } from "../sidebar/BotIcon.tsx";
 import { MobileComposer } from "./MobileComposer.tsx";
-import { rosterEntryOf } from "./roster-progress.ts";
+import { rosterEntryOf } from "#bots/manager/roster-progress.ts";
 
 interface BotsRosterViewProps {
   onSelectBotForChat: (botId: string) => void;

@@ -1,7 +1,7 @@
 import { expect, it } from "vitest";
 import { describeHost, describeLoad } from "./host-status.ts";
 import { ringOf } from "./ring-geometry.ts";
-import { rosterEntryOf } from "./roster-progress.ts";
+import { rosterEntryOf } from "#bots/manager/roster-progress.ts";
 
 it.each([
   [{ isLost: false, hasHeartbeat: true, isOnline: false }, "Home GPU Online"],

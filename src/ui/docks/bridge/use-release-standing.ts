@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
-import { checkRelease } from "#agent/director/release/check-release.ts";
-import { describeReleaseStanding, followCheckedFiles, lastProjectCheck } from "#workbench/studio/security/check-project.ts";
+import { checkReleaseIfNeeded } from "#agent/director/release/check-release.ts";
+import { describeReleaseStanding, lastProjectCheck } from "#workbench/studio/security/check-project.ts";
 import { securityShield } from "#workbench/studio/security/security-shield.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 
@@ -13,16 +13,11 @@ export function useReleaseStanding(folder: string, isAsked: boolean): { text: st
   useEffect(() => {
     if (!isAsked) return;
     let isWanted = true;
-    void checkIfNeeded(folder).then(() => isWanted && setCheckedFolder(folder));
+    void checkReleaseIfNeeded(dockedBrowserAgent, folder).then(() => isWanted && setCheckedFolder(folder));
     return () => {
       isWanted = false;
       setCheckedFolder(null);
     };
   }, [folder, isAsked]);
   return checkedFolder === folder ? describeReleaseStanding(folder, check, findings) : { text: "It is being checked…", isBlocked: false };
-}
-
-async function checkIfNeeded(folder: string): Promise<void> {
-  await followCheckedFiles();
-  if (folder && !describeReleaseStanding(folder).isReady) await checkRelease(dockedBrowserAgent, folder).catch(() => {});
 }

@@ -1,4 +1,4 @@
-import { countDone, type Checklist } from "#bots/manager/checklist.ts";
+import { countDone, type Checklist } from "./checklist.ts";
 
 interface RosterEntry {
   percent: number;

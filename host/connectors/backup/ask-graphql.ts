@@ -1,0 +1,80 @@
+import { z } from "zod";
+import { reasonOf } from "#common/text/reason-of.ts";
+import type { Ask } from "../ask-service.ts";
+import type { ServiceRequest } from "../service-request.ts";
+import { withoutKey } from "../without-key.ts";
+
+const answerSchema = z.object({
+  data: z.record(z.string(), z.unknown()).nullish(),
+  errors: z.array(z.object({
+    message: z.string().catch("The service gave no reason."),
+    path: z.array(z.union([z.string(), z.number()])).optional().catch(undefined),
+    extensions: z.object({ code: z.string().optional().catch(undefined) }).optional().catch(undefined),
+  })).catch([]).default([]),
+  extensions: z.object({
+    cost: z.object({
+      requestedQueryCost: z.number(),
+      throttleStatus: z.object({ maximumAvailable: z.number(), currentlyAvailable: z.number(), restoreRate: z.number().positive() }),
+    }).optional().catch(undefined),
+  }).optional().catch(undefined),
+});
+
+export interface GraphqlAnswer {
+  data: Readonly<Record<string, unknown>>;
+  /** Fields that weren't told, by the way that leads to them, and why. */
+  withheld: { path: string[]; reason: string }[];
+}
+export type AskGraphql = (query: string) => Promise<GraphqlAnswer>;
+
+/** The service gives so much at once to nobody. */
+export class TooMuchAtOnce extends Error {}
+/** The service doesn't know the key, or no longer. */
+export class SignInRequired extends Error {}
+
+const tries = 4;
+const usualPauseMs = 3000;
+/** While others ask the same service with the owner's account, it may take long. */
+const longestThrottleMs = 5 * 60_000;
+
+/** Asks as fast as the service allows, and once more where it had trouble: all this only reads. */
+export function graphqlOf({ name, address, headers, key, ask, pause }: {
+  name: string; address: URL; headers: ServiceRequest["headers"]; key: string; ask: Ask; pause: (ms: number) => Promise<void>;
+}): AskGraphql {
+  const request = (query: string): ServiceRequest => ({
+    address, method: "POST", headers: { accept: "application/json", "content-type": "application/json", "user-agent": "studio", ...headers, authorization: `Bearer ${key}` }, body: JSON.stringify({ query }),
+  });
+  return async (query) => {
+    let throttledMs = 0;
+    let failures = 0;
+    for (;;) {
+      const { status, data } = await ask(name, request(query)).catch((error: unknown) => ({ status: 0, data: reasonOf(error) }));
+      if (status === 401) throw new SignInRequired(`${name} doesn't accept the saved key (401).`);
+      const answer = answerSchema.safeParse(withoutKey(data, key)).data;
+      const isThrottled = status === 429 || answer?.errors.some(({ extensions }) => extensions?.code === "THROTTLED");
+      if (isThrottled) {
+        const waitMs = untilAllowed(answer?.extensions?.cost);
+        throttledMs += waitMs;
+        if (throttledMs > longestThrottleMs) throw new Error(`${name} wants fewer calls for a while.`);
+        await pause(waitMs);
+      } else if (answer && (answer.data || answer.errors.length > 0)) {
+        const [unplaced] = answer.errors.filter(({ path }) => !path);
+        if (unplaced) throw new Error(`${name} refused this: ${unplaced.message}`);
+        const withheld = answer.errors.map(({ path = [], message }) => ({ path: path.filter((step) => typeof step === "string"), reason: message }));
+        return { data: answer.data ?? {}, withheld };
+      } else {
+        failures += 1;
+        const isLasting = status >= 400 && status < 500;
+        if (isLasting || failures === tries) throw new Error(status === 0 ? String(data) : `${name} gave no answer to a question about its data (${status}).`);
+        await pause(usualPauseMs * failures);
+      }
+    }
+  };
+}
+
+/** Throws where waiting wouldn't help. */
+function untilAllowed(cost: NonNullable<z.infer<typeof answerSchema>["extensions"]>["cost"]): number {
+  if (!cost) return usualPauseMs;
+  const { requestedQueryCost: wanted, throttleStatus: { maximumAvailable, currentlyAvailable, restoreRate } } = cost;
+  if (wanted > maximumAvailable) throw new TooMuchAtOnce("The service gives less at once.");
+  return Math.max(500, Math.ceil(((wanted - currentlyAvailable) / restoreRate) * 1000));
+}

@@ -1,0 +1,149 @@
+import { isRecord } from "#common/is-record.ts";
+import { TooMuchAtOnce, type AskGraphql } from "./ask-graphql.ts";
+import { needsMore, type GraphqlSchema, type PagedList, type SchemaField } from "./graphql-schema.ts";
+
+export type Entry = Readonly<Record<string, unknown>>;
+
+interface Page {
+  entries: Entry[];
+  /** How many there are in all, where the service says so. */
+  total: number | undefined;
+}
+
+interface Place {
+  /** Such as ["clients", "billingAddress"]. */
+  path: readonly string[];
+  depth: number;
+}
+
+const mostAtOnce = 50;
+const mostWithin = 10;
+
+/** Reads whole lists: each entry with its plain values, what belongs to it alone, and the ids of what stands in another list. */
+export class ListReader {
+  readonly #schema: GraphqlSchema;
+  readonly #ask: AskGraphql;
+  /** What stands in a list of its own. */
+  readonly #listed: ReadonlySet<string>;
+  /** What the service doesn't tell this key, by its path, and why. */
+  readonly withheld = new Map<string, string>();
+
+  constructor(schema: GraphqlSchema, ask: AskGraphql) {
+    this.#schema = schema;
+    this.#ask = ask;
+    this.#listed = new Set(schema.lists.map(({ entry }) => entry.name));
+  }
+
+  async *read(list: PagedList): AsyncGenerator<Page> {
+    const pages = this.#pages(list, { path: [list.name], depth: 0 }, mostAtOnce, (call) => `{ ${call} }`, (data) => data);
+    for await (const { entries, total } of pages) yield { entries: await this.#withAllWithin(list, entries), total };
+  }
+
+  /** `within` writes the question around the list, and `find` what holds it in the answer. */
+  async *#pages(list: PagedList, place: Place, size: number, within: (call: string) => string, find: (data: Entry) => unknown, after = ""): AsyncGenerator<Page> {
+    let [cursor, atOnce] = [after, size];
+    for (;;) {
+      const answer = await this.#askFor(() => within(this.#callOf(list, place, atOnce, cursor))).catch((error: unknown) => {
+        if (!(error instanceof TooMuchAtOnce) || atOnce === 1) throw error;
+        atOnce = Math.ceil(atOnce / 3);
+        return null;
+      });
+      if (!answer) continue;
+      const holder = find(answer);
+      const page = pageIn(isRecord(holder) ? holder[list.name] : undefined);
+      if (!page) throw new Error(`The list "${place.path.join(".")}" wasn't told.`);
+      yield page;
+      if (!page.hasMore) return;
+      if (!page.next || page.next === cursor) throw new Error(`The list "${place.path.join(".")}" repeats itself.`);
+      cursor = page.next;
+    }
+  }
+
+  /** Once more without what isn't told: in place of one such field, some services leave out the whole entry. */
+  async #askFor(question: () => string): Promise<Entry> {
+    for (;;) {
+      const { data, withheld } = await this.#ask(question());
+      const news = withheld.map(({ path, reason }) => [path.filter((step) => step !== "nodes").join("."), reason] as const).filter(([path]) => !this.withheld.has(path));
+      const whole = news.find(([path]) => !path.includes("."));
+      if (whole) throw new Error(whole[1]);
+      if (news.length === 0) return data;
+      for (const [path, reason] of news) this.withheld.set(path, reason);
+    }
+  }
+
+  /** Long lists within an entry come in pages of their own. */
+  async #withAllWithin(list: PagedList, entries: readonly Entry[]): Promise<Entry[]> {
+    const whole: Entry[] = [];
+    for (const entry of entries) {
+      const read: Record<string, unknown> = { ...entry };
+      for (const [name, value] of Object.entries(entry)) {
+        const first = pageIn(value);
+        if (!first) continue;
+        read[name] = first.hasMore ? [...first.entries, ...(await this.#restOf(list, entry, name, first.next))] : first.entries;
+      }
+      whole.push(read);
+    }
+    return whole;
+  }
+
+  async #restOf({ name: outer, entry: type }: PagedList, { id }: Entry, name: string, after: string): Promise<Entry[]> {
+    const finder = this.#schema.finderOf(type);
+    const field = type.fields?.find((some) => some.name === name);
+    const inner = field && this.#schema.asList(field);
+    if (!finder || !inner || typeof id !== "string") throw new Error(`"${name}" of an entry in "${outer}" is too long to be read.`);
+    const entries: Entry[] = [];
+    const pages = this.#pages(inner, { path: [outer, name], depth: 1 }, mostAtOnce, (call) => `{ ${outer}: ${finder}(id: ${JSON.stringify(id)}) { ${call} } }`, (data) => data[outer], after);
+    for await (const page of pages) entries.push(...page.entries);
+    return entries;
+  }
+
+  #callOf({ name, entry, isCounted }: PagedList, place: Place, first: number, after = ""): string {
+    const from = after && `, after: ${JSON.stringify(after)}`;
+    return `${name}(first: ${first}${from}) { ${isCounted ? "totalCount " : ""}nodes { ${this.#fieldsOf(entry, place)} } pageInfo { hasNextPage endCursor } }`;
+  }
+
+  #fieldsOf(type: PagedList["entry"], place: Place): string {
+    const write = (fields: readonly SchemaField[], nameOf = ({ name }: SchemaField) => name) => fields.flatMap((field) => {
+      const text = this.#write(field, { path: [...place.path, field.name], depth: place.depth });
+      const name = nameOf(field);
+      return text && (name === field.name ? text : `${name}: ${text}`);
+    }).filter(Boolean).join(" ");
+    const types = this.#schema.typesWithin(type);
+    if (types.length === 0) return write(type.fields ?? []) || "__typename";
+    // Two kinds of entries can have a field of the same name that holds something else.
+    const shapes = new Map<string, string>();
+    const parts = types.map((some) => {
+      const text = write(some.fields ?? [], ({ name, type: { ...shape } }) => {
+        const known = shapes.get(name) ?? JSON.stringify(shape);
+        shapes.set(name, known);
+        return known === JSON.stringify(shape) ? name : `${some.name}_${name}`;
+      });
+      return text && `... on ${some.name} { ${text} }`;
+    });
+    return ["__typename", ...parts].filter(Boolean).join(" ");
+  }
+
+  /** "" for what is left out. */
+  #write(field: SchemaField, place: Place): string {
+    const { name, type, args } = field;
+    if (needsMore(args) || this.withheld.has(place.path.join("."))) return "";
+    if (this.#schema.isPlain(field)) return name;
+    const list = this.#schema.asList(field);
+    if (list) return place.depth > 0 || this.#listed.has(list.entry.name) ? "" : this.#callOf(list, { ...place, depth: 1 }, mostWithin);
+    const within = this.#schema.typeOf(type);
+    if (!within) return "";
+    if (place.depth === 0 && !this.#listed.has(within.name)) return `${name} { ${this.#fieldsOf(within, { ...place, depth: 1 })} }`;
+    return within.fields?.some((some) => some.name === "id") ? `${name} { id }` : "";
+  }
+}
+
+/** Null for anything but a page of a list. */
+function pageIn(value: unknown): (Page & { hasMore: boolean; next: string }) | null {
+  if (!isRecord(value) || !Array.isArray(value["nodes"]) || !isRecord(value["pageInfo"])) return null;
+  const { hasNextPage, endCursor } = value["pageInfo"];
+  const total = value["totalCount"];
+  return {
+    entries: value["nodes"].filter(isRecord), total: typeof total === "number" ? total : undefined,
+    hasMore: hasNextPage === true, next: typeof endCursor === "string" ? endCursor : "",
+  };
+}

@@ -1,0 +1,61 @@
+import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { findTestServer } from "#agent/director/test-server.ts";
+import type { PeerPath } from "#common/fleet/door-protocol.ts";
+import { createId } from "#common/ids.ts";
+import type { PlanArtifact } from "#common/plans/plan-record.ts";
+import { getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
+import { fetchPlanArtifact } from "#plans/store/fetch-plan.ts";
+import { headOf } from "#plans/store/plan-revision.ts";
+import { lastHeartbeat } from "#platform/heartbeat.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
+import { decisionSchema, missionRequestSchema, pictureRequestSchema, planRequestSchema, type PhoneDecision } from "#workbench/mission/phone/phone-mission.ts";
+import { approvePlan, type ReadPlan } from "../answers/execute-approved-plan.ts";
+import { revisePlan } from "../answers/revise-plan.ts";
+import { describeMission, listWaitingPlans } from "./describe-mission.ts";
+import { takeReleaseLive } from "./waiting-release.ts";
+
+const otherPlan = "This plan has changed meanwhile, or doesn't wait for your yes any more.";
+
+let told = { stamp: "", text: "" };
+
+/** What the owner's phone asks of the work on this computer. Whoever calls has made sure that it is his phone. */
+export async function answerPhone(path: PeerPath, body: unknown): Promise<object> {
+  if (path === "mission") return tellMission(missionRequestSchema.parse(body).known);
+  if (path === "waiting-plan") return { ok: true, markdown: headOf(await findWaitingPlan(planRequestSchema.parse(body)))?.markdown ?? "" };
+  if (path === "page-picture") return takePicture(pictureRequestSchema.parse(body).route);
+  return { ok: true, message: await decide(decisionSchema.parse(body)) };
+}
+
+async function tellMission(known: string): Promise<object> {
+  const mission = await describeMission();
+  const text = JSON.stringify(mission);
+  if (text !== told.text) told = { stamp: createId("mission"), text };
+  const { stamp } = told;
+  return { ok: true, stamp, heartbeat: lastHeartbeat.getState(), ...(stamp !== known && { mission }) };
+}
+
+/** Throws where the owner has read another version. */
+async function findWaitingPlan({ planId, companyEntityId, version }: ReadPlan): Promise<PlanArtifact> {
+  const isWaiting = listWaitingPlans().some((plan) => plan.planId === planId && plan.companyEntityId === companyEntityId && plan.version === version);
+  const plan = isWaiting ? await fetchPlanArtifact(planId, companyEntityId) : null;
+  if (plan?.version !== version) throw new Error(otherPlan);
+  return plan;
+}
+
+async function decide(decision: PhoneDecision): Promise<string> {
+  if (decision.about === "release") return takeReleaseLive(decision);
+  const plan = await findWaitingPlan(decision.plan);
+  const changed = await (decision.about === "plan" ? approvePlan(decision.plan) : revisePlan(plan, decision.wish));
+  if (!changed.ok) throw new Error(changed.reason);
+  return decision.about === "plan" ? "Your computer begins with it." : "Your computer writes the next version.";
+}
+
+/** The app is started for it, and opened as somebody who has never been there. */
+async function takePicture(route: string): Promise<object> {
+  const { url, reason } = await findTestServer(dockedBrowserAgent, getCurrentChatSessionId(), projectOnScreen()?.path);
+  const page = url && URL.parse(route, url);
+  if (!page) throw new Error(reason || "Your app doesn't run on your computer at the moment.");
+  if (page.origin !== new URL(url).origin) throw new Error("This is no page of your app.");
+  return (await getShellBridge()?.missionPicturePage?.({ url: page.href })) ?? { ok: false, error: "This computer takes no pictures of pages." };
+}

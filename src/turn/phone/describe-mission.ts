@@ -1,0 +1,51 @@
+import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { botManager } from "#bots/manager/bot-manager.ts";
+import { rosterEntryOf } from "#bots/manager/roster-progress.ts";
+import type { PlanSummary } from "#common/plans/plan-record.ts";
+import { chatStore, findSession } from "#conversation/session/chat-store.ts";
+import { getPlansWorkspaceSnapshot, isOpenPlan } from "#plans/store/plan-store.ts";
+import { shownProject } from "#projects/chats/project-on-screen.ts";
+import { nameWithCompany } from "#projects/hub/project-records.ts";
+import type { PhoneBot, PhoneMission, WaitingPlan } from "#workbench/mission/phone/phone-mission.ts";
+import { readProjectWork } from "./project-work.ts";
+import { describeRelease } from "./waiting-release.ts";
+
+const mostPlans = 6;
+
+/** What the owner's phone shows of this computer. */
+export async function describeMission(): Promise<PhoneMission> {
+  const project = shownProject.getState();
+  const { plans, activePlanId } = getPlansWorkspaceSnapshot();
+  const plan = plans.find(({ planId }) => planId === activePlanId);
+  return {
+    projectName: project ? nameWithCompany(project) : "",
+    ...(await readProjectWork(project?.path ?? "")),
+    doneSteps: plan?.completedSteps ?? 0,
+    totalSteps: plan?.totalSteps ?? 0,
+    atWork: describeWork(),
+    bots: describeBots(),
+    activeBotId: botManager.getState().activeBotId,
+    plans: listWaitingPlans().slice(0, mostPlans).map(describePlan),
+    release: describeRelease(),
+  };
+}
+
+export function listWaitingPlans(): PlanSummary[] {
+  return getPlansWorkspaceSnapshot().plans.filter((plan) => plan.requiresApproval && isOpenPlan(plan));
+}
+
+function describePlan({ planId, companyEntityId, version, title, topBullets, totalSteps }: PlanSummary): WaitingPlan {
+  return { planId, companyEntityId, version, title, bullets: [...topBullets], totalSteps };
+}
+
+function describeWork(): PhoneMission["atWork"] {
+  const chat = findSession(chatStore.getState().busySessionId ?? "");
+  return chat ? { chat: chat.isUntitled ? "" : chat.title, step: dockedBrowserAgent.agentStatusText } : null;
+}
+
+function describeBots(): PhoneBot[] {
+  const { bots, activeBotId } = botManager.getState();
+  return bots.map(({ id, name, icon, category, shortDescription, facePresetId, autonomousChecklist }) => (
+    { id, name, icon, category, shortDescription, facePresetId, ...rosterEntryOf(autonomousChecklist, id === activeBotId) }
+  ));
+}

@@ -1,0 +1,70 @@
+import type { z } from "zod";
+import type { PeerPath } from "#common/fleet/door-protocol.ts";
+import { fleetCore } from "#devices/fleet/device-fleet-manager.ts";
+import { askPeer, type PeerAnswer } from "#devices/fleet/remote/peer-calls.ts";
+import { pauseUntilOnline } from "#devices/fleet/remote/pause-until-online.ts";
+import { missionControlService } from "../mission-control-service.ts";
+import { emptySnapshot, type MissionSnapshot } from "../mission-snapshot.ts";
+import { homeMission } from "./home-mission.ts";
+import {
+  decisionAnswerSchema, missionAnswerSchema, pictureAnswerSchema, planAnswerSchema, type PhoneDecision, type PhoneMission, type WaitingPlan,
+} from "./phone-mission.ts";
+
+const lookAgainMs = 3000;
+const notAtWork = "This phone doesn't work on your computer at the moment.";
+
+let stamp = "";
+let lookNow = () => {};
+
+/** As long as the owner looks at his phone, and until the signal ends. */
+export async function followHome(signal: AbortSignal): Promise<void> {
+  while (!signal.aborted) {
+    if (!document.hidden) await look(signal);
+    const pause = new AbortController();
+    lookNow = () => pause.abort();
+    await pauseUntilOnline(lookAgainMs, AbortSignal.any([signal, pause.signal]));
+  }
+}
+
+/** Gives what follows from his word. Throws when it doesn't count. */
+export async function tellDecision(decision: PhoneDecision): Promise<string> {
+  const { message } = valueOf(await ask("owners-decision", decisionAnswerSchema, decision));
+  lookNow();
+  return message;
+}
+
+export async function readPlanAtHome({ planId, companyEntityId, version }: WaitingPlan): Promise<string> {
+  return valueOf(await ask("waiting-plan", planAnswerSchema, { planId, companyEntityId, version })).markdown;
+}
+
+/** A page of the owner's app, as his customers' phones show it. */
+export async function takePictureAtHome(route: string) {
+  return valueOf(await ask("page-picture", pictureAnswerSchema, { route })).picture;
+}
+
+async function look(signal: AbortSignal): Promise<void> {
+  const answer = await ask("mission", missionAnswerSchema, { known: stamp }, signal);
+  if (signal.aborted) return;
+  if (!answer.ok) return homeMission.update((home) => ({ ...home, heartbeat: null, problem: answer.error }));
+  const { mission, heartbeat } = answer.value;
+  stamp = answer.value.stamp;
+  homeMission.update((home) => ({ ...home, heartbeat, problem: "", mission: mission ?? home.mission }));
+  if (mission) missionControlService.takeSnapshot(snapshotOf(mission));
+}
+
+function snapshotOf({ projectName, modules, changes, doneSteps, totalSteps, release }: PhoneMission): MissionSnapshot {
+  return {
+    ...emptySnapshot, workspacePath: projectName, atlasModules: modules, recentDiffs: changes.map((change) => ({ ...change, patch: "" })),
+    progress: { ...emptySnapshot.progress, build: { pausedAtReviewBeforeLive: release !== null, doneSteps, totalSteps } },
+  };
+}
+
+async function ask<Value>(path: PeerPath, schema: z.ZodType<Value>, body: object, signal?: AbortSignal): Promise<PeerAnswer<Value>> {
+  const { remoteControlTarget: computer } = fleetCore.getState();
+  return computer ? askPeer(fleetCore, computer, path, schema, { body, signal, isForDoor: true }) : { ok: false, error: notAtWork, mustPair: false };
+}
+
+function valueOf<Value>(answer: PeerAnswer<Value>): Value {
+  if (!answer.ok) throw new Error(answer.error);
+  return answer.value;
+}

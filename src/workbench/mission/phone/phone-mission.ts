@@ -1,0 +1,101 @@
+import { z } from "zod";
+import type { HeartbeatSample } from "#common/operations/local-model-operations.ts";
+import type { AtlasModuleCard } from "../../atlas/atlas-modules.ts";
+
+const text = z.string();
+const number = z.number();
+const figure = number.optional().catch(undefined);
+
+const moduleSchema: z.ZodType<AtlasModuleCard> = z.object({
+  id: text, title: text, route: text, status: z.enum(["complete_tested", "needs_testing", "partially_coded", "planning"]).catch("partially_coded"),
+  progressPct: number, fileCount: number, subCount: number, domainZone: text, hasRuntimeFault: z.boolean(),
+  assignedBotName: text.optional().transform((name) => name), files: z.array(text), planSummary: text,
+});
+
+const botSchema = z.object({
+  id: text, name: text, icon: text, category: text, shortDescription: text, facePresetId: text.optional(),
+  /** What it is doing. */
+  step: text.optional(),
+  percent: number, isWorking: z.boolean(),
+});
+export type PhoneBot = z.infer<typeof botSchema>;
+
+const planKeySchema = z.object({ planId: text, companyEntityId: text, version: number });
+const planSchema = planKeySchema.extend({ title: text, bullets: z.array(text), totalSteps: number });
+export type WaitingPlan = z.infer<typeof planSchema>;
+
+const releaseSchema = z.object({
+  /** Another one once its files have changed. */
+  id: text,
+  projectName: text,
+  /** Where it goes; "" where the coding program knows it alone. */
+  address: text,
+  /** What the checks say. */
+  standing: text,
+  isBlocked: z.boolean(),
+});
+export type WaitingRelease = z.infer<typeof releaseSchema>;
+
+const heartbeatSchema: z.ZodType<Pick<HeartbeatSample, "cpuPct" | "ramUsedMb" | "ramTotalMb" | "gpuAvailable" | "gpuName" | "gpuTempC" | "vramUsedPct">> = z.object({
+  cpuPct: figure, ramUsedMb: figure, ramTotalMb: figure, gpuAvailable: z.boolean().optional().catch(undefined), gpuName: text.optional().catch(undefined), gpuTempC: figure, vramUsedPct: figure,
+});
+
+const missionSchema = z.object({
+  /** "" for none. */
+  projectName: text,
+  modules: z.array(moduleSchema),
+  changes: z.array(z.object({ filePath: text, additions: number, deletions: number })),
+  doneSteps: number,
+  totalSteps: number,
+  /** What the studio does at the moment, and in which chat. */
+  atWork: z.object({ chat: text, step: text }).nullable(),
+  bots: z.array(botSchema),
+  activeBotId: text,
+  plans: z.array(planSchema),
+  release: releaseSchema.nullable(),
+});
+/** What a phone shows of the computer that works for it, and nothing else of that. */
+export type PhoneMission = z.infer<typeof missionSchema>;
+
+/** `known`: the stamp of what the phone has already. */
+export const missionRequestSchema = z.object({ known: text });
+export const missionAnswerSchema = z.object({
+  ok: z.literal(true), stamp: text,
+  /** Missing where nothing has changed. */
+  mission: missionSchema.optional(),
+  heartbeat: heartbeatSchema.nullable(),
+});
+
+export const planRequestSchema = planKeySchema;
+export const planAnswerSchema = z.object({ ok: z.literal(true), markdown: text });
+
+export const pictureRequestSchema = z.object({
+  /** Of the project's own app. */
+  route: text.max(300),
+});
+export const pictureAnswerSchema = z.object({
+  ok: z.literal(true), picture: z.object({ dataUrl: text.startsWith("data:image/"), width: number, height: number }),
+});
+
+export const decisionSchema = z.discriminatedUnion("about", [
+  z.object({ about: z.literal("plan"), plan: planKeySchema }),
+  z.object({
+    about: z.literal("plan-change"), plan: planKeySchema,
+    /** As he has typed it. */
+    wish: text.trim().min(1).max(4000),
+  }),
+  z.object({
+    about: z.literal("release"), releaseId: text,
+    /** How he has said yes. */
+    note: text.max(300), receipt: text.max(300),
+    /** The phone's browser itself says that a hand has pressed the button. */
+    isOwnersHand: z.boolean(),
+  }),
+]);
+/** The owner's word, given on his phone. */
+export type PhoneDecision = z.infer<typeof decisionSchema>;
+export const decisionAnswerSchema = z.object({
+  ok: z.literal(true),
+  /** What follows from it. */
+  message: text,
+});
