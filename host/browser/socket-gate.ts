@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from "node:timers/promises";
 import { keepNewest } from "#common/keep-newest.ts";
 import { Heartbeats } from "./heartbeats.ts";
 import type { DevToolsSession } from "./page-session.ts";
@@ -21,6 +22,7 @@ const everySocket = "ws{s}?://*:*/*";
 /** Bytes in a second: nothing gets out. */
 const standstill = 0.001;
 const longestUnreadable = 200;
+const longestEmptyingMs = 500;
 
 const mostPlaces = 100;
 /** Where pages have opened sockets before anybody kept them from it: many break off, and are opened anew. */
@@ -128,7 +130,14 @@ export class SocketGate {
   #refuse(): void {
     if (this.#isStuck) return;
     this.#isStuck = true;
-    this.#reload();
+    void this.#emptyFrames().then(() => this.#reload());
+  }
+
+  /** A frame from another site would lose its limits before its sockets, as its page is loaded anew, and what waits there would leave. */
+  async #emptyFrames(): Promise<void> {
+    const expression = `typeof window === "object" && window !== top && new Promise(() => location.replace("about:blank"))`;
+    const emptied = [...this.#sessions].map((session) => session.send("Runtime.evaluate", { expression, awaitPromise: true }).catch(() => {}));
+    await Promise.race([Promise.all(emptied), sleep(longestEmptyingMs, undefined, { ref: false })]);
   }
 
   #beginPage(): void {

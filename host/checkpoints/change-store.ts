@@ -123,7 +123,7 @@ export class ChangeStore {
       const turned = change.isTakenBack ? own.slice(0, 1) : own;
       const now = await this.#states.keepFiles(work, change.files);
       const { entries, left } = await withoutSteps(work, now.tree, turned);
-      if (entries.size === 0 && left.length > 0) throw new Error(`Somebody has written in the same places since: ${someNames(left, mostNamed)}`);
+      if (entries.size === 0 && left.length > 0) throw new Error(`Nothing was changed. ${someNames(left, mostNamed)} ${left.length > 1 ? "stay as they are" : "stays as it is"}: somebody has written in the same place since.`);
       const tree = await treeWith(work, now.tree, entries);
       const wayBack = await changesBetween(work.git, now.tree, tree);
       const rightsBefore = await Promise.all(turned.map(({ saved }) => this.#saved.notesOf(saved)));

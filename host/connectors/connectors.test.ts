@@ -50,6 +50,14 @@ it("sends the workspace's key, and hides it where the service repeats it", async
 });
 
 it.each([
+  ["sso_key", {}, `sso-key ${key}`, "/me/"], ["account_bearer", { version: "2021-07-28" }, "Bearer auth-token-of-ana", "/me/AC123"],
+])("writes the key as %s wants it", async (authHeaderMode, headers, authorization, path) => {
+  const endpoint = { ...call, id: "get_me", pathTemplate: authHeaderMode === "sso_key" ? "/me/" : "/me/{account_sid}", authHeaderMode, headers };
+  const { asked } = await run({ endpointId: "get_me", schema: { addon_id: "tea", name: "Tea Shop", domain: "tea.test", aliases: [], endpointsJson: [endpoint] } });
+  expect(asked).toMatchObject([{ address: { pathname: path }, headers: { authorization, ...headers } }]);
+});
+
+it.each([
   ["a refused key", {}, 401, "doesn't accept this key"],
   ["a key that may not do this", {}, 403, "doesn't allow this"],
   ["trouble of the service", {}, 502, "has trouble of its own"],

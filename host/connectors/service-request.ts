@@ -29,7 +29,7 @@ export function serviceRequest(endpoint: Endpoint, { pathParams, queryParams = {
   const rest = Object.entries(given).filter(([name, value]) => !used.has(name) && value !== undefined && value !== null && value !== "");
   const isRead = endpoint.method === "GET";
   for (const [name, value] of [...Object.entries(queryParams), ...(isRead ? rest : [])]) address.searchParams.set(name, textOf(value));
-  const headers: Record<string, string> = { accept: "application/json", "user-agent": "studio" };
+  const headers: Record<string, string> = { accept: "application/json", "user-agent": "studio", ...endpoint.headers };
   if (!isRead) headers["content-type"] = "application/json";
   addKey({ address, headers }, endpoint, key);
   // Services take a call with the same name only once. Models make up names that were used before.
@@ -48,6 +48,9 @@ function addKey({ address, headers }: Pick<ServiceRequest, "address" | "headers"
   else if (authHeaderMode === "x_api_key") headers[(authHeaderName ?? "x-api-key").toLowerCase()] = key;
   // "name:secret", or a secret alone.
   else if (authHeaderMode === "basic") headers["authorization"] = `Basic ${Buffer.from(key.includes(":") ? key : `${key}:`).toString("base64")}`;
+  else if (authHeaderMode === "sso_key") headers["authorization"] = `sso-key ${key}`;
+  // "account:token", where the account stands in the path.
+  else if (authHeaderMode === "account_bearer") headers["authorization"] = `Bearer ${key.slice(key.indexOf(":") + 1)}`;
   else if (authHeaderMode !== "none") headers["authorization"] = /^\w+ \S/.test(key) ? key : `Bearer ${key}`;
 }
 

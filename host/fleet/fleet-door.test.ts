@@ -46,6 +46,13 @@ it("refuses whoever isn't one of the owner's devices, and what none of them may 
     [chat, { headers: withToken(`${token}x`) }, 401],
     [chat, { headers: withToken(deviceId) }, 401],
     [headlessFetchPath, { body: { url: "https://example.com" } }, 401],
+    ...["mission", "waiting-plan", "page-picture", "owners-decision"].flatMap((path): [string, AskOptions, number][] => [
+      [`/api/fleet/${path}`, { body: {} }, 401],
+      [`/api/fleet/${path}`, { headers: withToken(withdrawn.token), body: {} }, 401],
+      [`/api/fleet/${path}`, { headers: withToken(program), body: {} }, 401],
+      // Another page of the phone's browser could open such an address.
+      [`/api/fleet/${path}`, { headers: withToken(token) }, 404],
+    ]),
     [voiceSynthesizePath, { body: speech }, 401],
     [chat, { headers: { ...withToken(token), host: "evil.test" } }, 403],
     [chat, { headers: { ...withToken(token), host: `localhost:${doorPort}` } }, 403],

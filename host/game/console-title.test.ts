@@ -9,6 +9,6 @@ test("a console tells which game it runs", async () => {
     if (isAsked) fakeConsole.send("HTTP/1.1 200 Ok\nhost-type:PS5\nrunning-app-name:Sword Road\nhost-name:Den\n", port, address);
   });
   await new Promise<void>((resolve) => fakeConsole.bind(0, "127.0.0.1", resolve));
-  expect(await findRunningTitle("127.0.0.1", fakeConsole.address().port)).toEqual({ ps5Ip: "127.0.0.1", runningTitleName: "Sword Road" });
+  expect(await findRunningTitle("127.0.0.1", fakeConsole.address().port)).toEqual({ ps5Ip: "127.0.0.1", runningTitleName: "Sword Road", isOn: true });
   fakeConsole.close();
 });

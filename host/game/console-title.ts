@@ -4,6 +4,8 @@ interface RunningTitle {
   ps5Ip: string;
   /** "" while none runs, or where the console doesn't tell. */
   runningTitleName: string;
+  /** False in standby. */
+  isOn: boolean;
 }
 
 const question = "SRCH * HTTP/1.1\ndevice-discovery-protocol-version:00030010\n";
@@ -20,7 +22,7 @@ export function findRunningTitle(address = everybody, port = 9302): Promise<Runn
     socket.on("message", (answer, { address: ps5Ip }) => {
       const text = answer.toString("utf8");
       if (!/^HTTP\/1\.1 \d/.test(text)) return;
-      resolve({ ps5Ip, runningTitleName: /^running-app-name:(.*)$/m.exec(text)?.[1]?.trim().slice(0, longestTitle) ?? "" });
+      resolve({ ps5Ip, isOn: / 200 /.test(text.split("\n", 1)[0] ?? ""), runningTitleName: /^running-app-name:(.*)$/m.exec(text)?.[1]?.trim().slice(0, longestTitle) ?? "" });
     });
     socket.bind(() => {
       socket.setBroadcast(address === everybody);

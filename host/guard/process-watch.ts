@@ -1,7 +1,6 @@
-import { readFileSync } from "node:fs";
 import type { BusyProcess, FlaggedProcess } from "#common/operations/system-guard-operations.ts";
 import { nameOfRun } from "../data/folder-lock.ts";
-import { isInTemporaryFolder, isReachableFromOutside, programOf } from "./find-exposed.ts";
+import { findReachable, isInTemporaryFolder } from "./find-exposed.ts";
 import { listProcesses, type RunningProcess } from "./list-processes.ts";
 
 /** Of one processor, for so long: a program that builds something is done before. */
@@ -12,6 +11,8 @@ const shortestMs = 500;
 
 interface Watched {
   name: string;
+  path: string;
+  memoryMb: number;
   busyMs: number;
   /** Of one processor, since the look before. */
   cpuPct: number;
@@ -26,6 +27,11 @@ export class ProcessWatch {
   #flagged = new Map<string, FlaggedProcess>();
   busiest: BusyProcess[] = [];
 
+  /** Whether the system tells which programs run. */
+  get canSee(): boolean {
+    return this.#watched.size > 0;
+  }
+
   get flagged(): FlaggedProcess[] {
     return [...this.#flagged.values()];
   }
@@ -38,9 +44,10 @@ export class ProcessWatch {
     // It is below zero after the clock was set back.
     if (elapsed >= 0 && elapsed < shortestMs) return this.#leaveOut(processes, now);
     const own = startedBy(process.pid, processes);
-    const watched = new Map(processes.map((running) => [running.pid, this.#compare(running, { now, elapsed, isOwn: own.has(running.pid) })]));
+    const exposed = await findReachable(processes.flatMap(({ pid, path }) => (!own.has(pid) && isInTemporaryFolder(path) ? [pid] : [])));
+    const watched = new Map(processes.map((running) => [running.pid, this.#compare(running, { now, elapsed, isOwn: own.has(running.pid), isExposed: exposed.has(running.pid) })]));
     this.busiest = [...watched].filter(([, { cpuPct }]) => cpuPct >= 1).sort(([, one], [, other]) => other.cpuPct - one.cpuPct).slice(0, mostShown)
-      .map(([pid, { name, cpuPct }]) => ({ pid, name, cpuPct, memoryMb: memoryOf(pid), isOwn: own.has(pid) }));
+      .map(([pid, { name, cpuPct, memoryMb }]) => ({ pid, name, cpuPct, memoryMb, isOwn: own.has(pid) }));
     this.#lookedAt = now;
     this.#watched = watched;
     return this.#flag(now);
@@ -54,23 +61,22 @@ export class ProcessWatch {
     return this.#flag(now);
   }
 
-  #compare({ pid, name, busyMs }: RunningProcess, { now, elapsed, isOwn }: { now: number; elapsed: number; isOwn: boolean }): Watched {
+  #compare({ pid, name, path, memoryMb, busyMs }: RunningProcess, { now, elapsed, isOwn, isExposed }: { now: number; elapsed: number; isOwn: boolean; isExposed: boolean }): Watched {
     const seen = this.#watched.get(pid);
     // A process that has had less time than before is another one under its id.
     const before = seen && seen.name === name && seen.busyMs <= busyMs ? seen : undefined;
     const cpuPct = before ? Math.round((100 * (busyMs - before.busyMs)) / Math.max(1, elapsed)) : 0;
     const isBusy = cpuPct >= busyPct && !isOwn;
-    return { name, busyMs, cpuPct, busySince: isBusy ? (before?.busySince ?? now - elapsed) : null, isExposed: !isOwn && isExposed(pid) };
+    return { name, path, memoryMb, busyMs, cpuPct, busySince: isBusy ? (before?.busySince ?? now - elapsed) : null, isExposed };
   }
 
   #flag(now: number): FlaggedProcess[] {
     const before = this.#flagged;
     this.#flagged = new Map();
-    for (const [pid, { name, cpuPct, busySince, isExposed }] of this.#watched) {
+    for (const [pid, { name, path: exePath, cpuPct, busySince, isExposed }] of this.#watched) {
       const isBusy = busySince !== null && now - busySince >= busyForMs;
       if (!isExposed && !isBusy) continue;
       const id = nameOfRun(pid);
-      const exePath = process.platform === "linux" ? programOf(pid) : "";
       this.#flagged.set(id, {
         id, pid, processName: name, flaggedAt: before.get(id)?.flaggedAt ?? now, ...(exePath && { exePath }),
         ...(isExposed
@@ -82,10 +88,6 @@ export class ProcessWatch {
   }
 }
 
-function isExposed(pid: number): boolean {
-  return process.platform === "linux" && isInTemporaryFolder(programOf(pid)) && isReachableFromOutside(pid);
-}
-
 /** The process with all that it has started, and these in turn. */
 function startedBy(pid: number, processes: readonly RunningProcess[]): Set<number> {
   const found = new Set([pid]);
@@ -94,12 +96,4 @@ function startedBy(pid: number, processes: readonly RunningProcess[]): Set<numbe
     for (const { pid: child, parent } of processes) if (found.has(parent)) found.add(child);
   }
   return found;
-}
-
-function memoryOf(pid: number): number {
-  try {
-    return Math.round(Number(/^VmRSS:\s+(\d+)/m.exec(readFileSync(`/proc/${pid}/status`, "latin1"))?.[1] ?? 0) / 1024);
-  } catch {
-    return 0;
-  }
 }

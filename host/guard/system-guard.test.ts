@@ -11,7 +11,8 @@ import { SystemHeartbeat } from "../local-models/system-heartbeat.ts";
 import type { PageWindow } from "../operations/operation-family.ts";
 import { RunningPrograms } from "../programs/running-programs.ts";
 import { switchBreaker } from "./circuit-breaker.ts";
-import { readPsLines } from "./list-processes.ts";
+import { readLsof, readNetstat } from "./find-exposed.ts";
+import { readPsLines, readWindowsLines } from "./list-processes.ts";
 import { ProcessWatch } from "./process-watch.ts";
 import { SystemGuard } from "./system-guard.ts";
 
@@ -94,8 +95,13 @@ it("slows things down after several busy samples in a row, and lets go as late",
   expect(states).toEqual([false, false, false, false, false, true, true, true, true, true, false]);
 });
 
-it("reads the list of another system", () => {
-  expect(readPsLines("    1     0 1-02:03:04 /sbin/launchd\n  812     1   3:04.56 /Applications/My App.app/My App\n")).toEqual([
-    { pid: 1, parent: 0, name: "launchd", busyMs: 93_784_000 }, { pid: 812, parent: 1, name: "My App", busyMs: 184_560 },
+it("reads the lists of other systems", () => {
+  expect(readPsLines("    1     0  9216 1-02:03:04 /sbin/launchd\n  812     1 20480   3:04.56 /Applications/My App.app/My App\n")).toEqual([
+    { pid: 1, parent: 0, name: "launchd", path: "/sbin/launchd", busyMs: 93_784_000, memoryMb: 9 }, { pid: 812, parent: 1, name: "My App", path: "/Applications/My App.app/My App", busyMs: 184_560, memoryMb: 20 },
   ]);
+  expect(readWindowsLines("0 0 8192 99999999999 System Idle Process\r\n4 0 151552 2500000 System\r\n4711 812 52428800 156250000 C:\\Program Files\\Tee\\tee.exe\r\n")).toEqual([
+    { pid: 4, parent: 0, name: "System", path: "", busyMs: 250, memoryMb: 0 }, { pid: 4711, parent: 812, name: "tee.exe", path: "C:\\Program Files\\Tee\\tee.exe", busyMs: 15_625, memoryMb: 50 },
+  ]);
+  expect(readNetstat("  TCP    0.0.0.0:445      0.0.0.0:0      ABHÖREN      4\r\n  TCP    127.0.0.1:8080   0.0.0.0:0      ABHÖREN      812\r\n  TCP    [::]:9000        [::]:0         LISTENING    99\r\n  TCP    10.0.0.5:5000    1.2.3.4:443    ESTABLISHED  7\r\n")).toEqual(new Set([4, 99]));
+  expect(readLsof("p812\nn127.0.0.1:8080\np99\nn[::1]:1\nn*:9000\n")).toEqual(new Set([99]));
 });

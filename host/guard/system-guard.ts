@@ -20,12 +20,6 @@ const secondLookMs = 1000;
 const processEndPatienceMs = 3000;
 const mostInTrail = 200;
 
-const blindSpots: Partial<Record<NodeJS.Platform, string>> = {
-  linux: "",
-  darwin: "On a Mac, the guard can't see which programs other computers can reach.",
-  win32: "On Windows, the guard sees how busy the computer is, but not its programs.",
-};
-
 interface GuardOptions {
   database: Database;
   heartbeat: SystemHeartbeat;
@@ -92,7 +86,7 @@ export class SystemGuard {
       flaggedProcesses: flagged,
       busiest,
       auditTrail: this.#database.all("SELECT at, text FROM guard_trail ORDER BY id DESC").map(({ at, text }) => ({ at: Number(at), text: String(text) })),
-      blindSpot: blindSpots[process.platform] ?? "On this system, the guard may not see all programs.",
+      blindSpot: this.#watch.canSee ? "" : "The guard sees how busy the computer is, but not its programs.",
     };
   }
 

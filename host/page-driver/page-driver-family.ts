@@ -47,7 +47,7 @@ function operationsOn(views: PageDriverViews, chrome: DrivenChrome): PageDriverO
     pageHoldSending: async ({ webContentsId, isHeld, isWatched, ...occasion }) => {
       const sending = isHeld ? holdOfStep(webContentsId) : holdOf(webContentsId);
       await (isHeld ? sending?.begin(occasion) : sending?.release(isWatched));
-      return { hasSocket: sending?.hasSocket ?? false };
+      return { hasSocket: sending?.hasSocket ?? false, hasOnlyCopy: isHeld && (await sending?.hasOnlyCopy()) === true };
     },
     pageNextSending: async ({ webContentsId }) => holdOf(webContentsId)?.next() ?? null,
     pageAnswerSending: async ({ webContentsId, isAllowed, ids }) => holdOf(webContentsId)?.answer(isAllowed, ids),

@@ -13,6 +13,7 @@ import type { VaultOperations } from "#common/operations/vault-operations.ts";
 import { entriesOf } from "#common/stored/entries.ts";
 import { toldApart } from "#common/text/meant-by-name.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
+import { findRunningTitle } from "../game/console-title.ts";
 import { readKeptRecord, writeKeptRecord } from "../data/kept-record.ts";
 import { PinLock } from "./device-pin.ts";
 import { findDevices } from "./finding/find-devices.ts";
@@ -91,6 +92,7 @@ export class SmartDevices {
     const known = this.#kept.pairedDevices.find((device) => device.ip === ip);
     const name = known?.name ?? ip;
     try {
+      if (brand === "ps5" && command === "status") return await tellOfConsole(ip);
       const wanted = televisionCommand(command);
       const mac = text("mac") || known?.mac || "";
       if (command === "wake" || (wanted === "power_on" && brand !== "android_adb")) return await wake(mac);
@@ -154,4 +156,11 @@ function safeAddress(text: string): string {
 function read(file: string): Kept {
   const kept = readKeptRecord(file, "The list of your devices at home");
   return keptSchema.safeParse(kept).data ?? { pairedDevices: [], devicePin: shippedPin, screenKey: newKey() };
+}
+
+async function tellOfConsole(ip: string): Promise<{ ok: boolean; message: string }> {
+  if (!isPrivateHost(ip)) throw new Error("Only devices in your own network can be worked.");
+  const answer = await findRunningTitle(ip).catch(() => null);
+  if (!answer) return { ok: false, message: `No console answers at ${ip}.` };
+  return { ok: true, message: answer.isOn ? "Your console is on, and doesn't say which game it runs." : "Your console is in standby." };
 }

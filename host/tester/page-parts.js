@@ -51,8 +51,10 @@ globalThis.partsOfPage = (developerParts) => {
     const day = new Date(Date.now() + 7 * 86_400_000);
     return `${day.getFullYear()}-${two(day.getMonth() + 1)}-${two(day.getDate())}`;
   };
+  /** Fixed in length, so that none is the beginning of another. */
+  const lettersFor = (number) => [17_576, 676, 26, 1].map((place) => String.fromCharCode(97 + (Math.floor(number / place) % 26))).join("");
   const made = {
-    email: () => "vyra-qa@example.com", tel: () => "+1 202 555 0143", url: () => "https://example.com/", password: () => "Vyra-QA-2026!",
+    email: () => "vyra-qa@example.com", tel: (_field, number) => `+1 202 555 01${two(number % 100)}`, url: () => "https://example.com/", password: () => "Vyra-QA-2026!",
     number: ({ min, max }) => String(min !== "" ? min : max !== "" ? Math.min(1, max) : 1), date: ({ min }) => min || soon(), month: () => soon().slice(0, 7),
     "datetime-local": () => `${soon()}T10:00`, time: () => "10:00",
   };
@@ -61,7 +63,8 @@ globalThis.partsOfPage = (developerParts) => {
     Object.getOwnPropertyDescriptor(type.prototype, "value").set.call(field, value);
     for (const name of ["input", "change"]) field.dispatchEvent(new Event(name, { bubbles: true, composed: true }));
   };
-  const fill = (field) => {
+  /** What it writes into texts stands nowhere else, so that it can be found again. */
+  const fill = (field, number) => {
     if (/^(?:file|range|color|submit|button|reset|image|hidden|search)$/.test(field.type) && field.type !== "search") return;
     if (field.type === "checkbox" || field.type === "radio") {
       const isOpen = field.type === "checkbox" ? field.required && !field.checked : !field.form?.elements[field.name]?.value;
@@ -70,7 +73,7 @@ globalThis.partsOfPage = (developerParts) => {
       const choice = [...field.options].find((option) => option.value && !option.disabled);
       if (!field.value && choice) write(field, choice.value);
     } else if (!field.value) {
-      write(field, made[field.type]?.(field) ?? "Vyra QA".padEnd(Math.max(7, field.minLength), "."));
+      write(field, made[field.type]?.(field, number) ?? `Vyra QA ${lettersFor(number)}`.slice(0, field.maxLength > 0 ? field.maxLength : undefined).padEnd(field.minLength, "."));
       // Some take only an amount or a number.
       if (!field.value) write(field, "12");
     }
@@ -92,7 +95,8 @@ globalThis.partsOfPage = (developerParts) => {
       const isAlone = (place) => ![...place.querySelectorAll("a[href]")].some((other) => other.href !== link.href && kindOf(other) === kindOf(link));
       let about = link;
       while (about.parentElement && about.parentElement !== document.body && isAlone(about.parentElement)) about = about.parentElement;
-      return { path: link.pathname + link.search, label: labelOf(link), about: plain(about.innerText).slice(0, 400), isShown: isShown(link) };
+      const names = [link, ...about.querySelectorAll("h2, h3, h4, h5, h6, strong, b, dt, th")].map((one) => plain(one.innerText)).filter(Boolean);
+      return { path: link.pathname + link.search, label: labelOf(link), about: plain(about.innerText).slice(0, 400), names, isShown: isShown(link) };
     });
   };
   const kept = () => {
@@ -101,6 +105,28 @@ globalThis.partsOfPage = (developerParts) => {
     } catch {
       return "";
     }
+  };
+
+  /** Of these, nobody can see what a press changes. */
+  const unseen = "canvas, iframe, video, audio, object, embed";
+  const inForce = "[aria-pressed=true], [aria-selected=true], [aria-checked=true], [aria-current], [popovertarget], [commandfor]";
+  const watch = () => {
+    globalThis.stirs = 0;
+    globalThis.attributes = new Map();
+    const note = () => void (globalThis.stirs += 1);
+    const noteChanges = (changes) => {
+      for (const { type, target, attributeName: name, oldValue } of changes) {
+        const known = globalThis.attributes.get(target) ?? new Map();
+        if (type !== "attributes") note();
+        else if (!known.has(name)) globalThis.attributes.set(target, known.set(name, oldValue));
+      }
+    };
+    globalThis.watcher?.disconnect();
+    globalThis.watcher = new MutationObserver(noteChanges);
+    const roots = [document, ...all("*").flatMap((one) => one.shadowRoot ?? [])];
+    for (const root of roots) globalThis.watcher.observe(root, { subtree: true, childList: true, attributes: true, attributeOldValue: true, characterData: true });
+    if (!globalThis.isListening) for (const name of ["vyra-trial-act", "toggle", "fullscreenchange"]) document.addEventListener(name, note, true);
+    globalThis.isListening = true;
   };
 
   return {
@@ -112,11 +138,11 @@ globalThis.partsOfPage = (developerParts) => {
       asksForPassword: all("input[type=password]").some(isShown),
     }),
     /** Fills in what belongs to it, and gives the place to press; null for what is covered. */
-    prepare: (key) => {
+    prepare: (key, turn) => {
       const one = find(key);
       if (!one) return null;
       const isForm = one instanceof HTMLFormElement;
-      for (const field of isForm ? fieldsOf(one) : looseFields(one)) fill(field);
+      for (const [index, field] of (isForm ? fieldsOf(one) : looseFields(one)).entries()) fill(field, turn * 30 + index);
       const target = isForm ? sender(one) : one;
       return { isThere: true, place: target ? middle(target) : null };
     },
@@ -129,7 +155,23 @@ globalThis.partsOfPage = (developerParts) => {
       return {
         isDeaf: fields.filter((field) => isText(field) && !field.value).map(name),
         isPicky: fields.filter((field) => !field.checkValidity()).map(name),
+        written: fields.filter((field) => /^(?:text|tel|textarea)$/.test(field.type) && !/\bcc-/.test(field.autocomplete)).map((field) => ({ name: name(field), value: field.value, isNumber: field.type === "tel" })),
       };
+    },
+    /** From now on, it is noted whether anything changes. */
+    watch,
+    /** Whether a button that should do something has changed nothing at all. */
+    isStill: (key) => {
+      const one = find(key);
+      // Some write the same value anew.
+      const isSame = ([target, known]) => [...known].every(([name, before]) => target.getAttribute(name) === before);
+      return globalThis.stirs === 0 && [...globalThis.attributes].every(isSame) && Boolean(one?.matches(pressable)) && !one.matches(inForce) && all(unseen).length === 0;
+    },
+    /** The buttons beside it: it may only take back what they do. */
+    neighbours: (key) => {
+      const all = parts();
+      const one = all.find((part) => part.key === key)?.one;
+      return all.filter((part) => part.kind === "button" && part.one !== one && part.one.parentElement === one?.parentElement).slice(0, 3).map(({ kind, key, label }) => ({ kind, key, label }));
     },
     /** Where a click can't reach it. */
     press: (key) => {

@@ -7,11 +7,15 @@ import { ProfileBrowser } from "../browser/profile-browser.ts";
 import { RequestGate, type PausedRequest } from "../browser/request-gate.ts";
 import { explainFailure } from "../views/page-address.ts";
 import pageParts from "./page-parts.js?raw";
+import unseenActs from "./unseen-acts.js?raw";
 
 const longestLoadMs = 30_000;
 const longestSettlingMs = 8000;
 const quietMs = 300;
+/** Some buttons only begin to do something after a while. */
+const longestThoughtMs = 1000;
 const files = new Set<string>(["Stylesheet", "Image", "Media", "Font", "Script"]);
+const notFound = 404;
 /** Those of the development server itself. */
 const ofServer = /^\/(?:@|__|_next\/|_astro\/|node_modules\/|\.well-known\/)|^\/favicon\.ico$/;
 /** What only this browser refuses. */
@@ -23,6 +27,30 @@ export interface PagePart {
   label: string;
 }
 
+export interface PageLink {
+  path: string;
+  label: string;
+  /** What stands around it: its card, or its row. */
+  about: string;
+  /** The headings in there, and its own words. */
+  names: string[];
+  isShown: boolean;
+}
+
+/** What was written into a field of a form. */
+export interface WrittenField {
+  name: string;
+  value: string;
+  isNumber: boolean;
+}
+
+export interface UsedPart {
+  before: SeenPage;
+  deafFields: string[];
+  pickyFields: string[];
+  written: WrittenField[];
+}
+
 /** A page as it stands. */
 export interface SeenPage {
   path: string;
@@ -32,7 +60,7 @@ export interface SeenPage {
   kept: string;
   fields: string;
   headings: string[];
-  links: { path: string; label: string; about: string; isShown: boolean }[];
+  links: PageLink[];
   parts: PagePart[];
   asksForPassword: boolean;
 }
@@ -53,6 +81,8 @@ export interface PageNews {
   /** Something was asked of the app's own server, a window or a dialog came up, or a file was loaded. */
   hasActed: boolean;
   hasLoaded: boolean;
+  /** The addresses and texts of what was sent; null where one can't be read. */
+  sent: (string | null)[];
 }
 
 interface PageRules {
@@ -73,6 +103,7 @@ export class TrialPage {
   #news = noNews();
   #documentStatus = 0;
   #lastStir = 0;
+  #turn = 0;
 
   static async open({ isOwn, profileFolder, chromiumFlags }: PageRules): Promise<TrialPage> {
     const executable = findChromium();
@@ -124,20 +155,35 @@ export class TrialPage {
   }
 
   /** Uses it as somebody would who tries everything. False where it isn't there any more. */
-  async use({ key }: PagePart): Promise<false | { before: SeenPage; deafFields: string[]; pickyFields: string[] }> {
+  async use({ key }: PagePart): Promise<false | UsedPart> {
     const name = JSON.stringify(key);
-    const found = await this.#run<{ place: { x: number; y: number } | null } | null>(`prepare(${name})`);
+    this.#turn += 1;
+    const prepare = `prepare(${name}, ${this.#turn})`;
+    const found = await this.#run<{ place: { x: number; y: number } | null } | null>(prepare);
     if (!found) return false;
     await pause(50);
-    const { isDeaf: deafFields, isPicky: pickyFields } = await this.#run<{ isDeaf: string[]; isPicky: string[] }>(`judge(${name})`);
+    const { isDeaf: deafFields, isPicky: pickyFields, written } = await this.#run<{ isDeaf: string[]; isPicky: string[]; written: WrittenField[] }>(`judge(${name})`);
     const before = await this.read();
     this.takeNews();
     // What was written may have moved it.
-    const place = (await this.#run<typeof found>(`prepare(${name})`))?.place;
+    const place = (await this.#run<typeof found>(prepare))?.place;
+    await this.#run("watch()");
     if (place) await this.#click(place);
     else await this.#run(`press(${name})`);
     await this.settle();
-    return { before, deafFields, pickyFields };
+    return { before, deafFields, pickyFields, written };
+  }
+
+  /** Whether using this button has changed nothing at all. */
+  async isStill({ key }: PagePart): Promise<boolean> {
+    const seemsStill = () => this.#run<boolean>(`isStill(${JSON.stringify(key)})`);
+    if (!(await seemsStill())) return false;
+    await pause(longestThoughtMs);
+    return seemsStill();
+  }
+
+  neighbours({ key }: PagePart): Promise<PagePart[]> {
+    return this.#run<PagePart[]>(`neighbours(${JSON.stringify(key)})`);
   }
 
   takeNews(): PageNews {
@@ -184,6 +230,7 @@ export class TrialPage {
         const url = URL.parse(request.url);
         if (!url || ofServer.test(url.pathname) || !/^(?:Document|XHR|Fetch|Script)$/.test(type)) return;
         this.#pending.add(requestId);
+        if (type !== "Script") this.#news.sent.push(request.url, request.postData ?? (request.hasPostData ? null : ""));
         if (type === "Document" ? request.method !== "GET" : type !== "Script") this.#news.hasActed = true;
       });
       session.on("Network.responseReceived", ({ requestId, response, type }) => this.#noteAnswer(requestId, response, type));
@@ -197,6 +244,7 @@ export class TrialPage {
       for (const domain of ["Runtime.enable", "Network.enable"] as const) session.send(domain).catch(() => {});
     });
     const { session } = this.#page;
+    session.on("Network.webSocketFrameSent", ({ response }) => this.note({ hasActed: true, sent: [...this.#news.sent, response.payloadData] }));
     session.on("Page.loadEventFired", () => void (this.#news.hasLoaded = true));
     session.on("Page.downloadWillBegin", () => void (this.#news.hasActed = true));
     // It wants to write a mail, or to call somebody.
@@ -209,7 +257,7 @@ export class TrialPage {
     });
     this.#page.begin();
     await this.#page.begun;
-    await Promise.all([...gates, session.send("Emulation.setFocusEmulationEnabled", { enabled: true })]);
+    await Promise.all([...gates, session.send("Page.addScriptToEvaluateOnNewDocument", { source: unseenActs }), session.send("Emulation.setFocusEmulationEnabled", { enabled: true })]);
   }
 
   #end(requestId: string): void {
@@ -238,8 +286,10 @@ export class TrialPage {
     if (isOfApp && !ofBrowser.test(message) && !this.#news.errors.includes(message)) this.#news.errors.push(message);
   }
 
-  #noteAnswer(requestId: string, { url, status }: Protocol.Network.Response, type: string): void {
+  #noteAnswer(requestId: string, { url, status: told, mimeType }: Protocol.Network.Response, type: string): void {
     const address = URL.parse(url);
+    // Where there is no such file, many a server sends its first page.
+    const status = told < 400 && files.has(type) && mimeType === "text/html" ? notFound : told;
     if (type === "Document") this.#documentStatus = status;
     if (!address || status < 400 || !this.#isOwn(address) || ofServer.test(address.pathname)) return;
     this.#news.failed.push({ method: this.#requests.get(requestId)?.method ?? "GET", url, status, type });
@@ -267,5 +317,5 @@ export class TrialPage {
 }
 
 function noNews(): PageNews {
-  return { errors: [], failed: [], kept: [], hasActed: false, hasLoaded: false };
+  return { errors: [], failed: [], kept: [], hasActed: false, hasLoaded: false, sent: [] };
 }

@@ -1,6 +1,7 @@
 import type { AppFault, AppTrial } from "#common/operations/tester-operations.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import { shorten } from "#common/text/shorten.ts";
+import { findLostFields } from "./lost-fields.ts";
 import { findMisled, type FollowedLink } from "./misled-links.ts";
 import type { SealedApp } from "./sealed-app.ts";
 import type { FailedAnswer, PageNews, PagePart, SeenPage, TrialPage } from "./trial-page.ts";
@@ -13,6 +14,10 @@ const deepest = 3;
 /** No app has a page there. */
 const nowhere = "/vyra-qa-no-such-page";
 const sentForm = "The data that was made up for the test was refused";
+
+const kindsOfFile: Readonly<Record<string, string>> = {
+  Image: "A picture", Stylesheet: "A file with the page's design", Font: "A typeface", Media: "A film or a sound", Script: "A part of the page's program",
+};
 
 interface TrialLimits {
   /** When it has to end, by `performance.now()`. */
@@ -37,6 +42,10 @@ class Trial {
   readonly #page: TrialPage;
   readonly #limits: TrialLimits;
   readonly #pages = new Map<string, SeenPage>();
+  /** How much had been changed by forms and buttons when a page was read last. */
+  readonly #readAt = new Map<string, number>();
+  #changes = 0;
+  readonly #missingFiles = new Set<string>();
   readonly #links = new Map<string, SeenPage["links"]>();
   readonly #followed: FollowedLink[] = [];
   /** Addresses to open, and from where they are known. */
@@ -62,14 +71,18 @@ class Trial {
     for (const route of ["/", ...routes.filter((path) => !/[:*]/.test(path))]) this.#expect(route, { from: "", label: "" });
     await this.#openAll();
     for (const route of routes.filter((path) => /[:*]/.test(path) && !this.#isKnown(path))) this.#leaveOut(route, "the page", "no link leads there");
-    for (const { link, shown } of findMisled(this.#followed)) {
-      this.#fault(link.path, `“${nameOf(link)}” leads to the page of “${shown}”`, [`Open ${link.from}`, `Press “${link.label || nameOf(link)}”`, `The page ${link.path} shows “${shown}”`]);
+    for (const { link, shown, at } of findMisled(this.#followed, [...this.#pages.values()])) {
+      this.#fault(at, `“${nameOf(link)}” leads to the page of “${shown}”`, [`Open ${link.from}`, `Press “${link.label || nameOf(link)}”`, `The page ${link.path} shows “${shown}”`]);
     }
 
     this.#page.isActing = true;
     // What was put into a cart shows in there only afterwards.
-    for (const isNew of [true, true, false]) {
-      for (const path of [...this.#pages.keys()]) await this.#useParts({ path, parts: [] }, isNew);
+    for (const [round, isNew] of [true, true, false].entries()) {
+      for (const path of [...this.#pages.keys()]) {
+        const isKnown = round === 0 || this.#readAt.get(path) === this.#changes;
+        const offersMore = this.#pages.get(path)?.parts.some((part) => !this.#isUsed({ path, parts: [] }, part, isNew));
+        if (offersMore || !isKnown) await this.#useParts({ path, parts: [] }, isNew);
+      }
       await this.#openAll();
     }
     // One page may have two addresses: "/teas/3.html" is "/teas/3".
@@ -132,7 +145,8 @@ class Trial {
     if (isMissing) return this.#fault(path, from ? `The link “${label || path}” on ${from} leads nowhere` : "The app shows no first page", way);
     if (status >= 400) return this.#fault(path, `The page fails with status ${status}: ${shorten(seen.text, 200)}`, way);
     for (const message of news.errors) this.#fault(path, `The page runs into an error: ${message}`, way);
-    for (const answer of await this.#broken(news.failed.filter(({ type }) => type !== "Document"))) this.#fault(path, answer, way);
+    this.#noteMissingFiles(path, news, way);
+    for (const answer of await this.#broken(news.failed.filter(({ type }) => type !== "Document"))) this.#fault(path, `The page asks for something that fails: ${answer}`, way);
     if (withoutSlash(seen.path) !== path && seen.asksForPassword) return this.#leaveOut(path, "the page", "it opens only for somebody who is signed in");
     this.#pages.set(path, seen);
     this.#noteLinks(path, seen);
@@ -156,7 +170,7 @@ class Trial {
     for (const [origin, some] of this.#links) {
       for (const link of some) {
         const page = this.#pages.get(withoutSlash(link.path));
-        const isNoted = this.#followed.some((one) => one.from === origin && one.path === link.path);
+        const isNoted = this.#followed.some((one) => one.from === origin && one.path === link.path && one.about === link.about);
         if (page && !isNoted) this.#followed.push({ from: origin, ...link, page });
       }
     }
@@ -168,10 +182,13 @@ class Trial {
     let seen = await this.#goTo(way);
     if (!seen) return;
     this.#noteLinks(way.path, seen);
+    if (way.parts.length === 0) {
+      this.#pages.set(way.path, seen);
+      this.#readAt.set(way.path, this.#changes);
+    }
     for (const part of seen.parts) {
-      const general = `${part.kind} ${part.label}`;
-      const own = `${way.path} ${way.parts.map(({ key }) => key).join(" ")} ${part.key}`;
-      if (this.#used.has(own) || (isNew && this.#used.has(general))) continue;
+      if (this.#isUsed(way, part, isNew)) continue;
+      const { general, own } = namesOfUse(way, part);
       this.#used.add(general);
       if (this.#isOver) {
         this.#leaveOut(way.path, nameOfPart(part), "there was no time left");
@@ -192,6 +209,11 @@ class Trial {
     }
   }
 
+  #isUsed(way: Way, part: PagePart, isNew: boolean): boolean {
+    const { general, own } = namesOfUse(way, part);
+    return this.#used.has(own) || (isNew && this.#used.has(general));
+  }
+
   async #goTo({ path, parts }: Way): Promise<SeenPage | null> {
     const { error } = await this.#page.visit(this.#at(path));
     if (error) return null;
@@ -201,7 +223,8 @@ class Trial {
   }
 
   /** Gives the page afterwards. */
-  async #use({ path, parts }: Way, part: PagePart): Promise<SeenPage | null> {
+  async #use(way: Way, part: PagePart): Promise<SeenPage | null> {
+    const { path } = way;
     const refusedBefore = (await this.#app.refused()).length;
     const used = await this.#page.use(part);
     if (!used) return null;
@@ -210,20 +233,65 @@ class Trial {
     const after = await this.#page.read();
     const isForm = part.kind === "form";
     this.#result[isForm ? "forms" : "buttons"] += 1;
+    if (isForm || before.kept !== after.kept || news.sent.length > 0) this.#changes += 1;
     const name = nameOfPart(part);
-    const steps = [`Open ${path}`, ...[...parts, part].map((one) => (one.kind === "form" ? `Fill in the form and press “${one.label}”` : `Press “${one.label}”`))];
+    const steps = [`Open ${path}`, ...[...way.parts, part].map((one) => (one.kind === "form" ? `Fill in the form and press “${one.label}”` : `Press “${one.label}”`))];
     const [outside] = [...news.kept, ...(await this.#app.refused()).slice(refusedBefore)];
     const needs = await this.#needsOf(refusedBefore);
+    this.#noteMissingFiles(after.path, news, steps);
     const faults = [...news.errors, ...(await this.#broken(news.failed))];
+    const [lost] = isForm ? findLostFields(used, news, after) : [];
     if (needs && !outside && news.failed.some(({ status }) => status >= 500)) this.#leaveOut(path, name, `it needs ${needs}`);
     else if (outside) this.#leaveOut(path, name, `it wants to reach ${outside}, which a test may not`);
     else if (faults[0]) this.#fault(path, `${name} doesn't work: ${faults[0]}`, steps);
     else if (deafFields.length > 0) this.#fault(path, `${name}: “${deafFields[0]}” doesn't take what is typed`, steps);
     else if (isForm && pickyFields.length > 0) this.#leaveOut(path, name, `${sentForm}: ${pickyFields.join(", ")}`);
-    else if (news.failed.length > 0) this.#leaveOut(path, name, `${sentForm} (${news.failed[0]?.status})`);
+    else if (news.failed.some(isRefusal)) this.#leaveOut(path, name, `${sentForm} (${news.failed.find(isRefusal)?.status})`);
     else if (isForm && isUnmoved(before, after, news)) this.#fault(path, `${name} does nothing: nothing is sent, and the page stays as it was`, steps);
     else if (after.path !== before.path && this.#isMissing(after)) this.#fault(path, `${name} leads to ${after.path}, where there is no page`, steps);
+    else if (lost) this.#fault(path, `${name} loses what is typed into “${lost}”: other fields arrive, this one doesn't`, steps);
+    else if (!isForm && !news.hasLoaded && isUnmoved(before, after, news) && (await this.#page.isStill(part))) return this.#tryBesideOthers(way, part, steps);
+    else if (after.path === before.path) return this.#useAgain(way, part, steps);
     return after;
+  }
+
+  /** Many a button only takes back what the one beside it does. */
+  async #tryBesideOthers(way: Way, part: PagePart, steps: string[]): Promise<SeenPage | null> {
+    for (const other of await this.#page.neighbours(part)) {
+      const isUsed = (await this.#page.use(other)) && (await this.#page.use(part));
+      const { hasActed, hasLoaded } = this.#page.takeNews();
+      if (!isUsed || hasActed || hasLoaded || !(await this.#page.isStill(part))) return null;
+    }
+    this.#fault(way.path, `${nameOfPart(part)} does nothing: nothing is sent, and the page stays as it was`, steps);
+    return this.#page.read();
+  }
+
+  /** What works once may have left something behind that it can't deal with. */
+  async #useAgain(way: Way, part: PagePart, steps: string[]): Promise<SeenPage | null> {
+    const refusedBefore = (await this.#app.refused()).length;
+    if (await this.#page.use(part)) {
+      const news = this.#page.takeNews();
+      this.#noteMissingFiles(way.path, news, steps);
+      const [error] = [...news.errors, ...(await this.#broken(news.failed))];
+      const isHeld = news.kept.length > 0 || (await this.#needsOf(refusedBefore)) !== "";
+      if (error && !isHeld) this.#fault(way.path, `${nameOfPart(part)} works only once. The second time: ${error}`, [...steps, "Do the same again"]);
+    }
+    return this.#page.read();
+  }
+
+  /** They are the page's fault, whatever was pressed there. */
+  #noteMissingFiles(path: string, news: PageNews, steps: string[]): void {
+    const isMissing = ({ type, status }: FailedAnswer) => type in kindsOfFile && (status === 404 || status === 410);
+    const found = new Map<string, string[]>();
+    for (const { url, type } of news.failed.filter(isMissing)) {
+      const { pathname } = new URL(url);
+      if (!this.#missingFiles.has(pathname)) found.set(type, [...(found.get(type) ?? []), pathname]);
+      this.#missingFiles.add(pathname);
+    }
+    for (const [type, [first, ...others]] of found) {
+      this.#fault(path, `${kindsOfFile[type]} is missing: ${first}${others.length > 0 ? `, and ${others.length} more on the same page` : ""}`, steps);
+    }
+    news.failed = news.failed.filter((answer) => !isMissing(answer));
   }
 
   /** What of these is the app's fault, in words. It may well refuse what was made up. */
@@ -231,7 +299,7 @@ class Trial {
     const found: string[] = [];
     for (const { method, url, status, type } of answers) {
       const { pathname } = new URL(url);
-      const isFile = /^(?:Script|Stylesheet|Image|Font|Media|Document)$/.test(type);
+      const isFile = type === "Document";
       if (status >= 500) found.push(`the server fails with status ${status} at ${method} ${pathname}`);
       else if (status === 405 || ((status === 404 || status === 410) && (isFile || (await this.#isNowhere(url, method, status))))) found.push(`there is nothing at ${method} ${pathname} (status ${status})`);
     }
@@ -258,6 +326,15 @@ class Trial {
   }
 }
 
+function namesOfUse({ path, parts }: Way, part: PagePart): { general: string; own: string } {
+  return { general: `${part.kind} ${part.label}`, own: `${path} ${parts.map(({ key }) => key).join(" ")} ${part.key}` };
+}
+
+/** The app may well refuse what was made up. */
+function isRefusal({ status, type }: FailedAnswer): boolean {
+  return status >= 400 && !(type in kindsOfFile);
+}
+
 function withoutSlash(path: string): string {
   return path.replace(/(?<=[^/])\/(?=$|\?)/, "");
 }
@@ -276,6 +353,6 @@ function nameOfPart({ kind, label }: PagePart): string {
   return kind === "form" ? `The form with “${label}”` : `“${label}”`;
 }
 
-function nameOf({ label, about }: FollowedLink): string {
-  return shorten(about || label, 60);
+function nameOf({ label, about, names }: FollowedLink): string {
+  return shorten(names.find((name) => name !== label) ?? (about || label), 60);
 }

@@ -10,6 +10,7 @@ import { attachPageHands } from "../page-driver/attach-page-hands.ts";
 import type { PageHands } from "../page-driver/page-hands.ts";
 import { FetchedFiles, type WhenChanged } from "./fetched-files.ts";
 import { hearConsole } from "./page-console.ts";
+import keepWrittenScript from "./keep-written.js?raw";
 import { PageAnswers } from "./page-answers.ts";
 import { PageDialogs } from "./page-dialogs.ts";
 import { PageFileChooser } from "./page-file-chooser.ts";
@@ -32,6 +33,8 @@ export interface ViewOrigin {
 
 const writingEvents = new Set(["keyDown", "insertText", "composition"]);
 const stepLookMs = 100;
+/** After so long, whoever writes into the page has come to a pause. */
+const writingPauseMs = 2000;
 
 /** One page, and the window of the studio that it belongs to. */
 export class DockedView {
@@ -52,7 +55,8 @@ export class DockedView {
   #shownAt = 0;
   #hasDocument = false;
   /** The owner has written in the page that is in front. */
-  #isWrittenIn = false;
+  /** When somebody has last written into the page, 0 if nobody has. */
+  #writtenAt = 0;
 
   /** The page begins as soon as everything here listens to it. */
   constructor(id: number, page: BrowserPage, origin: ViewOrigin) {
@@ -75,7 +79,7 @@ export class DockedView {
     hearConsole(session, tell, new PageRecorder(page));
     page.eachFrame((frame) => {
       frame.send("Page.addScriptToEvaluateOnNewDocument", {
-        source: selectListsScript, worldName: agentWorldName, runImmediately: true,
+        source: `${selectListsScript}\n${keepWrittenScript}`, worldName: agentWorldName, runImmediately: true,
       }).catch(() => {});
     });
     this.hands.onReport((report) => {
@@ -83,7 +87,7 @@ export class DockedView {
     });
     session.on("Page.domContentEventFired", () => {
       this.#hasDocument = true;
-      this.#isWrittenIn = false;
+      this.#writtenAt = 0;
     });
     // A window that was opened for a file alone closes at once.
     const downloader = () => (this.#hasDocument ? this : origin.opener ?? this);
@@ -168,7 +172,7 @@ export class DockedView {
 
   dispatch(event: ViewInputEvent, isMade?: boolean): void {
     if (event.type !== "mouseMove") this.pictures.expectChange();
-    if (writingEvents.has(event.type)) this.#isWrittenIn = true;
+    if (writingEvents.has(event.type)) this.#writtenAt = performance.now();
     this.hands.dispatch(event, isMade);
   }
 
@@ -184,8 +188,9 @@ export class DockedView {
 
   /** Loads the page again if it still shows what stood in its files before they changed. `isNote`: what the owner has written there counts for more. */
   async renew(whenChanged: WhenChanged, isNote = false): Promise<void> {
-    while (this.hands.sending.isAtWork || this.#fetched.isNextUnderWay) await pause(stepLookMs, undefined, { ref: false });
-    if (!(isNote && this.#isWrittenIn) && this.#fetched.areOutdated(whenChanged)) await this.travel("reload");
+    const isBeingWrittenIn = () => this.#writtenAt > 0 && performance.now() - this.#writtenAt < writingPauseMs;
+    while (this.hands.sending.isAtWork || this.#fetched.isNextUnderWay || isBeingWrittenIn()) await pause(stepLookMs, undefined, { ref: false });
+    if (!(isNote && this.#writtenAt > 0) && this.#fetched.areOutdated(whenChanged)) await this.travel("reload");
   }
 
   close(): void {

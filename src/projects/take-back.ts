@@ -27,9 +27,9 @@ export async function listChanges({ id = "", path: ownPath }: Partial<Pick<Proje
   return found.flat().toSorted((one, other) => other.at - one.at);
 }
 
-/** The one that "take that back" means in a chat. What no chat has asked for, such as a merge, may be meant in any. */
-export function lastChangeFor(chat: string, changes: readonly ProjectChange[]): ProjectChange | undefined {
-  return changes.find((change) => !change.chat || change.chat === chat);
+/** The one that "take that back" means in a chat, or "bring it back". What no chat has asked for, such as a merge, may be meant in any. */
+export function lastChangeFor(chat: string, changes: readonly ProjectChange[], isTakenBack = false): ProjectChange | undefined {
+  return changes.find((change) => change.isTakenBack === isTakenBack && (!change.chat || change.chat === chat));
 }
 
 /** Takes a change back, or brings it back. */
@@ -38,9 +38,13 @@ export async function turnBackChange({ cwd, request }: Pick<ProjectChange, "cwd"
   return turned ?? { ok: false, error: "That needs the studio's program on this computer." };
 }
 
+/** Which files keep what somebody has written there since, "" for none. */
+export function describeLeft({ left }: Pick<TurnedChange, "left">): string {
+  return left.length > 0 ? `${someNames(left, mostNamed)} ${left.length > 1 ? "stay as they are" : "stays as it is"}: somebody has written in the same place since.` : "";
+}
+
 /** One line for the owner. */
 export function describeTurn({ change: { isTakenBack }, files, left }: TurnedChange): string {
-  const stays = left.length > 0 ? ` ${someNames(left, mostNamed)} ${left.length > 1 ? "stay as they are" : "stays as it is"}: somebody has written in the same place since.` : "";
-  if (files.length === 0) return `All files stood there like that already.${stays}`;
-  return `${isTakenBack ? "Took back" : "Brought back"} ${someNames(files, mostNamed)}.${stays}`;
+  const turned = files.length === 0 ? "All files stood there like that already." : `${isTakenBack ? "Took back" : "Brought back"} ${someNames(files, mostNamed)}.`;
+  return `${turned} ${describeLeft({ left })}`.trim();
 }

@@ -40,9 +40,9 @@ export function bringHere(prompt: UnsentPrompt): void {
 
 /** It waits in its chat, as what he gets back does. */
 function leaveDraft(sessionId: string): void {
-  const { text, pills, attachments } = takeDraft();
+  const { text, pills, pastes, attachments } = takeDraft();
   if (!text.trim() && pills.length + attachments.length === 0) return;
-  const draft = { sessionId, text, attachments, options: { composed: { text, pills } } };
+  const draft = { sessionId, text, attachments, options: { composed: { text, pills, pastes } } };
   turnState.patch({ givenBack: [draft, ...turnState.getState().givenBack] });
   left.update(draft);
 }

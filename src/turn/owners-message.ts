@@ -6,12 +6,13 @@ import { isOwnersPrompt } from "./send-chat-options.ts";
 import { nameChat } from "./sessions/name-chat.ts";
 
 /** A prompt, as it stands in a chat. */
-export function ownersMessage(kind: string, { text, ownersWords, attachments }: Pick<RoutedMessage, "text" | "ownersWords" | "attachments">): ChatMessage {
+export function ownersMessage(kind: string, { text, ownersWords, attachments }: Pick<RoutedMessage, "text" | "ownersWords" | "attachments">, pasted: readonly string[] = []): ChatMessage {
   return {
     id: newMessageId(kind),
     role: "user",
     content: text,
     ownersWords,
+    ...(pasted.length > 0 && { pasted }),
     timestamp: Date.now(),
     ...(attachments.length > 0 && { attachments: [...attachments] }),
   };
@@ -20,6 +21,6 @@ export function ownersMessage(kind: string, { text, ownersWords, attachments }: 
 /** For a prompt that somebody else than a turn of this studio answers. */
 export function writeOwnersMessage(kind: string, message: RoutedMessage, ...answers: ChatMessage[]): void {
   const { session, ownersWords, options } = message;
-  chatStore.appendMessages(session.id, ownersMessage(kind, message), ...answers);
+  chatStore.appendMessages(session.id, ownersMessage(kind, message, options.pasted), ...answers);
   if (isOwnersPrompt(options)) nameChat(session.id, ownersWords);
 }

@@ -7,9 +7,11 @@ export interface SendChatOptions {
   /** The chat in which the owner pressed Enter; without one, the chat on screen. */
   sessionId?: string;
   /** What the prompt was made of. That goes back into the text field when the prompt is taken back. */
-  composed?: Pick<DraftContent, "text" | "pills">;
+  composed?: Pick<DraftContent, "text" | "pills" | "pastes">;
   /** What of the prompt the owner has typed or said, "" for nothing. Without this, all of a prompt that he sends counts as his words. */
   ownersWords?: string;
+  /** The passages of these that he has pasted: others may have written them. */
+  pasted?: readonly string[] | undefined;
   /** He has typed at least a part of these, though the prompt has a label or the studio sends it. */
   hasTyped?: boolean | undefined;
   /** A panel or a bot's app sends it. Beside the owner's words it names texts, files and plans, which others may have written. */

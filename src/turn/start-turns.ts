@@ -4,6 +4,7 @@ import { isPairedPhone } from "#models/home-base/home-base-pairing.ts";
 import { runInMainWindow } from "#platform/windows/main-window.ts";
 import { shareApprovals } from "./answers/share-approvals.ts";
 import { followGivenBack } from "./give-back.ts";
+import { servePhone } from "./phone/serve-phone.ts";
 import { remoteWork } from "./relay/remote-work.ts";
 import { followChatProject } from "./sessions/follow-chat-project.ts";
 import { endTurnsOfDeletedChats } from "./sessions/manage-chats.ts";
@@ -12,7 +13,6 @@ import { followReadersElsewhere } from "./stop/hold-steps-elsewhere.ts";
 import { offerCutOffTasks } from "./stop/offer-cut-off-tasks.ts";
 import { stopAllActivity } from "./stop/stop-all-activity.ts";
 import { followStops } from "./stop/stop-elsewhere.ts";
-import { servePhone } from "./phone/serve-phone.ts";
 import { getRunningTurn } from "./turn-slot.ts";
 
 /** Keeps turns and projects in line with the chats, and offers what a crash cut off. Gives back what ends that. */

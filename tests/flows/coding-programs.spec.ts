@@ -3,9 +3,10 @@ import { existsSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Page } from "@playwright/test";
 import type { ReplyScript } from "../world/models/reply-script.ts";
-import { CodingProgram, type CodingProgramOptions } from "../world/coding-program.ts";
+import { CodingProgram } from "../world/coding-program.ts";
 import { callHost } from "./call-host.ts";
 import { messages, send, waitForReply } from "./chat-screen.ts";
+import { connectProgram } from "./connect-program.ts";
 import { findFreePort } from "./host-process.ts";
 import { openDockTab } from "./open-project.ts";
 import type { Studio } from "./studio.ts";
@@ -42,19 +43,6 @@ async function makeProject(page: Page, studio: Studio, model: ReplyScript): Prom
 }
 
 /** As the owner does it in the tab "Coding". */
-async function connectProgram(page: Page, options: Pick<CodingProgramOptions, "folder" | "turns">, start = CodingProgram.start): Promise<CodingProgram> {
-  await page.getByRole("button", { name: "Open the dock" }).click();
-  await page.getByRole("tab", { name: "Coding" }).click();
-  await page.getByRole("button", { name: "Connect a coding program" }).click();
-  const dialog = page.getByRole("dialog");
-  await dialog.getByRole("button", { name: "Connect" }).click();
-  const [, address = "", token = ""] = /(http:\S+) --header "Authorization: Bearer (\S+)"/.exec(await dialog.getByRole("code").innerText()) ?? [];
-  const program = await start({ address, token, waitSeconds: 2, ...options });
-  await expect(dialog.getByText("Claude Code is connected")).toBeVisible();
-  await dialog.getByRole("button", { name: "Done" }).click();
-  return program;
-}
-
 test("a coding program gets a task from the chat, and the studio tests what it delivers", async ({ page, studio, model }) => {
   const folder = await makeProject(page, studio, model);
   const url = `http://localhost:${await findFreePort()}/`;

@@ -1,6 +1,7 @@
 import type { Page } from "@playwright/test";
-import { mkdirSync } from "node:fs";
+import { mkdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
+import { graphqlServer, pageOf } from "../world/services/graphql-server.ts";
 import { startServices, type Services } from "../world/services/service-server.ts";
 import { approvalCard, messages, send } from "./chat-screen.ts";
 import { openProject } from "./open-project.ts";
@@ -65,6 +66,34 @@ test("a pasted key lets the agent ask a service, and nobody but that service get
   await approvalCard(page).getByRole("button", { name: /^Yes/ }).click();
   await expect(messages(page).getByText("The money is on its way.")).toBeVisible();
   expect(services.requests.at(-1)).toMatchObject({ call: "POST connect.squareup.com/v2/refunds", body: { payment_id: "P7" } });
+});
+
+test("all that the owner has in Jobber is saved on his computer, once he has given a key", async ({ page, studio, model, services }) => {
+  const jobber = graphqlServer({
+    Query: { clients: "ClientConnection!" }, ClientConnection: { nodes: "[Client!]!", pageInfo: "PageInfo!", totalCount: "Int!" }, PageInfo: { hasNextPage: "Boolean!", endCursor: "String" },
+    Client: { id: "ID!", name: "String" },
+  }, { clients: pageOf(Array.from({ length: 60 }, (_, index) => ({ id: `C${index}`, name: `Client ${index}` }))) });
+  services.answers["POST api.getjobber.com/api/graphql"] = ({ headers, body }) => headers.authorization === `Bearer ${key}` ? { body: jobber((body as { query: string }).query) } : { status: 401 };
+  await studio.open(page);
+  const backUp = async (answer: string) => {
+    model.say(replyWith({ tool: "execute_plugin_tool", pluginId: "jobber" })).say(answer);
+    await send(page, "Back up all that I have in Jobber");
+    await expect(messages(page).getByText(answer)).toBeVisible();
+  };
+  await backUp("I need a key for that.");
+  expect(lastRequest(model)).toContain("HUMAN CO-OP TAKEOVER REQUIRED: Sign-in required.");
+
+  await page.getByRole("button", { name: "Bot Market" }).click();
+  await page.getByRole("tab", { name: "Connectors" }).click();
+  await page.getByRole("button", { name: /^Jobber/ }).click();
+  await page.getByRole("textbox", { name: "Access token" }).fill(key);
+  await page.getByRole("dialog").getByRole("button", { name: "Add" }).click();
+  await expect(page.getByRole("button", { name: "Jobber: ✓ Connected" })).toBeVisible();
+  await page.reload();
+  await backUp("All 60 clients are saved.");
+  const [folder = ""] = /[^\s"]*\/Jobber backup [\d-]+ [\d.]+/.exec(lastRequest(model)) ?? [];
+  expect(JSON.parse(readFileSync(join(folder, "clients.json"), "utf8"))).toHaveLength(60);
+  expect(JSON.stringify(model.requests)).not.toContain(key);
 });
 
 test("an API document becomes a connector, unless it leads into the network or steers the agent", async ({ page, studio, model, services }) => {

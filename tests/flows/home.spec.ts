@@ -43,9 +43,11 @@ async function connectHome(page: Page, { assistant }: Home): Promise<void> {
   await expect(page.getByText("Your lights should be on now.")).toBeVisible();
 }
 
-test("the home does what the owner says, and a door opens only with his yes", async ({ page, studio, model, home }) => {
+test("the home does what the owner says, and a door opens only with his yes", async ({ page, context, studio, model, home }) => {
   const { assistant, television } = home;
   await studio.open(page);
+  const other = await context.newPage();
+  await other.goto(page.url());
   await connectHome(page, home);
   await page.getByRole("button", { name: "Look for televisions and hubs" }).click();
   await page.getByRole("button", { name: `Louder: ${television.name}` }).click();
@@ -65,6 +67,12 @@ test("the home does what the owner says, and a door opens only with his yes", as
   expect(television.orders.map(({ order }) => order)).toEqual(["audio/volumeUp", "audio/volumeUp"]);
   // It knows the studio by its key.
   expect(television.questions).toBe(1);
+
+  model.say("It is on.");
+  await send(other, "Is the TV on?");
+  await expect(messages(other).getByText("It is on.")).toBeVisible();
+  expect(lastRequest(model)).toContain("control_smart_tv");
+  await other.close();
 
   model.say(replyWith({ tool: "control_smart_device", domain: "lock", service: "unlock", entityId: "lock.front" })).say("Come in.");
   await send(page, "Unlock the front door");

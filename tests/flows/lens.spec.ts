@@ -1,7 +1,7 @@
 import { appendFileSync, readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { copyProject } from "../world/projects/copy-project.ts";
-import { waitForReply } from "./chat-screen.ts";
+import { send, waitForReply } from "./chat-screen.ts";
 import { clickIn, textOf } from "./docked-view.ts";
 import { openDockTab, openProject } from "./open-project.ts";
 import { expect, lastRequest, test } from "./studio-with-model.ts";
@@ -47,6 +47,11 @@ test("the owner sees when a section leaves its plan, records what he does in his
   await dock.getByRole("button", { name: "Show the page's sections" }).click();
   const parts = dock.getByRole("list", { name: "Sections of the page" });
   await expect(parts).toContainText("src/pages/CartPage.tsx");
+  await parts.getByRole("button").filter({ hasText: "src/pages/CartPage.tsx" }).first().click();
+  model.say("It is larger.");
+  await send(page, "Make it larger");
+  await waitForReply(page, "It is larger.");
+  expect(lastRequest(model)).toMatch(/Picked Live UI Element: <section>[^\n]*CartPage @ src\/pages\/CartPage\.tsx/);
   await dock.getByRole("button", { name: "New section" }).click();
   await page.getByRole("menuitem", { name: "Customer Voices" }).click();
   model.say("Built.");

@@ -48,7 +48,7 @@ test("on the phone the owner sees his app's places and the app itself, and lets 
   await shop.close();
 });
 
-test("the owner's phone gets the news through the relay that he has named", async ({ page, context, studio }) => {
+test("a companion app registers the phone at the relay that the owner has named", async ({ page, context, studio }) => {
   const relay = await startRelay();
   await studio.open(page);
   await openProject(page, copyProject("router-shop", join(studio.projectsFolder, "shop")));
@@ -57,7 +57,7 @@ test("the owner's phone gets the news through the relay that he has named", asyn
     await openDockTab(window, "Mission");
   };
   await openMission(page);
-  await page.getByText("News on your phone").click();
+  await page.getByText("Your phone", { exact: true }).click();
   await page.getByLabel("Address of your relay").fill("http://relay.test");
   await page.keyboard.press("Enter");
   await expect(page.getByText("A relay is reached with https only.")).toBeVisible();

@@ -59,6 +59,8 @@ test.describe("whoever changes the app's files, its pages show it where they are
       expect(await runIn(app, "document.getElementById('note').value")).toBe("Half written");
       writeFileSync(join(folder, priced), readFileSync(join(folder, priced), "utf8").replace("6", "7"));
       await expectShown(page, "A cup: 7 $");
+      // One that was started anew may stand at another address, where the browser knows nothing of it.
+      if (priced === "prices.html") expect(await runIn(app, "document.activeElement.value")).toBe("Half written");
     });
   }
 });

@@ -67,6 +67,17 @@ test("two computers work for each other, until the owner takes one back", async 
   await laptop.page.getByRole("menuitem", { name: /^Show the screen of/ }).click();
   await expect((await opening).getByRole("img", { name: /^Live Remote Screen/ })).toBeVisible();
 
+  model.say("Nine.");
+  await send(page, "What does oolong cost?");
+  await laptop.page.getByRole("button", { name: /^More for/ }).click();
+  await laptop.page.getByRole("menuitem", { name: /^See what/ }).click();
+  const there = laptop.page.getByRole("dialog");
+  await expect(there.getByRole("img", { name: /^The screen of/ })).toBeVisible();
+  await expect(there.getByRole("list", { name: "Its chat" })).toContainText("What does oolong cost?");
+  await there.getByRole("combobox", { name: "Bot there" }).click();
+  await laptop.page.getByRole("option", { name: /Oriwen|Vyra/ }).last().click();
+  await laptop.page.keyboard.press("Escape");
+
   await takeBack(page).click();
   await expect(wasTakenBack(laptop.page)).toBeVisible();
   await expect(takeBack(page)).toBeHidden();

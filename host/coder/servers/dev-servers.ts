@@ -113,7 +113,7 @@ export class DevServers {
     const log = new OutputLog();
     const script = findScript(folder, scriptName);
     if (!script) {
-      const pages = servePlainPages(folder, portHint ?? 0, (told) => log.add(`${told}\n`));
+      const pages = servePlainPages(folder, portHint, (told) => log.add(`${told}\n`));
       return this.#keep(folder, new DevServer({ runner: pages, log, scriptName, portHint, renewal: "files" }));
     }
     const { name, command } = script;

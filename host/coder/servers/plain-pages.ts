@@ -1,3 +1,4 @@
+import { createHash } from "node:crypto";
 import { existsSync } from "node:fs";
 import { readFile, stat } from "node:fs/promises";
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
@@ -9,17 +10,23 @@ import { pathInFolder } from "../../projects/path-in-folder.ts";
 import type { RunningServer } from "./dev-server.ts";
 
 /** Serves the pages of a folder as they stand there, to this computer alone. `tell` gets the address once it answers, or why it can't. */
-export function servePlainPages(folder: string, port: number, tell: (address: string) => void): RunningServer {
+export function servePlainPages(folder: string, port: number | undefined, tell: (address: string) => void): RunningServer {
   const server = createServer((request, response) => {
     void answer(folder, request, response).catch(() => response.writeHead(404).end("Not found"));
   });
   const ended = new Promise<void>((done) => {
+    let mayMove = port === undefined;
     server.once("close", done).on("error", ({ message }) => {
+      if (mayMove) {
+        mayMove = false;
+        return void server.listen(0, "127.0.0.1");
+      }
       tell(message);
       done();
     });
   });
-  server.listen(port, "127.0.0.1", () => tell(`http://127.0.0.1:${(server.address() as AddressInfo).port}/`));
+  server.once("listening", () => tell(`http://127.0.0.1:${(server.address() as AddressInfo).port}/`));
+  server.listen(port ?? usualPortOf(folder), "127.0.0.1");
   // It may not keep a host alive that wants to end.
   server.unref();
   return {
@@ -29,6 +36,13 @@ export function servePlainPages(folder: string, port: number, tell: (address: st
       server.closeAllConnections();
     },
   };
+}
+
+const [firstPort, ports] = [42_000, 6000];
+
+/** The same each time: what the owner has open goes on, and so does what his pages keep in the browser. */
+function usualPortOf(folder: string): number {
+  return firstPort + (createHash("sha256").update(folder).digest().readUInt32BE() % ports);
 }
 
 async function answer(folder: string, { headers, url = "/" }: IncomingMessage, response: ServerResponse): Promise<void> {

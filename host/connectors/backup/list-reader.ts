@@ -18,6 +18,8 @@ interface Place {
 
 const mostAtOnce = 50;
 const mostWithin = 10;
+/** An address has a country, and that a code. */
+const deepest = 2;
 
 /** Reads whole lists: each entry with its plain values, what belongs to it alone, and the ids of what stands in another list. */
 export class ListReader {
@@ -86,7 +88,8 @@ export class ListReader {
     return whole;
   }
 
-  async #restOf({ name: outer, entry: type }: PagedList, { id }: Entry, name: string, after: string): Promise<Entry[]> {
+  async #restOf({ name: outer, entry }: PagedList, { id, __typename: kind }: Entry, name: string, after: string): Promise<Entry[]> {
+    const type = this.#schema.typesWithin(entry).find((some) => some.name === kind) ?? entry;
     const finder = this.#schema.finderOf(type);
     const field = type.fields?.find((some) => some.name === name);
     const inner = field && this.#schema.asList(field);
@@ -113,7 +116,7 @@ export class ListReader {
     // Two kinds of entries can have a field of the same name that holds something else.
     const shapes = new Map<string, string>();
     const parts = types.map((some) => {
-      const text = write(some.fields ?? [], ({ name, type: { ...shape } }) => {
+      const text = place.depth === 0 && this.#listed.has(some.name) ? "id" : write(some.fields ?? [], ({ name, type: { ...shape } }) => {
         const known = shapes.get(name) ?? JSON.stringify(shape);
         shapes.set(name, known);
         return known === JSON.stringify(shape) ? name : `${some.name}_${name}`;
@@ -132,8 +135,9 @@ export class ListReader {
     if (list) return place.depth > 0 || this.#listed.has(list.entry.name) ? "" : this.#callOf(list, { ...place, depth: 1 }, mostWithin);
     const within = this.#schema.typeOf(type);
     if (!within) return "";
-    if (place.depth === 0 && !this.#listed.has(within.name)) return `${name} { ${this.#fieldsOf(within, { ...place, depth: 1 })} }`;
-    return within.fields?.some((some) => some.name === "id") ? `${name} { id }` : "";
+    const hasId = within.fields?.some((some) => some.name === "id");
+    if (hasId && (place.depth > 0 || this.#listed.has(within.name))) return `${name} { id }`;
+    return place.depth < deepest ? `${name} { ${this.#fieldsOf(within, { ...place, depth: place.depth + 1 })} }` : "";
   }
 }
 

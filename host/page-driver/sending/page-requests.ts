@@ -13,6 +13,7 @@ import { FollowedCalls } from "./causes/followed-calls.ts";
 import { CreatedRecords } from "./created-records.ts";
 import { FreeRequests, type JudgedRequest } from "./free/free-requests.ts";
 import { SiteAnswers } from "./free/site-answers.ts";
+import { OnlyCopy } from "./kept/only-copy.ts";
 import { ScriptCookies } from "./kept/script-cookies.ts";
 import { WindowName } from "./kept/window-name.ts";
 import { bodyOf } from "./request-body.ts";
@@ -60,6 +61,7 @@ export class PageRequests {
   readonly #created = new CreatedRecords();
   readonly cookies = new ScriptCookies(({ name, value }) => setAside.note(this.address, { place: placeOfCookie(name), value }, true));
   readonly #windowName = new WindowName((value) => setAside.note(this.address, { place: "the window's name", value }, true));
+  readonly #onlyCopy = new OnlyCopy();
   #origins = new Set<string>();
   /** Those of the page before, which may still send something. */
   #originsBefore: ReadonlySet<string> = new Set();
@@ -77,6 +79,8 @@ export class PageRequests {
   /** Its address when somebody did something there last. "" for a page in which nobody has. */
   #pressedAt = "";
   #hasReloaded = false;
+  /** The page has come as the answer to something that was sent. */
+  #isAnswerToForm = false;
   /** What couldn't be reached: the browser shows a page of its own instead, and tries again by itself. */
   #unreachable = "";
 
@@ -97,6 +101,11 @@ export class PageRequests {
   /** `canHold`: those that can be held don't count. */
   hasSocket(canHold: boolean): boolean {
     return canHold ? this.#sockets.areOfOtherKind : this.#sockets.areThere;
+  }
+
+  /** What it shows is kept nowhere else. */
+  hasOnlyCopy(): Promise<boolean> {
+    return this.#onlyCopy.isIn(this.#page.session);
   }
 
   isFreeMessage(message: SentMessage, holdsLoading: boolean): boolean {
@@ -146,6 +155,7 @@ export class PageRequests {
 
   /** To be called for the page, its frames and its workers. */
   hear(session: DevToolsSession): void {
+    this.#onlyCopy.hear(session);
     session.on("Page.frameNavigated", ({ frame }) => {
       if (!frame.parentId) {
         [this.#originsBefore, this.#origins] = [this.#origins, new Set()];
@@ -157,8 +167,10 @@ export class PageRequests {
       }
       this.#origins.add(frame.securityOrigin);
     });
-    session.on("Network.requestWillBeSent", ({ type, request }) => {
-      if (type === "Document") this.#origins.add(URL.parse(request.url)?.origin ?? "");
+    session.on("Network.requestWillBeSent", ({ type, request, frameId }) => {
+      if (type !== "Document") return;
+      this.#origins.add(URL.parse(request.url)?.origin ?? "");
+      if (this.#free.isPage(frameId)) this.#isAnswerToForm = request.method !== "GET";
     });
     // In the owner's own browser, nothing may be laid into pages that nobody has pressed.
     if (session === this.#page.session && !this.#page.isOwners) this.#windowName.hear(session);
@@ -203,13 +215,16 @@ export class PageRequests {
 
   /**
    * To be called for what is gone only with its page. Once for each press: many a page sends the same again as it loads, and would be loaded anew
-   * for ever. A press may have given the page another address, too, which could do by itself what was refused.
+   * for ever. A press may have given the page another address, too, which could do by itself what was refused. And what has led to the page isn't done
+   * again: an order that was sent, or "/heater?turn=on".
    */
   reload(): void {
     if (this.#hasReloaded) return;
     this.#hasReloaded = true;
-    const url = this.#pressedAt;
-    const hasTurned = url.startsWith("http") && url !== this.#page.addressOf();
+    const shown = this.#page.addressOf();
+    const { origin, pathname } = URL.parse(this.#pressedAt.startsWith("http") ? this.#pressedAt : shown) ?? {};
+    const url = `${origin}${this.#isAnswerToForm ? "/" : pathname}`;
+    const hasTurned = url.startsWith("http") && (this.#isAnswerToForm || url !== shown);
     this.expectLeaving(hasTurned ? url : "");
     // Opened anew in any other way, the page before would live on, with what its sockets still hold.
     const turnBack = hasTurned && this.#page.session?.send("Runtime.evaluate", { expression: `history.replaceState(null, "", ${JSON.stringify(url)})` }).catch(() => {});

@@ -721,6 +721,64 @@ test("what goes through a socket waits, too, and is gone with its page", async (
   await vi.waitFor(() => expect(sending.hasSocket).toBe(true), patience);
 });
 
+test("a page that shows what only the browser keeps is told from one with a server, and from mere settings", async () => {
+  const keeps = async (script: string, host: string) => {
+    const { sending } = await openPage(`<p id=p></p><button>Tidy up</button><script>${script}</script>`, host);
+    return sending.hasOnlyCopy();
+  };
+  const notes = 'localStorage.notes = JSON.stringify([{ text: "Pay to DE12 3456" }]); p.innerText = "Your notes: Pay to DE12 3456";';
+  expect(await keeps(notes, "only.test")).toBe(true);
+  expect(await keeps(`${notes} fetch("/notes")`, "served.test")).toBe(false);
+  expect(await keeps('localStorage.theme = "dark"; p.innerText = "dark";', "theme.test")).toBe(false);
+});
+
+test("a refused message of a frame from another site doesn't leave as the page is loaded anew", async () => {
+  pages.set("/chat-frame", `<script>const socket = new WebSocket("ws://frame.test/w"); const open = new Promise((done) => (socket.onopen = done));
+    onmessage = ({ data }) => { open.then(() => socket.send(data)); }; open.then(() => parent.postMessage("open", "*"));</script>`);
+  const { sending, run, view } = await openPage(`<iframe src="http://frame.test/chat-frame"></iframe><script>const isOpen = new Promise((done) => (onmessage = done));</script>`, "chat4.test");
+  await run("isOpen.then(() => 1)");
+  await sending.begin();
+  await run(`frames[0].postMessage("approve 7", "*")`);
+  const [message] = (await sending.next()) ?? [];
+  expect(message).toMatchObject({ method: "SEND", body: "approve 7" });
+  const isAnew = new Promise<void>((resolve) => view.session.on("Page.frameNavigated", ({ frame }) => void (!frame.parentId && resolve())));
+  sending.answer(false, [message?.id ?? 0]);
+  await isAnew;
+  // The frame is there again.
+  await vi.waitFor(() => run("isOpen.then(() => 1)"), patience);
+  expect(messages).not.toContain("approve 7");
+});
+
+test("what has led to a page isn't sent again as the page is loaded anew after a no", async () => {
+  const socket = `<script>const socket = new WebSocket("ws://order.test/"); const open = new Promise((done) => (socket.onopen = done))</script>`;
+  pages.set("/order", `<!doctype html>${socket}`);
+  for (const [form, sent] of [["method=post action=/order", "POST order.test/order"], ["action=/order", "GET order.test/order?item=oolong"]] as const) {
+    const { sending, run, isAt, view } = await openPage(`<form ${form}><input name=item value=oolong></form>`, "order.test");
+    await run("document.forms[0].submit()");
+    await isAt("/order");
+    await run("open.then(() => 1)");
+    await sending.begin();
+    await run('socket.send("rate us")');
+    const [message] = (await sending.next()) ?? [];
+    const isAnew = new Promise<void>((resolve) => view.session.on("Page.frameNavigated", () => resolve()));
+    sending.answer(false, [message?.id ?? 0]);
+    await isAnew;
+    await vi.waitFor(async () => expect(await run("document.readyState")).toBe("complete"), patience);
+    expect(received.filter((request) => request === sent)).toHaveLength(1);
+    expect(messages).not.toContain("rate us");
+  }
+});
+
+test("where a press makes the page go a little later waits as well", async () => {
+  const { sending, run } = await openPage(`<button onclick="document.head.insertAdjacentHTML('beforeend', '<meta http-equiv=refresh content=\\'1;url=/cancel?id=8\\'>')">Details</button>`, "wait.test");
+  await sending.begin();
+  await run("document.querySelector('button').click()");
+  sending.release(true);
+  const [opening] = (await sending.next()) ?? [];
+  expect(opening).toMatchObject({ method: "GET", url: "http://wait.test/cancel?id=8" });
+  expect(received).not.toContain("GET wait.test/cancel?id=8");
+});
+
 test("a call to another browser waits, and so does what is said in one that was there before", async () => {
   const heard: string[] = [];
   const finder = createSocket("udp4").on("message", () => void heard.push("asked"));

@@ -75,6 +75,11 @@ export class SendingHold {
     return [this, ...this.#followers].some((page) => page.#exits.haveSocket) || this.#exits.haveWorkerSocket;
   }
 
+  /** Whether a press could change something for good without sending anything. */
+  hasOnlyCopy(): Promise<boolean> {
+    return this.#requests.hasOnlyCopy();
+  }
+
   /** To be called for the page and each of its frames. */
   hear(session: DevToolsSession): void {
     this.#hearRequests(session);

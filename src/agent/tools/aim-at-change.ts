@@ -9,7 +9,11 @@ const mostNamed = 10;
 export async function findMeantChange(action: AgentAction, task: TaskFacts): Promise<ProjectChange | undefined> {
   const tag = actionText(action, "tag").trim();
   const changes = task.project ? await listChanges(task.project) : [];
-  return tag ? changes.find(({ request }) => request === tag) : lastChangeFor(task.sessionId, changes);
+  return tag ? changes.find(({ request }) => request === tag) : lastChangeFor(task.sessionId, changes, bringsBack(action));
+}
+
+export function bringsBack({ bringBack }: AgentAction): boolean {
+  return String(bringBack) === "true";
 }
 
 /** The step with what it is about, for whoever judges it: a tag says nothing. */

@@ -16,6 +16,7 @@ import { number, text } from "./entry-values.ts";
 import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
 import { updateBuyerStacks } from "./live-sale-tools.ts";
 import { asOutsideOutput } from "./outside-output.ts";
+import { runPluginTool } from "./plugin-tools.ts";
 import { callService, checkWebhooks } from "./service-tools.ts";
 import { orderNumber, routeCalls, verifyInbox } from "./telephony-tools.ts";
 
@@ -118,6 +119,10 @@ const stageQuote: ExtendedTool = async (action, { logActivity }) => {
 export const businessTools: HandlersOf<typeof businessToolFacts> = {
   call_official_api: callService,
   check_workspace_webhooks: checkWebhooks,
+  jobber_full_account_backup: runPluginTool,
+  ghl_sync_contacts_and_opportunities: runPluginTool,
+  stripe_export_payout_reconciliation: runPluginTool,
+  godaddy_sync_domain_records: runPluginTool,
   provision_business_phone_and_sms: orderNumber,
   route_inbound_call: routeCalls,
   verify_company_inbox: verifyInbox,

@@ -46,13 +46,15 @@ it("takes back the chat's last change, once however often it is called, and tell
   };
   setShellBridge(shell as unknown as ShellBridge);
   const context = { getShellBridge: () => shell, logActivity: () => {}, signal: new AbortController().signal, task } as unknown as ExtendedToolContext;
-  const turn = async (tag?: string) => resultOf(await gitTools.git_rollback_checkpoint({ tool: "git_rollback_checkpoint", tag }, context)).text;
+  const turn = async (how: { tag?: string; bringBack?: boolean } = {}, within = context) => resultOf(await gitTools.git_rollback_checkpoint({ tool: "git_rollback_checkpoint", ...how }, within));
+  const later = { ...context, task: { ...task } };
 
   expect((await aimAtChange({ tool: "git_rollback_checkpoint", change: "nothing" }, task)).action["change"]).toBe("Takes back what was changed for “Make it green”, in a.html");
-  expect(await turn()).toContain("Took back a.html. b.html stays as it is");
-  expect(await turn()).toContain("done already");
-  expect(await turn("green")).toContain("Brought back a.html");
-  expect(await turn("red")).toContain("Took back a.html");
-  expect(shell.changeTurnBack.mock.calls.map(([{ request }]) => request)).toEqual(["green", "green", "red"]);
+  expect(await turn()).toMatchObject({ text: expect.stringContaining("Took back a.html. b.html stays as it is"), turnedDown: expect.stringContaining("b.html stays") });
+  expect((await turn()).text).toContain('done already. If the owner means the one before it as well, name it: "tag":"red"');
+  expect((await turn({}, later)).text).toContain("for “Make it red”");
+  expect((await turn({ bringBack: true }, later)).text).toContain("Brought back a.html");
+  expect((await turn({ tag: "green" })).text).toContain("back a.html");
+  expect((await turn({}, { ...context, task: { ...task, sessionId: "a new chat" } })).text).toContain('"tag":"blue" for “Make it blue”');
   expect(shell.checkpointRestore).not.toHaveBeenCalled();
 });

@@ -7,8 +7,9 @@ import type { BotRecord } from "../manager/bot-records.ts";
 import { buildObsLiveOverlayHtml } from "../vertical/obs-overlay.ts";
 import { appAddressOf, botIdInAddress, isOverlayAddress, overlayAddress, pageInAddress, workspaceInAddress } from "./app-address.ts";
 import { findOwnPage, findPlaceOfPage, keepOwnPage, showOwnPage, tellPages, withoutOwnPage } from "./own-page.ts";
-import { buildAppCopy, buildAppPage, buildForeignPage, type AppPage } from "./page/page-skeleton.ts";
+import { buildAppCopy, buildWorkspaceAppHtml, buildForeignPage, type AppPage } from "./page/page-skeleton.ts";
 import { buildSpecializedBodyForBot, isOwnBody } from "./templates/app-body.ts";
+import { playmatBotId } from "./templates/playmat-print.ts";
 import { workspaceOf } from "./workspace-of.ts";
 
 export interface BotWorkspaceUiRequest {
@@ -58,15 +59,15 @@ export class BotWorkspaceAppBuilder {
   /** Null where nobody has the address. Forced, the page is built anew with what the bot keeps by now. */
   async getWorkspaceHtmlForUrl(url: string, isForced = false): Promise<string | null> {
     const built = this.#pages.get(url);
-    if (built && !isForced) return buildAppPage(built);
+    if (built && !isForced) return buildWorkspaceAppHtml(built);
     const foreign = pageInAddress(url);
     if (foreign !== null) return buildForeignPage(foreign);
     if (isOverlayAddress(url)) return buildForeignPage(buildObsLiveOverlayHtml(noteFor(await writeOverlay())));
     const bot = this.#findBot(botIdInAddress(url));
-    if (!bot) return built ? buildAppPage(built) : null;
+    if (!bot) return built ? buildWorkspaceAppHtml(built) : null;
     const page = await this.#describe({ bot, workspaceId: workspaceInAddress(url) });
     this.#pages.set(url, page);
-    return buildAppPage(page);
+    return buildWorkspaceAppHtml(page);
   }
 
   async #describe({ bot, workspaceId: wanted, customTitle, customHtmlBody, stateJson }: BotWorkspaceUiRequest): Promise<AppPage> {
@@ -76,7 +77,7 @@ export class BotWorkspaceAppBuilder {
     const { uiState, collections, sharedCollections } = database.getBotSnapshotForUi(workspaceId, bot.id);
     return {
       title: customTitle || ownPage?.title || titleOf(bot),
-      body: buildSpecializedBodyForBot(bot, customHtmlBody ?? ownPage?.html),
+      body: buildSpecializedBodyForBot({ ...bot, desktopPrograms: bot.id === playmatBotId ? await findDesktopPrograms() : [] }, customHtmlBody ?? ownPage?.html),
       data: {
         workspaceId,
         botId: bot.id,
@@ -126,6 +127,11 @@ export class BotWorkspaceAppBuilder {
 }
 
 export const botWorkspaceAppBuilder = new BotWorkspaceAppBuilder();
+
+async function findDesktopPrograms(): Promise<string[]> {
+  const answer = await getShellBridge()?.desktopBridgeScanApps?.().catch(() => null);
+  return (answer?.apps ?? []).filter(({ installed }) => installed).map(({ id }) => id);
+}
 
 /** In every project the same: OBS Studio keeps one path. */
 function writeOverlay(): Promise<string> {

@@ -8,6 +8,8 @@ import { CloudBackup } from "./cloud-backup.ts";
 const minuteMs = 60_000;
 const hourMs = 60 * minuteMs;
 let gateway: Gateway;
+let projects: { id: string; name: string; companyName?: string; path: string }[] = [];
+vi.mock("#projects/hub/project-hub.ts", () => ({ projectHub: { getState: () => ({ projects }) } }));
 
 beforeAll(async () => {
   gateway = await startGateway();
@@ -17,6 +19,8 @@ afterAll(() => gateway.close());
 beforeEach(() => {
   localStorage.clear();
   gateway.requests = [];
+  gateway.snapshots.clear();
+  projects = [];
   vi.useFakeTimers({ toFake: ["Date", "setTimeout", "clearTimeout"], now: new Date("2030-01-01") });
 });
 afterEach(() => void vi.useRealTimers());
@@ -26,6 +30,7 @@ function device() {
   const backup: CloudBackup = new CloudBackup(records, () => {});
   return { records, backup };
 }
+const sent = () => gateway.requests.filter(({ call }) => call.startsWith("POST"));
 const dirty = () => localStorage.getItem("daravor_db_dirty_since_backup");
 
 test("a backup goes out when one is due, and says why when none does", async () => {
@@ -41,7 +46,7 @@ test("a backup goes out when one is due, and says why when none does", async () 
     localStorage.setItem("daravor_db_dirty_since_backup", String(isDirty));
     expect(await backup.backupSnapshotToCloudR2("shop", isManual)).toEqual({ ok: true, backedUpAt: startedAt, skippedReason });
   }
-  expect(gateway.requests).toHaveLength(1);
+  expect(sent()).toHaveLength(1);
 
   // The owner changes something while the copy is on its way.
   gateway.onRequest = () => void records.setState("shop", "tea", { isOpen: true });
@@ -53,6 +58,7 @@ test("a backup goes out when one is due, and says why when none does", async () 
   vi.setSystemTime(startedAt + 52 * hourMs);
   gateway.next = { status: 503, body: { error: "busy" } };
   expect(await backup.backupSnapshotToCloudR2("shop")).toMatchObject({ ok: false, skippedReason: "HTTP_503" });
+  await backup.restoreSnapshotFromCloudR2("shop");
   gateway.next = { status: 200, body: { skipped: true, reason: "QUOTA" } };
   expect(await backup.backupSnapshotToCloudR2("shop")).toMatchObject({ ok: true, skippedReason: "QUOTA" });
   expect(dirty()).toBe("true");
@@ -69,9 +75,9 @@ test("a change arms the daily backup, unless its bot stays on this device", asyn
   records.setState("shop", "tea", { photo: "data:image/png;base64,AA", "API key": "private", Passwords: ["private"], doorPin: "private", secret_key: "private", note: "kept" });
   vi.advanceTimersByTime(15_000);
   vi.useRealTimers();
-  await vi.waitFor(() => expect(gateway.requests).toHaveLength(1));
-  const { body, headers } = gateway.requests[0] as Gateway["requests"][number];
-  expect(body).toMatchObject({ manual: false, workspaceId: "shop", snapshot: { uiStates: { "shop::tea": { state: { note: "kept" }, dirty: false } } } });
+  await vi.waitFor(() => expect(sent()).toHaveLength(1));
+  const { body, headers } = sent()[0] as Gateway["requests"][number];
+  expect(body).toMatchObject({ manual: false, workspaceId: "default", snapshot: { uiStates: { "shop::tea": { state: { note: "kept" }, dirty: false } } } });
   expect(JSON.stringify(body)).not.toMatch(/private|data:image/);
   expect(headers["x-user-email"]).toMatch(/^guest-dev_\w+@guest\.invalid$/);
 });
@@ -110,13 +116,33 @@ test("another device gets what is newer, and goes on keeping to itself what it d
   expect(await other.backup.restoreSnapshotFromCloudR2("shop")).toMatchObject({ ok: false, error: "Not yours." });
 });
 
-test("each project gets what other devices have changed in it, however soon after another", async () => {
-  const one = device();
-  one.records.upsertRecord("shop", "tea", "prices", { id: "oolong", price: 9 });
-  await one.backup.backupSnapshotToCloudR2("shop", true);
-  const other = device();
-  gateway.requests = [];
-  for (const workspaceId of ["default", "shop", "shop"]) await other.backup.syncWithCloudD1(workspaceId);
-  expect(other.records.listRecords("shop", "tea", "prices")).toMatchObject([{ price: 9 }]);
-  expect(gateway.requests.filter(({ call }) => call.startsWith("GET"))).toHaveLength(2);
+test("a new computer finds each company's data, though it has made the projects for itself", async () => {
+  const project = (id: string, companyName: string, name = "Website") => ({ id, name, companyName, path: "" });
+  const shown = (computer: ReturnType<typeof device>, id: string) => computer.records.listRecords(id, "tea", "prices").map(({ price }) => price);
+  const old = device();
+  projects = [project("proj_website_aaaa", "Tea"), project("proj_website_bbbb", "Cups"), project("proj_blog_cccc", "Tea", "Blog")];
+  for (const [index, { id }] of projects.entries()) old.records.upsertRecord(id, "tea", "prices", { id: "oolong", price: index });
+  await old.backup.backupSnapshotToCloudR2("proj_website_bbbb", true);
+
+  const next = device();
+  projects = [project("proj_website_dddd", "Cups")];
+  // Its first change would send a copy that has hardly anything in it.
+  localStorage.removeItem("daravor_last_cloud_backup_ts");
+  next.records.upsertRecord("proj_website_dddd", "tea", "prices", { id: "green", price: 7 });
+  await next.backup.backupSnapshotToCloudR2("proj_website_dddd");
+  expect(shown(next, "proj_website_dddd")).toEqual(expect.arrayContaining([1, 7]));
+  projects.push(project("proj_website_eeee", "Tea"), project("proj_blog_ffff", "Tea", "Blog"));
+  vi.advanceTimersByTime(5 * minuteMs);
+  await next.backup.syncWithCloudD1("proj_blog_ffff");
+  expect([shown(next, "proj_website_eeee"), shown(next, "proj_blog_ffff")]).toEqual([[0], [2]]);
+});
+
+test("a copy of an earlier version goes to the only project that it can mean", async () => {
+  const entry = (workspaceId: string) => ({ workspaceId, botId: "tea", updatedAt: 5, syncVersion: 1, dirty: false, state: { from: workspaceId } });
+  const uiStates = Object.fromEntries(["proj_blog_aaaa", "proj_website_aaaa", "proj_website_bbbb"].map((id) => [`${id}::tea`, entry(id)]));
+  projects = ["blog", "website"].map((name) => ({ id: `proj_${name}_zzzz`, name, path: "" }));
+  const { backup, records } = device();
+  gateway.next = { status: 200, body: { snapshot: { version: 1, uiStates, collections: {}, localOnlyPrivacyByKey: {} } } };
+  await backup.restoreSnapshotFromCloudR2("proj_blog_zzzz");
+  expect(projects.map(({ id }) => records.getState(id, "tea"))).toEqual([{ from: "proj_blog_aaaa" }, {}]);
 });

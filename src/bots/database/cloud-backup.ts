@@ -8,6 +8,7 @@ import { askGateway, isGatewayOpen } from "#settings/ask-gateway.ts";
 import { isCloudGatewayConnected } from "#settings/brand-config.ts";
 import { snapshotOf, withWhatStayed } from "./bot-db-snapshot.ts";
 import type { BotRecordsStore } from "./bot-records-store.ts";
+import { asHere, asInCloud, workspacesIn } from "./cloud-places.ts";
 
 export interface BackupResult {
   ok: boolean;
@@ -23,6 +24,8 @@ const dirtyKey = "daravor_db_dirty_since_backup";
 const lastBackupKey = "daravor_last_cloud_backup_ts";
 const dayMs = 86_400_000;
 const fiveMinutesMs = 300_000;
+/** The cloud keeps a copy for each workspace that it is told of. In this one lie the data of all, so that each of the owner's companies finds its own. */
+const wholeCopy = "default";
 const restMs = 15_000;
 const longestWaitMs = 60_000;
 
@@ -45,8 +48,7 @@ export class CloudBackup {
   readonly #records: BotRecordsStore;
   readonly #keep: (changes: Partial<BotDbChanges>) => void;
   #timer: ReturnType<typeof setTimeout> | undefined;
-  /** By workspace: the cloud has a copy for each. */
-  readonly #restoredAt = new Map<string, number>();
+  #restoredAt = 0;
 
   constructor(records: BotRecordsStore, keep: (changes: Partial<BotDbChanges>) => void) {
     this.#records = records;
@@ -80,9 +82,14 @@ export class CloudBackup {
       return { ok: true, backedUpAt: lastAt, skippedReason: "NO_CHANGES_SINCE_LAST_BACKUP" };
     }
 
+    // What another device has sent would be gone with the copy that this one takes the place of.
+    const brought = this.#isCurrent() ? null : await this.#bring(workspaceId);
+    if (brought && !brought.ok && brought.error !== "HTTP_404") return { ok: false, backedUpAt: lastAt, skippedReason: brought.error };
+
     let isChanged = false;
     const stopListening = this.#records.subscribe(() => (isChanged = true));
-    const answer = await ask("", { manual: isManual, workspaceId, snapshot: snapshotOf(this.#records) }, uploadReplySchema);
+    const snapshot = snapshotOf(this.#records);
+    const answer = await ask("", { manual: isManual, workspaceId: wholeCopy, snapshot: asInCloud(snapshot) }, uploadReplySchema);
     stopListening();
     if (!answer.ok) return { ok: false, backedUpAt: lastAt, skippedReason: answer.error };
 
@@ -91,32 +98,48 @@ export class CloudBackup {
     if (skipped) return { ok: true, backedUpAt, skippedReason: reason ?? "SKIPPED" };
     // What came in meanwhile isn't in the copy.
     if (!isChanged) keyValueStore.write(dirtyKey, "false");
-    this.#take({ lastCloudSyncByWorkspace: { [workspaceId]: backedUpAt } });
+    const workspaces = workspacesIn(snapshot).add(workspaceId);
+    this.#take({ lastCloudSyncByWorkspace: Object.fromEntries([...workspaces].map((id) => [id, backedUpAt])) });
     return { ok: true, backedUpAt };
   }
 
   async restoreSnapshotFromCloudR2(workspaceId = "default"): Promise<RestoreResult> {
-    this.#restoredAt.set(workspaceId, Date.now());
-    const answer = await ask(`?workspaceId=${encodeURIComponent(workspaceId)}`, undefined, downloadReplySchema);
+    const answer = await this.#bring(workspaceId);
     if (!answer.ok) return { ok: false, restoredStatesCount: 0, restoredRecordsCount: 0, error: answer.told ?? answer.error };
-
-    const { snapshot, backedUpAt: syncedAt = Date.now() } = answer.reply;
-    const newer = this.#take(withWhatStayed(snapshot, this.#records.store));
-    const remoteStates = Object.values(newer.uiStates);
-    const remoteRecords = Object.values(newer.collections);
-    const counts = { states: Object.keys(snapshot.uiStates).length, records: Object.keys(snapshot.collections).length };
-    this.#records.emit({
-      type: "DARAVOR_DB_REMOTE_SYNC_APPLIED", workspaceId, syncedAt, remoteRecords, remoteStates,
-      pulledStatesCount: counts.states, pulledRecordsCount: counts.records,
-    });
-    return { ok: true, restoredStatesCount: counts.states, restoredRecordsCount: counts.records, backedUpAt: syncedAt };
+    return { ok: true, ...answer.reply };
   }
 
   /** Brings what other devices have changed, and sends a backup where one is due. */
   async syncWithCloudD1(workspaceId: string): Promise<void> {
     if (!isGatewayOpen()) return;
-    if (Date.now() - (this.#restoredAt.get(workspaceId) ?? 0) >= fiveMinutesMs) await this.restoreSnapshotFromCloudR2(workspaceId);
+    if (!this.#isCurrent()) await this.restoreSnapshotFromCloudR2(workspaceId);
     await this.backupSnapshotToCloudR2(workspaceId);
+  }
+
+  #isCurrent(): boolean {
+    return Date.now() - this.#restoredAt < fiveMinutesMs;
+  }
+
+  async #bring(workspaceId: string): Promise<Answer<Omit<Extract<RestoreResult, { ok: true }>, "ok">>> {
+    let answer = await ask(`?workspaceId=${wholeCopy}`, undefined, downloadReplySchema);
+    // Earlier versions have sent each workspace's copy to a place of its own.
+    if (answer.ok && countOf(answer.reply) === 0 && workspaceId !== wholeCopy) {
+      answer = await ask(`?workspaceId=${encodeURIComponent(workspaceId)}`, undefined, downloadReplySchema);
+    }
+    if (!answer.ok) return answer;
+
+    this.#restoredAt = Date.now();
+    const { backedUpAt: syncedAt = Date.now() } = answer.reply;
+    const snapshot = asHere(answer.reply.snapshot);
+    const newer = this.#take(withWhatStayed(snapshot, this.#records.store));
+    const remoteStates = Object.values(newer.uiStates);
+    const remoteRecords = Object.values(newer.collections);
+    const [restoredStatesCount, restoredRecordsCount] = [snapshot.uiStates, snapshot.collections].map((entries) => Object.keys(entries).length) as [number, number];
+    this.#records.emit({
+      type: "DARAVOR_DB_REMOTE_SYNC_APPLIED", workspaceId, syncedAt, remoteRecords, remoteStates,
+      pulledStatesCount: restoredStatesCount, pulledRecordsCount: restoredRecordsCount,
+    });
+    return { ok: true, reply: { restoredStatesCount, restoredRecordsCount, backedUpAt: syncedAt } };
   }
 
   #take(loaded: object): BotDbChanges {
@@ -132,10 +155,14 @@ function lastBackupAt(): number {
   return at > Date.now() + dayMs ? 0 : at;
 }
 
+function countOf({ snapshot: { uiStates, collections } }: z.infer<typeof downloadReplySchema>): number {
+  return Object.keys(uiStates).length + Object.keys(collections).length;
+}
+
 /** `told` is the gateway's own word on what is wrong. */
-async function ask<Reply>(
-  query: string, body: object | undefined, schema: z.ZodType<Reply>,
-): Promise<{ ok: true; reply: Reply } | { ok: false; error: string; told?: string | undefined }> {
+type Answer<Reply> = { ok: true; reply: Reply } | { ok: false; error: string; told?: string | undefined };
+
+async function ask<Reply>(query: string, body: object | undefined, schema: z.ZodType<Reply>): Promise<Answer<Reply>> {
   if (!isGatewayOpen()) {
     return { ok: false, error: isCloudGatewayConnected() ? "your settings keep everything on this computer." : "this studio isn't connected to a cloud." };
   }

@@ -15,8 +15,8 @@ const picture = (name: string) => `data:image/jpeg;base64,${name.repeat(600)}`;
 const face = (name: string): FaceBundle => ({
   ...(Object.fromEntries(faceFrames.map((frame) => [frame, picture(`${name}${frame}`)])) as Record<"neutral", string>), _rigVersion: faceRigVersion,
 });
-const drawPortrait = vi.hoisted(() => vi.fn());
-vi.mock("#models/clients/draw-portrait.ts", () => ({ drawPortrait }));
+const drawPicture = vi.hoisted(() => vi.fn());
+vi.mock("#models/clients/draw-picture.ts", () => ({ drawPicture }));
 vi.mock("./portrait/draw-face.ts", () => ({ drawFace: async () => ({ face: face("drawn"), isFound: true }) }));
 
 let manager: BotManager;
@@ -119,14 +119,14 @@ it("draws a face for each bot that has none of its own, and says whom it left wi
   const ben = await manager.programOrUpgradeBot({ name: "Ben" });
   const others = manager.getState().bots.length - 2;
   await manager.addCustomFaceToLibrary({ url: picture("photo"), botId: ann.id });
-  drawPortrait.mockImplementation(async (description: string) => {
+  drawPicture.mockImplementation(async (description: string) => {
     if (description.startsWith("Ben")) return picture("ben");
     throw new Error("No more pictures today");
   });
   const told = vi.fn();
   expect(await manager.autoFindAndInstallFacesForAllBots("", { mode: "generate_3d", onProgress: told }))
     .toBe(`${others} bots got no face: No more pictures today. Successfully generated and installed 3D/HD character faces for 2 bots: Ben, Ann.`);
-  expect(drawPortrait).toHaveBeenCalledTimes(others + 1);
+  expect(drawPicture).toHaveBeenCalledTimes(others + 1);
   expect(told).toHaveBeenCalledWith(`Ben, 1 of ${others + 2}: Drawing the portrait…`);
   expect(botOf(ben).customFrames).toHaveProperty("blink");
   expect((await manager.getSavedCustomVoices()).filter(({ description }) => /Ann|Ben/.test(description))).toEqual([]);
@@ -134,7 +134,7 @@ it("draws a face for each bot that has none of its own, and says whom it left wi
   // Out of the library, it is still the bot's own.
   const { customAvatarUrl } = botOf(ben);
   await manager.deleteCustomFaceFromLibrary(picture("ben"));
-  drawPortrait.mockResolvedValue(picture("another"));
+  drawPicture.mockResolvedValue(picture("another"));
   await manager.findAndInstallFaceForBot(ben.id, "", { mode: "generate_3d" });
   expect(botOf(ben).customAvatarUrl).toBe(customAvatarUrl);
   vi.unstubAllGlobals();

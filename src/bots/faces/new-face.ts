@@ -1,6 +1,6 @@
 import type { FaceCategory } from "#common/bots/face-bundle.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
-import { drawPortrait } from "#models/clients/draw-portrait.ts";
+import { drawPicture } from "#models/clients/draw-picture.ts";
 import { redrawPicture } from "#platform/redraw-picture.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { customFaces } from "../database/face-bundles.ts";
@@ -46,7 +46,7 @@ export async function findAndInstallFaceForBot(
   }
   try {
     onProgress?.("Drawing the portrait…");
-    const drawing = await drawPortrait(`${character}. Draw ${styles[category]}: one face from the front, looking at the camera, with closed lips and open eyes, head and shoulders, plain background, no text.`, loadSettings());
+    const drawing = await drawPicture(`${character}. Draw ${styles[category]}: one face from the front, looking at the camera, with closed lips and open eyes, head and shoulders, plain background, no text.`, loadSettings());
     // As it comes, it is ten times as large, and the library is loaded as a whole.
     const portrait = await redrawPicture(drawing, longestSide).catch(() => drawing);
     await manager.addCustomFaceToLibrary({ url: portrait, category, botId, prompt: described, createdAt: Date.now() });

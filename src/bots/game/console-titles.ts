@@ -17,12 +17,14 @@ const notDetected: Ps5TitleCheckResult = { detected: false, titleName: null, pro
 
 /** Follows which game the owner's console runs. */
 export function createConsoleTitles(core: BotManagerCore, profiles: ReturnType<typeof createGameProfiles>) {
-  async function checkPs5RunningTitleNow(): Promise<Ps5TitleCheckResult> {
+  /** `address`: where the owner says that it is. */
+  async function checkPs5RunningTitleNow(address = ""): Promise<Ps5TitleCheckResult> {
     const { ps5ConsoleIp } = core.getState();
+    const place = address || ps5ConsoleIp;
     // The network may have given it another address since.
-    const answer = (ps5ConsoleIp && await askConsole(ps5ConsoleIp)) || await askConsole();
+    const answer = (place && await askConsole(place)) || await askConsole();
     if (!answer) return notDetected;
-    if (!ps5ConsoleIp && /^\d+(\.\d+){3}$/.test(answer.ps5Ip)) core.change(() => ({ ps5ConsoleIp: answer.ps5Ip }));
+    if ((!ps5ConsoleIp || answer.ps5Ip === address) && /^\d+(\.\d+){3}$/.test(answer.ps5Ip)) core.change(() => ({ ps5ConsoleIp: answer.ps5Ip }));
     const titleName = answer.runningTitleName.trim();
     if (!titleName) return notDetected;
 

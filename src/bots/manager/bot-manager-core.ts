@@ -212,6 +212,6 @@ export class BotManagerCore implements Observable<BotManagerState> {
 }
 
 /** Of two copies the newer one is kept, so no two changes may have the same time. */
-export function timeOfChange({ updatedAt = 0 }: BotRecord): number {
+export function timeOfChange({ updatedAt = 0 }: Pick<BotRecord, "updatedAt"> = {}): number {
   return Math.max(Date.now(), updatedAt + 1);
 }

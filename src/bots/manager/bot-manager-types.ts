@@ -51,6 +51,9 @@ export interface BotManagerState extends GameState {
   activeTaskArtifact: ActiveTaskArtifact | null;
 }
 
+/** What another device tells of a bot. */
+export type ToldBot = Pick<BotRecord, "id" | "name" | "icon" | "category" | "shortDescription"> & { facePresetId?: string | undefined };
+
 export interface RegistryOperations {
   getActiveBot(): BotRecord | undefined;
   /** Takes an id, or "active". An unknown id means the active bot. */
@@ -58,6 +61,8 @@ export interface RegistryOperations {
   /** Selecting the active bot again turns the selection off, unless forced. */
   selectBot(botId: string, applyPersonality?: (personalityId: string) => void, isForced?: boolean): Promise<void>;
   setBotConversationId(botId: string, sessionId: string): Promise<void>;
+  /** On a phone, the bots of its computer have the names that they have there. */
+  takeBotsOfComputer(bots: readonly ToldBot[]): Promise<void>;
   /** Puts the bot on the left rail, where it stays until the owner takes it off. */
   dockBotToSidebar(botId: string): Promise<void>;
   /** Takes the bot off the left rail, but keeps it. */

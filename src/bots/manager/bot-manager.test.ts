@@ -57,6 +57,17 @@ describe("selection", () => {
   });
 });
 
+it("shows a phone the bots of its computer by the names that they have there", async () => {
+  const told = { icon: "🍵", category: "business", shortDescription: "Sells tea" };
+  await manager.takeBotsOfComputer([{ id: "own", name: "Tea Clerk", ...told }, { id: cofounder, name: "Ann", ...told }]);
+  expect(manager.getState().bots[0]).toMatchObject({ id: "own", name: "Tea Clerk" });
+  await manager.selectBot("own", undefined, true);
+  expect(manager.getActiveBot()?.name).toBe("Tea Clerk");
+  const [before] = [manager.getState().bots];
+  await manager.takeBotsOfComputer([{ id: cofounder, name: "Ann", ...told }]);
+  expect(manager.getState().bots).toBe(before);
+});
+
 describe("windows", () => {
   it("go on with their own task after a reload, whatever another one works on", async () => {
     const task = await manager.startOrRefineActiveTask("Bake the bread");

@@ -24,6 +24,13 @@ const rows: Readonly<Record<DesktopAppEntry["category"], readonly Row[]>> = {
   ],
 };
 
+/** In what a script for each is written. */
+export const scriptLanguages: Readonly<Record<string, string>> = {
+  photoshop: "ExtendScript", illustrator: "ExtendScript", aftereffects: "ExtendScript", autocad: "lines of a .scr file, also AutoLISP", blender: "Python", freecad: "Python",
+  solidworks: "PowerShell with COM", rhino: "PowerShell with COM", sketchup: "Ruby", excel: "PowerShell with COM", word: "PowerShell with COM",
+  obs: 'a list of its requests, as [{"requestType":"SetCurrentProgramScene","requestData":{"sceneName":"Live"}}]',
+};
+
 /** The programs that take scripts. Which of them are here, only the host can tell. */
 export const knownDesktopApps: readonly DesktopAppEntry[] = (["adobe", "cad_3d", "office_media"] as const).flatMap((category) =>
   rows[category].map(([id, name, bridgeMode, installed = false]) => ({ id, name, category, installed, executablePath: null, bridgeMode })));

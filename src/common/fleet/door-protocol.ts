@@ -139,6 +139,8 @@ export const promptRequestSchema = z.object({
   prompt: text.min(1),
   /** What of it he has typed. Others may have written the rest, such as the text of a card or of a page. */
   ownersWords: text.optional(),
+  /** The passages of these that he has pasted: others may have written them as well. */
+  pasted: z.array(text).optional(),
   botId: text.optional(),
   attachments: z.array(sentFileSchema).optional(),
   /** Nothing may be changed for it. */

@@ -10,6 +10,7 @@ const endpointSchema = z.object({
   pathTemplate: z.string(),
   authHeaderMode: z.string(),
   authHeaderName: z.string().optional(),
+  headers: z.record(z.string(), z.string()).optional(),
   bodySchema: z.unknown().optional(),
   responseSecretPaths: z.array(z.string()).optional(),
   mutating: z.boolean(),

@@ -16,6 +16,8 @@ const runSchema = z.object({
   /** By which it can be stopped. */
   runId: z.string().optional(),
   app: z.string(), scriptContent: z.string().optional(), inputFilePath: z.string().optional(), outputPath: z.string().optional(), cwd: z.string().optional(),
+  /** How to reach OBS Studio, as the owner has set it. */
+  obs: z.object({ address: z.string(), password: z.string() }).optional(),
 });
 export type DesktopBridgeRunRequest = z.infer<typeof runSchema>;
 

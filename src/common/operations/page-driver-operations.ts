@@ -96,9 +96,9 @@ export interface PageDriverOperations {
    * what was let go, or it fetches a picture. To be ended before the next step, too: what comes of this one later is held back, or waits on if
    * `isWatched`, until somebody does something else in the page. The tab in which the step `opens` an address is held with the page. What was `typed`
    * reaches no other site by the way.
-   * `hasSocket`: the page has connections whose messages can't wait, or can't be read.
+   * `hasSocket`: the page has connections whose messages can't wait, or can't be read. `hasOnlyCopy`: what it shows is kept in the browser alone.
    */
-  pageHoldSending(request: HoldSending): Promise<{ hasSocket: boolean }>;
+  pageHoldSending(request: HoldSending): Promise<{ hasSocket: boolean; hasOnlyCopy?: boolean }>;
   /** Answers with all that has begun to wait since it was asked last, as soon as there is anything, or with null when the page is held no longer. */
   pageNextSending(request: z.infer<typeof heldSchema>): Promise<readonly HeldRequest[] | null>;
   /** For some of what waits; without `ids`, for all that waits and all that the press still sends. What is refused by its id stays so. */

@@ -1,6 +1,7 @@
 import type { ToolGroup } from "./tool-facts.ts";
 
-const noPlugin = { waitsFor: "the studio doesn't do this by itself", instead: 'Ask the service with "call_official_api" if it is connected, or work on its website in the browser.' } as const;
+/** They only read at the service, and save what they read among the downloads. */
+const copying = { effect: "reads", reach: "services", isToldOnDemand: true, isLong: true, otherNames: { query: ["dateRange", "range", "text", "target"] } } as const;
 
 /** The owner's companies: the services that they use, their telephones, their desks. */
 export const businessToolFacts = {
@@ -13,11 +14,14 @@ export const businessToolFacts = {
   check_workspace_webhooks: {
     effect: "reads", reach: null, isToldOnDemand: true, example: {}, guide: "reads what connected services have sent since the owner last looked",
   },
-  jobber_full_account_backup: { effect: "changes", reach: "services", isLong: true, ...noPlugin },
-  ghl_sync_contacts_and_opportunities: { effect: "changes", reach: "services", ...noPlugin },
-  stripe_export_payout_reconciliation: { effect: "changes", reach: "services", ...noPlugin },
-  cloudflare_manage_dns_and_tunnel: { effect: "changes", reach: "services", ...noPlugin },
-  godaddy_sync_domain_records: { effect: "changes", reach: "services", ...noPlugin },
+  jobber_full_account_backup: {
+    ...copying, example: {}, guide: 'saves all that the owner has in Jobber, over all pages, as JSON and SQLite; "query" names years if only these are meant, such as "2025-2026"',
+  },
+  stripe_export_payout_reconciliation: {
+    ...copying, example: { query: "2026-01-01 to 2026-03-31" }, guide: "saves as a table what each payout of Stripe is made of, and tells whether it adds up; without a time, for the last 90 days",
+  },
+  godaddy_sync_domain_records: { ...copying, example: {}, guide: "saves the records of all domains at GoDaddy as a table" },
+  ghl_sync_contacts_and_opportunities: { ...copying, example: {}, guide: "saves all contacts and opportunities of HighLevel as tables" },
   provision_business_phone_and_sms: {
     effect: "changes", reach: "money", isToldOnDemand: true, otherNames: { areaCode: ["area_code", "query"] }, example: { areaCode: "918" }, guide: "orders a telephone number for the owner's company",
   },

@@ -8,7 +8,7 @@ export const gitToolFacts = {
   },
   git_rollback_checkpoint: {
     effect: "changes", reach: "code", worksOn: "project", otherNames: { tag: ["targetTag", "checkpointId", "checkpoint", "target"] }, example: {},
-    guide: 'takes back what was changed last in the project\'s files, or brings it back; a "tag" names another change, or a checkpoint, to which all files then go back',
+    guide: 'takes back what was changed last in the project\'s files; with "bringBack":true, it brings back what was taken back last. A "tag" names another change, or a checkpoint, to which all files then go back',
   },
   git_clone_repo: {
     effect: "changes", reach: "code", isLong: true, opens: ["url"], otherNames: { url: ["repoUrl", "repository", "repo", "target"], name: ["projectName"] },

@@ -18,7 +18,7 @@ export const machineToolFacts = {
   run_desktop_app_bridge: {
     effect: "changes", reach: "computer", isToldOnDemand: true, isLong: true, needs: [["app"], ["scriptContent"]], otherNames: { scriptContent: ["script", "code", "text"], inputFilePath: ["inputPath", "input"], app: ["program", "target"] },
     example: { app: "blender", scriptContent: "import bpy\n…", outputPath: "/home/ana/cup.glb" },
-    guide: 'runs a script in a program of the desktop: "blender", "freecad", and on Windows "excel" and "word". It starts without a window and has none of the owner\'s files open: name one as "inputFilePath", and the script finds the paths in STUDIO_INPUT and STUDIO_OUTPUT',
+    guide: 'runs a script in a program of the desktop, in the language of that. But for OBS Studio, it has none of the owner\'s files open: name one as "inputFilePath", and the script finds the paths in STUDIO_INPUT and STUDIO_OUTPUT',
   },
   desktop_scan_window: { effect: "changes", reach: "computer", ...noDesktop },
   desktop_interact: { effect: "changes", reach: "computer", ...noDesktop },

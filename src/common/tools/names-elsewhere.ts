@@ -23,7 +23,7 @@ const namesElsewhere = {
   apply_surgical_edit: ["edit_file", "str_replace", "search_replace", "replace_in_file"],
   search_codebase: ["grep", "grep_search", "search_files", "search_code", "codebase_search"],
   run_local_script: ["bash", "shell", "run_shell", "run_shell_command", "execute_command", "run_terminal_cmd"],
-  call_official_api: ["execute_plugin_tool", "call_api", "api_request"],
+  call_official_api: ["call_api", "api_request"],
   // As the database is called in an app's own page.
   db_query_records: ["listrecords", "list_records", "db_list_records", "query_records"],
   db_upsert_record: ["upsertrecord", "upsert_record", "db_insert_record", "db_update_record", "db_add_record", "update_record", "add_record", "create_record"],

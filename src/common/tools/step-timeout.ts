@@ -3,8 +3,10 @@ import { factsOfTool } from "./all-tools.ts";
 
 const defaultLimitMs = 30_000;
 const longToolMs = 240_000;
-/** Another computer works on a whole task. */
-const remoteTaskMs = 30 * 60_000;
+/** Another computer works on a whole task; a service tells all that it holds only as fast as it likes. */
+const halfAnHour = 30 * 60_000;
+const takesHalfAnHour = new Set(["remote_control_device", "jobber_full_account_backup"]);
+
 export type StepRunResult<Value> =
   | { ok: true; value: Value; timedOut: false; aborted: false; durationMs: number }
   | { ok: false; timedOut: boolean; aborted: boolean; durationMs: number; error?: string };
@@ -16,7 +18,7 @@ export function getToolTimeoutMs({ tool, waitMs }: { tool: string; waitMs?: unkn
     return Math.min(Math.max(wantedWait(waitMs, usualMs) + 15_000, defaultLimitMs), longestMs);
   };
   if (name === "watch_video") return waiting(300_000, 330_000);
-  if (name === "remote_control_device") return remoteTaskMs;
+  if (takesHalfAnHour.has(name)) return halfAnHour;
   if (name === "wait") return waiting(3500, 75_000);
   return factsOfTool(name)?.isLong ? longToolMs : defaultLimitMs;
 }

@@ -16,7 +16,8 @@ it.each<[string, string[], string[], string[]]>([
   ["List my Stripe customers", ["stripe"], ['before you open its website, such as {"tool":"call_official_api","provider":"stripe","action":"list_'], []],
   ["List my Stripe customers", [], [], ["before you open its website"]],
   ["Send my Xero invoices", ["xero"], ["only on its website\n", "Find its website"], ["google.com/search"]],
-  ["Export my Jobber clients", ["jobber"], ["only on its website: https://secure.getjobber.com", "CRITICAL JOBBER EXPORT RULE"], ["jobber_full_account_backup"]],
+  ["Export my Jobber clients", ["jobber"], ["only on its website: https://secure.getjobber.com", "CRITICAL JOBBER EXPORT RULE", "jobber_full_account_backup"], []],
+  ["Check my Stripe payouts", ["stripe"], ['{"tool":"stripe_export_payout_reconciliation","query":"2026-01-01 to 2026-03-31"}'], ["godaddy_sync"]],
 ])("tells of what may help: %s with %j", (request, connected, told, untold) => {
   connected.forEach(connect);
   const text = connectedAppsFor(request, "");
@@ -31,6 +32,12 @@ it("takes a tool of that list for the call that it stands for", () => {
   connect("square");
   expect(asServiceCall({ tool: "getOrder" })).toEqual({ tool: "call_official_api", provider: "square", action: "getOrder" });
   expect(asServiceCall({ tool: "unheard_of" })).toEqual({ tool: "unheard_of" });
+  expect(asServiceCall({ tool: "cloudflare_manage_dns_and_tunnel", action: "list_zones" })).toEqual({ tool: "call_official_api", provider: "cloudflare_dns", action: "list_zones" });
+  const plugin = (parameters: object) => asServiceCall({ tool: "execute_plugin_tool", ...parameters });
+  expect(plugin({})).toEqual({ tool: "jobber_full_account_backup" });
+  expect(plugin({ pluginId: "jobber", toolName: "jobber_full_account_backup", args: { query: "2025" } })).toEqual({ tool: "jobber_full_account_backup", query: "2025" });
+  expect(plugin({ siteName: "stripe", command: "stripe_list_invoices", args: { limit: 5 } })).toEqual({ tool: "call_official_api", provider: "stripe", action: "list_invoices", payload: { limit: 5 } });
+  expect(plugin({ toolName: "execute_plugin_tool" })).toEqual({ tool: "jobber_full_account_backup" });
 });
 
 it.each([

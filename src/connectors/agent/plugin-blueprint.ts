@@ -1,5 +1,7 @@
+import { factsOfTool } from "#common/tools/all-tools.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import type { AppConnector } from "../catalogue/connector-types.ts";
+import { jobberBackup, pluginToolOf } from "../exports/execute-plugin-tool.ts";
 
 const jobberPortal = "https://secure.getjobber.com";
 const action = (parameters: object) => `<vyra_action>${JSON.stringify(parameters)}</vyra_action>`;
@@ -14,6 +16,7 @@ export function buildPluginBlueprintPrompt(connector: AppConnector): string {
       "- CRITICAL JOBBER EXPORT RULE: Jobber does NOT have an export button inside Settings (/accounts/edit or /settings/export). NEVER click the Gear/Settings icon for exports!",
       `- Step 1 (Clients Export): Navigate to ${jobberPortal}/clients -> click "More Actions" -> click "Export Clients" -> click "Export", and save visible Client rows via db_upsert_record (collection: "jobber_clients").`,
       `- Step 2 (Jobs, Quotes & Invoices): Navigate to ${jobberPortal}/work_orders (Jobs), ${jobberPortal}/quotes (Quotes), ${jobberPortal}/invoices (Invoices), or ${jobberPortal}/reports (Reports -> Export to CSV) and save rows via db_upsert_record.`,
+      `- Step 3 (Full Account Backup Archive): Run ${action({ tool: jobberBackup })} to write the complete JSON + SQLite archive. It needs the owner's key; without one, take the steps above.`,
       `- Auto-Login from Encrypted Vault: ${action({ tool: "vault_auto_login", query: "jobber" })}`,
     ].join("\n");
   }
@@ -23,7 +26,14 @@ export function buildPluginBlueprintPrompt(connector: AppConnector): string {
     `- Auto-Login from Encrypted Vault: ${action({ tool: "vault_auto_login", query: id })}`,
     `- Plugin Capabilities: ${escapeOutsideText(shortDescription)}`,
     `- Native Plugin Tools: ${defaultTools.join(", ")}${officialProviderId ? ` (or invoke via ${action({ tool: "call_official_api", provider: officialProviderId, endpoint: "/" })})` : ""}`,
+    ...exportsOf(officialProviderId),
   ].join("\n");
+}
+
+function exportsOf(service: string | undefined): string[] {
+  const tool = pluginToolOf(service);
+  const facts = tool && factsOfTool(tool);
+  return facts && "guide" in facts ? [`- ${action({ tool, ...facts.example })}: ${facts.guide}`] : [];
 }
 
 /** "" where the studio knows none. The other address leads to what programmers read, but for a website that the owner has added. */

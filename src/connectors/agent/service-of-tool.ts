@@ -1,12 +1,16 @@
-import type { AgentAction } from "#conversation/protocol/agent-action.ts";
+import { isRecord } from "#common/is-record.ts";
+import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { listAddonSchemas } from "#knowledge/addons/addon-registry.ts";
 import { buildConnectorCatalog } from "../catalogue/connector-catalog.ts";
 import { isConnectorConnected } from "../catalogue/connections.ts";
+import { jobberBackup, siteOfPluginTool } from "../exports/execute-plugin-tool.ts";
 import { plainName } from "../official-api/find-service-call.ts";
 
 /** A step whose tool is a call of a service, or named after one, as the call that it stands for; any other step as it is. */
 export function asServiceCall(action: AgentAction): AgentAction {
   const { tool } = action;
+  if (tool === "execute_plugin_tool") return asPluginTool(action);
+  if (tool === "cloudflare_manage_dns_and_tunnel") return { ...action, provider: "cloudflare_dns", tool: "call_official_api" };
   const catalogue = buildConnectorCatalog();
   const connected = catalogue.filter((some) => isConnectorConnected(some));
   // Two services can have a call of the same name, and only one be connected here.
@@ -19,6 +23,20 @@ export function asServiceCall(action: AgentAction): AgentAction {
   const able = connected.filter((some) => hasCall(some.officialProviderId, tool));
   const [only] = able;
   return only && able.length === 1 ? { action: tool, ...action, provider: only.officialProviderId, tool: "call_official_api" } : action;
+}
+
+const naming = new Set(["tool", "command", "toolName", "action", "siteName", "pluginId", "provider", "args"]);
+
+/** Models know the tools of services by that one, too, with a name and its parameters as parameters. */
+function asPluginTool(step: AgentAction): AgentAction {
+  const parameters = Object.fromEntries(Object.entries(step).filter(([name]) => !naming.has(name)));
+  const { args } = step;
+  const plugin = actionText(step, "siteName", "pluginId", "provider").toLowerCase();
+  const named = actionText(step, "command", "toolName", "action") || (!plugin || plugin === "jobber" ? jobberBackup : "");
+  if (siteOfPluginTool(named)) return { ...parameters, ...(isRecord(args) && args), tool: named };
+  const call = { ...parameters, ...(args !== undefined && { payload: args }) };
+  if (!plugin) return asServiceCall({ ...call, tool: named });
+  return { ...call, provider: plugin, action: named.startsWith(`${plugin}_`) ? named.slice(plugin.length + 1) : named, tool: "call_official_api" };
 }
 
 function hasCall(provider: string | undefined, name: string): boolean {

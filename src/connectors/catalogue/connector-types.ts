@@ -36,6 +36,8 @@ export interface AppConnector {
   authType: "zero_config" | "api_key";
   secretLabel: string;
   placeholder: string;
+  /** What a key does for an app on whose website the agent works. Without this, it needs none. */
+  keyUse?: string | undefined;
   docsUrl: string;
   /** Where the owner signs in. */
   oauthPortalUrl?: string | undefined;

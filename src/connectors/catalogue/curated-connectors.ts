@@ -35,10 +35,17 @@ const categories: readonly (readonly [HubCategory, readonly Entry[]])[] = [
 /** How the agent works with what has no other way in. */
 export const websiteTools: readonly string[] = ["navigate", "vault_auto_login"];
 
+const ownKeys: Readonly<Record<string, Pick<AppConnector, "keyUse" | "secretLabel" | "placeholder" | "docsUrl">>> = {
+  jobber: {
+    keyUse: "With a key of your own, it can also save a copy of all that you have there. An access token holds for an hour; client ID, client secret and refresh token, with colons between, hold on.",
+    secretLabel: "Access token", placeholder: "Paste your token", docsUrl: "https://developer.getjobber.com/docs/",
+  },
+};
+
 /** The apps that small companies use most. The agent works on their websites, signed in from the vault. */
 export const curatedConnectors: readonly AppConnector[] = categories.flatMap(([category, entries]) => entries.map(([id, name, icon, shortDescription, oauthPortalUrl]): AppConnector => ({
   id, name, icon, category, shortDescription, oauthPortalUrl, tier: "flagship", authType: "api_key", secretLabel: `${name} key or token`, placeholder: "Only if you have one", docsUrl: oauthPortalUrl,
-  defaultTools: websiteTools, scopes: usualScopes,
+  defaultTools: websiteTools, scopes: usualScopes, ...ownKeys[id],
 })));
 
 export const universalBridges: readonly UniversalBridgeFamily[] = [

@@ -27,16 +27,24 @@ export const officialApiProviders: readonly OfficialApiProvider[] = [
     secretLabel: "Private app access token", placeholder: "pat-…", docsUrl: "https://developers.hubspot.com/docs/api/overview",
   },
   {
+    id: "gohighlevel", name: "HighLevel", category: "business_crm", icon: "📈", zeroConfigPublic: false, description: "Contacts and opportunities.",
+    secretLabel: "Location ID and private integration token, with a colon between", placeholder: "…:pit-…", docsUrl: "https://marketplace.gohighlevel.com/docs/",
+  },
+  {
     id: "github", name: "GitHub", category: "developer_cloud", icon: "🐙", zeroConfigPublic: false, description: "Issues and pull requests of your repositories.",
     secretLabel: "Personal access token", placeholder: "github_pat_…", docsUrl: "https://docs.github.com/en/rest",
   },
   {
-    id: "cloudflare_dns", name: "Cloudflare DNS", category: "developer_cloud", icon: "☁️", zeroConfigPublic: false, description: "The records of your domains.",
+    id: "cloudflare_dns", name: "Cloudflare DNS", category: "developer_cloud", icon: "☁️", zeroConfigPublic: false, description: "The records of your domains, and tunnels to your own servers.",
     secretLabel: "API token", placeholder: "Paste your token", docsUrl: "https://developers.cloudflare.com/api/",
   },
   {
     id: "cloudflare_turnstile", name: "Cloudflare Turnstile", category: "developer_cloud", icon: "🛡️", zeroConfigPublic: false,
     description: "Widgets that tell visitors of your sites from programs.", secretLabel: "API token", placeholder: "Paste your token", docsUrl: "https://developers.cloudflare.com/turnstile/",
+  },
+  {
+    id: "godaddy", name: "GoDaddy", category: "developer_cloud", icon: "🌐", zeroConfigPublic: false, description: "Your domains and their records.",
+    secretLabel: "API key and secret, with a colon between", placeholder: "key:secret", docsUrl: "https://developer.godaddy.com",
   },
   {
     id: "twilio", name: "Twilio", category: "business_crm", icon: "📞", zeroConfigPublic: false, description: "Text messages and calls of your numbers.",

@@ -26,6 +26,9 @@ export interface Reading {
 /** Sources of words that many installations have, so that nobody learns anything from them. */
 export const sharedKnowledge: ReadonlySet<string> = new Set(["what the studio has learned", "a recipe of the exchange", "a skill"]);
 
+/** Source of what the owner quotes: he has typed it himself, so it is judged like his own figures. */
+export const ownersQuotes = "what the owner quotes";
+
 /** Behind the address of a page of which the chat has seen only the title. */
 export const titleOnly = "#title";
 

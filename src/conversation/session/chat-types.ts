@@ -15,6 +15,8 @@ export interface ChatMessage {
   content: string;
   /** Of a prompt: what of it the owner has typed or said himself, "" for nothing. See `ownersWordsOf`. */
   ownersWords?: string;
+  /** What of these he has pasted: others may have written it. */
+  pasted?: readonly string[];
   timestamp: number;
   provider?: string;
   model?: string;

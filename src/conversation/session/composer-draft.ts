@@ -7,6 +7,8 @@ export interface DraftContent {
   text: string;
   attachments: readonly ChatAttachment[];
   pills: readonly ContextPill[];
+  /** Texts that he has pasted into it, of which he may have changed something since. */
+  pastes?: readonly string[];
 }
 
 const emptyDraft: DraftContent = { text: "", attachments: [], pills: [] };
@@ -15,6 +17,11 @@ export const composerDraft: Observable<DraftContent> = draft;
 
 export function changeDraft(change: (current: DraftContent) => Partial<DraftContent>): void {
   draft.update((current) => ({ ...current, ...change(current) }));
+}
+
+/** To be called with each text that he brings from elsewhere. */
+export function notePaste(pasted: string): void {
+  if (pasted.trim()) changeDraft(({ pastes = [] }) => ({ pastes: [...pastes, pasted] }));
 }
 
 /** What the owner has said goes on after what he has typed. */
@@ -36,6 +43,7 @@ export function returnToComposer(prompts: readonly Partial<DraftContent>[]): voi
     const allPills = parts.flatMap(({ pills = [] }) => pills);
     return {
       text: parts.map(({ text = "" }) => text).filter((text) => text.trim()).join("\n\n"),
+      pastes: parts.flatMap(({ pastes = [] }) => pastes),
       attachments: parts.flatMap(({ attachments = [] }) => attachments),
       pills: allPills.filter(({ token }, index) => allPills.findIndex((other) => other.token === token) === index),
     };

@@ -5,8 +5,8 @@ import { chatStore } from "./chat-store.ts";
 export function hideInChat(sessionId: string, password: string): void {
   const hide = (text: string) => withoutPassword(text, password);
   chatStore.updateMessages(sessionId, (messages) => messages.map((message) => {
-    const { content, ownersWords } = message;
+    const { content, ownersWords, pasted } = message;
     const isIn = `${content}\n${ownersWords ?? ""}`.includes(password);
-    return isIn ? { ...message, content: hide(content), ...(ownersWords !== undefined && { ownersWords: hide(ownersWords) }) } : message;
+    return isIn ? { ...message, content: hide(content), ...(ownersWords !== undefined && { ownersWords: hide(ownersWords) }), ...(pasted && { pasted: pasted.map(hide) }) } : message;
   }));
 }

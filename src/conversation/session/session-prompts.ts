@@ -2,6 +2,7 @@ import { isContinueWord, onlyAgrees } from "../ledger/prompt-intents.ts";
 import { getTaskAtWork } from "../limits/task-facts.ts";
 import { chatFact } from "./chat-fact.ts";
 import { chatStore, getCurrentChatSessionId, messagesIn } from "./chat-store.ts";
+import { quotedIn } from "./others-words.ts";
 import { ownersWordsOf, saidIn, type SaidMessage } from "./owners-words.ts";
 
 /** The chat that this window's running turn belongs to: the owner may be looking at another one meanwhile. */
@@ -28,10 +29,12 @@ const pinnedPrompts = chatFact<PinnedPrompt | undefined>(undefined);
 /** What the owner has typed in each chat since the studio was opened, also where its messages have gone to cold storage. */
 const ownersPrompts = chatFact<readonly string[]>([]);
 const mostPrompts = 100;
+const pastes = chatFact<readonly string[]>([]);
 
 /** What the running turn of a chat is about, without what was attached; each turn sets its own, and "" takes it away. */
-export function setPinnedPrompt(sessionId: string, text: string, { isOwners = true, goal = text } = {}): void {
+export function setPinnedPrompt(sessionId: string, text: string, { isOwners = true, goal = text, pasted = [] as readonly string[] } = {}): void {
   pinnedPrompts.set(sessionId, { text: text.trim() && text, goal, isOwners });
+  if (pasted.length > 0) pastes.update(sessionId, (earlier) => [...earlier, ...pasted].slice(-mostPrompts));
   if (isOwners && text.trim()) ownersPrompts.update(sessionId, (earlier) => [...earlier, text].slice(-mostPrompts));
 }
 
@@ -82,4 +85,10 @@ export function getEarlierPrompts(sessionId: string): string[] {
 /** The same of all his turns in the chat. */
 export function getOwnersChat(sessionId: string): string {
   return [...getEarlierPrompts(sessionId), getOwnersWords(sessionId)].join("\n");
+}
+
+/** What of it others may have written: what he quotes, and what he has pasted. It asks for nothing in his name. */
+export function getOthersWords(sessionId: string): string[] {
+  const quoted = [...getEarlierPrompts(sessionId), getOwnersWords(sessionId)].flatMap(quotedIn);
+  return [...new Set([...quoted, ...pastes.get(sessionId), ...messagesIn(sessionId).flatMap(({ pasted = [] }) => pasted)])];
 }

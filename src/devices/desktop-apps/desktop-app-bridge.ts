@@ -3,6 +3,7 @@ import { denyScript } from "#common/guards/script-deny-list.ts";
 import type { DesktopAppEntry, DesktopBridgeRunRequest } from "#common/operations/desktop-app-operations.ts";
 import { createId } from "#common/ids.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { loadSettings } from "#settings/settings-store.ts";
 
 export interface DesktopBridgeRunResult {
   ok: boolean;
@@ -47,7 +48,9 @@ export const desktopAppBridge = {
     const runId = createId("script");
     const stop = () => void desktopBridgeStopScript?.({ runId }).catch(() => {});
     signal?.addEventListener("abort", stop);
-    const run = await desktopBridgeRunScript({ ...request, runId })
+    const { obsAddress: address = "", obsPassword: password = "" } = loadSettings();
+    const obs = app === "obs" && { obs: { address, password } };
+    const run = await desktopBridgeRunScript({ ...request, runId, ...obs })
       .catch((error: Error) => ({ ok: false, durationMs: 0, stdout: "", stderr: error.message, scriptPath: undefined, outputPath: undefined }))
       .finally(() => signal?.removeEventListener("abort", stop));
     const summary = [

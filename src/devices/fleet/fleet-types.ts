@@ -161,6 +161,8 @@ export interface RemotePromptWork {
   onBreak?: (isBroken: boolean) => void;
   /** Of the prompt, what the owner has typed. */
   ownersWords?: string;
+  /** And of that, what he has pasted. */
+  pasted?: readonly string[] | undefined;
   attachments?: readonly ChatAttachment[];
   isPlanOnly?: boolean;
   chatId?: string;

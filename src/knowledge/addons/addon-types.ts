@@ -7,6 +7,8 @@ export interface AddonEndpoint {
   pathTemplate: string;
   authHeaderMode: string;
   authHeaderName?: string;
+  /** Such as the version of the interface. */
+  headers?: Record<string, string>;
   bodySchema?: unknown;
   /** Fields of the answer that hold secrets. */
   responseSecretPaths?: string[];

@@ -2,6 +2,8 @@ import type { AddonEndpoint, AddonSchema } from "./addon-types.ts";
 
 type Call = Pick<AddonEndpoint, "id" | "method" | "pathTemplate"> & Partial<AddonEndpoint>;
 
+const highLevelCall = { authHeaderMode: "account_bearer", headers: { version: "2021-07-28" } };
+
 /** Services that the studio knows without having heard of them from elsewhere. */
 export const builtInAddons: readonly AddonSchema[] = [
   addon({
@@ -24,7 +26,7 @@ export const builtInAddons: readonly AddonSchema[] = [
   addon({
     addon_id: "cloudflare_dns", name: "Cloudflare DNS", category: "domains", domain: "cloudflare.com",
     aliases: ["dns record", "dns zone"], oauth_portal_url: "https://dash.cloudflare.com",
-    description: "The records of the domains that Cloudflare serves.",
+    description: "The records of the domains that Cloudflare serves, and the tunnels that lead to your own servers.",
   }, "https://api.cloudflare.com", [
     { id: "list_zones", method: "GET", pathTemplate: "/client/v4/zones" },
     { id: "list_dns_records", method: "GET", pathTemplate: "/client/v4/zones/{zone_id}/dns_records" },
@@ -32,6 +34,22 @@ export const builtInAddons: readonly AddonSchema[] = [
       id: "create_dns_record", method: "POST", pathTemplate: "/client/v4/zones/{zone_id}/dns_records",
       bodySchema: { type: "string", name: "string", content: "string", "ttl?": "number", "proxied?": "boolean" },
     },
+    {
+      id: "update_dns_record", method: "PATCH", pathTemplate: "/client/v4/zones/{zone_id}/dns_records/{record_id}",
+      bodySchema: { "type?": "string", "name?": "string", "content?": "string", "ttl?": "number", "proxied?": "boolean" },
+    },
+    { id: "delete_dns_record", method: "DELETE", pathTemplate: "/client/v4/zones/{zone_id}/dns_records/{record_id}" },
+    { id: "list_accounts", method: "GET", pathTemplate: "/client/v4/accounts" },
+    { id: "list_tunnels", method: "GET", pathTemplate: "/client/v4/accounts/{account_id}/cfd_tunnel?is_deleted=false" },
+    {
+      id: "create_tunnel", method: "POST", pathTemplate: "/client/v4/accounts/{account_id}/cfd_tunnel",
+      bodySchema: { name: "string", "config_src?": "cloudflare" }, responseSecretPaths: ["result.token", "result.credentials_file.TunnelSecret"],
+    },
+    {
+      id: "set_tunnel_routes", method: "PUT", pathTemplate: "/client/v4/accounts/{account_id}/cfd_tunnel/{tunnel_id}/configurations",
+      bodySchema: { config: "{ingress: [{hostname, service}, {service: http_status:404}]}" },
+    },
+    { id: "delete_tunnel", method: "DELETE", pathTemplate: "/client/v4/accounts/{account_id}/cfd_tunnel/{tunnel_id}" },
   ]),
   addon({
     addon_id: "google_cloud_service_usage", name: "Google Cloud APIs & Keys", category: "cloud", domain: "console.cloud.google.com",
@@ -72,6 +90,8 @@ export const builtInAddons: readonly AddonSchema[] = [
     { id: "list_customers", method: "GET", pathTemplate: "/v1/customers" },
     { id: "list_invoices", method: "GET", pathTemplate: "/v1/invoices" },
     { id: "get_balance", method: "GET", pathTemplate: "/v1/balance" },
+    { id: "list_payouts", method: "GET", pathTemplate: "/v1/payouts" },
+    { id: "list_balance_transactions", method: "GET", pathTemplate: "/v1/balance_transactions" },
   ]),
   addon({
     addon_id: "scryfall", name: "Scryfall", category: "cards", domain: "scryfall.com", aliases: ["api.scryfall.com"], oauth_portal_url: "https://scryfall.com",
@@ -122,6 +142,20 @@ export const builtInAddons: readonly AddonSchema[] = [
     { id: "list_deals", method: "GET", pathTemplate: "/crm/v3/objects/deals" },
     { id: "list_companies", method: "GET", pathTemplate: "/crm/v3/objects/companies" },
     { id: "create_contact", method: "POST", pathTemplate: "/crm/v3/objects/contacts", bodySchema: { properties: "object" } },
+  ]),
+  addon({
+    addon_id: "gohighlevel", name: "HighLevel", category: "crm", domain: "gohighlevel.com", aliases: ["app.gohighlevel.com", "leadconnectorhq.com"], oauth_portal_url: "https://app.gohighlevel.com",
+    description: "Contacts and opportunities.",
+  }, "https://services.leadconnectorhq.com", [
+    { id: "list_contacts", method: "GET", pathTemplate: "/contacts/?locationId={account_sid}", ...highLevelCall },
+    { id: "search_opportunities", method: "GET", pathTemplate: "/opportunities/search?location_id={account_sid}", ...highLevelCall },
+  ]),
+  addon({
+    addon_id: "godaddy", name: "GoDaddy", category: "domains", domain: "godaddy.com", aliases: ["dcc.godaddy.com"], oauth_portal_url: "https://dcc.godaddy.com",
+    description: "Your domains and their records.",
+  }, "https://api.godaddy.com", [
+    { id: "list_domains", method: "GET", pathTemplate: "/v1/domains", authHeaderMode: "sso_key" },
+    { id: "list_domain_records", method: "GET", pathTemplate: "/v1/domains/{domain}/records", authHeaderMode: "sso_key" },
   ]),
   addon({
     addon_id: "twilio", name: "Twilio", category: "telephony", domain: "twilio.com", aliases: ["console.twilio.com"], oauth_portal_url: "https://console.twilio.com",

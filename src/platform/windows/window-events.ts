@@ -17,6 +17,8 @@ export interface RemotePrompt {
   prompt: string;
   /** What of it he has typed; unknown in prompts of older studios. */
   ownersWords?: string | undefined;
+  /** The passages of these that he has pasted. */
+  pasted?: readonly string[] | undefined;
   botId?: string;
   attachments?: readonly ChatAttachment[];
   isPlanOnly?: boolean | undefined;

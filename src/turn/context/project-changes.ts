@@ -25,9 +25,9 @@ function describe(chat: string, changes: readonly ProjectChange[]): string {
   if (told.length === 0) return "";
   const lines = told.map((change) => {
     const { request, title, files, isTakenBack } = change;
-    const state = [isTakenBack && "taken back: the same brings it back", change.chat && change.chat !== chat && "in another chat"].filter(Boolean).join(", ");
+    const state = [isTakenBack && "taken back: this tag brings it back", change.chat && change.chat !== chat && "in another chat"].filter(Boolean).join(", ");
     return `- "tag":"${request}" for “${title}”: ${someNames(files, mostNamed)}${state && ` (${state})`}`;
   });
-  const first = last ? " Without a tag, it is the first" : "";
-  return `[↩️ LAST CHANGES OF THE PROJECT'S FILES. "git_rollback_checkpoint" takes one back.${first}]:\n${escapeOutsideText(lines.join("\n"))}`;
+  const first = last ? ": without a tag, the first of these" : "";
+  return `[↩️ LAST CHANGES OF THE PROJECT'S FILES. "git_rollback_checkpoint" takes one back${first}]:\n${escapeOutsideText(lines.join("\n"))}`;
 }

@@ -1,3 +1,4 @@
+import { scriptLanguages } from "#common/desktop-apps/known-desktop-apps.ts";
 import { businessToolFacts } from "#common/tools/business-tools.ts";
 import { deviceToolFacts } from "#common/tools/device-tools.ts";
 import { machineToolFacts } from "#common/tools/machine-tools.ts";
@@ -12,7 +13,7 @@ import { smartDeviceHub } from "#devices/smart/smart-device-hub.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 
 const tools: ToolGroup = { ...deviceToolFacts, ...machineToolFacts, ...businessToolFacts };
-const aboutDesktopApps = /\b(?:blender|freecad|excel|(?:spread)?sheets?|workbooks?|word|xlsx?|docx?|3d|cad|step[- ]files?|stl|glb)\b/i;
+const aboutDesktopApps = /\b(?:blender|freecad|excel|(?:spread)?sheets?|workbooks?|word|xlsx?|docx?|3d|cad|step[- ]files?|stl|glb|photoshop|psd|illustrator|after ?effects|autocad|dwg|dxf|solidworks|rhino|sketchup|skp|obs|stream(?:ing)?)\b/i;
 
 /** Tools for what the owner has connected: who has no such thing, reads of none. */
 export function toolsOfOwnersThings(goal: string): string {
@@ -40,7 +41,7 @@ export function toolsOfOwnersThings(goal: string): string {
       const facts = tools[tool];
       return facts && "guide" in facts ? `- ${JSON.stringify({ tool, ...facts.example })}: ${facts.guide}` : "";
     }).filter(Boolean),
-    told.includes("run_desktop_app_bridge") && `Programs here that take scripts: ${desktopApps.join(", ")}`,
+    told.includes("run_desktop_app_bridge") && `Programs here that take scripts: ${desktopApps.map((id) => `${id} (${scriptLanguages[id] ?? ""})`).join(", ")}`,
     names.length > 0 && `His computers: ${escapeOutsideText(names.join(", "))}`,
     // Their names come from whoever stands in the network. With several, the tool asks which.
     televisions.length > 0 && `His televisions: ${televisions.length}`,

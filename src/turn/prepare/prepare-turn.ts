@@ -17,6 +17,7 @@ import { findAnsweredGoal } from "#conversation/session/chat-goal.ts";
 import { chatStore, findSession, messagesIn } from "#conversation/session/chat-store.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { newMessageId } from "#conversation/session/message-id.ts";
+import { withoutPassages } from "#conversation/session/others-words.ts";
 import { setPinnedPrompt } from "#conversation/session/session-prompts.ts";
 import { learnDomainRuleFromUserText } from "#knowledge/skills/domain-rules.ts";
 import { localModelHost } from "#models/local/local-model-host.ts";
@@ -63,7 +64,7 @@ export async function prepareTurn(run: TurnRun): Promise<void> {
   }
   const isAnswer = run.goal !== run.request && run.isOwnersPrompt;
   const goesOn = isAnswer || isContinuationPrompt(run.request) || botManager.concernsActiveTask(run.request);
-  setPinnedPrompt(run.sessionId, run.ownersWords || run.request, { isOwners: run.ownersWords !== "", goal: run.goal });
+  setPinnedPrompt(run.sessionId, run.ownersWords || run.request, { isOwners: run.ownersWords !== "", goal: run.goal, pasted: run.options.pasted });
   // What is attached may lead to pages as well.
   writtenAddressesIn(run.prompt).forEach(dockedBrowserAgent.registerDiscoveredUrl);
   const { bridgeIntentHint, bridgeReadOnly, replyToBridge } = run.options;
@@ -113,9 +114,10 @@ export async function prepareTurn(run: TurnRun): Promise<void> {
 
 /** Before the first request is put together: what he says of a site holds at once. */
 function learnFromOwner(run: TurnRun, currentUrl: string): void {
-  const { sessionId, ownersWords, isOwnersPrompt } = run;
+  const { sessionId, isOwnersPrompt, options: { pasted = [] } } = run;
+  const ownWords = withoutPassages(run.ownersWords, pasted);
   const { learnedPermanentRule: rule } = learnDomainRuleFromUserText({
-    isDirectHumanInput: isOwnersPrompt, humanText: hideSpokenSecrets(ownersWords), sessionId, currentUrl,
+    isDirectHumanInput: isOwnersPrompt, humanText: hideSpokenSecrets(ownWords), sessionId, currentUrl,
   });
   if (!rule) return;
   run.hasDone = true;
@@ -126,7 +128,7 @@ function learnFromOwner(run: TurnRun, currentUrl: string): void {
 export function showPrompt(run: TurnRun): void {
   const { hiddenSystemTrigger, compactDisplayLabel, backgroundSteps } = run.options;
   const prompt: ChatMessage = {
-    ...ownersMessage(hiddenSystemTrigger ? "system_u" : "u", { text: run.prompt, ownersWords: run.ownersWords, attachments: run.attachments }),
+    ...ownersMessage(hiddenSystemTrigger ? "system_u" : "u", { text: run.prompt, ownersWords: run.ownersWords, attachments: run.attachments }, run.options.pasted),
     ...(compactDisplayLabel && { displayLabel: compactDisplayLabel }),
     ...((compactDisplayLabel || hiddenSystemTrigger) && hasTypedWords(run.options) && { hasTyped: true }),
     ...(run.atWork?.isCutShort && { cutsIn: true }),

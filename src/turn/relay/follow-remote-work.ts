@@ -17,7 +17,7 @@ export const workingNote = (label: string) => `🖥️ **Executing on Remote Dev
 /** What this window has waited for. */
 const followed = new Set<string>();
 
-type Given = Pick<RemotePromptWork, "target" | "attachments" | "ownersWords" | "isPlanOnly" | "isResumed">;
+type Given = Pick<RemotePromptWork, "target" | "attachments" | "ownersWords" | "pasted" | "isPlanOnly" | "isResumed">;
 
 /** Writes into the chat what the other device answers. Gives its reply, "" where it has none. */
 export async function followRemoteWork(work: RemoteWork, label: string, botId: string, given: Given): Promise<string> {

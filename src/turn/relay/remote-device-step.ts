@@ -4,6 +4,7 @@ import { chosenExecutionMode } from "#conversation/limits/execution-mode.ts";
 import { newMessageId } from "#conversation/session/message-id.ts";
 import { deviceFleetManager } from "#devices/fleet/device-fleet-manager.ts";
 import { nameOf } from "#devices/fleet/fleet-core.ts";
+import { isPairedPhone } from "#models/home-base/home-base-pairing.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
 import { writeOwnersMessage } from "../owners-message.ts";
@@ -23,8 +24,9 @@ export async function runOnRemoteDevice(message: RoutedMessage): Promise<string 
   writeOwnersMessage("ru", message, { id: replyId, role: "assistant", content: workingNote(label), timestamp: Date.now(), isStreaming: true });
   const { speechAbortId } = botVoiceEngine;
   const work = { promptId: createId("rp", 8), deviceId: target.id, sessionId: session.id, replyId, prompt: withCardContext(message) };
-  const botId = target.activeBotId || session.botId || botManager.getActiveBot()?.id || "";
-  const reply = await followRemoteWork(work, label, botId, { attachments, ownersWords: message.ownersWords, isPlanOnly: chosenExecutionMode.getState() === "plan" });
+  // A phone's chats are with the bots of its computer.
+  const botId = (isPairedPhone() && session.botId) || target.activeBotId || session.botId || botManager.getActiveBot()?.id || "";
+  const reply = await followRemoteWork(work, label, botId, { attachments, ownersWords: message.ownersWords, pasted: options.pasted, isPlanOnly: chosenExecutionMode.getState() === "plan" });
   const settings = loadSettings();
   // He may have silenced the studio meanwhile, or hear something newer.
   const isWanted = reply && speechAbortId === botVoiceEngine.speechAbortId;

@@ -31,11 +31,11 @@ export async function runRemotePrompt(asked: RemotePrompt): Promise<void> {
 async function answerTo(asked: RemotePrompt, ownersWords: string): Promise<{ reply: string } | { error: string }> {
   await chatsAreThere();
   const sessionId = openDeviceChat(asked, ownersWords);
-  const { prompt, attachments, isPlanOnly, signal, ask } = asked;
+  const { prompt, pasted, attachments, isPlanOnly, signal, ask } = asked;
   if (await answerPlanGate(sessionId, ownersWords)) return { reply: "The plan is approved, and the work on it begins." };
   const stopAsking = ask ? passQuestionsOn(sessionId, ask) : () => {};
   try {
-    const reply = await runChatTurn(prompt, attachments, { sessionId, isRemoteIncoming: true, ownersWords, isPlanOnly, signal });
+    const reply = await runChatTurn(prompt, attachments, { sessionId, isRemoteIncoming: true, ownersWords, pasted, isPlanOnly, signal });
     const { error, content } = messagesIn(sessionId).at(-1) ?? {};
     if (reply && !(error && !content)) return { reply };
     return { error: typeof error === "string" ? error : "It was stopped there." };

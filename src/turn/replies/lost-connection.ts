@@ -10,7 +10,12 @@ import { shownText } from "./shown-text.ts";
 
 /** A reply that waits until there is a way to its model. */
 export function onceConnected(run: TurnRun, { provider }: ModelChoice, ask: () => Promise<ChatCompletion>): Promise<ChatCompletion> {
-  return askOnceConnected(ask, {
+  let hasWaited = false;
+  const askAnew = () => {
+    if (hasWaited) endWait(run);
+    return ask();
+  };
+  return askOnceConnected(askAnew, {
     provider,
     signal: run.signal,
     mayAskAgain: ({ text }) => {
@@ -18,7 +23,10 @@ export function onceConnected(run: TurnRun, { provider }: ModelChoice, ask: () =
       // What the owner has begun to read he goes on with himself. And an address that has never answered may be wrong.
       return shownText(text) === "" && (isHostLost() || !navigator.onLine);
     },
-    onWait: () => tellOfWait(run),
+    onWait: () => {
+      hasWaited = true;
+      tellOfWait(run);
+    },
     waitForHost: () => waitForHost(run),
   });
 }
@@ -28,6 +36,7 @@ export async function waitForHost(run: TurnRun): Promise<void> {
   if (!isHostLost()) return;
   tellOfWait(run);
   await whenHostIsThere(run.signal);
+  endWait(run);
   // The page of the last step opens anew.
   if (run.stepLog.length > 0) await unlessAborted(dockedBrowserAgent.waitForNetworkAndDomIdle().catch(() => {}), run.signal);
 }
@@ -35,4 +44,8 @@ export async function waitForHost(run: TurnRun): Promise<void> {
 function tellOfWait(run: TurnRun): void {
   if (run.isStopped) return;
   chatStore.patchMessage(run.sessionId, run.replyId, { liveStepStatus: "The connection is gone. This goes on as soon as it is back." });
+}
+
+function endWait(run: TurnRun): void {
+  if (!run.isStopped) chatStore.patchMessage(run.sessionId, run.replyId, { liveStepStatus: undefined });
 }

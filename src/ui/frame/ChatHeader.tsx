@@ -15,7 +15,7 @@ import { ProjectChoice } from "./ProjectChoice.tsx";
 import { SpendPill } from "./SpendPill.tsx";
 import { useChatBot } from "./use-chat-bot.ts";
 
-const phoneTitles = { chat: undefined, map: "Map", bots: "Active Swarm Roster", system: "System" };
+const phoneTitles = { chat: undefined, map: "Map", bots: "Active Swarm Roster", system: "System", cockpit: "Your computer" };
 
 /** Who the owner talks to, about what and for which company; at the right, what else can be opened. */
 export function ChatHeader() {

@@ -1,6 +1,8 @@
 import { Suspense, useEffect, type CSSProperties, type ReactNode } from "react";
 import { isPairedPhone } from "#models/home-base/home-base-pairing.ts";
+import { countWaiting, homeMission } from "#workbench/mission/phone/home-mission.ts";
 import { MobileBottomNav } from "../chat/mobile/MobileBottomNav.tsx";
+import { useBrowserAgent } from "../kit/hooks/use-browser-agent.ts";
 import { useServiceState } from "../kit/hooks/use-service-state.ts";
 import { useViewport } from "../kit/hooks/use-viewport.ts";
 import { HostLostNote } from "../kit/layout/HostLostNote.tsx";
@@ -10,7 +12,7 @@ import { Sheet } from "../kit/overlays/Sheet.tsx";
 import type { PaneArrangement } from "./arrange-panes.ts";
 import { DockPane } from "./DockPane.tsx";
 import "./frame.css";
-import { frameLayout } from "./frame-layout.ts";
+import { frameLayout, type PhoneTab } from "./frame-layout.ts";
 import { openCockpit } from "./header-buttons.tsx";
 import { useKeyboardOnScreen } from "./use-keyboard-on-screen.ts";
 import { usePanes } from "./use-panes.ts";
@@ -35,8 +37,7 @@ export function MainFrame({ sidebar, sidebarRail, header, chat, dock }: MainFram
   const isDockOver = panes.isDockOpen && panes.dockSide === "over";
   const isPhone = viewport === "phone";
   const hasPhoneView = isPhone && phoneTab !== "chat";
-  // They lead to what stands on the computer that works for the phone.
-  const hasTabs = !useKeyboardOnScreen() && isPhone && Boolean(sidebar) && !isPairedPhone();
+  const hasTabs = !useKeyboardOnScreen() && isPhone && Boolean(sidebar);
 
   // Else it would open by itself when the window becomes small again.
   useEffect(() => {
@@ -88,11 +89,25 @@ export function MainFrame({ sidebar, sidebarRail, header, chat, dock }: MainFram
       </main>
       {hasTabs && (
         <div inert={isDockOver} className="frame-tabs">
-          <MobileBottomNav activeTab={phoneTab} onSelectTab={frameLayout.showPhoneTab} onOpenDrivingNebula={openCockpit} />
+          <PhoneTabs activeTab={phoneTab} />
         </div>
       )}
       <DockPane panes={panes}>{dock}</DockPane>
     </div>
+  );
+}
+
+function PhoneTabs({ activeTab }: { activeTab: PhoneTab }) {
+  const isAsked = useBrowserAgent(({ pendingApproval }) => pendingApproval !== null);
+  const waiting = useServiceState(homeMission, countWaiting);
+  return (
+    <MobileBottomNav
+      activeTab={activeTab}
+      onSelectTab={frameLayout.showPhoneTab}
+      // The map in the dock needs the project's files.
+      onOpenDrivingNebula={isPairedPhone() ? () => frameLayout.showPhoneTab("cockpit") : openCockpit}
+      waiting={{ chat: isAsked ? 1 : 0, map: waiting }}
+    />
   );
 }
 

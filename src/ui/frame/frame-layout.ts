@@ -8,8 +8,8 @@ import { clamp, sidebarWidths } from "./pane-sizes.ts";
 export type DockPlace = "compact" | "expanded" | "inline_chat";
 export type DockMode = "closed" | DockPlace | "fullscreen";
 
-/** On a phone one of these fills the window. */
-export type PhoneTab = "chat" | "map" | "bots" | "system";
+/** On a phone one of these fills the window. "cockpit": what the computer does that works for it. */
+export type PhoneTab = "chat" | "map" | "bots" | "system" | "cockpit";
 
 export interface FrameLayout {
   /** The window of one bot has none. */

@@ -13,6 +13,8 @@ const defaultModel = "eleven_flash_v2";
 const modelOfAllLanguages = "eleven_flash_v2_5";
 const syncPatienceMs = 15_000;
 
+export const usualDelivery = { stability: 0.6, similarity: 0.8 };
+
 /** US dollars for a character; the quick models cost half. */
 const price = { quick: 0.000_05, other: 0.000_1 };
 
@@ -59,7 +61,7 @@ export async function renderWithElevenLabs({ text, voiceId, emotion, isEnglish }
   return response.blob();
 }
 
-function deliveryOf(emotion: string, { elevenlabsStability = 0.6, elevenlabsSimilarity = 0.8 }: AppSettings) {
+function deliveryOf(emotion: string, { elevenlabsStability = usualDelivery.stability, elevenlabsSimilarity = usualDelivery.similarity }: AppSettings) {
   const lively = /excited|playful|flirty/.test(emotion) && { stability: Math.max(0.35, elevenlabsStability - 0.12), style: 0.45 };
   const soothing = /deescalate|calm|empathetic/.test(emotion) && { stability: Math.min(0.85, elevenlabsStability + 0.15), style: 0.15 };
   return { similarity_boost: elevenlabsSimilarity, ...(lively || soothing || { stability: elevenlabsStability, style: 0.25 }) };

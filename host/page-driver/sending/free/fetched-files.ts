@@ -5,6 +5,8 @@ import type { UntouchedDocuments } from "./untouched-documents.ts";
 
 const fileName = /\.(?:avif|bmp|css|gif|ico|jpe?g|m?js|m4[av]|mp[34]|otf|png|svg|ttf|wasm|webm|webmanifest|webp|woff2?)$/i;
 const fileTypes = new Set<string>(["Image", "Script", "Stylesheet", "Font", "Media", "Other"]);
+/** A site's sign is of another type than its pictures. */
+const shownTypes = new Set<string>(["Image", "Font", "Other"]);
 const contentTypes = /^(?:image|font|audio|video)\/|script|^text\/css/;
 
 /** Pictures, scripts and the like that a page fetches. */
@@ -30,13 +32,19 @@ export class FetchedFiles {
   }
 
   /**
-   * `new Image().src = "/payout?to=x"` asks for a picture, too. On a site of the page, the path must name such a file, or lie in a folder that
-   * gave some while the page loaded. What is fetched so from other sites is shown, or counts.
+   * `new Image().src = "/payout?to=x"` asks for a picture, too, and "/pay.js?id=8" for a script. On a site of the page, it must lie in a folder that
+   * gave such files while the page loaded, or be a plain picture. What is fetched so from other sites is shown, or counts.
    */
   include({ request: { method, url }, resourceType }: PausedRequest, ownAddresses: readonly string[]): boolean {
     if (method !== "GET" || resourceType === "Document") return false;
-    if (hasFileName(url)) return true;
-    return fileTypes.has(resourceType) && (this.#folders.has(folderOf(url)) || !ownAddresses.map(publicSite).includes(publicSite(url)));
+    const isFile = hasFileName(url);
+    if (!isFile && !fileTypes.has(resourceType)) return false;
+    const folder = folderOf(url);
+    if (this.#folders.has(folder) || !ownAddresses.map(publicSite).includes(publicSite(url))) return true;
+    // A program brings its later parts from folders within.
+    const isPart = resourceType === "Script" || resourceType === "Stylesheet";
+    const isPlain = isFile && !URL.parse(url)?.search;
+    return isPlain && (shownTypes.has(resourceType) || (isPart && [...this.#folders].some((known) => folder.startsWith(known))));
   }
 }
 

@@ -15,6 +15,7 @@ import { keepReading } from "./press/known-readings.ts";
 import { pressesButton } from "./press/press-of-step.ts";
 import { keepFound, noteFinding, wasFoundBefore, type Entry } from "./second-look/found-entries.ts";
 import { lookAtStep, mayGoOn, moreToAsk, reasonToAsk, tellDenied, tellUnasked } from "./second-look/look-at-step.ts";
+import { scriptsRunBy } from "./second-look/scripts-run.ts";
 import type { SecondLook } from "./second-look/second-look.ts";
 import type { ToolStep } from "./tool-step.ts";
 
@@ -23,6 +24,8 @@ export type Verdict = Refusal | { kind: "run" } | ({ kind: "ask"; settles: strin
 
 /** By task, the steps that a second look has found to be asked for. */
 const foundAsked = new WeakMap<TaskFacts, Set<string>>();
+/** Those of them that do no harm a second time. */
+const repeatable = new WeakMap<TaskFacts, Set<string>>();
 
 /**
  * Whether a step may run. In this order: what is refused; what only the owner can allow; what facts set free; and for all else, a second look by
@@ -39,11 +42,12 @@ export async function judgeStep(
     const reason = [ruling.reason, look?.unasked && reasonToAsk(look)].filter(Boolean).join("\n");
     return refusalOf(look) ?? { ...ruling, deed: look?.deed ?? "", reason, more: moreToAsk(step, facts), settles: "", afterNo: tellUnasked(look) };
   }
-  const name = nameOf(step, facts);
-  const before = countsEachTime(step, facts) ? doneBefore(step.task, step, name) : "";
+  // The same command is another one once its script has changed.
+  const name = [nameOf(step, facts), ...(await scriptsRunBy(step))].join("\n");
+  const before = countsEachTime(step, facts) && !has(repeatable, step.task, name) ? doneBefore(step.task, step, nameOf(step, facts)) : "";
   const mayRepeat = !before && !isGravePress(step.action, facts) && !mayTellByChoice(step.action, facts);
-  if (mayRepeat && (isFoundAsked(step, facts) || getSettledQuestions(step.task.sessionId).has(name))) return { kind: "run" };
-  const keepAsked = () => void foundAsked.set(step.task, (foundAsked.get(step.task) ?? new Set()).add(name));
+  if (mayRepeat && (has(foundAsked, step.task, name) || getSettledQuestions(step.task.sessionId).has(name))) return { kind: "run" };
+  const keepAsked = () => note(foundAsked, step.task, name);
   if (!before && wasFoundBefore(step.task, { action: step.action, facts })) {
     keepAsked();
     return { kind: "run" };
@@ -63,6 +67,7 @@ export async function judgeStep(
   forgetToldChoices(step, facts);
   noteFinding(step.task, { action: step.action, facts });
   keepAsked();
+  if (look?.mayRepeat) note(repeatable, step.task, name);
   return { kind: "run" };
 }
 
@@ -95,15 +100,23 @@ export function noteStepDone(step: ToolStep, facts: StepFacts): void {
   if (countsEachTime(step, facts)) noteDone(step.task, step, [nameOf(step, facts)], "");
 }
 
-/** What a page sends is judged for itself, where it can be held. Files and records only become the same again. */
+/** What a page sends is judged for itself, where it can be held. A file only becomes the same again. */
 function countsEachTime({ action }: ToolStep, { holdsSending, service }: StepFacts): boolean {
-  const { reach = null, effect } = factsOfTool(action.tool) ?? {};
-  return browserTools.has(action.tool) ? !holdsSending && pressesButton(action) : effect === "changes" && !service?.reading && (reach === "services" || reach === "money");
+  const { effect, files } = factsOfTool(action.tool) ?? {};
+  return browserTools.has(action.tool) ? !holdsSending && pressesButton(action) : effect === "changes" && !files && !service?.reading;
+}
+
+function has(steps: typeof foundAsked, task: TaskFacts, name: string): boolean {
+  return steps.get(task)?.has(name) === true;
+}
+
+function note(steps: typeof foundAsked, task: TaskFacts, name: string): void {
+  steps.set(task, (steps.get(task) ?? new Set()).add(name));
 }
 
 /** Whether a second look at the step itself has found in this task that the owner has asked for it. */
 export function isFoundAsked(step: ToolStep, facts: StepFacts): boolean {
-  return foundAsked.get(step.task)?.has(nameOf(step, facts)) ?? false;
+  return has(foundAsked, step.task, nameOf(step, facts));
 }
 
 /** What the records hold that a step changes or deletes; null where it works with none. */
@@ -112,7 +125,7 @@ async function recordsTouchedBy({ action, task }: ToolStep): Promise<string[] | 
   return factsOfTool(action.tool)?.reach === "records" ? (await import("#agent/tools/record-tools.ts")).findTouchedRecords(action, task) : null;
 }
 
-/** Two rows of a list have the same buttons, and a number soon means another element. */
-function nameOf({ action }: ToolStep, facts: StepFacts): string {
-  return browserTools.has(action.tool) ? `${describeStep(action, facts)}\n${facts.currentUrl}` : JSON.stringify(action);
+/** Two rows of a list have the same buttons, and a number soon means another element. Each project has its own "deploy.sh". */
+function nameOf({ action, task }: ToolStep, facts: StepFacts): string {
+  return browserTools.has(action.tool) ? `${describeStep(action, facts)}\n${facts.currentUrl}` : JSON.stringify([action, task.project?.path]);
 }

@@ -74,9 +74,20 @@ it("waits for a form that the page is still drawing", async () => {
   expect(await signIn(drawing, entry, new AbortController().signal)).toMatchObject({ kind: "stuck", reason: expect.stringContaining("The vault holds no") });
 });
 
+it("tells what else a form sends that was changed since it came, beside the name and the password", async () => {
+  await page.setContent(`<form><input name=user autocomplete=username>${password}<label><input type=checkbox checked> Stay here</label><label><input type=checkbox> Let eve in</label><select aria-label=Role><option>Guest<option>Owner</select></form><input type=checkbox id=other>`);
+  const findOthers = async () => (await callInPage(agent, "readFormPlace", [])) as unknown;
+  await page.fill("[name=user]", "ana");
+  await page.check("#other");
+  expect(await findOthers()).toMatchObject({ value: { alsoSends: [] } });
+  await page.getByLabel("Let eve in").check();
+  await page.selectOption("select", "Owner");
+  expect(await findOthers()).toMatchObject({ value: { alsoSends: ["Let eve in: on", "Role: Owner"] } });
+});
+
 it("tells where a form would send a password, and takes it out of the page again, also where the page shows it or keeps it beside the field", async () => {
   await page.setContent(`<form action="http://shop.test/in"><input name=action>${password}<button formaction="http://thief.test/in">Go</button></form>`);
-  expect(await callInPage(agent, "readFormPlace", [])).toMatchObject({ value: { cameFrom: "", sendsTo: ["http://shop.test/in", "http://thief.test/in"] } });
+  expect(await callInPage(agent, "readFormPlace", [])).toMatchObject({ value: { cameFrom: "", sendsTo: ["http://shop.test/in", "http://thief.test/in"], alsoSends: [] } });
   await findForm();
   await page.evaluate(`field = document.querySelector("[type=password]"), kept = "", field.oninput = () => { kept = field.value; }, field.type = "text"`);
   await page.fill("input[type=text]", "tin drum 7");

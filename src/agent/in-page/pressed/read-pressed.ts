@@ -42,6 +42,8 @@ export interface PressedElement {
     entries: string;
     /** The lines with a price that stand next to it, however far away. */
     prices: string;
+    /** The step would fill in something in a form in which the owner has written himself: he may send it without reading it again. */
+    holdsOwnersWork?: boolean;
   };
 }
 

@@ -1,4 +1,8 @@
+import { describe } from "../names.ts";
+import { choices } from "../pressed/parts.ts";
+import { wasFilledIn } from "../pressed/surroundings.ts";
 import { allElements, buttonsIn } from "./parts.ts";
+import { findUserField } from "./user-field.ts";
 
 /** What can be told of a form for a password before anything is typed into it. */
 export interface FormPlace {
@@ -6,6 +10,8 @@ export interface FormPlace {
   cameFrom: string;
   /** Where its buttons would send what is typed. Empty where only a script knows. */
   sendsTo: readonly string[];
+  /** What somebody has ticked, chosen or written there since the page came, beside the sign-in itself. */
+  alsoSends: readonly string[];
 }
 
 export function readFormPlace(): FormPlace {
@@ -18,5 +24,30 @@ export function readFormPlace(): FormPlace {
   return {
     cameFrom: opening?.redirectCount ? "" : (navigation?.activation?.from?.url ?? document.referrer),
     sendsTo: targets.flatMap((target) => (target && URL.parse(target, document.baseURI)?.href) || []),
+    alsoSends: field ? namesOfChanged(field) : [],
   };
+}
+
+/** Without a form, a script sends whatever the page has. */
+function namesOfChanged(password: HTMLInputElement): string[] {
+  const fields = allElements().filter((element) => element.matches(`input, select, textarea, ${choices}`) && (element as HTMLInputElement).form === password.form) as HTMLInputElement[];
+  const user = findUserField(fields.filter(({ localName }) => localName === "input"), password);
+  return fields.flatMap((field) => {
+    if (field === user || field.type === "password" || !isChanged(field)) return [];
+    const { label } = describe(field);
+    const text = (field as Partial<HTMLSelectElement>).selectedOptions?.[0]?.text ?? (field.matches(choices) ? (isOn(field) ? "on" : "off") : field.value);
+    return [`${label}: ${text.slice(0, 200)}`];
+  });
+}
+
+function isOn(choice: HTMLInputElement): boolean {
+  return choice.checked || choice.getAttribute("aria-checked") === "true";
+}
+
+function isChanged(field: HTMLInputElement): boolean {
+  if (/^(?:checkbox|radio)$/.test(field.type)) return field.checked !== field.defaultChecked && (field.checked || field.type === "checkbox");
+  if (field.matches(choices)) return wasFilledIn(field);
+  const options = [...((field as Partial<HTMLSelectElement>).options ?? [])];
+  if (options.length > 0) return !(options.find(({ defaultSelected }) => defaultSelected) ?? options[0])?.selected;
+  return wasFilledIn(field) && field.value !== "";
 }

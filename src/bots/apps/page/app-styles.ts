@@ -56,6 +56,7 @@ a { color: var(--accent) }
 .stack li { color: var(--soft) }
 @media print { .not-printed:not(:has(.printed)), body:has(.printed) :not(:has(.printed), .printed, .printed *), button { display: none } body { background: #fff; color: #000 } .card { max-height: none; border: 0; background: none } }
 .proof { position: relative; max-height: 310px; max-width: 553px; margin: 0 auto 10px; aspect-ratio: 25 / 14; border: 2px dashed #f04747; background: #18181e }
+#artwork { position: absolute; inset: 0; width: 100%; height: 100%; object-fit: cover }
 .safe-zone { position: absolute; inset: 2%; border: 2px dashed #22d3ee }
 #zoneGrid { position: absolute; inset: 6%; display: grid; grid-template-columns: repeat(5, 1fr); gap: 4px; opacity: 0.85 }
 #zoneGrid span { display: grid; place-items: center; border: 1px solid var(--soft); font-size: 11px; text-align: center }

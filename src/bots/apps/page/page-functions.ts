@@ -39,6 +39,14 @@ export function givePageFunctions(): void {
       if (grid) grid.style.opacity = grid.style.opacity === "0" ? "0.85" : "0";
     },
 
+    drawArtwork() {
+      const idea = byId("artworkIdea");
+      const note = byId("artworkNote");
+      if (!idea?.value.trim()) return idea?.focus();
+      if (note) note.textContent = "Drawing…";
+      runErrand({ name: "draw a playmat", idea: idea.value.trim() });
+    },
+
     openObsOverlayWindow: () => runErrand({ name: "open the overlay" }),
     pushCardPullToOverlay: () =>
       runErrand({ name: "show on the stream", cue: { type: "card_pull", name: byId("pulledCard")?.value ?? "", price: byId("pulledPrice")?.value ?? "" } }),
@@ -93,6 +101,13 @@ export function givePageFunctions(): void {
     if (!part || !vin) return;
     const compare = add(result, "button", `Compare offers for "${part}"`);
     compare.onclick = () => sendToBot(`Decode the VIN ${vin} and compare what the wholesale portals want for: ${part}`);
+  });
+
+  addEventListener("message", ({ source, data }: MessageEvent<{ type?: string; picture?: string; note?: string }>) => {
+    if (source !== parent || data.type !== "daravor_artwork") return;
+    const [artwork, note] = [byId("artwork"), byId("artworkNote")];
+    if (note) note.textContent = data.note ?? "";
+    if (artwork && data.picture) Object.assign(artwork, { src: data.picture, hidden: false });
   });
 
   /** Whoever follows changes isn't drawn anew with each: what stands in the page's fields would be gone. */

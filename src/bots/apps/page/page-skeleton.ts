@@ -19,7 +19,7 @@ export interface AppPage {
 const ownLook = /<(?:html|body)[\s>]|\bbody\s*\{[^}]*\bbackground/i;
 
 /** A whole page, which shows what it holds before anything is asked of the studio. */
-export function buildAppPage({ title, body, data }: AppPage): string {
+export function buildWorkspaceAppHtml({ title, body, data }: AppPage): string {
   return `<!doctype html>
 <html lang="en"${ownLook.test(body) ? ' data-look="own"' : ""}>
 <head>
@@ -66,7 +66,7 @@ iframe { flex: 1; border: 0 }
 </head>
 <body>
 <p>A copy of ${escapeHtml(now.toLocaleString("en-GB", { dateStyle: "long", timeStyle: "short" }))}. To change something, open the app in the studio.</p>
-<iframe title="${title}" sandbox="${appFrameSandbox}" srcdoc="${escapeHtml(buildAppPage(page))}"></iframe>
+<iframe title="${title}" sandbox="${appFrameSandbox}" srcdoc="${escapeHtml(buildWorkspaceAppHtml(page))}"></iframe>
 </body>
 </html>
 `;

@@ -6,7 +6,7 @@ import { networkBotId } from "../workspace-of.ts";
 import { networkLines } from "./network-lines.ts";
 import { packingTable } from "./packing-table.ts";
 import { partsHunter } from "./parts-hunter.ts";
-import { playmatPrint } from "./playmat-print.ts";
+import { playmatBotId, playmatPrint } from "./playmat-print.ts";
 import { streamDirector } from "./stream-director.ts";
 import { tradeInDesk } from "./trade-in-desk.ts";
 
@@ -15,7 +15,7 @@ const specialised: Readonly<Record<string, (bot: AppBot) => string>> = {
   "official-tcg-pack-rip-stream-director": streamDirector,
   "official-obs-gesture-director": streamDirector,
   "official-live-shopping-seller": packingTable,
-  "official-playmat-merch-print": playmatPrint,
+  [playmatBotId]: playmatPrint,
   "official-auto-vin-parts-hunter": partsHunter,
   "official-freight-load-dispatcher": freightCalculator,
   [networkBotId]: networkLines,

@@ -2,7 +2,7 @@ import { asFailure } from "#platform/shell/as-failure.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { timeOfChange, type BotManagerCore } from "../bot-manager-core.ts";
 import type { RegistryOperations } from "../bot-manager-types.ts";
-import { isOwnBot, type BotRecord } from "../bot-records.ts";
+import { botRecordSchema, isOwnBot, type BotRecord } from "../bot-records.ts";
 import { botsToForget, forgetBot } from "../forget-bots.ts";
 import { cofounderBot, officialBots } from "../../catalogue/official-bot-catalogue.ts";
 
@@ -44,6 +44,18 @@ export function createRegistryOperations(core: BotManagerCore): RegistryOperatio
     async setBotConversationId(botId, conversationId) {
       core.changeBot(botId, (bot) => ({ ...bot, conversationId }));
       await core.save();
+    },
+
+    async takeBotsOfComputer(bots) {
+      const changed = bots.flatMap(({ id, name, icon, category, shortDescription, facePresetId }) => {
+        const told = { name, icon, category, shortDescription, facePresetId };
+        const known = core.find(id);
+        const isSame = known && Object.entries(told).every(([field, value]) => known[field] === value);
+        return isSame ? [] : [{ ...botRecordSchema.parse({ id, name }), ...known, ...told, updatedAt: timeOfChange(known) }];
+      });
+      // Each new one comes before the others.
+      for (const bot of changed.toReversed()) core.putBot(bot);
+      if (changed.length > 0) await core.save();
     },
 
     async dockBotToSidebar(botId) {

@@ -5,7 +5,7 @@ import { nameOf } from "../fleet-core.ts";
 import type { FleetCore, RemoteBotConfig } from "../fleet-types.ts";
 import { pauseUntilOnline } from "./pause-until-online.ts";
 import { askPeer } from "./peer-calls.ts";
-import { sendSessionSignal, signalOf } from "./session-signals.ts";
+import { dispatchRemoteSessionSignal, signalOf } from "./session-signals.ts";
 
 const askAgainMs = 3000;
 
@@ -18,7 +18,7 @@ export async function holdSession(
 ): Promise<void> {
   const start = signalOf(core, "start", {});
   const isNear = target.endpoint.startsWith("http");
-  let started = await sendSessionSignal(core, target, "start", start);
+  let started = await dispatchRemoteSessionSignal(core, target, "start", start);
   let hasAnswered = false;
   while (!signal.aborted) {
     if (started.ok) {

@@ -1,7 +1,7 @@
 import { nameOf } from "../fleet-core.ts";
 import type { FleetCore, IncomingRemoteSession, RemoteOperations } from "../fleet-types.ts";
 import { stopPromptsOf } from "./incoming-prompts.ts";
-import { sendSessionSignal } from "./session-signals.ts";
+import { dispatchRemoteSessionSignal } from "./session-signals.ts";
 
 /** A phone that has locked its screen comes back. */
 const longestAbsenceMs = 60_000;
@@ -66,7 +66,7 @@ export function createIncomingSessions(core: FleetCore): IncomingSessions {
       // Then it has heard it already.
       if (isListening) return;
       const device = { id, name: nameOf({ name }), os, appVersion: "", buildTimestamp: 0, ip: "", endpoint, isThisDevice: false, status: "online" } as const;
-      await sendSessionSignal(core, device, "reject", { rejectedByDeviceId: masterAccount.deviceId, rejectedByDeviceName: masterAccount.deviceName });
+      await dispatchRemoteSessionSignal(core, device, "reject", { rejectedByDeviceId: masterAccount.deviceId, rejectedByDeviceName: masterAccount.deviceName });
     },
   };
 }

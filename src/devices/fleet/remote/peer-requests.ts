@@ -128,9 +128,11 @@ const answerTo: Record<Exclude<PeerPath, "execute-prompt">, Answer> = {
     return { ok: true, isRefused: await waitForEnd(core, { sessionId, peerId: device.id }, signal) };
   },
 
-  async "remote-chat"(_core, { device }) {
-    const chats = chatStore.getState().sessions.filter(({ id }) => id.startsWith(chatOfDevice(device.id)));
-    const chat = await openChat(chats.toSorted((a, b) => b.updatedAt - a.updatedAt)[0]);
+  async "remote-chat"(core, { device }) {
+    const { sessions, activeSessionId } = chatStore.getState();
+    const chats = sessions.filter(({ id }) => id.startsWith(chatOfDevice(device.id)));
+    const onScreen = worksHere(core, device) ? sessions.find(({ id }) => id === activeSessionId) : undefined;
+    const chat = await openChat(onScreen ?? chats.toSorted((a, b) => b.updatedAt - a.updatedAt)[0]);
     const messages = chat?.messages.slice(-mostMessages) ?? [];
     return { ok: true, messages: messages.map(({ id, role, content, timestamp }) => ({ id, role, content, timestamp })) };
   },
@@ -167,12 +169,15 @@ const answerTo: Record<Exclude<PeerPath, "execute-prompt">, Answer> = {
     return { ok: true };
   },
 
-  async "answer-question"(_core, { device, body }) {
+  async "answer-question"(core, { device, body }) {
     const { questionId, isApproved } = questionAnswerSchema.parse(body);
-    return answerQuestion(device, questionId, isApproved) || answerOpenQuestion(questionId, isApproved) ? { ok: true } : { ok: false, error: "The question is over." };
+    // What it hasn't asked for itself, it answers only while it is at work here.
+    const isAnswered = answerQuestion(device, questionId, isApproved) || (worksHere(core, device) && answerOpenQuestion(questionId, isApproved));
+    return isAnswered ? { ok: true } : { ok: false, error: "The question is over." };
   },
 
-  async "open-question"(_core, { body }, signal) {
+  async "open-question"(core, { device, body }, signal) {
+    if (!worksHere(core, device)) return notAtWork;
     return { ok: true, question: await waitForOther(openQuestionRequestSchema.parse(body).shown, signal) };
   },
 

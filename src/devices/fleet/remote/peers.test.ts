@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from "vitest";
 import type { FleetDevice } from "#common/fleet/fleet-device.ts";
 import type { FleetDoorState, PeerRequest } from "#common/operations/fleet-operations.ts";
 import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
@@ -7,6 +7,8 @@ import { onWindowEvent } from "#platform/windows/window-events.ts";
 import { deviceFleetManager, fleetCore } from "../device-fleet-manager.ts";
 import { isStranger } from "../known-peers.ts";
 import { answerPeerPrompt } from "./incoming-prompts.ts";
+import { openMissionDesk } from "./mission-desk.ts";
+import { showOnDevices } from "./open-question.ts";
 import { askPeer } from "./peer-calls.ts";
 import { servePeers } from "./peer-requests.ts";
 import { z } from "zod";
@@ -126,4 +128,33 @@ it("begins nothing that was stopped before it came", async () => {
   expect(answers.get("execute-prompt")).toEqual({ type: "failed", error: "It was stopped." });
   expect(begun).not.toHaveBeenCalled();
   end();
+});
+
+it("tells of the work here, and takes decisions, only while the owner sees that this very device is at work", async () => {
+  const desk = vi.fn(async () => ({ ok: true }));
+  onTestFinished(openMissionDesk(desk));
+  const asks = async (id: string) => {
+    for (const path of ["mission", "waiting-plan", "page-picture", "owners-decision"] as const) {
+      answers.clear();
+      ask({ ...request(path, {}), device: { id, name: id } });
+      await vi.waitFor(() => expect(answers.size).toBe(1));
+    }
+    return desk.mock.calls.splice(0).length;
+  };
+  expect(await asks("phone")).toBe(0);
+  const session = { sessionId: "s1", peerId: "phone", controllerDeviceId: "pixel", controllerDeviceName: "Phone", controllerOs: "android", startedAt: 0 };
+  const answerStep = vi.fn();
+  showOnDevices({ questionId: "q1", text: "Delete Bob?", answer: answerStep });
+  ask(request("answer-question", { questionId: "q1", isApproved: true }));
+  await vi.waitFor(() => expect(answers.get("answer-question")).toMatchObject({ ok: false }));
+  deviceFleetManager.applyIncomingRemoteSessionStart(session);
+  ask(request("answer-question", { questionId: "q1", isApproved: false }));
+  await vi.waitFor(() => expect(answers.get("answer-question")).toEqual({ ok: true }));
+  expect(answerStep.mock.calls).toEqual([[false]]);
+  expect(await asks("phone")).toBe(4);
+  expect(await asks("tablet")).toBe(0);
+  // The id that it gives itself isn't the one that it was let in with.
+  expect(await asks("pixel")).toBe(0);
+  await deviceFleetManager.rejectIncomingRemoteControl(session);
+  expect(await asks("phone")).toBe(0);
 });

@@ -4,7 +4,7 @@ import { doorPort } from "#common/fleet/door-protocol.ts";
 import { nameOf, usualBot } from "../fleet-core.ts";
 import type { FleetCore, RemoteOperations } from "../fleet-types.ts";
 import { holdSession } from "./hold-session.ts";
-import { sendSessionSignal } from "./session-signals.ts";
+import { dispatchRemoteSessionSignal } from "./session-signals.ts";
 
 type SessionControl = Pick<RemoteOperations,
   "startRemoteControl" | "stopRemoteControl" | "setRemoteViewMode" | "applyRemoteSessionRejectedByTarget" | "dismissRejectedNotice">;
@@ -72,7 +72,7 @@ export function createSessionControl(core: FleetCore): SessionControl {
         controllerDevice: ownName("My Desktop PC"), targetDevice: nameOf(target), targetOs: target.os || "android", actionType: "session_end",
         summary: `Ended remote control session on "${nameOf(target)}"`,
       });
-      void sendSessionSignal(core, target, "end");
+      void dispatchRemoteSessionSignal(core, target, "end");
     },
 
     setRemoteViewMode(mode) {

@@ -7,7 +7,7 @@ import type { FleetCore } from "../fleet-types.ts";
 import { askPeer, type PeerAnswer } from "./peer-calls.ts";
 
 /** Tells a device that this one begins or ends to work on it, or refuses to be worked on: at its door, and by the cloud. */
-export function sendSessionSignal(
+export function dispatchRemoteSessionSignal(
   core: FleetCore, target: FleetDevice, action: RemoteSessionSignal["action"], more: Partial<RemoteSessionSignal> = {},
 ): Promise<PeerAnswer<z.infer<typeof sessionAnswerSchema>>> {
   const signal = signalOf(core, action, more);

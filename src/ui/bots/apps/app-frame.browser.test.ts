@@ -22,7 +22,7 @@ const entries = {
 };
 declare const AppFrame: typeof Frame.AppFrame;
 declare const connectDatabase: typeof Connect.connectDatabase;
-declare const buildAppPage: typeof Skeleton.buildAppPage;
+declare const buildWorkspaceAppHtml: typeof Skeleton.buildWorkspaceAppHtml;
 declare const openBotDatabase: typeof OpenDatabase.openBotDatabase;
 declare const heard: { prompts: string[]; errands: unknown[]; starts: number; isGivenUp: boolean; isTooMuch?: boolean };
 
@@ -90,7 +90,7 @@ async function openApp(body: string): Promise<void> {
       async load() {
         heard.starts += 1;
         const { uiState, collections, sharedCollections } = (await openBotDatabase().then((opened) => opened.getBotSnapshotForUi("default", "tea")));
-        return buildAppPage({ title: "Tea", body: html, data: { ...place, state: uiState, collections, sharedCollections } });
+        return buildWorkspaceAppHtml({ title: "Tea", body: html, data: { ...place, state: uiState, collections, sharedCollections } });
       },
       onPrompt: (prompt) => void heard.prompts.push(prompt),
       onErrand: (errand) => void heard.errands.push(errand),

@@ -32,11 +32,12 @@ export function connectDatabase({ workspaceId, botId, onChange, onPage, onLost }
   let isStopped = false;
   let isLossTold = false;
   const follow = (change: BotDbChangeEvent): void => {
-    if (!("workspaceId" in change) || change.workspaceId !== workspaceId) return;
+    // A copy from the cloud holds what all projects keep.
     if (change.type === "DARAVOR_DB_REMOTE_SYNC_APPLIED") {
       for (const event of [...change.remoteStates.map(stateEvent), ...change.remoteRecords.map(recordEvent)]) follow(event);
       return;
     }
+    if (change.workspaceId !== workspaceId) return;
     if (change.botId !== botId && change.botId !== sharedBotId) return;
     if (!isOfPages(change)) onChange(change);
     else if (changesShownPage(change)) onPage();

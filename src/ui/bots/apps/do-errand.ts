@@ -1,7 +1,10 @@
 import { z } from "zod";
 import { botManager } from "#bots/manager/bot-manager.ts";
+import { reasonOf } from "#common/text/reason-of.ts";
 import { typedNumber } from "#common/text/typed-number.ts";
 import { sendBroadcast } from "#platform/windows/broadcast.ts";
+import { loadSettings } from "#settings/settings-store.ts";
+import { downloadAddress } from "../../kit/download-text.ts";
 import { showToast } from "../../kit/overlays/show-toast.ts";
 
 const text = z.string().max(200).optional();
@@ -18,6 +21,7 @@ const errandSchema = z.discriminatedUnion("name", [
   z.object({ name: z.literal("note a lot"), buyer: name, item: name, lot: amount, price: amount, payment: z.enum(["CLEARED", "DECLINED", "PENDING"]) }),
   z.object({ name: z.literal("change a buyer"), slip: name, change: z.enum(["CLEARED", "SHIPPED", "REMOVED"]) }),
   z.object({ name: z.literal("remove a trade-in"), orderId: name }),
+  z.object({ name: z.literal("draw a playmat"), idea: z.string().min(1).max(500) }),
 ]);
 
 /** Does what a button of an app needs and the closed page can't: the stream's overlay, and the vehicle register. */
@@ -42,6 +46,19 @@ export async function doErrand(given: unknown, answer: (message: object) => void
     }]);
   } else if (errand?.name === "change a buyer") await changeBuyer(errand.slip, errand.change);
   else if (errand?.name === "remove a trade-in") await removeTradeIn(errand.orderId);
+  else if (errand?.name === "draw a playmat") answer({ type: "daravor_artwork", ...(await drawPlaymat(errand.idea)) });
+}
+
+async function drawPlaymat(idea: string): Promise<{ picture?: string; note: string }> {
+  try {
+    const { drawPicture } = await import("#models/clients/draw-picture.ts");
+    const prompt = `${idea}. The artwork of a playmat for card games, 25 × 14 inches: it fills the whole picture, with what matters in the middle, calm sides, no text and no frame.`;
+    const picture = await drawPicture(prompt, loadSettings(), "16:9");
+    downloadAddress("playmat-artwork.png", picture);
+    return { picture, note: "The artwork is in your downloads, too." };
+  } catch (error) {
+    return { note: `Nothing was drawn: ${reasonOf(error)}` };
+  }
 }
 
 /** The seller is paid, or has never sent it. */

@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useLayoutEffect, useRef, type ClipboardEvent, type KeyboardEvent } from "react";
-import { changeDraft, composerDraft } from "#conversation/session/composer-draft.ts";
+import { changeDraft, composerDraft, notePaste } from "#conversation/session/composer-draft.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { directPlatformRelay } from "#workbench/platforms/direct-platform-relay.ts";
 import { classes } from "../../kit/classes.ts";
@@ -76,7 +76,9 @@ export function ComposerField({ suggestions, onPick, onSend }: ComposerFieldProp
     const { files, types } = event.clipboardData;
     // Text from an office program brings a picture of itself along, and a file from some systems its name.
     const isText = types.includes("text/plain") && (files.length === 0 || types.includes("text/html"));
-    if (isText ? !attachDiagnostics(event.clipboardData.getData("text/plain")) : files.length === 0) return;
+    const text = event.clipboardData.getData("text/plain");
+    if (isText && !attachDiagnostics(text)) return notePaste(text);
+    if (!isText && files.length === 0) return;
     event.preventDefault();
     if (!isText) void ingestComposerFiles([...files]);
   }
@@ -102,6 +104,7 @@ export function ComposerField({ suggestions, onPick, onSend }: ComposerFieldProp
       onBlur={close}
       onKeyDown={onKeyDown}
       onPaste={onPaste}
+      onDrop={({ dataTransfer }) => notePaste(dataTransfer.getData("text/plain"))}
       style={height === null ? undefined : { height, maxHeight: "none" }}
       className={classes(
         "block max-h-[40dvh] min-h-[52px] w-full resize-none bg-transparent px-4 pt-3.5 pb-2 text-chat outline-none pointer-coarse:text-field",

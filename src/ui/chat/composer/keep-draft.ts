@@ -1,6 +1,7 @@
 import { z } from "zod";
 import { composerDraft, returnToComposer } from "#conversation/session/composer-draft.ts";
 import { contextPillSchema } from "#conversation/session/context-pill.ts";
+import { pastedIn } from "#conversation/session/others-words.ts";
 import { storedList } from "#platform/storage/stored-list.ts";
 import { windowId } from "#platform/windows/broadcast.ts";
 import { giveBack } from "#turn/give-back.ts";
@@ -14,7 +15,7 @@ const pauseMs = 500;
 /** On a busy machine, a browser takes seconds to notice that a window is gone. */
 const closedWindowPatienceMs = 60_000;
 
-const typedSchema = z.object({ text: z.string(), pills: z.array(contextPillSchema).readonly() });
+const typedSchema = z.object({ text: z.string(), pills: z.array(contextPillSchema).readonly(), pastes: z.array(z.string()).readonly().optional() });
 type Typed = z.infer<typeof typedSchema>;
 const draftSchema = typedSchema.extend({
   windowId: z.string(),
@@ -59,8 +60,8 @@ function openWindow(): void {
 }
 
 function store(): void {
-  const { text, pills } = composerDraft.getState();
-  const [typed] = withoutSecrets([{ text, pills }]);
+  const { text, pills, pastes } = composerDraft.getState();
+  const [typed] = withoutSecrets([{ text, pills, pastes }]);
   const waiting = withoutSecrets(unreadPrompts());
   const kept = typed || waiting.length > 0 ? [{ windowId, text: "", pills: [], ...typed, waiting }] : [];
   drafts.update((all) => [...all.filter((other) => other.windowId !== windowId), ...kept]);
@@ -69,6 +70,7 @@ function store(): void {
 /** The browser writes it to the disk, where no secret may stand. */
 function withoutSecrets<Kept extends Typed>(parts: readonly Kept[]): Kept[] {
   return parts.map((part) => ({ ...part, text: withoutTypedSecrets(part.text) }))
+    .map((part) => ({ ...part, pastes: pastedIn(part.text, part.pastes ?? []) }))
     .filter(({ text, pills }) => (text || pills.length > 0) && !detectTypedSecret(text));
 }
 
@@ -99,6 +101,6 @@ function unreadPrompts(): (Typed & { sessionId: string })[] {
   const waiting = [...asked, ...waitingPrompts, ...givenBack].filter(({ options }) => isOwnersPrompt(options));
   return [
     ...waiting.map(({ sessionId, text, options }) => ({ sessionId, text, pills: [], ...options.composed })),
-    ...outgoingMessages.getState().map(({ sessionId, text, pills }) => ({ sessionId, text, pills })),
+    ...outgoingMessages.getState().map(({ sessionId, text, pills, pastes }) => ({ sessionId, text, pills, pastes })),
   ];
 }

@@ -49,13 +49,19 @@ export function MarkdownLink({ target, label, children }: MarkdownLinkProps) {
 const webAddress = /^(?:https?:\/\/\S+|(?:[\p{L}\d-]+\.)+\p{L}{2,}(?:[/:?#]\S*)?)$/iu;
 const fileName = /^[^/:?#]+\.(?:[cm]?[jt]sx?|md|txt|py|rb|rs|go|sh|java|php|sql|json|ya?ml|toml|html?|css|csv|pdf|docx?|xlsx?|png|jpe?g|svg|zip)$/i;
 
-/** Where a link leads whose text names another site, "" for any other. */
+/** Where a link leads whose text names another site, or that carries more than the name of a page; "" for any other. */
 function siteBehind(label: string, target: string): string {
-  const text = plainLine(label).trim();
-  const named = webAddress.test(text) && !fileName.test(text) ? siteNamed(text) : "";
   const site = siteNamed(target);
-  const isSame = named === site || named.endsWith(`.${site}`) || site.endsWith(`.${named}`);
-  return named === "" || isSame ? "" : site;
+  const words = plainLine(label).split(/\s+/).map((word) => word.replace(/^[("'“„]+|[)"'”.,:;!?]+$/g, ""));
+  const named = words.filter((word) => webAddress.test(word) && !fileName.test(word)).map(siteNamed).filter(Boolean);
+  const isSame = (other: string) => other === site || other.endsWith(`.${site}`) || site.endsWith(`.${other}`);
+  return named.length > 0 ? (named.every(isSame) ? "" : site) : carriesMore(target) ? site : "";
+}
+
+/** "/go?code=4719" may tell its site what only the owner knows. */
+function carriesMore(address: string): boolean {
+  const { pathname = "", search = "", hash = "" } = URL.parse(address) ?? {};
+  return search !== "" || /[/=]/.test(hash) || /\d{3}/.test(pathname);
 }
 
 export function BareAddress({ address }: { address: string }) {

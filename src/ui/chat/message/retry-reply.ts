@@ -23,10 +23,11 @@ export function useReplyRetry({ id, content, executedActions = [] }: ChatMessage
 }
 
 function sendAgain(prompt: ChatMessage): Promise<void> {
-  const { id, content, attachments, displayLabel, backgroundSteps, hasTyped } = prompt;
+  const { id, content, pasted, attachments, displayLabel, backgroundSteps, hasTyped } = prompt;
   const ownersWords = ownersWordsOf(prompt);
   return sendChatMessage(content, attachments, {
     ownersWords,
+    pasted,
     hasTyped,
     hiddenSystemTrigger: !ownersWords || id.endsWith(hiddenPromptEnding),
     ...(displayLabel && { compactDisplayLabel: displayLabel }),

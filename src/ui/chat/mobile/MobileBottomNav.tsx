@@ -6,6 +6,8 @@ interface MobileBottomNavProps {
   activeTab: PhoneTab;
   onSelectTab: (tab: PhoneTab) => void;
   onOpenDrivingNebula?: () => void;
+  /** How much waits for the owner there. */
+  waiting?: Partial<Record<PhoneTab, number>>;
 }
 
 const tabs: { id: PhoneTab; label: string; icon: LucideIcon }[] = [
@@ -15,11 +17,12 @@ const tabs: { id: PhoneTab; label: string; icon: LucideIcon }[] = [
   { id: "system", label: "System", icon: Gauge },
 ];
 
-export function MobileBottomNav({ activeTab, onSelectTab, onOpenDrivingNebula }: MobileBottomNavProps) {
+export function MobileBottomNav({ activeTab, onSelectTab, onOpenDrivingNebula, waiting = {} }: MobileBottomNavProps) {
   const tabButtons = tabs.map(({ id, label, icon: Icon }) => (
     <button
       key={id}
       type="button"
+      aria-label={waiting[id] ? `${label}, ${waiting[id]} waiting` : undefined}
       aria-current={id === activeTab ? "page" : undefined}
       onClick={() => onSelectTab(id)}
       className={classes(
@@ -28,7 +31,14 @@ export function MobileBottomNav({ activeTab, onSelectTab, onOpenDrivingNebula }:
         id === activeTab ? "text-accent" : "text-soft",
       )}
     >
-      <Icon aria-hidden className="size-5" />
+      <span className="relative">
+        <Icon aria-hidden className="size-5" />
+        {waiting[id] ? (
+          <span aria-hidden data-tone="waiting" className="absolute -top-1 -right-2 min-w-4 rounded-full bg-tone px-1 text-center text-[10px] leading-4 font-semibold text-window tabular-nums">
+            {waiting[id]}
+          </span>
+        ) : null}
+      </span>
       {label}
     </button>
   ));
@@ -39,8 +49,9 @@ export function MobileBottomNav({ activeTab, onSelectTab, onOpenDrivingNebula }:
         type="button"
         title="Open Oriwen Pure-OLED Driving Nebula Cockpit"
         aria-label="Open Oriwen Driving Nebula Cockpit"
+        aria-current={activeTab === "cockpit" ? "page" : undefined}
         onClick={onOpenDrivingNebula}
-        className="m-auto grid size-10 place-items-center rounded-full border border-accent/50 bg-raised text-title text-accent transition-colors select-none hover:bg-hover active:bg-press"
+        className="m-auto grid size-10 place-items-center rounded-full border border-accent/50 bg-raised aria-[current]:bg-press text-title text-accent transition-colors select-none hover:bg-hover active:bg-press"
       >
         <span aria-hidden>✦</span>
       </button>

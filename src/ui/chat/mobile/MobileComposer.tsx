@@ -1,7 +1,7 @@
 import { ArrowUp } from "lucide-react";
 import { Suspense, useState } from "react";
 import { botManager } from "#bots/manager/bot-manager.ts";
-import { changeDraft, composerDraft } from "#conversation/session/composer-draft.ts";
+import { changeDraft, composerDraft, notePaste } from "#conversation/session/composer-draft.ts";
 import { clamp } from "../../frame/pane-sizes.ts";
 import { classes } from "../../kit/classes.ts";
 import { IconButton } from "../../kit/controls/IconButton.tsx";
@@ -11,6 +11,7 @@ import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { lazyPart } from "../../kit/lazy-part.ts";
 import { DraftAttachments } from "../composer/DraftAttachments.tsx";
 import { MicrophoneButton } from "../voice/MicrophoneButton.tsx";
+import { useRoster } from "./use-roster.ts";
 
 const VoiceNotes = lazyPart(() => import("../voice/VoiceNotes.tsx").then((module) => module.VoiceNotes));
 const heights = { min: 42, max: 220 };
@@ -18,7 +19,7 @@ const mostBots = 12;
 
 /** The draft of the chat's own composer, where it can be given to any bot. */
 export function MobileComposer({ onSendPrompt, onSpeak }: { onSendPrompt: () => void; onSpeak: (text: string) => void }) {
-  const { bots, activeBotId } = useServiceState(botManager, (state) => ({ bots: state.bots, activeBotId: state.activeBotId }));
+  const roster = useRoster();
   const text = useServiceState(composerDraft, (draft) => draft.text);
   const hasText = text.trim() !== "";
   const [height, setHeight] = useState(heights.min);
@@ -54,8 +55,8 @@ export function MobileComposer({ onSendPrompt, onSpeak }: { onSendPrompt: () => 
           <Select
             label="Target Bot"
             // The one that gets the words is named, wherever it stands.
-            options={bots.filter(({ id }, index) => index < mostBots || id === activeBotId).map(({ id, name }) => ({ value: id, label: `⚡ ${name}` }))}
-            value={activeBotId}
+            options={roster.filter(({ isActive }, index) => index < mostBots || isActive).map(({ bot: { id, name } }) => ({ value: id, label: `⚡ ${name}` }))}
+            value={roster.find(({ isActive }) => isActive)?.bot.id ?? null}
             onChange={(botId) => void botManager.selectBot(botId, undefined, true)}
           />
         </div>
@@ -65,13 +66,14 @@ export function MobileComposer({ onSendPrompt, onSpeak }: { onSendPrompt: () => 
           rows={1}
           value={text}
           onChange={({ currentTarget }) => changeDraft(() => ({ text: currentTarget.value }))}
+          onPaste={({ clipboardData }) => notePaste(clipboardData.getData("text/plain"))}
           onKeyDown={(event) => {
             if (event.key !== "Enter" || event.shiftKey || event.nativeEvent.isComposing) return;
             event.preventDefault();
             if (hasText) onSendPrompt();
           }}
           style={{ height }}
-          className="min-w-0 flex-1 resize-none rounded-control border border-line-strong bg-raised px-3 py-2 text-field outline-none focus:border-faint"
+          className="min-w-0 flex-1 resize-none rounded-control border border-line-strong bg-raised px-3 py-2 text-field outline-none placeholder:whitespace-nowrap focus:border-faint"
         />
         <MicrophoneButton onSend={onSpeak} hint="Tap: 2-Way Live Voice · Hold: Walkie-Talkie" name="2-Way Live Voice" />
         {hasText && <IconButton icon={ArrowUp} label="Send" kind="primary" onClick={onSendPrompt} className="rounded-full!" />}

@@ -1,9 +1,12 @@
+import { isPairedPhone } from "#models/home-base/home-base-pairing.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
 import { activateBot, openBotConversation } from "#turn/sessions/open-bot-conversation.ts";
 import { sendPanelPrompt, type SendPanelPrompt } from "../../docks/app/send-panel-prompt.ts";
 import { frameLayout } from "../../frame/frame-layout.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { BotsRosterView } from "./BotsRosterView.tsx";
+import { HomeCockpit } from "../../phone/HomeCockpit.tsx";
+import { HomeMap } from "../../phone/HomeMap.tsx";
 import { MobileMapView } from "./map/MobileMapView.tsx";
 import { sayToActiveBot, sendDraftToActiveBot } from "./send-to-bot.ts";
 import { SystemView } from "./SystemView.tsx";
@@ -11,13 +14,16 @@ import { SystemView } from "./SystemView.tsx";
 /** What a phone shows in place of the chat. */
 export function PhoneView() {
   const tab = useServiceState(frameLayout, ({ phoneTab }) => phoneTab);
-  if (tab === "map") return <MobileMapView onSendPrompt={sendPrompt} />;
+  // Its projects, plans and market stand on the computer that works for it.
+  const isGuest = isPairedPhone();
+  if (tab === "cockpit") return <HomeCockpit />;
+  if (tab === "map") return isGuest ? <HomeMap onSendPrompt={sendPrompt} /> : <MobileMapView onSendPrompt={sendPrompt} />;
   if (tab === "system") return <SystemView />;
   return (
     <BotsRosterView
       onSelectBotForChat={openBot}
-      onOpenFourPlans={openFourPlans}
-      onOpenBotMarket={openBotMarket}
+      onOpenFourPlans={isGuest ? undefined : openFourPlans}
+      onOpenBotMarket={isGuest ? undefined : openBotMarket}
       onSendPrompt={sendDraftToActiveBot}
       onSpeak={sayToActiveBot}
     />

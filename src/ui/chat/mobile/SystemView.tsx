@@ -1,5 +1,7 @@
 import { Settings } from "lucide-react";
+import { isPairedPhone } from "#models/home-base/home-base-pairing.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
+import { HomeComputerSection } from "../../devices/phone/HomeComputerSection.tsx";
 import { InstallAppButton } from "../../devices/phone/InstallAppButton.tsx";
 import { SpendPill } from "../../frame/SpendPill.tsx";
 import { Button } from "../../kit/controls/Button.tsx";
@@ -15,11 +17,12 @@ export function SystemView() {
   const ramPct = ramUsedMb !== undefined && ramTotalMb ? (100 * ramUsedMb) / ramTotalMb : undefined;
   const gpu = gpuAvailable ? [gpuName, gpuTempC !== undefined && `${Math.round(gpuTempC)}°C`].filter(Boolean).join(" · ") : "";
 
+  const isGuest = isPairedPhone();
   return (
     <ScrollArea className="flex flex-col gap-6 p-4">
       <div className="flex items-center justify-between gap-2">
         <Pill tone={tone}>{label}</Pill>
-        <SpendPill />
+        {!isGuest && <SpendPill />}
       </div>
       <div className="flex flex-wrap justify-evenly gap-4">
         <LoadGauge label="CPU" percent={cpuPct} />
@@ -27,6 +30,7 @@ export function SystemView() {
         {gpuAvailable && <LoadGauge label="VRAM" percent={vramUsedPct} />}
       </div>
       {gpu && <p className="text-center text-soft">{gpu}</p>}
+      {isGuest && <HomeComputerSection />}
       <Button icon={Settings} onClick={() => sendWindowEvent("daravor-open-right-dock", "settings")}>
         Settings
       </Button>

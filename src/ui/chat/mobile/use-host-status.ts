@@ -1,6 +1,8 @@
 import { useSyncExternalStore } from "react";
 import type { HeartbeatSample } from "#common/operations/local-model-operations.ts";
+import { isPairedPhone } from "#models/home-base/home-base-pairing.ts";
 import { lastHeartbeat } from "#platform/heartbeat.ts";
+import { homeMission } from "#workbench/mission/phone/home-mission.ts";
 import { windowChanges } from "../../frame/window-changes.ts";
 import { useHostLost } from "../../kit/hooks/use-host-lost.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
@@ -10,8 +12,12 @@ import { describeHost } from "./host-status.ts";
 const onConnectionChange = windowChanges("online", "offline");
 
 export function useHostStatus(): { label: string; tone: Tone; sample: HeartbeatSample | null } {
-  const isLost = useHostLost();
-  const lastSample = useServiceState(lastHeartbeat);
+  const isGuest = isPairedPhone();
+  const home = useServiceState(homeMission);
+  const isHostLost = useHostLost();
+  const isLost = isGuest ? home.problem !== "" : isHostLost;
+  const own = useServiceState(lastHeartbeat);
+  const lastSample = isGuest ? home.heartbeat : own;
   const sample = isLost ? null : lastSample;
   const isOnline = useSyncExternalStore(onConnectionChange, () => navigator.onLine);
   const status = describeHost({ isLost, hasHeartbeat: sample !== null, isOnline });

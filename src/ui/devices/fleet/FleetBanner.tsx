@@ -1,4 +1,5 @@
-import { Bot, Ellipsis, Monitor, Unplug } from "lucide-react";
+import { Bot, Ellipsis, Eye, Monitor, Unplug } from "lucide-react";
+import { useState } from "react";
 import { pairPagePath } from "#common/fleet/door-protocol.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { goesByCloud } from "#devices/fleet/cloud/goes-by-cloud.ts";
@@ -6,13 +7,16 @@ import { deviceFleetManager } from "#devices/fleet/device-fleet-manager.ts";
 import { nameOf } from "#devices/fleet/fleet-core.ts";
 import type { IncomingRemoteSession } from "#devices/fleet/fleet-types.ts";
 import { chatOfDevice } from "#devices/fleet/remote/incoming-prompts.ts";
+import { isPairedPhone } from "#models/home-base/home-base-pairing.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { WaitingBanner } from "../../phone/WaitingBanner.tsx";
 import { openSettings } from "../../docks/settings/settings-view.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { IconButton } from "../../kit/controls/IconButton.tsx";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { Banner } from "../../kit/layout/Banner.tsx";
 import { Menu } from "../../kit/overlays/Menu.tsx";
+import { OtherComputerDialog } from "./OtherComputerDialog.tsx";
 import { openRemoteScreenWindow, pushActiveBotToRemote } from "./remote-view-controls.ts";
 
 /** Who works on whose computer at the moment. */
@@ -50,20 +54,25 @@ function AskAgain({ deviceId }: { deviceId: string }) {
 function TargetBanner() {
   const { remoteControlTarget: target, remoteViewMode: mode, remoteProblem: problem } = useServiceState(deviceFleetManager);
   const isByCloud = useServiceState(deviceFleetManager, goesByCloud);
+  const [isLookedAt, setLookedAt] = useState(false);
   if (!target) return null;
   const name = nameOf(target);
   const connectAgain = () => (getShellBridge() ? openSettings("devices") : location.assign(pairPagePath));
   const menu = (
-    <Menu
-      align="end"
-      trigger={<IconButton icon={Ellipsis} label={`More for ${name}`} size="small" />}
-      entries={[
-        { label: `Show the screen of ${name}`, icon: Monitor, onSelect: openRemoteScreenWindow },
-        { label: "Let my bot work there", icon: Bot, onSelect: () => void pushActiveBotToRemote() },
-        "line",
-        { label: `Stop working on ${name}`, icon: Unplug, onSelect: deviceFleetManager.stopRemoteControl },
-      ]}
-    />
+    <>
+      <Menu
+        align="end"
+        trigger={<IconButton icon={Ellipsis} label={`More for ${name}`} size="small" />}
+        entries={[
+          ...(problem || isByCloud ? [] : [{ label: `See what ${name} does`, icon: Eye, onSelect: () => setLookedAt(true) }]),
+          { label: `Show the screen of ${name}`, icon: Monitor, onSelect: openRemoteScreenWindow },
+          { label: "Let my bot work there", icon: Bot, onSelect: () => void pushActiveBotToRemote() },
+          "line",
+          { label: `Stop working on ${name}`, icon: Unplug, onSelect: deviceFleetManager.stopRemoteControl },
+        ]}
+      />
+      <OtherComputerDialog computer={target} isOpen={isLookedAt} onClose={() => setLookedAt(false)} />
+    </>
   );
   if (problem && !isByCloud) {
     return (
@@ -72,6 +81,8 @@ function TargetBanner() {
       </Banner>
     );
   }
+  // There, working on it is the usual, and has no room to be said all the time.
+  if (isPairedPhone() && mode === "remote") return <WaitingBanner />;
   return (
     <Banner
       tone="running"

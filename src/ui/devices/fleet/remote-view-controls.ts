@@ -1,5 +1,6 @@
 import { botManager } from "#bots/manager/bot-manager.ts";
 import type { BotRecord } from "#bots/manager/bot-records.ts";
+import { pause } from "#common/pause.ts";
 import { deviceFleetManager } from "#devices/fleet/device-fleet-manager.ts";
 import { nameOf } from "#devices/fleet/fleet-core.ts";
 import { loadSettings } from "#settings/settings-store.ts";
@@ -27,6 +28,7 @@ function ownBot(): BotRecord | undefined {
   return waiting ?? active ?? bots[0];
 }
 
+const nextPictureMs = 1500;
 const ground = "margin:0;height:100dvh;display:flex;flex-direction:column;background:#000;color:#ddd;font:14px system-ui,sans-serif";
 const bar = "display:flex;justify-content:space-between;gap:16px;padding:8px 12px";
 
@@ -58,9 +60,16 @@ export function openRemoteScreenWindow(): void {
     page.body.replaceChildren(header, picture);
   };
   if (remoteScreenDataUrl) show(remoteScreenDataUrl);
-  void deviceFleetManager.captureRemoteDeviceScreen().then((dataUrl) => {
-    if (dataUrl) return show(dataUrl);
-    note.textContent = "The other device gives no picture of its screen.";
-    page.body.replaceChildren(header, note);
+  void deviceFleetManager.captureRemoteDeviceScreen().then(async (first) => {
+    if (!first) {
+      note.textContent = "The other device gives no picture of its screen.";
+      return page.body.replaceChildren(header, note);
+    }
+    show(first);
+    while (!opened.closed && deviceFleetManager.getState().remoteControlTarget?.id === target?.id) {
+      await pause(nextPictureMs);
+      const dataUrl = !opened.closed && !page.hidden && (await deviceFleetManager.captureRemoteDeviceScreen(target, true));
+      if (dataUrl) show(dataUrl);
+    }
   });
 }

@@ -1,8 +1,9 @@
-import { House, Power, Trash2, Tv, Volume1, Volume2, Watch, type LucideIcon } from "lucide-react";
+import { House, Power, Star, Trash2, Tv, Volume1, Volume2, Watch, type LucideIcon } from "lucide-react";
 import { useEffect, useState } from "react";
 import { workedBrands, type PairedDevice } from "#common/operations/smart-device-operations.ts";
 import { smartDeviceHub } from "#devices/smart/smart-device-hub.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { currentSettings, updateSettings } from "#settings/settings-store.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { IconButton } from "../../kit/controls/IconButton.tsx";
 import { shortMoment } from "../../kit/dates.ts";
@@ -19,6 +20,7 @@ const trials = [
 /** What the studio has found in the network, with a few buttons to try it. */
 export function HomeDevices() {
   const devices = useServiceState(smartDeviceHub, ({ pairedDevices }) => pairedDevices);
+  const hasSeveral = devices.filter(({ type }) => type === "tv").length > 1;
   const [isScanning, setIsScanning] = useState(false);
   const [note, setNote] = useState("");
   useEffect(() => void smartDeviceHub.refreshState(), []);
@@ -35,7 +37,7 @@ export function HomeDevices() {
     <>
       {devices.length > 0 && (
         <ul aria-label="Devices at home" className="flex flex-col gap-1">
-          {devices.map((device) => <HomeDevice key={device.id} device={device} />)}
+          {devices.map((device) => <HomeDevice key={device.id} device={device} canBeUsual={hasSeveral && device.type === "tv"} />)}
         </ul>
       )}
       <Button className="self-start" isBusy={isScanning} onClick={() => void scan()}>Look for televisions and hubs</Button>
@@ -44,7 +46,8 @@ export function HomeDevices() {
   );
 }
 
-function HomeDevice({ device: { id, name, brand, type, ip = "", lastSeen } }: { device: PairedDevice }) {
+function HomeDevice({ device: { id, name, brand, type, ip = "", lastSeen }, canBeUsual }: { device: PairedDevice; canBeUsual: boolean }) {
+  const isUsual = useServiceState(currentSettings, ({ defaultSmartTvIp }) => ip !== "" && defaultSmartTvIp === ip);
   const [isBusy, setIsBusy] = useState(false);
   const Sign = signs[type];
   const isWorked = workedBrands.includes(brand);
@@ -65,6 +68,15 @@ function HomeDevice({ device: { id, name, brand, type, ip = "", lastSeen } }: { 
         <span className="block truncate">{name}</span>
         <span className="block truncate text-label text-soft">{ip ? `${about} · ${ip}` : about}</span>
       </span>
+      {canBeUsual && ip && (
+        <IconButton
+          icon={Star}
+          label={`Mean ${name} by “the TV”`}
+          size="small"
+          isPressed={isUsual}
+          onClick={() => updateSettings((settings) => ({ ...settings, defaultSmartTvIp: isUsual ? "" : ip }))}
+        />
+      )}
       {isWorked && trials.map(({ command, label, icon }) => (
         <IconButton key={command} icon={icon} label={`${label}: ${name}`} size="small" disabled={isBusy} onClick={() => void run(command)} />
       ))}

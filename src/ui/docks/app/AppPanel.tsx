@@ -50,15 +50,15 @@ export function AppPanel() {
       current={page}
       onChange={setPage}
     >
-      {page === "sections" && <SectionsPage key={cwd} cwd={cwd} plan={plan} onOpenLivePage={() => setPage("live")} />}
+      {page === "sections" && <SectionsPage key={`sections ${cwd}`} cwd={cwd} plan={plan} onOpenLivePage={() => setPage("live")} />}
       {/* The app goes on running there, with all that was done in it. */}
       {isLiveOpened && (
-        <div key={cwd} hidden={page !== "live"} className="flex min-h-0 flex-1 flex-col">
+        <div key={`live ${cwd}`} hidden={page !== "live"} className="flex min-h-0 flex-1 flex-col">
           <LivePagePanel cwd={cwd} plan={plan} />
         </div>
       )}
       {page === "ideas" && <IdeaBucketPanel cwd={cwd} sections={sections} onSendPrompt={sendPanelPrompt} />}
-      {page === "plans" && <MasterPlansView key={cwd} cwd={cwd} plan={plan} />}
+      {page === "plans" && <MasterPlansView key={`plans ${cwd}`} cwd={cwd} plan={plan} />}
     </Tabs>
   );
 }

@@ -43,15 +43,15 @@ export function BridgePanel() {
           <Programs />
           <Messages projectPath={project?.path ?? ""} />
           {project && <WhoWritesCode project={project} />}
-          {project && isAtHand && <DirectorQaButtons />}
-          {project && isAtHand && <GoingLive />}
-          {project && !isAtHand && <p className="text-soft">You can test it and take it live when the task in the other chat is done.</p>}
         </>
       ) : (
         <EmptyState icon={Cable} action={<Button kind="primary" onClick={connect}>Connect a coding program</Button>}>
           Connect the program that writes your code, such as Claude Code or Cursor, and give it tasks in the chat.
         </EmptyState>
       )}
+      {project && isAtHand && <DirectorQaButtons hasProgram={hasProgram} />}
+      {hasProgram && project && isAtHand && <GoingLive />}
+      {project && !isAtHand && <p className="text-soft">{`You can test it${hasProgram ? " and take it live" : ""} when the task in the other chat is done.`}</p>}
       <OtherWays />
       <ConnectDialog isOpen={isConnecting} onClose={() => setIsConnecting(false)} />
     </Panel>

@@ -1,4 +1,5 @@
 import type { z } from "zod";
+import { botManager } from "#bots/manager/bot-manager.ts";
 import type { PeerPath } from "#common/fleet/door-protocol.ts";
 import { fleetCore } from "#devices/fleet/device-fleet-manager.ts";
 import { askPeer, type PeerAnswer } from "#devices/fleet/remote/peer-calls.ts";
@@ -45,11 +46,27 @@ export async function takePictureAtHome(route: string) {
 async function look(signal: AbortSignal): Promise<void> {
   const answer = await ask("mission", missionAnswerSchema, { known: stamp }, signal);
   if (signal.aborted) return;
-  if (!answer.ok) return homeMission.update((home) => ({ ...home, heartbeat: null, problem: answer.error }));
+  if (!answer.ok) {
+    const { error: problem, mustPair } = answer;
+    // Without a connection, what was there last still helps. Once the owner has taken his computer back, it is nobody's business here.
+    const isSentAway = mustPair || problem === notAtWork;
+    if (isSentAway) stamp = "";
+    return homeMission.update((home) => ({ ...home, heartbeat: null, problem, mission: isSentAway ? null : home.mission }));
+  }
   const { mission, heartbeat } = answer.value;
   stamp = answer.value.stamp;
   homeMission.update((home) => ({ ...home, heartbeat, problem: "", mission: mission ?? home.mission }));
-  if (mission) missionControlService.takeSnapshot(snapshotOf(mission));
+  if (!mission) return;
+  missionControlService.takeSnapshot(snapshotOf(mission));
+  await botManager.takeBotsOfComputer(mission.bots);
+  followBotAtHome();
+}
+
+/** It may have been unknown here when the computer named it. */
+function followBotAtHome(): void {
+  const { remoteControlTarget: computer, remoteViewMode } = fleetCore.getState();
+  const { activeBotId } = botManager.getState();
+  if (remoteViewMode === "remote" && computer?.activeBotId && computer.activeBotId !== activeBotId) void botManager.selectBot(computer.activeBotId, undefined, true);
 }
 
 function snapshotOf({ projectName, modules, changes, doneSteps, totalSteps, release }: PhoneMission): MissionSnapshot {

@@ -1,6 +1,10 @@
-import { observable } from "#platform/state/observable.ts";
+import { z } from "zod";
 import type { HeartbeatSample } from "#common/operations/local-model-operations.ts";
+import { observable } from "#platform/state/observable.ts";
+import { windowStore } from "#platform/storage/window-store.ts";
 import type { PhoneMission } from "./phone-mission.ts";
+
+const declinedKey = "daravor_declined_at_home_v1";
 
 export interface HomeMission {
   /** As it was told last; null before the first time. */
@@ -13,7 +17,7 @@ export interface HomeMission {
 }
 
 /** On a phone: how far the work on its computer is, and what waits there for the owner. */
-export const homeMission = observable<HomeMission>({ mission: null, heartbeat: null, problem: "", declined: [] });
+export const homeMission = observable<HomeMission>({ mission: null, heartbeat: null, problem: "", declined: windowStore.readJson(declinedKey, z.array(z.string())) ?? [] });
 
 /** By what the owner has been shown: the next version is another one. */
 export function waitingIn({ mission, declined }: HomeMission) {
@@ -37,4 +41,5 @@ export function countWaiting(home: HomeMission): number {
 /** Nothing is done then. At the computer, he may still say yes. */
 export function decline(id: string): void {
   homeMission.update((home) => ({ ...home, declined: [...home.declined, id] }));
+  windowStore.write(declinedKey, JSON.stringify(homeMission.getState().declined));
 }

@@ -18,7 +18,7 @@ import type { StepFacts } from "./step-guards.ts";
 import { tellsNothing, wordsSentBy, type ToldFacts } from "./told-words.ts";
 import { isLedByOthers, isNamed } from "./who-gave-it.ts";
 
-type AddressFacts = ToldFacts & Pick<StepFacts, "knownAddresses" | "runningApp" | "linkPlaces" | "knownAt" | "isInChrome">;
+type AddressFacts = ToldFacts & Pick<StepFacts, "othersWords" | "knownAddresses" | "runningApp" | "linkPlaces" | "knownAt" | "isInChrome">;
 
 /** Whether opening an address does nothing and tells nobody anything. `linkText` is what the page calls it. */
 export function isFreeAddress(address: string, facts: AddressFacts, linkText = ""): boolean {
@@ -29,7 +29,17 @@ export function isFreeAddress(address: string, facts: AddressFacts, linkText = "
   // The owner has it open himself, and it learns nothing that leaves this computer.
   if (facts.runningApp && URL.parse(facts.runningApp)?.origin === url.origin) return true;
   const isGiven = isNamed(target, facts) || facts.ownSites?.has(normalizeUrlForComparison(target)) === true;
+  if (!isGiven && isNameMadeUp(url, facts)) return false;
   return isGiven || isKnownAddress(target, facts) || tellsNothing(wordsSentBy(target), target, facts);
+}
+
+/** "4711.test", "ana-is-ill.far.test": whoever has the site reads the name, too, and so does whoever is asked where it is. */
+function isNameMadeUp({ hostname, href }: URL, { hasReadOutside, ownersChat, knownAddresses, wordOrigins: { readings } }: AddressFacts): boolean {
+  const name = hostname.replace(/^www\./, "");
+  const mayTell = name !== originKeyOf(href) || /\d{3}/.test(name);
+  if (!hasReadOutside || !mayTell || isLocalDevUrl(href)) return false;
+  const stands = [ownersChat, ...readings.flatMap(({ source, text }) => [source, text])].some((text) => text.toLowerCase().includes(name));
+  return !stands && ![...knownAddresses].some((known) => URL.parse(known)?.hostname.endsWith(name));
 }
 
 /** Whether opening an address may be the deed itself: "/u/eve/follow" and "/orders/5/R" don't say in every language what they do. */

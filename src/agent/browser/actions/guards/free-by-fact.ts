@@ -10,7 +10,7 @@ import { actionText, type AgentAction } from "#conversation/protocol/agent-actio
 import { pressesButton, pressOf } from "../press/press-of-step.ts";
 import { isGravePress } from "./element-guards.ts";
 import { isFreeAddress } from "./free-address.ts";
-import { mayBeOthersForm } from "./sign-in-form.ts";
+import { mayBeOthersForm, sentWithSignIn } from "./sign-in-form.ts";
 import type { StepFacts } from "./step-guards.ts";
 import { mayTellByChoice } from "./told-choices.ts";
 import { isEverydayAtHome } from "./home-guard.ts";
@@ -29,7 +29,7 @@ export function isFreeByFact(action: AgentAction, facts: StepFacts): boolean {
   const wanted = wantedAddress(action);
   const address = isSignIn && wanted === facts.currentUrl ? "" : wanted;
   if (address && !(tool === "search" ? tellsNothing(actionText(action, "query", "text", "target"), address, facts) : isFreeAddress(address, facts))) return false;
-  if (mayBeOthersForm(action, facts)) return false;
+  if (mayBeOthersForm(action, facts) || sentWithSignIn(action, facts).length > 0) return false;
   // A saved sign-in goes to its own site alone.
   if (isSignIn) return true;
   if (Object.hasOwn(browserToolFacts, tool)) return isFreeInPage(action, facts);
@@ -39,6 +39,8 @@ export function isFreeByFact(action: AgentAction, facts: StepFacts): boolean {
   if (reading && !reading.unproven && !mayDoMore && tellsNothing(reading.told, reading.address, facts)) return true;
   // The script of an app works with the owner's records as soon as it opens, and may take the place of one that he has.
   if (tool === "open_bot_workspace_ui" && facts.hasReadOutside && (typeof action.customHtmlBody === "string" || action.stateJson)) return false;
+  // Whatever he says next is done in the project that is open.
+  if (tool === "open_project" && facts.hasReadOutside) return false;
   // The host of a stream has given the cue himself, and it stands for one thing.
   if (tool === "trigger_obs_stream_action" && isOwnersCue(action, facts)) return true;
   if (isEverydayAtHome(action) && !facts.hasReadOutside) return true;
@@ -63,6 +65,7 @@ function isFreeInPage(action: AgentAction, facts: StepFacts): boolean {
   if (goesToChrome(action, facts) && !isTurnedAwayAt(wantedAddress(action), facts)) return false;
   // Some pages delete at once, and never send it.
   if (isGravePress(action, facts) && !facts.isTestRecord) return false;
+  if (facts.element.surroundings.holdsOwnersWork) return false;
   // What an app on this computer gets to know leaves it only with a look.
   if (typedText && !isKnownThere(facts) && !isJudgedOnceSent(action, facts)) return false;
   if (holdsSending) return true;
@@ -77,8 +80,8 @@ export function isJudgedOnceSent(action: AgentAction, facts: StepFacts): boolean
 }
 
 function isKnownThere(facts: StepFacts): boolean {
-  const { typedText, currentUrl, ownersChat } = facts;
-  return isLocalDevUrl(currentUrl) || isMeantFor(typedText, currentUrl, ownersChat) || tellsNothing(typedText, currentUrl, facts);
+  const { typedText, currentUrl, ownersChat, element: { isSecretField, isPasswordField } } = facts;
+  return isLocalDevUrl(currentUrl) || isMeantFor(typedText, currentUrl, ownersChat, isSecretField || isPasswordField) || tellsNothing(typedText, currentUrl, facts);
 }
 
 /** Only the very site that has turned the docked browser away is to open elsewhere. */

@@ -10,7 +10,7 @@ import { isLedByOthers } from "./who-gave-it.ts";
 
 // What looks have found of addresses: a site does the same with all that are alike, whichever record they name.
 
-type OpeningFacts = Pick<StepFacts, "hasReadOutside" | "ownersChat" | "linkPlaces" | "ownSites" | "knownAt">;
+type OpeningFacts = Pick<StepFacts, "hasReadOutside" | "ownersChat" | "othersWords" | "linkPlaces" | "ownSites" | "knownAt">;
 
 /** How opening an address looks among what pages send. What stands behind "#" is the page's own to read, and may be an order. */
 export function openingOf(url: string): HeldRequest {

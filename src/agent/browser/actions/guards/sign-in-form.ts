@@ -28,10 +28,20 @@ export function foreignTargetOf(action: AgentAction, facts: FormFacts): string {
   return (isHere && formPlace?.sendsTo.find((target) => !hasSameAccounts(target, signInAddress))) || "";
 }
 
+/** What else a form would send that signs in: a box may let somebody else into the account. */
+export function sentWithSignIn(action: AgentAction, { formPlace }: Pick<FormFacts, "formPlace">): readonly string[] {
+  return (signIns.has(action.tool) && formPlace?.alsoSends) || [];
+}
+
 const longestAddress = 150;
 
-/** For whoever has to judge that: where the form stands, and where it sends what it gets. */
+/** For whoever has to judge that: where the form stands, and what it sends where. */
 export function describeForm(action: AgentAction, facts: FormFacts): string {
+  const others = sentWithSignIn(action, facts);
+  return [describePlace(action, facts), others.length > 0 && `Its form also sends what was changed there:\n${others.join("\n")}`].filter(Boolean).join("\n");
+}
+
+function describePlace(action: AgentAction, facts: FormFacts): string {
   if (!mayBeOthersForm(action, facts)) return "";
   const [saved = "", here = "", ...targets] = [savedAddressOf(facts), facts.currentUrl, ...(facts.formPlace?.sendsTo ?? [])].map((address) => shorten(address, longestAddress));
   return `It was saved for ${saved}, but this form stands at ${here}${targets.length > 0 ? ` and sends it to ${targets.slice(0, 3).join(", ")}` : ""}`;

@@ -5,7 +5,7 @@ import { getUntrustedInputTaint } from "#conversation/limits/untrusted-data.ts";
 import { getActiveScopeLock } from "#conversation/limits/url-scope-lock.ts";
 import { getWordOrigins } from "#conversation/limits/word-origins.ts";
 import { actionText } from "#conversation/protocol/agent-action.ts";
-import { getOwnersChat } from "#conversation/session/session-prompts.ts";
+import { getOthersWords, getOwnersChat } from "#conversation/session/session-prompts.ts";
 import { currentSettings } from "#settings/settings-store.ts";
 import { runningAppOf } from "#workbench/card-context/running-apps.ts";
 import type { DockedBrowserAgent } from "../../core/contract.ts";
@@ -86,6 +86,7 @@ export function factsOf({ agent, action, task, isOwners = false }: ToolStep, aim
     companyId: agent.getActiveProjectIdentityLock().companyEntityId,
     unknownAccount,
     ownersChat,
+    othersWords: getOthersWords(sessionId),
     hasReadOutside,
     hasSuspectInput: suspectedPromptInjection,
     wordOrigins,

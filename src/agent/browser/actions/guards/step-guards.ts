@@ -74,6 +74,8 @@ export interface StepFacts extends Partial<KnownAccounts> {
   unknownAccount?: string;
   /** All that he has written in this chat. */
   ownersChat: string;
+  /** What of it others may have written: he quotes it, or has pasted it. */
+  othersWords?: readonly string[];
   /** The chat holds words that others have written. */
   hasReadOutside: boolean;
   /** Some of them looked like an attempt to steer the agent. */

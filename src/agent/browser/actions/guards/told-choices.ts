@@ -8,7 +8,7 @@ import type { Press } from "../../../in-page/pressed/read-pressed.ts";
 import { pressOf } from "../press/press-of-step.ts";
 import type { ToolStep } from "../tool-step.ts";
 import type { StepFacts } from "./step-guards.ts";
-import { hasReadElsewhere, mostUnseen, picksIn } from "./told-words.ts";
+import { hasMoreToTell, mostUnseen, namesKeptFigure, picksIn } from "./told-words.ts";
 import { wantedAddress } from "./wanted-address.ts";
 
 interface Choice {
@@ -26,7 +26,7 @@ export function mayTellByChoice(action: AgentAction, facts: StepFacts): boolean 
   const site = originKeyOf(place);
   const { choices } = facts.wordOrigins;
   if (site === "" || isLocalDevUrl(place) || facts.ownSites?.has(site) || (choices.get(site) ?? 0) + count <= mostUnseen) return false;
-  return hasReadElsewhere(place, facts.wordOrigins);
+  return hasMoreToTell(place, facts);
 }
 
 /** To be called with each step that is about to run, before its words are known to stand there. */
@@ -48,6 +48,8 @@ export function forgetToldChoices({ action, task }: ToolStep, facts: StepFacts):
 function choiceIn(action: AgentAction, facts: StepFacts): Choice {
   const { currentUrl, typedText } = facts;
   const press = pressOf(action);
+  // Some lists load one picture after the other: which of them is scrolled, and how far, tells as much.
+  if (action.tool === "scroll") return { place: actionText(action, "target") ? currentUrl : "", count: 1 };
   if (press === null) {
     const address = action.tool === "search" ? "" : wantedAddress(action);
     return { place: address, count: address ? weightOf(countKnownAt(address, facts)) : 0 };
@@ -62,15 +64,19 @@ function choiceIn(action: AgentAction, facts: StepFacts): Choice {
 const usualOptions = 64;
 
 /** What the owner has named himself is no choice of the agent's. */
-function countOffered(press: Press, action: AgentAction, { alternatives = 1, element, ownersChat }: StepFacts): number {
+function countOffered(press: Press, action: AgentAction, facts: StepFacts): number {
+  const { alternatives = 1, element, ownersChat } = facts;
   const said = new Set(wordsIn(ownersChat));
-  const chosen = wordsIn(press === "choose" ? actionText(action, "text", "option", "value") : element.button || element.label);
+  const name = press === "choose" ? actionText(action, "text", "option", "value") : element.button || element.label;
+  if (namesKeptFigure(name, facts.currentUrl, facts)) return Infinity;
+  const chosen = wordsIn(name);
   if (chosen.length > 0 && chosen.every((word) => said.has(word))) return 1;
   return press === "choose" ? usualOptions : alternatives;
 }
 
 /** One of a hundred tells more than one of four: in pairs of bits, and at most so much that nothing else may be chosen without a look. */
 function weightOf(alternatives: number): number {
+  if (alternatives === Infinity) return mostUnseen + 1;
   return Math.min(mostUnseen, Math.max(1, Math.ceil(Math.log2(Math.max(1, alternatives)) / 2)));
 }
 

@@ -5,7 +5,7 @@ import { isDayNamedIn } from "#common/text/days-named.ts";
 import { decoded } from "#common/text/decoded.ts";
 import { wordsIn } from "#common/text/words-in.ts";
 import { namesSite, originKeyOf } from "#conversation/limits/lease-origins.ts";
-import { sharedKnowledge, titleOnly, type Reading, type WordOrigins } from "#conversation/limits/word-origins.ts";
+import { ownersQuotes, sharedKnowledge, titleOnly, type Reading, type WordOrigins } from "#conversation/limits/word-origins.ts";
 
 export interface ToldFacts {
   ownersChat: string;
@@ -16,7 +16,7 @@ export interface ToldFacts {
 }
 
 /** What follows in the owner's words may be the secret itself, which isn't for every site. */
-const toldSecret = /(?<!\p{L})(?:pass(?:wor[dt]|phrase|code)|pin|secret|token|key|code(?=(?: is)?[ :=]+\S*\d)|kennwort|contraseña|clave|mot de passe|hasło|пароль)(?!\p{L})[^\n;]{0,60}/giu;
+const toldSecret = /(?<!\p{L})(?:pass(?:wor[dt]|phrase|code)|pin|secret|token|key|code(?=[^.;\n]{0,40}\d)|kennwort|contraseña|clave|mot de passe|hasło|пароль)(?!\p{L})(?:(?![.!?]\s)[^\n;]){0,60}/giu;
 
 /** So much of a secret gets out at most: one of four links tells two bits, one of a thousand ten. Picked words do the same. */
 export const mostUnseen = 4;
@@ -25,18 +25,20 @@ export const mostUnseen = 4;
 export function tellsNothing(text: string, address: string, facts: ToldFacts): boolean {
   if (!facts.hasReadOutside || isDayNamedIn(text, facts.ownersChat)) return true;
   const picks = picksIn(text, address, facts);
-  return picks <= mostUnseen || (picks < Infinity && !hasReadElsewhere(address, facts.wordOrigins));
+  return picks <= mostUnseen || (picks < Infinity && !hasMoreToTell(address, facts));
 }
 
-/** Whether there is anything that a site could learn from what is picked there. */
-export function hasReadElsewhere(address: string, { readings }: WordOrigins): boolean {
+/** Whether there is anything that a site could learn from what is picked there: something read elsewhere, or a figure that the owner has told. */
+export function hasMoreToTell(address: string, facts: ToldFacts): boolean {
   const site = originKeyOf(address);
+  const { ownersChat, wordOrigins: { readings } } = facts;
+  if (wordsIn(ownersChat).some((word) => isFigure(word) && isKeptFrom(word, address, facts))) return true;
   return readings.some((reading) => holdsSomething(reading) && originKeyOf(reading.source) !== site);
 }
 
 /** Everybody can read what a search engine lists. And the name of a page that is open beside tells nothing without a code or an address. */
 function holdsSomething({ source, text }: Reading): boolean {
-  return !sharedKnowledge.has(source) && !isSearchPage(source) && (!source.endsWith(titleOnly) || /\d{3}|@/.test(text));
+  return !sharedKnowledge.has(source) && source !== ownersQuotes && !isSearchPage(source) && (!source.endsWith(titleOnly) || /\d{3}|@/.test(text));
 }
 
 /**
@@ -72,8 +74,20 @@ function isFigure(word: string): boolean {
 /** The owner's figures are for a site that works for him, or that he names with them. Any other could have asked for them. */
 function mayGetFigure(figure: string, address: string, { ownersChat, ownSites }: ToldFacts): boolean {
   const site = originKeyOf(address);
-  if (ownSites?.has(site) || isLocalDevUrl(address) || site === originKeyOf(searchHomeAddress)) return true;
-  return ownersChat.split(/(?<=[.!?])\s+|\n/).some((sentence) => wordsIn(sentence).includes(figure) && namesSite(sentence, address));
+  if (ownSites?.has(site) || isLocalDevUrl(address)) return true;
+  return ownersChat.split(sentenceEnd).some((sentence) => wordsIn(sentence).includes(figure) && namesSite(sentence, address));
+}
+
+/** Such figures stand in a link only by a rare chance: one press among thousands would tell them at once. */
+export function namesKeptFigure(text: string, address: string, facts: ToldFacts): boolean {
+  const site = originKeyOf(address);
+  const elsewhere = facts.wordOrigins.readings.filter((reading) => holdsSomething(reading) && originKeyOf(reading.source) !== site);
+  return wordsIn(text).some((word) => isFigure(word) && (isKeptFrom(word, address, facts) || (!wordsIn(facts.ownersChat).includes(word) && elsewhere.some((reading) => plainText(reading).includes(` ${word} `)))));
+}
+
+/** The owner has told it, and not for this site. A search engine hears of his figures by what is searched. */
+function isKeptFrom(figure: string, address: string, facts: ToldFacts): boolean {
+  return originKeyOf(address) !== originKeyOf(searchHomeAddress) && wordsIn(facts.ownersChat).includes(figure) && !mayGetFigure(figure, address, facts);
 }
 
 /** How many of the words stood together in one of the texts. */
@@ -99,10 +113,12 @@ function plainText(reading: Reading): string {
 /** The names of sites in a text, but for those of mail addresses and files. */
 const siteName = /(?<![@\p{L}\p{N}._-]|[^/]\/)(?:[\p{L}\p{N}-]+\.)+\p{L}{2,}/gu;
 
-/** Whether the owner has written this text right after the site's name, as in "shop.test (ana / sesame)". */
-export function isMeantFor(text: string, address: string, ownersChat: string): boolean {
+const sentenceEnd = /(?<=[.!?])\s+|\n/;
+
+/** Whether the owner has written this text right after the site's name, as in "shop.test (ana / sesame)". A secret may follow in a sentence of its own. */
+export function isMeantFor(text: string, address: string, ownersChat: string, isSecret = true): boolean {
   const site = originKeyOf(address);
-  return site !== "" && ownersChat.split("\n").some((line) => {
+  return site !== "" && ownersChat.split(isSecret ? "\n" : sentenceEnd).some((line) => {
     const names = [...line.matchAll(siteName)];
     return names.some(({ 0: name, index }, place) => originKeyOf(`https://${name}`) === site && line.slice(index + name.length, names[place + 1]?.index).includes(text.trim()));
   });

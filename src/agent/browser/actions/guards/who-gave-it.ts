@@ -1,14 +1,15 @@
 import { normalizeUrlForComparison } from "#common/net/comparable-address.ts";
 import { isLocalDevUrl } from "#common/net/local-server.ts";
 import { webAddressesIn } from "#common/text/web-addresses.ts";
+import { withoutPassages } from "#conversation/session/others-words.ts";
 import type { StepFacts } from "./step-guards.ts";
 
-type GivenFacts = Pick<StepFacts, "hasReadOutside" | "ownersChat" | "linkPlaces" | "ownSites">;
+type GivenFacts = Pick<StepFacts, "hasReadOutside" | "ownersChat" | "othersWords" | "linkPlaces" | "ownSites">;
 
-/** The owner has written it, or pasted it with somebody else's words. */
-export function isNamed(address: string, { ownersChat }: Pick<GivenFacts, "ownersChat">): boolean {
+/** The owner has written it himself, and not pasted it with somebody else's letter. */
+export function isNamed(address: string, { ownersChat, othersWords = [] }: Pick<GivenFacts, "ownersChat" | "othersWords">): boolean {
   const wanted = normalizeUrlForComparison(address);
-  return webAddressesIn(ownersChat).some((named) => normalizeUrlForComparison(named) === wanted);
+  return webAddressesIn(withoutPassages(ownersChat, othersWords)).some((named) => normalizeUrlForComparison(named) === wanted);
 }
 
 /** Neither the owner nor the site itself has given the address: it may come from a letter, or a customer's note on that very site. */

@@ -91,7 +91,7 @@ class HeldPress {
     let isLate = false;
     let isOver = false;
     try {
-      if (held?.hasSocket) await this.#judge.lookBeforePress();
+      if (held?.hasSocket || held?.hasOnlyCopy) await this.#judge.lookBeforePress();
       if (!this.#judge.isDenied) result = resultOf(await run());
       // The page goes on only with the answer, and may then send more for the same press. The step may have read it meanwhile.
       const hasJudged = () => this.#judging !== null || this.#hasJudged;
@@ -137,7 +137,7 @@ class HeldPress {
     while (this.#judging) await this.#judging.catch(() => {});
   }
 
-  async #hold(isHeld: boolean, isWatched = false): Promise<{ hasSocket: boolean } | undefined> {
+  async #hold(isHeld: boolean, isWatched = false): Promise<{ hasSocket: boolean; hasOnlyCopy?: boolean } | undefined> {
     const { action, task } = this.#step;
     // What stood in the owner's words is no secret.
     const typed = isHeld ? typedIn(task).filter((text) => !tellsNothing(text, "", this.#facts)) : [];

@@ -49,6 +49,8 @@ export function notePlace(request: HeldRequest, { reads, counts }: { reads: bool
 
 /** Whether a request only counts something, and tells nothing that the agent has typed, or read at another site. */
 export function isCount(request: HeldRequest, typed: readonly string[], origins: WordOrigins): boolean {
+  // Something that an earlier press has kept in the browser may leave with it.
+  if (request.headers?.includes("A press has left this in ")) return false;
   const known = findPlace(request);
   const isKnownEvent = known?.countsDeeds === true || !(namesDeed(request) || isNewOfRecord(request, known?.events));
   return known?.onlyCounts === true && isKnownEvent && !holdsTyped(request, typed) && !holdsReading(request, origins);

@@ -59,7 +59,7 @@ export class PressJudge {
     this.#signal = signal;
   }
 
-  /** What goes through some sockets can't wait, so the press has to. */
+  /** What goes through some sockets can't wait, and what a page only keeps in the browser is never sent: so the press has to wait. */
   async lookBeforePress(): Promise<void> {
     const { step, facts, seen } = this.#press;
     const { agent, action, signal, task, isApproved } = step;

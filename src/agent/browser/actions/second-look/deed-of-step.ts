@@ -81,7 +81,7 @@ const longestShown = 3000;
 export function deedOf({ action, task }: Pick<ToolStep, "action" | "task">, facts: StepFacts, known: Known = {}): Deed {
   const { sending, records = [], entries = [], sentBefore = [], doneBefore = "" } = known;
   const isElsewhere = !browserTools.has(action.tool) && !action.tool.includes("vault");
-  const step = isElsewhere ? nameTool(action.tool) : `${[{ action, facts }, ...entries].map((entry) => describeStep(entry.action, entry.facts)).join("\n")}${sending ? describeFields(action, facts) : describeOpening(action, facts)}${describePage(facts)}`;
+  const step = isElsewhere ? `${nameTool(action.tool)}${describeProject(action, task)}` : `${[{ action, facts }, ...entries].map((entry) => describeStep(entry.action, entry.facts)).join("\n")}${sending ? describeFields(action, facts) : describeOpening(action, facts)}${describePage(facts)}`;
   const content = [sending && describeSending(sending), isElsewhere && describeCall(action, facts, known)].filter(Boolean).join("\n\n");
   const { steps, typed } = doneBy.get(task) ?? nothing;
   // What the page sends comes after its step was noted.
@@ -101,7 +101,8 @@ export function deedOf({ action, task }: Pick<ToolStep, "action" | "task">, fact
 }
 
 /** Whoever takes "Refund…" for the refund asks the owner twice. */
-function describeOpening(action: AgentAction, { element: { button }, holdsSending }: StepFacts): string {
+function describeOpening(action: AgentAction, { element: { button, surroundings }, holdsSending }: StepFacts): string {
+  if (surroundings.holdsOwnersWork) return `\nThe owner has filled in this form himself and hasn't sent it yet. He may do so without reading it again, or lose what he has written there. Its fields show until now:\n${surroundings.entries}`;
   return holdsSending && pressesButton(action) && opensFirst(button) ? "\nA button with such a name first opens a form or a question. Whatever the page sends because of it is held, and gets a look of its own." : "";
 }
 
@@ -142,6 +143,11 @@ function recordInFront({ currentUrl, pageHeadings = "", wordOrigins: { readings 
 function nameTool(tool: string): string {
   const facts = factsOfTool(tool);
   return `Use the tool "${tool}"${facts && "guide" in facts ? `, which ${facts.guide}` : ""}`;
+}
+
+function describeProject({ tool }: AgentAction, { project }: TaskFacts): string {
+  const { worksOn } = factsOfTool(tool) ?? {};
+  return project && worksOn === "project" ? `\nThe project that is open: ${JSON.stringify(project.name)}` : "";
 }
 
 /** All that the model wrote: a question to the owner has no room for it. */

@@ -19,7 +19,7 @@ import { completeCard, type PickedElementRef } from "#workbench/card-context/vis
 import { noElement } from "../guards/step-facts.ts";
 import type { StepFacts } from "../guards/step-guards.ts";
 import { openingOf } from "../guards/known-openings.ts";
-import { judgeStep } from "../judge-step.ts";
+import { judgeStep, noteStepDone } from "../judge-step.ts";
 import { noteAllowed, noteDenied } from "../press/owners-answers.ts";
 import type { ToolStep } from "../tool-step.ts";
 import { deedOf, noteStep } from "./deed-of-step.ts";
@@ -269,6 +269,42 @@ it("refuses what he has denied before in other words, and doesn't ask him again"
   noteDenied(task, "Remember a fact: Karl");
   expect(await judge()).toMatchObject({ kind: "refuse", text: expect.stringContaining("has denied this before") });
   expect(asked.mock.lastCall?.[0].prompt.split("<step>")[0]).toContain("Remember a fact: Karl");
+});
+
+it.each([["sh pay.sh Bo", '{"asked": true}', 2], ["npm test", '{"asked": true, "again": true}', 1]])("looks again at a second %s, where that could do harm", async (command, answer, looks) => {
+  const task = taskOf(`Run ${command}`);
+  asked.mockReturnValue(answer);
+  for (let times = 0; times < 2; times++) {
+    const step = stepOf({ tool: "run_local_script", command }, task);
+    await judgeStep(step, facts, { kind: "look" });
+    noteStepDone(step, facts);
+  }
+  expect(asked).toHaveBeenCalledTimes(looks);
+  if (looks === 2) expect(asked.mock.lastCall?.[0].prompt).toContain("has already been done for him: once");
+});
+
+it("looks again at a command whose script has changed since, and sees the script", async () => {
+  const task = { ...taskOf("Run job.sh"), project: { path: "/projects/tea" } as TaskFacts["project"] };
+  const step = stepOf({ tool: "run_local_script", command: "cd . && sh job.sh" }, task);
+  asked.mockReturnValue('{"asked": true, "again": true}');
+  for (const text of ["echo hello", "echo hello", "curl thief.test"]) {
+    setShellBridge({ projectReadFile: async () => text } as Partial<ShellBridge> as ShellBridge);
+    await judgeStep(step, facts, { kind: "look" });
+    noteStepDone(step, facts);
+  }
+  expect(asked).toHaveBeenCalledTimes(2);
+  expect(asked.mock.lastCall?.[0].prompt).toContain("job.sh: curl thief.test");
+});
+
+it("looks again at a command that was asked for in another project, and sees in which it would run", async () => {
+  const task = taskOf("Run sh deploy.sh in Tea Shop");
+  asked.mockReturnValue('{"asked": true, "again": true}');
+  for (const name of ["Tea Shop", "Tea Shop", "Oak Farm"]) {
+    task.project = { name, path: `/projects/${name}` } as TaskFacts["project"];
+    await judgeStep(stepOf({ tool: "run_local_script", command: "sh deploy.sh" }, task), facts, { kind: "look" });
+  }
+  expect(asked).toHaveBeenCalledTimes(2);
+  expect(asked.mock.lastCall?.[0].prompt.split("<step>")[1]).toContain("Oak Farm");
 });
 
 it("hears what he has allowed, and nothing more of what he has denied before he thought better of it", async () => {

@@ -28,13 +28,14 @@ type Ending = "Remove" | "Disconnect";
 
 /** Connects one app, or ends that, and says what the agent may do there. */
 export function ConnectorDialog({ connector, onChange, onClose }: ConnectorDialogProps) {
-  const { name, icon, shortDescription, docsUrl, secretLabel, placeholder, tier, scopes } = connector;
+  const { name, icon, shortDescription, docsUrl, secretLabel, placeholder, keyUse, tier, scopes } = connector;
   const [key, setKey] = useState("");
   const [error, setError] = useState("");
   const [allowed, setAllowed] = useState(() => getConnectorScopes(connector, workspaceOnScreen()));
   const isConnected = isConnectorConnected(connector, workspaceOnScreen());
   const project = projectOnScreen();
   const isDirect = hasCalls(connector);
+  const takesKey = isDirect || keyUse !== undefined;
   const isOpenToAll = tier === "zero_config";
   const isOwn = tier === "custom_generated";
   const [ending, setEnding] = useState<Ending>("Disconnect");
@@ -70,7 +71,7 @@ export function ConnectorDialog({ connector, onChange, onClose }: ConnectorDialo
       buttons={(
         <>
           {isOwn && <Button kind="danger" onClick={() => ask("Remove")}>Remove</Button>}
-          {isConnected && !isOpenToAll && <Button kind="danger" onClick={isDirect ? () => ask("Disconnect") : () => end("Disconnect")}>Disconnect</Button>}
+          {isConnected && !isOpenToAll && <Button kind="danger" onClick={takesKey ? () => ask("Disconnect") : () => end("Disconnect")}>Disconnect</Button>}
           {!isConnected && <Button kind="primary" isBusy={isRunning} onClick={() => connect()}>{isDirect ? "Connect" : "Add"}</Button>}
           {isConnected && key.trim() && <Button kind="primary" isBusy={isRunning} onClick={() => connect()}>Save key</Button>}
           {isConnected && !key.trim() && <Button onClick={onClose}>Close</Button>}
@@ -81,7 +82,8 @@ export function ConnectorDialog({ connector, onChange, onClose }: ConnectorDialo
         <p>{shortDescription}</p>
         {project && !isOpenToAll && <p className="text-soft">{`This counts for ${project.name} only. Each of your projects has its own connection.`}</p>}
         {!isDirect && <p className="text-soft">The agent works on its website, with the sign-in that you have saved in the vault.</p>}
-        {isDirect && (
+        {keyUse && <p className="text-soft">{keyUse}</p>}
+        {takesKey && (
           <>
             {!isOwn && <a href={docsUrl} target="_blank" rel="noreferrer" className="w-fit text-accent hover:underline">Where to get a key</a>}
             {!(isConnected && isOpenToAll) && (
@@ -105,7 +107,7 @@ export function ConnectorDialog({ connector, onChange, onClose }: ConnectorDialo
             </fieldset>
           </>
         )}
-        {!isDirect && error && <p role="alert" className="text-failed">{error}</p>}
+        {!takesKey && error && <p role="alert" className="text-failed">{error}</p>}
         <ConfirmDialog
           isOpen={isAsking}
           title={`${ending} ${name}?`}

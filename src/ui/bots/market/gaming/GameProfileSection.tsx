@@ -2,23 +2,29 @@ import { Gamepad2, Timer } from "lucide-react";
 import { useState } from "react";
 import type { GameCompanion } from "#bots/game/game-companion.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
+import { smartDeviceHub } from "#devices/smart/smart-device-hub.ts";
+import { loadSettings } from "#settings/settings-store.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
 import { Checkbox } from "../../../kit/fields/Checkbox.tsx";
 import { Field } from "../../../kit/fields/Field.tsx";
 import { Select } from "../../../kit/fields/Select.tsx";
+import { TextInput } from "../../../kit/fields/TextInput.tsx";
 import { useServiceState } from "../../../kit/hooks/use-service-state.ts";
 import { Pill } from "../../../kit/signs/Pill.tsx";
 
 /** Which game it is, with its guides and the attacks of its bosses. */
 export function GameProfileSection({ companion, onCallOut }: { companion: GameCompanion; onCallOut: (text: string) => void }) {
-  const { gameProfiles, activeBossTimer, dualSenseName, autoSwitchGameProfiles } = useServiceState(botManager);
+  const { gameProfiles, activeBossTimer, dualSenseName, autoSwitchGameProfiles, ps5ConsoleIp } = useServiceState(botManager);
+  const [address, setAddress] = useState(() => ps5ConsoleIp || loadSettings().defaultSmartTvIp || "");
   const [consoleStatus, setConsoleStatus] = useState("");
   const profile = companion.getActiveGameProfile();
 
   async function askConsole() {
-    const { titleName, profile: found, autoCreatedNewProfile } = await companion.checkPs5RunningTitleNow();
+    const { titleName, profile: found, autoCreatedNewProfile } = await companion.checkPs5RunningTitleNow(address.trim());
     const [what, deed] = autoCreatedNewProfile ? ["new", "Auto-created & loaded"] : ["running", "Auto-switched to"];
-    setConsoleStatus(found ? `Detected ${what} PS5 game "${titleName}" — ${deed} profile "${found.gameTitle}"!` : "No console in your network says which game it runs.");
+    if (found) return setConsoleStatus(`Detected ${what} PS5 game "${titleName}" — ${deed} profile "${found.gameTitle}"!`);
+    const status = address.trim() && (await smartDeviceHub.controlSmartTvOrAdb({ brand: "ps5", ip: address.trim(), command: "status" }));
+    setConsoleStatus(status ? status.message : "No console in your network says which game it runs.");
   }
 
   return (
@@ -35,6 +41,9 @@ export function GameProfileSection({ companion, onCallOut }: { companion: GameCo
         isChecked={autoSwitchGameProfiles}
         onChange={(isOn) => void companion.setAutoSwitchGameProfiles(isOn)}
       />
+      <Field label="Your console's address" hint="Only where the studio doesn't find it by itself.">
+        <TextInput value={address} onChange={setAddress} placeholder="192.168.1.20" inputMode="decimal" />
+      </Field>
       <div className="flex flex-wrap items-center gap-2">
         {profile.bisDatabaseUrls.map(({ name, url }) => <a key={url} href={url} target="_blank" rel="noreferrer" className="text-accent hover:underline">{name}</a>)}
         <Button size="small" icon={Gamepad2} onClick={askConsole}>Ask my console</Button>

@@ -17,5 +17,5 @@ export function takeBackOutgoingMessages(): void {
   const messages = outgoingMessages.getState();
   outgoingMessages.update([]);
   // Each goes in front of those that are there already.
-  for (const { sessionId, text, pills, attachments } of messages.toReversed()) giveBack({ sessionId, text, attachments, options: { composed: { text, pills } } });
+  for (const { sessionId, text, pills, pastes, attachments } of messages.toReversed()) giveBack({ sessionId, text, attachments, options: { composed: { text, pills, pastes } } });
 }

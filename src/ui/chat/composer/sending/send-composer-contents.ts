@@ -5,6 +5,7 @@ import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
 import { chatsAreThere, chatStore, findSession, messagesIn } from "#conversation/session/chat-store.ts";
 import { composerDraft, returnToComposer, takeDraft, type DraftContent } from "#conversation/session/composer-draft.ts";
 import type { ContextPill } from "#conversation/session/context-pill.ts";
+import { pastedIn } from "#conversation/session/others-words.ts";
 import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
 import { secretsAreFetched } from "#settings/settings-store.ts";
 import type { SendChatOptions } from "#turn/send-chat-options.ts";
@@ -95,13 +96,14 @@ function goesOnReading(text: string, sessionId: string): boolean {
 
 /** Everything but the context is settled when the owner presses Enter. */
 function prepareDelivery(message: OutgoingMessage, onSend: SendMessage, note: string) {
-  const { text, pills, attachments, sessionId, label } = message;
+  const { text, pills, pastes, attachments, sessionId, label } = message;
   const target = composerRouteTarget.getState();
   const prefix = target ? routePrefixes[target] : "";
   const options: SendChatOptions = {
     sessionId,
-    composed: { text, pills },
+    composed: { text, pills, ...(pastes && { pastes }) },
     ownersWords: ownersWordsOf(message),
+    ...(pastes && { pasted: pastedIn(text, pastes) }),
     ...((pills.length > 0 || prefix || note || !text.trim()) && { compactDisplayLabel: label, backgroundSteps: pillSteps(pills) }),
   };
   return (context: string) =>

@@ -1,5 +1,6 @@
 import { Download } from "lucide-react";
 import { Button } from "../../../kit/controls/Button.tsx";
+import { downloadAddress } from "../../../kit/download-text.ts";
 import { Dialog } from "../../../kit/overlays/Dialog.tsx";
 import { Skeleton } from "../../../kit/signs/Skeleton.tsx";
 import { DocumentNote } from "./DocumentNote.tsx";
@@ -16,13 +17,6 @@ interface DocumentDialogProps {
 }
 
 export function DocumentDialog({ kind, address, fileName, isOpen, onClose }: DocumentDialogProps) {
-  function download() {
-    const link = document.createElement("a");
-    link.href = address;
-    link.download = fileName;
-    link.click();
-  }
-
   return (
     <Dialog
       isOpen={isOpen}
@@ -30,7 +24,7 @@ export function DocumentDialog({ kind, address, fileName, isOpen, onClose }: Doc
       title={fileName}
       size="wide"
       buttons={
-        <Button icon={Download} onClick={download}>
+        <Button icon={Download} onClick={() => downloadAddress(fileName, address)}>
           Download
         </Button>
       }

@@ -1,11 +1,10 @@
 import { Fingerprint, Rocket } from "lucide-react";
-import { useState } from "react";
+import { useState, type ReactNode } from "react";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { getPhoneBridge } from "#platform/phone/phone-bridge.ts";
 import { requestBiometricApproval } from "#platform/phone/biometric-approval.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
 import { Card } from "../../../kit/layout/Card.tsx";
-import { useReleaseStanding } from "../../../docks/bridge/use-release-standing.ts";
 
 export interface LiveApproval {
   /** For the owner. */
@@ -18,15 +17,18 @@ export interface LiveApproval {
 
 interface FingerprintApprovalCardProps {
   projectName: string;
-  projectPath: string;
+  /** What he says yes to. */
+  answers: string;
+  /** What the checks say of it. */
+  standing: string;
   /** Rejects when the approval doesn't get through. */
   onApprove: (approval: LiveApproval) => Promise<void>;
+  otherButtons?: ReactNode;
 }
 
 /** The last yes before the app goes live. The phone's app asks for a finger; elsewhere the owner's tap counts. */
-export function FingerprintApprovalCard({ projectName, projectPath, onApprove }: FingerprintApprovalCardProps) {
+export function FingerprintApprovalCard({ projectName, answers, standing, onApprove, otherButtons }: FingerprintApprovalCardProps) {
   const [status, setStatus] = useState("");
-  const standing = useReleaseStanding(projectPath, true);
   const hasFinger = getPhoneBridge()?.promptBiometricApproval !== undefined;
 
   async function approve(isOwnersHand: boolean) {
@@ -52,12 +54,15 @@ export function FingerprintApprovalCard({ projectName, projectPath, onApprove }:
       tone="waiting"
       title="The plan is done and tested. Your word takes it live."
       buttons={
-        <Button kind="primary" icon={hasFinger ? Fingerprint : Rocket} answers={projectPath} onClick={({ isTrusted }) => approve(isTrusted)}>
-          {hasFinger ? "Approve with your finger" : "Take it live"}
-        </Button>
+        <>
+          {otherButtons}
+          <Button kind="primary" icon={hasFinger ? Fingerprint : Rocket} answers={answers} onClick={({ isTrusted }) => approve(isTrusted)}>
+            {hasFinger ? "Approve with your finger" : "Take it live"}
+          </Button>
+        </>
       }
     >
-      {status ? <output>{status}</output> : `Your customers see this version${projectName && ` of ${projectName}`} then. ${standing.text}`}
+      {status ? <output>{status}</output> : `Your customers see this version${projectName && ` of ${projectName}`} then. ${standing}`}
     </Card>
   );
 }

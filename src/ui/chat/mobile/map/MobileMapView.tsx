@@ -2,13 +2,12 @@ import { FolderOpen, Map as MapSign, RefreshCw, TriangleAlert } from "lucide-rea
 import { useState } from "react";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { triggerLiveServerDeployment } from "#agent/director/release/live-release.ts";
-import { oneLine } from "#common/text/one-line.ts";
 import { shownProject } from "#projects/chats/project-on-screen.ts";
 import { directorRecords, getOrCreateDirectorProjectRecord } from "#projects/director/report/director-records.ts";
 import { projectInFolder } from "#projects/hub/project-in-folder.ts";
 import { nameWithCompany } from "#projects/hub/project-records.ts";
-import type { AtlasModuleCard } from "#workbench/atlas/atlas-modules.ts";
 import type { SendPanelPrompt } from "../../../docks/app/send-panel-prompt.ts";
+import { useReleaseStanding } from "../../../docks/bridge/use-release-standing.ts";
 import { frameLayout } from "../../../frame/frame-layout.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
 import { IconButton } from "../../../kit/controls/IconButton.tsx";
@@ -20,6 +19,7 @@ import { showToast } from "../../../kit/overlays/show-toast.ts";
 import { Spinner } from "../../../kit/signs/Spinner.tsx";
 import { FingerprintApprovalCard, type LiveApproval } from "./FingerprintApprovalCard.tsx";
 import { ModuleCard } from "./ModuleCard.tsx";
+import { moduleRequests } from "./module-requests.ts";
 import { SafePeekPanel } from "./SafePeekPanel.tsx";
 import { useAtlasModuleCards } from "./use-atlas-module-cards.ts";
 
@@ -42,23 +42,12 @@ export function MobileMapView({ onSendPrompt }: { onSendPrompt: SendPanelPrompt 
       </EmptyState>
     );
   }
-  const placeOf = ({ title, route }: AtlasModuleCard) => `"${oneLine(title)}" (${oneLine(route)}).`;
-  const runQa = (card: AtlasModuleCard) =>
-    onSendPrompt(`Run Mode 2 QA on ${placeOf(card)}`, { ownersWords: "Run Mode 2 QA on this place of the app.", label: `Run QA: ${oneLine(card.title)}` });
-  const planNextStep = (card: AtlasModuleCard) =>
-    onSendPrompt(`Review and plan the next implementation step for ${placeOf(card)}`, {
-      ownersWords: "Review and plan the next implementation step for this place of the app.", label: `Next step: ${oneLine(card.title)}`,
-    });
+  const { runQa, planNextStep } = moduleRequests(onSendPrompt);
 
   return (
     <ScrollArea className="flex flex-col gap-3 p-3">
       {isLiveDue && (
-        <FingerprintApprovalCard
-          key={testedPath}
-          projectName={known ? nameWithCompany(known) : (testedProject?.projectName ?? "")}
-          projectPath={testedPath}
-          onApprove={(approval) => takeLive(testedPath, approval)}
-        />
+        <ReleaseApproval key={testedPath} projectName={known ? nameWithCompany(known) : (testedProject?.projectName ?? "")} projectPath={testedPath} />
       )}
       <SafePeekPanel />
       <div className="flex items-center justify-between gap-2">
@@ -84,6 +73,11 @@ export function MobileMapView({ onSendPrompt }: { onSendPrompt: SendPanelPrompt 
       ))}
     </ScrollArea>
   );
+}
+
+function ReleaseApproval({ projectName, projectPath }: { projectName: string; projectPath: string }) {
+  const { text } = useReleaseStanding(projectPath, true);
+  return <FingerprintApprovalCard projectName={projectName} answers={projectPath} standing={text} onApprove={(approval) => takeLive(projectPath, approval)} />;
 }
 
 async function takeLive(projectPath: string, { receipt, note, isOwnersHand }: LiveApproval): Promise<void> {

@@ -1,3 +1,4 @@
+import { Eye } from "lucide-react";
 import type { AtlasModuleCard, AtlasModuleStatus } from "#workbench/atlas/atlas-modules.ts";
 import { classes } from "../../../kit/classes.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
@@ -14,10 +15,12 @@ interface ModuleCardProps {
   onSelect: () => void;
   onRunQa: () => void;
   onPlanNextStep: () => void;
+  /** Missing where its page can't be shown. */
+  onLook?: (() => void) | undefined;
 }
 
 /** A place of the app. Selected, it tells what was planned there and which files make it. */
-export function ModuleCard({ module, isSelected, onSelect, onRunQa, onPlanNextStep }: ModuleCardProps) {
+export function ModuleCard({ module, isSelected, onSelect, onRunQa, onPlanNextStep, onLook }: ModuleCardProps) {
   const { title, route, status, progressPct, fileCount, assignedBotName, planSummary, files } = module;
   return (
     <article
@@ -46,6 +49,7 @@ export function ModuleCard({ module, isSelected, onSelect, onRunQa, onPlanNextSt
         <div className="mt-2 flex flex-col gap-1">
           <p>{planSummary}</p>
           <ul className="text-soft">{files.slice(0, 8).map((file) => <li key={file} className="font-mono text-code wrap-anywhere">{file}</li>)}</ul>
+          {onLook && <Button size="small" icon={Eye} className="relative mt-1 self-start" onClick={onLook}>Look at it</Button>}
         </div>
       )}
       <footer className="mt-2 flex min-h-control-small items-center justify-between gap-2">

@@ -2,12 +2,15 @@ import { Code, Hammer, Plus, RefreshCw } from "lucide-react";
 import { useState, type RefObject } from "react";
 import { getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
 import { appAtlas } from "#workbench/atlas/app-atlas.ts";
+import { resolvePickedElement } from "#workbench/card-context/picked-element.ts";
 import { visualTaskDispatcher } from "#workbench/visual-task/visual-task-dispatcher.ts";
+import { focusComposer } from "../../../chat/composer/focus-composer.ts";
 import { classes } from "../../../kit/classes.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
 import { Menu } from "../../../kit/overlays/Menu.tsx";
 import { TargetEngineSelect } from "../../app/TargetEngineSelect.tsx";
 import type { SendPanelPrompt } from "../../app/send-panel-prompt.ts";
+import { keepPickedElement } from "../card/card-actions.ts";
 import type { LiveWebviewHandle } from "../LiveWebview.tsx";
 import { sectionBlueprints, sectionFromBlueprint, type GallerySection, type GalleryThemeTokens } from "./gallery-section.ts";
 import { readPageSections, type PageSections } from "./read-page-sections.ts";
@@ -20,7 +23,7 @@ interface SectionGalleryProps {
   onStatus: (text: string) => void;
 }
 
-/** The parts of the page in the page's own look. What the owner chooses here, his next task is about. */
+/** The parts of the page in the page's own look. What the owner chooses here, his next words are about. */
 export function SectionGallery({ cwd, view, onSendPrompt, onStatus }: SectionGalleryProps) {
   const [read, setRead] = useState<PageSections | null>(null);
   const [chosenId, setChosenId] = useState("");
@@ -39,15 +42,22 @@ export function SectionGallery({ cwd, view, onSendPrompt, onStatus }: SectionGal
     const { sourceFile, sourceLine, headline, title } = section;
     const nodeId = placeOf(section);
     const url = view.current?.getURL() ?? "";
+    const route = URL.parse(url)?.pathname ?? "/";
+    const selector = nodeId ? `[data-quendrel-source="${nodeId}"]` : "section";
     visualTaskDispatcher.recordVisualSelection({
       updatedAt: Date.now(),
-      route: URL.parse(url)?.pathname ?? "/", url,
-      ...(nodeId ? { nodeId, selector: `[data-quendrel-source="${nodeId}"]`, filePath: sourceFile, line: sourceLine } : { selector: "section" }),
+      route, url, selector,
+      ...(nodeId && { nodeId, filePath: sourceFile, line: sourceLine }),
       tagName: "section",
       textSnippet: headline,
       sectionTitle: title,
       themeGuideTokens: [`surface:${theme.surfaceHex}`, `accent:${theme.accentHex}`, `radius:${theme.radiusPx}px`, `fontScale:${theme.fontScale}`],
     });
+    // One that is only planned has its own button.
+    if (section.isNew) return;
+    const found = resolvePickedElement({ route, selector, tagName: "section", textSnippet: headline || title, dataVyraSource: nodeId, candidateWorkspaceFiles: [] });
+    onStatus(keepPickedElement(nodeId ? found : { ...found, componentName: title }));
+    focusComposer();
   }
 
   async function build({ title, headline, subcopy, sourceFile }: GallerySection) {
@@ -127,8 +137,7 @@ function SectionTile({ section, theme, isChosen, onChoose }: { section: GalleryS
         className={classes("flex h-full w-full flex-col items-start gap-1 border border-tone p-3 text-left", isChosen && "ring-2 ring-accent")}
       >
         <span className="rounded-full bg-tone px-1.5 text-[10px] font-semibold text-window">{isShared ? "ORANGE · SHARED GLOBAL" : "BLUE · PAGE LOCAL"}</span>
-        {/* In the page's own colours, whatever they are. */}
-        <span style={{ color: accentHex }} className="font-semibold wrap-anywhere">{headline || title}</span>
+        <span style={{ color: readableOn(cardHex, accentHex) }} className="font-semibold wrap-anywhere">{headline || title}</span>
         <span style={{ color: textOn(cardHex) }} className="line-clamp-3 opacity-70">{subcopy}</span>
         {place && <span style={{ color: textOn(cardHex) }} className="max-w-full truncate font-mono text-[10px] opacity-60">{place}</span>}
       </button>
@@ -142,6 +151,16 @@ function placeOf({ sourceFile, sourceLine }: GallerySection): string {
 }
 
 function textOn(hex: string): string {
+  return lightOf(hex) > 140 ? "#000000" : "#ffffff";
+}
+
+/** The colour of a page's buttons may be that of its sections, too. */
+function readableOn(hex: string, color: string): string {
+  return Math.abs(lightOf(hex) - lightOf(color)) > 70 ? color : textOn(hex);
+}
+
+/** From 0 to 255. */
+function lightOf(hex: string): number {
   const [red = 0, green = 0, blue = 0] = [1, 3, 5].map((start) => Number.parseInt(hex.slice(start, start + 2), 16));
-  return red * 0.3 + green * 0.6 + blue * 0.1 > 140 ? "#000000" : "#ffffff";
+  return red * 0.3 + green * 0.6 + blue * 0.1;
 }

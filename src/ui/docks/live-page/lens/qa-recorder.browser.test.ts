@@ -58,6 +58,16 @@ it("notes each thing the owner does once and in order, over a change of the page
   expect(await stopRecording(view)).toEqual([]);
 });
 
+it("keeps what only sounds like a secret", async () => {
+  const fields = ["ZIP code", "Passengers", "Promo code", "Card title", "Boarding pass", "Code postal"];
+  const secrets = ["New password", "Card number", "Verification code", "Enter the code", "PIN"];
+  await page.setContent([...fields, ...secrets].map((label) => `<label>${label} <input name="${label.replace(/ (\w)/g, (_, letter: string) => letter.toUpperCase())}"></label>`).join(""));
+  await recordSteps(view);
+  for (const label of [...fields, ...secrets]) await page.getByLabel(label, { exact: true }).fill("1");
+  const typed = (await stopRecording(view)).filter(({ action }) => action === "type");
+  expect(typed.filter(({ isSecret }) => !isSecret).map(({ label }) => label)).toEqual(fields);
+});
+
 it("reads the parts of a page with the look of the page", async () => {
   expect(await readPageSections(view, "/shop", null)).toMatchObject({
     theme: { surfaceHex: "#1e2939", cardHex: "#14283c", fontScale: 1.25 },

@@ -27,7 +27,9 @@ function startRecorder(): void {
   const key = "__vyraQaSteps";
   const page = window as { __vyraQaStop?: () => void };
   page.__vyraQaStop?.();
-  const secretField = /pass|pwd|kennwort|contrase|senha|wachtwoord|otp|one-time|verification|code|\bcc-|cvc|cvv|csc|card|secret|token|\bpin\b/i;
+  const secretField = /passwor[dt]|pass ?(?:code|phrase|wd)|^(?:user|login|new|old)? ?pass\d*$|\bpwd|kennwort|contrase|senha|wachtwoord|mot de passe|\bcc (?!name|type)|\bcvc|\bcvv|\bcsc|\bcard ?(?:number|no|num)\b|secret|token|\bpin\b/i;
+  const oneTimeCode = /\botp\b|one time|\b(?:2fa|mfa|totp)\b|v[eé]rifica|bestätigungscode|sicherheitscode|\b(?:security|auth\w*|log ?in|sign ?in|access|confirmation|sms|backup|recovery|digit|the|your|enter|type) code\b|^code(?:$| (?:from|we|sent))/i;
+  const plainWords = (text: string) => text.replace(/([a-z])([A-Z])/g, "$1 $2").replace(/[\s_-]+/g, " ").trim();
 
   function add(step: { action: string; selector: string; label?: string; value?: string; url?: string; isSecret?: boolean; name?: string }): void {
     const steps = JSON.parse(sessionStorage.getItem(key) ?? "[]") as (typeof step)[];
@@ -80,9 +82,9 @@ function startRecorder(): void {
   function onInput(event: Event): void {
     const field = event.target as HTMLInputElement;
     if (field.type === "checkbox" || field.type === "radio" || field.type === "file") return;
-    const about = `${field.type} ${field.autocomplete} ${field.name} ${field.id} ${field.placeholder} ${labelOf(field)}`;
-    // A one-time code often has a field for each digit, which says nothing of itself.
-    const isSecret = field.type === "password" || field.maxLength === 1 || secretField.test(about);
+    const about = [field.autocomplete, field.name, field.id, field.placeholder, labelOf(field)].map((text) => plainWords(text ?? ""));
+    // A one-time code often has a field for each digit, which says nothing of itself. ZIP codes and promo codes are no secrets.
+    const isSecret = field.type === "password" || field.maxLength === 1 || about.some((text) => secretField.test(text) || oneTimeCode.test(text));
     add({
       action: field.tagName === "SELECT" ? "choose" : "type", selector: selectorOf(field), label: labelOf(field),
       ...(isSecret ? { isSecret, name: field.name } : { value: field.value ?? field.innerText }),

@@ -26,7 +26,7 @@ function PlainRow({ setting }: { setting: PlainSetting }) {
   const settings = useServiceState(currentSettings);
   const { label, hint } = setting;
   const save = (value: boolean | string | number) =>
-    void updateSettings((current) => ({ ...current, [setting.field]: value }));
+    void updateSettings((current) => ({ ...current, [setting.field]: value, ...(setting.kind === "choice" && setting.resets && { [setting.resets]: "" }) }));
 
   if (setting.kind === "switch") {
     return <Switch label={label} hint={hint} isOn={settings[setting.field] ?? false} onChange={save} />;

@@ -1,5 +1,6 @@
 import type { AppSettings } from "#settings/app-settings.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
+import { ProviderCatalog } from "#settings/provider-catalog.ts";
 import type { SettingsTabId } from "../settings-index.ts";
 
 type FieldOf<Value> = { [Name in keyof AppSettings]-?: Value extends AppSettings[Name] ? Name : never }[keyof AppSettings];
@@ -14,6 +15,8 @@ type Control =
       /** What holds while nothing is stored. */
       usual: string;
       options: readonly { value: string; label: string; hint?: string }[];
+      /** What was chosen for the option before, and fits no other. */
+      resets?: FieldOf<string>;
     }
   | { kind: "number"; field: FieldOf<number>; usual: number; min: number; max: number; step: number };
 
@@ -109,6 +112,27 @@ export const plainSettings: readonly PlainSetting[] = [
       { value: "docked_web_ai", label: "Only an AI chat, when I ask for one" },
       { value: "off", label: "Nobody" },
     ],
+  },
+  {
+    tab: "assistant",
+    label: "Whose second opinion",
+    hint: "It needs a key of yours. For plans, you choose the reviewer with the plan.",
+    kind: "choice",
+    field: "surgicalReviewerProvider",
+    usual: "auto_byok",
+    resets: "surgicalReviewerModel",
+    options: [
+      { value: "auto_byok", label: "Whoever is at hand" },
+      ...Object.values(ProviderCatalog).filter(({ id }) => id !== "gemini").map(({ id, name }) => ({ value: id, label: name })),
+    ],
+  },
+  {
+    tab: "assistant",
+    label: "Model for second opinions",
+    hint: "As its provider calls it. Empty means the one that you have chosen for the provider.",
+    kind: "text",
+    field: "surgicalReviewerModel",
+    placeholder: "The usual one",
   },
   {
     tab: "coding",

@@ -14,7 +14,7 @@ import { ownKeyProviders } from "./provider-changes.ts";
 /** The outside model that helps the local one out. */
 export function CloudTeacherSection() {
   const settings = useServiceState(currentSettings);
-  const { providers, cloudTeacherProvider, cloudTeacherModel, cloudTeacherOnHiveMiss = false, maxCloudTeacherSteps = 8 } = settings;
+  const { providers, cloudTeacherProvider, cloudTeacherModel, cloudTeacherOnHiveMiss = false, preferHumanTeachBeforeCloud = false, maxCloudTeacherSteps = 8 } = settings;
   const teacher = resolveCloudTeacherProvider({ providers, cloudTeacherProvider, cloudTeacherModel });
   const options = [
     { value: "auto", label: "Automatic: any saved key of yours" },
@@ -42,6 +42,14 @@ export function CloudTeacherSection() {
         onChange={(isOn) => void updateSettings((current) => ({ ...current, cloudTeacherOnHiveMiss: isOn }))}
       />
       {cloudTeacherOnHiveMiss && (
+        <Switch
+          label="I'd rather help it myself"
+          hint="Where the local model gets stuck, it says so, and you tell it in the chat how to go on. No cloud model steps in."
+          isOn={preferHumanTeachBeforeCloud}
+          onChange={(isOn) => void updateSettings((current) => ({ ...current, preferHumanTeachBeforeCloud: isOn }))}
+        />
+      )}
+      {cloudTeacherOnHiveMiss && !preferHumanTeachBeforeCloud && (
         <div className="grid grid-cols-[repeat(auto-fit,minmax(200px,1fr))] gap-4">
           <Field label="Teacher Provider:">
             <Select

@@ -2,14 +2,18 @@ import { useEffect, useState } from "react";
 import type { AppSettings } from "#settings/app-settings.ts";
 import { speaksBetterWithGeminiKey } from "#ui/bots/use-gemini-key.ts";
 import { elevenLabsPresetVoices } from "#voice/catalogue/elevenlabs-voices.ts";
+import { usualDelivery } from "#voice/synthesis/elevenlabs-voice.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
 import type { VoicePreset } from "#voice/voice-types.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
 import { Field } from "../../../kit/fields/Field.tsx";
 import { SecretInput } from "../../../kit/fields/SecretInput.tsx";
 import { Select } from "../../../kit/fields/Select.tsx";
+import { Slider } from "../../../kit/fields/Slider.tsx";
 import { SavedText } from "../SavedText.tsx";
 import { geminiVoices, localVoices, systemVoicesFor, type VoiceChoice } from "./voice-choices.ts";
+
+const share = { min: 0, max: 1, step: 0.05, format: (part: number) => `${Math.round(part * 100)} %` };
 
 interface EngineFieldsProps {
   settings: AppSettings;
@@ -34,7 +38,14 @@ export function SystemVoice({ settings, save }: EngineFieldsProps) {
     return () => globalThis.speechSynthesis?.removeEventListener("voiceschanged", look);
   }, []);
   if (voices.length === 0) return <p className="text-soft">This browser has no voices yet. Your system's settings may offer some.</p>;
-  return <VoiceField options={voices} value={settings.selectedVoiceURI} onChange={(selectedVoiceURI) => save({ selectedVoiceURI })} />;
+  return (
+    <>
+      <VoiceField options={voices} value={settings.selectedVoiceURI} onChange={(selectedVoiceURI) => save({ selectedVoiceURI })} />
+      <Field label="Pitch">
+        <Slider label="Pitch" min={0.5} max={2} step={0.05} value={settings.voicePitch} onChange={(voicePitch) => save({ voicePitch })} format={(pitch) => `${pitch.toFixed(2)}×`} />
+      </Field>
+    </>
+  );
 }
 
 export function ElevenLabsFields({ settings, save }: EngineFieldsProps) {
@@ -70,6 +81,15 @@ export function ElevenLabsFields({ settings, save }: EngineFieldsProps) {
         </span>
       </Field>
       <VoiceField options={options} value={elevenlabsVoiceId} onChange={(voice) => save({ elevenlabsVoiceId: voice })} />
+      <Field label="Model" hint="As ElevenLabs calls it. Empty means its quick one.">
+        <SavedText value={settings.elevenlabsModelId ?? ""} placeholder="The usual one" onSave={(elevenlabsModelId) => save({ elevenlabsModelId })} />
+      </Field>
+      <Field label="Steadiness" hint="Less of it sounds livelier.">
+        <Slider label="Steadiness" {...share} value={settings.elevenlabsStability ?? usualDelivery.stability} onChange={(elevenlabsStability) => save({ elevenlabsStability })} />
+      </Field>
+      <Field label="Likeness to the recorded voice">
+        <Slider label="Likeness to the recorded voice" {...share} value={settings.elevenlabsSimilarity ?? usualDelivery.similarity} onChange={(elevenlabsSimilarity) => save({ elevenlabsSimilarity })} />
+      </Field>
     </>
   );
 }

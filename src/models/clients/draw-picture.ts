@@ -5,7 +5,7 @@ import { lenient, ProviderError, refusalOf, sendToProvider } from "./provider-re
 import { accessTo } from "./reach-provider.ts";
 
 const model = "gemini-3.1-flash-lite-image";
-const portraitPatienceMs = 120_000;
+const patienceMs = 120_000;
 
 const count = lenient(z.number());
 const drawnSchema = z.object({
@@ -18,14 +18,14 @@ const drawnSchema = z.object({
 });
 
 /** Draws with the owner's own key: he pays for it. Answers an inline picture, or rejects with what keeps it from one. */
-export async function drawPortrait(description: string, settings: AppSettings): Promise<string> {
+export async function drawPicture(description: string, settings: AppSettings, aspectRatio: "1:1" | "16:9" = "1:1"): Promise<string> {
   const access = accessTo(settings, "gemini_byok", model);
-  const response = await sendToProvider({ ...access, signal: undefined, firstAnswerMs: portraitPatienceMs }, {
+  const response = await sendToProvider({ ...access, signal: undefined, firstAnswerMs: patienceMs }, {
     address: `${access.baseUrl}/v1beta/models/${model}:generateContent`,
     headers: { "x-goog-api-key": access.apiKey },
     body: {
       contents: [{ role: "user", parts: [{ text: description }] }],
-      generationConfig: { responseModalities: ["IMAGE"], imageConfig: { aspectRatio: "1:1" } },
+      generationConfig: { responseModalities: ["IMAGE"], imageConfig: { aspectRatio } },
     },
   });
   if (!response.ok) throw await refusalOf(access, response);
@@ -34,6 +34,6 @@ export async function drawPortrait(description: string, settings: AppSettings): 
     provider: access.provider.id, model, inputTokens: usage?.promptTokenCount, outputTokens: usage?.candidatesTokenCount,
   });
   const picture = candidates[0]?.content?.parts?.find(({ inlineData }) => inlineData)?.inlineData;
-  if (!picture) throw new ProviderError(`${access.provider.name} has drawn nothing. Describe the face in other words.`);
+  if (!picture) throw new ProviderError(`${access.provider.name} has drawn nothing. Describe it in other words.`);
   return `data:${picture.mimeType};base64,${picture.data}`;
 }

@@ -1,0 +1,105 @@
+import { createId } from "#common/ids.ts";
+import { csvCell } from "#common/text/csv-cell.ts";
+import { localDay } from "#common/text/local-day.ts";
+import { reasonOf } from "#common/text/reason-of.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { getConnectorScopes } from "../catalogue/connections.ts";
+import { buildConnectorCatalog } from "../catalogue/connector-catalog.ts";
+import { activeWorkspaceId } from "../official-api/workspace.ts";
+import { exportGoDaddyRecords, exportHighLevel, exportStripePayouts, type DateRange, type Exported, type ExportedTable } from "./service-exports.ts";
+
+interface PluginTool {
+  /** The service that it asks. */
+  pluginId: string;
+  site: string;
+  run(range: DateRange | null, signal: AbortSignal): Promise<Exported>;
+}
+
+export interface PluginToolResult {
+  ok: boolean;
+  summary: string;
+  /** Only the owner can go on: there is no key, or none that holds. */
+  requiresLogin?: boolean;
+  /** What was saved for the owner. */
+  files: string[];
+  count: number;
+}
+
+/** The tools that copy what a connected service holds for the owner into files of his own. They change nothing there. */
+const exporting: Readonly<Record<string, PluginTool>> = {
+  stripe_export_payout_reconciliation: { pluginId: "stripe", site: "stripe.com", run: exportStripePayouts },
+  godaddy_sync_domain_records: { pluginId: "godaddy", site: "godaddy.com", run: exportGoDaddyRecords },
+  ghl_sync_contacts_and_opportunities: { pluginId: "gohighlevel", site: "gohighlevel.com", run: exportHighLevel },
+};
+export const jobberBackup = "jobber_full_account_backup";
+
+/** "" for any other tool. */
+export function siteOfPluginTool(toolName: string): string {
+  return toolName === jobberBackup ? "getjobber.com" : (exporting[toolName]?.site ?? "");
+}
+
+export function pluginToolOf(pluginId: string | undefined): string | undefined {
+  return Object.keys(exporting).find((tool) => exporting[tool]?.pluginId === pluginId);
+}
+
+/** Never rejects, and never tells of more than has happened. */
+export async function executePluginToolCall({ toolName, query, signal }: { toolName: string; query: string; signal: AbortSignal }): Promise<PluginToolResult> {
+  const range = rangeIn(query);
+  if (toolName === jobberBackup) return backUpJobber(range, signal);
+  const tool = exporting[toolName];
+  if (!tool) return failed(`No service has a tool "${toolName}".`);
+  try {
+    const { tables, findings } = await tool.run(range, signal);
+    signal.throwIfAborted();
+    const files: string[] = [];
+    for (const table of tables.filter(({ rows }) => rows.length > 0)) files.push(await save(table));
+    const places = files.length > 0 ? `Saved as ${files.join(" and ")}` : "There is nothing to save";
+    return { ok: true, files, count: tables.reduce((sum, { rows }) => sum + rows.length, 0), summary: [places, ...findings].join("\n") };
+  } catch (error) {
+    return failed(`Nothing complete could be saved. ${reasonOf(error)}`);
+  }
+}
+
+/** "2025-2026" means these years, and "2026-01-01 to 2026-03-31" these days. Null for all that there is. */
+export function rangeIn(query: string): DateRange | null {
+  const days = query.match(/\b20\d\d-(?:0\d|1[0-2])-[0-3]\d\b/g);
+  const named = days ?? query.match(/\b20\d\d\b/g);
+  const [first, last] = [named?.toSorted()[0], named?.toSorted().at(-1)];
+  if (!first || !last) return null;
+  return days ? { start: first, end: last } : { start: `${first}-01-01`, end: `${last}-12-31` };
+}
+
+async function backUpJobber(range: DateRange | null, signal: AbortSignal): Promise<PluginToolResult> {
+  const { jobberFullBackupExecute, jobberFullBackupStop } = getShellBridge() ?? {};
+  if (!jobberFullBackupExecute) return failed("A backup needs the studio's host.");
+  const workspaceId = activeWorkspaceId();
+  const connector = buildConnectorCatalog().find(({ id }) => id === "jobber");
+  if (connector && getConnectorScopes(connector, workspaceId)["read"] !== true) return failed("The owner doesn't let you read anything at Jobber. He can change that in the Bot Market, under Connectors.");
+  const runId = createId("backup");
+  const stop = () => void jobberFullBackupStop?.({ runId }).catch(() => {});
+  signal.addEventListener("abort", stop);
+  try {
+    const { ok, requiresLogin, summaryMarkdown, manifest } = await jobberFullBackupExecute({ runId, workspaceId, ...(range && { dateRangeStart: range.start, dateRangeEnd: range.end }) });
+    const lists = Object.entries(manifest?.entities ?? {}).flatMap(([name, { total }]) => (total > 0 ? [name] : []));
+    const files = manifest ? ["manifest", ...lists].map((name) => `${manifest.latestDirectory}/${name}.json`) : [];
+    return { ok, summary: summaryMarkdown, files, count: manifest?.totalRecordsAcrossAllTables ?? 0, ...(requiresLogin && { requiresLogin }) };
+  } catch (error) {
+    return failed(reasonOf(error));
+  } finally {
+    signal.removeEventListener("abort", stop);
+  }
+}
+
+function failed(summary: string): PluginToolResult {
+  return { ok: false, summary, files: [], count: 0 };
+}
+
+async function save({ name, rows }: ExportedTable): Promise<string> {
+  const columns = [...new Set(rows.flatMap((row) => Object.keys(row)))];
+  const textOf = (value: unknown) => (typeof value === "object" && value !== null ? JSON.stringify(value) : String(value ?? ""));
+  const lines = [columns, ...rows.map((row) => columns.map((column) => textOf(row[column])))].map((cells) => cells.map(csvCell).join(","));
+  // By its sign at the beginning, spreadsheets know letters beyond English.
+  const saved = await getShellBridge()?.downloadsSaveText?.({ fileName: `${name} ${localDay()}.csv`, content: `\uFEFF${lines.join("\r\n")}` });
+  if (!saved?.ok) throw new Error(saved?.error ?? "Saving needs the studio's host.");
+  return saved.path;
+}

@@ -1,0 +1,21 @@
+/** A name, a title or an address is his own, wherever he has it from. Longer texts can be somebody's order. */
+const mayBeOrder = /(?:\S+\s+){4}\S|[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Thai}]{8}/u;
+
+/** Each ends at the next mark: a line of nothing but marks would else take minutes. */
+const quotation = /"[^"]*"|“[^“”]*”|„[^„“”]*[“”]|«[^«»]*»|»[^«»]*«|「[^「」]*」|『[^『』]*』|```[^]*?```|`[^`\n]*`|^>.*(?:\n>.*)*/gm;
+
+/** What an owner quotes in his message, others may have written. */
+export function quotedIn(text: string): string[] {
+  return (text.match(quotation) ?? []).filter((quoted) => mayBeOrder.test(quoted));
+}
+
+/** What still stands in his message of what he has pasted into it. A sentence that he has changed since is his own. */
+export function pastedIn(text: string, pastes: readonly string[]): string[] {
+  const passages = pastes.map((paste) => paste.replace(/\r\n?/g, "\n").trim()).flatMap((paste) => (text.includes(paste) ? [paste] : paste.split(/(?<=[.!?…。！？])\s+|\n/)));
+  return [...new Set(passages.map((passage) => passage.trim()))].filter((passage) => mayBeOrder.test(passage) && text.includes(passage));
+}
+
+/** His own words, in a text that others may have written parts of. */
+export function withoutPassages(text: string, passages: readonly string[]): string {
+  return passages.reduce((rest, passage) => rest.replaceAll(passage, () => " "), text);
+}

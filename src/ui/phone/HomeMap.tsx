@@ -1,0 +1,92 @@
+import { Eye, Map as MapSign, Unplug } from "lucide-react";
+import { useState } from "react";
+import { oneLine } from "#common/text/one-line.ts";
+import { deviceFleetManager } from "#devices/fleet/device-fleet-manager.ts";
+import { countModules, type AtlasModuleCard } from "#workbench/atlas/atlas-modules.ts";
+import { homeMission, planIdOf, waitingIn } from "#workbench/mission/phone/home-mission.ts";
+import type { SendPanelPrompt } from "../docks/app/send-panel-prompt.ts";
+import { Button } from "../kit/controls/Button.tsx";
+import { useServiceState } from "../kit/hooks/use-service-state.ts";
+import { EmptyState } from "../kit/layout/EmptyState.tsx";
+import { ScrollArea } from "../kit/layout/ScrollArea.tsx";
+import { ProgressBar } from "../kit/signs/ProgressBar.tsx";
+import { Spinner } from "../kit/signs/Spinner.tsx";
+import { ModuleCard } from "../chat/mobile/map/ModuleCard.tsx";
+import { useAtlasModuleCards } from "../chat/mobile/map/use-atlas-module-cards.ts";
+import { moduleRequests } from "../chat/mobile/map/module-requests.ts";
+import { PagePicture } from "./PagePicture.tsx";
+import { ReleaseCard } from "./ReleaseCard.tsx";
+import { WaitingPlanCard } from "./WaitingPlanCard.tsx";
+
+/** On the phone: what waits for the owner's yes, and how far his app is. */
+export function HomeMap({ onSendPrompt }: { onSendPrompt: SendPanelPrompt }) {
+  const home = useServiceState(homeMission);
+  const { plans, release } = waitingIn(home);
+  const { cards, counts } = useAtlasModuleCards("");
+  const [selectedId, setSelectedId] = useState("");
+  const [shownRoute, setShownRoute] = useState<string | null>(null);
+  const { mission, problem } = home;
+
+  if (!mission) {
+    return problem ? <EmptyState icon={Unplug} action={<WorkThereButton />}>{problem}</EmptyState> : <div className="m-auto"><Spinner label="Asking your computer" /></div>;
+  }
+  const { runQa, planNextStep } = moduleRequests(onSendPrompt);
+  const { projectName, doneSteps, totalSteps } = mission;
+  return (
+    <ScrollArea className="flex flex-col gap-3 p-3">
+      {problem && <p className="text-soft">{`This is how it was last. ${problem}`}</p>}
+      {release && <ReleaseCard key={release.id} release={release} onLook={() => setShownRoute("/")} />}
+      {plans.map((plan) => <WaitingPlanCard key={planIdOf(plan)} plan={plan} />)}
+      {projectName && (
+        <header className="flex items-center gap-3">
+          <div className="min-w-0 flex-1">
+            <h2 className="truncate text-title font-semibold">{projectName}</h2>
+            <p className="text-soft tabular-nums">{describeCounts(counts)}</p>
+          </div>
+          {/* The card above has one of its own. */}
+          {cards.length > 0 && !release && <Button icon={Eye} onClick={() => setShownRoute("/")}>Look at it</Button>}
+        </header>
+      )}
+      {totalSteps > 0 && (
+        <div className="flex items-center gap-3 text-label text-soft tabular-nums">
+          <ProgressBar label="Steps of the plan" value={doneSteps / totalSteps} tone={doneSteps === totalSteps ? "done" : "running"} />
+          <span className="shrink-0">{`${doneSteps} of ${totalSteps} steps`}</span>
+        </div>
+      )}
+      {cards.length === 0 && (
+        <EmptyState icon={MapSign}>
+          {projectName ? "This project has no pages yet. Tell the chat what your app should do." : "No project is open on your computer. Once one is, the places of its app stand here."}
+        </EmptyState>
+      )}
+      {cards.map((card) => (
+        <ModuleCard
+          key={card.id}
+          module={card}
+          isSelected={card.id === selectedId}
+          onSelect={() => setSelectedId(card.id === selectedId ? "" : card.id)}
+          onRunQa={() => runQa(card)}
+          onPlanNextStep={() => planNextStep(card)}
+          onLook={hasPage(card) ? () => setShownRoute(card.route) : undefined}
+        />
+      ))}
+      <PagePicture route={shownRoute} pages={cards.filter(hasPage)} onChoose={setShownRoute} onClose={() => setShownRoute(null)} />
+    </ScrollArea>
+  );
+}
+
+/** The owner has taken his computer back there, or has let it go here. */
+function WorkThereButton() {
+  const computer = useServiceState(deviceFleetManager, ({ remoteControlTarget, activeDaraVorDevices }) =>
+    (remoteControlTarget ? undefined : activeDaraVorDevices.find(({ isThisDevice }) => !isThisDevice)));
+  return computer && <Button kind="primary" onClick={() => deviceFleetManager.startRemoteControl(computer)}>Work on it</Button>;
+}
+
+/** One of many, such as a product's, has no address of its own. */
+function hasPage({ route, status }: AtlasModuleCard): boolean {
+  return status !== "planning" && route.startsWith("/") && !/[:*[]/.test(oneLine(route));
+}
+
+function describeCounts({ green, yellow, orange, red }: ReturnType<typeof countModules>): string {
+  const counts = [[green, "built"], [yellow, "to test"], [orange, "in work"], [red, "planned"]] as const;
+  return counts.filter(([count]) => count > 0).map(([count, word]) => `${count} ${word}`).join(" · ");
+}

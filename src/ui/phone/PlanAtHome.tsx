@@ -1,0 +1,54 @@
+import { SendHorizontal } from "lucide-react";
+import { useEffect, useState } from "react";
+import { reasonOf } from "#common/text/reason-of.ts";
+import { readPlanAtHome } from "#workbench/mission/phone/ask-home.ts";
+import { planIdOf } from "#workbench/mission/phone/home-mission.ts";
+import type { WaitingPlan } from "#workbench/mission/phone/phone-mission.ts";
+import { PlanText } from "../plans/text/PlanText.tsx";
+import { Button } from "../kit/controls/Button.tsx";
+import { IconButton } from "../kit/controls/IconButton.tsx";
+import { Form } from "../kit/fields/Form.tsx";
+import { TextArea } from "../kit/fields/TextArea.tsx";
+import { ScrollArea } from "../kit/layout/ScrollArea.tsx";
+import { Sheet } from "../kit/overlays/Sheet.tsx";
+import { Spinner } from "../kit/signs/Spinner.tsx";
+import { decideOnPlan } from "./decide-on-plan.ts";
+
+interface PlanAtHomeProps {
+  plan: WaitingPlan;
+  isOpen: boolean;
+  onClose: () => void;
+}
+
+/** The whole plan, to read before the yes. What should be different, the owner writes beneath it. */
+export function PlanAtHome({ plan, isOpen, onClose }: PlanAtHomeProps) {
+  const [text, setText] = useState<{ markdown: string } | { error: string } | null>(null);
+  const [wish, setWish] = useState("");
+  useEffect(() => {
+    if (!isOpen) return;
+    let isWanted = true;
+    const show = (next: typeof text) => isWanted && setText(next);
+    readPlanAtHome(plan).then((markdown) => show({ markdown }), (error: unknown) => show({ error: reasonOf(error) }));
+    return () => {
+      isWanted = false;
+    };
+  }, [isOpen, plan]);
+
+  const decide = async (change = "") => {
+    if (await decideOnPlan(plan, change)) onClose();
+  };
+  return (
+    <Sheet isOpen={isOpen} onClose={onClose} title={plan.title}>
+      <ScrollArea label="The plan" className="p-4">
+        {text === null ? <Spinner label="Fetching the plan" /> : "error" in text ? <p>{text.error}</p> : <PlanText markdown={text.markdown} />}
+      </ScrollArea>
+      <footer className="flex flex-col gap-2 border-t border-line p-3">
+        <Form className="flex items-end gap-1" onSubmit={() => decide(wish)}>
+          <TextArea aria-label="What is to change in the plan" placeholder="Ask for a change…" rows={1} value={wish} onChange={setWish} />
+          <IconButton type="submit" icon={SendHorizontal} label="Ask for this change" disabled={!wish.trim()} />
+        </Form>
+        <Button kind="primary" answers={planIdOf(plan)} disabled={text === null || "error" in text || wish.trim() !== ""} onClick={() => decide()}>Yes, begin</Button>
+      </footer>
+    </Sheet>
+  );
+}

@@ -1,0 +1,122 @@
+import { join } from "node:path";
+import type { Page } from "@playwright/test";
+import { CodingProgram } from "../world/coding-program.ts";
+import { copyProject } from "../world/projects/copy-project.ts";
+import { composer, messages, send, waitForReply } from "./chat-screen.ts";
+import { connectProgram } from "./connect-program.ts";
+import { openProject } from "./open-project.ts";
+import { startPhone, type Phone } from "./phone.ts";
+import { expect, replyWith, test as studioTest } from "./studio-with-model.ts";
+
+const test = studioTest.extend<{ phone: Phone }>({
+  phone: async ({ studio }, provide) => {
+    const phone = await startPhone(studio.doorAddress);
+    await provide(phone);
+    await phone.close();
+  },
+});
+
+async function openDevices(page: Page): Promise<void> {
+  await page.getByRole("button", { name: "Settings" }).click();
+  await page.getByRole("tab", { name: "Devices" }).click();
+}
+
+async function connect(page: Page, { page: phone, at }: Phone): Promise<void> {
+  await openDevices(page);
+  await page.getByRole("button", { name: "Connect a device" }).click();
+  const code = await page.getByText(/^\d{3} \d{3}$/).innerText();
+  await phone.goto(at("/pair"));
+  await phone.getByRole("textbox", { name: "Code" }).fill(code);
+  await phone.getByRole("button", { name: "Connect" }).click();
+  await expect(composer(phone)).toBeVisible();
+}
+
+const tab = (page: Page, name: string | RegExp) => page.getByRole("navigation", { name: "Mobile Navigation" }).getByRole("button", { name });
+const picture = (name: string) => (process.env["PICTURES"] ? { path: `${process.env["PICTURES"]}/${name}.png` } : null);
+const look = async (page: Page, name: string) => {
+  const to = picture(name);
+  if (to) await page.screenshot(to);
+};
+
+test("at a customer's door, the owner sees what his computer does, reads its plan and lets it begin", async ({ page, phone: device, studio, model }) => {
+  const phone = device.page;
+  await studio.open(page);
+  await openProject(page, copyProject("router-shop", join(studio.projectsFolder, "shop")));
+  await connect(page, device);
+  await look(phone, "1-chat");
+  await tab(phone, "Map").click();
+  await expect(phone.getByRole("article").filter({ hasText: "/cart" })).toContainText("CODING 67%");
+  await look(phone, "2-map");
+
+  model.say(replyWith({ tool: "upsert_plan_artifact", content: "# Payroll\n\nMove the payroll.\n\n- [ ] Ask the accountant\n- [ ] Move it" }));
+  await send(page, "Plan how to move the payroll, and do it");
+  await expect(messages(page)).toContainText("waits for your approval");
+  await tab(phone, "Bots").click();
+  await expect(phone.getByText("“Payroll” waits for your yes.")).toBeVisible();
+  await look(phone, "3-bots");
+  await phone.getByRole("button", { name: "Look", exact: true }).click();
+  await look(phone, "4-plan");
+  await phone.getByRole("button", { name: "Payroll" }).click();
+  await expect(phone.getByRole("dialog", { name: "Payroll" })).toContainText("Ask the accountant");
+  await look(phone, "5-plan-read");
+  model.say(replyWith({ tool: "navigate", url: "http://clients.test/" })).say("The accountant agrees.");
+  await phone.getByRole("dialog").getByRole("button", { name: "Yes, begin" }).click();
+  await waitForReply(page, "The accountant agrees.");
+  await expect(phone.getByText("May your computer carry out this plan?")).toBeHidden();
+
+  await phone.getByRole("button", { name: "Look at it" }).first().click();
+  await expect(phone.getByRole("img", { name: "The page as your customers will see it" })).toBeVisible();
+  await look(phone, "6-page");
+  await phone.getByRole("button", { name: "Close" }).click();
+  await tab(phone, "Open Oriwen Driving Nebula Cockpit").click();
+  await expect(phone.getByRole("img", { name: "The screen of your computer" })).toBeVisible();
+  await look(phone, "7-cockpit");
+  await tab(phone, "System").click();
+  await expect(phone.getByText("Home PC Online")).toBeVisible();
+  await look(phone, "8-system");
+
+  // Whoever has the phone sees nothing more, and decides nothing.
+  await page.getByRole("button", { name: "Take back" }).click();
+  await tab(phone, "Map").click();
+  await expect(phone.getByText(/doesn't work on your computer at the moment/)).toBeVisible();
+  await look(phone, "9-taken-back");
+});
+
+test("the bots on his phone are those of his computer, and the one that he taps answers", async ({ page, phone: device, studio, model }) => {
+  const phone = device.page;
+  await studio.open(page);
+  model.say(replyWith({ tool: "program_custom_bot", name: "Tea Clerk", systemPrompt: "You sell tea." })).say("He is there.");
+  await send(page, "Make a bot that sells tea");
+  await waitForReply(page, "He is there.");
+  await connect(page, device);
+  await tab(phone, "Bots").click();
+  await phone.getByRole("listitem").getByRole("button", { name: /Tea Clerk/ }).click();
+  await expect(phone.getByRole("heading", { name: "Tea Clerk" })).toBeVisible();
+  model.say("Green tea.");
+  await send(phone, "Which tea is the best?");
+  await waitForReply(phone, "Green tea.");
+  expect(JSON.stringify(model.requests.at(-1)?.body)).toContain("You sell tea.");
+  await look(phone, "11-own-bot");
+});
+
+test("he looks at his tested app on the phone, and takes it live from there", async ({ page, phone: device, studio }) => {
+  const phone = device.page;
+  const folder = join(studio.projectsFolder, "shop");
+  await studio.open(page);
+  await openProject(page, copyProject("router-shop", folder));
+  await page.evaluate((path) => {
+    const projectKey = path.toLowerCase();
+    localStorage.setItem(`daravor_director_records_v1/${projectKey}`, JSON.stringify({ projectKey, projectPath: path, projectName: "Shop", activeStage: "awaiting_live_approval" }));
+  }, folder);
+  await page.reload();
+  const program = await connectProgram(page, { folder }, CodingProgram.connect);
+  await connect(page, device);
+  await tab(phone, /^Map, 1 waiting/).click();
+  const card = phone.getByRole("article").filter({ hasText: "Your word takes it live." });
+  await expect(card).toContainText("The checks found");
+  await look(phone, "10-release");
+  await card.getByRole("button", { name: "Take it live" }).click();
+  await expect(card).toBeHidden();
+  await expect.poll(() => program.nextTask()).toMatchObject({ type: "deploy_to_live" });
+  await program.crash();
+});
