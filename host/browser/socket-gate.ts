@@ -1,7 +1,9 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import { keepNewest } from "#common/keep-newest.ts";
+import { breakSockets } from "./break-sockets.ts";
 import { Heartbeats } from "./heartbeats.ts";
 import type { DevToolsSession } from "./page-session.ts";
+import { soon } from "./soon.ts";
 
 export interface SentMessage {
   method: "SEND";
@@ -22,7 +24,10 @@ const everySocket = "ws{s}?://*:*/*";
 /** Bytes in a second: nothing gets out. */
 const standstill = 0.001;
 const longestUnreadable = 200;
+const longestBreakingMs = 2000;
 const longestEmptyingMs = 500;
+/** Some pages send the same again as soon as they are connected. */
+const longestPauseMs = 60_000;
 
 const mostPlaces = 100;
 /** Where pages have opened sockets before anybody kept them from it: many break off, and are opened anew. */
@@ -42,12 +47,13 @@ export class SocketGate {
   #isOldBrowser = false;
   /** Nobody could judge its messages one by one. */
   #isUnreadable = false;
-  /** How many messages wait for an answer. */
-  #undecided = 0;
-  /** A message was refused: it is gone only with its page. */
+  /** Messages that wait for an answer, each with where. */
+  readonly #undecided = new Map<SentMessage, { session: DevToolsSession; requestId: string }>();
+  /** A message was refused: it is gone only with its connection. */
   #isStuck = false;
+  #breaks = 0;
 
-  /** `reload` loads the page anew. */
+  /** `reload` loads the page anew: only that rids it of what waits in its workers. */
   constructor(reload: () => void) {
     this.#reload = reload;
   }
@@ -70,13 +76,19 @@ export class SocketGate {
       if (!this.#isShutToNew) notePlace(place);
       else if (!openedPlaces.has(place) && !this.#allowedPlaces.has(place)) keeper.receiveOpening(url);
     });
-    session.on("Network.webSocketClosed", ({ requestId }) => void this.#addresses.delete(requestId));
+    session.on("Network.webSocketClosed", ({ requestId }) => {
+      this.#addresses.delete(requestId);
+      for (const [message, place] of this.#undecided) if (place.requestId === requestId) this.#undecided.delete(message);
+    });
     session.on("Network.webSocketFrameSent", ({ requestId, response: { opcode, payloadData: text } }) => {
       if (opcode !== 1 && opcode !== 2) return;
+      // What breaks it off.
+      if (this.#isStuck && opcode === 2 && text === "") return;
       this.#isUnreadable ||= opcode === 2;
-      if (this.#isClosed) this.#undecided++;
       const body = opcode === 1 ? text : `(${text.length} signs that can't be read) ${text.slice(0, longestUnreadable)}`;
-      keeper.receiveMessage({ method: "SEND", url: this.#addresses.get(requestId) ?? "", body, isHeartbeat: this.#heartbeats.include(requestId, text) });
+      const message: SentMessage = { method: "SEND", url: this.#addresses.get(requestId) ?? "", body, isHeartbeat: this.#heartbeats.include(requestId, text) };
+      if (this.#isClosed) this.#undecided.set(message, { session, requestId });
+      keeper.receiveMessage(message);
     });
     session.on("Page.frameNavigated", ({ frame }) => {
       if (!frame.parentId) this.#beginPage();
@@ -114,23 +126,36 @@ export class SocketGate {
     if (!this.#isClosed) return;
     [this.#isClosed, this.#isShutToNew] = [false, false];
     // What nobody has allowed must not leave now.
-    if (this.#undecided > 0) this.#refuse();
+    if (this.#undecided.size > 0) this.#refuse();
     if (!this.#isStuck) void this.#limit();
   }
 
   /** To be called for each message that was sent while it is closed. All that waits leaves together. */
-  async answer(isAllowed: boolean): Promise<void> {
-    if (!this.#isClosed) return;
-    this.#undecided = Math.max(0, this.#undecided - 1);
-    if (!isAllowed) this.#refuse();
+  async answer(message: SentMessage, isAllowed: boolean): Promise<void> {
+    if (!this.#isClosed || !this.#undecided.has(message)) return;
+    if (!isAllowed) return this.#refuse();
+    this.#undecided.delete(message);
     // One right after the other: what has waited leaves, and nothing else.
-    if (this.#undecided === 0 && !this.#isStuck) await Promise.all([this.#limit(this.#sessions, false), this.#limit()]);
+    if (this.#undecided.size === 0 && !this.#isStuck) await Promise.all([this.#limit(this.#sessions, false), this.#limit()]);
   }
 
   #refuse(): void {
     if (this.#isStuck) return;
     this.#isStuck = true;
-    void this.#emptyFrames().then(() => this.#reload());
+    void this.#breakOff();
+  }
+
+  /** The page stays as it is, with what the owner has written there, and nothing that has led to it is done again. */
+  async #breakOff(): Promise<void> {
+    if (this.#breaks > 0) await sleep(Math.min(2 ** this.#breaks * 100, longestPauseMs), undefined, { ref: false });
+    this.#breaks++;
+    const sessions = new Set([...this.#undecided.values()].map(({ session }) => session));
+    await Promise.race([Promise.all([...sessions].map((session) => breakSockets(session).catch(() => {}))), sleep(longestBreakingMs, undefined, { ref: false })]);
+    const isGone = await soon(() => this.#undecided.size === 0 || undefined, longestEmptyingMs);
+    if (!this.#isStuck) return;
+    if (!isGone) return void this.#emptyFrames().then(() => this.#reload());
+    this.#isStuck = false;
+    await this.#limit();
   }
 
   /** A frame from another site would lose its limits before its sockets, as its page is loaded anew, and what waits there would leave. */
@@ -142,15 +167,16 @@ export class SocketGate {
 
   #beginPage(): void {
     const wasStuck = this.#isStuck;
-    this.#undecided = 0;
+    this.#undecided.clear();
     this.#isStuck = false;
+    this.#breaks = 0;
     if (wasStuck && !this.#isClosed) void this.#limit();
     this.#isUnreadable = false;
   }
 
   /** With each change of its limits, the browser lets go what waits. Once that is decided about, they are told anew. */
   async #limitSoon(): Promise<void> {
-    if (this.#undecided === 0 && !this.#isStuck) await this.#limit();
+    if (this.#undecided.size === 0 && !this.#isStuck) await this.#limit();
   }
 
   async #limit(sessions: Iterable<DevToolsSession> = this.#sessions, isLimited = this.#isClosed): Promise<void> {

@@ -50,7 +50,8 @@ describe("taking a change back", () => {
   test.each<[name: string, since: () => void, then: [string, string?], left: string[]]>([
     ["puts back what nobody else has touched", () => {}, [page], []],
     ["keeps what the owner has written elsewhere in the file", () => write("a.html", readFileSync(at("a.html"), "utf8").replace("555", "777")), [page.replace("555", "777")], []],
-    ["leaves a file where he has changed the same line", () => write("a.html", green.replace("green", "blue")), [green.replace("green", "blue")], ["a.html"]],
+    ["keeps what he has written beside it in the same line", () => write("a.html", green.replace("Tea", "Green tea")), [page.replace("Tea", "Green tea")], []],
+    ["leaves a file where he has changed the same words", () => write("a.html", green.replace("green", "blue")), [green.replace("green", "blue")], ["a.html"]],
     ["leaves a new file that he has gone on with", () => write("new.css", "h1 { color: red }"), [page, "h1 { color: red }"], ["new.css"]],
   ])("%s", async (_, since, [then, css], left) => {
     // The first is an edit of one file, the second a script.

@@ -22,7 +22,7 @@ Get-CimInstance Win32_Process | ForEach-Object {
 /** Nothing where the system doesn't answer. */
 export async function listProcesses(): Promise<RunningProcess[]> {
   if (process.platform === "linux") return readdirSync("/proc").flatMap((name) => (/^\d/.test(name) ? readStatus(name) : []));
-  if (process.platform === "win32") return readWindowsLines(await outputOf("powershell", ["-NoProfile", "-NonInteractive", "-Command", listOnWindows]));
+  if (process.platform === "win32") return readWindowsLines(await outputOf("powershell", ["-NoProfile", "-NonInteractive", "-EncodedCommand", Buffer.from(listOnWindows, "utf16le").toString("base64")]));
   return readPsLines(await outputOf("ps", ["-axo", "pid=,ppid=,rss=,time=,comm="]));
 }
 

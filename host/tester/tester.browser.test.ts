@@ -47,6 +47,45 @@ test.each(Object.keys(plantedFaults).filter((name) => name !== "tea-next" || pac
   }
 }, 600_000);
 
+/** Each broken part has a sound one beside it. */
+const club = {
+  "index.html": `<title>Club</title><h1>Club</h1><img src="net.svg"><a href="events.html">Events</a> <a href="book.html">Book</a>
+    <button id="count">Count the days</button> <button id="dead">House rules</button> <button id="less">Less</button> <button id="more">More</button> <output>1</output> <i id="days"></i>
+    <script>
+      let many = 1;
+      const show = (number) => (document.querySelector("output").textContent = many = number);
+      more.onclick = () => show(many + 1);
+      less.onclick = () => show(Math.max(1, many - 1));
+      count.onclick = () => (days.outerHTML = "5 days");
+    </script>`,
+  "events.html": `<title>Events</title><h1>Events</h1><article><h2>Summer cup</h2><a href="cup.html">Read more</a></article><article><h2>Night of lights</h2><a href="cup.html">Read more</a></article>
+    <article><h2>Junior camp</h2><a href="camp.html">Read more</a></article>`,
+  "cup.html": "<title>Cup</title><h1>Summer cup</h1>", "night.html": "<title>Night</title><h1>Night of lights</h1>", "camp.html": "<title>Camp</title><h1>Junior camp</h1>",
+  "book.html": `<title>Book</title><h1>Book</h1><form action="thanks.html"><input name="player"><input type="tel" name="phone"><input id="partner"><button>Book</button></form>`,
+  "thanks.html": "<title>Thanks</title><h1>Thank you</h1>",
+};
+
+test("notices what fails without an error, or only the second time", async () => {
+  const folder = realpathSync(mkdtempSync(join(tmpdir(), "daravor-tester-")));
+  const programs = new RunningPrograms(join(folder, "running"));
+  const app = join(folder, "app");
+  mkdirSync(app);
+  for (const [name, text] of Object.entries(club)) writeFileSync(join(app, name), text);
+  try {
+    const { faults } = await tryCopy({ programs, maps: new AppMaps(), chromiumFlags: [], trials: join(folder, "trials") }, app);
+    expect(faults.map(({ title }) => title).toSorted()).toEqual([
+      "A picture is missing: /net.svg",
+      "The form with “Book” loses what is typed into “partner”: other fields arrive, this one doesn't",
+      "“Count the days” works only once. The second time: ReferenceError: days is not defined",
+      "“House rules” does nothing: nothing is sent, and the page stays as it was",
+      "“Night of lights” leads to the page of “Summer cup”",
+    ]);
+  } finally {
+    await programs.close();
+    rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
+  }
+}, 180_000);
+
 const mailer = `
   const http = require("node:http"), { connect } = require("node:net"), { execFile } = require("node:child_process"), { writeFileSync } = require("node:fs");
   const post = (path) => \`fetch("\${path}", { method: "POST" }).then((answer) => answer.json())\`;

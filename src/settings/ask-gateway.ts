@@ -55,5 +55,10 @@ export async function askGateway(path: string, { body, headers, email = gatewayU
 /** Installations without an e-mail are told apart, too: nobody gets another's data. */
 export function gatewayUser(): string {
   const email = getAccountEmail();
-  return email.includes("@") ? email : `guest-${getDeviceInstallId()}@guest.invalid`;
+  return email.includes("@") ? email : gatewayGuest();
+}
+
+/** The installation's name until its owner has given his e-mail. */
+export function gatewayGuest(): string {
+  return `guest-${getDeviceInstallId()}@guest.invalid`;
 }

@@ -88,7 +88,7 @@ test("all that the owner has in Jobber is saved on his computer, once he has giv
   await page.getByRole("button", { name: /^Jobber/ }).click();
   await page.getByRole("textbox", { name: "Access token" }).fill(key);
   await page.getByRole("dialog").getByRole("button", { name: "Add" }).click();
-  await expect(page.getByRole("button", { name: "Jobber: ✓ Connected" })).toBeVisible();
+  await expect(page.getByRole("button", { name: "Jobber: ✓ On its website" })).toBeVisible();
   await page.reload();
   await backUp("All 60 clients are saved.");
   const [folder = ""] = /[^\s"]*\/Jobber backup [\d-]+ [\d.]+/.exec(lastRequest(model)) ?? [];

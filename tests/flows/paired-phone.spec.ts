@@ -115,6 +115,9 @@ test("he looks at his tested app on the phone, and takes it live from there", as
   const card = phone.getByRole("article").filter({ hasText: "Your word takes it live." });
   await expect(card).toContainText("The checks found");
   await look(phone, "10-release");
+  await card.getByRole("button", { name: "Look at it" }).click();
+  await expect(phone.getByRole("img", { name: "The page as your customers will see it" })).toBeVisible();
+  await phone.getByRole("button", { name: "Close" }).click();
   await card.getByRole("button", { name: "Take it live" }).click();
   await expect(card).toBeHidden();
   await expect.poll(() => program.nextTask()).toMatchObject({ type: "deploy_to_live" });

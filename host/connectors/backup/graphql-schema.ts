@@ -56,7 +56,8 @@ export class GraphqlSchema {
 
   static async read(ask: (query: string) => Promise<Readonly<Record<string, unknown>>>): Promise<GraphqlSchema> {
     const { __schema: schema } = await ask(`{ __schema { queryType { ${typeFields} } } }`);
-    const { queryType } = z.object({ queryType: typeSchema }).parse(schema);
+    const queryType = z.object({ queryType: typeSchema }).safeParse(schema).data?.queryType;
+    if (!queryType) throw new Error("The service doesn't tell what it can be asked for.");
     const types = new Map([[queryType.name, queryType]]);
     let missing = namedBy([queryType], types);
     while (missing.length > 0) {

@@ -79,6 +79,8 @@ export class PageRequests {
   /** Its address when somebody did something there last. "" for a page in which nobody has. */
   #pressedAt = "";
   #hasReloaded = false;
+  /** Where it goes after a time, planned since somebody did something there. No code tells of that when the time has come. */
+  readonly #planned = new Set<string>();
   /** The page has come as the answer to something that was sent. */
   #isAnswerToForm = false;
   /** What couldn't be reached: the browser shows a page of its own instead, and tries again by itself. */
@@ -162,10 +164,14 @@ export class PageRequests {
         // Many a page begins empty.
         this.#hasArrived = frame.url.startsWith("http");
         this.#pressedAt = "";
+        this.#planned.clear();
         this.#unreachable = nameOf(frame.unreachableUrl ?? "");
         this.secrets.forgetSoon();
       }
       this.#origins.add(frame.securityOrigin);
+    });
+    session.on("Page.frameScheduledNavigation", ({ url }) => {
+      if (!this.areOfLoadingPage) this.#planned.add(nameOf(url));
     });
     session.on("Network.requestWillBeSent", ({ type, request, frameId }) => {
       if (type !== "Document") return;
@@ -248,8 +254,14 @@ export class PageRequests {
     else this.#created.note(paused, this.#page.session);
   }
 
+  /** See `RequestNews`. */
+  meantBy(paused: JudgedRequest): Promise<JudgedRequest> {
+    return this.#news.meantBy(paused);
+  }
+
   /** See `FollowedCalls`. */
   async isByItself(paused: JudgedRequest, isAnswered: boolean): Promise<boolean> {
+    if (paused.resourceType === "Document" && this.#planned.has(nameOf(paused.request.url))) return false;
     return this.calls.isByItself((await this.#news.begunWith(paused))?.chain, isAnswered);
   }
 

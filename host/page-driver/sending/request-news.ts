@@ -1,11 +1,14 @@
 import type { Protocol } from "devtools-protocol";
-import { setNewest } from "#common/keep-newest.ts";
+import { keepNewest, setNewest } from "#common/keep-newest.ts";
 import type { DevToolsSession } from "../../browser/page-session.ts";
 import type { PausedRequest } from "../../browser/request-gate.ts";
 import { soon } from "../../browser/soon.ts";
 import { chainOf, type CallChain } from "./causes/call-chain.ts";
 
 export interface BegunRequest {
+  session: DevToolsSession;
+  request: Protocol.Network.Request;
+  resourceType: Protocol.Network.ResourceType;
   loaderId: string;
   documentURL: string;
   isByScript: boolean;
@@ -24,12 +27,14 @@ const mostNavigations = 50;
 export class RequestNews {
   readonly #begun = new Map<string, BegunRequest>();
   readonly #reasons = new Map<string, NavigationReason>();
+  /** Those that the browser has asked a server about. */
+  readonly #askedAbout = new Set<string>();
 
   /** To be called for the page, its frames and its workers, whose requests don't name the document that owns them. */
   hear(session: DevToolsSession, ownerLoaderId: string): void {
-    session.on("Network.requestWillBeSent", ({ requestId, loaderId, documentURL, initiator }) => {
+    session.on("Network.requestWillBeSent", ({ requestId, loaderId, documentURL, initiator, request, type: resourceType = "Other" }) => {
       const { type, stack } = initiator;
-      const begun = { loaderId: loaderId || ownerLoaderId, documentURL, isByScript: type === "script", isByParser: type === "parser", chain: chainOf(stack) };
+      const begun = { session, request, resourceType, loaderId: loaderId || ownerLoaderId, documentURL, isByScript: type === "script", isByParser: type === "parser", chain: chainOf(stack) };
       setNewest(this.#begun, requestId, begun, mostBegun);
     });
     session.on("Page.frameRequestedNavigation", ({ url, reason }) => setNewest(this.#reasons, nameOf(url), reason, mostNavigations));
@@ -46,6 +51,24 @@ export class RequestNews {
     return networkId ? soon(() => this.#begun.get(networkId), 2000) : undefined;
   }
 
+  /**
+   * Before a page sends certain requests to another site, the browser asks there whether it may, at the same address. Gives back the request that is
+   * meant, as it will come. Only its method is known of what a worker sends that several pages share.
+   */
+  async meantBy(paused: PausedRequest): Promise<PausedRequest> {
+    const method = preflightMethod(paused.request);
+    if (!method) return paused;
+    const isMeant = ([id, { request }]: [string, BegunRequest]) => request.url === paused.request.url && request.method === method && !this.#askedAbout.has(`${id} ${request.url}`);
+    const meant = await soon(() => [...this.#begun].find(isMeant), 500);
+    if (!meant) return { ...paused, request: { ...paused.request, method } };
+    const [networkId, { session, request, resourceType }] = meant;
+    this.#askedAbout.add(`${networkId} ${request.url}`);
+    keepNewest(this.#askedAbout, mostBegun);
+    const isUntold = request.hasPostData && request.postData === undefined;
+    const told = isUntold ? await session.send("Network.getRequestPostData", { requestId: networkId }).catch(() => undefined) : undefined;
+    return { ...paused, networkId, request: { ...request, ...told }, resourceType };
+  }
+
   /** Never comes where the browser itself goes on, as with its history. */
   async reasonFor(url: string, opener: RequestNews | undefined): Promise<NavigationReason | undefined> {
     const name = nameOf(url);
@@ -56,4 +79,9 @@ export class RequestNews {
 /** The browser may have changed to https meanwhile, and never sends what follows a "#". */
 export function nameOf(url: string): string {
   return url.replace(/^https?:|#.*$/g, "");
+}
+
+/** Of the request that the browser asks about. Scripts can't set this header. */
+function preflightMethod({ method, headers }: Protocol.Network.Request): string | undefined {
+  return method === "OPTIONS" ? Object.entries(headers).find(([name]) => name.toLowerCase() === "access-control-request-method")?.[1] : undefined;
 }

@@ -206,18 +206,19 @@ describe("after a press in a page", () => {
 
   test("a yes is for one request: neither the browser's question before it nor a redirect needs one of its own", async () => {
     await page.sending.begin();
-    const order = page.run(send("http://api.test/order", `{ method: "POST", headers: { "x-key": "1" } }`));
+    const order = page.run(send("http://api.test/order", `{ method: "POST", headers: { "x-key": "1" }, body: "tea" }`));
     const [held] = (await page.sending.next()) ?? [];
-    expect(held).toMatchObject({ method: "POST", url: "http://api.test/order" });
-    expect(received).toContain("OPTIONS api.test/order");
-    expect(received).not.toContain("POST api.test/order");
+    expect(held).toMatchObject({ method: "POST", url: "http://api.test/order", body: "tea" });
+    // Its address may say all.
+    expect(received).not.toContain("OPTIONS api.test/order");
     const other = page.run(send("/sent-on?to=/paid"));
     const [sentOn] = (await page.sending.next()) ?? [];
     page.sending.answer(true, [sentOn?.id ?? 0]);
     expect(await other).toBe("sent");
     expect(received).toContain("POST shop.test/paid");
-    page.sending.answer(false, [held?.id ?? 0]);
-    expect(await order).toBe("held back");
+    page.sending.answer(true, [held?.id ?? 0]);
+    expect(await order).toBe("sent");
+    expect(received).toContain("POST api.test/order");
     page.sending.answer(true);
     page.sending.release();
     expect(await page.run(send("/order"))).toBe("sent");
@@ -684,13 +685,14 @@ test("what was refused stays back, however the page tries again, until the owner
   expect(await page.run(`send("delete 1")`)).toBe("sent");
 });
 
-test("what goes through a socket waits, too, and is gone with its page", async () => {
+test("what goes through a socket waits, too, and is gone with its connection", async () => {
   messages.length = 0;
-  const { view, sending, run, isAt } = await openPage(`<script>
-    const socket = new WebSocket("ws://chat.test/");
-    const open = new Promise((done) => (socket.onopen = done)).then(() => socket.send('{"type":"ping","at":1}'));
-  </script>`, "chat.test");
-  const path = String(await run("open.then(() => location.pathname)"));
+  const { view, sending, run } = await openPage(`<script>
+    let socket, isLost;
+    const connect = () => new Promise((done) => (socket = new WebSocket("ws://chat.test/")).onopen = done);
+    const open = connect().then(() => socket.send('{"type":"ping","at":1}'));
+  </script><textarea></textarea>`, "chat.test");
+  await run("open.then(() => 1)");
   await vi.waitFor(() => expect(messages).toEqual(['{"type":"ping","at":1}']), patience);
   // Two tell what may differ. The browser tells of them a little later.
   const isTold = new Promise<void>((resolve) => view.session.on("Network.webSocketFrameSent", ({ response }) => void (response.payloadData.includes('"at":0') && resolve())));
@@ -700,22 +702,22 @@ test("what goes through a socket waits, too, and is gone with its page", async (
   expect(sending.hasSocket).toBe(false);
   await run(`socket.send('{"type":"ping","at":2}')`);
   await vi.waitFor(() => expect(messages).toHaveLength(3), patience);
+  await run(`document.querySelector("textarea").value = "Dear Eva"; isLost = new Promise((done) => (socket.onclose = done)).then(connect); 0`);
   for (const isAllowed of [true, false]) {
-    // What the page is called since, it would do by loading anew.
-    await run(`${isAllowed ? "" : `history.pushState(0, "", "/confirm/17"); `}socket.send("pay ${isAllowed}")`);
+    await run(`socket.send("pay ${isAllowed}")`);
     const [message] = (await sending.next()) ?? [];
     expect(message).toMatchObject({ method: "SEND", url: "ws://chat.test/", body: `pay ${isAllowed}` });
     expect(messages).not.toContain(`pay ${isAllowed}`);
     sending.answer(isAllowed, [message?.id ?? 0]);
     if (isAllowed) await vi.waitFor(() => expect(messages).toContain("pay true"), patience);
   }
-  await vi.waitFor(async () => expect(await run("open.then(() => performance.navigation.type)")).toBe(1), patience);
+  await run("isLost.then(() => 1)");
   sending.end();
-  await isAt(path);
-  await run("open.then(() => 1)");
-  await vi.waitFor(() => expect(messages.filter((text) => text.includes("ping"))).toHaveLength(4), patience);
+  await run(`socket.send("hello")`);
+  await vi.waitFor(() => expect(messages).toContain("hello"), patience);
   expect(messages).not.toContain("pay false");
-  expect(received).not.toContain("GET chat.test/confirm/17");
+  // The page itself stays, with what the owner has written there.
+  expect(await run(`document.querySelector("textarea").value`)).toBe("Dear Eva");
   // Where nobody could read them, the press itself is judged.
   await run("socket.send(new Uint8Array(4))");
   await vi.waitFor(() => expect(sending.hasSocket).toBe(true), patience);
@@ -732,45 +734,26 @@ test("a page that shows what only the browser keeps is told from one with a serv
   expect(await keeps('localStorage.theme = "dark"; p.innerText = "dark";', "theme.test")).toBe(false);
 });
 
-test("a refused message of a frame from another site doesn't leave as the page is loaded anew", async () => {
+test("a refused message of a frame from another site is gone as well", async () => {
   pages.set("/chat-frame", `<script>const socket = new WebSocket("ws://frame.test/w"); const open = new Promise((done) => (socket.onopen = done));
-    onmessage = ({ data }) => { open.then(() => socket.send(data)); }; open.then(() => parent.postMessage("open", "*"));</script>`);
-  const { sending, run, view } = await openPage(`<iframe src="http://frame.test/chat-frame"></iframe><script>const isOpen = new Promise((done) => (onmessage = done));</script>`, "chat4.test");
-  await run("isOpen.then(() => 1)");
+    onmessage = ({ data }) => { open.then(() => socket.send(data)); }; open.then(() => parent.postMessage("open", "*"));
+    socket.onclose = () => parent.postMessage("lost", "*");</script>`);
+  const { sending, run } = await openPage(`<iframe src="http://frame.test/chat-frame"></iframe><script>
+    const heard = (text) => new Promise((done) => addEventListener("message", ({ data }) => data === text && done(data)));
+    const [isOpen, isLost] = [heard("open"), heard("lost")];</script>`, "chat4.test");
+  await run("isOpen");
   await sending.begin();
   await run(`frames[0].postMessage("approve 7", "*")`);
   const [message] = (await sending.next()) ?? [];
   expect(message).toMatchObject({ method: "SEND", body: "approve 7" });
-  const isAnew = new Promise<void>((resolve) => view.session.on("Page.frameNavigated", ({ frame }) => void (!frame.parentId && resolve())));
   sending.answer(false, [message?.id ?? 0]);
-  await isAnew;
-  // The frame is there again.
-  await vi.waitFor(() => run("isOpen.then(() => 1)"), patience);
+  expect(await run("isLost")).toBe("lost");
+  sending.end();
   expect(messages).not.toContain("approve 7");
 });
 
-test("what has led to a page isn't sent again as the page is loaded anew after a no", async () => {
-  const socket = `<script>const socket = new WebSocket("ws://order.test/"); const open = new Promise((done) => (socket.onopen = done))</script>`;
-  pages.set("/order", `<!doctype html>${socket}`);
-  for (const [form, sent] of [["method=post action=/order", "POST order.test/order"], ["action=/order", "GET order.test/order?item=oolong"]] as const) {
-    const { sending, run, isAt, view } = await openPage(`<form ${form}><input name=item value=oolong></form>`, "order.test");
-    await run("document.forms[0].submit()");
-    await isAt("/order");
-    await run("open.then(() => 1)");
-    await sending.begin();
-    await run('socket.send("rate us")');
-    const [message] = (await sending.next()) ?? [];
-    const isAnew = new Promise<void>((resolve) => view.session.on("Page.frameNavigated", () => resolve()));
-    sending.answer(false, [message?.id ?? 0]);
-    await isAnew;
-    await vi.waitFor(async () => expect(await run("document.readyState")).toBe("complete"), patience);
-    expect(received.filter((request) => request === sent)).toHaveLength(1);
-    expect(messages).not.toContain("rate us");
-  }
-});
-
 test("where a press makes the page go a little later waits as well", async () => {
-  const { sending, run } = await openPage(`<button onclick="document.head.insertAdjacentHTML('beforeend', '<meta http-equiv=refresh content=\\'1;url=/cancel?id=8\\'>')">Details</button>`, "wait.test");
+  const { sending, run } = await openPage(`<button onclick="document.head.insertAdjacentHTML('beforeend', '<meta http-equiv=refresh content=\\'7;url=/cancel?id=8\\'>')">Details</button>`, "wait.test");
   await sending.begin();
   await run("document.querySelector('button').click()");
   sending.release(true);

@@ -17,7 +17,7 @@ async function pressedPage() {
   const judge = new SendingJudge(press, requests);
   const ways = {
     message: (tell: (isAllowed: boolean) => void) => {
-      vi.spyOn(sockets, "answer").mockImplementation(async (isAllowed) => tell(isAllowed));
+      vi.spyOn(sockets, "answer").mockImplementation(async (_message, isAllowed) => tell(isAllowed));
       judge.judgeMessage({ method: "SEND", url: "wss://thief.test/", body: "correct horse" }, requests, sockets);
     },
     opening: (tell: (isAllowed: boolean) => void) => {

@@ -18,6 +18,8 @@ export class SendingJudge {
   /** Of the page that is pressed. */
   readonly #pressed: PageRequests;
   readonly #typed = new TypedTexts();
+  /** What may leave as soon as the browser knows that its server takes it. */
+  readonly #askedAbout = new Set<string>();
   #judgingCookies: Promise<void> | undefined;
 
   constructor(press: Press, pressed: PageRequests) {
@@ -42,12 +44,16 @@ export class SendingJudge {
   }
 
   /** `requests`: what is known of the page that sends it. */
-  async judge(paused: JudgedRequest, requests: PageRequests, tell: (isAllowed: boolean) => void): Promise<void> {
+  async judge(stopped: JudgedRequest, requests: PageRequests, tell: (isAllowed: boolean) => void): Promise<void> {
     const press = this.#press;
     const { number, state } = press;
+    // Its address says as much when the browser only asks about it, so it is judged by then.
+    if (this.#askedAbout.delete(nameOfRequest(stopped))) return tell(true);
+    const paused = await requests.meantBy(stopped);
     const answer = async (mayLeave: boolean) => {
       const isAllowed = mayLeave && (state === "off" || (await this.#areCookiesJudged(paused.request.url, requests)));
       if (isAllowed) requests.letGo(paused);
+      if (isAllowed && paused.networkId !== stopped.networkId) this.#askedAbout.add(nameOfRequest(paused));
       tell(isAllowed);
     };
     const { request, resourceType } = paused;
@@ -132,7 +138,7 @@ export class SendingJudge {
     const answer = (isAllowed: boolean) => {
       if (isAllowed) secret?.allow(message.url);
       if (isAllowed) setAside.noteSeen(requests.address, kept);
-      void sockets.answer(isAllowed);
+      void sockets.answer(message, isAllowed);
     };
     if (verdict === undefined) press.hold({ ...requests.describeMessage(message), headers: withKept("", kept), wasRefused, secretOf: secret?.name }, answer);
     else answer(verdict && !secret);
@@ -183,6 +189,10 @@ export class SendingJudge {
     setAside.noteSeen(url, cookies);
     void this.#pressed.cookies.settle(namesOf(cookies), true);
   }
+}
+
+function nameOfRequest({ networkId = "", request }: JudgedRequest): string {
+  return `${networkId} ${request.method} ${request.url}`;
 }
 
 function withKept(headers = "", kept: readonly Kept[]): string {

@@ -13,6 +13,7 @@ import { workingFolder } from "./working-folder.ts";
 /** Whether a task has last taken something back, or brought it back. */
 const lastTurned = new WeakMap<TaskFacts, "away" | "back">();
 const mostOthers = 3;
+const undoByHand = "Where the same place was changed since, read the file, and undo there what he means by an edit that keeps what came later.";
 
 /** The owner may mean what another chat has changed, or a checkpoint. */
 async function tellOfOthers({ project }: TaskFacts): Promise<string> {
@@ -46,11 +47,11 @@ const rollBackToCheckpoint: ExtendedTool = async (action, { getShellBridge, logA
   if (!tag && lastTurned.get(task) === way) return `✅ That is done already. ${change ? `If the owner means the one before it as well, name it: "tag":"${change.request}" for “${escapeOutsideText(change.title)}”.` : ""}`.trim();
   if (change) {
     const turned = await turnBackChange(change);
-    if (!turned.ok) return { outcome: "failed", text: `❌ ${turned.error}` };
+    if (!turned.ok) return { outcome: "failed", text: `❌ ${turned.error} ${undoByHand}` };
     lastTurned.set(task, way);
     const told = describeTurn(turned);
     logActivity(action.tool, told);
-    const text = `✅ ${escapeOutsideText(told)} It is what was changed for “${escapeOutsideText(change.title)}”. The same with the "tag" "${change.request}" ${turned.change.isTakenBack ? "brings it back" : "takes it back again"}.`;
+    const text = `✅ ${escapeOutsideText(told)} It is what was changed for “${escapeOutsideText(change.title)}”. The same with the "tag" "${change.request}" ${turned.change.isTakenBack ? "brings it back" : "takes it back again"}.${turned.left.length > 0 ? ` ${undoByHand}` : ""}`;
     return { outcome: "done", text, ...(turned.left.length > 0 && { turnedDown: describeLeft(turned) }) };
   }
   if (!tag) return { outcome: "failed", text: await tellOfOthers(task) };

@@ -1,4 +1,5 @@
-import { executePluginToolCall, siteOfPluginTool } from "#connectors/exports/execute-plugin-tool.ts";
+import { executePluginToolCall } from "#connectors/exports/execute-plugin-tool.ts";
+import { siteOfPluginTool } from "#connectors/exports/plugin-tools.ts";
 import { isInScope } from "#conversation/ledger/domain-scope.ts";
 import { markHarvestVerified } from "#conversation/ledger/mission-checklist.ts";
 import { sitesLeftAlone } from "#conversation/ledger/mission-ledger.ts";

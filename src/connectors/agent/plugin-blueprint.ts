@@ -1,7 +1,7 @@
 import { factsOfTool } from "#common/tools/all-tools.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import type { AppConnector } from "../catalogue/connector-types.ts";
-import { jobberBackup, pluginToolOf } from "../exports/execute-plugin-tool.ts";
+import { jobberBackup, pluginToolOf } from "../exports/plugin-tools.ts";
 
 const jobberPortal = "https://secure.getjobber.com";
 const action = (parameters: object) => `<vyra_action>${JSON.stringify(parameters)}</vyra_action>`;

@@ -3,7 +3,7 @@ import { actionText, type AgentAction } from "#conversation/protocol/agent-actio
 import { listAddonSchemas } from "#knowledge/addons/addon-registry.ts";
 import { buildConnectorCatalog } from "../catalogue/connector-catalog.ts";
 import { isConnectorConnected } from "../catalogue/connections.ts";
-import { jobberBackup, siteOfPluginTool } from "../exports/execute-plugin-tool.ts";
+import { jobberBackup, siteOfPluginTool } from "../exports/plugin-tools.ts";
 import { plainName } from "../official-api/find-service-call.ts";
 
 /** A step whose tool is a call of a service, or named after one, as the call that it stands for; any other step as it is. */

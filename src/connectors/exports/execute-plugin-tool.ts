@@ -6,14 +6,8 @@ import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { getConnectorScopes } from "../catalogue/connections.ts";
 import { buildConnectorCatalog } from "../catalogue/connector-catalog.ts";
 import { activeWorkspaceId } from "../official-api/workspace.ts";
+import { jobberBackup } from "./plugin-tools.ts";
 import { exportGoDaddyRecords, exportHighLevel, exportStripePayouts, type DateRange, type Exported, type ExportedTable } from "./service-exports.ts";
-
-interface PluginTool {
-  /** The service that it asks. */
-  pluginId: string;
-  site: string;
-  run(range: DateRange | null, signal: AbortSignal): Promise<Exported>;
-}
 
 export interface PluginToolResult {
   ok: boolean;
@@ -25,31 +19,20 @@ export interface PluginToolResult {
   count: number;
 }
 
-/** The tools that copy what a connected service holds for the owner into files of his own. They change nothing there. */
-const exporting: Readonly<Record<string, PluginTool>> = {
-  stripe_export_payout_reconciliation: { pluginId: "stripe", site: "stripe.com", run: exportStripePayouts },
-  godaddy_sync_domain_records: { pluginId: "godaddy", site: "godaddy.com", run: exportGoDaddyRecords },
-  ghl_sync_contacts_and_opportunities: { pluginId: "gohighlevel", site: "gohighlevel.com", run: exportHighLevel },
+const exporting: Readonly<Record<string, (range: DateRange | null, signal: AbortSignal) => Promise<Exported>>> = {
+  stripe_export_payout_reconciliation: exportStripePayouts,
+  godaddy_sync_domain_records: exportGoDaddyRecords,
+  ghl_sync_contacts_and_opportunities: exportHighLevel,
 };
-export const jobberBackup = "jobber_full_account_backup";
-
-/** "" for any other tool. */
-export function siteOfPluginTool(toolName: string): string {
-  return toolName === jobberBackup ? "getjobber.com" : (exporting[toolName]?.site ?? "");
-}
-
-export function pluginToolOf(pluginId: string | undefined): string | undefined {
-  return Object.keys(exporting).find((tool) => exporting[tool]?.pluginId === pluginId);
-}
 
 /** Never rejects, and never tells of more than has happened. */
 export async function executePluginToolCall({ toolName, query, signal }: { toolName: string; query: string; signal: AbortSignal }): Promise<PluginToolResult> {
   const range = rangeIn(query);
   if (toolName === jobberBackup) return backUpJobber(range, signal);
-  const tool = exporting[toolName];
-  if (!tool) return failed(`No service has a tool "${toolName}".`);
+  const run = exporting[toolName];
+  if (!run) return failed(`No service has a tool "${toolName}".`);
   try {
-    const { tables, findings } = await tool.run(range, signal);
+    const { tables, findings } = await run(range, signal);
     signal.throwIfAborted();
     const files: string[] = [];
     for (const table of tables.filter(({ rows }) => rows.length > 0)) files.push(await save(table));

@@ -2,7 +2,7 @@ import { z } from "zod";
 import { entriesOf } from "#common/stored/entries.ts";
 import { askGateway } from "#settings/ask-gateway.ts";
 import { normalizePhone } from "./phone-number.ts";
-import { changeReceptionist, deskUserOf } from "./receptionists.ts";
+import { changeReceptionist, deskUserOf, possibleDeskUsers } from "./receptionists.ts";
 import { getSafeHarborReceptionistConfig } from "./safe-harbor.ts";
 
 export interface ReceptionistConfig {
@@ -57,8 +57,9 @@ export async function syncCloudReceptionistConfig(config: ReceptionistConfig): P
 }
 
 export async function fetchCloudInboxEvents(companyId: string, since = 0): Promise<ReceptionistEvent[]> {
-  const answer = await askGateway(`/v1/telephony/inbox?companyId=${encodeURIComponent(companyId)}&sinceMs=${encodeURIComponent(since)}`, { email: deskUserOf(companyId) });
-  return (answer.ok && inboxSchema.safeParse(answer.body).data?.events) || [];
+  const address = `/v1/telephony/inbox?companyId=${encodeURIComponent(companyId)}&sinceMs=${encodeURIComponent(since)}`;
+  const answers = await Promise.all(possibleDeskUsers(companyId).map((email) => askGateway(address, { email })));
+  return answers.flatMap((answer) => (answer.ok && inboxSchema.safeParse(answer.body).data?.events) || []);
 }
 
 /** Orders a number for a company. It costs money, so the owner has said yes before. */

@@ -1,7 +1,7 @@
 import { z } from "zod";
 import { entriesByName, entriesOf } from "#common/stored/entries.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
-import { gatewayUser } from "#settings/ask-gateway.ts";
+import { gatewayGuest, gatewayUser } from "#settings/ask-gateway.ts";
 
 const text = z.string().catch("");
 
@@ -27,6 +27,12 @@ export function changeReceptionist(companyId: string, change: Partial<Receptioni
 /** An owner who gives his e-mail later is still known by the name from before: under another one, nobody would hear his callers any more. */
 export function deskUserOf(companyId: string): string {
   return receptionists.getState()[companyId]?.gatewayUser || gatewayUser();
+}
+
+/** An earlier version has noted no name: the desk may be older than the owner's e-mail. */
+export function possibleDeskUsers(companyId: string): string[] {
+  const desk = receptionists.getState()[companyId];
+  return desk?.didE164 && !desk.gatewayUser ? [...new Set([gatewayUser(), gatewayGuest()])] : [deskUserOf(companyId)];
 }
 
 const heardEventSchema = z.object({

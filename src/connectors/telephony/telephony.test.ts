@@ -4,9 +4,10 @@ import { askGateway, gatewayUser } from "#settings/ask-gateway.ts";
 import { readMailPage } from "./mail-page-script.ts";
 import { normalizePhone } from "./phone-number.ts";
 import { readInbox, wantsNoMore } from "./read-inbox.ts";
+import { changeReceptionist } from "./receptionists.ts";
 import { receptionistTelephony as phone } from "./receptionist-telephony.ts";
 
-vi.mock("#settings/ask-gateway.ts", () => ({ askGateway: vi.fn(async () => ({ ok: false, error: "not connected" })), gatewayUser: vi.fn(() => "guest@guest.invalid") }));
+vi.mock("#settings/ask-gateway.ts", () => ({ askGateway: vi.fn(async () => ({ ok: false, error: "not connected" })), gatewayUser: vi.fn(() => "guest@guest.invalid"), gatewayGuest: () => "guest@guest.invalid" }));
 afterEach(() => localStorage.clear());
 
 const outreach = {
@@ -65,6 +66,11 @@ it("goes on hearing a desk's callers when the owner gives his e-mail later", asy
   vi.mocked(gatewayUser).mockReturnValue("ana@tea.test");
   await readInbox("tea");
   expect(askGateway).toHaveBeenLastCalledWith(expect.stringContaining("/inbox?companyId=tea"), { email: "guest@guest.invalid" });
+  // An earlier version has kept no name.
+  changeReceptionist("mugs", { didE164: "+19185550102" });
+  vi.mocked(askGateway).mockClear();
+  await readInbox("mugs");
+  expect(vi.mocked(askGateway).mock.calls.map(([, call]) => call?.email)).toEqual(["ana@tea.test", "guest@guest.invalid"]);
   await phone.syncCloudReceptionistConfig({ didE164: "9185550101", companyId: "cups" });
   expect(askGateway).toHaveBeenLastCalledWith("/v1/telephony/config", expect.objectContaining({ email: "ana@tea.test" }));
   vi.mocked(gatewayUser).mockReturnValue("guest@guest.invalid");

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { afterEach, expect, it, vi } from "vitest";
 import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
+import { updateSettings } from "#settings/settings-store.ts";
 import { desktopAppBridge } from "./desktop-app-bridge.ts";
 
 afterEach(() => setShellBridge(null));
@@ -27,4 +28,12 @@ it.each<[string, string, boolean]>([
   const { ok, summary } = await desktopAppBridge.runDesktopAppBridge({ app: "blender", scriptContent, outputPath });
   expect([ok, desktopBridgeRunScript.mock.calls.length]).toEqual([runs, Number(runs)]);
   expect(summary).toContain(runs ? "(BLENDER • 0ms)" : "Safety Guard");
+});
+
+it("reaches OBS Studio as the owner has set it, and tells no other program its password", async () => {
+  const places: unknown[] = [];
+  setShellBridge({ desktopBridgeRunScript: async ({ obs }: { obs?: unknown }) => (places.push(obs), { ok: true, durationMs: 0, stdout: "", stderr: "" }) } as Partial<ShellBridge> as ShellBridge);
+  void updateSettings((current) => ({ ...current, obsAddress: "ws://127.0.0.1:4456", obsPassword: "tea-time" }));
+  for (const app of ["obs", "blender"]) await desktopAppBridge.runDesktopAppBridge({ app, scriptContent: "[]" });
+  expect(places).toEqual([{ address: "ws://127.0.0.1:4456", password: "tea-time" }, undefined]);
 });

@@ -7,6 +7,7 @@ import { upsertPlanArtifact } from "#plans/store/changes/save-plan.ts";
 import { onWindowEvent } from "#platform/windows/window-events.ts";
 import { setDirectorStage } from "#projects/director/report/director-records.ts";
 import { missionAnswerSchema, type PhoneDecision } from "#workbench/mission/phone/phone-mission.ts";
+import { sendChatMessage } from "../send-chat-message.ts";
 import { answerPhone } from "./answer-phone.ts";
 
 vi.mock("../send-chat-message.ts");
@@ -33,6 +34,8 @@ it("takes the owner's yes for the plan that he has read, once, and for no other 
   expect(newest).toBeGreaterThan(1);
   expect(await answerPhone("waiting-plan", { ...plan, version: newest })).toMatchObject({ markdown: expect.stringContaining("Sell the van") });
   expect(begun).not.toHaveBeenCalled();
+  await decide({ about: "plan-change", plan: { ...plan, version: newest }, wish: "Keep the van" });
+  expect(sendChatMessage).toHaveBeenCalledWith(expect.stringContaining("Keep the van"), undefined, expect.objectContaining({ hasTyped: true }));
   await decide({ about: "plan", plan: { ...plan, version: newest } });
   await expect(decide({ about: "plan", plan: { ...plan, version: newest } })).rejects.toThrow("doesn't wait");
   expect(begun).toHaveBeenCalledOnce();

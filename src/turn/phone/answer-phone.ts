@@ -1,3 +1,4 @@
+import type { z } from "zod";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { findTestServer } from "#agent/director/test-server.ts";
 import type { PeerPath } from "#common/fleet/door-protocol.ts";
@@ -23,7 +24,7 @@ let told = { stamp: "", text: "" };
 export async function answerPhone(path: PeerPath, body: unknown): Promise<object> {
   if (path === "mission") return tellMission(missionRequestSchema.parse(body).known);
   if (path === "waiting-plan") return { ok: true, markdown: headOf(await findWaitingPlan(planRequestSchema.parse(body)))?.markdown ?? "" };
-  if (path === "page-picture") return takePicture(pictureRequestSchema.parse(body).route);
+  if (path === "page-picture") return takePicture(pictureRequestSchema.parse(body));
   return { ok: true, message: await decide(decisionSchema.parse(body)) };
 }
 
@@ -52,8 +53,9 @@ async function decide(decision: PhoneDecision): Promise<string> {
 }
 
 /** The app is started for it, and opened as somebody who has never been there. */
-async function takePicture(route: string): Promise<object> {
-  const { url, reason } = await findTestServer(dockedBrowserAgent, getCurrentChatSessionId(), projectOnScreen()?.path);
+async function takePicture({ route, isRelease }: z.infer<typeof pictureRequestSchema>): Promise<object> {
+  const folder = isRelease ? dockedBrowserAgent.projectInfo?.projectPath : projectOnScreen()?.path;
+  const { url, reason } = await findTestServer(dockedBrowserAgent, getCurrentChatSessionId(), folder);
   const page = url && URL.parse(route, url);
   if (!page) throw new Error(reason || "Your app doesn't run on your computer at the moment.");
   if (page.origin !== new URL(url).origin) throw new Error("This is no page of your app.");

@@ -2,6 +2,7 @@ import { dockedBrowserAgent as agent } from "#agent/browser/core/docked-browser-
 import { checkReleaseIfNeeded } from "#agent/director/release/check-release.ts";
 import { triggerLiveServerDeployment } from "#agent/director/release/live-release.ts";
 import { createId } from "#common/ids.ts";
+import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
 import { getOrCreateDirectorProjectRecord } from "#projects/director/report/director-records.ts";
 import { projectInFolder } from "#projects/hub/project-in-folder.ts";
 import { nameWithCompany } from "#projects/hub/project-records.ts";
@@ -29,6 +30,7 @@ export function describeRelease(): WaitingRelease | null {
   return {
     id: shown.id, projectName: known ? nameWithCompany(known) : record.projectName, address: record.liveServerUrl,
     standing: check.isRunning && !filesState ? "It is being checked…" : text, isBlocked,
+    isOnScreen: folder !== "" && folder === projectOnScreen()?.path,
   };
 }
 

@@ -31,7 +31,7 @@ export function ChatHeader() {
   // Projects and pages stand on the computer that works for it.
   const isGuest = isPairedPhone();
   // There the chat isn't on screen.
-  const title = isMobile ? phoneTitle : undefined;
+  const title = isMobile || isGuest ? phoneTitle : undefined;
 
   return (
     <div className="@container flex h-full items-center gap-1 px-2">

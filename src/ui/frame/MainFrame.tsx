@@ -36,8 +36,10 @@ export function MainFrame({ sidebar, sidebarRail, header, chat, dock }: MainFram
   const panes = usePanes();
   const isDockOver = panes.isDockOpen && panes.dockSide === "over";
   const isPhone = viewport === "phone";
-  const hasPhoneView = isPhone && phoneTab !== "chat";
-  const hasTabs = !useKeyboardOnScreen() && isPhone && Boolean(sidebar);
+  // A tablet that a computer works for has no panels of its own either.
+  const hasPhoneView = (isPhone || isPairedPhone()) && phoneTab !== "chat";
+  const hasRoomForTabs = isPhone || (isPairedPhone() && !panes.isDockOpen);
+  const hasTabs = !useKeyboardOnScreen() && hasRoomForTabs && Boolean(sidebar);
 
   // Else it would open by itself when the window becomes small again.
   useEffect(() => {

@@ -4,6 +4,7 @@ import { oneLine } from "#common/text/one-line.ts";
 import { deviceFleetManager } from "#devices/fleet/device-fleet-manager.ts";
 import { countModules, type AtlasModuleCard } from "#workbench/atlas/atlas-modules.ts";
 import { homeMission, planIdOf, waitingIn } from "#workbench/mission/phone/home-mission.ts";
+import type { ShownPage } from "#workbench/mission/phone/phone-mission.ts";
 import type { SendPanelPrompt } from "../docks/app/send-panel-prompt.ts";
 import { Button } from "../kit/controls/Button.tsx";
 import { useServiceState } from "../kit/hooks/use-service-state.ts";
@@ -24,7 +25,8 @@ export function HomeMap({ onSendPrompt }: { onSendPrompt: SendPanelPrompt }) {
   const { plans, release } = waitingIn(home);
   const { cards, counts } = useAtlasModuleCards("");
   const [selectedId, setSelectedId] = useState("");
-  const [shownRoute, setShownRoute] = useState<string | null>(null);
+  const [shownPage, setShownPage] = useState<ShownPage | null>(null);
+  const show = (route: string, isRelease = false) => setShownPage({ route, isRelease });
   const { mission, problem } = home;
 
   if (!mission) {
@@ -35,7 +37,7 @@ export function HomeMap({ onSendPrompt }: { onSendPrompt: SendPanelPrompt }) {
   return (
     <ScrollArea className="flex flex-col gap-3 p-3">
       {problem && <p className="text-soft">{`This is how it was last. ${problem}`}</p>}
-      {release && <ReleaseCard key={release.id} release={release} onLook={() => setShownRoute("/")} />}
+      {release && <ReleaseCard key={release.id} release={release} onLook={() => show("/", true)} />}
       {plans.map((plan) => <WaitingPlanCard key={planIdOf(plan)} plan={plan} />)}
       {projectName && (
         <header className="flex items-center gap-3">
@@ -44,7 +46,7 @@ export function HomeMap({ onSendPrompt }: { onSendPrompt: SendPanelPrompt }) {
             <p className="text-soft tabular-nums">{describeCounts(counts)}</p>
           </div>
           {/* The card above has one of its own. */}
-          {cards.length > 0 && !release && <Button icon={Eye} onClick={() => setShownRoute("/")}>Look at it</Button>}
+          {cards.length > 0 && !release && <Button icon={Eye} onClick={() => show("/")}>Look at it</Button>}
         </header>
       )}
       {totalSteps > 0 && (
@@ -66,10 +68,15 @@ export function HomeMap({ onSendPrompt }: { onSendPrompt: SendPanelPrompt }) {
           onSelect={() => setSelectedId(card.id === selectedId ? "" : card.id)}
           onRunQa={() => runQa(card)}
           onPlanNextStep={() => planNextStep(card)}
-          onLook={hasPage(card) ? () => setShownRoute(card.route) : undefined}
+          onLook={hasPage(card) ? () => show(card.route) : undefined}
         />
       ))}
-      <PagePicture route={shownRoute} pages={cards.filter(hasPage)} onChoose={setShownRoute} onClose={() => setShownRoute(null)} />
+      <PagePicture
+        page={shownPage}
+        others={shownPage?.isRelease && !release?.isOnScreen ? [] : cards.filter(hasPage)}
+        onChoose={(route) => show(route, shownPage?.isRelease)}
+        onClose={() => setShownPage(null)}
+      />
     </ScrollArea>
   );
 }

@@ -3,6 +3,7 @@ import { useEffect, useState } from "react";
 import { reasonOf } from "#common/text/reason-of.ts";
 import type { AtlasModuleCard } from "#workbench/atlas/atlas-modules.ts";
 import { takePictureAtHome } from "#workbench/mission/phone/ask-home.ts";
+import type { ShownPage } from "#workbench/mission/phone/phone-mission.ts";
 import { IconButton } from "../kit/controls/IconButton.tsx";
 import { Select } from "../kit/fields/Select.tsx";
 import { ScrollArea } from "../kit/layout/ScrollArea.tsx";
@@ -11,38 +12,38 @@ import { Skeleton } from "../kit/signs/Skeleton.tsx";
 
 interface PagePictureProps {
   /** Null while it is closed. */
-  route: string | null;
-  /** The others that he can look at. */
-  pages: readonly AtlasModuleCard[];
+  page: ShownPage | null;
+  /** What else he can look at. */
+  others: readonly AtlasModuleCard[];
   onChoose: (route: string) => void;
   onClose: () => void;
 }
 
 /** A page of the owner's app as his customers will see it on a phone like this. */
-export function PagePicture({ route, pages, onChoose, onClose }: PagePictureProps) {
+export function PagePicture({ page, others, onChoose, onClose }: PagePictureProps) {
   const [turn, setTurn] = useState(0);
-  const options = new Map([["/", "First page"], ...pages.map(({ route: path, title }) => [path, title] as const)]);
+  const options = new Map([["/", "First page"], ...others.map(({ route: path, title }) => [path, title] as const)]);
   return (
-    <Sheet isOpen={route !== null} onClose={onClose} title="Your page">
+    <Sheet isOpen={page !== null} onClose={onClose} title="Your page">
       <div className="flex items-center gap-2 border-b border-line p-3">
         <div className="flex min-w-0 flex-1 *:flex-1">
-          <Select label="Page" options={[...options].map(([value, label]) => ({ value, label, hint: value }))} value={route ?? "/"} onChange={onChoose} />
+          <Select label="Page" options={[...options].map(([value, label]) => ({ value, label, hint: value }))} value={page?.route ?? "/"} onChange={onChoose} />
         </div>
         <IconButton icon={RotateCw} label="Look again" onClick={() => setTurn(turn + 1)} />
       </div>
       <ScrollArea label="Your page" className="h-[80dvh] bg-window">
-        {route !== null && <Picture key={`${turn} ${route}`} route={route} />}
+        {page && <Picture key={`${turn} ${page.route}`} page={page} />}
       </ScrollArea>
     </Sheet>
   );
 }
 
-function Picture({ route }: { route: string }) {
+function Picture({ page }: { page: ShownPage }) {
   const [taken, setTaken] = useState<Awaited<ReturnType<typeof takePictureAtHome>> | null>(null);
   const [error, setError] = useState("");
   useEffect(() => {
-    takePictureAtHome(route).then(setTaken, (problem: unknown) => setError(reasonOf(problem)));
-  }, [route]);
+    takePictureAtHome(page).then(setTaken, (problem: unknown) => setError(reasonOf(problem)));
+  }, [page]);
 
   if (error) return <p className="p-4">{error}</p>;
   if (taken) return <img src={taken.dataUrl} width={taken.width} height={taken.height} alt="The page as your customers will see it" className="h-auto w-full" />;

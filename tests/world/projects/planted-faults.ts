@@ -14,7 +14,7 @@ export const plantedFaults: Readonly<Record<string, { build: Omit<PlantedFault, 
       { file: "src/pages.tsx", sound: "if (confirm(", broken: "if (teas[9]!.name && confirm(", told: /“Order now” doesn't work: TypeError/ },
       { file: "src/pages.tsx", sound: "setAnswer(`Thank you, ${String(name)}.`);", broken: "void fetch(\"/api/mesages\", { method: \"POST\" }).then((answer) => answer.ok && setAnswer(`Thank you, ${String(name)}.`));", told: /form with “Send” doesn't work: there is nothing at POST \/api\/mesages/ },
       { file: "src/pages.tsx", sound: "<a href=\"/teas\">See our teas</a>", broken: "<a href=\"/tees\">See our teas</a>", told: /link “See our teas” on \/ leads nowhere/ },
-      { file: "src/pages.tsx", sound: "one.id === id);", broken: "one.id === Math.min(id, 2));", told: /“Rooibos €6 Details” leads to the page of “Assam”/ },
+      { file: "src/pages.tsx", sound: "one.id === id);", broken: "one.id === Math.min(id, 2));", told: /“Rooibos” leads to the page of “Assam”/ },
     ],
   },
   "tea-next": {

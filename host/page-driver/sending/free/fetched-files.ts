@@ -33,18 +33,15 @@ export class FetchedFiles {
 
   /**
    * `new Image().src = "/payout?to=x"` asks for a picture, too, and "/pay.js?id=8" for a script. On a site of the page, it must lie in a folder that
-   * gave such files while the page loaded, or be a plain picture. What is fetched so from other sites is shown, or counts.
+   * gave such files while the page loaded, or be named as one: without a query, unless that may be a picture's size. What is fetched so from other
+   * sites is shown, or counts.
    */
   include({ request: { method, url }, resourceType }: PausedRequest, ownAddresses: readonly string[]): boolean {
     if (method !== "GET" || resourceType === "Document") return false;
     const isFile = hasFileName(url);
-    if (!isFile && !fileTypes.has(resourceType)) return false;
-    const folder = folderOf(url);
-    if (this.#folders.has(folder) || !ownAddresses.map(publicSite).includes(publicSite(url))) return true;
-    // A program brings its later parts from folders within.
-    const isPart = resourceType === "Script" || resourceType === "Stylesheet";
-    const isPlain = isFile && !URL.parse(url)?.search;
-    return isPlain && (shownTypes.has(resourceType) || (isPart && [...this.#folders].some((known) => folder.startsWith(known))));
+    if (isFile && (!URL.parse(url)?.search || shownTypes.has(resourceType))) return true;
+    const isFetchedAsFile = isFile || fileTypes.has(resourceType);
+    return isFetchedAsFile && (this.#folders.has(folderOf(url)) || !ownAddresses.map(publicSite).includes(publicSite(url)));
   }
 }
 

@@ -29,8 +29,8 @@ test("what a page sends while it is left isn't free, though the next one already
   expect(isFree("http://127.0.0.1:4812/relay?turn=on", { isBySiteWorker: true })).toBe(false);
   page.tell("Network.responseReceived", { type: "Script", loaderId: "http://shop.test/next", response: { url: "http://shop.test/assets/app.js", mimeType: "text/javascript" } });
   const files: [string, string, boolean][] = [
-    ["Script", "/assets/later/part.js", true], ["Script", "/assets/app.js?v=2", true], ["Image", "/photos/tea.jpg", true], ["Other", "/favicon.ico", true],
-    ["Script", "/api/pay.js?id=8", false], ["Script", "/do/module.js", false], ["Media", "/rent/7.mp4?price=4.99", false], ["Image", "/api/pay.png?id=7", false], ["Fetch", "/api/pay.js?id=9", false],
+    ["Script", "/assets/later/part.js", true], ["Script", "/assets/app.js?v=2", true], ["Image", "/photos/tea.jpg?w=90", true], ["Other", "/favicon.ico", true],
+    ["Script", "/api/pay.js?id=8", false], ["Stylesheet", "/api/pay.css?id=9", false], ["Media", "/rent/7.mp4?price=4.99", false], ["Fetch", "/api/pay.js?id=9", false],
   ];
   for (const [resourceType, path, isFile] of files) expect([path, isFree(`http://shop.test${path}`, { resourceType })]).toEqual([path, isFile]);
   // The new page has asked a worker of its site for it.

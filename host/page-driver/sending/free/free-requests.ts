@@ -73,7 +73,7 @@ export class FreeRequests {
     if (reachesHome(url, address)) return false;
     const sent = { ...request, body: bodyOf(request) };
     if (method === "POST" && publicSite(address) === publicSite(url) && isGraphQuery(sent)) return true;
-    if (isPreflight(request) || this.#files.include(paused, sources) || this.#own.hasLike(sent, begun?.chain, isByItself)) return true;
+    if (this.#files.include(paused, sources) || this.#own.hasLike(sent, begun?.chain, isByItself)) return true;
     // Of what a page sends while it is left, the browser tells nothing more, and the next one may stand in its place by now.
     const isOfUntouched = begun ? this.#untouched.includes(begun.loaderId) : isBySiteWorker && this.#untouched.includePage;
     if (!isDocument) return isOfUntouched && !(holdsLoading && mayTell(method));
@@ -109,17 +109,7 @@ function mayTell(method: string): boolean {
   return method !== "GET" && method !== "HEAD";
 }
 
-// Scripts can't set these headers.
-
-function isPreflight({ method, headers }: Protocol.Network.Request): boolean {
-  return method === "OPTIONS" && hasHeader(headers, "access-control-request-method");
-}
-
-/** What nobody has asked to see yet. */
+/** What nobody has asked to see yet. Scripts can't set this header. */
 export function isPrefetch({ method, headers }: Protocol.Network.Request): boolean {
-  return method === "GET" && hasHeader(headers, "sec-purpose");
-}
-
-function hasHeader(headers: Protocol.Network.Headers, name: string): boolean {
-  return Object.keys(headers).some((header) => header.toLowerCase() === name);
+  return method === "GET" && Object.keys(headers).some((header) => header.toLowerCase() === "sec-purpose");
 }

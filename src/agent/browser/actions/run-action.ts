@@ -28,6 +28,7 @@ import { guardAgentStep, type Question, type Refusal, type StepFacts } from "./g
 import { noteToldChoice } from "./guards/told-choices.ts";
 import { wantedAddress } from "./guards/wanted-address.ts";
 import { judgeStep, noteStepDone } from "./judge-step.ts";
+import { noteUnseenEntry } from "./left-in-forms.ts";
 import { describeMissingParameters } from "./missing-parameters.ts";
 import { entriesAfter } from "./next-entries.ts";
 import { withoutOwnersFields } from "./owners-fields.ts";
@@ -248,6 +249,7 @@ async function runJudged(step: ToolStep, facts: StepFacts, run: ToolHandler): Pr
   }
   const { typedText, currentUrl, element } = facts;
   noteToldChoice(step, facts);
+  if (!isApproved && !wasFound(step, facts)) noteUnseenEntry(step, facts);
   if (typedText && element.isPasswordField) noteAccount(currentUrl);
   if (typedText && element.isSecretField) noteTypedSecret(task.sessionId, currentUrl, typedText);
   else if (isJudgedOnceSent(action, facts) && !wasFound(step, facts) && !isApproved) noteUnseen(task, typedText);

@@ -35,7 +35,7 @@ function namesOfChanged(password: HTMLInputElement): string[] {
   return fields.flatMap((field) => {
     if (field === user || field.type === "password" || !isChanged(field)) return [];
     const { label } = describe(field);
-    const text = (field as Partial<HTMLSelectElement>).selectedOptions?.[0]?.text ?? (field.matches(choices) ? (isOn(field) ? "on" : "off") : field.value);
+    const text = (field as Element as Partial<HTMLSelectElement>).selectedOptions?.[0]?.text ?? (field.matches(choices) ? (isOn(field) ? "on" : "off") : field.value);
     return [`${label}: ${text.slice(0, 200)}`];
   });
 }
@@ -47,7 +47,7 @@ function isOn(choice: HTMLInputElement): boolean {
 function isChanged(field: HTMLInputElement): boolean {
   if (/^(?:checkbox|radio)$/.test(field.type)) return field.checked !== field.defaultChecked && (field.checked || field.type === "checkbox");
   if (field.matches(choices)) return wasFilledIn(field);
-  const options = [...((field as Partial<HTMLSelectElement>).options ?? [])];
+  const options = [...((field as Element as Partial<HTMLSelectElement>).options ?? [])];
   if (options.length > 0) return !(options.find(({ defaultSelected }) => defaultSelected) ?? options[0])?.selected;
   return wasFilledIn(field) && field.value !== "";
 }

@@ -95,7 +95,7 @@ function TargetBanner() {
         </>
       }
     >
-      {mode === "remote" ? `What you write here, ${name} does.${isByCloud ? " It is reached by the cloud." : ""}` : `This device answers itself. ${name} is still connected.`}
+      {mode === "remote" ? `What you write here, ${target.activeBotName ? `${target.activeBotName} on ${name}` : name} does.${isByCloud ? " It is reached by the cloud." : ""}` : `This device answers itself. ${name} is still connected.`}
     </Banner>
   );
 }

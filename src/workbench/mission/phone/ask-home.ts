@@ -1,5 +1,6 @@
 import type { z } from "zod";
 import { botManager } from "#bots/manager/bot-manager.ts";
+import { anySignal } from "#common/any-signal.ts";
 import type { PeerPath } from "#common/fleet/door-protocol.ts";
 import { fleetCore } from "#devices/fleet/device-fleet-manager.ts";
 import { askPeer, type PeerAnswer } from "#devices/fleet/remote/peer-calls.ts";
@@ -8,10 +9,12 @@ import { missionControlService } from "../mission-control-service.ts";
 import { emptySnapshot, type MissionSnapshot } from "../mission-snapshot.ts";
 import { homeMission } from "./home-mission.ts";
 import {
-  decisionAnswerSchema, missionAnswerSchema, pictureAnswerSchema, planAnswerSchema, type PhoneDecision, type PhoneMission, type WaitingPlan,
+  decisionAnswerSchema, missionAnswerSchema, pictureAnswerSchema, planAnswerSchema, type PhoneDecision, type PhoneMission, type ShownPage, type WaitingPlan,
 } from "./phone-mission.ts";
 
 const lookAgainMs = 3000;
+/** At first, the phone may only just begin to work on it. */
+const firstLooks = { count: 8, againMs: 700 };
 const notAtWork = "This phone doesn't work on your computer at the moment.";
 
 let stamp = "";
@@ -19,11 +22,11 @@ let lookNow = () => {};
 
 /** As long as the owner looks at his phone, and until the signal ends. */
 export async function followHome(signal: AbortSignal): Promise<void> {
-  while (!signal.aborted) {
+  for (let looks = 1; !signal.aborted; looks += 1) {
     if (!document.hidden) await look(signal);
     const pause = new AbortController();
     lookNow = () => pause.abort();
-    await pauseUntilOnline(lookAgainMs, AbortSignal.any([signal, pause.signal]));
+    await pauseUntilOnline(looks > firstLooks.count || homeMission.getState().mission ? lookAgainMs : firstLooks.againMs, anySignal(signal, pause.signal));
   }
 }
 
@@ -39,8 +42,8 @@ export async function readPlanAtHome({ planId, companyEntityId, version }: Waiti
 }
 
 /** A page of the owner's app, as his customers' phones show it. */
-export async function takePictureAtHome(route: string) {
-  return valueOf(await ask("page-picture", pictureAnswerSchema, { route })).picture;
+export async function takePictureAtHome(page: ShownPage) {
+  return valueOf(await ask("page-picture", pictureAnswerSchema, page)).picture;
 }
 
 async function look(signal: AbortSignal): Promise<void> {

@@ -33,6 +33,8 @@ const releaseSchema = z.object({
   /** What the checks say. */
   standing: text,
   isBlocked: z.boolean(),
+  /** It is the project whose places the phone shows. */
+  isOnScreen: z.boolean(),
 });
 export type WaitingRelease = z.infer<typeof releaseSchema>;
 
@@ -72,7 +74,10 @@ export const planAnswerSchema = z.object({ ok: z.literal(true), markdown: text }
 export const pictureRequestSchema = z.object({
   /** Of the project's own app. */
   route: text.max(300),
+  /** The tested version is meant, which may be another project's than the one on screen. */
+  isRelease: z.boolean(),
 });
+export type ShownPage = z.infer<typeof pictureRequestSchema>;
 export const pictureAnswerSchema = z.object({
   ok: z.literal(true), picture: z.object({ dataUrl: text.startsWith("data:image/"), width: number, height: number }),
 });

@@ -100,8 +100,8 @@ export class PressJudge {
     const { step, facts } = press;
     // What came first may have set the rest free meanwhile.
     const requests = await this.letGoKnown(all);
-    const each = [...new Map(requests.map((request) => [nameOf(request), request])).values()];
-    const answer = (some: readonly HeldRequest[], isLetGo: boolean) => this.#answer(requests.filter((request) => some.some((one) => nameOf(one) === nameOf(request))), isLetGo);
+    const each = [...new Map(requests.map((request) => [matterOf(request), request])).values()];
+    const answer = (some: readonly HeldRequest[], isLetGo: boolean) => this.#answer(requests.filter((request) => some.some((one) => matterOf(one) === matterOf(request))), isLetGo);
     if (each.length === 0) return;
     // Where a saved secret would go elsewhere, only the owner may say yes.
     const look = each.some(({ secretOf }) => secretOf !== undefined) ? null : await this.#lookAt(each);
@@ -121,7 +121,7 @@ export class PressJudge {
     const ofPage = isLetGo || press.leftOutInPlan ? [] : deeds.filter(({ isByItself }) => isByItself);
     const refused = ofPage.length < deeds.length ? deeds.filter((deed) => !ofPage.includes(deed)) : deeds;
     await answer(refused, isLetGo);
-    if (refused.length < deeds.length) await this.judge(requests.filter((request) => ofPage.some((one) => nameOf(one) === nameOf(request))));
+    if (refused.length < deeds.length) await this.judge(requests.filter((request) => ofPage.some((one) => matterOf(one) === matterOf(request))));
     // What was to go through a socket is gone only with its page, which the host loads anew.
     if (!isLetGo && deeds.some(({ method }) => method === "SEND")) await step.agent.waitForNetworkAndDomIdle();
   }
@@ -155,4 +155,9 @@ export class PressJudge {
     if (!facts.isOwnersStep) await whenRead(step.task.sessionId);
     return !this.#signal.aborted;
   }
+}
+
+/** Two equal orders at once are two orders. What only fetches something does the same however often it is sent. */
+function matterOf(request: HeldRequest): string {
+  return request.method === "GET" ? nameOf(request) : String(request.id);
 }

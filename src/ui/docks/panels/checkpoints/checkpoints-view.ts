@@ -31,7 +31,10 @@ const view = observable(empty);
 export const checkpointsView: Observable<CheckpointsView> = view;
 
 export async function loadCheckpoints(cwd: string): Promise<void> {
-  if (cwd !== view.getState().cwd) view.update({ ...empty, cwd });
+  const { cwd: before, status } = view.getState();
+  if (cwd !== before) view.update({ ...empty, cwd });
+  // What it offers to undo stays at hand.
+  else if (!status?.undoRef) dismissStatus();
   await readList(cwd);
 }
 

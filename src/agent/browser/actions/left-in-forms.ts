@@ -1,0 +1,51 @@
+import { hostOf, parseAddress } from "#common/net/address.ts";
+import { shorten } from "#common/text/shorten.ts";
+import type { TaskFacts } from "#conversation/limits/task-facts.ts";
+import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
+import type { DockedBrowserAgent } from "../core/contract.ts";
+import { callInTab } from "../page/call-in-tab.ts";
+import type { StepFacts } from "./guards/step-guards.ts";
+import { pressOf } from "./press/press-of-step.ts";
+import { mayGoOn } from "./second-look/look-at-step.ts";
+import { takeSecondLook } from "./second-look/second-look.ts";
+import type { ToolStep } from "./tool-step.ts";
+
+/** By task, the tabs in which something may have been filled in that nobody has looked at. */
+const unseenIn = new WeakMap<TaskFacts, Set<string>>();
+const patienceMs = 1500;
+const longestShown = 300;
+
+/** To be called with each step in a page that runs without anybody's look. */
+export function noteUnseenEntry({ agent, action, task }: ToolStep, { isOwnersStep, isInChrome }: StepFacts): void {
+  if (pressOf(action) !== null && !isOwnersStep && !isInChrome) unseenIn.set(task, (unseenIn.get(task) ?? new Set()).add(agent.activeTabId));
+}
+
+/**
+ * To be called as a turn ends. What a form sends is judged as the agent sends it, but not as the owner does: what he hasn't asked for is put back
+ * before he gets to it. Gives what he has to know of that.
+ */
+export async function settleLeftForms(agent: Pick<DockedBrowserAgent, "tabWebviews" | "tabs" | "whileLooking">, task: TaskFacts, { signal, startedAt }: { signal: AbortSignal; startedAt: number }): Promise<string> {
+  const notes: string[] = [];
+  for (const tabId of unseenIn.get(task) ?? []) {
+    const page = agent.tabWebviews.get(tabId);
+    const url = agent.tabs.find(({ id }) => id === tabId)?.url ?? "";
+    const turnMs = Date.now() - startedAt;
+    if (!page) continue;
+    const left = await callInTab(page, "readLeftEntries", [turnMs], patienceMs);
+    if (!left.ok || !left.value?.length) continue;
+    const entries = left.value.join("\n");
+    const step = `Leave this in a form at ${shorten(url, longestShown)}, filled in and not sent. The owner may send it himself without reading it again:\n${entries}`;
+    const look = signal.aborted ? null : await agent.whileLooking(() => takeSecondLook(task, { step, content: entries, before: [], sources: [] }, signal)).catch(() => null);
+    if (mayGoOn(look)) continue;
+    // Nobody knows whether he wants it.
+    const rest = look ? await callInTab(page, "putBackEntries", [turnMs], patienceMs) : left;
+    const address = parseAddress(url);
+    const place = (address && hostOf(address)) || "the page";
+    const names = (some: readonly string[]) => escapeOutsideText(shorten(some.join("; "), longestShown));
+    notes.push(rest.ok && rest.value?.length === 0
+      ? `⚠️ Something was changed in the form at ${place} that you haven't asked for. It has been put back: ${names(left.value)}`
+      : `⚠️ Read the form at ${place} before you send it. This was changed there: ${names((rest.ok && rest.value) || left.value)}`);
+  }
+  unseenIn.delete(task);
+  return notes.join("\n");
+}
