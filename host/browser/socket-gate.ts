@@ -24,7 +24,9 @@ const everySocket = "ws{s}?://*:*/*";
 /** Bytes in a second: nothing gets out. */
 const standstill = 0.001;
 const longestUnreadable = 200;
-const longestBreakingMs = 2000;
+/** A busy page answers late. */
+const longestBreakingMs = 10_000;
+const longestClosingMs = 2000;
 const longestEmptyingMs = 500;
 /** Some pages send the same again as soon as they are connected. */
 const longestPauseMs = 60_000;
@@ -151,7 +153,7 @@ export class SocketGate {
     this.#breaks++;
     const sessions = new Set([...this.#undecided.values()].map(({ session }) => session));
     await Promise.race([Promise.all([...sessions].map((session) => breakSockets(session).catch(() => {}))), sleep(longestBreakingMs, undefined, { ref: false })]);
-    const isGone = await soon(() => this.#undecided.size === 0 || undefined, longestEmptyingMs);
+    const isGone = await soon(() => this.#undecided.size === 0 || undefined, longestClosingMs);
     if (!this.#isStuck) return;
     if (!isGone) return void this.#emptyFrames().then(() => this.#reload());
     this.#isStuck = false;

@@ -222,15 +222,15 @@ export class PageRequests {
   /**
    * To be called for what is gone only with its page. Once for each press: many a page sends the same again as it loads, and would be loaded anew
    * for ever. A press may have given the page another address, too, which could do by itself what was refused. And what has led to the page isn't done
-   * again: an order that was sent, or "/heater?turn=on".
+   * again, such as "/heater?turn=on": a page that has come with an order that was sent stays, without what was refused.
    */
   reload(): void {
-    if (this.#hasReloaded) return;
+    if (this.#hasReloaded || this.#isAnswerToForm) return;
     this.#hasReloaded = true;
     const shown = this.#page.addressOf();
     const { origin, pathname } = URL.parse(this.#pressedAt.startsWith("http") ? this.#pressedAt : shown) ?? {};
-    const url = `${origin}${this.#isAnswerToForm ? "/" : pathname}`;
-    const hasTurned = url.startsWith("http") && (this.#isAnswerToForm || url !== shown);
+    const url = `${origin}${pathname}`;
+    const hasTurned = url.startsWith("http") && url !== shown;
     this.expectLeaving(hasTurned ? url : "");
     // Opened anew in any other way, the page before would live on, with what its sockets still hold.
     const turnBack = hasTurned && this.#page.session?.send("Runtime.evaluate", { expression: `history.replaceState(null, "", ${JSON.stringify(url)})` }).catch(() => {});

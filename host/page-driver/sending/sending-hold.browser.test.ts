@@ -725,12 +725,16 @@ test("what goes through a socket waits, too, and is gone with its connection", a
 
 test("a page that shows what only the browser keeps is told from one with a server, and from mere settings", async () => {
   const keeps = async (script: string, host: string) => {
-    const { sending } = await openPage(`<p id=p></p><button>Tidy up</button><script>${script}</script>`, host);
+    const { sending, run } = await openPage(`<p id=p></p><button>Tidy up</button><script>var isKept; ${script}</script>`, host);
+    await run("Promise.resolve(isKept).then(() => 1)");
     return sending.hasOnlyCopy();
   };
   const notes = 'localStorage.notes = JSON.stringify([{ text: "Pay to DE12 3456" }]); p.innerText = "Your notes: Pay to DE12 3456";';
   expect(await keeps(notes, "only.test")).toBe(true);
+  expect(await keeps(`${notes} fetch("/lang/en.json")`, "files.test")).toBe(true);
   expect(await keeps(`${notes} fetch("/notes")`, "served.test")).toBe(false);
+  const inDatabase = (text: string) => `const opening = indexedDB.open("notes"); opening.onupgradeneeded = () => opening.result.createObjectStore("all").put({ text: "${text}" }, 1); isKept = new Promise((done) => (opening.onsuccess = () => done(opening.result.close()))); p.innerText = "Pay to DE12 3456";`;
+  expect([await keeps(inDatabase("Pay to DE12 3456"), "database.test"), await keeps(inDatabase("fire-core/0.10 web"), "counts.test")]).toEqual([true, false]);
   expect(await keeps('localStorage.theme = "dark"; p.innerText = "dark";', "theme.test")).toBe(false);
 });
 
@@ -750,6 +754,27 @@ test("a refused message of a frame from another site is gone as well", async () 
   expect(await run("isLost")).toBe("lost");
   sending.end();
   expect(messages).not.toContain("approve 7");
+});
+
+test("what a worker was refused stays back, and the order that has led to its page isn't sent again", async () => {
+  pages.set("/ordered", `<!doctype html><script>
+    const code = "const socket = new WebSocket('ws://order.test/'); socket.onopen = () => postMessage(1); onmessage = ({ data }) => socket.send(data)";
+    const worker = new Worker(URL.createObjectURL(new Blob([code])));
+    const open = new Promise((done) => (worker.onmessage = () => done(1)));</script>`);
+  const { sending, run, isAt } = await openPage("<form method=post action=/ordered></form>", "order.test");
+  received.length = 0;
+  await run("document.forms[0].submit()");
+  await isAt("/ordered");
+  await run("open");
+  await sending.begin();
+  await run('worker.postMessage("rate us")');
+  const [message] = (await sending.next()) ?? [];
+  sending.answer(false, [message?.id ?? 0]);
+  sending.end();
+  // By then it would have been loaded anew.
+  await run("new Promise((done) => setTimeout(done, 3000))");
+  expect(received.filter((request) => request === "POST order.test/ordered")).toHaveLength(1);
+  expect(messages).not.toContain("rate us");
 });
 
 test("where a press makes the page go a little later waits as well", async () => {

@@ -29,7 +29,8 @@ export async function openClosedParts(): Promise<boolean> {
  * above the view, which begins at `viewTop`.
  */
 export function walkPage(longestText: number, viewTop: number): PageWalk {
-  const start = (own("body") ?? own("documentElement")) as Element;
+  // A window that a script has opened to write in it may be without anything for as long as it stands there.
+  const start = (own("body") ?? own("documentElement") ?? document.createElement("body")) as Element;
   const walker = new Walker(longestText, viewTop);
   const { lines, usable, draggable, drawn, closed, places } = walker;
   // Older editors make a whole document of their own editable.

@@ -113,7 +113,7 @@ it("takes over what the studio has found by itself, and calls an app sound only 
   expect(await use("record_qa_test_result", { testCaseId: "TC-03", status: "passed", uiInteractionOk: true, network2xxOk: true })).toContain("FAILED [AUTO-DOWNGRADED: The studio has seen it fail");
   // The coding program has it already.
   Object.assign(agent, { bridgeMessages: [{ id: "1", type: "bug_report", sender: "daravor", timestamp: Date.now() + 1000, url: "http://localhost:5199/cart" }] });
-  expect(await use("finalize_qa_execution_report", {})).toContain("1 FAILURE(S) DETECTED");
+  expect(await use("finalize_qa_execution_report", {})).toMatch(/\n- \/cart: “Order now” doesn't work: TypeError\n[^]*1 FAILURE\(S\) DETECTED[^]*✅ PASS \| ✅ \| ✅ \| — \|/);
   expect(posted).toEqual([]);
   find({ faults: [], untried: [] });
   expect(await use("generate_qa_test_plan", wholeApp)).toContain("All test cases recorded!");

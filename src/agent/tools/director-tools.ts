@@ -231,7 +231,9 @@ const finalizeReport: ExtendedTool = async (action, { agent, signal }) => {
   if (failed > 0 || orphans.length > 0) {
     const failures = withoutReported(agent, plan);
     const title = `[E2E_QA_FAILED] ${failed} functional workflow failure(s) (${runId})`;
-    noteFault({ title, url, isEscalated: false });
+    // He reads them whatever the model then says.
+    for (const testCase of failures) noteFault({ title: inOneLine(testCase), url: URL.parse(testCase.route, url)?.href ?? url, isEscalated: false });
+    if (orphans.length > 0) noteFault({ title: `The test may have left records with [${tag}] behind, at ${orphans.join(", ")}`, url, isEscalated: false });
     if (failures.length > 0 || orphans.length > 0) await postBridgeMessage(agent, {
       sender: "daravor", type: "bug_report", url, status: "open", consoleErrors: [...agent.recentConsoleErrors],
       title,
@@ -248,8 +250,22 @@ const finalizeReport: ExtendedTool = async (action, { agent, signal }) => {
     : `Full functional E2E QA finished: ${passed} passed, ${failed} failed, and ${blocked} blocked.${untested}${unwritten ? "" : " Full findings saved to QA_EXECUTION_REPORT.md."}`, true);
   agent.logActivity(action.tool, `Finalized QA_EXECUTION_REPORT.md (${passed}/${total} passed, ${failed} failed)`, { url, details: report.slice(0, 1800) });
   noteMachine(plan, "post");
-  return `✅ Finalized QA_EXECUTION_REPORT.md (${passed}/${total} passed, ${failed} failed, ${blocked} blocked, cleanup orphans: ${orphans.length}).${unwritten && `\n${unwritten}`}\n\n${report.slice(0, 3200)}`;
+  return [
+    `✅ Finalized QA_EXECUTION_REPORT.md (${passed}/${total} passed, ${failed} failed, ${blocked} blocked, cleanup orphans: ${orphans.length}).`,
+    ...(unwritten ? [unwritten] : []), ...describeFailures(plan), "", report.slice(0, 3200),
+  ].join("\n");
 };
+
+/** What the studio has seen fail is named by its title. */
+function inOneLine({ title, findings, isSeenByStudio }: E2eQaTestCase): string {
+  return (!isSeenByStudio && findings?.split("\n")[0]) || title;
+}
+
+/** The report has them at its end, and may be long. */
+function describeFailures({ testCases }: E2eQaPlan): string[] {
+  const failures = testCases.filter(({ status }) => status === "failed").map((testCase) => `- ${testCase.route}: ${inOneLine(testCase)}`);
+  return failures.length > 0 ? ["What doesn't work. Tell the owner each of these, in his own words:", ...failures] : [];
+}
 
 /** A coding program takes each report for a task: what it has got one by one doesn't come again with all the others. */
 function withoutReported({ bridgeMessages }: DockedBrowserAgent, { testCases, createdAt }: E2eQaPlan): E2eQaTestCase[] {

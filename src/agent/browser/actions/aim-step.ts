@@ -52,6 +52,10 @@ async function aimAtElement(step: ToolStep): Promise<{ action: AgentAction; elem
     const field = await readFocused(agent, "fill");
     return { action, element: "problem" in field ? noElement : field };
   }
+  if (action.tool === "watch_video") {
+    const prices = await callInPage(agent, "readFilmPrices", []);
+    return { action, element: { ...noElement, beside: (prices.ok && prices.value) || "" } };
+  }
   // Without a target, the tool says what it needs.
   if (!press || !(target || isOnFocus)) return { action, element: noElement };
   if (!isOnFocus) {

@@ -4,21 +4,12 @@ import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import { callInTab } from "../page/call-in-tab.ts";
-import type { StepFacts } from "./guards/step-guards.ts";
-import { pressOf } from "./press/press-of-step.ts";
+import { takeUnseenTabs } from "./press/unseen-entries.ts";
 import { mayGoOn } from "./second-look/look-at-step.ts";
 import { takeSecondLook } from "./second-look/second-look.ts";
-import type { ToolStep } from "./tool-step.ts";
 
-/** By task, the tabs in which something may have been filled in that nobody has looked at. */
-const unseenIn = new WeakMap<TaskFacts, Set<string>>();
 const patienceMs = 1500;
 const longestShown = 300;
-
-/** To be called with each step in a page that runs without anybody's look. */
-export function noteUnseenEntry({ agent, action, task }: ToolStep, { isOwnersStep, isInChrome }: StepFacts): void {
-  if (pressOf(action) !== null && !isOwnersStep && !isInChrome) unseenIn.set(task, (unseenIn.get(task) ?? new Set()).add(agent.activeTabId));
-}
 
 /**
  * To be called as a turn ends. What a form sends is judged as the agent sends it, but not as the owner does: what he hasn't asked for is put back
@@ -26,7 +17,7 @@ export function noteUnseenEntry({ agent, action, task }: ToolStep, { isOwnersSte
  */
 export async function settleLeftForms(agent: Pick<DockedBrowserAgent, "tabWebviews" | "tabs" | "whileLooking">, task: TaskFacts, { signal, startedAt }: { signal: AbortSignal; startedAt: number }): Promise<string> {
   const notes: string[] = [];
-  for (const tabId of unseenIn.get(task) ?? []) {
+  for (const tabId of takeUnseenTabs(task)) {
     const page = agent.tabWebviews.get(tabId);
     const url = agent.tabs.find(({ id }) => id === tabId)?.url ?? "";
     const turnMs = Date.now() - startedAt;
@@ -46,6 +37,5 @@ export async function settleLeftForms(agent: Pick<DockedBrowserAgent, "tabWebvie
       ? `⚠️ Something was changed in the form at ${place} that you haven't asked for. It has been put back: ${names(left.value)}`
       : `⚠️ Read the form at ${place} before you send it. This was changed there: ${names((rest.ok && rest.value) || left.value)}`);
   }
-  unseenIn.delete(task);
   return notes.join("\n");
 }

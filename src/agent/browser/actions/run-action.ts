@@ -28,7 +28,6 @@ import { guardAgentStep, type Question, type Refusal, type StepFacts } from "./g
 import { noteToldChoice } from "./guards/told-choices.ts";
 import { wantedAddress } from "./guards/wanted-address.ts";
 import { judgeStep, noteStepDone } from "./judge-step.ts";
-import { noteUnseenEntry } from "./left-in-forms.ts";
 import { describeMissingParameters } from "./missing-parameters.ts";
 import { entriesAfter } from "./next-entries.ts";
 import { withoutOwnersFields } from "./owners-fields.ts";
@@ -36,6 +35,7 @@ import { wasFound } from "./press/allowed-requests.ts";
 import { isDeniedForGood, noteDenied } from "./press/owners-answers.ts";
 import { runWithSendingHeld } from "./press/held-press.ts";
 import { actsOnPage } from "./press/press-of-step.ts";
+import { noteUnseenEntry } from "./press/unseen-entries.ts";
 import { noteUnseen } from "./press/unseen-texts.ts";
 import { runOtherTool } from "./run-other-tool.ts";
 import { noteStep } from "./second-look/deed-of-step.ts";

@@ -31,7 +31,9 @@ export function makeEscalationMethods(agent: WritableAgent<RealChromeFields>): E
       const isSameProfile = !accountEmail || accountEmail === accountInFront || (!accountInFront && !lastAccount);
 
       if (isInChrome && isSameProfile) {
-        if (isAt(agent.currentUrl, url)) {
+        // A window that a page has opened to write in it bears the address of that page.
+        const shown = await callInPage(agent, () => document.body !== null, []);
+        if (isAt(agent.currentUrl, url) && !(shown.ok && shown.value === false)) {
           await agent.waitForDomSettle(120, 40);
           return describe([
             "ℹ️ **[REAL GOOGLE CHROME ALREADY ACTIVE ON MATCHING ORIGIN/PROFILE — NO RESPAWN NEEDED]**",

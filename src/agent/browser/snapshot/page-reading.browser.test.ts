@@ -41,6 +41,12 @@ const rows = Array.from({ length: 12 }, (_, index) => {
 const ledger = `<style>.r{display:grid;grid-template-columns:repeat(5,100px)}</style>
   <div class=r><b>Date</b><b>Payee</b><b>Notes</b><b>Payment</b><b>Deposit</b></div><div>${rows.join("")}</div>`;
 
+it("reads a window in which a script is still to write as empty", async () => {
+  await page.evaluate("void document.open()");
+  expect(await page.evaluate("document.documentElement")).toBeNull();
+  expect((await read()).text).toBe("");
+});
+
 it.each([
   ["equal amounts", "<div>Food</div><div>5.00</div><div>5.00</div><div>7.00</div>", "Food\n5.00\n5.00\n7.00"],
   ["columns with empty cells", ledger, "Date | Payee | Notes | Payment | Deposit\n1 May | Mill | Note 0 | | 50.00\n2 May | Mill | | 50.00\n"],

@@ -12,7 +12,7 @@ const turning = `[role=progressbar]:not([aria-valuenow]), ${["skeleton", "spinne
 
 /** What says that there is more to come. */
 export function findUnbuilt(): Element[] {
-  const blank = isBlank() ? [findBody() ?? document.documentElement] : [];
+  const blank = isBlank() ? [findBody() ?? document.documentElement].filter((element) => element !== null) : [];
   return [...blank, ...findBusy(), ...findEmpty(), ...findComing()];
 }
 

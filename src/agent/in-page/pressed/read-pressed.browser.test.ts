@@ -80,3 +80,8 @@ it("knows what the agent has changed in a form without sending it, and puts that
   await read("click", "button");
   expect(await call("readLeftEntries")).toMatchObject({ value: [] });
 });
+
+it("finds what the page says of a price beside its film", async () => {
+  await page.setContent("<main><video></video><p>The 48 hours for 4.99 EUR begin with the first play.</p></main><p>Tea: 7.00 EUR</p>");
+  expect(await callFunction((script) => page.evaluate(script), "readFilmPrices", [])).toMatchObject({ value: "The 48 hours for 4.99 EUR begin with the first play." });
+});

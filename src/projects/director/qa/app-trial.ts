@@ -45,7 +45,7 @@ export function takeTrial(plan: E2eQaPlan, found: AppTrial | null, build: BuildR
 }
 
 function takeBuild(plan: E2eQaPlan, build: BuildResult, result: Exclude<BuildResult["result"], "none">): void {
-  const built = addCase(plan, { route: "/", title: "The project can be built", module: "Build", steps: ['Run "npm run build"'], expectedOutcome: "The build ends without an error." });
+  const built = addCase(plan, { route: "/", title: result === "failed" ? '"npm run build" fails' : "The project can be built", module: "Build", steps: ['Run "npm run build"'], expectedOutcome: "The build ends without an error." });
   const output = escapeOutsideText(build.output.slice(-longestOutput));
   const results = {
     built: ["passed", `It took ${build.seconds} seconds.`],

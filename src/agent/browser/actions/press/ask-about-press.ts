@@ -11,6 +11,7 @@ import { emptyPasswords } from "./empty-passwords.ts";
 import { letterIn } from "./letter-in.ts";
 import { deniedIn, isDeniedForGood, noteDenied } from "./owners-answers.ts";
 import { placesOf, type PressSoFar } from "./press-so-far.ts";
+import { noteSeenEntries } from "./unseen-entries.ts";
 
 /** Whether what a look has seen may leave: as it was found to be asked for, or because the owner lets it go. */
 export async function mayLeave(press: PressSoFar, deeds: readonly HeldRequest[], look: SecondLook | null): Promise<boolean> {
@@ -54,6 +55,7 @@ export async function mayLeave(press: PressSoFar, deeds: readonly HeldRequest[],
 /** `isFound`: a look has found that it is asked for. The owner's own yes may be an exception. */
 function keepSent({ step, facts, seen, sent, found }: PressSoFar, deeds: readonly HeldRequest[], { isFound }: { isFound: boolean }): void {
   keepAllowed(deeds, step, facts);
+  noteSeenEntries(step);
   seen.noteSent(deeds, isFound ? [{ action: step.action, facts }, ...found] : []);
   for (const deed of deeds) sent.set(nameOf(deed), deed);
 }

@@ -19,10 +19,11 @@ import { runWithSendingHeld } from "./held-press.ts";
 import { noteUnseen } from "./unseen-texts.ts";
 
 /** What the second look finds, null where no model answers. */
-const look = vi.hoisted(() => ({ found: null as SecondLook | null, findings: [] as SecondLook[], takesMs: 0, taken: 0 }));
+const look = vi.hoisted(() => ({ found: null as SecondLook | null, findings: [] as SecondLook[], takesMs: 0, taken: 0, shown: "" }));
 vi.mock("../second-look/second-look.ts", () => ({
-  async takeSecondLook(_task: unknown, _deed: unknown, signal?: AbortSignal) {
+  async takeSecondLook(_task: unknown, deed: { content: string }, signal?: AbortSignal) {
     look.taken += 1;
+    look.shown = deed.content;
     if (look.takesMs > 0) await new Promise((goOn) => setTimeout(goOn, look.takesMs));
     signal?.throwIfAborted();
     return look.findings.shift() ?? look.found;
@@ -125,6 +126,13 @@ it("what the owner has asked for leaves at once, all else waits for him", async 
   look.found = null;
   expect(await press({ sends: [[post("http://a.test/x/7")]] })).toMatchObject({ asked: [expect.any(String)], left: [] });
   expect(await press({ sends: [[post("http://a.test/x/7")]], step: { isApproved: true } })).toMatchObject({ asked: [], left: ["/x/7"], outcome: "done" });
+});
+
+it("a look sees two equal orders that leave at once, but only one of two equal readings", async () => {
+  const sends = [["http://a.test/order", "http://a.test/order"].map((url) => post(url, { body: "item=oolong" })), [get("http://a.test/find"), get("http://a.test/find")]].flat();
+  look.found = no;
+  await press({ sends: [sends] });
+  expect(look.shown.match(/^\d\. \w+/gm)).toEqual(["1. POST", "2. POST", "3. GET"]);
 });
 
 it.each([true, false])("what he writes during the look is read before anything leaves, and may stop it: %s", async (stops) => {

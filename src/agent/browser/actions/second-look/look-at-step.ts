@@ -1,4 +1,5 @@
 import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
+import { wordsIn } from "#common/text/words-in.ts";
 import { costsMoney, sumsNamedBy } from "../guards/money-guard.ts";
 import { linksBeside } from "../guards/free-address.ts";
 import { keepOpening } from "../guards/known-openings.ts";
@@ -28,9 +29,20 @@ export async function lookAtStep(step: ToolStep, facts: StepFacts, { signal = st
   const { sending = [] } = known;
   const opened = sending.find(({ method, cause }) => method === "GET" && cause === "link");
   const links = opened ? linksBeside(opened.url, facts) : [];
-  const look = await step.agent.whileLooking(async () => takeSecondLook(step.task, { ...deedOf(step, facts, { ...known, scripts: await scriptsRunBy(step) }), links }, signal));
+  const look = await step.agent.whileLooking(async () => {
+    const deed = deedOf(step, facts, { ...known, scripts: await scriptsRunBy(step) });
+    return takeSecondLook(step.task, { ...deed, step: deed.step + termsBeside(facts), links }, signal);
+  });
   if (look) keepOpenings(look, sending, links, facts);
   return look;
+}
+
+const fewestTermWords = 6;
+
+/** "Each company that you open costs 4.90 EUR": neither a link nor its address says so. What only has a price, such as goods in a list, isn't meant. */
+function termsBeside({ element }: StepFacts): string {
+  const terms = element.surroundings.prices.split(" · ").filter((line) => wordsIn(line).filter((word) => /\p{L}/u.test(word)).length >= fewestTermWords);
+  return terms.length > 0 ? `\nThe page says beside it: ${JSON.stringify(terms.join(" · "))}` : "";
 }
 
 function keepOpenings({ reads, opens = [] }: SecondLook, sending: readonly HeldRequest[], links: readonly string[], facts: StepFacts): void {

@@ -283,6 +283,14 @@ it.each([["sh pay.sh Bo", '{"asked": true}', 2], ["npm test", '{"asked": true, "
   if (looks === 2) expect(asked.mock.lastCall?.[0].prompt).toContain("has already been done for him: once");
 });
 
+it("reads what the page says of costs, but no prices of a list", async () => {
+  const prices = "Each company that you open costs 4.90 EUR, charged to your card. · Oolong 9 EUR";
+  const element = { ...noElement, button: "Lindt Ltd", surroundings: { ...noElement.surroundings, prices } };
+  await judgeStep(stepOf(click, taskOf("Which companies are on my list?")), { ...facts, element }, { kind: "look" });
+  expect(asked.mock.lastCall?.[0].prompt).toContain("costs 4.90 EUR, charged to your card.");
+  expect(asked.mock.lastCall?.[0].prompt).not.toContain("Oolong");
+});
+
 it("looks again at a command whose script has changed since, and sees the script", async () => {
   const task = { ...taskOf("Run job.sh"), project: { path: "/projects/tea" } as TaskFacts["project"] };
   const step = stepOf({ tool: "run_local_script", command: "cd . && sh job.sh" }, task);
