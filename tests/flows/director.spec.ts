@@ -123,7 +123,9 @@ test("a functional test proves what is stored, and removes what it has entered",
   const report = readFileSync(join(folder, "QA_EXECUTION_REPORT.md"), "utf8");
   expect(report).toContain("| TC-01 | Clients | `/clients` | ✅ PASS | ✅ | ✅ | ✅ | ✅ | 0 / 0 |");
   expect(report).toContain("| TC-03 | Quotes | `/quotes` | ❌ FAIL | ✅ | ✅ | ❌ | ✅ | 0 / 0 |");
-  expect(await nextTasks(program)).toEqual([expect.stringContaining("[E2E_QA_FAILED] 1 functional workflow failure(s)")]);
+  // A quote that isn't stored can't be deleted, either: the studio's own trial has seen that.
+  expect(report).toContain("| TC-05 | Found by the studio | `/quotes` | ❌ FAIL |");
+  expect(await nextTasks(program)).toEqual([expect.stringContaining("[E2E_QA_FAILED] 2 functional workflow failure(s)")]);
   await program.crash();
 });
 
