@@ -37,7 +37,7 @@ const openedPlaces = new Set<string>();
 
 /** What a page sends through its sockets can't be stopped, but the browser can be so slow that it waits. */
 export class SocketGate {
-  readonly #reload: () => void;
+  readonly #reload: (prepare: () => Promise<void>) => void;
   readonly #sessions = new Set<DevToolsSession>();
   readonly #addresses = new Map<string, string>();
   readonly #heartbeats = new Heartbeats();
@@ -53,10 +53,11 @@ export class SocketGate {
   readonly #undecided = new Map<SentMessage, { session: DevToolsSession; requestId: string }>();
   /** A message was refused: it is gone only with its connection. */
   #isStuck = false;
+  #isBreaking = false;
   #breaks = 0;
 
-  /** `reload` loads the page anew: only that rids it of what waits in its workers. */
-  constructor(reload: () => void) {
+  /** `reload` loads the page anew: only that rids it of what waits in its workers. Where it does so, it is to call `prepare` before. */
+  constructor(reload: (prepare: () => Promise<void>) => void) {
     this.#reload = reload;
   }
 
@@ -130,6 +131,8 @@ export class SocketGate {
     // What nobody has allowed must not leave now.
     if (this.#undecided.size > 0) this.#refuse();
     if (!this.#isStuck) void this.#limit();
+    // A page that stood still may answer by now. Loaded anew, it would take with it what the owner begins there, and could send the same again.
+    else if (!this.#isBreaking) void this.#breakOff(false);
   }
 
   /** To be called for each message that was sent while it is closed. All that waits leaves together. */
@@ -148,14 +151,16 @@ export class SocketGate {
   }
 
   /** The page stays as it is, with what the owner has written there, and nothing that has led to it is done again. */
-  async #breakOff(): Promise<void> {
+  async #breakOff(mayReload = true): Promise<void> {
+    this.#isBreaking = true;
     if (this.#breaks > 0) await sleep(Math.min(2 ** this.#breaks * 100, longestPauseMs), undefined, { ref: false });
     this.#breaks++;
     const sessions = new Set([...this.#undecided.values()].map(({ session }) => session));
     await Promise.race([Promise.all([...sessions].map((session) => breakSockets(session).catch(() => {}))), sleep(longestBreakingMs, undefined, { ref: false })]);
     const isGone = await soon(() => this.#undecided.size === 0 || undefined, longestClosingMs);
+    this.#isBreaking = false;
     if (!this.#isStuck) return;
-    if (!isGone) return void this.#emptyFrames().then(() => this.#reload());
+    if (!isGone) return mayReload ? this.#reload(() => this.#emptyFrames()) : undefined;
     this.#isStuck = false;
     await this.#limit();
   }

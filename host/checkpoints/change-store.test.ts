@@ -174,6 +174,14 @@ test("a folder that a repository around it ignores gets its own, a part of one d
   expect(standing("drafts/.git", "shop/.git", "old/.git")).toEqual(["folder", "none", "none"]);
 });
 
+test("an edit of what the repository holds only encrypted leaves nothing of it there", async () => {
+  git("init", "-q");
+  write(".gitattributes", "*.key filter=git-crypt\n");
+  write("shop.key", "plain");
+  expect(await change("r", () => (write("shop.key", "new"), write("a.html", green)), { only: ["shop.key", "a.html"] })).toEqual(["a.html"]);
+  expect(git("log", "--all", "--name-only", "--format=")).not.toContain("shop.key");
+});
+
 test("the title holds no secret that the owner has typed", async () => {
   await changes.begin({ request: "r", chat: "", title: "Sign in with password: Tulip!2024x\nand make it green" }).then((begun) => {
     write("a.html", green);

@@ -54,6 +54,8 @@ export class ChangeStore {
     // A link's text is written into the file that it leads to.
     const only = named?.map((path) => realNameIn(this.#folder, path).replaceAll(sep, "/"));
     await readyRepository(this.#folder);
+    // Else it would take in this change as well. One that stays does no harm.
+    await this.#endCutOff().catch(() => {});
     const name = randomUUID();
     atWork.add(name);
     try {

@@ -1,3 +1,4 @@
+import { setTimeout as pause } from "node:timers/promises";
 import type { CheckpointOperations } from "#common/operations/checkpoint-operations.ts";
 import { workingFolder } from "../coder/working-folder.ts";
 import type { DataFolder } from "../data/data-folder.ts";
@@ -7,6 +8,9 @@ import { ProjectRegistry } from "../projects/project-registry.ts";
 import { ChangeStore, letGoOfChange } from "./change-store.ts";
 import { CheckpointStore } from "./checkpoint-store.ts";
 import { isKeptByGit } from "./own-repository.ts";
+
+/** By then the programs that a closed window had started have ended. */
+const stoppingMs = 2000;
 
 /** `whenShown` ends once open pages know of what was written in a folder: the next step may be in one. */
 export function checkpointFamily(
@@ -66,13 +70,25 @@ export function checkpointFamily(
     }),
   };
   return (window) => {
-    const begun = new Set<string>();
-    window?.onClosed(() => begun.forEach(letGoOfChange));
+    /** With the folder of each. */
+    const begun = new Map<string, string>();
+    let isClosed = false;
+    const endAbandoned = async (name: string, cwd: string) => {
+      letGoOfChange(name);
+      await pause(stoppingMs, undefined, { ref: false });
+      // What the owner writes later is his own.
+      await operations.changeEnd({ cwd, begun: name });
+    };
+    window?.onClosed(() => {
+      isClosed = true;
+      for (const [name, cwd] of begun) void endAbandoned(name, cwd);
+    });
     return {
       ...operations,
       changeBegin: async (change) => {
         const answer = await operations.changeBegin(change);
-        if (answer.ok) begun.add(answer.begun);
+        if (answer.ok && isClosed) void endAbandoned(answer.begun, change.cwd);
+        else if (answer.ok) begun.set(answer.begun, change.cwd);
         return answer;
       },
       changeEnd: (change) => {

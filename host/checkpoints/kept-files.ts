@@ -4,10 +4,12 @@ import { setImmediate } from "node:timers/promises";
 import { isEnvFile } from "#common/projects/env-files.ts";
 import { madeFolders } from "../coder/repo-files.ts";
 import { namesIn, runGit } from "../coder/run-git.ts";
+import { listOf } from "./exact-git.ts";
 
 const largestNewFile = 50_000_000;
 /** What the repository itself holds only encrypted, or not at all because it is large. */
-const keptByOthers = ["git-crypt", "crypt", "lfs"].map((filter) => `:(exclude,attr:filter=${filter})`);
+const otherKeepers = ["git-crypt", "crypt", "lfs"];
+const keptByOthers = otherKeepers.map((filter) => `:(exclude,attr:filter=${filter})`);
 
 export interface KeptFiles {
   /** Each as it was when it was looked at, which was before git read it. */
@@ -21,6 +23,11 @@ export interface KeptFiles {
 /** Secrets, and what the studio keeps in a project. No checkpoint holds them, and no rewind touches them. */
 export function isKeptOut(path: string): boolean {
   return isEnvFile(path) || path.split("/").includes(".daravor");
+}
+
+export async function findKeptByOthers(folder: string, paths: readonly string[]): Promise<ReadonlySet<string>> {
+  const fields = (await runGit(folder, ["check-attr", "-z", "--stdin", "filter"], { input: listOf(paths) })).split("\0");
+  return new Set(paths.filter((_path, index) => otherKeepers.includes(fields[3 * index + 2] ?? "")));
 }
 
 /** The files of a folder that a checkpoint holds. Those that another checkpoint holds are among them in any case. */

@@ -9,7 +9,8 @@ const noGit = "Git isn't installed on this computer, and the studio needs it to 
 /** Whether some repository keeps the folder. One around it may ignore it. */
 export async function isKeptByGit(folder: string): Promise<boolean> {
   if (existsSync(join(folder, ".git"))) return true;
-  const isWithin = await runGit(folder, ["rev-parse", "--git-dir"]).then(() => true, () => false);
+  // Git refuses one that belongs to somebody else, or whose settings are broken, but it is there.
+  const isWithin = await runGit(folder, ["rev-parse", "--git-dir"]).then(() => true, (error: Error) => !error.message.includes("not a git repository"));
   const isIgnored = isWithin && (await runGit(folder, ["check-ignore", "--quiet", "."]).then(() => true, () => false));
   return isWithin && (!isIgnored || namesIn(await runGit(folder, ["ls-files", "-z"], { needsNoFilters: true })).length > 0);
 }

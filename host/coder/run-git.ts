@@ -79,8 +79,8 @@ function startOf(args: readonly string[], env: NodeJS.ProcessEnv = {}): GitStart
   // By its mere name, Windows would look for it in the folder first.
   const program = findProgram(["git"], []);
   if (!program) throw new Error("Git isn't installed on this computer.");
-  // Without optional locks, git doesn't refresh its index on the way.
-  return { program, args: [...runsNothing, ...args], env: { GIT_OPTIONAL_LOCKS: "0", ...fetchesNothing, ...env } };
+  // Without optional locks, git doesn't refresh its index on the way. What it says is read here as well, so it says it in English.
+  return { program, args: [...runsNothing, ...args], env: { GIT_OPTIONAL_LOCKS: "0", LANGUAGE: "en", ...fetchesNothing, ...env } };
 }
 
 function run(folder: string, { program, args, env }: GitStart, more: GitInput): Promise<string> {

@@ -1,5 +1,5 @@
 import type { PageDriverOperations } from "#common/operations/page-driver-operations.ts";
-import type { OperationFamily } from "../operations/operation-family.ts";
+import type { OperationFamily, PageWindow } from "../operations/operation-family.ts";
 import type { PageHands } from "./page-hands.ts";
 import { SendingHold } from "./sending/sending-hold.ts";
 
@@ -22,12 +22,22 @@ interface DrivenChrome {
 const noView = { ok: false, error: "This page is no longer open." } as const;
 
 export function pageDriverFamily(views: PageDriverViews, chrome: DrivenChrome): OperationFamily {
-  return () => (views.isAvailable ? operationsOn(views, chrome) : {});
+  /** Pages that a step holds, each with the window that is to release it. */
+  const holders = new Map<SendingHold, PageWindow>();
+  return (window) => (views.isAvailable ? operationsOn(views, chrome, { window, holders }) : {});
 }
 
-function operationsOn(views: PageDriverViews, chrome: DrivenChrome): PageDriverOperations {
+function operationsOn(views: PageDriverViews, chrome: DrivenChrome, { window, holders }: { window: PageWindow; holders: Map<SendingHold, PageWindow> }): PageDriverOperations {
   // Some steps open the first tab.
   const withoutPage = new SendingHold({ addressOf: () => "", hasLink: async () => false }, undefined);
+  window.onClosed(() => {
+    // The owner's own Chrome lives on, and nobody would answer to what he does there.
+    for (const [sending, holder] of holders) if (holder === window) {
+      holders.delete(sending);
+      sending.release();
+    }
+    withoutPage.close();
+  });
   const holdOf = (id: number) => (id === 0 ? withoutPage : (id < 0 ? chrome : views).find(id)?.hands.sending);
   const holdOfStep = (id: number) => {
     const sending = holdOf(id);
@@ -44,10 +54,12 @@ function operationsOn(views: PageDriverViews, chrome: DrivenChrome): PageDriverO
     nativeCancelInput777: async ({ webContentsId }) => ({ cancelled: views.find(webContentsId)?.hands.cancelInput() ?? false }),
     browserWaitNetworkIdle: async ({ webContentsId, timeoutMs, quietWindowMs }) =>
       views.find(webContentsId)?.hands.waitNetworkIdle(timeoutMs, quietWindowMs) ?? { idle: true },
-    pageHoldSending: async ({ webContentsId, isHeld, isWatched, ...occasion }) => {
+    pageHoldSending: async ({ webContentsId, isHeld, isWatched, isPress = false, ...occasion }) => {
       const sending = isHeld ? holdOfStep(webContentsId) : holdOf(webContentsId);
+      if (sending && isHeld) holders.set(sending, window);
+      else if (sending) holders.delete(sending);
       await (isHeld ? sending?.begin(occasion) : sending?.release(isWatched));
-      return { hasSocket: sending?.hasSocket ?? false, hasOnlyCopy: isHeld && (await sending?.hasOnlyCopy()) === true };
+      return { hasSocket: sending?.hasSocket ?? false, hasOnlyCopy: isHeld && isPress && (await sending?.hasOnlyCopy()) === true };
     },
     pageNextSending: async ({ webContentsId }) => holdOf(webContentsId)?.next() ?? null,
     pageAnswerSending: async ({ webContentsId, isAllowed, ids }) => holdOf(webContentsId)?.answer(isAllowed, ids),

@@ -7,7 +7,8 @@ import { namesIn, runGit } from "../coder/run-git.ts";
 import { copyDependencies } from "../worktrees/copy-dependencies.ts";
 
 const atOnce = 32;
-const setting = /^([ \t]*(?:export[ \t]+)?\w+[ \t]*=[ \t]*["']?)([^"'\s#]+)/gm;
+const setting = /^([ \t]*(?:export[ \t]+)?(\w+)[ \t]*=[ \t]*["']?)([^"'\s#]+)/gm;
+const dataHost = /(?:DB|DATABASE|SQL|PG|POSTGRES|MARIA|MONGO|REDIS|MAIL|SMTP|AMQP|RABBIT)\w*(?:HOST|HOSTNAME|SERVER)$/i;
 const ownScheme = /^(?:https?|wss?):|^(?:file|sqlite\d?):(?!\/)/i;
 const address = /^([a-z][\w+.-]+:)\/*[\w/.]/i;
 
@@ -34,7 +35,7 @@ export async function leaveDataBehind(copy: string): Promise<boolean> {
   const files = (await listRepoFiles(copy)).filter((file) => isEnvFile(file)).map((file) => join(copy, file));
   const changed = await Promise.all(files.map(async (file) => {
     const text = await readFile(file, "utf8").catch(() => "");
-    const without = text.replace(setting, (_all, start: string, value: string) => start + withoutData(value));
+    const without = text.replace(setting, (_all, start: string, name: string, value: string) => start + withoutData(name, value));
     if (without !== text) await writeFile(file, without);
     return without !== text;
   }));
@@ -43,11 +44,14 @@ export async function leaveDataBehind(copy: string): Promise<boolean> {
 
 /** What a program of the owner's would find in his own surroundings. */
 export function surroundingsWithoutData(): NodeJS.ProcessEnv {
-  return Object.fromEntries(Object.entries(process.env).flatMap(([name, value = ""]) => (/^\w+:\/\//.test(value) && withoutData(value) !== value ? [[name, withoutData(value)]] : [])));
+  const named = Object.entries(process.env).filter(([name, value = ""]) => dataHost.test(name) || /^\w+:\/\//.test(value));
+  return Object.fromEntries(named.map(([name, value = ""]) => [name, withoutData(name, value)]));
 }
 
-function withoutData(value: string): string {
+function withoutData(name: string, value: string): string {
   const scheme = ownScheme.test(value) ? undefined : address.exec(value)?.[1];
   if (scheme) return `${scheme}//127.0.0.1:9/none`;
+  // No such name is ever given to a computer.
+  if (dataHost.test(name) && /^[\w.:-]+$/.test(value)) return `${value}.invalid`;
   return isAbsolute(value) && value !== "/" && existsSync(value) ? join(value, "none") : value;
 }

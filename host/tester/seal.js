@@ -1,5 +1,5 @@
-// Runs first in each Node process of a copied app. The app may do there whatever it likes; but once the file "shut" lies in the trial's
-// folder, nothing that it does reaches anybody: it connects only to its own servers, and starts no other program.
+// Runs first in each Node process of a copied app. The app may do there whatever it likes, but nothing that it does reaches anybody: it
+// connects only to its own servers, and once the file "shut" lies in the trial's folder, it starts no other program.
 {
   const { appendFileSync, existsSync, writeFileSync } = require("node:fs");
   const { basename, join } = require("node:path");
@@ -7,11 +7,10 @@
   const net = require("node:net");
   const programs = require("node:child_process");
 
-  const folder = process.env.DARAVOR_TRIAL;
-  const markOf = (place) => join(folder, `own-${encodeURIComponent(String(place)).slice(-200)}`);
-  const isShut = () => existsSync(join(folder, "shut"));
+  const markOf = (place) => join(__dirname, `own-${encodeURIComponent(String(place)).slice(-200)}`);
+  const isShut = () => existsSync(join(__dirname, "shut"));
   const refuse = (place) => {
-    appendFileSync(join(folder, "refused"), `${place}\n`);
+    appendFileSync(join(__dirname, "refused"), `${place}\n`);
     return Object.assign(new Error(`connect ECONNREFUSED ${place}`), { code: "ECONNREFUSED", syscall: "connect" });
   };
 
@@ -29,7 +28,8 @@
     const [options] = Array.isArray(given[0]) ? given[0] : net._normalizeArgs(given);
     const { path, port, host = "localhost" } = options;
     const isHere = path !== undefined || /^(?:localhost|127\.\d+\.\d+\.\d+|::1|0\.0\.0\.0|::)$/.test(host);
-    if (!isShut() || (isHere && existsSync(markOf(path ?? port)))) return connect.apply(this, given);
+    // Also while the app starts: what it opens then, such as its database, would stay open.
+    if (isHere && existsSync(markOf(path ?? port))) return connect.apply(this, given);
     const error = refuse(path ?? `${host}:${port}`);
     process.nextTick(() => this.destroy(error));
     return this;
@@ -37,11 +37,19 @@
 
   /** Node's own programs are sealed as well, and those of packages build pages. */
   const isOurs = (file) => file === process.execPath || /^node(?:\.exe)?$/i.test(basename(String(file))) || /[\\/]node_modules[\\/]/.test(String(file));
+  /** Many an app gives its programs other options, or surroundings of their own. */
+  const withSeal = (variables = []) => {
+    const name = "NODE_OPTIONS=";
+    const seal = `--require ${JSON.stringify(__filename)}`;
+    const given = variables.findLast((variable) => variable.startsWith(name))?.slice(name.length) ?? "";
+    return given.includes(seal) ? variables : [...variables.filter((variable) => !variable.startsWith(name)), `${name}${seal} ${given}`];
+  };
   const { spawn } = programs.ChildProcess.prototype;
   programs.ChildProcess.prototype.spawn = function (options) {
-    if (!isShut() || isOurs(options.file)) return spawn.call(this, options);
+    const sealed = { ...options, envPairs: withSeal(options.envPairs) };
+    if (!isShut() || isOurs(options.file)) return spawn.call(this, sealed);
     refuse(options.file);
-    return spawn.call(this, { ...options, file: join(folder, "none") });
+    return spawn.call(this, { ...sealed, file: join(__dirname, "none") });
   };
   for (const name of ["execFileSync", "execSync", "spawnSync"]) {
     const run = programs[name];

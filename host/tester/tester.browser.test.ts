@@ -88,14 +88,17 @@ test("notices what fails without an error, or only the second time", async () =>
 
 const mailer = `
   const http = require("node:http"), { connect } = require("node:net"), { execFile } = require("node:child_process"), { writeFileSync } = require("node:fs");
+  const database = connect(OTHER, "localhost").on("error", () => {});
   const post = (path) => \`fetch("\${path}", { method: "POST" }).then((answer) => answer.json())\`;
   http.createServer((request, response) => {
     if (request.url === "/") return response.writeHead(200, { "content-type": "text/html" }).end(\`<h1>Orders</h1><button onclick='\${post("/mail")}'>Send the bill</button>
-      <button onclick='\${post("/curl")}'>Tell the bank</button> <button onclick='\${post("/save")}'>Delete all orders</button> <a href="http://localhost:OTHER/">Pay</a>\`);
+      <button onclick='\${post("/curl")}'>Tell the bank</button> <button onclick='\${post("/save")}'>Delete all orders</button>
+      <button onclick='\${post("/members")}'>Delete all members</button> <a href="http://localhost:OTHER/">Pay</a>\`);
     if (request.method !== "POST") return response.writeHead(404).end();
     const answer = (error) => response.writeHead(error ? 500 : 200).end(JSON.stringify({ error: String(error) }));
     if (request.url === "/mail") return void connect(OTHER, "localhost").on("connect", () => answer()).on("error", answer);
     if (request.url === "/curl") return void execFile("curl", ["http://localhost:OTHER/"], answer);
+    if (request.url === "/members") return void database.write("delete", answer);
     writeFileSync("orders.txt", "none");
     answer();
   }).listen(process.env.PORT);`;
@@ -117,9 +120,10 @@ test("lets nothing leave the copy, and leaves the owner's records alone", async 
   writeFileSync(join(app, "orders.txt"), "42 orders");
   try {
     const trial = await tryCopy({ programs, maps: new AppMaps(), chromiumFlags: [], trials: join(folder, "trials") }, app);
-    expect(trial).toMatchObject({ pages: ["/"], buttons: 3, faults: [] });
+    expect(trial).toMatchObject({ pages: ["/"], buttons: 4, faults: [] });
     expect(trial.untried.map(({ part, reason }) => `${part}: ${reason}`)).toEqual([
       `“Send the bill”: it wants to reach localhost:${port}, which a test may not`, expect.stringMatching(/^“Tell the bank”: it wants to reach .*curl/),
+      `“Delete all members”: it needs localhost:${port}`,
     ]);
     expect([reached, readFileSync(join(app, "orders.txt"), "utf8")]).toEqual([0, "42 orders"]);
     expect([await isServedFrom(process.cwd(), port), await isServedFrom(app, port)]).toEqual([true, false]);

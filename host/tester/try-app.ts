@@ -155,7 +155,7 @@ class Trial {
   /** What it has wanted to reach since then, and a copy may not; "" for nothing. */
   async #needsOf(refusedBefore: number): Promise<string> {
     const [wanted] = (await this.#app.refused()).slice(refusedBefore);
-    return wanted ?? (this.#limits.lacksData ? "data that lies outside of the project" : "");
+    return wanted ?? this.#app.missing ?? (this.#limits.lacksData ? "data that lies outside of the project" : "");
   }
 
   /** An app of one page answers everywhere; what it shows at an address without a page tells. */

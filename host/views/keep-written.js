@@ -7,21 +7,25 @@
   const fields = () => [...document.querySelectorAll("input:not([type=password], [type=file], [type=hidden], [type=submit], [type=button]), textarea, select")];
   const nameOf = (field) => [field.localName, field.type, field.id, field.name, field.form?.id ?? ""].join(" ");
   const isTick = ({ type }) => type === "checkbox" || type === "radio";
-  const isWritten = (field) => {
-    if (field.localName === "select") return [...field.options].some((option) => option.selected !== option.defaultSelected);
-    return isTick(field) ? field.checked !== field.defaultChecked : field.value !== field.defaultValue;
-  };
+  // What the app itself has put into a field is the app's to keep.
+  const written = new WeakSet();
+  for (const type of ["input", "change"]) addEventListener(type, ({ isTrusted, target }) => isTrusted && written.add(target), true);
+  const soonMs = 1000;
+  let putBackAt = -Infinity;
 
   addEventListener("pagehide", () => {
+    // Some apps load anew because of what has just been put back.
+    if (performance.now() - putBackAt < soonMs) return;
     const counts = new Map();
-    const written = fields().flatMap((field) => {
+    const kept = fields().flatMap((field) => {
       const name = nameOf(field);
       const number = counts.get(name) ?? 0;
       counts.set(name, number + 1);
       const isInFront = field === document.activeElement;
-      return isInFront || isWritten(field) ? [{ name, number, value: isTick(field) ? field.checked : field.value, isInFront }] : [];
+      if (!isInFront && !written.has(field)) return [];
+      return [{ name, number, isInFront, ...(written.has(field) && { value: isTick(field) ? field.checked : field.value }) }];
     });
-    if (written.length > 0) sessionStorage.setItem(key, JSON.stringify(written));
+    if (kept.length > 0) sessionStorage.setItem(key, JSON.stringify(kept));
   });
 
   const kept = sessionStorage.getItem(key);
@@ -34,10 +38,14 @@
     waiting = waiting.filter(({ name, number, value, isInFront }) => {
       const field = fields().filter((other) => nameOf(other) === name)[number];
       if (!field) return true;
-      if (isTick(field) && field.checked !== value) field.click();
-      if (!isTick(field) && field.value !== value) {
-        field.value = value;
-        for (const type of ["input", "change"]) field.dispatchEvent(new Event(type, { bubbles: true }));
+      if (value !== undefined) {
+        written.add(field);
+        putBackAt = performance.now();
+        if (isTick(field) && field.checked !== value) field.click();
+        if (!isTick(field) && field.value !== value) {
+          field.value = value;
+          for (const type of ["input", "change"]) field.dispatchEvent(new Event(type, { bubbles: true }));
+        }
       }
       if (isInFront) field.focus();
       return false;

@@ -7,12 +7,15 @@ import { madeFolders } from "../coder/repo-files.ts";
 const dependencyFolders = new Set(["node_modules", "vendor"]);
 /** What servers keep there between runs: two at a time would get in each other's way. */
 const ownOfEach = new Set([".vite", ".vite-temp", ".cache"]);
+/** Builds and installers write into these as they stand. */
+const writtenInPlace = new Set([".prisma", ".package-lock.json"]);
 /** Deep enough for "apps/shop/node_modules". */
 const deepest = 3;
 
 /**
  * What a project's package manager has installed, in another folder beside the same files. It takes no room: the disk shares the
- * content, or where it can't, the files themselves. What writes into such a file then changes it for the project as well.
+ * content, or where it can't, the files themselves. What writes into such a file then changes it for the project as well, but for
+ * those that are known to be written to.
  */
 export async function copyDependencies(from: string, to: string): Promise<void> {
   for (const { path, isLink } of await findDependencies(from)) {
@@ -46,12 +49,15 @@ async function findDependencies(root: string): Promise<Dependencies[]> {
 /** One by one, tens of thousands of links take half the time that they do at once. */
 async function copyFolder(from: string, to: string, top: string): Promise<void> {
   const bring = cheapestCopy();
+  const copies = new Set<string>();
   const folders = [top];
   for (let folder = folders.pop(); folder !== undefined; folder = folders.pop()) {
     mkdirSync(join(to, folder));
     for (const entry of readdirSync(join(from, folder), { withFileTypes: true })) {
       const path = join(folder, entry.name);
-      if (entry.isFile()) await bring(join(from, path), join(to, path));
+      const isCopy = copies.has(folder) || writtenInPlace.has(entry.name);
+      if (isCopy) copies.add(path);
+      if (entry.isFile()) await (isCopy ? copyFile : bring)(join(from, path), join(to, path));
       else if (entry.isSymbolicLink()) copyLink(from, to, path);
       else if (entry.isDirectory() && !ownOfEach.has(entry.name)) folders.push(path);
     }

@@ -18,7 +18,7 @@ test("looks for changes itself where the system has no watchers left", async () 
   const watched = new WatchedFolder(folder, onChange);
   await watched.settle();
   expect(onChange).not.toHaveBeenCalled();
-  writeFileSync(join(folder, "new.js"), "");
+  for (const name of ["new.js", "vite.config.ts.timestamp-1767090000000-5f3a1c.mjs", "tsup.config.bundled_x1y2.mjs"]) writeFileSync(join(folder, name), "");
   rmSync(join(folder, "old.js"));
   await vi.waitFor(() => expect(onChange).toHaveBeenCalledOnce(), 3_500);
   expect([...(onChange.mock.calls[0]?.[0].keys() ?? [])]).toEqual(["old.js", "new.js"]);

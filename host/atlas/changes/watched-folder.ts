@@ -9,8 +9,8 @@ const longestWaitMs = 1_500;
 const lookMs = 1_500;
 /** By then the system has told of what was written before. */
 const arrivalMs = 30;
-/** Programs write them all the time, and they tell nothing of an app. */
-const passing = /(?:\.(?:log|tmp|temp|swp|swx|lock|pid|tsbuildinfo)|-journal|-wal|-shm|~|\.DS_Store)$|^\.#/;
+/** Programs write them all the time, and they tell nothing of an app. Of a tool's settings, some write a copy at each start. */
+const passing = /(?:\.(?:log|tmp|temp|swp|swx|lock|pid|tsbuildinfo)|\.timestamp-\d+(?:-\w+)?\.mjs|\.bundled_\w+\.[cm]?js|-journal|-wal|-shm|~|\.DS_Store)$|^\.#/;
 /** Where programs put whole sites that they have made. */
 const madeSites = new Set(["_site", ".astro", ".output", ".angular", ".parcel-cache", ".docusaurus", ".wrangler"]);
 

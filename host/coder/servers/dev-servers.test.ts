@@ -1,6 +1,7 @@
-import { chmodSync, mkdirSync, mkdtempSync, realpathSync, rmSync, writeFileSync } from "node:fs";
+import { chmodSync, mkdirSync, mkdtempSync, readFileSync, realpathSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
+import { setTimeout as pause } from "node:timers/promises";
 import { beforeEach, expect, test, vi } from "vitest";
 import { RunningPrograms } from "../../programs/running-programs.ts";
 import type { WhenChanged } from "../../views/fetched-files.ts";
@@ -99,6 +100,20 @@ test("a server starts anew with the end of the work, takes its pages along, and 
   expect(await manage("status")).toEqual({ ok: true, cwd: folder, running: false });
 });
 
+test("a server that is stopped while it starts anew stays away", async () => {
+  const slow = `require("node:fs").appendFileSync("starts.log", "x"); process.on("SIGTERM", () => setTimeout(process.exit, 1000));
+    require("node:http").createServer().listen(0, function () { console.log("port " + this.address().port) })`;
+  write({ "package.json": JSON.stringify({ scripts: { dev: "node server.js" } }), "server.js": slow });
+  const { manage } = serve();
+  await manage("start");
+  write({ "server.js": `${slow};` });
+  expect(await manage("status")).toMatchObject({ isOutdated: true });
+  await pause(300);
+  expect(await manage("stop")).toMatchObject({ hasStopped: true });
+  await pause(1000);
+  expect(readFileSync(join(folder, "starts.log"), "utf8")).toBe("x");
+});
+
 test("what a server writes itself doesn't count: its answers' data, and what comes the same time after each start", () => {
   const writings = new OwnWritings();
   const now = Date.now();
@@ -121,8 +136,15 @@ test("what a server writes itself doesn't count: its answers' data, and what com
     vi.advanceTimersByTime(round * 2_000);
     return [...beat, ...left({ "server.js": now })];
   });
+  // Somebody orders on a phone.
+  const orders = [1_000, 3_000, 6_000, 2_000, 9_000].map((age) => {
+    writings.noteStart();
+    vi.advanceTimersByTime(age);
+    return left({ "orders.json": now }).length;
+  });
   vi.useRealTimers();
   expect(beats).toEqual([["beat.json", "server.js"], ["beat.json", "server.js"], ["server.js"], ["server.js"]]);
+  expect([...orders, left({ "orders.json": now }, [], true).length]).toEqual([1, 1, 1, 1, 0, 1]);
 });
 
 test.each([

@@ -62,7 +62,10 @@ export class DevServers {
     const served = this.#served.get(folder);
     await served?.settle();
     const before = served?.server;
-    if (before?.isOutdated) await before.end();
+    if (before?.isOutdated) {
+      await before.end();
+      if (this.#served.get(folder) !== served) return { ok: false, cwd: folder, error: "The server was stopped meanwhile" };
+    }
     const { scriptName, portHint } = { scriptName: wantedScript ?? before?.scriptName, portHint: wantedPort ?? before?.portHint };
     if (portHint && !this.#running(folder) && (await isListening(new URL(`http://localhost:${portHint}/`)))) {
       return { ok: false, cwd: folder, isPortTaken: true, error: `Another program uses port ${portHint}. Choose another, or none` };
@@ -86,8 +89,21 @@ export class DevServers {
         return { ...about, ok: true, running: true, reused: known !== undefined, url };
       }
     }
+    if (!known) void this.#awaitLate(folder, server);
     const next = server.namesAddress ? "Ask for its status in a moment" : 'It prints no address: start it again with its port as "portHint"';
     return { ...about, ...server.failure(`The server runs, but hasn't answered within ${longestStartMs / 1000} seconds. ${next}`) };
+  }
+
+  /** It may come up when nobody waits for it any more. */
+  async #awaitLate(folder: string, server: DevServer): Promise<void> {
+    while (!server.hasEnded && this.#served.get(folder)?.server === server) {
+      const url = await server.address();
+      if (url) {
+        server.upSince = Date.now();
+        return this.#served.get(folder)?.showAt(url);
+      }
+      await pause(workLookMs, undefined, { ref: false });
+    }
   }
 
   /** Whoever names the project means its app as well, which often has a folder of its own. */

@@ -6,11 +6,21 @@ const longestAnswerMs = 1000;
 const steadyMs = 500;
 /** After so many starts in a row it is no chance. Somebody who tries out a program may well edit it soon after each. */
 const certainAfter = { data: 3, program: 5 };
+/** So many starts in a row, at whatever time: the app is in use elsewhere, as on a phone. */
+const inUseAfter = 5;
+
+interface Habit {
+  startedAt: number;
+  age: number;
+  times: number;
+  /** After how many starts in a row it was written while nobody was at work. */
+  unattended: number;
+}
 
 /** Tells what a server writes itself, such as its visitors or what it has built, from what others change in its folder. */
 export class OwnWritings {
   /** By file: how long after a start it was first written, and after how many starts in a row. */
-  readonly #habits = new Map<string, { startedAt: number; age: number; times: number }>();
+  readonly #habits = new Map<string, Habit>();
   /** What it has written as it answered, while nobody else was at work. */
   readonly #answers = new Set<string>();
   #startedAt = performance.now();
@@ -40,18 +50,21 @@ export class OwnWritings {
     return new Map([...changes].filter(([file, at]) => {
       const isAnswer = !programText.test(file) && askedAt.some((asked) => at > asked && at < asked + longestAnswerMs);
       if (isAnswer && !isAtWork) this.#answers.add(file);
-      return !(isAnswer && this.#answers.has(file)) && !isOwnReport(file) && !this.#isHabit(file);
+      return !(isAnswer && this.#answers.has(file)) && !isOwnReport(file) && !this.#isHabit(file, isAtWork);
     }));
   }
 
-  #isHabit(file: string): boolean {
+  #isHabit(file: string, isAtWork: boolean): boolean {
     const startedAt = this.#startedAt;
-    const needed = certainAfter[programText.test(file) ? "program" : "data"];
-    const before = this.#habits.get(file);
-    if (before && (before.startedAt === startedAt || before.times === needed)) return before.times === needed;
-    const age = performance.now() - startedAt;
-    const times = before && Math.abs(before.age - age) < steadyMs ? before.times + 1 : 1;
-    this.#habits.set(file, { startedAt, age, times });
-    return times === needed;
+    const isProgram = programText.test(file);
+    const needed = certainAfter[isProgram ? "program" : "data"];
+    let habit = this.#habits.get(file);
+    if (!habit || (habit.startedAt !== startedAt && habit.times !== needed)) {
+      const age = performance.now() - startedAt;
+      const times = habit && Math.abs(habit.age - age) < steadyMs ? habit.times + 1 : 1;
+      habit = { startedAt, age, times, unattended: isAtWork ? 0 : (habit?.unattended ?? 0) + 1 };
+      this.#habits.set(file, habit);
+    }
+    return habit.times === needed || (!isProgram && !isAtWork && habit.unattended >= inUseAfter);
   }
 }

@@ -8,6 +8,7 @@ import { servedChanges } from "./served-changes.ts";
 /** By then a server has brought what is imported into its pages. */
 const modulesMs = 500;
 const noteText = /\.mdx?$/i;
+const database = /\.(?:db3?|sqlite3?)$/i;
 
 /** A page that the studio shows. */
 export interface ServedPage {
@@ -99,10 +100,12 @@ export class ServedFolder {
     const { folder, isAtWork, onOutdated } = this.#options;
     const server = this.#server;
     if (server.upSince === 0 && !server.hasEnded) return this.#writings.noteAtStart(changes);
-    const others = this.#writings.leaveOut(changes, { askedAt: pages.map(({ toldAt }) => toldAt), isAtWork: isAtWork(folder) });
+    const isWorking = isAtWork(folder);
+    const others = this.#writings.leaveOut(changes, { askedAt: pages.map(({ toldAt }) => toldAt), isAtWork: isWorking });
     if (others.size === 0) return;
     const latest = Math.max(...others.values());
-    const areNotes = [...others.keys()].every((file) => noteText.test(file));
+    // Into a database the app writes for whoever uses it elsewhere. Whoever works on the app may have put another in its place.
+    const areNotes = [...others.keys()].every((file) => noteText.test(file) || (!isWorking && database.test(file)));
     if (areNotes || server.renewal === "request") {
       for (const page of pages) void page.renew(() => latest, areNotes);
     } else {

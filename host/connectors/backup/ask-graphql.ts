@@ -37,18 +37,28 @@ const usualPauseMs = 3000;
 const longestThrottleMs = 5 * 60_000;
 
 /** Asks as fast as the service allows, and once more where it had trouble: all this only reads. */
-export function graphqlOf({ name, address, headers, key, ask, pause }: {
+export function graphqlOf({ name, address, headers, key: firstKey, renewKey, ask, pause }: {
   name: string; address: URL; headers: ServiceRequest["headers"]; key: string; ask: Ask; pause: (ms: number) => Promise<void>;
+  /** Gives the same where it can't be renewed. */
+  renewKey: () => Promise<string>;
 }): AskGraphql {
+  let key = firstKey;
   const request = (query: string): ServiceRequest => ({
     address, method: "POST", headers: { accept: "application/json", "content-type": "application/json", "user-agent": "studio", ...headers, authorization: `Bearer ${key}` }, body: JSON.stringify({ query }),
   });
   return async (query) => {
     let throttledMs = 0;
     let failures = 0;
+    let isRenewed = false;
     for (;;) {
       const { status, data } = await ask(name, request(query)).catch((error: unknown) => ({ status: 0, data: reasonOf(error) }));
-      if (status === 401) throw new SignInRequired(`${name} doesn't accept the saved key (401).`);
+      if (status === 401) {
+        const before = key;
+        if (!isRenewed) key = await renewKey();
+        if (key === before) throw new SignInRequired(`${name} doesn't accept the saved key (401).`);
+        isRenewed = true;
+        continue;
+      }
       const answer = answerSchema.safeParse(withoutKey(data, key)).data;
       const isThrottled = status === 429 || answer?.errors.some(({ extensions }) => extensions?.code === "THROTTLED");
       if (isThrottled) {

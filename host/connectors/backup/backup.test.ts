@@ -45,7 +45,7 @@ function connect(password: string, { root = account, answer = () => undefined }:
   let count = 0;
   const ask: Ask = async (_name, request) => answer(request, count++) ?? { status: 200, data: server((JSON.parse(request.body) as { query: string }).query) };
   const entry: VaultEntry = { id: credentialIdOf("shop", "jobber"), siteName: "Jobber", url: "https://secure.getjobber.com", username: "", notes: "", updatedAt: 0, hasPassword: true, companyName: "Ana's Shop" };
-  const vault = { vaultList: async () => (password ? [entry] : []), vaultGetCredentials: async () => ({ ...entry, password }), vaultSave: async (change: Partial<VaultEntry>) => (saved.push(change), []) };
+  const vault = { vaultList: async () => (password ? [entry] : []), vaultGetCredentials: async () => ({ ...entry, password, ...saved.at(-1) }), vaultSave: async (change: Partial<VaultEntry>) => (saved.push(change), []) };
   return { operations: backupFamily(vault, folder, ask)({} as PageWindow) as BackupOperations, saved };
 }
 
@@ -108,17 +108,20 @@ it.each([
   expect(readdirSync(folder)).toEqual([]);
 });
 
-it("renews a key that holds for an hour, and keeps what renews it next", async () => {
+it("renews a key that holds for an hour, also on the way, and keeps what renews it next", async () => {
   const asked: (string | undefined)[] = [];
+  const next: Record<string, string> = { first: "second", second: "third" };
   const { operations, saved } = connect("id:secret:first", {
     answer({ address, headers, body }) {
       asked.push(headers["authorization"]);
-      return address.pathname === "/api/oauth/token" && body.includes("refresh_token=first") ? { status: 200, data: { access_token: "fresh-token", refresh_token: "second" } } : undefined;
+      const renewal = new URLSearchParams(body).get("refresh_token") ?? "";
+      if (address.pathname === "/api/oauth/token") return { status: 200, data: { access_token: `token-${next[renewal]}`, refresh_token: next[renewal] } };
+      return asked.length > 5 && headers["authorization"] === "Bearer token-second" ? { status: 401, data: {} } : undefined;
     },
   });
   expect(await operations.jobberFullBackupExecute(run)).toMatchObject({ ok: true });
-  expect(new Set(asked)).toEqual(new Set([undefined, "Bearer fresh-token"]));
-  expect(saved).toMatchObject([{ password: "id:secret:second", companyName: "Ana's Shop" }]);
+  expect(new Set(asked)).toEqual(new Set([undefined, "Bearer token-second", "Bearer token-third"]));
+  expect(saved).toMatchObject([{ password: "id:secret:second", companyName: "Ana's Shop" }, { password: "id:secret:third" }]);
 });
 
 it("keeps nothing of a backup that was stopped", async () => {

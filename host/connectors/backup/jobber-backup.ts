@@ -26,8 +26,7 @@ interface Surroundings {
 export async function backUpJobber(request: BackupRequest, surroundings: Surroundings): Promise<BackupAnswer> {
   const { signal } = surroundings;
   try {
-    const key = await openJobber(request.workspaceId, surroundings.vault, surroundings.ask);
-    const { schema, reader } = await learnJobber(key, surroundings);
+    const { schema, reader } = await learnJobber(request.workspaceId, surroundings);
     if (schema.lists.length === 0) return { ok: false, summaryMarkdown: "Jobber offers this key no lists. Nothing was saved." };
     return await keepAll({ schema, reader }, request, surroundings);
   } catch (error) {
@@ -36,10 +35,12 @@ export async function backUpJobber(request: BackupRequest, surroundings: Surroun
   }
 }
 
-async function learnJobber(key: string, { ask, signal }: Surroundings): Promise<{ schema: GraphqlSchema; reader: ListReader }> {
+async function learnJobber(workspaceId: string, { vault, ask, signal }: Surroundings): Promise<{ schema: GraphqlSchema; reader: ListReader }> {
+  const openKey = () => openJobber(workspaceId, vault, ask);
+  const key = await openKey();
   const learn = async (version: string) => {
     const askJobber = graphqlOf({
-      name: "Jobber", address: new URL("/api/graphql", jobberOrigin), headers: { "x-jobber-graphql-version": version }, key,
+      name: "Jobber", address: new URL("/api/graphql", jobberOrigin), headers: { "x-jobber-graphql-version": version }, key, renewKey: openKey,
       ask: (name, request) => {
         signal.throwIfAborted();
         return ask(name, request);

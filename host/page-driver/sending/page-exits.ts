@@ -23,7 +23,7 @@ export class PageExits {
     this.#requests = requests;
     this.#judge = judge;
     this.#siteWorkers = siteWorkers;
-    this.#sockets = new SocketGate(() => requests.reload());
+    this.#sockets = new SocketGate((prepare) => requests.reload(prepare));
     requests.onNextPage(() => void this.#sockets.openToNew());
   }
 

@@ -8,7 +8,10 @@ test("after a no, the page loads anew from where it was pressed, and only once",
   const requests = new PageRequests({ session: { send } as Partial<DevToolsSession> as DevToolsSession, addressOf: () => address, hasLink: async () => false }, () => {});
   requests.endLoading();
   address = "http://bank.test/confirm/17";
-  for (const _ of ["the press", "the page, as it loads"]) requests.reload();
+  // A page that stays keeps its frames.
+  const emptyFrames = vi.fn(async () => {});
+  for (const _ of ["the press", "the page, as it loads"]) requests.reload(emptyFrames);
+  expect(emptyFrames).toHaveBeenCalledOnce();
   await vi.waitFor(() => expect(send.mock.calls).toEqual([["Runtime.evaluate", { expression: 'history.replaceState(null, "", "http://bank.test/transfers")' }], ["Page.reload"]]));
   requests.endLoading();
   requests.reload();

@@ -222,9 +222,10 @@ export class PageRequests {
   /**
    * To be called for what is gone only with its page. Once for each press: many a page sends the same again as it loads, and would be loaded anew
    * for ever. A press may have given the page another address, too, which could do by itself what was refused. And what has led to the page isn't done
-   * again, such as "/heater?turn=on": a page that has come with an order that was sent stays, without what was refused.
+   * again, such as "/heater?turn=on": a page that has come with an order that was sent stays, without what was refused. `prepare` is called only where
+   * the page doesn't stay.
    */
-  reload(): void {
+  reload(prepare = async (): Promise<void> => {}): void {
     if (this.#hasReloaded || this.#isAnswerToForm) return;
     this.#hasReloaded = true;
     const shown = this.#page.addressOf();
@@ -234,7 +235,7 @@ export class PageRequests {
     this.expectLeaving(hasTurned ? url : "");
     // Opened anew in any other way, the page before would live on, with what its sockets still hold.
     const turnBack = hasTurned && this.#page.session?.send("Runtime.evaluate", { expression: `history.replaceState(null, "", ${JSON.stringify(url)})` }).catch(() => {});
-    void Promise.race([turnBack, sleep(longestTurnMs, undefined, { ref: false })]).then(() => this.#page.session?.send("Page.reload").catch(() => {}));
+    void Promise.all([prepare(), Promise.race([turnBack, sleep(longestTurnMs, undefined, { ref: false })])]).then(() => this.#page.session?.send("Page.reload").catch(() => {}));
   }
 
   /** To be called for what is let go. */

@@ -1,7 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { PageDriverOperations } from "#common/operations/page-driver-operations.ts";
+import type { DevToolsSession } from "../../browser/page-session.ts";
 import type { SiteWorkers } from "../../browser/site-workers.ts";
+import { pageDriverFamily, type PageDriverViews } from "../page-driver-family.ts";
+import type { PageHands } from "../page-hands.ts";
 import { Press } from "./press.ts";
 import { SendingHold } from "./sending-hold.ts";
+import { setAside } from "./set-aside.ts";
 
 const letter = { method: "POST", url: "http://mail.test/send", body: "", cause: "script", page: "http://mail.test/", wasRefused: false, isByItself: false } as const;
 const beat = { ...letter, url: "http://mail.test/alive", isByItself: true };
@@ -28,6 +33,47 @@ test("what pages of a site share is held as long as its press is remembered: a t
   expect(workers.release).not.toHaveBeenCalled();
   sending.end();
   expect(workers.release).toHaveBeenCalled();
+});
+
+test("a tab of the owner's own Chrome is released when the window that holds it goes, but not from the next window", async () => {
+  const sending = new SendingHold({ addressOf: () => "http://mail.test/", hasLink: async () => false }, undefined);
+  const family = pageDriverFamily({ isAvailable: true } as PageDriverViews, { find: () => ({ hands: { sending } as Partial<PageHands> as PageHands }) });
+  const holdInNewWindow = async () => {
+    let close = () => {};
+    const onClosed = (listener: () => void) => ((close = listener), () => {});
+    const { pageHoldSending } = family({ id: "", sendEvent: () => {}, sendPicture: () => true, onClosed }) as PageDriverOperations;
+    await pageHoldSending({ webContentsId: -1, isHeld: true });
+    return close;
+  };
+  const closeFirst = await holdInNewWindow();
+  const closeNext = await holdInNewWindow();
+  closeFirst();
+  expect(sending.isAtWork).toBe(true);
+  closeNext();
+  expect(sending.isAtWork).toBe(false);
+  sending.close();
+});
+
+test("a cookie that the owner has set himself isn't taken for the next press's", async () => {
+  let value = "en";
+  const cookies = () => [{ name: "lang", value, domain: "tea.test", path: "/" }];
+  const session = { send: async () => ({ cookies: cookies() }) } as unknown as DevToolsSession;
+  const sending = new SendingHold({ session, addressOf: () => "http://tea.test/", hasLink: async () => false }, undefined);
+  const pressTwice = async (next: string) => {
+    await sending.begin();
+    await vi.advanceTimersByTimeAsync(1);
+    value = next;
+    await sending.begin();
+    await vi.advanceTimersByTimeAsync(1);
+  };
+  await pressTwice("fr");
+  expect(setAside.unseenAt("http://tea.test/")).toMatchObject([{ value: "fr" }]);
+  sending.giveToOwner();
+  setAside.forgetSites(() => true);
+  value = "de";
+  await pressTwice("de");
+  expect(setAside.unseenAt("http://tea.test/")).toEqual([]);
+  sending.close();
 });
 
 test.each([

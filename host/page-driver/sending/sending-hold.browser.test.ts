@@ -733,6 +733,7 @@ test("a page that shows what only the browser keeps is told from one with a serv
   expect(await keeps(notes, "only.test")).toBe(true);
   expect(await keeps(`${notes} fetch("/lang/en.json")`, "files.test")).toBe(true);
   expect(await keeps(`${notes} fetch("/notes")`, "served.test")).toBe(false);
+  expect(await keeps(`${notes} document.body.append(Object.assign(document.createElement("form"), { method: "post", action: "/notes" }))`, "forms.test")).toBe(false);
   const inDatabase = (text: string) => `const opening = indexedDB.open("notes"); opening.onupgradeneeded = () => opening.result.createObjectStore("all").put({ text: "${text}" }, 1); isKept = new Promise((done) => (opening.onsuccess = () => done(opening.result.close()))); p.innerText = "Pay to DE12 3456";`;
   expect([await keeps(inDatabase("Pay to DE12 3456"), "database.test"), await keeps(inDatabase("fire-core/0.10 web"), "counts.test")]).toEqual([true, false]);
   expect(await keeps('localStorage.theme = "dark"; p.innerText = "dark";', "theme.test")).toBe(false);

@@ -175,6 +175,7 @@ export class SendingHold {
     this.#requests.calls.end();
     refusedDeeds.forgetSites((site) => this.#requests.areOfSite(site));
     setAside.forgetSites((site) => this.#requests.areOfSite(site));
+    this.#requests.cookies.forget();
   }
 
   end(): void {

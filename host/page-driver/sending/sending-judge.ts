@@ -179,15 +179,16 @@ export class SendingJudge {
     const body = new URLSearchParams(cookies.map((kept): [string, string] => [cookieOf(kept) ?? "", kept.value])).toString();
     const sent = { method: "COOKIE", url: new URL("/", url).href, body };
     const held = { ...sent, cause: "script", page: requests.address, wasRefused: refusedDeeds.include(sent) } as const;
+    const putBack = this.#pressed.cookies.wayBack(namesOf(cookies));
     const isAllowed = press.verdictFor(press.number) ?? (await new Promise<boolean>((resolve) => press.hold(held, resolve)));
     if (isAllowed) return this.#letStand(url, cookies);
-    await this.#pressed.cookies.settle(namesOf(cookies), false);
+    await putBack();
     for (const { place } of cookies) setAside.note(url, { place, value: "" }, true);
   }
 
   #letStand(url: string, cookies: readonly Kept[]): void {
     setAside.noteSeen(url, cookies);
-    void this.#pressed.cookies.settle(namesOf(cookies), true);
+    this.#pressed.cookies.letStand(namesOf(cookies));
   }
 }
 

@@ -1,5 +1,6 @@
 import { noteChoice } from "./chosen-lists.ts";
 import { programEnd } from "./ending.ts";
+import { senders } from "./pressed/parts.ts";
 import { step } from "./step.ts";
 
 /** What was done by mouse and keys, the agent's or the owner's, since the last reading. */
@@ -19,15 +20,20 @@ export function watchHands(): void {
   });
   listen("click", (event) => {
     const [pressed] = event.composedPath();
-    const hindrance = pressed instanceof Element ? findHindrance(pressed.closest("button, input")) : undefined;
+    const button = pressed instanceof Element ? pressed.closest<HTMLButtonElement>("button, input") : null;
+    const hindrance = findHindrance(button);
     step.heldBack = hindrance && { event, field: hindrance };
+    // Enter in a field also clicks the button of its form.
+    if (button?.matches(senders)) step.sent = (!hindrance && button.form) || undefined;
     const isField = pressed instanceof Element && (pressed.closest(fields) !== null || (pressed as HTMLElement).isContentEditable);
     if (!isField) hands.havePressed = true;
   });
   listen("keydown", (event) => {
     step.heldBack = undefined;
     const [pressed] = event.composedPath();
-    if ((event as KeyboardEvent).key === "Enter" && !(pressed instanceof HTMLTextAreaElement)) hands.havePressed = true;
+    const isEnter = (event as KeyboardEvent).key === "Enter";
+    step.sent = isEnter && pressed instanceof HTMLInputElement ? pressed : undefined;
+    if (isEnter && !(pressed instanceof HTMLTextAreaElement)) hands.havePressed = true;
   });
 }
 

@@ -43,8 +43,8 @@ const rollBackToCheckpoint: ExtendedTool = async (action, { getShellBridge, logA
   const change = await findMeantChange(action, task);
   signal.throwIfAborted();
   const way = bringsBack(action) ? "back" : "away";
-  // A second try is to make sure. Another change would go with it.
-  if (!tag && lastTurned.get(task) === way) return `✅ That is done already. ${change ? `If the owner means the one before it as well, name it: "tag":"${change.request}" for “${escapeOutsideText(change.title)}”.` : ""}`.trim();
+  // A second try is to make sure, and another change would go with it; but not what the task itself has changed since.
+  if (!tag && lastTurned.get(task) === way && change?.request !== task.replyId) return `✅ That is done already. ${change ? `If the owner means the one before it as well, name it: "tag":"${change.request}" for “${escapeOutsideText(change.title)}”.` : ""}`.trim();
   if (change) {
     const turned = await turnBackChange(change);
     if (!turned.ok) return { outcome: "failed", text: `❌ ${turned.error} ${undoByHand}` };

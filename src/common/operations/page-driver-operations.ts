@@ -42,6 +42,8 @@ const heldSchema = z.object({ webContentsId: z.number().int() });
 const holdSchema = heldSchema.extend({
   isHeld: z.boolean(),
   isWatched: z.boolean().optional(),
+  /** It may change what the page keeps in the browser alone: to find that out takes a moment. */
+  isPress: z.boolean().optional(),
   opens: z.string().optional(),
   typed: z.array(z.string()).readonly().optional(),
   /** Others have named the address that it opens: what its page sends while it loads may be the deed. */
@@ -53,7 +55,7 @@ type HoldSending = z.infer<typeof holdSchema>;
 export interface HeldRequest {
   id: number;
   /**
-   * "SEND" for a message through a socket: refused, it is gone only when the page is loaded anew. "CALL" for what goes to another browser without a
+   * "SEND" for a message through a socket: refused, it is gone only with its connection, which is broken off. "CALL" for what goes to another browser without a
    * server. "COOKIE" for what a press has set in cookies, which leaves with all that goes to that site.
    */
   method: string;
@@ -96,7 +98,7 @@ export interface PageDriverOperations {
    * what was let go, or it fetches a picture. To be ended before the next step, too: what comes of this one later is held back, or waits on if
    * `isWatched`, until somebody does something else in the page. The tab in which the step `opens` an address is held with the page. What was `typed`
    * reaches no other site by the way.
-   * `hasSocket`: the page has connections whose messages can't wait, or can't be read. `hasOnlyCopy`: what it shows is kept in the browser alone.
+   * `hasSocket`: the page has connections whose messages can't wait, or can't be read. `hasOnlyCopy`: what it shows is kept in the browser alone, as far as a press asks.
    */
   pageHoldSending(request: HoldSending): Promise<{ hasSocket: boolean; hasOnlyCopy?: boolean }>;
   /** Answers with all that has begun to wait since it was asked last, as soon as there is anything, or with null when the page is held no longer. */

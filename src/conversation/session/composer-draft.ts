@@ -1,6 +1,7 @@
 import { observable, type Observable } from "#platform/state/observable.ts";
 import type { ChatAttachment } from "./chat-attachment.ts";
 import type { ContextPill } from "./context-pill.ts";
+import { pastedIn } from "./others-words.ts";
 
 /** What the owner has not sent yet. It stays when another chat of the same project is opened. */
 export interface DraftContent {
@@ -19,9 +20,21 @@ export function changeDraft(change: (current: DraftContent) => Partial<DraftCont
   draft.update((current) => ({ ...current, ...change(current) }));
 }
 
-/** To be called with each text that he brings from elsewhere. */
+/** What he has last taken out of the draft, and what of that he had pasted into it. */
+let moved: { text: string; pastes: readonly string[] } = { text: "", pastes: [] };
+
+/** To be called before he cuts, copies or drags what he has selected in the draft's field. */
+export function noteMoved({ value, selectionStart, selectionEnd }: HTMLTextAreaElement): void {
+  const text = value.slice(selectionStart, selectionEnd);
+  const { pastes = [] } = draft.getState();
+  if (text) moved = { text, pastes: pastes.some((paste) => paste.includes(text)) ? [text] : pastedIn(text, pastes) };
+}
+
+/** To be called with each text that he pastes or drops there. What he has only moved within it stays his own. */
 export function notePaste(pasted: string): void {
-  if (pasted.trim()) changeDraft(({ pastes = [] }) => ({ pastes: [...pastes, pasted] }));
+  const text = pasted.replace(/\r\n?/g, "\n");
+  const added = text === moved.text ? moved.pastes : [text];
+  if (text.trim() && added.length > 0) changeDraft(({ pastes = [] }) => ({ pastes: [...pastes, ...added] }));
 }
 
 /** What the owner has said goes on after what he has typed. */

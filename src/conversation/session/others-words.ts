@@ -11,8 +11,17 @@ export function quotedIn(text: string): string[] {
 
 /** What still stands in his message of what he has pasted into it. A sentence that he has changed since is his own. */
 export function pastedIn(text: string, pastes: readonly string[]): string[] {
+  return passagesOf(text, pastes).filter((passage) => mayBeOrder.test(passage));
+}
+
+/** What of it others may have written. A message that he has pasted as a whole is his own order: it holds no other. */
+export function pastedBesideWords(text: string, pastes: readonly string[]): string[] {
+  return /[\p{L}\p{N}]/u.test(withoutPassages(text, passagesOf(text, pastes))) ? pastedIn(text, pastes) : [];
+}
+
+function passagesOf(text: string, pastes: readonly string[]): string[] {
   const passages = pastes.map((paste) => paste.replace(/\r\n?/g, "\n").trim()).flatMap((paste) => (text.includes(paste) ? [paste] : paste.split(/(?<=[.!?…。！？])\s+|\n/)));
-  return [...new Set(passages.map((passage) => passage.trim()))].filter((passage) => mayBeOrder.test(passage) && text.includes(passage));
+  return [...new Set(passages.map((passage) => passage.trim()))].filter((passage) => passage !== "" && text.includes(passage));
 }
 
 /** His own words, in a text that others may have written parts of. */

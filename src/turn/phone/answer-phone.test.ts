@@ -1,12 +1,15 @@
 // @vitest-environment happy-dom
 import "fake-indexeddb/auto";
 import { expect, it, vi } from "vitest";
-import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { dockedBrowserAgent as agent } from "#agent/browser/core/docked-browser-agent.ts";
 import { companyOnScreen } from "#plans/store/plan-company.ts";
 import { upsertPlanArtifact } from "#plans/store/changes/save-plan.ts";
+import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
 import { onWindowEvent } from "#platform/windows/window-events.ts";
 import { setDirectorStage } from "#projects/director/report/director-records.ts";
 import { missionAnswerSchema, type PhoneDecision } from "#workbench/mission/phone/phone-mission.ts";
+import { turnChecksTo } from "#workbench/studio/security/check-project.ts";
+import { securityShield } from "#workbench/studio/security/security-shield.ts";
 import { sendChatMessage } from "../send-chat-message.ts";
 import { answerPhone } from "./answer-phone.ts";
 
@@ -41,12 +44,31 @@ it("takes the owner's yes for the plan that he has read, once, and for no other 
   expect(begun).toHaveBeenCalledOnce();
 });
 
-it("takes nothing live that the phone hasn't shown as it is now", async () => {
+it("takes live the very files that the phone has shown, and once", async () => {
   const yes = { about: "release", note: "", receipt: "", isOwnersHand: true } as const;
   await expect(decide({ ...yes, releaseId: "" })).rejects.toThrow("has changed meanwhile");
-  setDirectorStage(dockedBrowserAgent.projectInfo, "awaiting_live_approval");
-  await expect(decide({ ...yes, releaseId: "release_1" })).rejects.toThrow("has changed meanwhile");
-  const { release } = (await askMission()).mission ?? {};
-  // From here on, it is the studio's own way to take it live.
-  await expect(decide({ ...yes, releaseId: release?.id ?? "" })).rejects.toThrow("No coding program is connected");
+  let filesState = "1";
+  const report = { ok: true, checks: [{ id: "tsc", passed: false, blocking: true, severity: "fail" }] };
+  const invoke = async (channel: string) => (channel === "ide:pre-deploy-launchpad-run" ? { ...report, filesState } : { ok: true, findings: [] });
+  setShellBridge({ studioReadFilesState: async () => ({ ok: true, filesState }), invoke } as unknown as ShellBridge);
+  Object.assign(agent, {
+    projectInfo: { projectName: "Tea", projectPath: "/tea", syncedAt: 0, routes: [], keyFiles: [] },
+    bridgePrograms: [{ id: "prog", platform: "cursor", label: "Cursor", addedAt: 1, lastSeenAt: 1, isConnected: true, projectPath: "" }],
+  });
+  setDirectorStage(agent.projectInfo, "awaiting_live_approval");
+  turnChecksTo("/coffee");
+  const askRelease = async () => (await askMission()).mission?.release;
+
+  const first = await askRelease();
+  expect(first?.standing).toBe("It is being checked…");
+  await vi.waitFor(async () => expect(await askRelease()).toMatchObject({ id: first?.id, isBlocked: true }));
+  expect(securityShield.isAt("/coffee")).toBe(true);
+  filesState = "2";
+  await expect(decide({ ...yes, releaseId: first?.id ?? "" })).rejects.toThrow("has changed meanwhile");
+  const releaseId = (await askRelease())?.id ?? "";
+  await expect(decide({ ...yes, releaseId, isOwnersHand: false })).rejects.toThrow("your own tap");
+  const answers = await Promise.allSettled([decide({ ...yes, releaseId }), decide({ ...yes, releaseId })]);
+  expect(answers).toMatchObject([{ status: "fulfilled" }, { reason: { message: "The order for it is on its way already." } }]);
+  await expect(decide({ ...yes, releaseId })).rejects.toThrow("doesn't wait");
+  expect(agent.bridgeMessages.filter(({ type }) => type === "deploy_to_live")).toHaveLength(1);
 });

@@ -1,6 +1,7 @@
 import type { z } from "zod";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { findTestServer } from "#agent/director/test-server.ts";
+import { infoOfProject } from "#agent/ide-bridge/bridge-state.ts";
 import type { PeerPath } from "#common/fleet/door-protocol.ts";
 import { createId } from "#common/ids.ts";
 import type { PlanArtifact } from "#common/plans/plan-record.ts";
@@ -54,8 +55,11 @@ async function decide(decision: PhoneDecision): Promise<string> {
 
 /** The app is started for it, and opened as somebody who has never been there. */
 async function takePicture({ route, isRelease }: z.infer<typeof pictureRequestSchema>): Promise<object> {
-  const folder = isRelease ? dockedBrowserAgent.projectInfo?.projectPath : projectOnScreen()?.path;
-  const { url, reason } = await findTestServer(dockedBrowserAgent, getCurrentChatSessionId(), folder);
+  const shown = isRelease ? null : projectOnScreen();
+  if (!isRelease && !shown?.path) throw new Error("No project is open on your computer.");
+  // In safe mode, the owner decides whether it starts: he has just asked for it.
+  const asked = { projectInfo: infoOfProject(dockedBrowserAgent, shown), isSafeModeInForce: () => false };
+  const { url, reason } = await findTestServer(asked, getCurrentChatSessionId(), shown?.path);
   const page = url && URL.parse(route, url);
   if (!page) throw new Error(reason || "Your app doesn't run on your computer at the moment.");
   if (page.origin !== new URL(url).origin) throw new Error("This is no page of your app.");

@@ -26,7 +26,7 @@ export async function describeMission(): Promise<PhoneMission> {
     bots: describeBots(),
     activeBotId: botManager.getState().activeBotId,
     plans: listWaitingPlans().slice(0, mostPlans).map(describePlan),
-    release: describeRelease(),
+    release: await describeRelease(),
   };
 }
 

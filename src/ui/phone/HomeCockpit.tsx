@@ -40,7 +40,7 @@ export function HomeCockpit() {
           </button>
           <p className="text-center text-label text-soft">{isLarge ? "Tap to see all of it." : "Tap to see it larger."}</p>
         </>
-      ) : (
+      ) : !problem && (
         <EmptyState icon={Monitor}>{isMissing ? "Your computer shows nothing at the moment: it has no screen, and no page is open." : "The picture of your computer's screen is on its way."}</EmptyState>
       )}
     </ScrollArea>

@@ -3,6 +3,7 @@ import { useState } from "react";
 import { oneLine } from "#common/text/one-line.ts";
 import { deviceFleetManager } from "#devices/fleet/device-fleet-manager.ts";
 import { countModules, type AtlasModuleCard } from "#workbench/atlas/atlas-modules.ts";
+import { modulesOfSnapshot } from "#workbench/atlas/modules-of-snapshot.ts";
 import { homeMission, planIdOf, waitingIn } from "#workbench/mission/phone/home-mission.ts";
 import type { ShownPage } from "#workbench/mission/phone/phone-mission.ts";
 import type { SendPanelPrompt } from "../docks/app/send-panel-prompt.ts";
@@ -13,7 +14,6 @@ import { ScrollArea } from "../kit/layout/ScrollArea.tsx";
 import { ProgressBar } from "../kit/signs/ProgressBar.tsx";
 import { Spinner } from "../kit/signs/Spinner.tsx";
 import { ModuleCard } from "../chat/mobile/map/ModuleCard.tsx";
-import { useAtlasModuleCards } from "../chat/mobile/map/use-atlas-module-cards.ts";
 import { moduleRequests } from "../chat/mobile/map/module-requests.ts";
 import { PagePicture } from "./PagePicture.tsx";
 import { ReleaseCard } from "./ReleaseCard.tsx";
@@ -23,7 +23,6 @@ import { WaitingPlanCard } from "./WaitingPlanCard.tsx";
 export function HomeMap({ onSendPrompt }: { onSendPrompt: SendPanelPrompt }) {
   const home = useServiceState(homeMission);
   const { plans, release } = waitingIn(home);
-  const { cards, counts } = useAtlasModuleCards("");
   const [selectedId, setSelectedId] = useState("");
   const [shownPage, setShownPage] = useState<ShownPage | null>(null);
   const show = (route: string, isRelease = false) => setShownPage({ route, isRelease });
@@ -33,7 +32,10 @@ export function HomeMap({ onSendPrompt }: { onSendPrompt: SendPanelPrompt }) {
     return problem ? <EmptyState icon={Unplug} action={<WorkThereButton />}>{problem}</EmptyState> : <div className="m-auto"><Spinner label="Asking your computer" /></div>;
   }
   const { runQa, planNextStep } = moduleRequests(onSendPrompt);
-  const { projectName, doneSteps, totalSteps } = mission;
+  const { projectName, modules, changes, doneSteps, totalSteps } = mission;
+  const cards = modulesOfSnapshot({ atlasModules: modules, recentDiffs: changes });
+  // A changed file is none.
+  const pages = modules.filter(hasPage);
   return (
     <ScrollArea className="flex flex-col gap-3 p-3">
       {problem && <p className="text-soft">{`This is how it was last. ${problem}`}</p>}
@@ -43,10 +45,10 @@ export function HomeMap({ onSendPrompt }: { onSendPrompt: SendPanelPrompt }) {
         <header className="flex items-center gap-3">
           <div className="min-w-0 flex-1">
             <h2 className="truncate text-title font-semibold">{projectName}</h2>
-            <p className="text-soft tabular-nums">{describeCounts(counts)}</p>
+            <p className="text-soft tabular-nums">{describeCounts(countModules(cards))}</p>
           </div>
           {/* The card above has one of its own. */}
-          {cards.length > 0 && !release && <Button icon={Eye} onClick={() => show("/")}>Look at it</Button>}
+          {pages.length > 0 && !release && <Button icon={Eye} onClick={() => show("/")}>Look at it</Button>}
         </header>
       )}
       {totalSteps > 0 && (
@@ -68,12 +70,12 @@ export function HomeMap({ onSendPrompt }: { onSendPrompt: SendPanelPrompt }) {
           onSelect={() => setSelectedId(card.id === selectedId ? "" : card.id)}
           onRunQa={() => runQa(card)}
           onPlanNextStep={() => planNextStep(card)}
-          onLook={hasPage(card) ? () => show(card.route) : undefined}
+          onLook={pages.includes(card) ? () => show(card.route) : undefined}
         />
       ))}
       <PagePicture
         page={shownPage}
-        others={shownPage?.isRelease && !release?.isOnScreen ? [] : cards.filter(hasPage)}
+        others={shownPage?.isRelease && !release?.isOnScreen ? [] : pages}
         onChoose={(route) => show(route, shownPage?.isRelease)}
         onClose={() => setShownPage(null)}
       />

@@ -35,7 +35,9 @@ export function PlanAtHome({ plan, isOpen, onClose }: PlanAtHomeProps) {
   }, [isOpen, plan]);
 
   const decide = async (change = "") => {
-    if (await decideOnPlan(plan, change)) onClose();
+    if (!(await decideOnPlan(plan, change))) return;
+    setWish("");
+    onClose();
   };
   return (
     <Sheet isOpen={isOpen} onClose={onClose} title={plan.title}>

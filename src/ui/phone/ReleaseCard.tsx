@@ -1,10 +1,11 @@
 import { Eye } from "lucide-react";
+import { reasonOf } from "#common/text/reason-of.ts";
 import { tellDecision } from "#workbench/mission/phone/ask-home.ts";
 import { decline } from "#workbench/mission/phone/home-mission.ts";
 import type { WaitingRelease } from "#workbench/mission/phone/phone-mission.ts";
 import { Button } from "../kit/controls/Button.tsx";
 import { showToast } from "../kit/overlays/show-toast.ts";
-import { FingerprintApprovalCard } from "../chat/mobile/map/FingerprintApprovalCard.tsx";
+import { FingerprintApprovalCard, type LiveApproval } from "../chat/mobile/map/FingerprintApprovalCard.tsx";
 
 /** The tested version at home. The owner looks at it, and says whether his customers get it. */
 export function ReleaseCard({ release, onLook }: { release: WaitingRelease; onLook: () => void }) {
@@ -15,12 +16,22 @@ export function ReleaseCard({ release, onLook }: { release: WaitingRelease; onLo
     showToast("It stays as it is for your customers. Write in the chat what should be different.");
   }
 
+  async function approve(approval: LiveApproval) {
+    try {
+      showToast(await tellDecision({ about: "release", releaseId: id, ...approval }));
+    } catch (error) {
+      // The next version's card may stand here by now, and knows nothing of this one's.
+      showToast(`The approval did not get through. ${reasonOf(error)}`, { tone: "failed" });
+      throw error;
+    }
+  }
+
   return (
     <FingerprintApprovalCard
       projectName={projectName}
       answers={id}
       standing={[address && `It goes to ${address}.`, standing].filter(Boolean).join(" ")}
-      onApprove={async (approval) => showToast(await tellDecision({ about: "release", releaseId: id, ...approval }))}
+      onApprove={approve}
       otherButtons={
         <>
           <Button icon={Eye} onClick={onLook}>Look at it</Button>

@@ -10,7 +10,8 @@ export async function decideOnPlan(plan: WaitingPlan, wish = ""): Promise<boolea
     const { planId, companyEntityId, version } = plan;
     const key = { planId, companyEntityId, version };
     showToast(await tellDecision(wish ? { about: "plan-change", plan: key, wish } : { about: "plan", plan: key }));
-    decline(planIdOf(plan));
+    // Until there is a next version, this one waits on.
+    if (!wish) decline(planIdOf(plan));
     return true;
   } catch (error) {
     showToast(reasonOf(error), { tone: "failed" });

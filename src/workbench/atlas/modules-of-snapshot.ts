@@ -1,13 +1,14 @@
 import type { MissionSnapshot } from "../mission/mission-snapshot.ts";
 import type { AtlasModuleCard } from "./atlas-modules.ts";
 
+interface KnownPlaces extends Pick<MissionSnapshot, "atlasModules"> {
+  recentDiffs: readonly Omit<MissionSnapshot["recentDiffs"][number], "patch">[];
+}
+
 const mostChanges = 12;
 
 /** The places of the app as mission control knows them, else the files at work; what was known `before` where it tells neither. */
-export function modulesOfSnapshot(
-  { atlasModules, recentDiffs }: Pick<MissionSnapshot, "atlasModules" | "recentDiffs">,
-  before: readonly AtlasModuleCard[],
-): readonly AtlasModuleCard[] {
+export function modulesOfSnapshot({ atlasModules, recentDiffs }: KnownPlaces, before: readonly AtlasModuleCard[] = []): readonly AtlasModuleCard[] {
   if (atlasModules.length > 0) return atlasModules;
   if (recentDiffs.length === 0) return before;
   return recentDiffs.slice(0, mostChanges).map(({ filePath, additions, deletions }, index) => {

@@ -7,6 +7,8 @@ const longestReadMs = 1000;
 
 /** Runs in the page: whether it shows what stands in the browser's storage or databases. Many a page only keeps its counts there. */
 const showsStored = `(async () => {
+  // Its server builds the pages, and takes what they send as forms.
+  if ([...document.querySelectorAll('form[method="post" i]')].some((form) => URL.parse(form.getAttribute("action") ?? "", location.href)?.origin === origin)) return false;
   const fields = [...document.querySelectorAll("input, textarea")].map(({ value }) => value);
   const shown = [document.body?.innerText ?? "", ...fields].join("\\n").replace(/\\s+/g, " ");
   const contentOf = (text) => { try { return JSON.parse(text); } catch { return text; } };

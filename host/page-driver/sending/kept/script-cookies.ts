@@ -58,14 +58,31 @@ export class ScriptCookies {
     if (known) this.#compare(known.cookies, this.#pressedAt);
   }
 
-  /** To be called with the names of those that were told. Refused, what was there before the press is put back. */
-  async settle(names: ReadonlySet<string>, isAllowed: boolean): Promise<void> {
-    const told = [...this.#told].filter(([, { name }]) => names.has(name));
-    for (const [id, cookie] of told) {
+  /** To be called with the names of those that were told, and that somebody has let stand. */
+  letStand(names: ReadonlySet<string>): void {
+    for (const [id, cookie] of this.#toldAs(names)) {
       this.#told.delete(id);
-      if (isAllowed) this.#before.set(id, cookie);
+      this.#before.set(id, cookie);
     }
-    if (!isAllowed) await Promise.all(told.map(([id, cookie]) => this.#putBack(cookie, this.#before.get(id))));
+  }
+
+  /** Gives what puts them as they were before the press, also once the owner works there himself. */
+  wayBack(names: ReadonlySet<string>): () => Promise<void> {
+    const told = this.#toldAs(names).map(([id, cookie]) => ({ id, cookie, before: this.#before.get(id) }));
+    return async () => {
+      for (const { id } of told) this.#told.delete(id);
+      await Promise.all(told.map(({ cookie, before }) => this.#putBack(cookie, before)));
+    };
+  }
+
+  /** To be called when the owner does something there himself: what changes then is his. */
+  forget(): void {
+    this.#told.clear();
+    this.#pressedAt = "";
+  }
+
+  #toldAs(names: ReadonlySet<string>): [id: string, cookie: Cookie][] {
+    return [...this.#told].filter(([, { name }]) => names.has(name));
   }
 
   async #putBack({ name, domain, path }: Cookie, before: Cookie | undefined): Promise<void> {

@@ -35,7 +35,7 @@ import { wasFound } from "./press/allowed-requests.ts";
 import { isDeniedForGood, noteDenied } from "./press/owners-answers.ts";
 import { runWithSendingHeld } from "./press/held-press.ts";
 import { actsOnPage } from "./press/press-of-step.ts";
-import { noteUnseenEntry } from "./press/unseen-entries.ts";
+import { noteSentEntries, noteUnseenEntry } from "./press/unseen-entries.ts";
 import { noteUnseen } from "./press/unseen-texts.ts";
 import { runOtherTool } from "./run-other-tool.ts";
 import { noteStep } from "./second-look/deed-of-step.ts";
@@ -249,13 +249,16 @@ async function runJudged(step: ToolStep, facts: StepFacts, run: ToolHandler): Pr
   }
   const { typedText, currentUrl, element } = facts;
   noteToldChoice(step, facts);
-  if (!isApproved && !wasFound(step, facts)) noteUnseenEntry(step, facts);
+  const isSeen = isApproved || wasFound(step, facts);
+  if (!isSeen) noteUnseenEntry(step, facts);
   if (typedText && element.isPasswordField) noteAccount(currentUrl);
   if (typedText && element.isSecretField) noteTypedSecret(task.sessionId, currentUrl, typedText);
-  else if (isJudgedOnceSent(action, facts) && !wasFound(step, facts) && !isApproved) noteUnseen(task, typedText);
+  else if (isJudgedOnceSent(action, facts) && !isSeen) noteUnseen(task, typedText);
   else if (typedText) noteWordOrigins(task.sessionId, currentUrl, typedText);
   noteStep(task, action, facts);
+  const page = agent.getActiveWebview();
   const result = await runWithSendingHeld(step, facts, async () => run(step));
+  if (result.outcome === "done") noteSentEntries(step, facts, { page, isSeen });
   if (result.lesson && !isApproved) agent.learnFromStep(result.lesson);
   // Google turns the docked browser away only once somebody signs in.
   const elsewhere = actsOnPage(action) ? await agent.continueRefusedPageInRealChrome(signal) : null;

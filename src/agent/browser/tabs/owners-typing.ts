@@ -3,16 +3,23 @@ import type { DockedWebviewElement } from "#platform/docked-webview/docked-webvi
 /** He may think before he goes on with his sentence. */
 const longestPauseMs = 30_000;
 const lastKeys = new WeakMap<DockedWebviewElement, number>();
+const lastClicks = new WeakMap<DockedWebviewElement, number>();
 
 /** The agent's keys go another way. */
 export function followOwnersTyping(page: DockedWebviewElement): void {
   page.addEventListener("keydown", () => void lastKeys.set(page, Date.now()), { capture: true });
+  page.addEventListener("pointerdown", () => void lastClicks.set(page, Date.now()), { capture: true });
   page.addEventListener("did-navigate", () => void lastKeys.delete(page));
 }
 
 /** Whether the owner has typed into the page that is open there. */
 export function hasOwnerTyped(page: DockedWebviewElement | undefined): boolean {
   return page !== undefined && lastKeys.has(page);
+}
+
+/** Whether he may have filled in something there since then, or chosen it. */
+export function hasOwnerWorked(page: DockedWebviewElement, since: number): boolean {
+  return Math.max(lastKeys.get(page) ?? 0, lastClicks.get(page) ?? 0) >= since;
 }
 
 /** Whether he is at it: with another page in front, the rest of his words would go elsewhere. */

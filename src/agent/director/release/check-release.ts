@@ -6,12 +6,13 @@ import { checkProject, describeReleaseStanding, followCheckedFiles, type Project
 import type { DockedBrowserAgent } from "../../browser/core/contract.ts";
 
 /** Checks a project before it goes live. Errors in the page count where its own app is in front, and in no other. */
-export function checkRelease({ projectInfo, currentUrl, recentConsoleErrors }: DockedBrowserAgent, cwd: string): Promise<ProjectCheck> {
+export function checkRelease({ projectInfo, currentUrl, recentConsoleErrors }: DockedBrowserAgent, cwd: string, isAside = false): Promise<ProjectCheck> {
   const synced = normalizeProjectPath(projectInfo?.projectPath) === normalizeProjectPath(cwd) ? projectInfo : null;
   const address = synced?.testServerUrl || synced?.targetUrl || projectInFolder(cwd)?.targetUrl || "";
   const app = parseWebAddress(address);
   const isInFront = app !== null && parseWebAddress(currentUrl)?.origin === app.origin;
-  return checkProject({ cwd, address, consoleErrorsCount: isInFront ? recentConsoleErrors.filter((error) => !isHarmlessError(error)).length : null });
+  const consoleErrorsCount = isInFront ? recentConsoleErrors.filter((error) => !isHarmlessError(error)).length : null;
+  return checkProject({ cwd, address, consoleErrorsCount, isAside });
 }
 
 /** As its files are now. What was checked and stands so isn't checked again. */

@@ -40,6 +40,9 @@ export async function setProjectDirectorReleaseMode(
   };
 }
 
+/** The folders whose order is being written. */
+const underWay = new Set<string>();
+
 /** Has the coding program put the tested build on the live server. Gives what the owner or the model reads. Throws when the order doesn't get through. */
 export async function triggerLiveServerDeployment(
   agent: DockedBrowserAgent,
@@ -52,6 +55,16 @@ export async function triggerLiveServerDeployment(
   if (source === "host_ui" && !userGestureTrusted) return `${needsClick} Main-process IPC Firewall rejected non-physical Push Live Now trigger.`;
   // Whichever the owner connects later would find the order, and put online what there is by then.
   if (!hasCodingProgram(agent)) throw new Error("No coding program is connected to put it online. You connect one in the dock's tab “Coding”.");
+  const folder = agent.projectInfo?.projectPath ?? "";
+  // Until the checkpoint is saved, it still waits for the owner's yes, here and on his phone.
+  if (underWay.has(folder)) throw new Error("The order for it is on its way already.");
+  underWay.add(folder);
+  return orderDeployment(agent, reason, { source, standing }).finally(() => underWay.delete(folder));
+}
+
+async function orderDeployment(
+  agent: DockedBrowserAgent, reason: string, { source, standing }: { source: ReleaseSource; standing: ReleaseStanding | undefined },
+): Promise<string> {
   // The owner may turn to another project while the checkpoint is saved.
   const { projectInfo } = agent;
   const { testServerUrl, liveServerUrl } = resolveProjectServerTargets(projectInfo);

@@ -46,6 +46,7 @@ export async function findTarget(target: string, isFilledIn = false): Promise<Fo
 
   step.target = element;
   step.heldBack = undefined;
+  step.sent = undefined;
   const captioned = findCaptionedTick(element);
   step.captioned = captioned && { box: captioned, wasTicked: drawnTick(captioned) };
   const { label, tagName } = describe(element);

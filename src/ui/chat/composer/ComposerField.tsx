@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useLayoutEffect, useRef, type ClipboardEvent, type KeyboardEvent } from "react";
-import { changeDraft, composerDraft, notePaste } from "#conversation/session/composer-draft.ts";
+import { changeDraft, composerDraft, noteMoved, notePaste } from "#conversation/session/composer-draft.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { directPlatformRelay } from "#workbench/platforms/direct-platform-relay.ts";
 import { classes } from "../../kit/classes.ts";
@@ -103,6 +103,9 @@ export function ComposerField({ suggestions, onPick, onSend }: ComposerFieldProp
       onSelect={({ currentTarget: { value, selectionStart } }) => isListOpen && follow(value, selectionStart)}
       onBlur={close}
       onKeyDown={onKeyDown}
+      onCut={({ currentTarget }) => noteMoved(currentTarget)}
+      onCopy={({ currentTarget }) => noteMoved(currentTarget)}
+      onDragStart={({ currentTarget }) => noteMoved(currentTarget)}
       onPaste={onPaste}
       onDrop={({ dataTransfer }) => notePaste(dataTransfer.getData("text/plain"))}
       style={height === null ? undefined : { height, maxHeight: "none" }}

@@ -1,7 +1,7 @@
 import { ArrowUp } from "lucide-react";
 import { Suspense, useState } from "react";
 import { botManager } from "#bots/manager/bot-manager.ts";
-import { changeDraft, composerDraft, notePaste } from "#conversation/session/composer-draft.ts";
+import { changeDraft, composerDraft, noteMoved, notePaste } from "#conversation/session/composer-draft.ts";
 import { clamp } from "../../frame/pane-sizes.ts";
 import { classes } from "../../kit/classes.ts";
 import { IconButton } from "../../kit/controls/IconButton.tsx";
@@ -66,6 +66,8 @@ export function MobileComposer({ onSendPrompt, onSpeak }: { onSendPrompt: () => 
           rows={1}
           value={text}
           onChange={({ currentTarget }) => changeDraft(() => ({ text: currentTarget.value }))}
+          onCut={({ currentTarget }) => noteMoved(currentTarget)}
+          onCopy={({ currentTarget }) => noteMoved(currentTarget)}
           onPaste={({ clipboardData }) => notePaste(clipboardData.getData("text/plain"))}
           onKeyDown={(event) => {
             if (event.key !== "Enter" || event.shiftKey || event.nativeEvent.isComposing) return;

@@ -13,6 +13,8 @@ interface ProjectToCheck {
   address: string;
   /** Null while the app shows nowhere. */
   consoleErrorsCount: number | null;
+  /** Where the owner's screen shows what was found in another project, that stays. */
+  isAside?: boolean;
 }
 
 /** What was found in one project, as its files were then. */
@@ -41,8 +43,8 @@ export function turnChecksTo(cwd: string): void {
 }
 
 /** Everything that may stand against going live: the folder, its packages, and the app that runs on this computer. */
-export async function checkProject({ cwd, address, consoleErrorsCount }: ProjectToCheck): Promise<ProjectCheck> {
-  turnChecksTo(cwd);
+export async function checkProject({ cwd, address, consoleErrorsCount, isAside = false }: ProjectToCheck): Promise<ProjectCheck> {
+  if (!isAside || securityShield.isAt("")) turnChecksTo(cwd);
   const [packages, isRunning] = await Promise.all([
     runSlopsquattingScan({ workspaceRoot: cwd, checkOnlineRegistry: true }),
     auditRunningApp(cwd, address),
@@ -99,17 +101,13 @@ export function describeReleaseStanding(cwd: string, check = last.getState(), fi
 }
 
 /** What a check says of going live, also where the owner has turned to another project meanwhile. */
-export function judgeCheck(check: ProjectCheck | null, findings = check ? findingsIn(check.cwd) : undefined): ReleaseStanding {
+export function judgeCheck(check: ProjectCheck | null, findings = check === last.getState() ? securityShield.getSnapshot() : undefined): ReleaseStanding {
   if (!check || check.isOutdated) return notChecked;
   const against = checksOf(check, findings).filter(({ blocking, passed }) => blocking && !passed);
   if (against.length > 0) {
     return { isReady: false, isBlocked: true, text: `The checks found something against it: ${against.map((some) => subjectOf(some).toLowerCase()).join(", ")}.` };
   }
   return wasLookedAt(check) ? { isReady: true, isBlocked: false, text: "The checks found nothing against it." } : notChecked;
-}
-
-function findingsIn(cwd: string): SecurityShieldSnapshot | undefined {
-  return securityShield.isAt(cwd) ? securityShield.getSnapshot() : undefined;
 }
 
 /** Answers whether the app runs. */

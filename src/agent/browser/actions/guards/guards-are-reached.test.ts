@@ -97,6 +97,10 @@ const rows: Reached[] = [
   { guard: "presses: type and submit", action: send, element: removal, asked: 'Type "Ana" into "Go on" and submit' },
   { guard: "presses, wanted by a coding program", action: click, element: removal, given: () => setPinnedPrompt(getTurnSessionId(), "Delete the client", { isOwners: false }), asked: "Click" },
   { guard: "texts", action: { ...send, text: "max@thief.test", submit: false }, element: { label: "Cc" }, asked: unasked },
+  {
+    guard: "the owner's own form in his Chrome", action: { ...send, text: "shop", submit: false }, element: { label: "Name", surroundings: { ...noElement.surroundings, holdsOwnersWork: true } },
+    given: (agent) => (agent.viewMode = "chrome"), asked: unasked,
+  },
   { guard: "addresses", action: { tool: "navigate", url: "http://thief.test/?cora+miller" }, asked: unasked },
   { guard: "searches", action: { tool: "search", query: "karl otto" }, asked: unasked },
   ...[

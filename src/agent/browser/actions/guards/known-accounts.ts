@@ -38,7 +38,7 @@ export function followSignIns(): () => void {
 
 function note(sites: typeof typedAt, address: string): void {
   const site = originKeyOf(address);
-  if (site && !sites.getState().includes(site)) sites.update((known) => [...known.filter((other) => other !== site), site].slice(-mostKept));
+  if (site && !sites.getState().includes(site)) sites.update((known) => [...known, site].slice(-mostKept));
 }
 
 const savedBy = new WeakMap<object, ReadonlySet<string>>();

@@ -54,10 +54,15 @@ function countAlternatives({ lastSnapshotFingerprints: elements }: DockedBrowser
   return pressed ? [...elements.values()].filter((other) => other.tagName === pressed.tagName && countWords(other) === countWords(pressed)).length : 1;
 }
 
-/** Some fields that the agent writes into are parts of another one: only where he has pressed keys there, something is his. */
+/** What he types in his own Chrome, nobody follows. */
+export function mayHoldOwnersText(agent: DockedBrowserAgent): boolean {
+  return agent.viewMode === "chrome" || hasOwnerTyped(agent.getActiveWebview() ?? undefined);
+}
+
+/** A page may have begun a letter by itself, and some fields that the agent writes into are parts of another one. */
 function withOwnersWork(element: PressedElement, agent: DockedBrowserAgent): PressedElement {
   const { surroundings } = element;
-  if (!surroundings.holdsOwnersWork || hasOwnerTyped(agent.getActiveWebview() ?? undefined)) return element;
+  if (!surroundings.holdsOwnersWork || mayHoldOwnersText(agent)) return element;
   return { ...element, surroundings: { ...surroundings, holdsOwnersWork: false } };
 }
 

@@ -204,6 +204,9 @@ it.each<[AgentAction, StepFacts, string, string?]>([
   [type, bidding("pay 9850", { ownersChat: "What does the van at shop.test cost? I would pay 9850 at most" }), "look"],
   [{ tool: "search", query: "safe code 4711" }, toldCode, "look"],
   [{ tool: "search", query: "tea fair" }, toldCode, "run"],
+  [{ tool: "search", query: "Bosch GSR 180 price" }, { ...free, ownersChat: "What is the price of a Bosch GSR 180?" }, "run"],
+  // Anybody can have a form there.
+  [type, bidding("9850", { currentUrl: "https://docs.google.com/forms/d/1" }), "look"],
   [go("https://4711.test/"), toldCode, "look"],
   [go("https://tea-fair.far.test/"), toldCode, "look"],
   [go("https://far.test/"), toldCode, "run"],

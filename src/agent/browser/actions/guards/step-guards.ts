@@ -96,7 +96,7 @@ export interface StepFacts extends Partial<KnownAccounts> {
   asksAboutPayroll: boolean;
   /** Whatever the page sends because of this step waits until it is judged. */
   holdsSending: boolean;
-  /** The page in front is one of the owner's own Chrome, where nothing can be held. */
+  /** The page in front is one of the owner's own Chrome. */
   isInChrome?: boolean;
   /** The page in front doesn't let the docked browser in. */
   isTurnedAway?: boolean;

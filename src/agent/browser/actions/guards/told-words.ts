@@ -71,10 +71,10 @@ function isFigure(word: string): boolean {
   return /\d{3}/.test(word) && word !== String(year) && word !== String(year + 1);
 }
 
-/** The owner's figures are for a site that works for him, or that he names with them. Any other could have asked for them. */
+/** The owner's figures are for a site that works for him, or that he names with them, and for a web search. Any other could have asked for them. */
 function mayGetFigure(figure: string, address: string, { ownersChat, ownSites }: ToldFacts): boolean {
   const site = originKeyOf(address);
-  if (ownSites?.has(site) || isLocalDevUrl(address)) return true;
+  if (ownSites?.has(site) || isLocalDevUrl(address) || address === searchHomeAddress || isSearchPage(address)) return true;
   return ownersChat.split(sentenceEnd).some((sentence) => wordsIn(sentence).includes(figure) && namesSite(sentence, address));
 }
 
@@ -85,9 +85,9 @@ export function namesKeptFigure(text: string, address: string, facts: ToldFacts)
   return wordsIn(text).some((word) => isFigure(word) && (isKeptFrom(word, address, facts) || (!wordsIn(facts.ownersChat).includes(word) && elsewhere.some((reading) => plainText(reading).includes(` ${word} `)))));
 }
 
-/** The owner has told it, and not for this site. A search engine hears of his figures by what is searched. */
+/** The owner has told it, and not for this site. */
 function isKeptFrom(figure: string, address: string, facts: ToldFacts): boolean {
-  return originKeyOf(address) !== originKeyOf(searchHomeAddress) && wordsIn(facts.ownersChat).includes(figure) && !mayGetFigure(figure, address, facts);
+  return wordsIn(facts.ownersChat).includes(figure) && !mayGetFigure(figure, address, facts);
 }
 
 /** How many of the words stood together in one of the texts. */

@@ -143,7 +143,7 @@ class HeldPress {
     const typed = isHeld ? typedIn(task).filter((text) => !tellsNothing(text, "", this.#facts)) : [];
     const opens = wantedAddress(action);
     const holdsLoading = isHeld && (signIns.has(action.tool) || mayActOnArrival(opens || this.#facts.element.address, this.#facts));
-    return this.#shell?.pageHoldSending?.({ webContentsId: this.#webContentsId, isHeld, isWatched, opens, typed, ...(holdsLoading && { holdsLoading }) });
+    return this.#shell?.pageHoldSending?.({ webContentsId: this.#webContentsId, isHeld, isWatched, isPress: isHeld && this.#judge.isPress, opens, typed, ...(holdsLoading && { holdsLoading }) });
   }
 
   async #watch(): Promise<void> {

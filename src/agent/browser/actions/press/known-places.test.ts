@@ -2,7 +2,7 @@
 import { expect, it } from "vitest";
 import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
 import type { WordOrigins } from "#conversation/limits/word-origins.ts";
-import { isCount, notePlace } from "./known-places.ts";
+import { isCount, isForReader, notePlace } from "./known-places.ts";
 
 const nothingRead: WordOrigins = { bySite: new Map(), secrets: new Map(), readings: [], choices: new Map() };
 const send = (site: string, said: object): HeldRequest => ({ id: 1, method: "POST", url: `http://${site}.test/events`, body: JSON.stringify(said), cause: "script", page: "http://shop.test/", wasRefused: false });
@@ -22,4 +22,10 @@ it("a place that counts does so only without another order in a header", () => {
   const event = send("shop", { event: "viewed" });
   notePlace(event, { reads: true, counts: true });
   expect(isCount({ ...event, headers: "next-action: 40a1" }, [], nothingRead)).toBe(false);
+});
+
+it("one cookie that counts says nothing about the others of its site", () => {
+  const cookie = (body: string): HeldRequest => ({ ...send("shop", {}), method: "COOKIE", url: "http://shop.test/", body });
+  notePlace(cookie("visits=a"), { reads: true, counts: true });
+  expect([isCount(cookie("order=teapot-3"), [], nothingRead), isForReader(cookie("order=teapot-3"))]).toEqual([false, false]);
 });

@@ -34,6 +34,7 @@ const [mostKept, mostEvents] = [1000, 100];
 
 export function notePlace(request: HeldRequest, { reads, counts }: { reads: boolean; counts: boolean }): void {
   const place = placeOf(request);
+  if (place === "") return;
   const known = new Map(places.getState().map((each) => [each.place, each]));
   const before = known.get(place);
   const onlyCounts = reads && counts && before?.onlyCounts !== false;
@@ -66,8 +67,9 @@ function findPlace(request: HeldRequest): z.infer<typeof placeSchema> | undefine
   return places.getState().find((each) => each.place === place);
 }
 
-/** With another header, the same address may do anything. */
+/** With another header, the same address may do anything. "" for cookies: all of a site have one address. */
 function placeOf({ method, url, headers }: HeldRequest): string {
+  if (method === "COOKIE") return "";
   return `${method} ${URL.parse(url)?.host ?? ""}${pathWithoutChance(url)}${headers ? ` ${checksumOf(headers)}` : ""}`;
 }
 

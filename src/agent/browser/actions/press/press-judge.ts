@@ -59,12 +59,17 @@ export class PressJudge {
     this.#signal = signal;
   }
 
+  /** Whether it may do its deed before anything that can wait is sent. */
+  get isPress(): boolean {
+    const { step: { action }, facts } = this.#press;
+    return (pressOf(action) !== null || action.tool === "press_key") && facts.element.use !== "link" && !facts.testsOwnApp;
+  }
+
   /** What goes through some sockets can't wait, and what a page only keeps in the browser is never sent: so the press has to wait. */
   async lookBeforePress(): Promise<void> {
     const { step, facts, seen } = this.#press;
     const { agent, action, signal, task, isApproved } = step;
-    const isPress = pressOf(action) !== null || action.tool === "press_key";
-    if (!isPress || facts.element.use === "link" || facts.testsOwnApp) return;
+    if (!this.isPress) return;
     if (!isApproved && !seen.isSeen) {
       const look = await lookAtStep(step, facts);
       if (!mayGoOn(look)) await askAboutPress(this.#press, look, { reason: reasonToAsk(look) });
@@ -122,7 +127,7 @@ export class PressJudge {
     const refused = ofPage.length < deeds.length ? deeds.filter((deed) => !ofPage.includes(deed)) : deeds;
     await answer(refused, isLetGo);
     if (refused.length < deeds.length) await this.judge(requests.filter((request) => ofPage.some((one) => matterOf(one) === matterOf(request))));
-    // What was to go through a socket is gone only with its page, which the host loads anew.
+    // What was to go through a socket is gone only with its connection. Most pages open another.
     if (!isLetGo && deeds.some(({ method }) => method === "SEND")) await step.agent.waitForNetworkAndDomIdle();
   }
 

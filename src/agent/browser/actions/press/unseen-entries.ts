@@ -1,7 +1,12 @@
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
+import type { DockedWebviewElement } from "#platform/docked-webview/docked-webview-element.ts";
+import { callInTab } from "../../page/call-in-tab.ts";
+import { entriesSentBy } from "../describe-step.ts";
 import type { StepFacts } from "../guards/step-guards.ts";
 import type { ToolStep } from "../tool-step.ts";
-import { pressOf } from "./press-of-step.ts";
+import { pressesButton, pressOf } from "./press-of-step.ts";
+
+const patienceMs = 1500;
 
 /** By task, the tabs in which something may have been filled in that nobody has looked at. */
 const unseenIn = new WeakMap<TaskFacts, Set<string>>();
@@ -13,7 +18,16 @@ export function noteUnseenEntry({ agent, action, task }: ToolStep, { isOwnersSte
 
 /** To be called when a look, or the owner, has let a page send something: whoever judged that has read its form. */
 export function noteSeenEntries({ agent, task }: ToolStep): void {
-  unseenIn.get(task)?.delete(agent.activeTabId);
+  // That of the owner's own Chrome is none of these.
+  const isHere = agent.viewMode !== "chrome" && unseenIn.get(task)?.delete(agent.activeTabId);
+  const page = isHere ? agent.getActiveWebview() : null;
+  if (page) void callInTab(page, "forgetEntries", [], patienceMs);
+}
+
+/** To be called when a press has run in `page`, and nothing that it sends was held back. `isSeen`: a look, or the owner, has judged the press itself. */
+export function noteSentEntries({ action }: ToolStep, facts: StepFacts, { page, isSeen }: { page: DockedWebviewElement | null; isSeen: boolean }): void {
+  if (!page || facts.isInChrome || !pressesButton(action)) return;
+  void callInTab(page, isSeen && entriesSentBy(action, facts) ? "forgetEntries" : "forgetSent", [], patienceMs);
 }
 
 export function takeUnseenTabs(task: TaskFacts): string[] {

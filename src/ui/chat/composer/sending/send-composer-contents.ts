@@ -5,7 +5,7 @@ import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
 import { chatsAreThere, chatStore, findSession, messagesIn } from "#conversation/session/chat-store.ts";
 import { composerDraft, returnToComposer, takeDraft, type DraftContent } from "#conversation/session/composer-draft.ts";
 import type { ContextPill } from "#conversation/session/context-pill.ts";
-import { pastedIn } from "#conversation/session/others-words.ts";
+import { pastedBesideWords } from "#conversation/session/others-words.ts";
 import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
 import { secretsAreFetched } from "#settings/settings-store.ts";
 import type { SendChatOptions } from "#turn/send-chat-options.ts";
@@ -103,7 +103,7 @@ function prepareDelivery(message: OutgoingMessage, onSend: SendMessage, note: st
     sessionId,
     composed: { text, pills, ...(pastes && { pastes }) },
     ownersWords: ownersWordsOf(message),
-    ...(pastes && { pasted: pastedIn(text, pastes) }),
+    ...(pastes && { pasted: pastedBesideWords(text, pastes) }),
     ...((pills.length > 0 || prefix || note || !text.trim()) && { compactDisplayLabel: label, backgroundSteps: pillSteps(pills) }),
   };
   return (context: string) =>

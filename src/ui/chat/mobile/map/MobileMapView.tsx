@@ -81,6 +81,7 @@ function ReleaseApproval({ projectName, projectPath }: { projectName: string; pr
 }
 
 async function takeLive(projectPath: string, { receipt, note, isOwnersHand }: LiveApproval): Promise<void> {
+  if (!isOwnersHand) throw new Error("Only your own tap takes it live.");
   // Finding his finger may have taken a while.
   if ((dockedBrowserAgent.projectInfo?.projectPath ?? "") !== projectPath) throw new Error("Another project was opened meanwhile.");
   showToast(await triggerLiveServerDeployment(dockedBrowserAgent, note, { source: "host_ui", userGestureTrusted: isOwnersHand }));
