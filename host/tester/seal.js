@@ -23,13 +23,16 @@
     return listen.apply(this, given);
   };
 
+  /** Next.js prepares styles in programs of their own, which tell it so at a port that no Node process has opened. */
+  const isTold = (port) => /[\\/]\.next[\\/].*\[turbopack-node\]/.test(process.argv[1] ?? "") && process.argv[2] === String(port);
+
   const { connect } = net.Socket.prototype;
   net.Socket.prototype.connect = function (...given) {
     const [options] = Array.isArray(given[0]) ? given[0] : net._normalizeArgs(given);
     const { path, port, host = "localhost" } = options;
     const isHere = path !== undefined || /^(?:localhost|127\.\d+\.\d+\.\d+|::1|0\.0\.0\.0|::)$/.test(host);
     // Also while the app starts: what it opens then, such as its database, would stay open.
-    if (isHere && existsSync(markOf(path ?? port))) return connect.apply(this, given);
+    if (isHere && (existsSync(markOf(path ?? port)) || isTold(port))) return connect.apply(this, given);
     const error = refuse(path ?? `${host}:${port}`);
     process.nextTick(() => this.destroy(error));
     return this;
