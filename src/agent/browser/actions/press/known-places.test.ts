@@ -18,10 +18,10 @@ it.each<[said: object, isFree: boolean, site?: string]>([
   expect(isCount(send(site, said), [], nothingRead)).toBe(isFree);
 });
 
-it("a place that counts does so only without another order in a header", () => {
-  const event = send("shop", { event: "viewed" });
+it.each([["shop", false], ["stats", true]])("a place at %s.test that counts does so with another order in a header, too: %s", (site, isFree) => {
+  const event = send(site, { event: "viewed" });
   notePlace(event, { reads: true, counts: true });
-  expect(isCount({ ...event, headers: "next-action: 40a1" }, [], nothingRead)).toBe(false);
+  expect(isCount({ ...event, headers: "x-event: refunded" }, [], nothingRead)).toBe(isFree);
 });
 
 it("one cookie that counts says nothing about the others of its site", () => {

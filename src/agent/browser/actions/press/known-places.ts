@@ -51,7 +51,7 @@ export function notePlace(request: HeldRequest, { reads, counts }: { reads: bool
 /** Whether a request only counts something, and tells nothing that the agent has typed, or read at another site. */
 export function isCount(request: HeldRequest, typed: readonly string[], origins: WordOrigins): boolean {
   // Something that an earlier press has kept in the browser may leave with it.
-  if (request.headers?.includes("A press has left this in ")) return false;
+  if (orderIn(request).includes("A press has left this in ")) return false;
   const known = findPlace(request);
   const isKnownEvent = known?.countsDeeds === true || !(namesDeed(request) || isNewOfRecord(request, known?.events));
   return known?.onlyCounts === true && isKnownEvent && !holdsTyped(request, typed) && !holdsReading(request, origins);
@@ -67,15 +67,21 @@ function findPlace(request: HeldRequest): z.infer<typeof placeSchema> | undefine
   return places.getState().find((each) => each.place === place);
 }
 
-/** With another header, the same address may do anything. "" for cookies: all of a site have one address. */
-function placeOf({ method, url, headers }: HeldRequest): string {
+/** "" for cookies: all of a site have one address. */
+function placeOf(request: HeldRequest): string {
+  const { method, url } = request;
   if (method === "COOKIE") return "";
-  return `${method} ${URL.parse(url)?.host ?? ""}${pathWithoutChance(url)}${headers ? ` ${checksumOf(headers)}` : ""}`;
+  const order = orderIn(request);
+  return `${method} ${URL.parse(url)?.host ?? ""}${pathWithoutChance(url)}${order && ` ${checksumOf(order)}`}`;
+}
+
+/** With another header, the same address may do anything; but another site that counts has no orders of the owner. */
+function orderIn({ url, page, headers = "" }: HeldRequest): string {
+  return hasSameAccounts(url, page) ? headers : "";
 }
 
 const longestName = 60;
 
-/** Another site that counts has no orders of the owner. */
 function namesDeed(request: HeldRequest): boolean {
   return eventsIn(request).some((event) => soundsLikeDeed(`http://page/${encodeURIComponent(event)}`));
 }
