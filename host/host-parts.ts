@@ -26,7 +26,7 @@ import { SystemHeartbeat } from "./local-models/system-heartbeat.ts";
 import { BridgeTokens } from "./media/bridge-tokens.ts";
 import { removeForgottenFiles } from "./media/forgotten-files.ts";
 import { MediaFiles } from "./media/media-files.ts";
-import { PagePictures } from "./mission/page-pictures.ts";
+import { AppPictures } from "./mission/app-pictures.ts";
 import { RunningPrograms } from "./programs/running-programs.ts";
 import { markFolders } from "./projects/moved-folders.ts";
 import { ProjectRegistry } from "./projects/project-registry.ts";
@@ -77,7 +77,7 @@ export function startParts({ data, chromiumFlags, modelRepositories, page, doorA
   const views = running.add(new DockedViews({ profilesFolder: folderOf("profiles"), ...browserOptions }));
   const chrome = running.add(new RealChrome({ profilesFolder: folderOf("chrome-profiles"), ...browserOptions }));
 
-  const pagePictures = running.add(new PagePictures({ chromiumFlags, hideSecrets: browserOptions.hideSecrets }));
+  const pagePictures = running.add(new AppPictures({ chromiumFlags, hideSecrets: browserOptions.hideSecrets }));
 
   const openedVault = openVault(data, {
     knownSecrets,

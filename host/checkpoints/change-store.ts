@@ -1,11 +1,11 @@
 import { randomUUID } from "node:crypto";
 import { sep } from "node:path";
 import type { StudioChange, TurnedChange } from "#common/operations/checkpoint-operations.ts";
+import { describeFilesThatStay } from "#common/projects/files-that-stay.ts";
 import { isOwnReport } from "#common/projects/own-reports.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import { shorten } from "#common/text/shorten.ts";
-import { someNames } from "#common/text/some-names.ts";
 import { hideSpokenSecrets } from "#common/vault/hide-spoken-secrets.ts";
 import { namesIn } from "../coder/run-git.ts";
 import { realNameIn } from "../projects/path-in-folder.ts";
@@ -125,7 +125,7 @@ export class ChangeStore {
       const turned = change.isTakenBack ? own.slice(0, 1) : own;
       const now = await this.#states.keepFiles(work, change.files);
       const { entries, left } = await withoutSteps(work, now.tree, turned);
-      if (entries.size === 0 && left.length > 0) throw new Error(`Nothing was changed. ${someNames(left, mostNamed)} ${left.length > 1 ? "stay as they are" : "stays as it is"}: somebody has written in the same place since.`);
+      if (entries.size === 0 && left.length > 0) throw new Error(`Nothing was changed. ${describeFilesThatStay(left, mostNamed)}`);
       const tree = await treeWith(work, now.tree, entries);
       const wayBack = await changesBetween(work.git, now.tree, tree);
       const rightsBefore = await Promise.all(turned.map(({ saved }) => this.#saved.notesOf(saved)));

@@ -1,7 +1,7 @@
 import type { MissionOperations } from "#common/operations/mission-operations.ts";
 import { outcomeOf } from "../operations/outcome-of.ts";
 import type { ProjectRegistry } from "../projects/project-registry.ts";
-import type { PagePictures } from "./page-pictures.ts";
+import type { AppPictures } from "./app-pictures.ts";
 import type { PhonePairing } from "./phone-pairing.ts";
 import { readWorkspaceFacts } from "./workspace-facts.ts";
 
@@ -10,7 +10,7 @@ type Offered = Pick<MissionOperations, "missionGetWorkspaceFacts" | "missionGetR
 interface MissionTools {
   projects: Pick<ProjectRegistry, "folderOf">;
   pairing: PhonePairing;
-  pictures: Pick<PagePictures, "take">;
+  pictures: Pick<AppPictures, "take">;
 }
 
 export function missionFamily({ projects, pairing, pictures }: MissionTools): () => Offered {

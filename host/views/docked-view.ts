@@ -8,7 +8,7 @@ import type { PageWindow } from "../operations/operation-family.ts";
 import { agentWorldName } from "../page-driver/page-document.ts";
 import { attachPageHands } from "../page-driver/attach-page-hands.ts";
 import type { PageHands } from "../page-driver/page-hands.ts";
-import { FetchedFiles, type WhenChanged } from "./fetched-files.ts";
+import { LoadedParts, type WhenChanged } from "./loaded-parts.ts";
 import { hearConsole } from "./page-console.ts";
 import keepWrittenScript from "./keep-written.js?raw";
 import { PageAnswers } from "./page-answers.ts";
@@ -47,7 +47,7 @@ export class DockedView {
   readonly pictures: PagePictures;
   readonly answers: PageAnswers;
   readonly #page: BrowserPage;
-  readonly #fetched: FetchedFiles;
+  readonly #fetched: LoadedParts;
   #window: PageWindow;
   #leaveWindow: () => void;
   #shown: ShownPage = { width: 0, height: 0, density: 1 };
@@ -65,7 +65,7 @@ export class DockedView {
     this.id = id;
     this.origin = origin;
     this.#page = page;
-    this.#fetched = new FetchedFiles(page);
+    this.#fetched = new LoadedParts(page);
     this.#window = origin.window;
     this.#leaveWindow = origin.window.onClosed(() => this.close());
     this.hands = attachPageHands(session, (listener) => page.eachFrame(listener), () => page.readClipboard(), page);

@@ -1,5 +1,6 @@
 import type { StudioChange, TurnedChange } from "#common/operations/checkpoint-operations.ts";
 import type { Outcome } from "#common/operations/operation-types.ts";
+import { describeFilesThatStay } from "#common/projects/files-that-stay.ts";
 import { someNames } from "#common/text/some-names.ts";
 import { asFailure } from "#platform/shell/as-failure.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
@@ -38,13 +39,8 @@ export async function turnBackChange({ cwd, request }: Pick<ProjectChange, "cwd"
   return turned ?? { ok: false, error: "That needs the studio's program on this computer." };
 }
 
-/** Which files keep what somebody has written there since, "" for none. */
-export function describeLeft({ left }: Pick<TurnedChange, "left">): string {
-  return left.length > 0 ? `${someNames(left, mostNamed)} ${left.length > 1 ? "stay as they are" : "stays as it is"}: somebody has written in the same place since.` : "";
-}
-
 /** One line for the owner. */
 export function describeTurn({ change: { isTakenBack }, files, left }: TurnedChange): string {
   const turned = files.length === 0 ? "All files stood there like that already." : `${isTakenBack ? "Took back" : "Brought back"} ${someNames(files, mostNamed)}.`;
-  return `${turned} ${describeLeft({ left })}`.trim();
+  return `${turned} ${describeFilesThatStay(left)}`.trim();
 }

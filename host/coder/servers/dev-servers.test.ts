@@ -4,7 +4,7 @@ import { dirname, join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import { beforeEach, expect, test, vi } from "vitest";
 import { RunningPrograms } from "../../programs/running-programs.ts";
-import type { WhenChanged } from "../../views/fetched-files.ts";
+import type { WhenChanged } from "../../views/loaded-parts.ts";
 import { DevServers } from "./dev-servers.ts";
 import { howPagesRenew } from "./how-pages-renew.ts";
 import { OwnWritings } from "./own-writings.ts";

@@ -1,7 +1,7 @@
 import { existsSync } from "node:fs";
 import { join } from "node:path";
 import type { FileChanges } from "../../atlas/changes/watched-folder.ts";
-import type { WhenChanged } from "../../views/fetched-files.ts";
+import type { WhenChanged } from "../../views/loaded-parts.ts";
 
 /** For a server that answers with the files of its folder. `address` is its first page's; `isAtRoot`: they stand there as they do in the folder. */
 export function servedChanges(changes: FileChanges, { folder, address, isAtRoot }: { folder: string; address: string; isAtRoot: boolean }): WhenChanged {

@@ -1,5 +1,5 @@
 import { setTimeout as pause } from "node:timers/promises";
-import type { WhenChanged } from "../../views/fetched-files.ts";
+import type { WhenChanged } from "../../views/loaded-parts.ts";
 import { WatchedFolder, type FileChanges } from "../../atlas/changes/watched-folder.ts";
 import type { DevServer } from "./dev-server.ts";
 import { OwnWritings } from "./own-writings.ts";

@@ -1,6 +1,6 @@
 import { someNames } from "#common/text/some-names.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
-import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
+import { actionFlag, actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { lastChangeFor, listChanges, type ProjectChange } from "#projects/take-back.ts";
 
 const mostNamed = 10;
@@ -9,11 +9,7 @@ const mostNamed = 10;
 export async function findMeantChange(action: AgentAction, task: TaskFacts): Promise<ProjectChange | undefined> {
   const tag = actionText(action, "tag").trim();
   const changes = task.project ? await listChanges(task.project) : [];
-  return tag ? changes.find(({ request }) => request === tag) : lastChangeFor(task.sessionId, changes, bringsBack(action));
-}
-
-export function bringsBack({ bringBack }: AgentAction): boolean {
-  return String(bringBack) === "true";
+  return tag ? changes.find(({ request }) => request === tag) : lastChangeFor(task.sessionId, changes, actionFlag(action, "bringBack"));
 }
 
 /** The step with what it is about, for whoever judges it: a tag says nothing. */

@@ -6,7 +6,7 @@ import type { DevToolsSession } from "../browser/page-session.ts";
 export type WhenChanged = (path: string) => number | undefined;
 
 /** What the page in front is made of: the places on this computer's servers that it has fetched something from, and when it did so last. */
-export class FetchedFiles {
+export class LoadedParts {
   readonly #mainFrame: string;
   readonly #fetched = new Map<string, number>();
   /** Those that were asked for and may take its place. */

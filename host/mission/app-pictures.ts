@@ -23,7 +23,7 @@ interface PictureOptions {
 }
 
 /** Pages as they look on the phone of somebody who has never been there. */
-export class PagePictures {
+export class AppPictures {
   readonly #options: PictureOptions;
   #browser: Promise<{ browser: ProfileBrowser; folder: string }> | null = null;
   #idle: NodeJS.Timeout | undefined;
