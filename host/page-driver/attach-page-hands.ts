@@ -84,6 +84,7 @@ export function attachPageHands(
     inputSignal: () => agentInput.signal,
     waitNetworkIdle: (timeoutMs, quietWindowMs) => network.waitIdle(timeoutMs, quietWindowMs),
     sending,
+    get ownerWorkedAt() { return ownersHand.lastPressAt; },
     capture: () => capture(session),
     onReport: (listener) => reports.subscribe(listener),
   };

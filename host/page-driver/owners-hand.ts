@@ -19,16 +19,24 @@ const tellPresses = `if (globalThis.daravorHeardDocument !== document) {
 export class OwnersHand {
   readonly #onPress: () => void;
   #underWay = 0;
+  #lastPressAt = 0;
   #lastAnswerAt = -Infinity;
 
   constructor(onPress: () => void) {
     this.#onPress = onPress;
   }
 
+  /** By the clock; 0 for never. */
+  get lastPressAt(): number {
+    return this.#lastPressAt;
+  }
+
   /** To be called for the page and each of its frames. */
   hear(frame: DevToolsSession): void {
     frame.on("Runtime.bindingCalled", ({ name }) => {
-      if (name === bindingName && !this.#isHosts) this.#onPress();
+      if (name !== bindingName || this.#isHosts) return;
+      this.#lastPressAt = Date.now();
+      this.#onPress();
     });
     const steps = [
       frame.send("Runtime.addBinding", { name: bindingName, executionContextName: agentWorldName }),

@@ -38,7 +38,8 @@ function operationsOn(views: PageDriverViews, chrome: DrivenChrome, { window, ho
     }
     withoutPage.close();
   });
-  const holdOf = (id: number) => (id === 0 ? withoutPage : (id < 0 ? chrome : views).find(id)?.hands.sending);
+  const findPage = (id: number) => (id < 0 ? chrome : views).find(id);
+  const holdOf = (id: number) => (id === 0 ? withoutPage : findPage(id)?.hands.sending);
   const holdOfStep = (id: number) => {
     const sending = holdOf(id);
     // What the agent does in Chrome goes to the tab in front, whichever that is by now.
@@ -47,7 +48,7 @@ function operationsOn(views: PageDriverViews, chrome: DrivenChrome, { window, ho
   };
   return {
     execInWebviewIsolated777: async ({ webContentsId, frame, script, timeoutMs }) => {
-      const view = webContentsId === undefined ? views.lastShown() : views.find(webContentsId);
+      const view = webContentsId === undefined ? views.lastShown() : findPage(webContentsId);
       return view?.hands.runScript({ world: "agent", script, timeoutMs }, frame) ?? noView;
     },
     nativeWebviewInput777: async ({ webContentsId, ...input }) => views.find(webContentsId)?.hands.perform(input) ?? noView,

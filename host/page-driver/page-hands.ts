@@ -39,6 +39,8 @@ export interface PageHands {
   waitNetworkIdle(timeoutMs: number, quietWindowMs: number): Promise<{ idle: boolean }>;
   /** Holds back what the page sends until it is judged. */
   readonly sending: SendingHold;
+  /** When the owner has last pressed something in a window of his own browser; 0 for never, and for docked views. */
+  readonly ownerWorkedAt: number;
   capture(): Promise<Outcome<{ dataUrl: string }>>;
   onReport(listener: (report: PageReport) => void): () => void;
 }

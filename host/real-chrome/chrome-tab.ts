@@ -70,7 +70,7 @@ export class ChromeTab {
 
   describe(isActive: boolean): RealChromeTab {
     const { url, title } = this.#navigation.state;
-    return { targetId: this.targetId, profileKey: this.profileKey, webContentsId: this.id, url, title, accountEmail: this.#accountEmail, isActive };
+    return { targetId: this.targetId, profileKey: this.profileKey, webContentsId: this.id, url, title, accountEmail: this.#accountEmail, isActive, ownerWorkedAt: this.hands.ownerWorkedAt };
   }
 
   async show(): Promise<void> {

@@ -33,3 +33,7 @@ export function numbered(): Map<string, Element> {
 export function frames(): Element[] {
   return shared.daravorFrames ?? [];
 }
+
+export function countFrames(): number {
+  return frames().length;
+}

@@ -1,5 +1,5 @@
 import { Suspense, useEffect, useState } from "react";
-import { canBeAlwaysOnTop, isAlwaysOnTop, setAlwaysOnTop } from "#platform/windows/always-on-top.ts";
+import { canBeAlwaysOnTop, isAlwaysOnTop, setPopoutAlwaysOnTop } from "#platform/windows/always-on-top.ts";
 import { programWindowPrefix } from "#platform/windows/main-window.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { useServiceState } from "#ui/kit/hooks/use-service-state.ts";
@@ -36,7 +36,7 @@ export function PopoutPanelHost({ panel, initialMiniHud = false }: PopoutPanelHo
   /** The small form is there to be seen beside other work. */
   function toggleMiniHud() {
     setIsMiniHud(!isMiniHud);
-    void setAlwaysOnTop(alwaysOnTop || !isMiniHud, isMiniHud ? sizes.whole : sizes.small);
+    void setPopoutAlwaysOnTop(alwaysOnTop || !isMiniHud, isMiniHud ? sizes.whole : sizes.small);
   }
 
   if (panel.startsWith(programWindowPrefix)) {
@@ -60,7 +60,7 @@ export function PopoutPanelHost({ panel, initialMiniHud = false }: PopoutPanelHo
             isPopout
             isMiniHud={isMiniHud}
             alwaysOnTop={alwaysOnTop}
-            {...(canBeAlwaysOnTop() && { onToggleAlwaysOnTop: () => void setAlwaysOnTop(!alwaysOnTop, isMiniHud ? sizes.small : sizes.whole) })}
+            {...(canBeAlwaysOnTop() && { onToggleAlwaysOnTop: () => void setPopoutAlwaysOnTop(!alwaysOnTop, isMiniHud ? sizes.small : sizes.whole) })}
             onToggleMiniHud={toggleMiniHud}
           />
         </Suspense>

@@ -25,7 +25,7 @@ test("windows keep faces without undoing each other's work, and a portrait keeps
   await one.changeCustomFaceLibrary((entries) => [entryOf(ann), ...entries]);
   await other.changeCustomFaceLibrary((entries) => [entryOf(bob), { ...entryOf(bob), url: "https://site.test/track.png" }, ...entries]);
 
-  expect(await one.readCustomFaceLibrary()).toEqual([entryOf(bob), entryOf(ann)]);
+  expect(await one.getCustomFaceLibraryEntries()).toEqual([entryOf(bob), entryOf(ann)]);
 
   const next = await openWindow();
   expect(next.getCustomFaceBundle("a")).toBeNull();

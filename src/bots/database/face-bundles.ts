@@ -62,7 +62,7 @@ async function load(): Promise<void> {
 }
 
 /** The owner's portraits as they are stored now: he may have made some in another window. */
-export async function readCustomFaceLibrary(): Promise<readonly CustomFaceEntry[]> {
+export async function getCustomFaceLibraryEntries(): Promise<readonly CustomFaceEntry[]> {
   await loadCustomFaces();
   const read = await readDocument("custom_face_library_v1");
   const stored = librarySchema.safeParse(read.ok && read.value).data;

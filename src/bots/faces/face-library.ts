@@ -6,7 +6,7 @@ import { withoutUndefined } from "#common/without-undefined.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { keyValueStore } from "#platform/storage/key-value-store.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
-import { changeCustomFaceLibrary, customFaces, forgetFace, readCustomFaceLibrary, type CustomFaceEntry } from "../database/face-bundles.ts";
+import { changeCustomFaceLibrary, customFaces, forgetFace, getCustomFaceLibraryEntries, type CustomFaceEntry } from "../database/face-bundles.ts";
 import type { BotManagerCore } from "../manager/bot-manager-core.ts";
 import { normalizeFaceCategory } from "./face-category.ts";
 import { portraitOf } from "./face-choice.ts";
@@ -22,7 +22,7 @@ const storedFaces = /^daravor_(?:custom_frames|face_bundle)_/;
 export function createFaceLibrary(core: Pick<BotManagerCore, "getState">): Library {
   return {
     async getCategorizedCustomFaceLibrary() {
-      const library = await readCustomFaceLibrary();
+      const library = await getCustomFaceLibraryEntries();
       const ofCategory = (category: FaceCategory) => library.filter((face) => face.category === category);
       return Object.fromEntries(faceCategories.map((category) => [category, ofCategory(category)])) as Record<FaceCategory, CustomFaceEntry[]>;
     },

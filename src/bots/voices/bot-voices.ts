@@ -6,7 +6,7 @@ import { resolveVoicePersona } from "#voice/catalogue/voice-personas.ts";
 import { customFaces, loadCustomFaces } from "../database/face-bundles.ts";
 import { castVoices, tellGivenVoices } from "./cast-voices.ts";
 import { isMaleVoice } from "./character-words.ts";
-import { bindVoiceToFace, computeAvatarFaceVoiceKey, voiceOfFace } from "./face-voices.ts";
+import { saveVoiceProfileForAvatarFace, computeAvatarFaceVoiceKey, voiceOfFace } from "./face-voices.ts";
 import { readSavedVoices, saveVoice } from "./saved-voices.ts";
 import { inferCharacterVoiceDnaFromDescription } from "./voice-from-description.ts";
 import { getDefaultVoiceProfileForBot, isOfThisMachine, noteChosenEngine, voiceInUse } from "./voice-profile.ts";
@@ -20,7 +20,7 @@ const longestInlineClip = 200_000;
 
 export function createBotVoices(core: FacedBots, manager: BotManager): BotVoiceOperations {
   function changeVoice(bot: BotRecord, change: BotVoiceProfile): void {
-    const voice = bindVoiceToFace(computeAvatarFaceVoiceKey(bot), changedVoice(bot, withoutUndefined(change)));
+    const voice = saveVoiceProfileForAvatarFace(computeAvatarFaceVoiceKey(bot), changedVoice(bot, withoutUndefined(change)));
     noteChosenEngine(bot.id, voice);
     core.changeBot(bot.id, (current) => ({ ...current, voiceProfile: voice }));
   }

@@ -23,7 +23,7 @@ export function voiceOfFace(faceKey: string): BotVoiceProfile | undefined {
 }
 
 /** Gives back the voice as it belongs to the face. */
-export function bindVoiceToFace(faceKey: string, voice: BotVoiceProfile): BotVoiceProfile {
+export function saveVoiceProfileForAvatarFace(faceKey: string, voice: BotVoiceProfile): BotVoiceProfile {
   const bound = { ...voice, boundFaceId: faceKey, updatedAt: Date.now() };
   faceVoices.update((voices) => ({ ...voices, [faceKey]: bound }));
   return bound;

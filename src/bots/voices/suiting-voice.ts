@@ -1,7 +1,7 @@
 import type { BotVoiceProfile } from "#common/voice/voice-profile.ts";
 import type { BotManager } from "../manager/bot-manager-types.ts";
 import type { BotRecord } from "../manager/bot-records.ts";
-import { bindVoiceToFace, computeAvatarFaceVoiceKey, voiceOfFace } from "./face-voices.ts";
+import { saveVoiceProfileForAvatarFace, computeAvatarFaceVoiceKey, voiceOfFace } from "./face-voices.ts";
 import { saveVoice } from "./saved-voices.ts";
 import { inferCharacterVoiceDnaFromDescription } from "./voice-from-description.ts";
 import { getDefaultVoiceProfileForBot, hasOwnVoice, noteChosenEngine } from "./voice-profile.ts";
@@ -13,7 +13,7 @@ export async function suitingVoice(
   manager: Pick<BotManager, "getVoiceProfileForAvatarFace">, bot: BotRecord, { facePresetId, portrait, customFacePrompt }: NewFace,
 ): Promise<BotVoiceProfile | undefined> {
   const before = computeAvatarFaceVoiceKey(bot);
-  if (hasOwnVoice(bot) && !voiceOfFace(before)) bindVoiceToFace(before, getDefaultVoiceProfileForBot(bot));
+  if (hasOwnVoice(bot) && !voiceOfFace(before)) saveVoiceProfileForAvatarFace(before, getDefaultVoiceProfileForBot(bot));
   const isKnown = voiceOfFace(computeAvatarFaceVoiceKey(bot, portrait, facePresetId)) !== undefined;
   const isDescribed = inferCharacterVoiceDnaFromDescription(customFacePrompt).archetypeLabel !== undefined;
   // A bot without a voice of its own goes on speaking as the owner's settings say.

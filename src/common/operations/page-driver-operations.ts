@@ -5,7 +5,8 @@ import type { ScriptReply } from "./docked-view-operations.ts";
 /** The way into a frame: in each document, its place among those that the page's last reading found. */
 export const frameWaySchema = z.array(z.number().int().nonnegative()).max(8).readonly();
 const isolatedScriptSchema = z.object({
-  webContentsId: z.number().int().positive().optional(),
+  /** Below 0 for a tab of the owner's own Chrome. */
+  webContentsId: z.number().int().optional(),
   frame: frameWaySchema.optional(),
   script: z.string(),
   timeoutMs: z.number().positive().optional(),

@@ -21,13 +21,15 @@ export interface RealChromeTab {
   targetId: string;
   /** The browser profile that holds the tab. */
   profileKey: string;
-  /** For `pageHoldSending` and its brothers. Below 0: no docked view has such a number. */
+  /** For `pageHoldSending` and its brothers, and `execInWebviewIsolated777`. Below 0: no docked view has such a number. */
   webContentsId: number;
   url: string;
   title: string;
   /** The profile's account, "" when it has none. */
   accountEmail: string;
   isActive: boolean;
+  /** When the owner has last pressed a key or a button there himself; 0 for never. */
+  ownerWorkedAt: number;
 }
 
 export interface RealChromeStateReply {

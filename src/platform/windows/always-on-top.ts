@@ -15,7 +15,7 @@ export function canBeAlwaysOnTop(): boolean {
 }
 
 /** Only right after the owner has pressed something. The browser lets him close the small window at any time. */
-export async function setAlwaysOnTop(isWanted: boolean, size = { width: 460, height: 640 }): Promise<void> {
+export async function setPopoutAlwaysOnTop(isWanted: boolean, size = { width: 460, height: 640 }): Promise<void> {
   if (!isWanted) return small?.close();
   if (small) return small.resizeTo(size.width, size.height);
   const { documentPictureInPicture: windows } = globalThis as { documentPictureInPicture?: SmallWindows };

@@ -2,7 +2,7 @@ import { z } from "zod";
 import { geminiReplySchema } from "#models/clients/gemini.ts";
 import { getAccountEmail } from "#platform/account-identity.ts";
 import { askGateway } from "#settings/ask-gateway.ts";
-import { toWavBase64 } from "./local-recogniser.ts";
+import { float32SamplesToWavBase64 } from "./local-recogniser.ts";
 
 const instruction =
   "Transcribe the exact spoken words in this audio clip into plain English text. Return ONLY the verbatim spoken words with no quotes, no commentary, " +
@@ -15,7 +15,7 @@ export async function transcribeAudioViaCloudGateway(samples16k: Float32Array): 
     body: {
       model: "gemini-3.5-flash-lite",
       payload: {
-        contents: [{ role: "user", parts: [{ inlineData: { mimeType: "audio/wav", data: await toWavBase64(samples16k) } }, { text: instruction }] }],
+        contents: [{ role: "user", parts: [{ inlineData: { mimeType: "audio/wav", data: await float32SamplesToWavBase64(samples16k) } }, { text: instruction }] }],
         generationConfig: { maxOutputTokens: 4096, thinkingConfig: { thinkingLevel: "minimal" } },
       },
     },

@@ -22,12 +22,12 @@ export async function isStrongEnough(engine: VoiceEngine): Promise<boolean> {
 export async function transcribeLocally(samples16k: Float32Array): Promise<string> {
   const shell = getShellBridge();
   if (!shell) return whisperInPage.transcribe(samples16k);
-  const answer = await shell.whisperNativeTranscribe?.({ wavBase64: await toWavBase64(samples16k) });
+  const answer = await shell.whisperNativeTranscribe?.({ wavBase64: await float32SamplesToWavBase64(samples16k) });
   if (!answer?.ok) throw new Error(answer?.error ?? "The studio on your computer doesn't answer.");
   return answer.text;
 }
 
-export async function toWavBase64(samples16k: Float32Array): Promise<string> {
+export async function float32SamplesToWavBase64(samples16k: Float32Array): Promise<string> {
   const address = await toDataUrl(new Blob([samplesToWav(samples16k, sampleRate)]));
   return address.slice(address.indexOf(",") + 1);
 }

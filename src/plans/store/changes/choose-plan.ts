@@ -81,7 +81,7 @@ interface WantedPlan extends Pick<PlanUpsertRequest, "planId" | "title" | "compa
 const safeId = /^[\w-]{1,80}$/;
 
 /** The plan that a text is saved to: what the agent writes for a closed plan goes on with the open one. */
-export async function choosePlanForSave(wanted: WantedPlan): Promise<PlanKey> {
+export async function choosePlanIdForSave(wanted: WantedPlan): Promise<PlanKey> {
   const companyEntityId = companyKeyOf(wanted.companyEntityId);
   await loadPlansForCompany(companyEntityId);
   return findPlanElsewhere(wanted.planId, companyEntityId) ?? { companyEntityId, planId: choosePlanId(wanted, companyEntityId) };

@@ -17,14 +17,14 @@ import { isDeletedSince, ownersVersionSince } from "../plan-prompt.ts";
 import { headOf, withNewRevision } from "../plan-revision.ts";
 import { setUnlockedForNewPlan } from "../plan-store.ts";
 import type { PlanChangeResult, PlanDisplayPolicy, PlanPatchRequest, PlanUpsertRequest } from "../plan-types.ts";
-import { choosePlanForSave } from "./choose-plan.ts";
+import { choosePlanIdForSave } from "./choose-plan.ts";
 
 const deletedPlan = { ok: false, reason: "The owner has deleted it meanwhile." } as const;
 
 /** Saves a whole text: as a new plan, or as the next revision of the plan that it belongs to. */
 export async function upsertPlanArtifact(request: PlanUpsertRequest): Promise<PlanChangeResult> {
   const title = request.title?.trim() || titleOf(splitBlueprintSections(request.markdown));
-  const key = await choosePlanForSave({ ...request, title });
+  const key = await choosePlanIdForSave({ ...request, title });
   const isOfAgent = (request.source ?? "agent") === "agent" && !request.createNewSeparatePlan;
   return isOfAgent && isDeletedSince({ ...request, title }) ? deletedPlan : saveText(key, request);
 }
@@ -33,7 +33,7 @@ export async function upsertPlanArtifact(request: PlanUpsertRequest): Promise<Pl
 export async function patchPlanArtifact(request: PlanPatchRequest): Promise<PlanChangeResult> {
   const { operations = [], checklistUpdates = [], mermaidDiagram, fallbackContent = "", ...writing } = request;
   const hasChanges = operations.length > 0 || checklistUpdates.length > 0 || Boolean(mermaidDiagram?.trim());
-  const key = await choosePlanForSave({ ...writing, isChange: hasChanges });
+  const key = await choosePlanIdForSave({ ...writing, isChange: hasChanges });
   if (isDeletedSince(writing)) return deletedPlan;
   if (!hasChanges) return saveText(key, { ...writing, markdown: fallbackContent });
 

@@ -67,7 +67,7 @@ function listen(send: SendText, isPushToTalk = false): void {
     selectedMicId: loadSettings().selectedMicId || undefined,
     isPushToTalk,
     onLiveSentence: (text, isOwners, begunAt) =>
-      void import("./spoken-sentence.ts").then(({ takeSpokenSentence }) => takeSpokenSentence(text, { isOwners, begunAt }, send)),
+      void import("./spoken-sentence.ts").then(({ routeSpokenSentence }) => routeSpokenSentence(text, { isOwners, begunAt }, send)),
     onError: voiceError.update,
   });
 }

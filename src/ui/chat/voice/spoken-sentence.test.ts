@@ -10,10 +10,10 @@ import { newSession } from "#turn/sessions/new-session.ts";
 import { directPlatformRelay } from "#workbench/platforms/direct-platform-relay.ts";
 import { platformPersonaStore } from "#workbench/platforms/platform-persona.ts";
 import { secureBlock } from "../secure/secure-block.ts";
-import { takeSpokenSentence } from "./spoken-sentence.ts";
+import { routeSpokenSentence } from "./spoken-sentence.ts";
 
 const send = vi.fn<(text: string) => void>();
-const hear = (text: string, isOwners: boolean) => takeSpokenSentence(text, { isOwners, begunAt: Date.now() }, (said) => send(said));
+const hear = (text: string, isOwners: boolean) => routeSpokenSentence(text, { isOwners, begunAt: Date.now() }, (said) => send(said));
 const say = (text: string) => hear(text, true);
 
 beforeEach(() => {
@@ -47,7 +47,7 @@ it("sends a sentence to the chat in which he has begun it", async () => {
     const begunAt = Date.now();
     await vi.waitFor(() => expect(Date.now()).toBeGreaterThan(begunAt));
     if (id === "oak") chatStore.setActiveSession("elm");
-    takeSpokenSentence("Delete the drafts.", { isOwners: true, begunAt }, (_text, sessionId) => sentTo.push(sessionId));
+    routeSpokenSentence("Delete the drafts.", { isOwners: true, begunAt }, (_text, sessionId) => sentTo.push(sessionId));
   }
   expect(sentTo).toEqual(["oak", "tea"]);
 });
@@ -56,9 +56,9 @@ it("takes no words for a card that came up while he spoke", async () => {
   const begunAt = Date.now() - 1;
   const isPaid = dockedBrowserAgent.requestMandatoryApproval({ tool: "click" }, 'Click element "Pay" on Bank', new AbortController().signal, { isAboutPage: false });
   await vi.waitFor(() => expect(dockedBrowserAgent.pendingApproval).not.toBeNull());
-  takeSpokenSentence("Go ahead.", { isOwners: true, begunAt }, send);
+  routeSpokenSentence("Go ahead.", { isOwners: true, begunAt }, send);
   expect(send).not.toHaveBeenCalled();
-  takeSpokenSentence("Go ahead.", { isOwners: true, begunAt: Date.now() + 1 }, send);
+  routeSpokenSentence("Go ahead.", { isOwners: true, begunAt: Date.now() + 1 }, send);
   expect(send).toHaveBeenCalledOnce();
   dockedBrowserAgent.pendingApproval?.resolve(false);
   await isPaid;

@@ -16,7 +16,7 @@ import { holdsBackSecret } from "../secure/secure-block.ts";
 import type { SendText } from "./live-voice.ts";
 
 /** What was said to the studio goes the way of what the owner types. */
-export function takeSpokenSentence(text: string, { isOwners, begunAt }: { isOwners: boolean; begunAt: number }, send: SendText): void {
+export function routeSpokenSentence(text: string, { isOwners, begunAt }: { isOwners: boolean; begunAt: number }, send: SendText): void {
   const sentence = withoutWakePhrase(text);
   if (!sentence || handleInterfaceCommand(sentence)) return;
   // A film says "okay", too.
