@@ -57,6 +57,7 @@ import { withoutSecretsInOutput } from "./vault/owners-secrets.ts";
 import { directorFamily } from "./views/director-family.ts";
 import { dockedViewFamily } from "./views/docked-view-family.ts";
 import { testerFamily } from "./tester/tester-family.ts";
+import { updateFamily } from "./updates/update-family.ts";
 import { visionFamily } from "./vision/vision-family.ts";
 import { voiceprintFamily } from "./voiceprint/voiceprint-family.ts";
 import { worktreeFamily } from "./worktrees/worktree-family.ts";
@@ -76,7 +77,7 @@ interface FamiliesBySecrets {
 
 /** All that the page can ask of the host. */
 export function hostFamilies(parts: HostParts, studioAddress: () => string): OperationFamily[] {
-  const { data, projects, knownSecrets, printedSecrets, downloadsFolder, views, chrome, programs, checks, ownersWindows, vault } = parts;
+  const { data, projects, knownSecrets, ownersSecrets, downloadsFolder, views, chrome, programs, checks, ownersWindows, vault } = parts;
 
   const families: FamiliesBySecrets = {
     none: [
@@ -99,7 +100,7 @@ export function hostFamilies(parts: HostParts, studioAddress: () => string): Ope
       atlasFamily({ maps: parts.appMaps, followers: parts.mapFollowers, projects, keptPlansFolder: join(data.path, "plans-before") }),
       assignmentFamily(parts.assignments, projects),
       worktreeFamily(parts.worktrees, projects, { changes: parts.wholeChanges, trials: join(data.path, "worktrees"), maps: parts.appMaps }),
-      sectionPlanFamily({ projects, hideSecrets: parts.hideSecrets }),
+      sectionPlanFamily({ projects, hideSecrets: (text) => ownersSecrets.hide(text) }),
       studioFamily(data, { checks, sidekick: parts.sidekick }),
       checkpointFamily(data, (folder) => parts.devServers.settle(folder)),
       livePageFamily({ maps: parts.appMaps, projects }),
@@ -108,6 +109,7 @@ export function hostFamilies(parts: HostParts, studioAddress: () => string): Ope
       // Programs and projects have told the bridge without them.
       bridgeFamily(parts.bridge, { remote: new RemoteBridge(vault()), tunnel: new AppTunnel(programs), studioAddress }),
       fleetFamily(parts),
+      updateFamily(parts),
       parts.visitors.family,
       smartDeviceFamily(parts.smartDevices),
       directorFamily(views),
@@ -158,6 +160,6 @@ export function hostFamilies(parts: HostParts, studioAddress: () => string): Ope
     ...families.none,
     ...families.onPages.map((family) => withoutSecretsInAnswers(family, knownSecrets)),
     ...families.inPageEvents.map((family) => withoutSecretsInEvents(family, knownSecrets)),
-    ...families.inOutput.map((family) => withoutSecretsInOutput(family, printedSecrets, () => projects.workFolders())),
+    ...families.inOutput.map((family) => withoutSecretsInOutput(family, ownersSecrets)),
   ];
 }

@@ -11,6 +11,7 @@ import { CompilerChecks } from "./coder/checks/compiler-gate.ts";
 import { runningGit } from "./coder/running-git.ts";
 import { DevServers } from "./coder/servers/dev-servers.ts";
 import type { DataFolder } from "./data/data-folder.ts";
+import { keepNotice } from "./data/data-notice.ts";
 import { FleetDoor } from "./fleet/fleet-door.ts";
 import { FleetIdentity } from "./fleet/fleet-identity.ts";
 import { homeModelRoutes } from "./fleet/routes/home-model.ts";
@@ -40,9 +41,12 @@ import { DownloadedModel } from "./speech/downloaded-model.ts";
 import { LocalVoice } from "./speech/local-voice.ts";
 import { SpeechModels } from "./speech/speech-models.ts";
 import { StepFrames } from "./step-frames/step-frames.ts";
+import { findUpdates } from "./updates/find-updates.ts";
+import type { Launcher } from "./updates/launcher.ts";
+import { updateRoute } from "./updates/update-family.ts";
 import { SidekickContext } from "./studio/sidekick-context.ts";
 import { KnownSecrets } from "./vault/known-secrets.ts";
-import { learnSecrets } from "./vault/owners-secrets.ts";
+import { OwnersSecrets } from "./vault/owners-secrets.ts";
 import { PrintedSecrets } from "./vault/printed-secrets.ts";
 import { openVault } from "./vault/vault-family.ts";
 import { DockedViews } from "./views/docked-views.ts";
@@ -56,6 +60,7 @@ interface PartOptions {
   modelRepositories: string;
   page: PageSource;
   doorAddresses: readonly string[] | undefined;
+  launcher: Launcher | null;
   /** What has an end of its own joins them as it starts. */
   running: RunningParts;
 }
@@ -63,13 +68,13 @@ interface PartOptions {
 export type HostParts = ReturnType<typeof startParts>;
 
 /** What the operations of the host work with. Most of it does nothing until the first of them is called. */
-export function startParts({ data, chromiumFlags, modelRepositories, page, doorAddresses, running }: PartOptions) {
+export function startParts({ data, chromiumFlags, modelRepositories, page, doorAddresses, launcher, running }: PartOptions) {
   const folderOf = (name: string) => join(data.path, name);
   const [downloadsFolder, attachmentsFolder, botsFolder] = ["downloads", "attachments", "bots"].map(folderOf) as [string, string, string];
   const projects = new ProjectRegistry(data.database, data.path);
   markFolders(data.database);
   const knownSecrets = new KnownSecrets();
-  const printedSecrets = new PrintedSecrets(knownSecrets);
+  const ownersSecrets = running.add(new OwnersSecrets(new PrintedSecrets(knownSecrets), () => projects.workFolders()));
   removeForgottenFiles(attachmentsFolder, data);
   void removeUnfinishedFiles(data.path, botsFolder, projects.folders());
 
@@ -115,10 +120,6 @@ export function startParts({ data, chromiumFlags, modelRepositories, page, doorA
   const mapFollowers = running.add(new Followers());
   const wholeChanges = new WholeChanges(data.path);
   const worktrees = new SectionWorktrees({ data, changes: wholeChanges, checks, programs, maps: appMaps });
-  const hideSecrets = async <Value>(value: Value): Promise<Value> => {
-    await learnSecrets(printedSecrets, projects.workFolders());
-    return printedSecrets.hide(value);
-  };
   const sidekick = new SidekickContext();
   const ownersWindows = new OwnersWindows();
   const devServers = running.add(new DevServers(programs, {
@@ -126,7 +127,7 @@ export function startParts({ data, chromiumFlags, modelRepositories, page, doorA
     isAtWork: (folder) => ownersWindows.projectsAtWork().some((project) => project === "" || projects.mayConcern(project, folder)),
   }));
   const bridge: Bridge = running.add(new Bridge(data.database, projects, {
-    hideSecrets,
+    hideSecrets: (value) => ownersSecrets.hide(value),
     findRoutes: async (folder) => (await appMaps.read(folder)).routes,
     readWorkbench: (isMeant) => sidekick.read(isMeant),
     listOpenFolders: () => ownersWindows.projectFolders(),
@@ -135,6 +136,10 @@ export function startParts({ data, chromiumFlags, modelRepositories, page, doorA
 
   const fleetIdentity = new FleetIdentity(data.path, vault());
   const visitors = new VisitorDesk(data.database);
+  const updates = findUpdates({
+    root: join(import.meta.dirname, "../.."), dataFolder: data.path, version, programs, launcher,
+    isAtWork: () => ownersWindows.projectsAtWork().length > 0, tell: (notice) => keepNotice(data.path, notice),
+  });
   const smartDevices = new SmartDevices({ folder: data.path, secrets: vault(), findEndpoints: () => door.endpoints() });
   const door: FleetDoor = running.add(new FleetDoor({
     page, bridge, programs, identity: fleetIdentity, version, findAddresses: doorAddresses && (() => doorAddresses),
@@ -142,15 +147,16 @@ export function startParts({ data, chromiumFlags, modelRepositories, page, doorA
       ...homeModelRoutes({ ollama, slots: gpuSlots, describe: () => ({ deviceName: fleetIdentity.get().deviceName, endpoints: door.endpoints() }) }),
       ...phoneHelperRoutes(voice),
       ...phoneRoutes(smartDevices),
+      updateRoute(updates),
     ],
     openRoutes: [...visitors.routes, ...screenRoutes(smartDevices)],
   }));
   const screen = running.add(new ScreenPictures({ program: builtProgram("screen-process"), findPage: () => views.lastShown() ?? chrome.activeTab }));
 
   return {
-    data, projects, knownSecrets, printedSecrets, downloadsFolder, views, chrome, pagePictures, programs, checks, analysisServer, heartbeat, guard, gpuSlots, ollama, engine,
+    data, projects, knownSecrets, ownersSecrets, downloadsFolder, views, chrome, pagePictures, programs, checks, analysisServer, heartbeat, guard, gpuSlots, ollama, engine,
     speechModels, voice, recogniser, voiceLocator, gamePlay, sidekick, bridge, appMaps, mapFollowers,
-    wholeChanges, worktrees, hideSecrets, chromiumFlags, vault, openedVault, audit, fleetIdentity, door, screen, visitors, smartDevices,
+    wholeChanges, worktrees, chromiumFlags, vault, openedVault, audit, fleetIdentity, door, screen, visitors, smartDevices, updates,
     assignments: new SectionAssignments({ database: data.database, maps: appMaps, worktrees }),
     ownersWindows, devServers,
     botFiles: new BotFiles(botsFolder),

@@ -8,7 +8,7 @@ import { RunningPrograms } from "../programs/running-programs.ts";
 import { openDatabase } from "../data/database.ts";
 import { projectFileFamily } from "../projects/project-file-family.ts";
 import { KnownSecrets } from "./known-secrets.ts";
-import { withoutSecretsInOutput } from "./owners-secrets.ts";
+import { OwnersSecrets, withoutSecretsInOutput } from "./owners-secrets.ts";
 import { PrintedSecrets } from "./printed-secrets.ts";
 
 const key = "sk_live_aB3dE5gH7jK9mN1pQ3sT5vW7";
@@ -36,7 +36,7 @@ beforeAll(async () => {
   }
   const vault = new KnownSecrets();
   vault.add("vault-secret-9");
-  const family = withoutSecretsInOutput(coderFamily(data, programs), new PrintedSecrets(vault), () => [project]);
+  const family = withoutSecretsInOutput(coderFamily(data, programs), new OwnersSecrets(new PrintedSecrets(vault), () => [project]));
   const { coderRunScript } = family({ onClosed: () => () => {} } as Partial<PageWindow> as PageWindow);
   print = async (command) => {
     const run = await coderRunScript?.({ command, cwd: project });
@@ -64,5 +64,7 @@ test.each([
   [nodePrints("JSON.stringify({ key, odd, DB_PASSWORD: \"tulips\" })"), '{"key":"•••","odd":"•••","DB_PASSWORD":"•••"}'],
   [nodePrints("new URLSearchParams({ odd }) + \" \" + encodeURIComponent(odd).toLowerCase()"), "odd=••• •••"],
   ["KEY=new-secret-77; echo \"MAIL_SECRET=$KEY\" > .env; echo $KEY vault-secret-9", "••• •••"],
+  ["mkdir -p apps/new && echo API_TOKEN=fresh-token-78 > apps/new/.env; cat apps/new/.env", "API_TOKEN=•••"],
+  ["rm -r apps/new && mkdir apps/new && echo API_TOKEN=later-token-79 > apps/new/.env; cat apps/new/.env", "API_TOKEN=•••"],
   ["echo Planted tulips in the garden, your-token-2024, port 3000 of db.test; cat apps/shop/.env | wc -l", "Planted tulips in the garden, your-token-2024, port 3000 of db.test\n5"],
 ])("%s", async (command, shown) => expect(await print(command)).toBe(shown));

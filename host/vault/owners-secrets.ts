@@ -1,21 +1,20 @@
-import { readdir, readFile, stat } from "node:fs/promises";
+import { readFile, stat } from "node:fs/promises";
 import { homedir } from "node:os";
 import { join } from "node:path";
-import { holdsOnlySecrets, isEnvFile } from "#common/projects/env-files.ts";
+import { setTimeout as pause } from "node:timers/promises";
+import { holdsOnlySecrets } from "#common/projects/env-files.ts";
 import { secretsIn } from "#common/projects/env-secrets.ts";
 import { isMadeUp } from "#common/vault/password-shapes.ts";
-import { madeFolders } from "../coder/repo-files.ts";
 import type { OperationFamily } from "../operations/operation-family.ts";
 import type { PrintedSecrets } from "./printed-secrets.ts";
+import { SecretFiles, secretFilesIn } from "./secret-files.ts";
 
 /** Where other programs keep the owner's logins. */
 const homeFiles = [
   ".npmrc", ".netrc", ".pypirc", ".pgpass", ".git-credentials", ".aws/credentials", ".config/gh/hosts.yml", ".env",
 ];
-const keyFile = /^(?:id_\w+|.+\.(?:pem|key))$/;
-const example = /\.(?:dist|example|pub|sample|template)$/i;
-/** Deep enough for "apps/shop/.env", and quick in a large project. */
-const deepest = 3;
+/** By then the system has told which folders have changed. Linux does so at once. */
+const arrivalMs = process.platform === "linux" ? 0 : 30;
 const largestFile = 200_000;
 
 const secretName = /api_?key|credential|pass|private|pwd|secret|token/i;
@@ -23,34 +22,60 @@ const describingName = /_(?:audience|dir|expir\w*|file|host|id|issuer|length|nam
 const path = /^(?:~|\.{1,2}|[a-z]:)?[\\/][\w.-]+(?:[\\/]|$)/i;
 const passwordInAddress = /:\/\/[^\s/:@]*:([^\s/@]+)@/;
 
+/** Knows the secrets in the projects' files, the environment and the owner's home, and keeps them out of what is told. */
+export class OwnersSecrets {
+  readonly #printed: PrintedSecrets;
+  readonly #listFolders: () => string[];
+  readonly #projects = new Map<string, SecretFiles>();
+  #learning = Promise.resolve();
+
+  constructor(printed: PrintedSecrets, listFolders: () => string[]) {
+    this.#printed = printed;
+    this.#listFolders = listFolders;
+  }
+
+  async hide<Value>(value: Value): Promise<Value> {
+    await this.learn();
+    return this.#printed.hide(value);
+  }
+
+  /** One after the other: whoever asks meanwhile needs what is being read. */
+  learn(): Promise<void> {
+    this.#learning = this.#learning.then(() => this.#learnChanged());
+    return this.#learning;
+  }
+
+  close(): void {
+    for (const files of this.#projects.values()) files.close();
+    this.#projects.clear();
+  }
+
+  async #learnChanged(): Promise<void> {
+    await pause(arrivalMs);
+    const folders = new Set(this.#listFolders());
+    for (const [folder, files] of this.#projects) {
+      if (folders.has(folder)) continue;
+      files.close();
+      this.#projects.delete(folder);
+    }
+    for (const folder of folders) if (!this.#projects.has(folder)) this.#projects.set(folder, new SecretFiles(folder));
+    const home = homedir();
+    const found = await Promise.all([...[...this.#projects.values()].map((files) => files.findChanged()), secretFilesIn(join(home, ".ssh"))]);
+    for (const [name, value = ""] of Object.entries(process.env)) addSetting(this.#printed, name, value);
+    await Promise.all([...homeFiles.map((file) => join(home, file)), ...found.flat()].map((file) => learnFrom(this.#printed, file)));
+  }
+}
+
 /** The family's programs read the owner's files; what they print is told without the secrets in them. */
-export function withoutSecretsInOutput(family: OperationFamily, secrets: PrintedSecrets, projectFolders: () => string[]): OperationFamily {
-  const learn = () => learnSecrets(secrets, projectFolders());
+export function withoutSecretsInOutput(family: OperationFamily, secrets: OwnersSecrets): OperationFamily {
   return (window) => Object.fromEntries(Object.entries(family(window)).map(([name, operation]) => {
     const run = operation as (...args: unknown[]) => Promise<unknown>;
     return [name, async (...args: unknown[]) => {
       // A script may delete such a file, or write one.
-      const [answer] = await Promise.all([run(...args), learn()]);
-      await learn();
+      const [answer] = await Promise.all([run(...args), secrets.learn()]);
       return secrets.hide(answer);
     }];
   }));
-}
-
-/** Those in the projects' files, the environment, and the owner's home. */
-export async function learnSecrets(secrets: PrintedSecrets, projectFolders: readonly string[]): Promise<void> {
-  for (const [name, value = ""] of Object.entries(process.env)) addSetting(secrets, name, value);
-  const home = homedir();
-  const folders = await Promise.all([...projectFolders.map((folder) => secretFilesIn(folder, deepest)), secretFilesIn(join(home, ".ssh"), 0)]);
-  await Promise.all([...homeFiles.map((file) => join(home, file)), ...folders.flat()].map((file) => learnFrom(secrets, file)));
-}
-
-async function secretFilesIn(folder: string, depth: number): Promise<string[]> {
-  const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
-  const files = entries.filter((entry) => !entry.isDirectory() && !example.test(entry.name) && (isEnvFile(entry.name) || keyFile.test(entry.name)));
-  const folders = depth > 0 ? entries.filter((entry) => entry.isDirectory() && !madeFolders.has(entry.name)) : [];
-  const deeper = await Promise.all(folders.map(({ name }) => secretFilesIn(join(folder, name), depth - 1)));
-  return [...files.map(({ name }) => join(folder, name)), ...deeper.flat()];
 }
 
 async function learnFrom(secrets: PrintedSecrets, file: string): Promise<void> {
