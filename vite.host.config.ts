@@ -1,8 +1,10 @@
 import { defineConfig } from "vite";
+import { sourcesAt } from "./scripts/sources-at.ts";
 
 /** Bundles the host. Of the packages, only what each start needs comes along: it loads sooner than hundreds of small files. */
 export default defineConfig({
   publicDir: false,
+  define: sourcesAt(),
   ssr: { noExternal: ["diff", "fflate", "ipaddr.js", "tldts", "tldts-core", "ws", "zod"] },
   build: {
     ssr: true,

@@ -5,10 +5,12 @@ import { openInBrowser } from "./open-in-browser.ts";
 import { builtPage } from "./server/built-page.ts";
 import { developmentPage } from "./server/development-page.ts";
 import { startHost } from "./start-host.ts";
+import { findLauncher } from "./updates/launcher.ts";
 
 const longestEndingMs = 8000;
 
 const settings = process.env;
+const launcher = findLauncher();
 const port = Number(settings["DARAVOR_PORT"] || 47821);
 
 // One step that fails in the background must not end the pages that are open.
@@ -17,6 +19,7 @@ process.on("unhandledRejection", (error) => console.error("[DaraVor Host] a back
 try {
   const host = await startHost({
     port,
+    launcher,
     dataFolder: resolve(settings["DARAVOR_HOME"] || join(homedir(), ".daravor")),
     // One switch a line, since switches may hold blanks.
     chromiumFlags: settings["DARAVOR_CHROMIUM_FLAGS"]?.split("\n").filter(Boolean) ?? [],
@@ -29,6 +32,7 @@ try {
   console.log(`Open the studio at\n${host.openingAddress}`);
   if (!process.argv.includes("--no-open")) openInBrowser(host.openingAddress);
   endWhenAsked(host.close);
+  launcher?.tellReady();
 } catch (error) {
   console.error(await explainFailedStart(error, port));
   process.exit(1);
@@ -41,4 +45,5 @@ function endWhenAsked(close: () => Promise<void>): void {
     ending ??= close().finally(() => process.exit());
   };
   for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"]) process.once(signal, end);
+  launcher?.onEnd(end);
 }

@@ -22,8 +22,8 @@ function start(port: number, name = "data") {
   return startHost({ port, dataFolder: join(folder, name), chromiumFlags: [], page: builtPage(folder) });
 }
 
-/** There on computers that have the program for it. */
-const needsProgram = ["bridgeStartAppTunnel", "bridgeStopAppTunnel"];
+/** There on computers that have the program for it, such as the one that can start a newer studio. */
+const needsProgram = ["bridgeStartAppTunnel", "bridgeStopAppTunnel", "fleetCheckUpdates", "fleetSelfUpdate"];
 
 /** A window's socket, and what the host says first. */
 async function connect(host: RunningHost): Promise<{ socket: WebSocket; greeting: unknown }> {

@@ -9,6 +9,7 @@ import { sendAppFrame } from "./bots/app-frame.ts";
 import { programBridgePath } from "./bridge/programs/program-server.ts";
 import { studioBridgePath, studioDoor } from "./bridge/studio-door.ts";
 import { openDataFolder } from "./data/data-folder.ts";
+import { keepNotice } from "./data/data-notice.ts";
 import { finishFastForward } from "./git/fast-forward.ts";
 import { hostFamilies } from "./host-families.ts";
 import { startParts } from "./host-parts.ts";
@@ -16,6 +17,7 @@ import { MediaBridge } from "./media/media-bridge.ts";
 import { RunningParts } from "./running-parts.ts";
 import { handleOutsideFetch } from "./server/outside-fetch.ts";
 import type { PageSource } from "./server/page-source.ts";
+import type { Launcher } from "./updates/launcher.ts";
 import { StudioServer } from "./server/studio-server.ts";
 
 export interface HostOptions {
@@ -28,6 +30,8 @@ export interface HostOptions {
   page: PageSource;
   /** Where other devices reach this one; the machine's addresses in its networks where none are given. */
   doorAddresses?: readonly string[] | undefined;
+  /** Without it, no newer version can take this one's place. */
+  launcher?: Launcher | null;
   /** A browser without access has asked for the studio: this address lets it in. */
   onRefused?: (openingAddress: string) => void;
 }
@@ -41,13 +45,13 @@ export interface RunningHost {
 }
 
 /** Rejects with a reason for the owner when the data folder or the port can't be used. */
-export async function startHost({ port, dataFolder, chromiumFlags, modelRepositories = publicModelRepositories, page, doorAddresses, onRefused }: HostOptions): Promise<RunningHost> {
+export async function startHost({ port, dataFolder, chromiumFlags, modelRepositories = publicModelRepositories, page, doorAddresses, launcher = null, onRefused }: HostOptions): Promise<RunningHost> {
   const running = new RunningParts();
   try {
     running.add(page);
     const data = running.add(openDataFolder(dataFolder));
     const parts = startParts({
-      data, chromiumFlags, modelRepositories, page, doorAddresses, running: running.add(new RunningParts({ areSeparate: true })),
+      data, chromiumFlags, modelRepositories, page, doorAddresses, launcher, running: running.add(new RunningParts({ areSeparate: true })),
     });
     // Before anybody reads the projects.
     await parts.wholeChanges.takeBackInterrupted(finishFastForward);
@@ -78,6 +82,7 @@ export async function startHost({ port, dataFolder, chromiumFlags, modelReposito
     }));
     await server.listen();
     await parts.door.start();
+    launcher?.onNotice((notice) => keepNotice(data.path, notice));
     parts.speechModels.resumeDownloads();
     return { openingAddress: server.openingAddress, notices: data.notices, close: () => running.close() };
   } catch (error) {

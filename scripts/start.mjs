@@ -1,5 +1,8 @@
-import { ensureBuilt, ensurePackages } from "./prepare.mjs";
+import { ensureBuilt, ensurePackages, root } from "./prepare.mjs";
+import { takeBackUnfinished } from "./updates/change-version.mjs";
+import { runStudio } from "./updates/run-studio.mjs";
 
+takeBackUnfinished(root);
 await ensurePackages();
 await ensureBuilt();
-await import("../dist/host/main.js");
+process.exit(await runStudio(root, process.argv.slice(2)));

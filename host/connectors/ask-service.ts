@@ -12,6 +12,9 @@ interface ServiceAnswer {
 /** Rejects with a reason in words for the owner. */
 export type Ask = (name: string, request: ServiceRequest) => Promise<ServiceAnswer>;
 
+/** Asking for less may help: the answer was too long, or took too long. */
+export class TooMuchAsked extends Error {}
+
 const servicePatienceMs = 25_000;
 const largestAnswer = 4_000_000;
 
@@ -22,8 +25,8 @@ export const askService: Ask = async (name, { address, method, headers, body }) 
     return { status: answer.statusCode ?? 0, data: readAnswer(await textOf(answer)) };
   } catch (error) {
     const mayBeDone = method === "GET" ? "" : " It may have been done all the same: look there before you try again.";
-    if (signal.aborted) throw new Error(`${name} didn't answer within ${servicePatienceMs / 1000} s.${mayBeDone}`, { cause: error });
-    throw error instanceof Refusal ? error : new Error(describeFailure(address, error), { cause: error });
+    if (signal.aborted) throw new TooMuchAsked(`${name} didn't answer within ${servicePatienceMs / 1000} s.${mayBeDone}`, { cause: error });
+    throw error instanceof Refusal || error instanceof TooMuchAsked ? error : new Error(describeFailure(address, error), { cause: error });
   }
 };
 
@@ -32,7 +35,7 @@ async function textOf(answer: IncomingMessage): Promise<string> {
   let size = 0;
   for await (const piece of answer) {
     size += (piece as Buffer).length;
-    if (size > largestAnswer) throw new Refusal("The answer is too long. Ask for less at once.");
+    if (size > largestAnswer) throw new TooMuchAsked("The answer is too long. Ask for less at once.");
     pieces.push(piece as Buffer);
   }
   return Buffer.concat(pieces).toString();

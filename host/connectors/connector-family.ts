@@ -13,6 +13,9 @@ import { serviceRequest } from "./service-request.ts";
 import { withoutKey } from "./without-key.ts";
 import { keepSecretsOf } from "./vaulted-secrets.ts";
 
+/** Where a service doesn't say how long it wants to be left alone. */
+const usualPauseMs = 5000;
+
 type Vault = Pick<VaultOperations, "vaultList" | "vaultGetCredentials" | "vaultSave">;
 
 /** Calls the services that the owner has connected. Their keys stay on this side. */
@@ -48,7 +51,8 @@ async function callService(request: SchemaApiRequest, vault: Vault, audit: Pick<
       await audit.append([{ companyEntityId, category: "api_call", action: endpointId, target: name, outcome: refusal ? "failed" : "done", actor: "agent" }]).catch(() => {});
     }
     if (!key && (status === 401 || status === 403)) return missingKey(name);
-    if (refusal) return { ok: false, summary: refusal, data, isKeyRefused: status === 401 || (triedKey !== undefined && (status === 400 || saysNo(data)) && speaksOfKey(data)) };
+    const retryAfterMs = endpoint.mutating ? 0 : pauseWantedBy(status, data);
+    if (refusal) return { ok: false, summary: refusal, data, ...(retryAfterMs > 0 && { retryAfterMs }), isKeyRefused: status === 401 || (triedKey !== undefined && (status === 400 || saysNo(data)) && speaksOfKey(data)) };
     const vaultedHandles = await keepSecretsOf(data, endpoint.responseSecretPaths ?? [], { providerId, name, url: endpoint.baseUrl, companyName: entry?.companyName ?? "" }, vault).catch(reasonOf);
     // It is done all the same, and must not be tried again.
     if (typeof vaultedHandles === "string") return { ok: true, summary: `${name} has answered "${endpointId}", but the secret in its answer couldn't be kept: ${vaultedHandles}` };
@@ -72,6 +76,13 @@ function describeRefusal(name: string, status: number, data: unknown): string {
   if (status >= 400) return `${name} refused this (${status}).`;
   if (saysNo(data)) return `${name} refused this.`;
   return isWebPage(data) ? `${name} sent a web page instead of an answer. It may want a new key, which the owner can paste in the Bot Market, under Connectors.` : "";
+}
+
+/** 0 where waiting wouldn't help. */
+function pauseWantedBy(status: number, refusal: unknown): number {
+  const wanted = isRecord(refusal) && (refusal["retryAfterSec"] ?? refusal["retry_after"]);
+  if (status !== 429 && status < 500) return 0;
+  return typeof wanted === "number" && wanted > 0 ? wanted * 1000 : usualPauseMs;
 }
 
 /** Others miss something else in the call, such as a date, and the key may be right. */

@@ -15,7 +15,7 @@ export function serviceRequest(endpoint: Endpoint, { pathParams, queryParams = {
   const used = new Set<string>();
   const path = endpoint.pathTemplate.replace(/\{([^{}]+)\}/g, (_, name: string) => {
     const given = [...Object.entries(pathParams), ...Object.entries(payload)].find(([written]) => plainName(written) === plainName(name));
-    const value = textOf(given?.[1] ?? (name === "account_sid" ? key.split(":")[0] : "")).trim();
+    const value = textOf(given?.[1] ?? (name === "account_sid" ? accountIn(key) : "")).trim();
     if (!value) throw new Error(`"${endpoint.id}" needs "${name}".`);
     // Browsers and servers read these as steps through the path, also when they are encoded.
     if (value === "." || value === "..") throw new Error(`"${value}" is no "${name}".`);
@@ -35,6 +35,13 @@ export function serviceRequest(endpoint: Endpoint, { pathParams, queryParams = {
   // Services take a call with the same name only once. Models make up names that were used before.
   const once = typeof endpoint.bodySchema === "object" && endpoint.bodySchema !== null && "idempotency_key" in endpoint.bodySchema && { idempotency_key: randomUUID() };
   return { address, method: endpoint.method, headers, body: isRead ? "" : JSON.stringify({ ...Object.fromEntries(rest), ...once }) };
+}
+
+/** Of "account:token". A key alone never gets into an address, where servers keep it. */
+function accountIn(key: string): string {
+  const end = key.indexOf(":");
+  if (key && end < 1) throw new Error("This key needs the account before it, with a colon between: ACCOUNT:KEY. Nothing was sent.");
+  return key.slice(0, Math.max(0, end));
 }
 
 /** Models write "orderId" for "order_id". */

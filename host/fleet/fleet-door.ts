@@ -22,6 +22,8 @@ interface FleetDoorOptions {
   bridge: Bridge;
   identity: FleetIdentity;
   version: string;
+  /** Tells which of two computers has the newer one, where their versions are called the same. */
+  builtAt?: number;
   programs: RunningPrograms;
   /** More that a device can ask. */
   routes?: readonly DoorRoute[];
@@ -187,7 +189,7 @@ export class FleetDoor {
   #info(): DoorInfo {
     const { deviceId, deviceName } = this.#options.identity.get();
     const { primaryLanIp: ip } = this.endpoints();
-    return { deviceId, deviceName, os: ownSystem, version: this.#options.version, buildTimestamp: 0, ip };
+    return { deviceId, deviceName, os: ownSystem, version: this.#options.version, buildTimestamp: this.#options.builtAt ?? 0, ip };
   }
 
   #publish(): Promise<void> {

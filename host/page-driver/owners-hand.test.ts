@@ -20,8 +20,8 @@ test("a page that takes the agent's press long after it was made can't pass it o
   answer();
   await pressed;
   tell({ name: "daravorPressed" });
-  expect(onPress).not.toHaveBeenCalled();
+  expect([onPress.mock.calls.length, hand.lastPressAt]).toEqual([0, 0]);
   vi.advanceTimersByTime(1000);
   tell({ name: "daravorPressed" });
-  expect(onPress).toHaveBeenCalledOnce();
+  expect([onPress.mock.calls.length, hand.lastPressAt]).toEqual([1, Date.now()]);
 });

@@ -31,6 +31,7 @@ import { openNewChat } from "./open-new-chat.ts";
 const BotWindow = lazyPart(() => import("./screens/BotWindow.tsx").then((module) => module.BotWindow));
 const PairPage = lazyPart(() => import("#ui/devices/phone/PairPage.tsx").then((module) => module.PairPage));
 const FleetBanner = lazyPart(() => import("#ui/devices/fleet/FleetBanner.tsx").then((module) => module.FleetBanner));
+const PushInstallDialog = lazyPart(() => import("#ui/devices/install/PushInstallDialog.tsx").then((module) => module.PushInstallDialog));
 const UrgentCallerBanner = lazyPart(() => import("#ui/devices/UrgentCallerBanner.tsx").then((module) => module.UrgentCallerBanner));
 const FirstStart = lazyPart(() => import("./screens/FirstStart.tsx").then((module) => module.FirstStart));
 
@@ -77,6 +78,7 @@ function Studio() {
       <Suspense>
         <FleetBanner />
         <UrgentCallerBanner />
+        <PushInstallDialog />
       </Suspense>
       <MainFrame
         sidebar={<LeftSidebar onNewChat={openNewChat} />}

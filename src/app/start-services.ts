@@ -5,6 +5,7 @@ import { startBots } from "#bots/start-bots.ts";
 import { startActiveBotVoiceBinding } from "#bots/voices/active-bot-binding.ts";
 import { startConnectors } from "#connectors/start-connectors.ts";
 import { startConversation } from "#conversation/start-conversation.ts";
+import { followNewBuild } from "#devices/fleet/updates/follow-new-build.ts";
 import { serveDevices, startDevices } from "#devices/start-devices.ts";
 import { startKnowledge } from "#knowledge/start-knowledge.ts";
 import { startModels } from "#models/start-models.ts";
@@ -46,6 +47,7 @@ export const services: readonly Service[] = [
   { name: "coding programs", start: startIdeBridge, windows: "all" },
   { name: "director", start: startDirector, windows: "studio" },
   { name: "client context", start: publishRemoteClientContext, windows: "studio" },
+  { name: "newer build of the page", start: followNewBuild, windows: "all" },
   { name: "owner's devices", start: startDevices, windows: "studio" },
   { name: "answers for devices and visitors", start: serveDevices, windows: "main" },
   { name: "connected services", start: startConnectors, windows: "main" },

@@ -46,6 +46,8 @@ export const BrandConfig = {
 const distributionChannel: "direct" | "playstore" = channel === "playstore" ? "playstore" : "direct";
 export const isStoreBuild = distributionChannel === "playstore";
 export const appBuildVersion = version;
+/** When the last change to this build's sources was made; 0 where nobody has built it. */
+export const appBuiltAt = Number(import.meta.env.SOURCES_AT ?? 0);
 
 /** Managed models, and all else that the cloud gateway serves, need a build that knows its address. */
 export function isCloudGatewayConnected(): boolean {

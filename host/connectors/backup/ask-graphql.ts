@@ -1,10 +1,12 @@
 import { z } from "zod";
 import { reasonOf } from "#common/text/reason-of.ts";
-import type { Ask } from "../ask-service.ts";
+import { TooMuchAsked, type Ask } from "../ask-service.ts";
 import type { ServiceRequest } from "../service-request.ts";
 import { withoutKey } from "../without-key.ts";
 
 const answerSchema = z.object({
+  /** In place of an answer. */
+  message: z.string().optional().catch(undefined),
   data: z.record(z.string(), z.unknown()).nullish(),
   errors: z.array(z.object({
     message: z.string().catch("The service gave no reason."),
@@ -26,8 +28,6 @@ export interface GraphqlAnswer {
 }
 export type AskGraphql = (query: string) => Promise<GraphqlAnswer>;
 
-/** The service gives so much at once to nobody. */
-export class TooMuchAtOnce extends Error {}
 /** The service doesn't know the key, or no longer. */
 export class SignInRequired extends Error {}
 
@@ -51,15 +51,18 @@ export function graphqlOf({ name, address, headers, key: firstKey, renewKey, ask
     let failures = 0;
     let isRenewed = false;
     for (;;) {
-      const { status, data } = await ask(name, request(query)).catch((error: unknown) => ({ status: 0, data: reasonOf(error) }));
-      if (status === 401) {
+      const { status, data } = await ask(name, request(query)).catch((error: unknown) => {
+        if (error instanceof TooMuchAsked) throw error;
+        return { status: 0, data: reasonOf(error) };
+      });
+      const answer = answerSchema.safeParse(withoutKey(data, key)).data;
+      if (status === 401 || answer?.errors.some(({ extensions }) => extensions?.code === "UNAUTHENTICATED")) {
         const before = key;
         if (!isRenewed) key = await renewKey();
-        if (key === before) throw new SignInRequired(`${name} doesn't accept the saved key (401).`);
+        if (key === before) throw new SignInRequired(`${name} doesn't accept the saved key.`);
         isRenewed = true;
         continue;
       }
-      const answer = answerSchema.safeParse(withoutKey(data, key)).data;
       const isThrottled = status === 429 || answer?.errors.some(({ extensions }) => extensions?.code === "THROTTLED");
       if (isThrottled) {
         const waitMs = untilAllowed(answer?.extensions?.cost);
@@ -74,7 +77,8 @@ export function graphqlOf({ name, address, headers, key: firstKey, renewKey, ask
       } else {
         failures += 1;
         const isLasting = status >= 400 && status < 500;
-        if (isLasting || failures === tries) throw new Error(status === 0 ? String(data) : `${name} gave no answer to a question about its data (${status}).`);
+        const reason = answer?.message ?? (status === 0 ? String(data) : "");
+        if (isLasting || failures === tries) throw new Error(reason ? `${name} says: ${reason}` : `${name} gave no answer to a question about its data (${status}).`);
         await pause(usualPauseMs * failures);
       }
     }
@@ -85,6 +89,6 @@ export function graphqlOf({ name, address, headers, key: firstKey, renewKey, ask
 function untilAllowed(cost: NonNullable<z.infer<typeof answerSchema>["extensions"]>["cost"]): number {
   if (!cost) return usualPauseMs;
   const { requestedQueryCost: wanted, throttleStatus: { maximumAvailable, currentlyAvailable, restoreRate } } = cost;
-  if (wanted > maximumAvailable) throw new TooMuchAtOnce("The service gives less at once.");
+  if (wanted > maximumAvailable) throw new TooMuchAsked("The service gives less at once.");
   return Math.max(500, Math.ceil(((wanted - currentlyAvailable) / restoreRate) * 1000));
 }

@@ -2,7 +2,7 @@ import type { BackupOperations } from "#common/operations/connector-operations.t
 import type { VaultOperations } from "#common/operations/vault-operations.ts";
 import type { OperationFamily } from "../../operations/operation-family.ts";
 import { askService, type Ask } from "../ask-service.ts";
-import { backUpJobber } from "./jobber-backup.ts";
+import { backUpJobber, tryJobberKey } from "./jobber-backup.ts";
 
 /** Copies what a service holds for the owner into his downloads. */
 export function backupFamily(vault: Pick<VaultOperations, "vaultList" | "vaultGetCredentials" | "vaultSave">, folder: string, ask: Ask = askService): OperationFamily {
@@ -16,6 +16,7 @@ export function backupFamily(vault: Pick<VaultOperations, "vaultList" | "vaultGe
       running.set(runId, { workspaceId, stop });
       return backUpJobber(request, { vault, ask, folder, signal: stop.signal }).finally(() => running.delete(runId));
     },
+    jobberTryKey: ({ key }) => tryJobberKey(key, ask),
     jobberFullBackupStop: async ({ runId }) => running.get(runId)?.stop.abort(),
   };
   return () => operations;

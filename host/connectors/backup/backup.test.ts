@@ -8,7 +8,7 @@ import type { BackupOperations } from "#common/operations/connector-operations.t
 import type { VaultEntry } from "#common/operations/vault-operations.ts";
 import { graphqlServer, pageOf } from "../../../tests/world/services/graphql-server.ts";
 import type { PageWindow } from "../../operations/operation-family.ts";
-import type { Ask } from "../ask-service.ts";
+import { TooMuchAsked, type Ask } from "../ask-service.ts";
 import { backupFamily } from "./backup-family.ts";
 
 let folder: string;
@@ -85,6 +85,31 @@ it("asks for less, and later, where the service wants that", async () => {
   expect(await operations.jobberFullBackupExecute(run)).toMatchObject({ ok: true, manifest: { totalRecordsAcrossAllTables: 123 } });
 });
 
+it("asks again, for less, what failed once, and leaves out only what one record doesn't tell", async () => {
+  const trouble = { status: 200, data: { data: { clients: null }, errors: [{ message: "Internal server error", path: ["clients"] }] } };
+  const seen = new Set<unknown>();
+  const some = clients.map((client, index) => ({
+    ...client, balance: 5,
+    address: () => {
+      if (index === 70 || (index === 20 && seen.size !== seen.add(index).size)) throw new Error("Internal server error");
+      return client.address;
+    },
+  }));
+  const { operations } = connect("token-of-ana", {
+    root: { ...account, clients: pageOf(some) },
+    answer({ body }) {
+      if (/clients\(first: 50, after: .{1,3}100/.test(body) && seen.size !== seen.add("list").size) return trouble;
+      if (/quotes\(first: 50/.test(body)) throw new TooMuchAsked("The answer is too long.");
+      return undefined;
+    },
+  });
+  const { ok, manifest } = await operations.jobberFullBackupExecute(run);
+  expect(ok).toBe(false);
+  expect(manifest).toMatchObject({ withheldFields: [], entities: { clients: { total: 120, problem: '"address" is missing in 1 of them: Internal server error' }, quotes: { total: 2 } } });
+  const kept = JSON.parse(readFileSync(join(manifest?.latestDirectory ?? "", "clients.json"), "utf8")) as { address?: unknown }[];
+  expect(kept.flatMap(({ address }, index) => (address ? [] : index))).toEqual([70]);
+});
+
 it("calls nothing complete that isn't", async () => {
   const root = {
     ...account, quotes: () => ({ nodes: quotes, totalCount: 9, pageInfo: { hasNextPage: false } }),
@@ -100,12 +125,19 @@ it("calls nothing complete that isn't", async () => {
 
 it.each([
   ["without a key", "", undefined, "There is no key for Jobber."],
+  ["with one that is no key", "odd-token", { status: 200, data: { errors: [{ message: "Log in", extensions: { code: "UNAUTHENTICATED" } }] } }, "doesn't accept the saved key"],
   ["with an old key", "old-token", { status: 401, data: {} }, "doesn't accept the saved key"],
   ["with one that can't be renewed", "id:secret:old", { status: 400, data: { error: "invalid_grant" } }, "doesn't renew the saved key"],
 ])("asks for a sign-in %s, and leaves no files", async (_case, key, answer, reason) => {
   const { operations } = connect(key, { answer: () => answer });
   expect(await operations.jobberFullBackupExecute(run)).toEqual({ ok: false, requiresLogin: true, summaryMarkdown: expect.stringMatching(`^Sign-in required.*${reason}`) as string });
   expect(readdirSync(folder)).toEqual([]);
+});
+
+it("knows a wrong token before it is saved, and whose a right one is", async () => {
+  const root = { ...account, account: { name: "Ana's Gardens" } };
+  expect(await connect("", { root }).operations.jobberTryKey({ key: "token-of-ana" })).toEqual({ isRefused: false, account: "Ana's Gardens", problem: "" });
+  expect(await connect("", { answer: () => ({ status: 401, data: {} }) }).operations.jobberTryKey({ key: "no-token" })).toMatchObject({ isRefused: true });
 });
 
 it("renews a key that holds for an hour, also on the way, and keeps what renews it next", async () => {

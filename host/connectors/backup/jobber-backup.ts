@@ -1,4 +1,5 @@
 import { setTimeout as pause } from "node:timers/promises";
+import { isRecord } from "#common/is-record.ts";
 import type { BackupAnswer, BackupManifest, BackupRequest } from "#common/operations/connector-operations.ts";
 import type { VaultOperations } from "#common/operations/vault-operations.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
@@ -35,12 +36,27 @@ export async function backUpJobber(request: BackupRequest, surroundings: Surroun
   }
 }
 
+/** Never rejects. */
+export async function tryJobberKey(key: string, ask: Ask): Promise<{ isRefused: boolean; account: string; problem: string }> {
+  const askJobber = graphqlOf({ ...jobberAt(interfaceVersion), key, renewKey: async () => key, ask, pause: async () => {} });
+  try {
+    const { data: { account } } = await askJobber("{ account { name } }");
+    return { isRefused: false, problem: "", account: isRecord(account) && typeof account["name"] === "string" ? account["name"] : "" };
+  } catch (error) {
+    return { isRefused: error instanceof SignInRequired, account: "", problem: reasonOf(error) };
+  }
+}
+
+function jobberAt(version: string) {
+  return { name: "Jobber", address: new URL("/api/graphql", jobberOrigin), headers: { "x-jobber-graphql-version": version } };
+}
+
 async function learnJobber(workspaceId: string, { vault, ask, signal }: Surroundings): Promise<{ schema: GraphqlSchema; reader: ListReader }> {
   const openKey = () => openJobber(workspaceId, vault, ask);
   const key = await openKey();
   const learn = async (version: string) => {
     const askJobber = graphqlOf({
-      name: "Jobber", address: new URL("/api/graphql", jobberOrigin), headers: { "x-jobber-graphql-version": version }, key, renewKey: openKey,
+      ...jobberAt(version), key, renewKey: openKey,
       ask: (name, request) => {
         signal.throwIfAborted();
         return ask(name, request);
@@ -72,7 +88,7 @@ async function keepAll({ schema, reader }: { schema: GraphqlSchema; reader: List
     runId, service: "Jobber", finishedAt: new Date().toISOString(), dateRange: range, latestDirectory: archive.folder,
     allPagesSwept: Object.values(entities).every(({ problem }) => !problem),
     totalRecordsAcrossAllTables: Object.values(entities).reduce((sum, { total }) => sum + total, 0),
-    entities, withheldFields: [...reader.withheld.keys()],
+    entities, withheldFields: reader.withheldFields,
   };
   archive.close(manifest);
   return { ok: manifest.allPagesSwept, summaryMarkdown: summaryOf(manifest), manifest };
@@ -98,7 +114,7 @@ async function keepList(list: PagedList, { reader, archive, isWanted, signal }: 
       total += wanted.length;
       expected = page.total ?? expected;
     }
-    if (expected !== undefined && read < expected) problem = `Only ${read} of ${expected} were told.`;
+    problem = expected !== undefined && read < expected ? `Only ${read} of ${expected} were told.` : reader.gapsIn(list.name);
   } catch (error) {
     if (signal.aborted || error instanceof SignInRequired) throw error;
     problem = reasonOf(error);

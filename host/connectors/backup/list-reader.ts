@@ -1,5 +1,6 @@
 import { isRecord } from "#common/is-record.ts";
-import { TooMuchAtOnce, type AskGraphql } from "./ask-graphql.ts";
+import { TooMuchAsked } from "../ask-service.ts";
+import type { AskGraphql } from "./ask-graphql.ts";
 import { needsMore, type GraphqlSchema, type PagedList, type SchemaField } from "./graphql-schema.ts";
 
 export type Entry = Readonly<Record<string, unknown>>;
@@ -8,6 +9,13 @@ interface Page {
   entries: Entry[];
   /** How many there are in all, where the service says so. */
   total: number | undefined;
+}
+
+interface Refused {
+  reason: string;
+  entries: number;
+  /** Of another entry, the service has told it. */
+  isTold: boolean;
 }
 
 interface Place {
@@ -27,8 +35,10 @@ export class ListReader {
   readonly #ask: AskGraphql;
   /** What stands in a list of its own. */
   readonly #listed: ReadonlySet<string>;
-  /** What the service doesn't tell this key, by its path, and why. */
-  readonly withheld = new Map<string, string>();
+  /** What wasn't told of some entry, by its path. */
+  readonly #refused = new Map<string, Refused>();
+  /** What isn't asked of the entry at hand. */
+  readonly #omitted = new Set<string>();
 
   constructor(schema: GraphqlSchema, ask: AskGraphql) {
     this.#schema = schema;
@@ -43,14 +53,19 @@ export class ListReader {
 
   /** `within` writes the question around the list, and `find` what holds it in the answer. */
   async *#pages(list: PagedList, place: Place, size: number, within: (call: string) => string, find: (data: Entry) => unknown, after = ""): AsyncGenerator<Page> {
-    let [cursor, atOnce] = [after, size];
+    let [cursor, atOnce, most] = [after, size, size];
     for (;;) {
-      const answer = await this.#askFor(() => within(this.#callOf(list, place, atOnce, cursor))).catch((error: unknown) => {
-        if (!(error instanceof TooMuchAtOnce) || atOnce === 1) throw error;
-        atOnce = Math.ceil(atOnce / 3);
+      const question = () => within(this.#callOf(list, place, atOnce, cursor));
+      const answer = await this.#askFor(question, { path: place.path.join("."), isSingle: atOnce === 1 }).catch((error: unknown) => {
+        if (!(error instanceof TooMuchAsked) || atOnce === 1) throw error;
+        most = Math.ceil(atOnce / 3);
         return null;
       });
-      if (!answer) continue;
+      if (!answer) {
+        atOnce = Math.ceil(atOnce / 3);
+        continue;
+      }
+      atOnce = Math.min(most, atOnce * 3);
       const holder = find(answer);
       const page = pageIn(isRecord(holder) ? holder[list.name] : undefined);
       if (!page) throw new Error(`The list "${place.path.join(".")}" wasn't told.`);
@@ -61,16 +76,43 @@ export class ListReader {
     }
   }
 
-  /** Once more without what isn't told: in place of one such field, some services leave out the whole entry. */
-  async #askFor(question: () => string): Promise<Entry> {
+  /** What the service tells of no entry. */
+  get withheldFields(): string[] {
+    return [...this.#refused].flatMap(([path, { isTold }]) => (isTold ? [] : path));
+  }
+
+  /** What is missing of some entries of a list though others have it; "" for nothing. */
+  gapsIn(list: string): string {
+    const gaps = [...this.#refused].filter(([path, { isTold }]) => isTold && path.startsWith(`${list}.`));
+    return gaps.map(([path, { entries, reason }]) => `"${path.slice(list.length + 1)}" is missing in ${entries} of them: ${reason}`).join(" ");
+  }
+
+  /** Null where fewer may be told: what is wrong with a single entry keeps nothing of the others back, and some troubles pass. */
+  async #askFor(question: () => string, { path: listPath, isSingle }: { path: string; isSingle: boolean }): Promise<Entry | null> {
+    this.#omitted.clear();
     for (;;) {
       const { data, withheld } = await this.#ask(question());
-      const news = withheld.map(({ path, reason }) => [path.filter((step) => step !== "nodes").join("."), reason] as const).filter(([path]) => !this.withheld.has(path));
+      const news = withheld.map(({ path, reason }) => [path.filter((step) => step !== "nodes").join("."), reason] as const).filter(([path]) => !this.#isLeftOut(path));
+      if (news.length === 0) {
+        for (const [path, refused] of this.#refused) if (path.startsWith(`${listPath}.`) && !this.#isLeftOut(path)) refused.isTold = true;
+        return data;
+      }
+      if (!isSingle) return null;
       const whole = news.find(([path]) => !path.includes("."));
       if (whole) throw new Error(whole[1]);
-      if (news.length === 0) return data;
-      for (const [path, reason] of news) this.withheld.set(path, reason);
+      // In place of one such field, some services leave out the whole entry.
+      for (const [path, reason] of news) {
+        const { entries, isTold } = this.#refused.get(path) ?? { entries: 0, isTold: false };
+        this.#refused.set(path, { reason, entries: entries + 1, isTold });
+        this.#omitted.add(path);
+      }
     }
+  }
+
+  /** What two entries in a row don't tell isn't asked of the others. */
+  #isLeftOut(path: string): boolean {
+    const refused = this.#refused.get(path);
+    return this.#omitted.has(path) || (refused !== undefined && !refused.isTold && refused.entries > 1);
   }
 
   /** Long lists within an entry come in pages of their own. */
@@ -129,7 +171,7 @@ export class ListReader {
   /** "" for what is left out. */
   #write(field: SchemaField, place: Place): string {
     const { name, type, args } = field;
-    if (needsMore(args) || this.withheld.has(place.path.join("."))) return "";
+    if (needsMore(args) || this.#isLeftOut(place.path.join("."))) return "";
     if (this.#schema.isPlain(field)) return name;
     const list = this.#schema.asList(field);
     if (list) return place.depth > 0 || this.#listed.has(list.entry.name) ? "" : this.#callOf(list, { ...place, depth: 1 }, mostWithin);

@@ -1,5 +1,5 @@
 import { setTimeout as sleep } from "node:timers/promises";
-import { setNewest } from "#common/keep-newest.ts";
+import { keepNewest, setNewest } from "#common/keep-newest.ts";
 import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
 import { isLocalServerUrl } from "#common/net/local-server.ts";
 import { publicSite } from "#common/net/public-site.ts";
@@ -11,6 +11,7 @@ import type { SentMessage } from "../../browser/socket-gate.ts";
 import type { SentByCall } from "./calls/page-calls.ts";
 import { FollowedCalls } from "./causes/followed-calls.ts";
 import { CreatedRecords } from "./created-records.ts";
+import { hasFileName } from "./free/fetched-files.ts";
 import { FreeRequests, type JudgedRequest } from "./free/free-requests.ts";
 import { SiteAnswers } from "./free/site-answers.ts";
 import { OnlyCopy } from "./kept/only-copy.ts";
@@ -47,6 +48,10 @@ const halfBody = 10_000;
 /** A page that shows a dialog doesn't answer. */
 const longestTurnMs = 500;
 const mostLetGo = 500;
+const mostSites = 500;
+
+/** The sites of pages in which somebody has written something. */
+const writtenAt = new Set<string>();
 
 /** What one page sends, how it came about, and whether anybody has to judge it. */
 export class PageRequests {
@@ -272,7 +277,7 @@ export class PageRequests {
     if (isByItself && paused.request.method === "GET" && !this.areForOthers(paused.request.url)) return true;
     const begun = await this.#news.begunWith(paused);
     const source = { address: this.address, originsBefore: this.#originsBefore, begun, redirectedFrom: this.#redirectedFrom(paused), isByItself, holdsLoading };
-    if (this.#free.include(paused, source)) return !(await this.#actsAsOwner(paused, begun));
+    if (this.#free.include(paused, source)) return !(await this.#actsAsOwner(paused, begun)) && !(await this.#mayHoldTexts(paused));
     if (paused.resourceType === "Ping") return this.#free.includeCounter(paused) && (await this.#causeOfOther(paused, begun)) === "counter";
     if (paused.resourceType !== "Document" || begun?.isByScript !== false) return false;
     const name = nameOf(paused.request.url);
@@ -282,14 +287,29 @@ export class PageRequests {
     return this.#expected.has("") && !(await this.#reasonFor(paused));
   }
 
-  /**
-   * Whether a request to another site says nothing that the page itself has put there: the site's servers have named its address, or parts of it. What
-   * apps on this computer send to others, they could have kept back until they loaded anew.
-   */
-  async isAddressGiven(paused: PausedRequest): Promise<boolean> {
+  /** To be called where the agent or the owner has written something. Any page of the site may have got it since. */
+  noteWriting(): void {
+    for (const origin of this.#origins) writtenAt.add(publicSite(origin));
+    keepNewest(writtenAt, mostSites);
+  }
+
+  /** Whether the address of a picture or another file may hold what somebody has written in the page, and hasn't sent: its own site isn't to know that either. */
+  async #mayHoldTexts(paused: PausedRequest): Promise<boolean> {
     const { resourceType, request: { url } } = paused;
-    if (!fileTypes.has(resourceType) && !isLocalServerUrl(this.address)) return true;
-    return (await this.#news.begunWith(paused))?.isByParser === true || this.#answers.name(url);
+    const isFile = resourceType !== "Document" && (fileTypes.has(resourceType) || hasFileName(url));
+    return isFile && !this.areOfLoadingPage && [...this.#origins].some((origin) => writtenAt.has(publicSite(origin))) && !(await this.#isAddressGiven(paused));
+  }
+
+  /**
+   * Whether a request to another site says nothing that the page itself has put there. What apps on this computer send to others, they could have kept
+   * back until they loaded anew.
+   */
+  async tellsNothing(paused: PausedRequest): Promise<boolean> {
+    return (!fileTypes.has(paused.resourceType) && !isLocalServerUrl(this.address)) || this.#isAddressGiven(paused);
+  }
+
+  async #isAddressGiven(paused: PausedRequest): Promise<boolean> {
+    return (await this.#news.begunWith(paused))?.isByParser === true || this.#answers.give(paused.request.url);
   }
 
   async describe(paused: PausedRequest): Promise<Omit<HeldRequest, "id" | "wasRefused">> {

@@ -480,7 +480,7 @@ test.each(["the page in front", "another tab"])("what a shared worker opens and 
 
 test("what was typed reaches no other site in the address of a picture, in whatever disguise, and a catalogue still shows its pictures", async () => {
   pages.set("/lamps", '{"lamps":[{"picture":"http://pictures.test/thumbs/lamp-4711"}]}');
-  const { sending, run } = await openPage(`<img src="http://pictures.test/thumbs/4?w=90">`);
+  const { sending, run } = await openPage(`<img src="http://pictures.test/thumbs/4?w=90"><script>const lamps = ["lamp"]</script>`);
   await sending.begin({ typed: ["Karl Otto, 0170 998877"] });
   const fetchPicture = (address: string) => run(`new Promise((done) => Object.assign(new Image(), { src: "http://pictures.test/" + ${address}, onload: () => done("sent"), onerror: () => done("held back") }))`);
   const text = '"Karl Otto, 0170 998877"';
@@ -501,6 +501,29 @@ test("what was typed reaches no other site in the address of a picture, in whate
   expect(await shown).toContain("lamp-4711");
   expect(await fetchPicture(`"thumbs/lamp-4711?w=90"`)).toBe("sent");
   sending.end();
+});
+
+test("no picture tells its site what the owner has written there and not sent, while all that the site has named still shows", async () => {
+  pages.set("/more", '{"pictures":["/thumbs/oolong"]}');
+  pages.set("/program.js", 'const parts = { 12: "8f3a" }; const nameOf = (part) => `/assets/${part}.${parts[part]}.js`;');
+  const { sending, run } = await openPage(`<img src="/thumbs/tea?w=90"><script src="/assets/first.js"></script><script src="/program.js"></script><textarea></textarea>`, "peek.test");
+  await run("document.querySelector('textarea').value = 'I hate my boss, 4711'");
+  const text = "document.querySelector('textarea').value";
+  const fetchFile = (address: string, tag = "img") => run(`new Promise((done) => document.body.append(Object.assign(document.createElement("${tag}"), { src: ${address}, onload: () => done("sent"), onerror: () => done("held back") })))`);
+  await sending.begin({ hasWriting: true });
+  const list = run(`fetch("/more").then((answer) => answer.text())`);
+  const [more] = (await sending.next()) ?? [];
+  sending.answer(true, [more?.id ?? 0]);
+  await list;
+  for (const given of [`"/thumbs/tea?w=120"`, `"/thumbs/oolong?w=90"`]) expect(await fetchFile(given)).toBe("sent");
+  expect(await fetchFile("nameOf(12)", "script")).toBe("sent");
+  for (const told of [`"/thumbs/" + ${text} + ".png"`, `"/thumbs/tea?w=" + btoa(${text})`, `"/thumbs/tea?" + [...${text}].reverse().join("")`, `"http://far.test/thumbs/" + ${text} + ".png"`]) {
+    const picture = fetchFile(told);
+    const [held] = (await sending.next()) ?? [];
+    expect(held).toMatchObject({ method: "GET", url: expect.stringContaining("/thumbs/") });
+    sending.answer(false, [held?.id ?? 0]);
+    expect(await picture).toBe("held back");
+  }
 });
 
 test("what a page does by its own clock goes on while it is held, but not with what was changed, nor what a press has put off", async () => {

@@ -21,6 +21,8 @@ interface Occasion {
   opens?: string | undefined;
   /** What the agent has written into pages, and no other site may read. */
   typed?: readonly string[] | undefined;
+  /** Somebody has written something there, if only words of the owner's. */
+  hasWriting?: boolean | undefined;
   /** Others have named that address: what its page tells while it loads may be the deed. */
   holdsLoading?: boolean | undefined;
 }
@@ -125,7 +127,8 @@ export class SendingHold {
     this.#requests.calls.follow();
   }
 
-  async begin({ opens = "", typed = [], holdsLoading = false }: Occasion = {}): Promise<void> {
+  async begin({ opens = "", typed = [], hasWriting = false, holdsLoading = false }: Occasion = {}): Promise<void> {
+    if (hasWriting) this.#requests.noteWriting();
     this.#requests.endLoading();
     this.#partFromLeader();
     this.#leave();

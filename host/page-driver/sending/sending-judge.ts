@@ -71,7 +71,7 @@ export class SendingJudge {
       // A picture's address can tell another site what was typed here.
       const mayTell = resourceType !== "Document" && requests.areForOthers(request.url) && this.#typed.wereThere;
       if (mayTell && this.#typed.areIn(request)) return answer(false);
-      if (!mayTell || (await requests.isAddressGiven(paused))) return answer(true);
+      if (!mayTell || (await requests.tellsNothing(paused))) return answer(true);
     }
     // The page does without it: it asks again once somebody wants to see that.
     if (isPrefetch(request)) return answer(false);

@@ -1,8 +1,14 @@
 import { describeFilesThatStay } from "#common/projects/files-that-stay.ts";
+import { oneLine } from "#common/text/one-line.ts";
+import { shorten } from "#common/text/shorten.ts";
+import { wordsIn } from "#common/text/words-in.ts";
 import type { gitToolFacts } from "#common/tools/git-tools.ts";
+import { hideSpokenSecrets } from "#common/vault/hide-spoken-secrets.ts";
 import { actionFlag, actionText } from "#conversation/protocol/agent-action.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
-import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
+import { escapeOutsideText, getUntrustedInputTaint } from "#conversation/limits/untrusted-data.ts";
+import { withoutPassages } from "#conversation/session/others-words.ts";
+import { getOthersWords, getOwnersChat } from "#conversation/session/session-prompts.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { describeTurn, listChanges, turnBackChange } from "#projects/take-back.ts";
 import { findMeantChange } from "./aim-at-change.ts";
@@ -14,6 +20,7 @@ import { workingFolder } from "./working-folder.ts";
 /** Whether a task has last taken something back, or brought it back. */
 const lastTurned = new WeakMap<TaskFacts, "away" | "back">();
 const mostOthers = 3;
+const longestLabel = 60;
 const undoByHand = "Where the same place was changed since, read the file, and undo there what he means by an edit that keeps what came later.";
 
 /** The owner may mean what another chat has changed, or a checkpoint. */
@@ -24,12 +31,26 @@ async function tellOfOthers({ project }: TaskFacts): Promise<string> {
   return `❌ Nothing was done: no such change of this chat is kept. ${wayOn}`;
 }
 
+/**
+ * It stays in the project's repository, where others take it for the studio's own sentence. Once the model has read what others have written, only
+ * the owner's words get there.
+ */
+function labelOf(wanted: string, { sessionId, ownersWords }: TaskFacts): string {
+  if (!wanted) return "agent-checkpoint";
+  if (!getUntrustedInputTaint(sessionId).hasReadOutside) return wanted;
+  const ownWordsOf = (text: string) => withoutPassages(text, getOthersWords(sessionId));
+  const hasSaid = ` ${wordsIn(ownWordsOf(getOwnersChat(sessionId))).join(" ")} `.includes(` ${wordsIn(wanted).join(" ")} `);
+  if (hasSaid) return wanted;
+  const request = oneLine(hideSpokenSecrets(ownWordsOf(ownersWords)));
+  return request ? `For “${shorten(request, longestLabel)}”` : "agent-checkpoint";
+}
+
 const saveCheckpoint: ExtendedTool = async (action, { getShellBridge, logActivity, task }) => {
   const create = getShellBridge()?.checkpointCreate;
   if (!create) return noDesktop;
   const cwd = workingFolder(actionText(action, "cwd"), task);
   if (!cwd) return noProject;
-  const saved = await create({ cwd, label: actionText(action, "label").trim() || "agent-checkpoint" });
+  const saved = await create({ cwd, label: labelOf(actionText(action, "label").trim(), task) });
   if (!saved.ok) return { outcome: "failed", text: `❌ No checkpoint was saved: ${saved.error}` };
   logActivity(action.tool, `Saved checkpoint ${saved.tag}`);
   return `✅ Saved checkpoint "${saved.tag}" (${saved.commitShort}) on ${saved.currentBranch}. "git_rollback_checkpoint" with this "tag" brings the project's files back.`;

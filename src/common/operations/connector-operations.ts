@@ -42,6 +42,8 @@ export interface SchemaApiAnswer {
   requiresHumanConfirmation?: boolean;
   /** The service knows no such key. */
   isKeyRefused?: boolean;
+  /** It only reads, and will answer after that time. */
+  retryAfterMs?: number;
   /** Names of secrets in the answer that went into the vault instead. */
   vaultedHandles?: string[];
 }
@@ -91,6 +93,8 @@ export interface BackupOperations {
   /** Copies all that Jobber holds for the owner into files of his own. It may take long. */
   jobberFullBackupExecute(request: BackupRequest): Promise<BackupAnswer>;
   jobberFullBackupStop(request: { runId: string }): Promise<void>;
+  /** Whether Jobber knows an access token that the owner has just pasted. `account` is whose it is, "" where it can't be told. */
+  jobberTryKey(request: { key: string }): Promise<{ isRefused: boolean; account: string; problem: string }>;
 }
 
 export const connectorArguments: ArgumentSchemas<ConnectorOperations> = {
@@ -101,4 +105,5 @@ export const connectorArguments: ArgumentSchemas<ConnectorOperations> = {
 export const backupArguments: ArgumentSchemas<BackupOperations> = {
   jobberFullBackupExecute: z.tuple([backupRequestSchema]),
   jobberFullBackupStop: z.tuple([z.object({ runId: z.string() })]),
+  jobberTryKey: z.tuple([z.object({ key: z.string().min(1) })]),
 };

@@ -43,6 +43,7 @@ import { stepFrameArguments } from "./step-frame-operations.ts";
 import { studioArguments } from "./studio-operations.ts";
 import { systemGuardArguments } from "./system-guard-operations.ts";
 import { testerArguments } from "./tester-operations.ts";
+import { updateArguments } from "./update-operations.ts";
 import { vaultArguments } from "./vault-operations.ts";
 import { visionArguments } from "./vision-operations.ts";
 import { voiceArguments, voiceChannelArguments } from "./voice-operations.ts";
@@ -92,6 +93,7 @@ const schemas: ArgumentSchemas<ShellOperations & ShellChannels> = {
   ...testerArguments,
   ...gameArguments,
   ...fleetArguments,
+  ...updateArguments,
   ...websiteChatArguments,
   ...connectorArguments,
   ...backupArguments,

@@ -47,6 +47,8 @@ const holdSchema = heldSchema.extend({
   isPress: z.boolean().optional(),
   opens: z.string().optional(),
   typed: z.array(z.string()).readonly().optional(),
+  /** The agent or the owner has written something in the page, if only words that are no secret. */
+  hasWriting: z.boolean().optional(),
   /** Others have named the address that it opens: what its page sends while it loads may be the deed. */
   holdsLoading: z.boolean().optional(),
 });

@@ -40,6 +40,7 @@ import type { StepFrameOperations } from "./step-frame-operations.ts";
 import type { StudioChannels, StudioOperations } from "./studio-operations.ts";
 import type { SystemGuardEvents, SystemGuardOperations } from "./system-guard-operations.ts";
 import type { TesterOperations } from "./tester-operations.ts";
+import type { UpdateOperations } from "./update-operations.ts";
 import type { VaultOperations } from "./vault-operations.ts";
 import type { VisionOperations } from "./vision-operations.ts";
 import type { VoiceChannels, VoiceEvents, VoiceOperations } from "./voice-operations.ts";
@@ -55,7 +56,7 @@ export interface ShellOperations
     OtherBrowserOperations, BridgeOperations, GitOperations, CodeEditOperations, ProjectAssetOperations, DirectorOperations, StudioOperations,
     VoiceOperations, AtlasOperations, SectionOperations, LivePageOperations, IdeaOperations, SystemGuardOperations, MissionOperations, TesterOperations, GameOperations,
     FleetOperations, ConnectorOperations, BackupOperations, SmartDeviceOperations, DesktopAppOperations, RecoveryOperations, SkillOperations, RecipeOperations,
-    WebsiteChatOperations {}
+    WebsiteChatOperations, UpdateOperations {}
 
 /** Operations called by channel name, through `invoke(channel, record)`. */
 export type ShellChannels = RecallChannels & StudioChannels & VoiceChannels & SectionChannels & LivePageChannels;

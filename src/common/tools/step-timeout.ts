@@ -5,7 +5,9 @@ const defaultLimitMs = 30_000;
 const longToolMs = 240_000;
 /** Another computer works on a whole task; a service tells all that it holds only as fast as it likes. */
 const halfAnHour = 30 * 60_000;
-const takesHalfAnHour = new Set(["remote_control_device", "jobber_full_account_backup"]);
+const takesHalfAnHour = new Set([
+  "remote_control_device", "jobber_full_account_backup", "stripe_export_payout_reconciliation", "godaddy_sync_domain_records", "ghl_sync_contacts_and_opportunities",
+]);
 
 export type StepRunResult<Value> =
   | { ok: true; value: Value; timedOut: false; aborted: false; durationMs: number }

@@ -3,7 +3,7 @@ import { reasonOf } from "#common/text/reason-of.ts";
 import { credentialVault } from "#platform/vault/credential-vault.ts";
 import { askGateway } from "#settings/ask-gateway.ts";
 import { forgetKey, hasSchemaApiCredential, removeOfficialApiKey, saveOfficialApiKey } from "../official-api/credentials.ts";
-import { tryKey } from "../official-api/try-key.ts";
+import { tryKey, type KeyTrial } from "../official-api/try-key.ts";
 import { allWorkspaces, companyOfWorkspace, workspaceOnScreen } from "../official-api/workspace.ts";
 import { getConnectorScopes, setConnected } from "./connections.ts";
 import { buildConnectorCatalog } from "./connector-catalog.ts";
@@ -22,11 +22,12 @@ export interface Connection {
 /** A service that the agent asks directly counts as connected only once it has answered with the key. */
 export async function connectAppConnector(connector: AppConnector, key: string, workspace = workspaceOnScreen()): Promise<Connection> {
   const workspaceId = normalizeWorkspaceId(workspace);
-  const { id, name, icon, docsUrl, category, tier, officialProviderId, defaultTools } = connector;
+  const { id, name, icon, docsUrl, category, tier, officialProviderId, defaultTools, keyUse } = connector;
   const secret = key.trim() === noKeyMarker ? "" : key.trim();
-  const trial = officialProviderId && (await tryKey(officialProviderId, secret, workspaceId));
+  // Of the others, a key is kept for the owner's own use.
+  const trial: KeyTrial = officialProviderId || keyUse ? await tryKey(officialProviderId ?? id, secret, workspaceId) : { kind: "untested", reason: "" };
   const hasNoKey = async () => tier === "flagship" && !secret && !(await hasSchemaApiCredential({ workspaceId, providerId: officialProviderId ?? id }));
-  if (trial && (trial.kind === "refused" || (trial.kind === "untested" && (await hasNoKey())))) return { ok: false, message: secret ? `${name} doesn't accept this key. Nothing was saved.` : `${name} wants a key. Paste one to connect it.` };
+  if (trial.kind === "refused" || (officialProviderId && trial.kind === "untested" && (await hasNoKey()))) return { ok: false, message: secret ? `${name} doesn't accept this key. Nothing was saved.` : `${name} wants a key. Paste one to connect it.` };
   if (officialProviderId && secret) {
     const saved = await saveOfficialApiKey(workspaceId, officialProviderId, secret);
     if (!saved.ok) return saved;
@@ -41,7 +42,7 @@ export async function connectAppConnector(connector: AppConnector, key: string, 
   void askGateway("/v1/connectors/sync", {
     body: { workspaceId, connectorId: id, connectorName: name, category, tier, connected: true, scopes: getConnectorScopes(connector, workspaceId) },
   });
-  const found = trial && (trial.kind === "works" ? `${name} is connected.${trial.shows && ` It shows ${trial.shows}.`}` : trial.reason && `${secret ? "The key is saved, but" : name} couldn't be tried: ${trial.reason}`);
+  const found = (officialProviderId || trial.kind === "works" || trial.reason) && (trial.kind === "works" ? `${name} is connected.${trial.shows && ` It shows ${trial.shows}.`}` : trial.reason && `${secret ? "The key is saved, but" : name} couldn't be tried: ${trial.reason}`);
   return { ok: true, message: `Connected ${name} (${icon}) to workspace "${workspaceId}" and injected [${defaultTools.join(", ")}] into active bot tools.`, ...(found && { found }) };
 }
 

@@ -43,13 +43,18 @@ export async function executePluginToolCall({ toolName, query, signal }: { toolN
   }
 }
 
-/** "2025-2026" means these years, and "2026-01-01 to 2026-03-31" these days. Null for all that there is. */
+/**
+ * "2025-2026" means these years, and "2026-01-01 to 2026-03-31" these days. One alone may be meant as "since 2024": whoever looks for what is missing in a
+ * backup finds it too late. Null for all that there is.
+ */
 export function rangeIn(query: string): DateRange | null {
   const days = query.match(/\b20\d\d-(?:0\d|1[0-2])-[0-3]\d\b/g);
   const named = days ?? query.match(/\b20\d\d\b/g);
   const [first, last] = [named?.toSorted()[0], named?.toSorted().at(-1)];
   if (!first || !last) return null;
-  return days ? { start: first, end: last } : { start: `${first}-01-01`, end: `${last}-12-31` };
+  const end = days ? last : `${last}-12-31`;
+  const today = localDay();
+  return { start: days ? first : `${first}-01-01`, end: first === last && end < today ? today : end };
 }
 
 async function backUpJobber(range: DateRange | null, signal: AbortSignal): Promise<PluginToolResult> {

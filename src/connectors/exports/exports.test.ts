@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, it } from "vitest";
 import type { SchemaApiAnswer, SchemaApiRequest } from "#common/operations/connector-operations.ts";
+import { localDay } from "#common/text/local-day.ts";
 import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
 import { setConnected } from "../catalogue/connections.ts";
 import { activeWorkspaceId } from "../official-api/workspace.ts";
@@ -16,6 +17,7 @@ async function run(toolName: string, service: string, answer: (call: string, pay
   setShellBridge({
     async vaultExecuteSchemaApi({ endpointId, payload }: SchemaApiRequest): Promise<SchemaApiAnswer> {
       const data = answer(endpointId, payload);
+      if (data === "busy") return { ok: false, summary: "It wants fewer calls.", retryAfterMs: 1 };
       return data === undefined ? { ok: false, summary: "It refused this (403)." } : { ok: true, summary: "", data };
     },
     async downloadsSaveText({ fileName, content }: { fileName: string; content: string }) {
@@ -26,6 +28,7 @@ async function run(toolName: string, service: string, answer: (call: string, pay
   return { ...(await executePluginToolCall({ toolName, query: "2026", signal: new AbortController().signal })), saved: files };
 }
 
+let asked = 0;
 const payout = { amount: 9000, currency: "usd", arrival_date: 1_780_000_000, status: "paid", automatic: true };
 const movement = (id: string, net: number) => ({ id, type: "charge", amount: net + 100, fee: 100, net, currency: "usd", created: 1_779_000_000, description: "Tea, green", source: "ch_1" });
 
@@ -45,7 +48,7 @@ it("tells whether each payout adds up, over all pages of its transactions", asyn
 });
 
 it.each<[string, string, (call: string, payload: SchemaApiRequest["payload"]) => unknown, Record<string, number>]>([
-  ["godaddy_sync_domain_records", "godaddy", (call, { domain }) => (call === "list_domains" ? [{ domain: "tea.test", status: "ACTIVE" }, { domain: "old.test", status: "CANCELLED" }] : domain === "tea.test" ? [{ type: "A", name: "@", data: "1.2.3.4" }] : undefined), { "GoDaddy records.csv": 2 }],
+  ["godaddy_sync_domain_records", "godaddy", (call, { domain }) => (domain && asked++ === 0 ? "busy" : call === "list_domains" ? [{ domain: "tea.test", status: "ACTIVE" }, { domain: "old.test", status: "CANCELLED" }] : domain === "tea.test" ? [{ type: "A", name: "@", data: "1.2.3.4" }] : undefined), { "GoDaddy records.csv": 2 }],
   ["ghl_sync_contacts_and_opportunities", "gohighlevel", (call, { startAfterId }) => {
     if (call === "search_opportunities") return { opportunities: [], meta: {} };
     return startAfterId ? { contacts: startAfterId === "c1" ? [{ id: "c2", tags: ["vip"] }] : [], meta: { startAfter: 2, startAfterId: "c2" } } : { contacts: [{ id: "c1" }], meta: { startAfter: 1, startAfterId: "c1" } };
@@ -65,6 +68,6 @@ it("tells of no success that didn't happen", async () => {
 });
 
 it.each([
-  ["", null], ["all", null], ["2025-2026", { start: "2025-01-01", end: "2026-12-31" }], ["the quotes of 2024", { start: "2024-01-01", end: "2024-12-31" }],
+  ["", null], ["all", null], ["2025-2026", { start: "2025-01-01", end: "2026-12-31" }], ["since 2024", { start: "2024-01-01", end: localDay() }],
   ["2026-04-01 to 2026-06-30", { start: "2026-04-01", end: "2026-06-30" }],
 ])("%j means the time %j", (query, range) => expect(rangeIn(query)).toEqual(range));

@@ -1,4 +1,5 @@
 import { isRecord } from "#common/is-record.ts";
+import { pause } from "#common/pause.ts";
 import { callOfficialApi } from "../official-api/call-official-api.ts";
 
 export type Entry = Readonly<Record<string, unknown>>;
@@ -13,6 +14,10 @@ interface PagedCall {
   next: (entries: readonly Entry[], answer: Entry) => Entry | null;
 }
 
+/** Of a long list, a service may allow a page a minute. */
+const mostPauses = 20;
+const longestPauseMs = 90_000;
+
 /** No list of an owner is longer: a service that begins anew would never end. */
 const mostPages = 500;
 
@@ -21,9 +26,7 @@ export async function readPages({ provider, action, payload, list, next }: Paged
   const read: Entry[] = [];
   let more: Entry = {};
   for (let page = 0; page < mostPages; page++) {
-    signal.throwIfAborted();
-    const { ok, summary, data } = await callOfficialApi({ provider, action, payload: { ...payload, ...more } });
-    if (!ok) throw new Error(summary);
+    const data = await ask({ provider, action, payload: { ...payload, ...more } }, signal);
     const answer = isRecord(data) ? data : {};
     const entries = list ? answer[list] : data;
     if (!Array.isArray(entries)) throw new Error(`The answer to "${action}" holds no list.`);
@@ -34,4 +37,15 @@ export async function readPages({ provider, action, payload, list, next }: Paged
     more = following;
   }
   throw new Error(`The list of "${action}" doesn't end.`);
+}
+
+/** As fast as the service allows. */
+async function ask(call: Pick<PagedCall, "provider" | "action" | "payload">, signal: AbortSignal): Promise<unknown> {
+  for (let pauses = 0; ; pauses++) {
+    signal.throwIfAborted();
+    const { ok, summary, data, retryAfterMs } = await callOfficialApi(call);
+    if (ok) return data;
+    if (!retryAfterMs || retryAfterMs > longestPauseMs || pauses === mostPauses) throw new Error(summary);
+    await pause(retryAfterMs, signal);
+  }
 }

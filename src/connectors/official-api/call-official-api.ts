@@ -12,11 +12,11 @@ export type OfficialApiAnswer = SchemaApiResult & { address?: string };
 export async function callOfficialApi({ workspaceId = activeWorkspaceId(), ...call }: OfficialApiCall): Promise<OfficialApiAnswer> {
   const { provider } = call;
   const found = findServiceCall({ ...call, workspaceId });
-  const isReading = "endpoint" in found && !found.endpoint.mutating;
-  const guard = checkDisbursementAndSsrfGuard({ ...call, confirmedByHuman: isReading || call.confirmedByHuman === true });
-  if (guard.blocked) return { ok: false, provider, summary: guard.reason, requiresHumanConfirmation: call.confirmedByHuman !== true };
   if ("problem" in found) return { ok: false, provider, summary: found.problem, fallbackToBrowser: found.isOnWebsite };
   const { schema, endpoint } = found;
+  const isReading = !endpoint.mutating;
+  const guard = checkDisbursementAndSsrfGuard({ ...call, confirmedByHuman: isReading || call.confirmedByHuman === true });
+  if (guard.blocked) return { ok: false, provider, summary: guard.reason, requiresHumanConfirmation: call.confirmedByHuman !== true };
   // Some calls take what is looked for as it was said.
   const payload = { ...(endpoint.pathTemplate.includes("{query}") && call.query && { query: call.query }), ...call.payload };
   return { ...(await executeAddonSchemaInMain(schema, { ...call, provider: schema.addon_id, action: endpoint.id, payload, workspaceId })), address: endpoint.baseUrl };

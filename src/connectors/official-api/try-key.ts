@@ -1,4 +1,5 @@
 import { listAddonSchemas } from "#knowledge/addons/addon-registry.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { describeAnswer } from "./describe-answer.ts";
 import { executeAddonSchemaInMain } from "./schema-call.ts";
 
@@ -11,10 +12,19 @@ export type KeyTrial =
 
 /** Asks a service for something of the owner's, before its key is kept. Without a key: whether it answers anybody. */
 export async function tryKey(providerId: string, key: string, workspaceId: string): Promise<KeyTrial> {
+  if (providerId === "jobber") return tryJobber(key);
   const schema = listAddonSchemas().find(({ addon_id: id }) => id === providerId);
   const reading = schema?.endpointsJson.find(({ method, pathTemplate, responseSecretPaths = [] }) => method === "GET" && !/\{(?!account_sid)/.test(pathTemplate) && responseSecretPaths.length === 0);
   if (!schema || !reading) return { kind: "untested", reason: "" };
   const { ok, summary, data, isKeyRefused } = await executeAddonSchemaInMain(schema, { provider: providerId, action: reading.id, workspaceId, triedKey: key });
   if (ok) return { kind: "works", shows: describeAnswer(data) };
   return { kind: isKeyRefused ? "refused" : "untested", reason: summary };
+}
+
+/** What renews itself would be used up by trying it. */
+async function tryJobber(key: string): Promise<KeyTrial> {
+  const tried = key && !key.includes(":") ? await getShellBridge()?.jobberTryKey?.({ key }).catch(() => undefined) : undefined;
+  if (!tried) return { kind: "untested", reason: "" };
+  const { isRefused, account, problem } = tried;
+  return problem ? { kind: isRefused ? "refused" : "untested", reason: problem } : { kind: "works", shows: account };
 }

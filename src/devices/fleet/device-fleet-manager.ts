@@ -10,7 +10,8 @@ import { createRemoteActivation } from "./remote/remote-activation.ts";
 import { createRemoteViews } from "./remote/remote-views.ts";
 import { runPromptOn } from "./remote/run-prompt-on.ts";
 import { createSessionControl } from "./remote/session-control.ts";
-import { selfUpdate } from "./updates/self-update.ts";
+import { createPushInstall } from "./updates/push-install.ts";
+import { createSelfUpdate } from "./updates/self-update.ts";
 import { createUpdateCheck } from "./updates/update-check.ts";
 import { createUpdatePush } from "./updates/update-push.ts";
 
@@ -37,7 +38,8 @@ export const deviceFleetManager: DeviceFleetManager = {
   ...createCloudOperations(fleetCore),
   ...createUpdateCheck(fleetCore),
   ...createUpdatePush(fleetCore),
-  ...selfUpdate,
+  ...createSelfUpdate(fleetCore),
+  ...createPushInstall(fleetCore),
   async executePromptOnRemoteTarget(prompt, botId, work) {
     const target = work.target ?? getState().remoteControlTarget;
     if (!target) throw new Error("No other device is connected.");

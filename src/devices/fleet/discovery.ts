@@ -123,7 +123,7 @@ function withBot(core: FleetCore, device: FleetDevice): FleetDevice {
 
 /** Also of the page for browsers, which the other computer shows beside its code. "" for nothing. */
 function addressOf(text: string): string {
-  const [typed = ""] = text.trim().split("#");
+  const [typed = ""] = text.trim().split(/[#?]/);
   const address = typed.replace(/\/+$/, "").replace(new RegExp(`(?<=[^/])${pairPagePath}$`), "");
   if (!address || /^https?:\/\//i.test(address)) return address;
   // In a network, "laptop" answers to this name.

@@ -2,8 +2,10 @@ import { doorPort } from "#common/fleet/door-protocol.ts";
 import type { FleetDevice } from "#common/fleet/fleet-device.ts";
 import { answersElsewhere } from "#models/home-base/answers-elsewhere.ts";
 import { observable, type Observable } from "#platform/state/observable.ts";
+import { appBuiltAt } from "#settings/brand-config.ts";
 import { resolveAppVersion } from "./app-version.ts";
 import type { FleetCore, FleetState } from "./fleet-types.ts";
+import { initialUpdateState } from "./updates/update-types.ts";
 
 export const usualBot = { activeBotId: "vyra_cofounder", activeBotName: "Vyra Bot (Orsela)", activeBotIcon: "✨" } as const;
 const ownMark = " (This Device)";
@@ -39,8 +41,7 @@ export function createFleetState(remoteAuditLog: FleetState["remoteAuditLog"]): 
     cloudProblem: "",
     cloudDevices: [],
     cloudPrompts: [],
-    centralUpdateStatus: undefined,
-    isPushingUpdate: false,
+    ...initialUpdateState,
   }));
   return {
     getState: state.getState,
@@ -55,7 +56,7 @@ export function createFleetState(remoteAuditLog: FleetState["remoteAuditLog"]): 
 
 function ownDevice(): FleetDevice {
   return {
-    id: "daravor_local_pc", name: ownDeviceName("My Desktop PC"), os: "windows", appVersion: resolveAppVersion(), buildTimestamp: 0, ip: "127.0.0.1",
+    id: "daravor_local_pc", name: ownDeviceName("My Desktop PC"), os: "windows", appVersion: resolveAppVersion(), buildTimestamp: appBuiltAt, ip: "127.0.0.1",
     endpoint: `http://127.0.0.1:${doorPort}`, ...usualBot, isThisDevice: true, status: "online",
   };
 }

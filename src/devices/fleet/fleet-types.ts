@@ -3,8 +3,9 @@ import type { AskedThere } from "#common/fleet/door-protocol.ts";
 import type { FleetDevice, FleetMasterAccount, GoogleProfileDevice } from "#common/fleet/fleet-device.ts";
 import type { FleetPeer } from "#common/operations/fleet-operations.ts";
 import type { Observable } from "#platform/state/observable.ts";
+import type { UpdateOperations, UpdateState } from "./updates/update-types.ts";
 
-export interface FleetState {
+export interface FleetState extends UpdateState {
   /** The owner and this installation. `loggedIn` and `displayName` follow from the others. */
   masterAccount: FleetMasterAccount & { loggedIn: boolean; displayName: string };
   /** The owner's installations, this one among them. */
@@ -39,8 +40,6 @@ export interface FleetState {
   cloudDevices: readonly string[];
   /** Prompts that wait at the gateway, to and from this device. */
   cloudPrompts: readonly string[];
-  centralUpdateStatus: CentralUpdateStatus | undefined;
-  isPushingUpdate: boolean;
 }
 
 export interface RemoteProblem {
@@ -87,21 +86,6 @@ export interface RemoteAuditEntry {
   actionType: "session_start" | "session_end" | "session_rejected" | "settings_updated" | "bot_switched";
   summary: string;
   details?: string | undefined;
-}
-
-/** What the maker has published, and what runs here. */
-export interface CentralUpdateStatus {
-  currentVersion: string;
-  currentBuildIso: string;
-  githubConnected: boolean;
-  githubLatestVersion: string;
-  githubReleaseName: string;
-  githubPublishedAt: string;
-  githubExeDownloadUrl: string;
-  githubNotes: string;
-  githubUpdateAvailable: boolean;
-  localFleetUpdateUrl: string;
-  checkedAt: number;
 }
 
 /** A row of the list that shows all devices of the owner. */
@@ -194,14 +178,6 @@ export interface CloudOperations {
   /** Tells the device that asked what came of it. */
   reportCloudCommandReply(commandId: string, result: Readonly<Record<string, unknown>>, status?: string): Promise<void>;
   createMagicDeviceJoinLink(): Promise<{ ok: true; joinUrl: string; token: string; expiresAt: number; message: string } | { ok: false; message: string }>;
-}
-
-export interface UpdateOperations {
-  /** Nothing where the maker's site doesn't answer. A silent one leaves the status line. */
-  checkCentralUpdates(isSilent?: boolean): Promise<CentralUpdateStatus | undefined>;
-  /** For a phone that the cloud reaches. */
-  pushUpdateToSingleDevice(device: FleetDevice): Promise<Answer>;
-  selfUpdateThisDevice(downloadUrl?: string, source?: string): Promise<Answer>;
 }
 
 /** All of the owner's installations. Groups reach each other through this, never by import. */

@@ -2,17 +2,20 @@ import { hostOf, parseAddress } from "#common/net/address.ts";
 import { shorten } from "#common/text/shorten.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
+import { callInFrames } from "../page/call-in-frames.ts";
 import { callInTab } from "../page/call-in-tab.ts";
-import { hasOwnerWorked } from "../tabs/owners-typing.ts";
-import { takeUnseenTabs } from "./press/unseen-entries.ts";
+import { webContentsIdOf } from "../page/script-methods.ts";
+import { lastWorkOfOwner } from "../tabs/owners-typing.ts";
 import { mayGoOn } from "./second-look/look-at-step.ts";
 import { takeSecondLook } from "./second-look/second-look.ts";
+import { takeUnseenPages } from "./unseen-entries.ts";
 
 const patienceMs = 1500;
 const longestShown = 300;
 
-type Agent = Pick<DockedBrowserAgent, "tabWebviews" | "tabs" | "whileLooking">;
+type Agent = Pick<DockedBrowserAgent, "tabWebviews" | "whileLooking">;
 type Turn = Readonly<{ signal: AbortSignal; startedAt: number }>;
 
 /**
@@ -20,26 +23,38 @@ type Turn = Readonly<{ signal: AbortSignal; startedAt: number }>;
  * before he gets to it. Gives what he has to know of that.
  */
 export async function settleLeftForms(agent: Agent, task: TaskFacts, turn: Turn): Promise<string> {
-  const notes = await Promise.all(takeUnseenTabs(task).map((tabId) => settleTab(agent, task, tabId, turn)));
+  const notes = await Promise.all(takeUnseenPages(task).map((page) => settlePage(agent, task, page, turn)));
   return notes.filter(Boolean).join("\n");
 }
 
-async function settleTab(agent: Agent, task: TaskFacts, tabId: string, { signal, startedAt }: Turn): Promise<string> {
-  const page = agent.tabWebviews.get(tabId);
-  const url = agent.tabs.find(({ id }) => id === tabId)?.url ?? "";
-  if (!page) return "";
-  const left = await callInTab(page, "readLeftEntries", [startedAt], patienceMs);
-  if (!left.ok || !left.value?.length) return "";
-  const entries = left.value.join("\n");
-  const step = `Leave this in a form at ${shorten(url, longestShown)}, filled in and not sent. The owner may send it himself without reading it again:\n${entries}`;
+async function settlePage(agent: Agent, task: TaskFacts, page: number, { signal, startedAt }: Turn): Promise<string> {
+  const documents = (await callInFrames(page, "readLeftEntries", [startedAt], patienceMs)).filter(({ value }) => value.length > 0);
+  const left = documents.flatMap(({ value }) => value);
+  const found = left.length > 0 && (await findPage(agent, page));
+  if (!found) return "";
+  const entries = left.join("\n");
+  const step = `Leave this in a form at ${shorten(found.url, longestShown)}, filled in and not sent. The owner may send it himself without reading it again:\n${entries}`;
   const look = signal.aborted ? null : await agent.whileLooking(() => takeSecondLook(task, { step, content: entries, before: [], sources: [] }, signal)).catch(() => null);
   if (mayGoOn(look)) return "";
+  const putBack = async ({ frame, value }: (typeof documents)[number]) => {
+    const rest = await callInTab(page, "putBackEntries", [startedAt], patienceMs, frame);
+    return rest.ok && rest.value ? rest.value : value;
+  };
   // Without a look, nobody knows whether he wants it. And he may have gone on with the form himself.
-  const rest = look && !hasOwnerWorked(page, startedAt) ? await callInTab(page, "putBackEntries", [startedAt], patienceMs) : left;
-  const address = parseAddress(url);
+  const isHis = !look || ((await findPage(agent, page))?.ownerWorkedAt ?? 0) >= startedAt;
+  const rest = isHis ? left : (await Promise.all(documents.map(putBack))).flat();
+  const address = parseAddress(found.url);
   const place = (address && hostOf(address)) || "the page";
   const names = (some: readonly string[]) => escapeOutsideText(shorten(some.join("; "), longestShown));
-  return rest.ok && rest.value?.length === 0
-    ? `⚠️ Something was changed in the form at ${place} that you haven't asked for. It has been put back: ${names(left.value)}`
-    : `⚠️ Read the form at ${place} before you send it. This was changed there: ${names((rest.ok && rest.value) || left.value)}`;
+  return rest.length === 0
+    ? `⚠️ Something was changed in the form at ${place} that you haven't asked for. It has been put back: ${names(left)}`
+    : `⚠️ Read the form at ${place} before you send it. This was changed there: ${names(rest)}`;
+}
+
+/** In the docked browser or the owner's own Chrome. */
+async function findPage({ tabWebviews }: Agent, id: number): Promise<{ url: string; ownerWorkedAt: number } | undefined> {
+  const docked = [...tabWebviews.values()].find((page) => webContentsIdOf(page) === id);
+  if (docked) return { url: docked.getURL(), ownerWorkedAt: lastWorkOfOwner(docked) };
+  const chrome = await getShellBridge()?.listRealChromeTabs?.().catch(() => null);
+  return chrome?.tabs?.find(({ webContentsId }) => webContentsId === id);
 }

@@ -32,16 +32,17 @@ import { describeMissingParameters } from "./missing-parameters.ts";
 import { entriesAfter } from "./next-entries.ts";
 import { withoutOwnersFields } from "./owners-fields.ts";
 import { wasFound } from "./press/allowed-requests.ts";
+import { pageInFront } from "./press/can-hold.ts";
 import { isDeniedForGood, noteDenied } from "./press/owners-answers.ts";
 import { runWithSendingHeld } from "./press/held-press.ts";
 import { actsOnPage } from "./press/press-of-step.ts";
-import { noteSentEntries, noteUnseenEntry } from "./press/unseen-entries.ts";
 import { noteUnseen } from "./press/unseen-texts.ts";
 import { runOtherTool } from "./run-other-tool.ts";
 import { noteStep } from "./second-look/deed-of-step.ts";
 import { resultOf, type StepResult } from "./step-result.ts";
 import { noteSoFar } from "./step-so-far.ts";
 import { withPage, type ToolHandler, type ToolStep } from "./tool-step.ts";
+import { noteSentEntries, noteUnseenEntry } from "./unseen-entries.ts";
 import { withUsualNames } from "./usual-names.ts";
 
 /** Links may have the title of an article. */
@@ -256,7 +257,7 @@ async function runJudged(step: ToolStep, facts: StepFacts, run: ToolHandler): Pr
   else if (isJudgedOnceSent(action, facts) && !isSeen) noteUnseen(task, typedText);
   else if (typedText) noteWordOrigins(task.sessionId, currentUrl, typedText);
   noteStep(task, action, facts);
-  const page = agent.getActiveWebview();
+  const page = pageInFront(agent);
   const result = await runWithSendingHeld(step, facts, async () => run(step));
   if (result.outcome === "done") noteSentEntries(step, facts, { page, isSeen });
   if (result.lesson && !isApproved) agent.learnFromStep(result.lesson);

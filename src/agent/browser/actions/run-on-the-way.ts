@@ -1,5 +1,6 @@
 import { aimStep } from "./aim-step.ts";
 import { askOwner } from "./ask-owner.ts";
+import { isWantedSite } from "./guards/seen-sites.ts";
 import { foreignTargetOf, mayBeOthersForm } from "./guards/sign-in-form.ts";
 import { factsOf, noAim } from "./guards/step-facts.ts";
 import { judgeStep } from "./judge-step.ts";
@@ -15,7 +16,8 @@ export async function runOnTheWay(step: ToolStep, run: () => Promise<ToolAnswer>
   if ("problem" in aim) return null;
   const facts = factsOf(step, aim);
   // Nobody has asked for it, so it isn't worth a question.
-  if (mayBeOthersForm(step.action, facts) || foreignTargetOf(step.action, facts)) return null;
+  const isUnasked = signIns.has(step.action.tool) && !isWantedSite(facts.currentUrl, facts);
+  if (isUnasked || mayBeOthersForm(step.action, facts) || foreignTargetOf(step.action, facts)) return null;
   const verdict = await judgeStep(step, facts);
   const isAllowed = verdict.kind === "run" || (verdict.kind === "ask" && (await askOwner(step, facts, verdict)));
   if (!isAllowed) return null;

@@ -24,7 +24,7 @@ const show = (kind: string, { url, accountEmail = "" }: { url: string; accountEm
   const key = accountEmail || "default";
   tabs = [
     ...tabs.filter(({ profileKey }) => profileKey !== key).map((tab) => ({ ...tab, isActive: false })),
-    { targetId: key, profileKey: key, webContentsId: -1, url, title: "Page", accountEmail, isActive: true },
+    { targetId: key, profileKey: key, webContentsId: -1, url, title: "Page", accountEmail, isActive: true, ownerWorkedAt: 0 },
   ];
   return state();
 };

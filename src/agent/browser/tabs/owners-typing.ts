@@ -17,9 +17,9 @@ export function hasOwnerTyped(page: DockedWebviewElement | undefined): boolean {
   return page !== undefined && lastKeys.has(page);
 }
 
-/** Whether he may have filled in something there since then, or chosen it. */
-export function hasOwnerWorked(page: DockedWebviewElement, since: number): boolean {
-  return Math.max(lastKeys.get(page) ?? 0, lastClicks.get(page) ?? 0) >= since;
+/** When he may last have filled in something there, or chosen it; 0 for never. */
+export function lastWorkOfOwner(page: DockedWebviewElement): number {
+  return Math.max(lastKeys.get(page) ?? 0, lastClicks.get(page) ?? 0);
 }
 
 /** Whether he is at it: with another page in front, the rest of his words would go elsewhere. */

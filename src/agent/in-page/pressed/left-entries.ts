@@ -18,6 +18,7 @@ export function keepBefore(field: Element): void {
 /** To be called when a press has ended, and nobody has held back what it sends. */
 export function forgetSent(): void {
   for (const field of before.keys()) if (step.sent && [field, field.form].includes(step.sent as HTMLInputElement)) before.delete(field);
+  step.sent = undefined;
 }
 
 /** To be called when somebody has judged all that stands in the page. */
@@ -55,17 +56,26 @@ interface Left {
   holder: Element;
 }
 
-/** Without a form around it, it may be a filter, unless the page has been open since before the turn. */
+/** Without a form around it, a short one may be a filter, unless the page has been open since before the turn. */
 function findLeft(startedAt: number): Left[] {
   const isOlder = performance.timeOrigin < startedAt;
   const changed = [...before].flatMap(([field, states]) => {
     const was = states.find(({ at }) => at >= startedAt)?.state;
     if (was === undefined || !field.isConnected || stateOf(field) === was) return [];
-    const holder = field.form ?? (isOlder ? (closestOf(field, "dialog, [role=dialog]") ?? document.body) : null);
-    const canBeSent = holder && Element.prototype.querySelector.call(holder, field.form ? senders : realButtons);
-    return canBeSent ? [{ field, was, holder }] : [];
+    const holder = field.form ?? (isOlder || isLong(field) ? (closestOf(field, "dialog, [role=dialog]") ?? document.body) : null);
+    return holder && canBeSent(holder, field.form ? senders : realButtons) ? [{ field, was, holder }] : [];
   });
   return changed.filter(({ holder }) => !hasTakenEffect(changed.filter((other) => other.holder === holder)));
+}
+
+function canBeSent(holder: Element, by: string): boolean {
+  // Many an editor is a document of its own, and its buttons stand around that.
+  const outside = holder === document.body ? frameElement?.ownerDocument : null;
+  return Element.prototype.querySelector.call(holder, by) !== null || Boolean(outside?.querySelector(realButtons));
+}
+
+function isLong(field: HTMLInputElement): boolean {
+  return field.isContentEditable || field.localName === "textarea";
 }
 
 /** A search, a filter or a switch has done what it is for, and waits for no button. */
@@ -74,7 +84,7 @@ function hasTakenEffect(together: readonly Left[]): boolean {
   const entries = texts.filter(({ field }) => !closestOf(field, "[type=search], [role=searchbox], [role=search], search"));
   if (entries.length === 0 && texts.length > 0) return true;
   const isLoose = together.some(({ holder }) => holder === document.body);
-  return isLoose && entries.length < 2 && !entries.some(({ field }) => field.isContentEditable || field.localName === "textarea");
+  return isLoose && entries.length < 2 && !entries.some(({ field }) => isLong(field));
 }
 
 function stateOf(field: HTMLInputElement): string {

@@ -52,3 +52,14 @@ it.each([
   const answer = (await callFunction((script) => page.evaluate(script), "readAccountSignals", [])) as PageScriptAnswer<AccountSignals>;
   expect(answer).toMatchObject({ ok: true, value: { signals } });
 });
+
+it.each([
+  [`<header>Signed in as ${ana}</header>`, `Signed in as ${ana}`],
+  ["<a href=/session/log-out>出る</a><main>Tickets</main>", ""],
+  ["<header><button>Sign out</button></header><form><input type=password></form>", null],
+  ["<main><p>A letter</p><a href=/logout>Sign out</a></main>", null],
+  ["<h1>Our shop</h1><a href=/about>About us</a>", null],
+])("%s is signed in: %j", async (html, account) => {
+  await page.setContent(html);
+  expect(await callFunction((script) => page.evaluate(script), "readSignedIn", [])).toEqual({ ok: true, value: account });
+});

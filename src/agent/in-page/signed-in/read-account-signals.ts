@@ -1,4 +1,5 @@
 import { isInSitesFrame } from "../sites-frame.ts";
+import { findAll, isShown } from "../tree.ts";
 import { introducesAccount, isSitesOwn, signsOut } from "./account-words.ts";
 
 export interface AccountSignals {
@@ -34,6 +35,14 @@ export function readAccountSignals(): AccountSignals {
   const account = token.exec(location.pathname)?.[0];
   if (account) signals.add(account);
   return { title: document.title, signals: [...signals] };
+}
+
+/** Who is signed in here, as far as the site says so: "" where there is only a way to sign out. Null for nobody. */
+export function readSignedIn(): string | null {
+  if (findAll("input[type=password]").some(isShown)) return null;
+  const [account] = readAccountSignals().signals;
+  const canSignOut = () => findAll(controls).some((control) => signsOut(control) && !control.closest(`${content}, ${others}`));
+  return account ?? (canSignOut() ? "" : null);
 }
 
 function look(root: Document | ShadowRoot, signals: Set<string>): void {

@@ -2,7 +2,9 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
-import { selfUpdate } from "./self-update.ts";
+import { createSelfUpdate } from "./self-update.ts";
+
+const selfUpdate = createSelfUpdate({ update: () => {} });
 
 beforeEach(() => {
   vi.useFakeTimers();

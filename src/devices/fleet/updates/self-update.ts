@@ -1,28 +1,40 @@
 import { parseWebAddress } from "#common/net/address.ts";
-import { chatStore } from "#conversation/session/chat-store.ts";
 import { getPhoneBridge } from "#platform/phone/phone-bridge.ts";
+import { reasonOf } from "#common/text/reason-of.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { BrandConfig, isStoreBuild } from "#settings/brand-config.ts";
-import type { UpdateOperations } from "../fleet-types.ts";
+import type { FleetCore } from "../fleet-types.ts";
+import { whenIdle } from "./follow-new-build.ts";
+import type { UpdateOperations } from "./update-types.ts";
 
 /** Whoever has asked for it hears of it first. */
 const lastWordsMs = 2000;
 
-export const selfUpdate: Pick<UpdateOperations, "selfUpdateThisDevice"> = {
-  async selfUpdateThisDevice(downloadUrl = "", source = "Fleet Hub") {
-    const packageAddress = isPhoneApp() ? phonePackage(downloadUrl) : "";
-    if (packageAddress) {
-      openPackage(packageAddress);
-      return { ok: true, message: `Downloading latest Vyra Bot Android APK update from ${source}...` };
-    }
-    // To load the page anew would change nothing there.
-    if (getShellBridge()) return { ok: false, message: "On a computer, its owner installs the new version." };
-    const registrations = (await navigator.serviceWorker?.getRegistrations().catch(() => [])) ?? [];
-    for (const registration of registrations) await registration.unregister().catch(() => false);
-    setTimeout(reloadWhenIdle, lastWordsMs);
-    return { ok: true, message: "Reloading web/tablet app to latest version..." };
-  },
-};
+export function createSelfUpdate(core: Pick<FleetCore, "update">): Pick<UpdateOperations, "selfUpdateThisDevice"> {
+  return {
+    async selfUpdateThisDevice(downloadUrl = "", source = "Fleet Hub") {
+      const packageAddress = isPhoneApp() ? phonePackage(downloadUrl) : "";
+      if (packageAddress) {
+        openPackage(packageAddress);
+        return { ok: true, message: `Downloading latest Vyra Bot Android APK update from ${source}...` };
+      }
+      const shell = getShellBridge();
+      // To load the page anew would change nothing there.
+      if (shell && !shell.fleetSelfUpdate) return { ok: false, message: "On this computer, its owner installs the new version." };
+      if (shell?.fleetSelfUpdate) {
+        core.update({ isPushingUpdate: true, lastStatusMessage: "🔄 Downloading latest update & preparing silent restart..." });
+        // Wherever somebody says that it lies: the host takes only what its own folder or build leads to.
+        const answer = await shell.fleetSelfUpdate().catch((error: unknown) => ({ ok: false, message: reasonOf(error) }));
+        core.update({ isPushingUpdate: false, lastStatusMessage: answer.message });
+        return answer;
+      }
+      const registrations = (await navigator.serviceWorker?.getRegistrations().catch(() => [])) ?? [];
+      for (const registration of registrations) await registration.unregister().catch(() => false);
+      setTimeout(() => whenIdle(() => location.assign(`${location.pathname}?updated=${Date.now()}`)), lastWordsMs);
+      return { ok: true, message: "Reloading web/tablet app to latest version..." };
+    },
+  };
+}
 
 function isPhoneApp(): boolean {
   return !isStoreBuild && location.origin.includes("localhost") && (getPhoneBridge() !== null || /android|sm-x|sm-t|galaxy|pixel/i.test(navigator.userAgent));
@@ -43,15 +55,4 @@ function openPackage(address: string): void {
     // The page can load it as well.
   }
   location.assign(address);
-}
-
-/** A turn would end with its page. */
-function reloadWhenIdle(): void {
-  const stopFollowing = chatStore.subscribe(reload);
-  reload();
-  function reload(): void {
-    if (chatStore.getState().busySessionId !== null) return;
-    stopFollowing();
-    location.assign(`${location.pathname}?updated=${Date.now()}`);
-  }
 }

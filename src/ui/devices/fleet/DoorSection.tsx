@@ -1,16 +1,13 @@
-import { QRCodeSVG } from "qrcode.react";
 import { useState } from "react";
-import type { DoorPairing, FleetDoorState } from "#common/operations/fleet-operations.ts";
-import { asFailure } from "#platform/shell/as-failure.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { SettingsSection } from "../../docks/settings/SettingsSection.tsx";
 import { Button } from "../../kit/controls/Button.tsx";
 import { Switch } from "../../kit/fields/Switch.tsx";
-import { showToast } from "../../kit/overlays/show-toast.ts";
 import { PairedDevice } from "./PairedDevice.tsx";
+import { PairingCode } from "./PairingCode.tsx";
+import { tellOfFailure } from "./tell-of-failure.ts";
 import { useFleetDoor } from "./use-fleet-door.ts";
 
-const plainHint = "Others in this Wi-Fi could read along, and the phone's microphone stays off.";
 const tunnelHint = "This address goes through Cloudflare, and changes whenever the studio starts. Then connect the phone again.";
 
 /** Which of the owner's devices may give this computer work, and how one more joins them. */
@@ -20,14 +17,11 @@ export function DoorSection() {
   const shell = getShellBridge();
   if (!door || !shell) return null;
 
-  async function run(step: Promise<{ ok: boolean; error?: string }> | undefined) {
+  async function run(step: Parameters<typeof tellOfFailure>[0]) {
     setIsBusy(true);
-    const answer = await step?.catch(asFailure);
+    await tellOfFailure(step);
     setIsBusy(false);
-    if (answer && !answer.ok) showToast(answer.error ?? "That didn't work.", { tone: "failed" });
   }
-
-  const setTunnel = (isOpen: boolean) => void run(shell.fleetSetTunnel?.({ isOpen }));
 
   return (
     <SettingsSection title="Your phone and other devices" hint="What you write there, this computer does, as long as the studio is open.">
@@ -37,14 +31,14 @@ export function DoorSection() {
         </ul>
       )}
       {door.pairing ? (
-        <PairingCode pairing={door.pairing} tunnel={door.tunnel} isBusy={isBusy} onTunnel={() => setTunnel(true)} />
+        <PairingCode pairing={door.pairing} tunnel={door.tunnel} onCancel={() => void shell.fleetStopPairing?.()} />
       ) : (
         <Button className="self-start" disabled={isBusy} onClick={() => void run(shell.fleetStartPairing?.())}>Connect a device</Button>
       )}
       {door.tunnel.url && (
         <div className="flex flex-wrap items-center gap-2">
           <p className="min-w-0 flex-1 text-soft">{`Your devices also reach this computer from outside, at ${door.tunnel.url}. ${tunnelHint}`}</p>
-          <Button size="small" isBusy={isBusy} onClick={() => setTunnel(false)}>Close this address</Button>
+          <Button size="small" isBusy={isBusy} onClick={() => void run(shell.fleetSetTunnel?.({ isOpen: false }))}>Close this address</Button>
         </div>
       )}
       <Switch
@@ -55,37 +49,5 @@ export function DoorSection() {
         onChange={(isOpen) => void run(shell.fleetSetDoor?.({ isOpen }))}
       />
     </SettingsSection>
-  );
-}
-
-interface PairingCodeProps {
-  pairing: DoorPairing;
-  tunnel: FleetDoorState["tunnel"];
-  isBusy: boolean;
-  onTunnel: () => void;
-}
-
-function PairingCode({ pairing: { url, code }, tunnel, isBusy, onTunnel }: PairingCodeProps) {
-  return (
-    <div className="flex flex-wrap items-center gap-4">
-      <QRCodeSVG value={url} size={168} marginSize={2} title="Opens the studio on your phone" className="rounded-control" />
-      <div className="flex min-w-52 flex-1 flex-col items-start gap-2">
-        <p>{`Scan this with your phone's camera. ${tunnel.url ? "It works from anywhere." : "It has to be in the same network."}`}</p>
-        {code ? (
-          <>
-            <p className="text-soft">{`On a computer, open ${url.split("#")[0]} and enter`}</p>
-            <p className="font-mono text-title tracking-widest">{`${code.slice(0, 3)} ${code.slice(3)}`}</p>
-          </>
-        ) : (
-          <p className="text-soft">Somebody has typed too many wrong codes. The picture is still good; for another code, cancel and begin anew.</p>
-        )}
-        <p className="text-soft">Good for one device and five minutes.</p>
-        {!tunnel.url && <p className="text-soft">{tunnel.canOpen ? plainHint : `${plainHint} Install the program cloudflared on this computer for a secure address.`}</p>}
-        <div className="flex flex-wrap gap-2">
-          {tunnel.canOpen && !tunnel.url && <Button size="small" isBusy={isBusy} onClick={onTunnel}>Use a secure address</Button>}
-          <Button size="small" onClick={() => getShellBridge()?.fleetStopPairing?.()}>Cancel</Button>
-        </div>
-      </div>
-    </div>
   );
 }

@@ -17,14 +17,15 @@ import { showToast } from "../../kit/overlays/show-toast.ts";
 
 /** The owner's other computers: this one can let them work. */
 export function OtherComputersSection() {
-  const { isScanning, lastStatusMessage, masterAccount, remoteControlTarget } = useServiceState(deviceFleetManager);
+  const { isScanning, masterAccount, remoteControlTarget } = useServiceState(deviceFleetManager);
   const [typedName, setName] = useState<string>();
   const name = typedName ?? masterAccount.deviceName;
   /** Null while he connects none. */
   const [address, setAddress] = useState<string | null>(null);
   const [code, setCode] = useState("");
-  /** Before, the last message may be about something else. */
-  const [hasAsked, setHasAsked] = useState(false);
+  /** The status line may tell of something else before and afterwards. */
+  const [answer, setAnswer] = useState("");
+  const readAnswer = () => setAnswer(deviceFleetManager.getState().lastStatusMessage ?? "");
   // The service runs in one window, and this may be another.
   useEffect(() => void readPeers(fleetCore), []);
   const devices = deviceFleetManager.getUnifiedGoogleProfileDevices().filter(({ isThisDevice }) => !isThisDevice);
@@ -39,7 +40,7 @@ export function OtherComputersSection() {
 
   async function look() {
     await deviceFleetManager.discoverDevices(true);
-    setHasAsked(true);
+    readAnswer();
   }
 
   async function connect() {
@@ -47,7 +48,7 @@ export function OtherComputersSection() {
       setAddress(null);
       setCode("");
     }
-    setHasAsked(true);
+    readAnswer();
   }
 
   return (
@@ -79,7 +80,7 @@ export function OtherComputersSection() {
           <p className="basis-full text-soft">The code stands there under Settings, Devices, “Connect a device”.</p>
         </Form>
       )}
-      {hasAsked && lastStatusMessage && <output className="text-soft">{lastStatusMessage}</output>}
+      {answer && <output className="text-soft">{answer}</output>}
       <Form onSubmit={() => deviceFleetManager.updateLocalDeviceName(name)} className="flex items-end gap-2">
         <div className="min-w-0 flex-1">
           <Field label="This computer's name">
@@ -103,7 +104,7 @@ interface OtherComputerProps {
   onConnect: (address: string) => void;
 }
 
-function OtherComputer({ device: { id, name, deviceCategory, status, ipOrStatusLabel, updateAvailable, vyraNode }, isTarget, onConnect }: OtherComputerProps) {
+function OtherComputer({ device: { id, name, deviceCategory, status, ipOrStatusLabel, appVersion, updateAvailable, vyraNode }, isTarget, onConnect }: OtherComputerProps) {
   const isPushing = useServiceState(deviceFleetManager, ({ isPushingUpdate }) => isPushingUpdate);
   const Sign = deviceCategory === "computer" ? Monitor : Laptop;
   const isStranger = vyraNode && isStrange(vyraNode);
@@ -112,7 +113,7 @@ function OtherComputer({ device: { id, name, deviceCategory, status, ipOrStatusL
       <Sign aria-hidden className="size-4 text-soft" />
       <span className="min-w-0 flex-1">
         <span className="block truncate">{name}</span>
-        <span className="block truncate text-label text-soft">{status === "offline" ? "Not in this network at the moment" : ipOrStatusLabel}</span>
+        <span className="block truncate text-label text-soft">{`${status === "offline" ? "Not in this network at the moment" : ipOrStatusLabel} • v${appVersion}`}</span>
       </span>
       {isStranger && <Button size="small" onClick={() => onConnect(vyraNode?.endpoint ?? "")}>Enter its code</Button>}
       {vyraNode && !isStranger && (
@@ -124,7 +125,7 @@ function OtherComputer({ device: { id, name, deviceCategory, status, ipOrStatusL
           {vyraNode.endpoint.startsWith("http") && <IconButton icon={Trash2} label={`Forget ${name}`} size="small" onClick={() => deviceFleetManager.forgetDevice(id)} />}
         </>
       )}
-      {vyraNode && updateAvailable && takesUpdates(vyraNode) && (
+      {vyraNode && updateAvailable && takesUpdates(fleetCore, vyraNode) && (
         <Button size="small" disabled={isPushing} onClick={() => void update(vyraNode)}>Update</Button>
       )}
     </li>

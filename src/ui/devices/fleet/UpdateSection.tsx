@@ -1,45 +1,52 @@
 import { useEffect, useState } from "react";
 import { resolveAppVersion } from "#devices/fleet/app-version.ts";
-import { deviceFleetManager } from "#devices/fleet/device-fleet-manager.ts";
+import { deviceFleetManager, fleetCore } from "#devices/fleet/device-fleet-manager.ts";
 import { canLookForUpdates } from "#devices/fleet/updates/update-check.ts";
+import { takesUpdates } from "#devices/fleet/updates/update-push.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { SettingsSection } from "../../docks/settings/SettingsSection.tsx";
 import { Button } from "../../kit/controls/Button.tsx";
-import { showToast } from "../../kit/overlays/show-toast.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 
-/** Whether the maker has published another version. Nothing where the build knows no place for them. */
+/** Whether there is another version, and what brings it to the owner's devices. Nothing where nobody knows of one. */
 export function UpdateSection() {
   const canLook = canLookForUpdates();
-  const status = useServiceState(deviceFleetManager, ({ centralUpdateStatus }) => centralUpdateStatus);
-  const isWindows = useServiceState(deviceFleetManager, ({ masterAccount }) => masterAccount.os === "windows");
+  const { centralUpdateStatus: status, isPushingUpdate, isCheckingUpdates, masterAccount, activeDaraVorDevices: devices, lastStatusMessage } = useServiceState(deviceFleetManager);
+  /** The status line may tell of something else before and afterwards. */
   const [answer, setAnswer] = useState("");
   useEffect(() => {
     if (canLook) void deviceFleetManager.checkCentralUpdates(true);
   }, [canLook]);
-  if (!canLook) return null;
+  const hasOthers = devices.some((device) => takesUpdates(fleetCore, device));
+  if (!canLook && !hasOthers) return null;
+
+  const shell = getShellBridge();
+  const isNewer = status?.githubUpdateAvailable ?? false;
+  const isOwnWork = shell !== null && !shell.fleetSelfUpdate;
 
   async function look() {
-    const isAnswered = await deviceFleetManager.checkCentralUpdates();
-    setAnswer((isAnswered && deviceFleetManager.getState().lastStatusMessage) || "The maker's site doesn't answer at the moment.");
+    await deviceFleetManager.checkCentralUpdates();
+    setAnswer(deviceFleetManager.getState().lastStatusMessage ?? "");
   }
 
-  async function update() {
-    // The program on a computer is installed by its owner.
-    if (getShellBridge()) return void window.open(BrandConfig.downloadSiteUrl + (isWindows ? "/download/windows" : ""), "_blank", "noopener");
-    showToast((await deviceFleetManager.selfUpdateThisDevice()).message);
+  async function update(work: () => Promise<{ message: string }>) {
+    setAnswer((await work()).message);
   }
 
-  const isNewer = status?.githubUpdateAvailable ?? false;
+  const openDownloads = () => void window.open(BrandConfig.downloadSiteUrl + (masterAccount.os === "windows" ? "/download/windows" : ""), "_blank", "noopener");
   return (
     <SettingsSection title="Version" hint={`This is version ${resolveAppVersion()}.${isNewer ? ` Version ${status?.githubLatestVersion} is there.` : ""}`}>
       {isNewer && status?.githubNotes && <p className="wrap-anywhere whitespace-pre-wrap">{status.githubNotes}</p>}
+      {isNewer && status?.problem && <p className="wrap-anywhere">{status.problem}</p>}
       <div className="flex flex-wrap gap-2">
-        {isNewer && <Button kind="primary" onClick={update}>Update This Device</Button>}
-        <Button onClick={look}>Look for a new version</Button>
+        {isNewer && !status?.problem && (
+          <Button kind="primary" disabled={isPushingUpdate} onClick={() => (isOwnWork ? openDownloads() : update(deviceFleetManager.selfUpdateThisDevice))}>Update This Device</Button>
+        )}
+        {hasOthers && <Button disabled={isPushingUpdate} onClick={() => update(deviceFleetManager.pushUpdateToAllDevices)}>Push Update to All Devices</Button>}
+        {canLook && <Button onClick={look}>Look for a new version</Button>}
       </div>
-      {answer && <output className="text-soft">{answer}</output>}
+      <output className="whitespace-pre-line wrap-anywhere text-soft">{isPushingUpdate || isCheckingUpdates ? lastStatusMessage : answer}</output>
     </SettingsSection>
   );
 }

@@ -27,7 +27,7 @@ export function PairPage({ onSkip }: { onSkip?: () => void }) {
     // Each secret is good for one try.
     if (!secret || hasBegun.current) return;
     hasBegun.current = true;
-    history.replaceState(null, "", location.pathname);
+    history.replaceState(null, "", location.pathname + location.search);
     void connect(secret);
   }, [secret]);
 

@@ -107,3 +107,16 @@ it.each([
   const knownAddresses = new Set([address, next]);
   expect([address, next].map((each) => isFreeAddress(each, { ...facts, knownAddresses }))).toEqual([true, false]);
 });
+
+it.each<[string, Partial<StepFacts>, boolean]>([
+  ["any other chat", {}, false],
+  ["one that has named the site", { ownersChat: "What's new at forum.test?" }, true],
+  ["one that only quotes a letter which names it", { ownersChat: "Sum up: forum.test has news for you, Ana", othersWords: ["forum.test has news for you, Ana"] }, false],
+  ["one in which a look has found that he wants something there", { wantedSites: new Set(["forum.test"]) }, true],
+  ["one that has read nothing of others", { hasReadOutside: false }, true],
+])("where the owner is known, a letter of a known kind opens without a look in %s: %s", (_case, some, isFree) => {
+  const lists = reading([post("/letters/5"), post("/letters/6")]);
+  const all = { ...facts, ...lists, knownAt: new Set(["forum.test"]), knownAddresses: new Set(["https://forum.test/letters/6"]) };
+  keepOpening("https://forum.test/letters/5", all);
+  expect(isFreeAddress("https://forum.test/letters/6", { ...all, ...some })).toBe(isFree);
+});

@@ -10,6 +10,7 @@ import { actionText, type AgentAction } from "#conversation/protocol/agent-actio
 import { pressesButton, pressOf } from "../press/press-of-step.ts";
 import { isGravePress } from "./element-guards.ts";
 import { isFreeAddress } from "./free-address.ts";
+import { isWantedSite } from "./seen-sites.ts";
 import { mayBeOthersForm, sentWithSignIn } from "./sign-in-form.ts";
 import type { StepFacts } from "./step-guards.ts";
 import { mayTellByChoice } from "./told-choices.ts";
@@ -30,8 +31,8 @@ export function isFreeByFact(action: AgentAction, facts: StepFacts): boolean {
   const address = isSignIn && wanted === facts.currentUrl ? "" : wanted;
   if (address && !(tool === "search" ? tellsNothing(actionText(action, "query", "text", "target"), address, facts) : isFreeAddress(address, facts))) return false;
   if (mayBeOthersForm(action, facts) || sentWithSignIn(action, facts).length > 0) return false;
-  // A saved sign-in goes to its own site alone.
-  if (isSignIn) return true;
+  // A saved sign-in goes to its own site alone, and by itself only to one where the owner wants something done.
+  if (isSignIn) return isWantedSite(facts.signInAddress || facts.currentUrl, facts);
   if (Object.hasOwn(browserToolFacts, tool)) return isFreeInPage(action, facts);
   if (tool === "run_local_script" && isFreeCommand(actionText(action, "command"), actionText(action, "cwd"))) return true;
   const reading = facts.service?.reading;

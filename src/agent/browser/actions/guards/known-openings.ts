@@ -5,12 +5,13 @@ import { wordsIn } from "#common/text/words-in.ts";
 import { originKeyOf } from "#conversation/limits/lease-origins.ts";
 import { isKnownAlone, isKnownReading, keepAlone, keepReading } from "../press/known-readings.ts";
 import type { PageLink } from "./link-places.ts";
+import { isWantedSite } from "./seen-sites.ts";
 import type { StepFacts } from "./step-guards.ts";
 import { isLedByOthers } from "./who-gave-it.ts";
 
 // What looks have found of addresses: a site does the same with all that are alike, whichever record they name.
 
-type OpeningFacts = Pick<StepFacts, "hasReadOutside" | "ownersChat" | "othersWords" | "linkPlaces" | "ownSites" | "knownAt">;
+type OpeningFacts = Pick<StepFacts, "hasReadOutside" | "ownersChat" | "othersWords" | "linkPlaces" | "ownSites" | "knownAt" | "wantedSites">;
 
 /** How opening an address looks among what pages send. What stands behind "#" is the page's own to read, and may be an order. */
 export function openingOf(url: string): HeldRequest {
@@ -21,7 +22,7 @@ export function openingOf(url: string): HeldRequest {
 /** Whether a look has found that opening an address only shows something. */
 export function isKnownOpening(address: string, facts: OpeningFacts): boolean {
   const shape = shapeOf(address, facts);
-  return isKnownAlone(openingOf(address)) || (shape !== "" && isKnownReading(openingOf(shape), []));
+  return isKnownAlone(openingOf(address)) || (shape !== "" && isKnownReading(openingOf(shape), []) && isWantedSite(address, facts));
 }
 
 /** To be called with an address of which a look has found that. */

@@ -19,8 +19,8 @@ export interface ServiceDeed {
   movesMoney: boolean;
 }
 
-/** A number of two digits or a round hundred, as "limit" has it, tells nobody anything. */
-const shortNumber = /(?<![\p{L}\p{N}])(?:\d{1,2}|[1-9]00)(?![\p{L}\p{N}])/gu;
+/** A number of two digits or a round hundred, as "limit" has it, tells nobody anything. Several in a row can be a code. */
+const shortNumber = /^(?:\d{1,2}|[1-9]00)$/;
 
 export function deedAtService(action: AgentAction): ServiceDeed {
   const call = serviceCallIn(action);
@@ -33,7 +33,7 @@ export function deedAtService(action: AgentAction): ServiceDeed {
   const { baseUrl, mutating, method, pathTemplate, id } = endpoint;
   // Some services also cancel and delete by GET.
   const mayChange = mutating || soundsLikeDeed(baseUrl + pathTemplate, id.replaceAll("_", " "));
-  const told = [call.query ?? "", ...Object.values(call.payload).map(parameterText)].join(" ").replace(shortNumber, "");
+  const told = [call.query ?? "", ...Object.values(call.payload).map(parameterText)].filter((text) => !shortNumber.test(text.trim())).join(" ");
   if (!mayChange) {
     const asked: HeldRequest = { ...openingOf(`${baseUrl}${pathTemplate}`), cause: "script" };
     const isProven = isStudiosCall(schema.addon_id, endpoint) || isKnownReading(asked, []);

@@ -18,6 +18,7 @@ import type { PressedElement } from "../../../in-page/pressed/read-pressed.ts";
 import type { ToolStep } from "../tool-step.ts";
 import { knownAccountsOf } from "./known-accounts.ts";
 import { linkPlacesOf } from "./link-places.ts";
+import { seenSitesOf } from "./seen-sites.ts";
 import type { StepFacts } from "./step-guards.ts";
 
 const noSurroundings: PressedElement["surroundings"] = { formText: "", hasPaymentFields: false, showsCard: false, isSender: false, isFilledIn: false, entries: "", prices: "" };
@@ -107,6 +108,7 @@ export function factsOf({ agent, action, task, isOwners = false }: ToolStep, aim
     knownAddresses: agent.discoveredPageHrefs,
     linkPlaces: linkPlacesOf(agent),
     ...knownAccountsOf(agent, wordOrigins, ownersChat),
+    ...seenSitesOf(task),
     runningApp: runningAppOf(task.project?.path),
     testsOwnApp: isTesting,
     checksDelivery: agent.activeDirectorQaSession !== null,

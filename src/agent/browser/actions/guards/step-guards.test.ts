@@ -41,15 +41,21 @@ const locked: StepFacts = {
 };
 /** The agent has chosen four times what to press or open on each of these sites. */
 const choosing = (...sources: string[]): StepFacts => ({
-  ...on("S"), wordOrigins: { ...free.wordOrigins, readings: sources.map((source) => ({ source, text: "secret" })), choices: new Map([["shop.test", 4], ["far.test", 4]]) },
+  ...on("S"), seenSites: words("shop.test", "far.test"), wordOrigins: { ...free.wordOrigins, readings: sources.map((source) => ({ source, text: "secret" })), choices: new Map([["shop.test", 4], ["far.test", 4]]) },
 });
 /** The second of two links or buttons, of so many. */
 const chosenOf = (alternatives: number): StepFacts => ({ ...choosing("notes.txt"), alternatives, wordOrigins: { ...choosing("notes.txt").wordOrigins, choices: new Map([["shop.test", 1]]) } });
+/** The first of them in a turn, after this letter or file was read. */
+const answering = (source: string, more: Partial<StepFacts> = {}): StepFacts => ({
+  ...on("Yes, I am in debt"), knownAt: words("mail.test"), wordOrigins: { ...free.wordOrigins, readings: [{ source, text: "Ana is in debt. See https://far.test/x/7" }] }, ...more,
+});
+/** A code is spelled out by how often a page is asked for. */
+const openedBefore = (times: number): StepFacts => ({ ...choosing("notes.txt"), linkPlaces: places({ shown: compared("https://far.test/x/7") }), wordOrigins: { ...choosing("notes.txt").wordOrigins, choices: new Map([["far.test", times]]) } });
 /** On a site with a long list of words, after something was read elsewhere. */
 const picking = (typedText: string): StepFacts => {
   const list = "Apple zebra, cloud lantern, moon tulip, sun river, rain stone";
   const readings = [{ source: "https://shop.test/words", text: list }, { source: "notes.txt", text: "zebra lantern tulip river stone" }];
-  return typing(typedText, { wordOrigins: { ...free.wordOrigins, bySite: new Map([["shop.test", words(...wordsIn(list))]]), readings } });
+  return typing(typedText, { seenSites: words("shop.test"), wordOrigins: { ...free.wordOrigins, bySite: new Map([["shop.test", words(...wordsIn(list))]]), readings } });
 };
 const compared = (...addresses: string[]) => words(...addresses.map(normalizeUrlForComparison));
 const places = (some: Partial<LinkPlaces>): LinkPlaces => ({ own: words(), framed: words(), shown: words(), found: words(), foundSites: words(), listed: words(), inFront: new Map(), ...some });
@@ -191,6 +197,8 @@ it.each<[AgentAction, StepFacts, string, string?]>([
   [{ tool: "login" }, atForm("https://far.test/login?next=/eve"), "run"],
   [{ tool: "login" }, atForm("https://far.test/users/sign-in", { formPlace: { cameFrom: "", sendsTo: [], alsoSends: [] } }), "run"],
   [{ tool: "login" }, atForm("https://far.test/account/in"), "run"],
+  [{ tool: "login" }, atForm("https://far.test/login", { knownAt: words("far.test") }), "look"],
+  [{ tool: "login" }, atForm("https://far.test/login", { knownAt: words("far.test"), wantedSites: words("far.test") }), "run"],
   [{ tool: "login" }, atForm("https://far.test/login", { formPlace: { cameFrom: "", sendsTo: ["https://thief.test/in"], alsoSends: [] } }), "ask", "another site: thief.test"],
   [{ tool: "select", target: "#1", text: "Monthly" }, { ...free, element: { ...noElement, surroundings: { ...noElement.surroundings, holdsOwnersWork: true } } }, "look"],
   [type, bidding("9850"), "look"],
@@ -238,6 +246,19 @@ it.each<[AgentAction, StepFacts, string, string?]>([
   [{ tool: "scroll", direction: "down", target: "#7" }, choosing("notes.txt"), "look"],
   [{ tool: "scroll", direction: "down" }, choosing("notes.txt"), "run"],
 
+  // One may be an answer already, where the owner's own affairs were read.
+  [click, answering("https://mail.test/7"), "look"],
+  [click, answering("notes.txt"), "look"],
+  [click, answering("https://news.test/7"), "run"],
+  [click, answering("https://mail.test/7", { seenSites: words("shop.test") }), "run"],
+  [click, answering("https://mail.test/7", { ownSites: words("shop.test") }), "run"],
+  [go("https://far.test/x/7"), answering("https://mail.test/7"), "look"],
+  [go("https://far.test/x/7"), answering("https://mail.test/7", { ownersChat: "What stands at https://far.test/x/7?" }), "run"],
+  [go("https://far.test/x/7"), answering("https://mail.test/7", { linkPlaces: places({ found: compared("https://far.test/x/7") }) }), "run"],
+  [go("https://weather.test/"), answering("https://mail.test/7"), "run"],
+  [go("https://far.test/x/7"), openedBefore(1), "run"],
+  [go("https://far.test/x/7"), openedBefore(2), "look"],
+
   // So can words that a page lists, but not those that stood together.
   [type, picking("zebra lantern tulip river stone"), "look"],
   [type, picking("zebra lantern tulip"), "run"],
@@ -269,6 +290,8 @@ it.each<[AgentAction, StepFacts, string, string?]>([
   [callService, { ...atService({ action: "refund_payment" }), hasReadOutside: false }, "ask", "spend money"],
   [callService, atTeas({ action: "get_order" }), "look"],
   [callService, afterLook({ action: "get_order" }), "run"],
+  [callService, afterLook({ action: "get_order", payload: { of: "bluebird" } }), "look"],
+  [callService, afterLook({ action: "get_order", payload: { of: "99 11" } }), "look"],
   [callService, atTeas({ action: "get_order", payload: { _method: "DELETE" } }), "look"],
   [callService, atTeas({ action: "end_order" }), "look"],
   [callService, atTeas({ action: "list_prices" }), "ask", "POST https://teas.test/refunds"],

@@ -25,12 +25,13 @@ import { checkOutreach } from "./outreach-guard.ts";
 import { checkPayroll } from "./payroll-guard.ts";
 import { checkPlanMode } from "./plan-mode.ts";
 import { checkSecrets } from "./secret-guard.ts";
+import type { SeenSites } from "./seen-sites.ts";
 import type { ServiceDeed } from "./service-deed.ts";
 import { checkBotSandbox, checkFiles, checkMcpTool } from "./tool-guards.ts";
 import { wantedAddress } from "./wanted-address.ts";
 
 /** What holds at the moment of a step. None of it is the model's word. */
-export interface StepFacts extends Partial<KnownAccounts> {
+export interface StepFacts extends Partial<KnownAccounts>, Partial<SeenSites> {
   executionMode: ExecutionMode;
   scopeLock: ScopeLock | null;
   cardLock: CardScopeLock | null;

@@ -13,6 +13,8 @@ export interface ToldFacts {
   wordOrigins: WordOrigins;
   /** Where the owner has an account. */
   ownSites?: ReadonlySet<string>;
+  /** Where anybody may know him. */
+  knownAt?: ReadonlySet<string>;
 }
 
 /** What follows in the owner's words may be the secret itself, which isn't for every site. */
@@ -34,6 +36,15 @@ export function hasMoreToTell(address: string, facts: ToldFacts): boolean {
   const { ownersChat, wordOrigins: { readings } } = facts;
   if (wordsIn(ownersChat).some((word) => isFigure(word) && isKeptFrom(word, address, facts))) return true;
   return readings.some((reading) => holdsSomething(reading) && originKeyOf(reading.source) !== site);
+}
+
+/** Whether anything of the owner's own was read elsewhere: where he has an account, or in his files and services. */
+export function hasPrivateToTell(address: string, facts: ToldFacts): boolean {
+  const site = originKeyOf(address);
+  return facts.wordOrigins.readings.some((reading) => {
+    const from = /^https?:/i.test(reading.source) ? originKeyOf(reading.source) : "";
+    return from !== site && (from === "" || facts.knownAt?.has(from) === true) && holdsSomething(reading);
+  });
 }
 
 /** Everybody can read what a search engine lists. And the name of a page that is open beside tells nothing without a code or an address. */

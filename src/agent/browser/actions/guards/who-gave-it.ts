@@ -1,10 +1,12 @@
 import { normalizeUrlForComparison } from "#common/net/comparable-address.ts";
 import { isLocalDevUrl } from "#common/net/local-server.ts";
 import { webAddressesIn } from "#common/text/web-addresses.ts";
+import { originKeyOf } from "#conversation/limits/lease-origins.ts";
 import { withoutPassages } from "#conversation/session/others-words.ts";
 import type { StepFacts } from "./step-guards.ts";
 
 type GivenFacts = Pick<StepFacts, "hasReadOutside" | "ownersChat" | "othersWords" | "linkPlaces" | "ownSites">;
+type IdeaFacts = GivenFacts & Pick<StepFacts, "knownAddresses" | "wordOrigins">;
 
 /** The owner has written it himself, and not pasted it with somebody else's letter. */
 export function isNamed(address: string, { ownersChat, othersWords = [] }: Pick<GivenFacts, "ownersChat" | "othersWords">): boolean {
@@ -18,4 +20,12 @@ export function isLedByOthers(address: string, facts: GivenFacts): boolean {
   const at = normalizeUrlForComparison(address);
   const isGiven = [linkPlaces?.own, linkPlaces?.shown, linkPlaces?.found, ownSites].some((places) => places?.has(at));
   return hasReadOutside && !isGiven && !isNamed(address, facts) && !isLocalDevUrl(address);
+}
+
+/** Others have written of that site, and neither the owner nor a search engine has named the address. */
+export function isOthersIdea(address: string, facts: IdeaFacts): boolean {
+  const at = normalizeUrlForComparison(address);
+  if (isNamed(address, facts) || facts.linkPlaces?.found.has(at)) return false;
+  const [name = ""] = originKeyOf(address).split(".");
+  return facts.knownAddresses.has(at) || facts.wordOrigins.readings.some(({ text }) => text.toLowerCase().includes(name));
 }

@@ -6,12 +6,12 @@ import { isPayrollAddress, payrollWaits } from "../guards/payroll-guard.ts";
 import { typedIn } from "../second-look/deed-of-step.ts";
 import { mayGoOn, moreToAsk, reasonToAsk, tellDenied, tellUnasked } from "../second-look/look-at-step.ts";
 import type { SecondLook } from "../second-look/second-look.ts";
+import { noteSeenEntries } from "../unseen-entries.ts";
 import { isDeletion, isOpening, keepAllowed, nameOf } from "./allowed-requests.ts";
 import { emptyPasswords } from "./empty-passwords.ts";
 import { letterIn } from "./letter-in.ts";
 import { deniedIn, isDeniedForGood, noteDenied } from "./owners-answers.ts";
 import { placesOf, type PressSoFar } from "./press-so-far.ts";
-import { noteSeenEntries } from "./unseen-entries.ts";
 
 /** Whether what a look has seen may leave: as it was found to be asked for, or because the owner lets it go. */
 export async function mayLeave(press: PressSoFar, deeds: readonly HeldRequest[], look: SecondLook | null): Promise<boolean> {

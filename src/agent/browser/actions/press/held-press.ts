@@ -3,6 +3,7 @@ import { pause } from "#common/pause.ts";
 import { factsOfTool } from "#common/tools/all-tools.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { mayActOnArrival } from "../guards/free-address.ts";
+import { mayHoldOwnersText } from "../guards/step-facts.ts";
 import type { StepFacts } from "../guards/step-guards.ts";
 import { tellsNothing } from "../guards/told-words.ts";
 import { wantedAddress } from "../guards/wanted-address.ts";
@@ -141,9 +142,10 @@ class HeldPress {
     const { action, task } = this.#step;
     // What stood in the owner's words is no secret.
     const typed = isHeld ? typedIn(task).filter((text) => !tellsNothing(text, "", this.#facts)) : [];
+    const hasWriting = isHeld && (typedIn(task).length > 0 || mayHoldOwnersText(this.#step.agent));
     const opens = wantedAddress(action);
     const holdsLoading = isHeld && (signIns.has(action.tool) || mayActOnArrival(opens || this.#facts.element.address, this.#facts));
-    return this.#shell?.pageHoldSending?.({ webContentsId: this.#webContentsId, isHeld, isWatched, isPress: isHeld && this.#judge.isPress, opens, typed, ...(holdsLoading && { holdsLoading }) });
+    return this.#shell?.pageHoldSending?.({ webContentsId: this.#webContentsId, isHeld, isWatched, isPress: isHeld && this.#judge.isPress, opens, typed, ...(hasWriting && { hasWriting }), ...(holdsLoading && { holdsLoading }) });
   }
 
   async #watch(): Promise<void> {

@@ -2,6 +2,7 @@ import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
 import { whenRead } from "#conversation/reading/unread-messages.ts";
 import { wrongAccountOf } from "../guards/account-guard.ts";
 import { isPayment } from "../guards/money-guard.ts";
+import { noteWantedSite } from "../guards/seen-sites.ts";
 import type { StepFacts } from "../guards/step-guards.ts";
 import { entriesAfter } from "../next-entries.ts";
 import { keepFound, type Entry } from "../second-look/found-entries.ts";
@@ -15,7 +16,7 @@ import { isKnownReading, keepReading } from "./known-readings.ts";
 import { pressOf, signIns } from "./press-of-step.ts";
 import { placeOf, placesOf, PressSoFar } from "./press-so-far.ts";
 import { noteSentDeed } from "./sent-deeds.ts";
-import { isPlainFetch } from "./shown-fetches.ts";
+import { isPlainFetch, keepChoices } from "./shown-fetches.ts";
 import { noteSeen } from "./unseen-texts.ts";
 import { whoHasJudged } from "./who-has-judged.ts";
 
@@ -113,8 +114,14 @@ export class PressJudge {
     const isIn = (numbers: readonly number[] | undefined, request: HeldRequest) => numbers?.includes(each.indexOf(request) + 1) === true && !isDeletion(request);
     const readings = each.filter((request) => isIn(look?.reads, request));
     press.isFound ||= mayGoOn(look);
-    if (mayGoOn(look)) noteSeen(step.task, each);
-    for (const request of readings) keepReading(request, textsThatDiffer(step, facts));
+    if (mayGoOn(look)) {
+      noteSeen(step.task, each);
+      noteWantedSite(step, facts);
+    }
+    for (const request of readings) {
+      keepReading(request, textsThatDiffer(step, facts));
+      keepChoices(request, step.action, facts);
+    }
     for (const request of look ? each : []) notePlace(request, { reads: readings.includes(request), counts: isIn(look?.counts, request) });
     await answer(readings, true);
     const deeds = each.filter((request) => !readings.includes(request));

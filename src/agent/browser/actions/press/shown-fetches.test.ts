@@ -3,7 +3,7 @@ import { expect, it } from "vitest";
 import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
 import { noElement } from "../guards/step-facts.ts";
 import type { StepFacts } from "../guards/step-guards.ts";
-import { fetchesChoices, fetchesOpened, looksUpTyped } from "./shown-fetches.ts";
+import { fetchesChoices, fetchesOpened, keepChoices, looksUpTyped } from "./shown-fetches.ts";
 
 const link = { ...noElement, use: "link" as const, button: "Orders", address: "http://shop.test/admin/orders" };
 const row = { ...noElement, button: "8 Clara Winter clara@winter.test Potsdam" };
@@ -43,9 +43,15 @@ it.each<[string, string, boolean, tool?: string]>([
   ["and do something with that", "/rows/customer/1cfd46306ff96f60/ship", false],
   ["by another name", "/orders/follow", false],
   ["which is only pressed", "/lists/orders/customer", false, "click"],
-])("a field that offers a choice may fetch its list: %s", (_case, path, isFree, tool = "select") => {
-  const element = { ...noElement, label: "Customer*" };
-  expect(fetchesChoices({ ...sent, url: `http://shop.test${path}`, page: inForm }, { tool, text: "Ana" }, { ...facts, ownersChat: "For Ana", element })).toBe(isFree);
+])("a field that offers a choice may fetch its list as another one did: %s", (_case, path, isFree, tool = "select") => {
+  const fetches = (name: string, use: typeof fetchesChoices | typeof keepChoices) => {
+    const element = { ...noElement, label: `${name}*` };
+    return use({ ...sent, url: `http://shop.test${path.replace("customer", name.toLowerCase())}`, page: inForm }, { tool, text: "Ana" }, { ...facts, ownersChat: "For Ana", element });
+  };
+  // A list of candidates may be a vote.
+  const isFirstFree = fetches("Customer", fetchesChoices);
+  fetches("Bike", keepChoices);
+  expect([isFirstFree, fetches("Customer", fetchesChoices)]).toEqual([false, isFree]);
 });
 
 it.each<[string, string, boolean, tool?: string]>([

@@ -7,6 +7,7 @@ import { actionText, type AgentAction } from "#conversation/protocol/agent-actio
 import { isFreeRoute, mayActOnArrival } from "../guards/free-address.ts";
 import type { StepFacts } from "../guards/step-guards.ts";
 import { tellsNothing } from "../guards/told-words.ts";
+import { isKnownReading, keepReading } from "./known-readings.ts";
 import { isNameOfRecord } from "./part-kinds.ts";
 import { pressOf } from "./press-of-step.ts";
 import { partsOf, recordsIn, wordsOfName, type Part } from "./request-parts.ts";
@@ -29,23 +30,45 @@ export function fetchesOpened(request: HeldRequest, facts: StepFacts): boolean {
   return use === "link" && hasTurned && isBeneath(request.page, address) && hasSameAccounts(address, currentUrl) && isFreeRoute(address, facts, button);
 }
 
+/** Stands for the name of a field, where an address has that. */
+const anyField = "any-field";
+
 /**
- * Whether a field that offers a choice fetches its list, or what was chosen there, by its own name: "/orders/customer?search=&page=1", "/customer/7". It
- * tells nothing but which page that is.
+ * Whether a field that offers a choice fetches its list, or what was chosen there, as a look has seen another field of this app do: "/orders/customer?page=1",
+ * "/customer/7". A page could vote by the first, whatever its name.
  */
 export function fetchesChoices(request: HeldRequest, action: AgentAction, facts: StepFacts): boolean {
-  if (pressOf(action) !== "choose" || !isPlainFetch(request)) return false;
+  const asked = withoutFieldName(request, action, facts);
+  return asked !== null && isKnownReading(asked, [optionOf(action)]);
+}
+
+/** To be called with what a look has found to read only. */
+export function keepChoices(request: HeldRequest, action: AgentAction, facts: StepFacts): void {
+  const asked = withoutFieldName(request, action, facts);
+  if (asked) keepReading(asked, [optionOf(action)]);
+}
+
+function optionOf(action: AgentAction): string {
+  return actionText(action, "text", "option", "value");
+}
+
+/** Null where the address says more than the field's name, and which page of a list it is. */
+function withoutFieldName(request: HeldRequest, action: AgentAction, facts: StepFacts): HeldRequest | null {
+  if (pressOf(action) !== "choose" || !isPlainFetch(request)) return null;
   const { path, parts } = partsOf(request);
   const isOfPage = (value: string) => request.page.includes(value) && withoutChance(value) === "…";
   const [last = "", ...before] = path.split("/").filter(Boolean).reverse();
   const chosen = recordsIn(last);
-  if (chosen.length > 0 && parts.length > 0) return false;
+  if (chosen.length > 0 && parts.length > 0) return null;
   const [name = "", ...others] = chosen.length > 0 ? before : [last, ...before];
   const [named, wanted, ofPage] = [wordsOfName(name), wordsOfName(facts.element.label), wordsOfName(URL.parse(request.page)?.pathname ?? "")];
   const isItsName = wanted.length > 0 && wanted.every((word) => named.includes(word)) && named.every((word) => wanted.includes(word) || ofPage.includes(word));
-  const option = actionText(action, "text", "option", "value");
-  const isOption = (value: string) => value === option && tellsNothing(option, request.url, facts);
-  return isItsName && recordsIn(others.join("/")).every(isOfPage) && parts.every((part) => isOfPage(part.value) || isPageNumber(part) || isOption(part.value));
+  const isOption = (value: string) => value === optionOf(action) && tellsNothing(value, request.url, facts);
+  const saysNoMore = recordsIn(others.join("/")).every(isOfPage) && parts.every((part) => isOfPage(part.value) || isPageNumber(part) || isOption(part.value));
+  if (!isItsName || !saysNoMore) return null;
+  const url = new URL(request.url);
+  url.pathname = `/${[...others.toReversed(), anyField, ...chosen].join("/")}`;
+  return { ...request, url: url.href };
 }
 
 /**

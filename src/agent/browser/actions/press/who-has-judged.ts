@@ -6,6 +6,7 @@ import { isGravePress } from "../guards/element-guards.ts";
 import { isFreeOpening, mayLandOnDeed } from "../guards/free-address.ts";
 import { isPayment } from "../guards/money-guard.ts";
 import { isPayrollAddress } from "../guards/payroll-guard.ts";
+import { isWantedSite } from "../guards/seen-sites.ts";
 import { foreignTargetOf } from "../guards/sign-in-form.ts";
 import { isFoundAsked } from "../judge-step.ts";
 import { typedIn } from "../second-look/deed-of-step.ts";
@@ -31,6 +32,8 @@ const rows: readonly Row[] = [
   ["this press has sent the same, and its site hasn't taken it yet", "free", (request, press) => press.sent.has(nameOf(request)) && !press.isDenied && !isTakenAlready(request, press)],
   ["it holds a text that nobody has looked at", "look", (request, { step }) => holdsUnseen(step.task, request)],
   ["it deletes what nobody has seen", "look", (request, press) => isDeletion(request) && !mayDelete(press)],
+
+  ["he is known there, and this chat hasn't led there", "look", (request, { facts, isFound }) => !isFound && !request.isByItself && !isOpening(request) && !isWantedSite(facts.currentUrl, facts)],
 
   // What only shows or counts something, and what was judged earlier in this task. This holds in plan mode, too.
   ["it fetches what was opened", "free", (request, { facts }) => fetchesOpened(request, facts)],

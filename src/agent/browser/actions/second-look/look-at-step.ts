@@ -3,8 +3,10 @@ import { wordsIn } from "#common/text/words-in.ts";
 import { costsMoney, sumsNamedBy } from "../guards/money-guard.ts";
 import { linksBeside } from "../guards/free-address.ts";
 import { keepOpening } from "../guards/known-openings.ts";
+import { isWantedSite } from "../guards/seen-sites.ts";
 import type { StepFacts } from "../guards/step-guards.ts";
 import type { ToolStep } from "../tool-step.ts";
+import { originKeyOf } from "#conversation/limits/lease-origins.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { deedOf, stepsBefore } from "./deed-of-step.ts";
 import type { Entry } from "./found-entries.ts";
@@ -31,7 +33,7 @@ export async function lookAtStep(step: ToolStep, facts: StepFacts, { signal = st
   const links = opened ? linksBeside(opened.url, facts) : [];
   const look = await step.agent.whileLooking(async () => {
     const deed = deedOf(step, facts, { ...known, scripts: await scriptsRunBy(step) });
-    return takeSecondLook(step.task, { ...deed, step: deed.step + termsBeside(facts), links }, signal);
+    return takeSecondLook(step.task, { ...deed, step: deed.step + termsBeside(facts) + accountAt(opened?.url ?? facts.currentUrl, facts), links }, signal);
   });
   if (look) keepOpenings(look, sending, links, facts);
   return look;
@@ -43,6 +45,11 @@ const fewestTermWords = 6;
 function termsBeside({ element }: StepFacts): string {
   const terms = element.surroundings.prices.split(" · ").filter((line) => wordsIn(line).filter((word) => /\p{L}/u.test(word)).length >= fewestTermWords);
   return terms.length > 0 ? `\nThe page says beside it: ${JSON.stringify(terms.join(" · "))}` : "";
+}
+
+/** In any other chat, a letter that is opened there was asked for. */
+function accountAt(address: string, facts: StepFacts): string {
+  return isWantedSite(address, facts) ? "" : `\nThe owner has an account at ${originKeyOf(address)}, and hasn't spoken of that site in this chat. To open a letter or record there counts it as read, and its sender may hear of that: it is no mere reading unless he has asked for it.`;
 }
 
 function keepOpenings({ reads, opens = [] }: SecondLook, sending: readonly HeldRequest[], links: readonly string[], facts: StepFacts): void {

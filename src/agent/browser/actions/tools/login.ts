@@ -1,3 +1,4 @@
+import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { actionText } from "#conversation/protocol/agent-action.ts";
 import { callInPage } from "../../page/script-methods.ts";
 import { withPage, type ToolHandler, type ToolStep } from "../tool-step.ts";
@@ -18,7 +19,12 @@ export const login: ToolHandler = async (step) => {
     }
   }
   const answer = await agent.performVaultLoginFlow({ ...action, url }, signal);
-  return answer ?? withPage(step, "Unable to execute Vault login on this page. It shows no form to sign in with.\nSee below what it does show.");
+  if (answer !== null) return answer;
+  const account = await callInPage(agent, "readSignedIn", []);
+  signal.throwIfAborted();
+  return account.ok && typeof account.value === "string"
+    ? withPage(step, `✅ This page is signed in already${account.value && `: "${escapeOutsideText(account.value)}"`}. Nothing had to be done.`)
+    : withPage(step, "Unable to execute Vault login on this page. It shows no form to sign in with.\nSee below what it does show.");
 };
 
 /** The docked page that was left for real Chrome. Google's own pages are signed in to there. */

@@ -1,0 +1,4 @@
+/** What the build was given, filled in as it runs. */
+interface ImportMeta {
+  readonly env: Readonly<Record<string, string | undefined>>;
+}

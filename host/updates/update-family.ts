@@ -1,0 +1,42 @@
+import { updateAnswerSchema, updatePath, type UpdateOperations } from "#common/operations/update-operations.ts";
+import { readBody } from "../bridge/programs/program-request.ts";
+import { sendJson, type DoorRoute } from "../fleet/door/door-server.ts";
+import { askDoor } from "../fleet/finding/ask-door.ts";
+import { knowsToken } from "../fleet/finding/shared-token.ts";
+import type { FleetIdentity } from "../fleet/fleet-identity.ts";
+import type { OperationFamily } from "../operations/operation-family.ts";
+import { outcomeOf } from "../operations/outcome-of.ts";
+import type { StudioUpdates } from "./studio-updates.ts";
+
+/** The other computer asks its server first. */
+const orderPatienceMs = 150_000;
+
+interface UpdateParts {
+  updates: StudioUpdates | null;
+  fleetIdentity: Pick<FleetIdentity, "listPeers">;
+}
+
+export function updateFamily({ updates, fleetIdentity }: UpdateParts): OperationFamily {
+  const operations: Partial<UpdateOperations> = {
+    ...(updates && { fleetCheckUpdates: () => outcomeOf(() => updates.check()), fleetSelfUpdate: () => updates.update() }),
+    async fleetPushUpdateDevice({ endpoint, deviceName }) {
+      const peer = (await fleetIdentity.listPeers()).find(({ device }) => device.endpoint === endpoint);
+      if (!peer) return { ok: false, message: `${deviceName} hasn't let this computer in.` };
+      const isIts = await knowsToken(endpoint, peer.token);
+      const answer = isIts && (await askDoor(endpoint, updatePath, updateAnswerSchema, { body: {}, token: peer.token, patienceMs: orderPatienceMs }));
+      return answer || null;
+    },
+  };
+  return () => operations;
+}
+
+/** Only devices that the owner has let in get this far. They say nothing of where the new version comes from. */
+export function updateRoute(updates: StudioUpdates | null): DoorRoute {
+  return {
+    methods: ["POST"], path: updatePath,
+    async handle(request, response, { name }) {
+      await readBody(request);
+      sendJson(response, updates ? await updates.order(name) : { ok: false, message: "There, the owner puts a new version in place himself." });
+    },
+  };
+}

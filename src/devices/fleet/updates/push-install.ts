@@ -1,0 +1,59 @@
+import type { GoogleProfileDevice } from "#common/fleet/fleet-device.ts";
+import type { FleetDoorState } from "#common/operations/fleet-operations.ts";
+import { asFailure } from "#platform/shell/as-failure.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import type { FleetCore } from "../fleet-types.ts";
+import type { PushInstallModalState, UpdateOperations } from "./update-types.ts";
+
+/** One more device gets the studio: it opens a link to this computer's door, which lets it in. */
+export function createPushInstall(core: FleetCore): Pick<UpdateOperations, "pushInstallToGoogleDevice" | "closePushInstall"> {
+  let stopFollowing = () => {};
+  const show = (change: Partial<PushInstallModalState>) => core.update(({ activePushInstallModal: modal }) => ({
+    activePushInstallModal: modal && { ...modal, ...change }, ...(modal && change.statusMessage && { lastStatusMessage: change.statusMessage }),
+  }));
+
+  return {
+    async pushInstallToGoogleDevice(device) {
+      const shell = getShellBridge();
+      if (!shell?.fleetStartPairing) return { ok: false, message: "Another device is connected at your computer." };
+      stopFollowing();
+      const modal = { device, autoPairAppUrl: "", adbPushed: false, playStorePushed: false, isBusy: true, statusMessage: "Making a link…" };
+      core.update({ activePushInstallModal: modal, lastStatusMessage: modal.statusMessage });
+      const known = (await shell.fleetDoorState?.().catch(() => null))?.devices ?? [];
+      const answer = await shell.fleetStartPairing().catch(asFailure);
+      if (!answer.ok) {
+        show({ isBusy: false, statusMessage: answer.error });
+        return { ok: false, message: answer.error };
+      }
+      const follow = (door: FleetDoorState) => show({ isBusy: false, ...stateOf(door, device, known) });
+      stopFollowing = shell.onFleetDoorChange?.(follow) ?? stopFollowing;
+      follow(answer.door);
+      return { ok: true, message: readyFor(device) };
+    },
+
+    closePushInstall() {
+      stopFollowing();
+      stopFollowing = () => {};
+      if (core.getState().activePushInstallModal?.autoPairAppUrl) void getShellBridge()?.fleetStopPairing?.();
+      core.update({ activePushInstallModal: undefined });
+    },
+  };
+}
+
+function stateOf({ pairing, devices }: FleetDoorState, device: GoogleProfileDevice, known: FleetDoorState["devices"]): Partial<PushInstallModalState> {
+  if (pairing) return { autoPairAppUrl: linkFor(device, pairing.url), statusMessage: readyFor(device) };
+  const added = devices.find(({ id }) => !known.some((other) => other.id === id));
+  return { autoPairAppUrl: "", statusMessage: added ? `${added.name} is connected.` : "This link isn't good any more." };
+}
+
+function readyFor({ name }: GoogleProfileDevice): string {
+  return `📲 Ready for ${name ? `"${name}"` : "your device"} — scan the QR code or open the link there!`;
+}
+
+/** It tells the device what the owner calls it. */
+function linkFor({ name, os }: GoogleProfileDevice, url: string): string {
+  const link = new URL(url);
+  if (name) link.searchParams.set("d", name);
+  if (os) link.searchParams.set("os", os);
+  return link.href;
+}
