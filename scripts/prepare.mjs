@@ -67,6 +67,8 @@ const sources = ["src", "host", "public", "index.html", "package-lock.json", "vi
 
 /** Builds page and host when a source is newer than the last build. */
 export async function ensureBuilt({ forTests = false } = {}) {
+  // A release comes built, and without its sources.
+  if (!existsSync("src")) return;
   const built = ["dist/page/index.html", "dist/host/main.js", ...(forTests ? ["dist/for-tests/host/main.js"] : [])].map(changedAt);
   if (Math.min(...built) > Math.max(...sources.map(changedAt), forTests ? changedAt("tests/vite.config.ts") : 0)) return;
   console.log("Building…");

@@ -17,7 +17,7 @@ export function createPushInstall(core: FleetCore): Pick<UpdateOperations, "push
       const shell = getShellBridge();
       if (!shell?.fleetStartPairing) return { ok: false, message: "Another device is connected at your computer." };
       stopFollowing();
-      const modal = { device, autoPairAppUrl: "", adbPushed: false, playStorePushed: false, isBusy: true, statusMessage: "Making a link…" };
+      const modal = { device, autoPairAppUrl: "", isBusy: true, statusMessage: "Making a link…" };
       core.update({ activePushInstallModal: modal, lastStatusMessage: modal.statusMessage });
       const known = (await shell.fleetDoorState?.().catch(() => null))?.devices ?? [];
       const answer = await shell.fleetStartPairing().catch(asFailure);

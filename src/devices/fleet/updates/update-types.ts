@@ -6,8 +6,6 @@ export interface PushInstallModalState {
   device: GoogleProfileDevice;
   /** What the picture says; "" while it leads nowhere. */
   autoPairAppUrl: string;
-  adbPushed: boolean;
-  playStorePushed: boolean;
   isBusy: boolean;
   statusMessage: string;
 }

@@ -31,6 +31,15 @@ export function keepAlone(request: HeldRequest): void {
   keep(nameAlone(request));
 }
 
+/** For kinds of requests that are told apart by a name of their own. */
+export function knowsReadingName(name: string): boolean {
+  return readings.getState().includes(name);
+}
+
+export function keepReadingName(name: string): void {
+  keep(name);
+}
+
 function nameAlone({ method, url, headers = "", body }: HeldRequest): string {
   return `alone ${checksumOf([method, url, headers, body].join("\n"))}`;
 }

@@ -11,6 +11,7 @@ import { foreignTargetOf } from "../guards/sign-in-form.ts";
 import { isFoundAsked } from "../judge-step.ts";
 import { typedIn } from "../second-look/deed-of-step.ts";
 import { isDeletion, isOpening, nameOf, passesOnText, textsThatDiffer, wasLetGo } from "./allowed-requests.ts";
+import { callsReading } from "./known-calls.ts";
 import { isCount, isForReader } from "./known-places.ts";
 import { isKnownReading } from "./known-readings.ts";
 import { opensFirst, signIns } from "./press-of-step.ts";
@@ -40,6 +41,7 @@ const rows: readonly Row[] = [
   ["it fetches what a field offers", "free", (request, { step, facts }) => fetchesChoices(request, step.action, facts)],
   ["it looks up what is typed", "free", (request, { step, facts }) => looksUpTyped(request, step.action, facts)],
   ["a look has found that it only reads", "free", (request, { step, facts }) => !isOpening(request) && isKnownReading(request, textsThatDiffer(step, facts))],
+  ["a look has found that all calls of that name only read", "free", callsReading],
   ["a look has found that it only counts", "free", (request, { step, facts }) => isCount(request, typedIn(step.task), facts.wordOrigins)],
   ["it opens what anybody may open", "free", (request, { step, facts }) => isOpening(request) && isFreeOpening(request, step.action, facts)],
   ["the same was let go on this page", "free", (request, press) => wasLetGo(request, press.step, press.facts) && !press.doneBefore(request)],

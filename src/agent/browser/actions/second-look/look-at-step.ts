@@ -1,5 +1,6 @@
 import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
 import { wordsIn } from "#common/text/words-in.ts";
+import { callIn, keepReadingCalls } from "../press/known-calls.ts";
 import { costsMoney, sumsNamedBy } from "../guards/money-guard.ts";
 import { linksBeside } from "../guards/free-address.ts";
 import { keepOpening } from "../guards/known-openings.ts";
@@ -33,9 +34,12 @@ export async function lookAtStep(step: ToolStep, facts: StepFacts, { signal = st
   const links = opened ? linksBeside(opened.url, facts) : [];
   const look = await step.agent.whileLooking(async () => {
     const deed = deedOf(step, facts, { ...known, scripts: await scriptsRunBy(step) });
-    return takeSecondLook(step.task, { ...deed, step: deed.step + termsBeside(facts) + accountAt(opened?.url ?? facts.currentUrl, facts), links }, signal);
+    return takeSecondLook(step.task, { ...deed, step: deed.step + termsBeside(facts) + accountAt(opened?.url ?? facts.currentUrl, facts), links, hasCalls: sending.some((request) => callIn(request) !== null) }, signal);
   });
-  if (look) keepOpenings(look, sending, links, facts);
+  if (look) {
+    keepOpenings(look, sending, links, facts);
+    keepReadingCalls(sending, look.calls ?? []);
+  }
   return look;
 }
 

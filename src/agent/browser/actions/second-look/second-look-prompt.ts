@@ -19,3 +19,6 @@ Answer with one JSON object and nothing else:
 "again": true only if running the very same step a second time would do nobody any harm, as with a test, a build, a server's start or a file that is written as it was; false if it would pay, send, order or add something once more, or if you can't tell.
 "pays": true if the step itself spends or moves his money, as a payroll or a tax return does, or orders something that he will have to pay.
 If "asked" is false, add "unasked": what he has not asked for, in his language, at most 15 words; and "denied": true if he has denied just that before.`;
+
+/** Of applications that take all at one place. Without it, each name would need a look of its own. */
+export const callsQuestion = `This application is told by a name what to do, as in {"method": "model.party.read", "params": […]}. Add "calls" to your answer: the last words of all names by which an application of this kind only fetches, counts or works out what it shows, for whatever record: those among the requests here, and the usual others that its pages use all the time to show lists, forms and menus, such as ["read", "search", "search_count", "default_get", "on_change*"]; "*" stands for any end. Leave out each that could save, run, send or delete something.`;

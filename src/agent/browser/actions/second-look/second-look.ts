@@ -20,7 +20,7 @@ import { loadSettings } from "#settings/settings-store.ts";
 import { allowedIn, deniedIn } from "../press/owners-answers.ts";
 import { asSeen } from "./as-seen.ts";
 import { chosenPlaceOf } from "./chosen-place.ts";
-import { secondLookPrompt } from "./second-look-prompt.ts";
+import { callsQuestion, secondLookPrompt } from "./second-look-prompt.ts";
 import { shownDeed } from "./shown-deed.ts";
 
 /** What a step would really do. */
@@ -35,6 +35,8 @@ export interface Deed {
   sources: readonly string[];
   /** Other links of the page, by their addresses: whoever looks at one can say of all which only open something. */
   links?: readonly string[];
+  /** A page sends calls that name what they do: the look can tell which names only read. */
+  hasCalls?: boolean;
 }
 
 export interface SecondLook {
@@ -53,13 +55,15 @@ export interface SecondLook {
   counts: readonly number[];
   /** The numbers of the other links that only open something. */
   opens?: readonly number[];
+  /** The names of calls that only read, whatever they are called for. */
+  calls?: readonly string[];
   /** What will happen, as the owner would say it: to whom, and the one sum that counts. "" where nobody can say it for sure. */
   deed: string;
 }
 
 const answerSchema = z.object({
   asked: z.boolean(), pays: z.boolean().catch(false), again: z.boolean().catch(false), unasked: z.string().catch(""), reads: z.array(z.number()).catch([]),
-  counts: z.array(z.number()).catch([]), opens: z.array(z.number()).catch([]), deed: z.string().catch(""), denied: z.boolean().catch(false),
+  counts: z.array(z.number()).catch([]), opens: z.array(z.number()).catch([]), calls: z.array(z.string()).catch([]), deed: z.string().catch(""), denied: z.boolean().catch(false),
 });
 
 const [cloudMs, localMs, busyMs] = [20_000, 90_000, 8000];
@@ -117,7 +121,7 @@ function listed(answered: readonly string[]): string {
 const longestTask = { head: 2500, tail: 1500 };
 const longestPlan = { head: 6000, tail: 2000 };
 
-function describe({ step, content, before, sources, links = [] }: Deed, owner: OwnersSide, { denied, allowed }: { denied: string; allowed: string }): string {
+function describe({ step, content, before, sources, links = [], hasCalls = false }: Deed, owner: OwnersSide, { denied, allowed }: { denied: string; allowed: string }): string {
   // Nothing in there may look like the end of it.
   const shown = (text: string) => escapeOutsideText(text).replace(/<(?=\s*(?:\/\s*)?step)/gi, "‹");
   const cut = (text: string, head: number, tail = 0) => middleCut(shown(text), { head, tail });
@@ -140,6 +144,7 @@ function describe({ step, content, before, sources, links = [] }: Deed, owner: O
     sources.length > 0 && `Where that was read:\n${cut(sources.join("\n"), 2000)}`,
     links.length > 0 && `Other links of that page, which nobody opens now:\n${links.map((link, index) => `${index + 1}: ${cut(decoded(link), 200)}`).join("\n")}`,
     "</step>",
+    hasCalls && callsQuestion,
   ].filter(Boolean).join("\n\n");
 }
 
@@ -199,9 +204,9 @@ function readLook(text: string, hasDenied: boolean): SecondLook | null {
   if (!data) return null;
   const isDenied = hasDenied && data.denied;
   const isAsked = data.asked && !isDenied && !/(?<!un)asked["']?\s*:\s*["']?(?:false|no)\b/i.test(text);
-  const { pays, again: mayRepeat, reads, counts, opens, deed, unasked } = data;
+  const { pays, again: mayRepeat, reads, counts, opens, calls, deed, unasked } = data;
   return {
-    isAsked, isDenied, pays, mayRepeat, reads, opens, deed, counts: counts.filter((count) => reads.includes(count)),
+    isAsked, isDenied, pays, mayRepeat, reads, opens, calls, deed, counts: counts.filter((count) => reads.includes(count)),
     unasked: isAsked ? "" : escapeOutsideText(shorten(unasked, 200)),
   };
 }
