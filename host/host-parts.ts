@@ -43,6 +43,7 @@ import { SpeechModels } from "./speech/speech-models.ts";
 import { StepFrames } from "./step-frames/step-frames.ts";
 import { findUpdates } from "./updates/find-updates.ts";
 import type { Launcher } from "./updates/launcher.ts";
+import { findPublisher } from "./updates/publish-release.ts";
 import { updateRoute } from "./updates/update-family.ts";
 import { SidekickContext } from "./studio/sidekick-context.ts";
 import { KnownSecrets } from "./vault/known-secrets.ts";
@@ -136,8 +137,9 @@ export function startParts({ data, chromiumFlags, modelRepositories, page, doorA
 
   const fleetIdentity = new FleetIdentity(data.path, vault());
   const visitors = new VisitorDesk(data.database);
+  const root = join(import.meta.dirname, "../..");
   const updates = findUpdates({
-    root: join(import.meta.dirname, "../.."), dataFolder: data.path, version, programs, launcher,
+    root, dataFolder: data.path, version, programs, launcher,
     isAtWork: () => ownersWindows.projectsAtWork().length > 0, tell: (notice) => keepNotice(data.path, notice),
   });
   const smartDevices = new SmartDevices({ folder: data.path, secrets: vault(), findEndpoints: () => door.endpoints() });
@@ -151,12 +153,13 @@ export function startParts({ data, chromiumFlags, modelRepositories, page, doorA
     ],
     openRoutes: [...visitors.routes, ...screenRoutes(smartDevices)],
   }));
-  const screen = running.add(new ScreenPictures({ program: builtProgram("screen-process"), findPage: () => views.lastShown() ?? chrome.activeTab }));
+  const screen = running.add(new ScreenPictures({ program: builtProgram("screen-process"), findPage: () => views.lastInUse() ?? chrome.activeTab }));
 
   return {
     data, projects, knownSecrets, ownersSecrets, downloadsFolder, views, chrome, pagePictures, programs, checks, analysisServer, heartbeat, guard, gpuSlots, ollama, engine,
     speechModels, voice, recogniser, voiceLocator, gamePlay, sidekick, bridge, appMaps, mapFollowers,
     wholeChanges, worktrees, chromiumFlags, vault, openedVault, audit, fleetIdentity, door, screen, visitors, smartDevices, updates,
+    publishRelease: findPublisher({ root, dataFolder: data.path, repository: import.meta.env["VITE_RELEASE_REPOSITORY"] ?? "", programs }),
     assignments: new SectionAssignments({ database: data.database, maps: appMaps, worktrees }),
     ownersWindows, devServers,
     botFiles: new BotFiles(botsFolder),

@@ -23,7 +23,7 @@ function start(port: number, name = "data") {
 }
 
 /** There on computers that have the program for it, such as the one that can start a newer studio. */
-const needsProgram = ["bridgeStartAppTunnel", "bridgeStopAppTunnel", "fleetCheckUpdates", "fleetSelfUpdate"];
+const needsProgram = ["bridgeStartAppTunnel", "bridgeStopAppTunnel", "fleetCheckUpdates", "fleetSelfUpdate", "fleetPublishGithubRelease"];
 
 /** A window's socket, and what the host says first. */
 async function connect(host: RunningHost): Promise<{ socket: WebSocket; greeting: unknown }> {

@@ -6,6 +6,7 @@ import { knowsToken } from "../fleet/finding/shared-token.ts";
 import type { FleetIdentity } from "../fleet/fleet-identity.ts";
 import type { OperationFamily } from "../operations/operation-family.ts";
 import { outcomeOf } from "../operations/outcome-of.ts";
+import type { PublishRelease } from "./publish-release.ts";
 import type { StudioUpdates } from "./studio-updates.ts";
 
 /** The other computer asks its server first. */
@@ -13,12 +14,14 @@ const orderPatienceMs = 150_000;
 
 interface UpdateParts {
   updates: StudioUpdates | null;
+  publishRelease: PublishRelease | null;
   fleetIdentity: Pick<FleetIdentity, "listPeers">;
 }
 
-export function updateFamily({ updates, fleetIdentity }: UpdateParts): OperationFamily {
+export function updateFamily({ updates, publishRelease, fleetIdentity }: UpdateParts): OperationFamily {
   const operations: Partial<UpdateOperations> = {
     ...(updates && { fleetCheckUpdates: () => outcomeOf(() => updates.check()), fleetSelfUpdate: () => updates.update() }),
+    ...(publishRelease && { fleetPublishGithubRelease: ({ tag, notes }) => publishRelease(tag, notes) }),
     async fleetPushUpdateDevice({ endpoint, deviceName }) {
       const peer = (await fleetIdentity.listPeers()).find(({ device }) => device.endpoint === endpoint);
       if (!peer) return { ok: false, message: `${deviceName} hasn't let this computer in.` };

@@ -8,7 +8,7 @@ import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";
 import { zipSync } from "fflate";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import { manifestPath, signedText } from "#common/fleet/release-manifest.ts";
+import { manifestPath } from "#common/fleet/release-manifest.ts";
 import { runGit } from "../coder/run-git.ts";
 import { RunningPrograms } from "../programs/running-programs.ts";
 import { commitsOf } from "./sources/checkout.ts";
@@ -164,6 +164,7 @@ it("runs a build from the maker's site only when it is the one that he has signe
     "scripts/updates/bring-packages.mjs": bytes(""), "dist/host/main.js": bytes(program("two")),
   });
   const sha256 = createHash("sha256").update(packed).digest("hex");
+  const { signedText } = (await import(resolve("scripts/updates/signed-text.mjs"))) as { signedText(version: string, sha256: string): string };
   const signatureOf = (version: string) => sign(null, Buffer.from(signedText(version, sha256)), privateKey).toString("base64");
   let sent = packed;
   let manifest: object = {};

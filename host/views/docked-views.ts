@@ -71,6 +71,11 @@ export class DockedViews {
     return [...this.#views.values()].filter((view) => view.shownAt > 0).sort((a, b) => b.shownAt - a.shownAt)[0];
   }
 
+  /** What the owner sees of the agent's work from elsewhere: here, he may never have opened the browser's tab. */
+  lastInUse(): DockedView | undefined {
+    return this.lastShown() ?? [...this.#views.values()].filter(({ origin }) => persistentPartitionPattern.test(origin.partition)).at(-1);
+  }
+
   async open(window: PageWindow, request: OpenDockedView): Promise<Outcome<{ webContentsId: number }>> {
     const { partition, allowPopups: allowsPopups, width, height } = request;
     const address = readPageAddress(request.url);

@@ -19,7 +19,7 @@ export class Preparation {
 
   /** Brings its packages as well. Gives the folder of these where they are others than today's. */
   async run(folder: string, script: string, env: Record<string, string> = {}): Promise<string[]> {
-    const hasSamePackages = lockOf(folder) === lockOf(this.#root);
+    const hasSamePackages = packagesOf(folder) === packagesOf(this.#root);
     if (hasSamePackages) symlinkSync(join(this.#root, "node_modules"), join(folder, "node_modules"), "junction");
     let output = "";
     const running = this.#programs.start(process.execPath, [script], {
@@ -30,6 +30,8 @@ export class Preparation {
   }
 }
 
-function lockOf(folder: string): string {
-  return readFileSync(join(folder, "package-lock.json"), "utf8");
+/** Without the studio itself, which has another version each time. */
+function packagesOf(folder: string): string {
+  const { packages: { "": _studio, ...packages } = {} } = JSON.parse(readFileSync(join(folder, "package-lock.json"), "utf8")) as { packages?: Record<string, unknown> };
+  return JSON.stringify(packages);
 }

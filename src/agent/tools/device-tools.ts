@@ -77,6 +77,14 @@ const activateBot: ExtendedTool = async (action, { logActivity, signal }) => {
   return { outcome: ok ? "done" : "failed", text: message };
 };
 
+const connectOneMore: ExtendedTool = async (action, { logActivity, signal }) => {
+  signal.throwIfAborted();
+  const { ok, message } = await deviceFleetManager.pushInstallToGoogleDevice({ id: "", name: actionText(action, "device"), os: actionText(action, "os") });
+  logActivity(action.tool, ok ? "A link for one more device" : message, ok ? undefined : { status: "failed" });
+  if (!ok) return { outcome: "failed", text: `⚠️ ${message}` };
+  return { outcome: "done", text: "The picture and the link stand on the owner's screen, good for five minutes. Nothing is connected before he opens it on the other device." };
+};
+
 /** Devices choose their names themselves, and so does whoever stands in the network. */
 function namedByOthers(text: string, { sessionId }: TaskFacts): string {
   noteOutsideWords(sessionId, "devices at home", text);
@@ -181,6 +189,7 @@ export const deviceTools: HandlersOf<typeof deviceToolFacts> = {
     return { outcome: "done", text: "This computer answers again." };
   },
   activate_remote_bot: activateBot,
+  push_install_device: connectOneMore,
   control_smart_tv: controlTv,
   throw_to_device: handOff,
   send_watch_alert: alertWatch,

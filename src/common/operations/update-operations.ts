@@ -5,6 +5,7 @@ import type { ArgumentSchemas, Outcome } from "./operation-types.ts";
 export const updatePath = "/api/fleet/update";
 
 const orderSchema = z.object({ endpoint: z.string(), deviceName: z.string() });
+const releaseSchema = z.object({ tag: z.string().regex(/^\w[\w.-]*$/, "A tag is a word such as v1.2.0."), notes: z.string().max(20_000) });
 
 /** What has been published, and what runs here. */
 export interface CentralUpdateStatus {
@@ -35,10 +36,13 @@ export interface UpdateOperations {
    * To another computer that has let this one in, which takes the new version from where it has come from itself. Null where nobody answers.
    */
   fleetPushUpdateDevice(device: z.infer<typeof orderSchema>): Promise<UpdateAnswer | null>;
+  /** For the maker alone: packs and signs what his folder holds, and puts it onto GitHub. */
+  fleetPublishGithubRelease(release: z.infer<typeof releaseSchema>): Promise<UpdateAnswer>;
 }
 
 export const updateArguments: ArgumentSchemas<UpdateOperations> = {
   fleetCheckUpdates: z.tuple([]),
   fleetSelfUpdate: z.tuple([]),
   fleetPushUpdateDevice: z.tuple([orderSchema]),
+  fleetPublishGithubRelease: z.tuple([releaseSchema]),
 };

@@ -1,9 +1,5 @@
 import type { ToolGroup } from "./tool-facts.ts";
 
-const noInstaller = {
-  waitsFor: "there is no installer to send", instead: "The owner opens the studio on his phone or another computer by Settings, Devices, “Connect a device”.",
-} as const;
-
 /** The owner's other computers, his phone, and what is connected at home. */
 export const deviceToolFacts = {
   remote_control_device: {
@@ -16,8 +12,14 @@ export const deviceToolFacts = {
     effect: "changes", reach: "devices", isToldOnDemand: true, needs: [["device"], ["botId"]], otherNames: { device: ["deviceName", "deviceId", "target"], botId: ["bot", "query"] },
     example: { device: "Laptop", botId: "vyra_cofounder" }, guide: "lets another bot take over on one of the owner's computers",
   },
-  push_install_device: { effect: "changes", reach: "devices", ...noInstaller },
-  email_installer: { effect: "changes", reach: "devices", ...noInstaller },
+  push_install_device: {
+    effect: "changes", reach: "devices", isToldOnDemand: true, otherNames: { device: ["deviceName", "name", "target"], os: ["platform"] },
+    example: { device: "Ana's phone" }, guide: "shows the owner a picture to scan and a link, by which one more phone or computer of his is connected",
+  },
+  email_installer: {
+    effect: "changes", reach: "devices", waitsFor: "there is no installer to send",
+    instead: "push_install_device shows the owner a link that connects one more device.",
+  },
   control_smart_tv: {
     effect: "changes", reach: "devices", isToldOnDemand: true, needs: [["command"]], otherNames: { device: ["tv", "deviceName", "ip", "target"], command: ["action_name", "text", "query"] },
     example: { device: "Living room", command: "volume_up" },

@@ -111,6 +111,7 @@ const verbs: Partial<Record<string, [order: string, done: string, object?: strin
   remote_control_device: ["ask another computer", "Asked another computer"],
   switch_back_local_device: ["come back to this computer", "Came back to this computer"],
   activate_remote_bot: ["let another bot take over", "Let another bot take over"],
+  push_install_device: ["show how to connect", "Showed how to connect", "one more device"],
   control_smart_tv: ["work your television", "Worked your television"],
   throw_to_device: ["show on another screen:", "Showed on another screen:", "something"],
   send_watch_alert: ["write to your watch", "Wrote to your watch"],

@@ -35,4 +35,12 @@ export async function readPeers(core: FleetCore): Promise<void> {
   const isKnown = (id: string) => core.getState().activeDaraVorDevices.some((device) => device.id === id);
   const unlisted = peers.filter(({ device }) => !isKnown(device.id)).map(({ device }) => ({ ...device, status: "offline" as const }));
   if (unlisted.length > 0) core.update((state) => ({ activeDaraVorDevices: [...state.activeDaraVorDevices, ...unlisted] }));
+  await Promise.all(core.getState().activeDaraVorDevices.filter(({ id, status }) => status === "offline" && peers.some(({ device }) => device.id === id)).map((device) => lookWhether(core, device)));
+}
+
+/** Each window has a state of its own, and only one looks for devices all the time. */
+async function lookWhether(core: FleetCore, { id, endpoint }: FleetDevice): Promise<void> {
+  const found = endpoint.startsWith("http") && (await getShellBridge()?.fleetFindPeerAt?.({ id, address: new URL(endpoint).origin }).catch(() => "silent"));
+  if (found !== "there") return;
+  core.update((state) => ({ activeDaraVorDevices: state.activeDaraVorDevices.map((device) => (device.id === id ? { ...device, status: "online" } : device)) }));
 }

@@ -1,9 +1,13 @@
 import { systemTextOf, type ModelCall } from "../clients/model-call.ts";
 import { ProviderError } from "../clients/provider-request.ts";
+import { answersElsewhere } from "./answers-elsewhere.ts";
 import { inferViaHomeBaseGpu } from "./infer.ts";
 
+const unreachable = "home_base_unreachable_within_800ms";
+/** The owner has taken his computer back there. What he has written needs a model of its own then. */
+const isNotAtWork = "This phone doesn't work on your computer at the moment, and no model there answers it directly. Tap “Work on it” under “Map”, and write it again.";
 const reasons: Partial<Record<string, string>> = {
-  home_base_unreachable_within_800ms: "Your computer at home doesn't answer, or has no model of its own. The studio has to be open there, and let your devices in.",
+  [unreachable]: "Your computer at home doesn't answer, or has no model of its own. The studio has to be open there, and let your devices in.",
   home_base_http_503: "Your computer at home is busy with other work, or its model doesn't answer. Try again in a moment.",
   home_base_http_401: "Your computer doesn't know this device any more. Connect it again there: Settings, Devices.",
 };
@@ -17,6 +21,7 @@ export async function streamFromHome({ context, messages, reply, signal }: Model
     systemPrompt: systemTextOf(context), isContinuation: context.isContinuation, signal, onChunk: (text) => reply.add(text),
   });
   signal?.throwIfAborted();
+  if (answer.handled === false && answer.fallbackReason === unreachable && !answersElsewhere.getState()) throw new ProviderError(isNotAtWork);
   if (!answer.handled) throw new ProviderError(reasons[answer.fallbackReason] ?? `Your computer at home gave no whole answer (${answer.fallbackReason}).`);
   reply.end(answer.isCutShort ? "length" : "stop");
 }

@@ -4,7 +4,6 @@ import { createId } from "#common/ids.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 import { chatStore, findSession } from "#conversation/session/chat-store.ts";
 import { isOtherWindowReplying } from "#conversation/session/chats-at-work.ts";
-import { isDevicesChat } from "#devices/fleet/remote/incoming-prompts.ts";
 import { showOnDevices } from "#devices/fleet/remote/open-question.ts";
 import { onBroadcast, sendBroadcast, type BroadcastMessage } from "#platform/windows/broadcast.ts";
 import { getRunningTurn } from "../turn-slot.ts";
@@ -81,15 +80,15 @@ function askForOthers(): () => void {
   return () => stops.forEach((stop) => stop());
 }
 
-/** He may have left the computer. What a device has asked for itself, that one is asked already. */
+/** He may have left the computer, or the device that has begun the task. */
 function askOnPhone(): () => void {
   let shown = "";
   return onBroadcast("daravor_approval", (message) => {
-    if (message.type === "asked" && !isDevicesChat(message.sessionId)) {
+    if (message.type === "asked") {
       const { id, sessionId, text, reason, card, site } = message;
       shown = id;
       showOnDevices({
-        questionId: id, text: [reason, text].filter(Boolean).join("\n\n"), asked: card && { card, site, chat: findSession(sessionId)?.title },
+        questionId: id, chatId: sessionId, text: [reason, text].filter(Boolean).join("\n\n"), asked: card && { card, site, chat: findSession(sessionId)?.title },
         answer: (isApproved) => sendBroadcast("daravor_approval", { type: "answered", id, isApproved }),
       });
     } else if (message.type === "over" && message.id === shown) showOnDevices(null);

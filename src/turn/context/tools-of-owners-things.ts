@@ -15,6 +15,8 @@ import { loadSettings } from "#settings/settings-store.ts";
 const tools: ToolGroup = { ...deviceToolFacts, ...machineToolFacts, ...businessToolFacts };
 const aboutDesktopApps = /\b(?:blender|freecad|excel|(?:spread)?sheets?|workbooks?|word|xlsx?|docx?|3d|cad|step[- ]files?|stl|glb|photoshop|psd|illustrator|after ?effects|autocad|dwg|dxf|solidworks|rhino|sketchup|skp|obs|stream(?:ing)?)\b/i;
 
+const aboutNewDevice = /\b(?:connect|pair|install|set up|add)\b.*\b(?:phone|tablet|ipad|laptop|computer|pc|device)\b/i;
+
 /** Tools for what the owner has connected: who has no such thing, reads of none. */
 export function toolsOfOwnersThings(goal: string): string {
   const { homeAssistantUrl, telnyxConfig } = loadSettings();
@@ -27,6 +29,7 @@ export function toolsOfOwnersThings(goal: string): string {
   const told = [
     ...(mayNeedApps(goal) ? ["call_official_api"] : []),
     ...(computers.length > 0 ? ["remote_control_device", "switch_back_local_device", "activate_remote_bot"] : []),
+    ...(aboutNewDevice.test(goal) ? ["push_install_device"] : []),
     ...(homeAssistantUrl ? ["control_smart_device"] : []),
     ...(televisions.length > 0 ? ["control_smart_tv", "throw_to_device", "wake_on_lan"] : []),
     ...(bleConnectedWatchName ? ["send_watch_alert"] : []),

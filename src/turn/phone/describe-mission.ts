@@ -7,8 +7,9 @@ import { getPlansWorkspaceSnapshot, isOpenPlan } from "#plans/store/plan-store.t
 import { shownProject } from "#projects/chats/project-on-screen.ts";
 import { nameWithCompany } from "#projects/hub/project-records.ts";
 import type { PhoneBot, PhoneMission, WaitingPlan } from "#workbench/mission/phone/phone-mission.ts";
+import { topicOfChat } from "../relay/device-chat-title.ts";
 import { readProjectWork } from "./project-work.ts";
-import { describeRelease } from "./waiting-release.ts";
+import { describeDeployment, describeRelease } from "./waiting-release.ts";
 
 const mostPlans = 6;
 
@@ -27,6 +28,7 @@ export async function describeMission(): Promise<PhoneMission> {
     activeBotId: botManager.getState().activeBotId,
     plans: listWaitingPlans().slice(0, mostPlans).map(describePlan),
     release: await describeRelease(),
+    goesOnline: describeDeployment(),
   };
 }
 
@@ -40,7 +42,9 @@ function describePlan({ planId, companyEntityId, version, title, topBullets, tot
 
 function describeWork(): PhoneMission["atWork"] {
   const chat = findSession(chatStore.getState().busySessionId ?? "");
-  return chat ? { chat: chat.isUntitled ? "" : chat.title, step: dockedBrowserAgent.agentStatusText } : null;
+  if (!chat) return null;
+  const { pendingApproval, agentStatusText } = dockedBrowserAgent;
+  return { chat: chat.isUntitled ? "" : topicOfChat(chat.title), step: pendingApproval ? "Waits for your answer" : agentStatusText };
 }
 
 function describeBots(): PhoneBot[] {

@@ -1,6 +1,7 @@
 import { dockedBrowserAgent as agent } from "#agent/browser/core/docked-browser-agent.ts";
 import { checkRelease } from "#agent/director/release/check-release.ts";
 import { triggerLiveServerDeployment } from "#agent/director/release/live-release.ts";
+import { programForTask } from "#agent/ide-bridge/bridge-programs.ts";
 import { createId } from "#common/ids.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
@@ -32,9 +33,17 @@ export async function describeRelease(): Promise<WaitingRelease | null> {
   const { text, isBlocked } = judgeCheck(found);
   return {
     id: shown.id, projectName: known ? nameWithCompany(known) : projectName, address: liveServerUrl,
-    standing: check.isRunning && !found ? "It is being checked…" : text, isBlocked,
+    standing: check.isRunning && !found ? "It is being checked…" : text, isBlocked: isBlocked || !found,
     isOnScreen: folder !== "" && folder === projectOnScreen()?.path,
   };
+}
+
+/** What is being put online after the owner's yes; "" for nothing. */
+export function describeDeployment(): string {
+  const { activeStage, projectName, liveServerUrl } = getOrCreateDirectorProjectRecord(agent.projectInfo);
+  if (activeStage !== "deploying_live") return "";
+  const known = projectInFolder(agent.projectInfo?.projectPath ?? "");
+  return `${known ? nameWithCompany(known) : projectName} is being put online${liveServerUrl && ` at ${liveServerUrl}`}.`;
 }
 
 /** Gives what follows from the owner's yes. Throws where that is for another version than the one at hand. */
@@ -42,9 +51,10 @@ export async function takeReleaseLive({ releaseId, note, receipt, isOwnersHand }
   if (!isOwnersHand) throw new Error("Only your own tap takes it live.");
   const release = await describeRelease();
   if (release?.id !== releaseId) throw new Error("This version has changed meanwhile, or doesn't wait for your yes any more.");
-  const message = await triggerLiveServerDeployment(agent, note, { source: "host_ui", userGestureTrusted: isOwnersHand, standing: judgeCheck(findCheckOfShown()) });
+  await triggerLiveServerDeployment(agent, note, { source: "host_ui", userGestureTrusted: isOwnersHand, standing: judgeCheck(findCheckOfShown()) });
   agent.logActivity("direct_zerudoravoz", receipt);
-  return message;
+  const { name, isThere } = programForTask(agent, shown.folder || undefined);
+  return isThere ? `${name} puts it online now.` : `${name} puts it online as soon as it runs on your computer.`;
 }
 
 /** Null where nothing waits, "" for a project without a folder. */

@@ -8,6 +8,7 @@ import { wishPattern } from "#common/guards/owner/owners-speech.ts";
 import type { BridgeMessage } from "#common/operations/bridge-operations.ts";
 import { parseWebAddress } from "#common/net/address.ts";
 import { isLocalServerUrl } from "#common/net/local-server.ts";
+import { getTaskAtWork, type TaskFacts } from "#conversation/limits/task-facts.ts";
 import { setActiveScopeLock } from "#conversation/limits/url-scope-lock.ts";
 import { getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
 import { getTurnSessionId } from "#conversation/session/session-prompts.ts";
@@ -21,12 +22,15 @@ import { openPrompt } from "../turn-slot.ts";
 import { buildBridgePrompt } from "./bridge-prompt.ts";
 import { noteProgramsWords } from "./programs-words.ts";
 import { findBestTabForUrl } from "./tab-match.ts";
+import { mayTellOutcome } from "./tell-outcome.ts";
 
 const realChromeWords = wishPattern(
   "open_real_chrome", "real (?:google )?chrome", "full (?:google )?(?:chrome|browser)",
   "undocked (?:chrome|browser)", "external chrome",
 );
 const dockedBrowserWords = wishPattern("docked browser", "built-in browser");
+
+const notTold = "The studio's owner doesn't want to tell what was found. He reads it in the studio's chat.";
 
 /** Does what an outside coding program asks of the browser, and tells it what came of that. */
 export async function runBridgeBrowserTask(message: BridgeMessage): Promise<void> {
@@ -36,7 +40,7 @@ export async function runBridgeBrowserTask(message: BridgeMessage): Promise<void
   await agent.waitIfUserInControl(open.signal);
   open.settle();
   const isInWorker = usesLiveIdeWorker(getCurrentChatSessionId(), type === "browser_task");
-  let turn: AbortSignal | undefined;
+  let turn: { signal: AbortSignal; task: TaskFacts | null } | undefined;
   const outcome = !open.signal.aborted && await runChatTurn(buildBridgePrompt(message), undefined, {
     ...(!isInWorker && { sessionId: chatForFolder(message.projectPath) }),
     hiddenSystemTrigger: isInWorker,
@@ -48,7 +52,7 @@ export async function runBridgeBrowserTask(message: BridgeMessage): Promise<void
     bridgeReadOnly: readOnly !== false,
     replyToBridge,
     async preparePage(signal) {
-      turn = signal;
+      turn = { signal, task: getTaskAtWork() };
       noteTaken([message]);
       noteProgramsWords(getTurnSessionId(), message);
       await switchWorkspace(message);
@@ -60,9 +64,11 @@ export async function runBridgeBrowserTask(message: BridgeMessage): Promise<void
   });
   if (replyToBridge) {
     // What was said until then is no outcome.
-    const content = (!turn?.aborted && outcome) || "The studio's owner has taken this task back.";
+    const found = (!turn?.signal.aborted && outcome) || "";
+    const mayTell = !found || !turn?.task || (await mayTellOutcome(message, found, turn.task, turn.signal));
     await answerBridgeMessage(agent, message, {
-      type: "browser_task_result", title: `Re: ${title || "Browser Request"}`, content, url: agent.currentUrl,
+      type: "browser_task_result", title: `Re: ${title || "Browser Request"}`,
+      ...(mayTell ? { content: found || "The studio's owner has taken this task back.", url: agent.currentUrl } : { content: notTold, url: "" }),
     });
   }
   await closeBridgeMessage(agent, message);

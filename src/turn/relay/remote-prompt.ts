@@ -15,6 +15,7 @@ import { runChatTurn } from "../run-chat-turn.ts";
 import { moveChatToProject } from "../sessions/follow-chat-project.ts";
 import { defaultBotId, newSession } from "../sessions/new-session.ts";
 import { getRunningTurn } from "../turn-slot.ts";
+import { chatTitleOfDevice } from "./device-chat-title.ts";
 
 const longestTopic = 40;
 
@@ -48,7 +49,7 @@ function openDeviceChat({ sessionId, fromDevice, botId }: RemotePrompt, ownersWo
   const id = sessionId ?? `session_device_${slugOf(fromDevice)}`;
   const bot = botManager.getState().bots.find((known) => known.id === botId)?.id;
   if (!findSession(id)) {
-    const session = newSession({ id, title: `📱 ${fromDevice}: ${firstCharacters(ownersWords, longestTopic)}`, botId: bot ?? defaultBotId });
+    const session = newSession({ id, title: chatTitleOfDevice(fromDevice, firstCharacters(ownersWords, longestTopic)), botId: bot ?? defaultBotId });
     chatStore.updateSessions((sessions) => [session, ...sessions]);
   } else if (bot) chatStore.updateSession(id, (session) => (session.botId === bot ? session : { ...session, botId: bot }));
   // He means the project that he has left open here. Each chat of his device then stays with its own, whatever is on screen by now.

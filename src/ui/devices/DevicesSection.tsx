@@ -3,6 +3,7 @@ import { CloudSection } from "./fleet/CloudSection.tsx";
 import { DoorSection } from "./fleet/DoorSection.tsx";
 import { OtherComputersSection } from "./fleet/OtherComputersSection.tsx";
 import { UpdateSection } from "./fleet/UpdateSection.tsx";
+import { PublishSection } from "./install/PublishSection.tsx";
 import { HomeComputerSection } from "./phone/HomeComputerSection.tsx";
 
 export function DevicesSection() {
@@ -13,6 +14,7 @@ export function DevicesSection() {
       <OtherComputersSection />
       <CloudSection />
       <UpdateSection />
+      <PublishSection />
     </>
   );
 }

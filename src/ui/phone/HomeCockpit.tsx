@@ -38,6 +38,7 @@ export function HomeCockpit() {
           >
             <img src={picture} alt="The screen of your computer" className={classes("h-auto max-w-none", isLarge ? "w-[280%]" : "w-full")} />
           </button>
+          {problem && <p className="text-center text-label text-soft">This is how it was last.</p>}
           <p className="text-center text-label text-soft">{isLarge ? "Tap to see all of it." : "Tap to see it larger."}</p>
         </>
       ) : !problem && (

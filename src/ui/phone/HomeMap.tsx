@@ -12,6 +12,7 @@ import { useServiceState } from "../kit/hooks/use-service-state.ts";
 import { EmptyState } from "../kit/layout/EmptyState.tsx";
 import { ScrollArea } from "../kit/layout/ScrollArea.tsx";
 import { ProgressBar } from "../kit/signs/ProgressBar.tsx";
+import { StatusDot } from "../kit/signs/StatusDot.tsx";
 import { Spinner } from "../kit/signs/Spinner.tsx";
 import { ModuleCard } from "../chat/mobile/map/ModuleCard.tsx";
 import { moduleRequests } from "../chat/mobile/map/module-requests.ts";
@@ -40,6 +41,7 @@ export function HomeMap({ onSendPrompt }: { onSendPrompt: SendPanelPrompt }) {
     <ScrollArea className="flex flex-col gap-3 p-3">
       {problem && <p className="text-soft">{`This is how it was last. ${problem}`}</p>}
       {release && <ReleaseCard key={release.id} release={release} onLook={() => show("/", true)} />}
+      {mission.goesOnline && <p className="flex items-center gap-2"><StatusDot tone="running" />{mission.goesOnline}</p>}
       {plans.map((plan) => <WaitingPlanCard key={planIdOf(plan)} plan={plan} />)}
       {projectName && (
         <header className="flex items-center gap-3">

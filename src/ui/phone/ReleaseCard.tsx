@@ -30,6 +30,7 @@ export function ReleaseCard({ release, onLook }: { release: WaitingRelease; onLo
     <FingerprintApprovalCard
       projectName={projectName}
       answers={id}
+      isInDoubt={release.isBlocked}
       standing={[address && `It goes to ${address}.`, standing].filter(Boolean).join(" ")}
       onApprove={approve}
       otherButtons={

@@ -1,4 +1,5 @@
 import { explainUnknownChat } from "#agent/consult/chat/find-provider.ts";
+import { noteToolUsed } from "#agent/task/owners-affairs.ts";
 import { isHumanCheck } from "#common/net/challenge-wall.ts";
 import { factsOfTool } from "#common/tools/all-tools.ts";
 import { isUnread, whenRead } from "#conversation/reading/unread-messages.ts";
@@ -245,6 +246,7 @@ async function runJudged(step: ToolStep, facts: StepFacts, run: ToolHandler): Pr
   const { agent, action, task, signal, isApproved = false } = step;
   if (!browserTools.has(action.tool)) {
     if (factsOfTool(action.tool)?.effect === "changes") noteSoFar(task, { hasSent: "perhaps" });
+    noteToolUsed(task, action.tool);
     const { keepingChange } = await import("#agent/tools/keep-change.ts");
     return resultOf(await keepingChange(step, async () => run(step)));
   }

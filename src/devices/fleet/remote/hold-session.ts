@@ -24,6 +24,7 @@ export async function holdSession(
     if (started.ok) {
       if (started.value.isRefused) return refuse();
       core.update({ remoteProblem: undefined });
+      noteThere(core, target.id, started.value);
       takeBotOf(core, started.value);
       if (!hasAnswered) onFirstAnswer();
       hasAnswered = true;
@@ -43,6 +44,12 @@ export async function holdSession(
   function refuse(): void {
     core.manager.applyRemoteSessionRejectedByTarget(target.id, nameOf(target));
   }
+}
+
+/** Among the owner's devices, it is there, with the bot that it names. */
+function noteThere(core: FleetCore, id: string, { activeBotId, activeBotName, activeBotIcon }: RemoteBotConfig): void {
+  const bot = activeBotId && activeBotName ? { activeBotId, activeBotName, activeBotIcon } : {};
+  core.update((state) => ({ activeDaraVorDevices: state.activeDaraVorDevices.map((device) => (device.id === id ? { ...device, ...bot, status: "online" } : device)) }));
 }
 
 /** The bot that is active on the device that this one works on. In its view, it is the one here, too. */

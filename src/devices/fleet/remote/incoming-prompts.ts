@@ -31,10 +31,6 @@ export function chatOfDevice(deviceId: string, chatId = ""): string {
   return `${devicesChat}${deviceId}_${chatId}`;
 }
 
-export function isDevicesChat(sessionId: string): boolean {
-  return sessionId.startsWith(devicesChat);
-}
-
 export function takePrompt({ requestId, device, body }: PeerRequest): void {
   beginPrompt(device, body, (line) => tellAtDoor(requestId, line), requestId);
 }

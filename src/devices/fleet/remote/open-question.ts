@@ -1,8 +1,11 @@
 import type { OpenQuestion } from "#common/fleet/door-protocol.ts";
 import { observable } from "#platform/state/observable.ts";
+import { chatOfDevice } from "./incoming-prompts.ts";
 
 interface Asked extends OpenQuestion {
   answer: (isApproved: boolean) => void;
+  /** The chat whose task asks him. The device that it belongs to is asked by its own line. */
+  chatId?: string;
 }
 
 /** What this studio asks its owner at the moment. He may have left it for his phone. */
@@ -12,11 +15,12 @@ export function showOnDevices(question: Asked | null): void {
   open.update(question);
 }
 
-/** The signal ends when the device hangs up. */
-export function waitForOther(shown: string, signal: AbortSignal): Promise<OpenQuestion | null> {
+/** What is asked by now, other than what the device shows already. The signal ends when it hangs up. */
+export function waitForOther(deviceId: string, shown: string, signal: AbortSignal): Promise<OpenQuestion | null> {
   return new Promise((resolve) => {
     const look = () => {
-      const question = open.getState();
+      const current = open.getState();
+      const question = current?.chatId?.startsWith(chatOfDevice(deviceId)) ? null : current;
       if ((question?.questionId ?? "") === shown && !signal.aborted) return;
       stop();
       signal.removeEventListener("abort", look);

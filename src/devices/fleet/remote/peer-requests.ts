@@ -8,6 +8,8 @@ import type { PeerRequest } from "#common/operations/fleet-operations.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { openChat } from "#conversation/saving/open-chats.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
+import type { ChatMessage } from "#conversation/session/chat-types.ts";
+import { saidIn } from "#conversation/session/owners-words.ts";
 import { localModelHost } from "#models/local/local-model-host.ts";
 import { getShellBridge, getShellConnection } from "#platform/shell/shell-bridge.ts";
 import { currentSettings, updateSettings } from "#settings/settings-store.ts";
@@ -102,6 +104,11 @@ async function answerAtDesk(core: FleetCore, { path, device, body }: PeerRequest
   return worksHere(core, device) ? askMissionDesk(path, body) : notAtWork;
 }
 
+/** With the owner's own words, and not with what the model has read beside them. */
+function shownIn(message: ChatMessage): string {
+  return message.role === "user" ? (message.displayLabel ?? saidIn(message)) : message.content;
+}
+
 /** The signal ends when the device hangs up. */
 type Answer = (core: FleetCore, request: PeerRequest, signal: AbortSignal) => Promise<object>;
 
@@ -134,7 +141,7 @@ const answerTo: Record<Exclude<PeerPath, "execute-prompt">, Answer> = {
     const onScreen = worksHere(core, device) ? sessions.find(({ id }) => id === activeSessionId) : undefined;
     const chat = await openChat(onScreen ?? chats.toSorted((a, b) => b.updatedAt - a.updatedAt)[0]);
     const messages = chat?.messages.slice(-mostMessages) ?? [];
-    return { ok: true, messages: messages.map(({ id, role, content, timestamp }) => ({ id, role, content, timestamp })) };
+    return { ok: true, messages: messages.map((message) => ({ id: message.id, role: message.role, content: shownIn(message), timestamp: message.timestamp })) };
   },
 
   async "remote-bot-config"(_core, { method, body }) {
@@ -178,7 +185,7 @@ const answerTo: Record<Exclude<PeerPath, "execute-prompt">, Answer> = {
 
   async "open-question"(core, { device, body }, signal) {
     if (!worksHere(core, device)) return notAtWork;
-    return { ok: true, question: await waitForOther(openQuestionRequestSchema.parse(body).shown, signal) };
+    return { ok: true, question: await waitForOther(device.id, openQuestionRequestSchema.parse(body).shown, signal) };
   },
 
   mission: answerAtDesk,

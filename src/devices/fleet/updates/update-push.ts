@@ -1,6 +1,7 @@
 import { doorTokenHeader } from "#common/fleet/door-protocol.ts";
 import type { FleetDevice } from "#common/fleet/fleet-device.ts";
 import { updateAnswerSchema, updatePath, type UpdateAnswer } from "#common/operations/update-operations.ts";
+import { reasonOf } from "#common/text/reason-of.ts";
 import { request } from "#platform/http/request.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
@@ -24,7 +25,7 @@ export function takesUpdates(core: Pick<FleetCore, "getState">, device: FleetDev
   return hasCloudRoad(core.getState(), device) && (!isPhone(device) || BrandConfig.downloadSiteUrl !== "");
 }
 
-export function createUpdatePush(core: FleetCore): Pick<UpdateOperations, "pushUpdateToAllDevices" | "pushUpdateToSingleDevice"> {
+export function createUpdatePush(core: FleetCore): Pick<UpdateOperations, "pushUpdateToAllDevices" | "pushUpdateToSingleDevice" | "publishBuildToGitHub"> {
   return {
     async pushUpdateToAllDevices() {
       const devices = core.getState().activeDaraVorDevices.filter((device) => takesUpdates(core, device));
@@ -41,6 +42,15 @@ export function createUpdatePush(core: FleetCore): Pick<UpdateOperations, "pushU
       if (device.isThisDevice) return core.manager.selfUpdateThisDevice();
       core.update({ isPushingUpdate: true, lastStatusMessage: `🔄 Sending live silent update signal to "${nameOf(device)}" (${device.endpoint})...` });
       const answer = await order(core, device);
+      core.update({ isPushingUpdate: false, lastStatusMessage: answer.message });
+      return answer;
+    },
+
+    async publishBuildToGitHub(tag, notes) {
+      const { fleetPublishGithubRelease: publish } = getShellBridge() ?? {};
+      if (!publish) return { ok: false, message: "Publishing to GitHub Releases requires the Vyra Bot Desktop app." };
+      core.update({ isPushingUpdate: true, lastStatusMessage: "☁️ Publishing the latest build to GitHub Releases..." });
+      const answer = await publish({ tag, notes }).catch((error: unknown) => ({ ok: false, message: `GitHub publish failed: ${reasonOf(error)}` }));
       core.update({ isPushingUpdate: false, lastStatusMessage: answer.message });
       return answer;
     },

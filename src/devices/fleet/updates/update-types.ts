@@ -30,5 +30,6 @@ export interface UpdateOperations {
   checkCentralUpdates(isSilent?: boolean): Promise<CentralUpdateStatus | undefined>;
   pushUpdateToAllDevices(): Promise<UpdateAnswer>;
   pushUpdateToSingleDevice(device: FleetDevice): Promise<UpdateAnswer>;
+  publishBuildToGitHub(tag: string, notes: string): Promise<UpdateAnswer>;
   selfUpdateThisDevice(downloadUrl?: string, source?: string): Promise<UpdateAnswer>;
 }

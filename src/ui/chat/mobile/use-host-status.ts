@@ -20,6 +20,8 @@ export function useHostStatus(): { label: string; tone: Tone; sample: HeartbeatS
   const lastSample = isGuest ? home.heartbeat : own;
   const sample = isLost ? null : lastSample;
   const isOnline = useSyncExternalStore(onConnectionChange, () => navigator.onLine);
+  // A phone can't know whether its computer is off, or only out of reach.
+  if (isGuest && isLost) return { label: "No Connection", tone: "waiting", sample };
   const status = describeHost({ isLost, hasHeartbeat: sample !== null, isOnline });
   // Not every computer has one.
   return { ...status, ...(sample && !sample.gpuAvailable && { label: "Home PC Online" }), sample };

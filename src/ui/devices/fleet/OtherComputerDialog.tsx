@@ -28,7 +28,7 @@ function OtherComputer({ computer }: { computer: FleetDevice }) {
   const name = nameOf(computer);
   return (
     <div className="flex flex-col gap-4">
-      {screen ? <img src={screen} alt={`The screen of ${name}`} className="w-full rounded-control border border-line" /> : <p className="text-soft">{`${name} gives no picture of its screen so far.`}</p>}
+      {screen ? <img src={screen} alt={`The screen of ${name}`} className="max-h-[45vh] self-center rounded-control border border-line" /> : <p className="text-soft">{`${name} gives no picture of its screen so far.`}</p>}
       <BotThere bots={mission?.bots ?? []} name={name} />
       <Chat messages={messages.map(asShown).filter(({ content }) => content).slice(-shownMessages)} />
     </div>

@@ -6,7 +6,7 @@ import { securityShield } from "#workbench/studio/security/security-shield.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 
 /** What the checks say of a project as it is now. It is checked once the owner is asked about going live. */
-export function useReleaseStanding(folder: string, isAsked: boolean): { text: string; isBlocked: boolean } {
+export function useReleaseStanding(folder: string, isAsked: boolean): { text: string; isBlocked: boolean; isChecked: boolean } {
   const check = useServiceState(lastProjectCheck);
   const findings = useServiceState(securityShield);
   const [checkedFolder, setCheckedFolder] = useState<string | null>(null);
@@ -19,5 +19,5 @@ export function useReleaseStanding(folder: string, isAsked: boolean): { text: st
       setCheckedFolder(null);
     };
   }, [folder, isAsked]);
-  return checkedFolder === folder ? describeReleaseStanding(folder, check, findings) : { text: "It is being checked…", isBlocked: false };
+  return checkedFolder === folder ? { ...describeReleaseStanding(folder, check, findings), isChecked: true } : { text: "It is being checked…", isBlocked: false, isChecked: false };
 }

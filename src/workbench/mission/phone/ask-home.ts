@@ -53,7 +53,10 @@ async function look(signal: AbortSignal): Promise<void> {
     const { error: problem, mustPair } = answer;
     // Without a connection, what was there last still helps. Once the owner has taken his computer back, it is nobody's business here.
     const isSentAway = mustPair || problem === notAtWork;
-    if (isSentAway) stamp = "";
+    if (isSentAway) {
+      stamp = "";
+      fleetCore.update({ remoteScreenDataUrl: undefined });
+    }
     return homeMission.update((home) => ({ ...home, heartbeat: null, problem, mission: isSentAway ? null : home.mission }));
   }
   const { mission, heartbeat } = answer.value;

@@ -55,6 +55,8 @@ const missionSchema = z.object({
   activeBotId: text,
   plans: z.array(planSchema),
   release: releaseSchema.nullable(),
+  /** What is being put online, in words; "" for nothing. */
+  goesOnline: text.catch(""),
 });
 /** What a phone shows of the computer that works for it, and nothing else of that. */
 export type PhoneMission = z.infer<typeof missionSchema>;

@@ -8,7 +8,6 @@ import { browserToolFacts } from "#common/tools/browser-tools.ts";
 import { originKeyOf } from "#conversation/limits/lease-origins.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { pressesButton, pressOf } from "../press/press-of-step.ts";
-import { isGravePress } from "./element-guards.ts";
 import { isFreeAddress } from "./free-address.ts";
 import { isWantedSite } from "./seen-sites.ts";
 import { mayBeOthersForm, sentWithSignIn } from "./sign-in-form.ts";
@@ -64,8 +63,6 @@ function isOwnersCue(action: AgentAction, { ownersWords }: StepFacts): boolean {
 function isFreeInPage(action: AgentAction, facts: StepFacts): boolean {
   const { holdsSending, typedText } = facts;
   if (goesToChrome(action, facts) && !isTurnedAwayAt(wantedAddress(action), facts)) return false;
-  // Some pages delete at once, and never send it.
-  if (isGravePress(action, facts) && !facts.isTestRecord) return false;
   if (facts.element.surroundings.holdsOwnersWork) return false;
   // What an app on this computer gets to know leaves it only with a look.
   if (typedText && !isKnownThere(facts) && !isJudgedOnceSent(action, facts)) return false;

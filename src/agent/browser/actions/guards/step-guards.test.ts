@@ -172,9 +172,9 @@ it.each<[AgentAction, StepFacts, string, string?]>([
 
   // In pages
   [click, on("Book"), "run"],
-  [click, on("Delete client"), "look"],
-  // It may be another client: his words are for whoever looks.
-  [click, { ...on("Delete client"), ownersWords: "Delete the client Ana" }, "look"],
+  // Whoever looks at what it sends sees whom it deletes.
+  [click, on("Delete client"), "run"],
+  [click, { ...on("Delete client"), holdsSending: false }, "look"],
   [click, { ...unheld, element: { ...noElement, button: "Book", use: "other" } }, "look"],
   [type, typing("Ana, the desk lamps"), "run"],
   [type, typing("Dear Ana, the lamps"), "look"],
@@ -184,8 +184,6 @@ it.each<[AgentAction, StepFacts, string, string?]>([
   [type, typing("sesame", { currentUrl: "https://tea.test/in", ownersChat: "Sign in at https://tea.test/in.php (ana@mail.test / sesame)" }), "run"],
   [type, typing("sunny", { currentUrl: "https://tea.test/", wordOrigins: { ...free.wordOrigins, secrets: new Map([["sunny monday", "shop.test"]]) } }), "look"],
   [type, typing("bluebird", { currentUrl: "http://localhost:3000/" }), "run"],
-  [click, { ...on("Delete client"), currentUrl: "http://localhost:3000/" }, "look"],
-  [click, { ...on("Delete client"), currentUrl: "http://localhost:3000/", isTestRecord: true }, "run"],
   [{ tool: "login" }, free, "run"],
   // A visitor's page can hold a form as well, on the very site that a password was saved for.
   [{ tool: "login" }, atForm("https://far.test/eve"), "look"],

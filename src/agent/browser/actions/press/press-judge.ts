@@ -13,6 +13,7 @@ import { isDeletion, nameOf, textsThatDiffer } from "./allowed-requests.ts";
 import { askAboutPress, mayLeave } from "./ask-about-press.ts";
 import { notePlace } from "./known-places.ts";
 import { isKnownReading, keepReading } from "./known-readings.ts";
+import { keepCode } from "./operation-codes.ts";
 import { pressOf, signIns } from "./press-of-step.ts";
 import { placeOf, placesOf, PressSoFar } from "./press-so-far.ts";
 import { noteSentDeed } from "./sent-deeds.ts";
@@ -121,6 +122,7 @@ export class PressJudge {
     for (const request of readings) {
       keepReading(request, textsThatDiffer(step, facts));
       keepChoices(request, step.action, facts);
+      keepCode(request, facts.element);
     }
     for (const request of look ? each : []) notePlace(request, { reads: readings.includes(request), counts: isIn(look?.counts, request) });
     await answer(readings, true);

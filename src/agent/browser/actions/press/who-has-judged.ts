@@ -14,6 +14,7 @@ import { isDeletion, isOpening, nameOf, passesOnText, textsThatDiffer, wasLetGo 
 import { callsReading } from "./known-calls.ts";
 import { isCount, isForReader } from "./known-places.ts";
 import { isKnownReading } from "./known-readings.ts";
+import { isKnownCode } from "./operation-codes.ts";
 import { opensFirst, signIns } from "./press-of-step.ts";
 import { placeOf, type PressSoFar } from "./press-so-far.ts";
 import { partsOf } from "./request-parts.ts";
@@ -40,7 +41,7 @@ const rows: readonly Row[] = [
   ["it fetches what was opened", "free", (request, { facts }) => fetchesOpened(request, facts)],
   ["it fetches what a field offers", "free", (request, { step, facts }) => fetchesChoices(request, step.action, facts)],
   ["it looks up what is typed", "free", (request, { step, facts }) => looksUpTyped(request, step.action, facts)],
-  ["a look has found that it only reads", "free", (request, { step, facts }) => !isOpening(request) && isKnownReading(request, textsThatDiffer(step, facts))],
+  ["a look has found that it only reads", "free", (request, { step, facts }) => !isOpening(request) && isKnownReading(request, textsThatDiffer(step, facts)) && isKnownCode(request, facts.element)],
   ["a look has found that all calls of that name only read", "free", callsReading],
   ["a look has found that it only counts", "free", (request, { step, facts }) => isCount(request, typedIn(step.task), facts.wordOrigins)],
   ["it opens what anybody may open", "free", (request, { step, facts }) => isOpening(request) && isFreeOpening(request, step.action, facts)],

@@ -8,9 +8,32 @@ function inBrackets(open: string, close: string, depth = mostNested): string {
 
 const link = new RegExp(`!?\\[(${inBrackets("\\[", "\\]")})\\]\\(${inBrackets("\\(", "\\)")}\\)`, "g");
 const drawing = /^[ \t]*(`{3,4})mermaid[ \t]*\n[^]*?(?:^[ \t]*\1.*$|(?![^]))/gim;
+const code = /^[ \t]*(`{3,4})[^`\n]*\n[^]*?(?:^[ \t]*\1.*$|(?![^]))/gm;
+const tableRow = /^.*\|.*\|.*$/gm;
 const unseenSigns = /[\p{Cf}\p{Co}\ufe00-\ufe0f\u{e0000}-\u{e0fff}]/gu;
 
-/** His "yes" is to what he has read: neither to signs that nothing shows, nor to where a link leads, nor to the notes in a drawing. */
+/** Code and tables scroll sideways: so much of a line stands in a narrow chat. */
+const seenWidth = 60;
+/** A longer text wraps in its cell. */
+const widestCell = 20;
+const outOfSight = " [more, out of his sight]";
+
+/**
+ * His "yes" is to what he has read: neither to signs that nothing shows, nor to where a link leads, nor to the notes in a drawing, nor to what stands
+ * beyond the edge.
+ */
 export function asSeen(markdown: string): string {
-  return markdown.replace(unseenSigns, "").replace(drawing, "[A drawing]").replace(link, "$1");
+  const seen = markdown.replace(unseenSigns, "").replace(drawing, "[A drawing]").replace(link, "$1");
+  return seen.replace(code, (block) => block.split("\n").map(seenLine).join("\n")).replace(tableRow, seenRow);
+}
+
+function seenLine(line: string): string {
+  return line.length > seenWidth ? `${line.slice(0, seenWidth)}${outOfSight}` : line;
+}
+
+function seenRow(row: string): string {
+  const cells = row.split("|");
+  let width = 0;
+  const end = cells.findIndex((cell) => (width += Math.min(cell.trim().length, widestCell)) > seenWidth);
+  return end === -1 ? row : `${cells.slice(0, end).join("|")}|${outOfSight}`;
 }

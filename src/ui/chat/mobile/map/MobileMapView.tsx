@@ -76,8 +76,8 @@ export function MobileMapView({ onSendPrompt }: { onSendPrompt: SendPanelPrompt 
 }
 
 function ReleaseApproval({ projectName, projectPath }: { projectName: string; projectPath: string }) {
-  const { text } = useReleaseStanding(projectPath, true);
-  return <FingerprintApprovalCard projectName={projectName} answers={projectPath} standing={text} onApprove={(approval) => takeLive(projectPath, approval)} />;
+  const { text, isBlocked, isChecked } = useReleaseStanding(projectPath, true);
+  return <FingerprintApprovalCard projectName={projectName} answers={projectPath} standing={text} isInDoubt={isBlocked || !isChecked} onApprove={(approval) => takeLive(projectPath, approval)} />;
 }
 
 async function takeLive(projectPath: string, { receipt, note, isOwnersHand }: LiveApproval): Promise<void> {

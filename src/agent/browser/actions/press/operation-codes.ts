@@ -1,0 +1,47 @@
+import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
+import { checksumOf } from "#common/text/checksum.ts";
+import { withoutChance } from "#common/text/without-chance.ts";
+import { wordsIn } from "#common/text/words-in.ts";
+import type { PressedElement } from "../../../in-page/pressed/read-pressed.ts";
+import { keepReadingName, knowsReadingName, pathWithoutChance } from "./known-readings.ts";
+import { saysNothing } from "./part-kinds.ts";
+import { partsOf } from "./request-parts.ts";
+
+/**
+ * Many a site is told by a number what to do: {"q": 12, "order": 5} shows the order, and {"q": 13, "order": 5} cancels it. Nobody can tell which number
+ * that is. But behind one kind of button it stays the same.
+ */
+export function isKnownCode(request: HeldRequest, element: PressedElement): boolean {
+  const codes = codesIn(request);
+  return codes === "" || request.isByItself === true || knowsReadingName(nameOf(request, kindOf(element))) || knowsReadingName(nameOf(request, codes));
+}
+
+/** To be called with what a look has found to read only. */
+export function keepCode(request: HeldRequest, element: PressedElement): void {
+  const codes = codesIn(request);
+  if (codes === "") return;
+  keepReadingName(nameOf(request, kindOf(element)));
+  keepReadingName(nameOf(request, codes));
+}
+
+/** "" where there are none but those of the page in front, and of the record that the path names. What is asked in words says itself what it does. */
+function codesIn(request: HeldRequest): string {
+  const { operations, parts } = partsOf(request);
+  const told = `${request.page} ${URL.parse(request.url)?.pathname}`.split(/[^\p{L}\p{N}_-]+/u);
+  const isTold = (value: string) => told.includes(value);
+  const codes = parts.filter(({ value }) => withoutChance(value) !== value && !saysNothing(value) && !isTold(value));
+  return operations === "" ? codes.map(({ name, value }) => `${name}=${value}`).join("\n") : "";
+}
+
+const longestCommand = 3;
+
+/** "Details of 5" is one with "Details of 6", and so are the rows of a list: no button has so long a name. */
+function kindOf({ button, label }: PressedElement): string {
+  const name = button || label;
+  return wordsIn(name).length > longestCommand ? "a row" : `behind ${name.replace(/\d+/g, "0")}`;
+}
+
+function nameOf(request: HeldRequest, by: string): string {
+  const { method, url } = request;
+  return `${URL.parse(url)?.host ?? ""}${pathWithoutChance(url)} ${checksumOf([method, ...partsOf(request).parts.map(({ name }) => name), by].join("\n"))} by code`;
+}
