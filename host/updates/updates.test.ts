@@ -1,7 +1,7 @@
 import { spawn } from "node:child_process";
 import { createHash, generateKeyPairSync, sign } from "node:crypto";
 import { once } from "node:events";
-import { cpSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { chmodSync, cpSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { createServer, type Server } from "node:http";
 import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
@@ -12,6 +12,7 @@ import { manifestPath } from "#common/fleet/release-manifest.ts";
 import { runGit } from "../coder/run-git.ts";
 import { RunningPrograms } from "../programs/running-programs.ts";
 import { commitsOf } from "./sources/checkout.ts";
+import { findPublisher } from "./publish-release.ts";
 import { Preparation } from "./sources/preparation.ts";
 import { releasesOf } from "./sources/released-build.ts";
 import type { VersionSource } from "./sources/version-source.ts";
@@ -192,4 +193,20 @@ it("runs a build from the maker's site only when it is the one that he has signe
   site.close();
   await runWith(changeVersion.mock.lastCall?.[0], "two runs");
   expect([read("studio/README.md"), JSON.parse(read("studio/package.json"))]).toEqual(["Read me", { version: "2.0.0", type: "module" }]);
+});
+
+it("publishes what has been packed, and only where the maker's key is", async () => {
+  write("studio/src/program.js", "");
+  write("studio/scripts/pack-release.mjs", `import { mkdirSync, writeFileSync } from "node:fs"; mkdirSync(process.argv[2]); writeFileSync(process.argv[2] + "/studio-2.0.0.zip", process.argv[3]);`);
+  write("bin/gh", `#!/bin/sh\nprintf '%s\\n' "$@" > "$0.log"\n`);
+  chmodSync(inFolder("bin/gh"), 0o755);
+  vi.stubEnv("PATH", inFolder("bin"));
+  const options = { root: inFolder("studio"), dataFolder: inFolder("home"), repository: "quendrel/studio", programs };
+  expect(findPublisher(options)).toBeNull();
+  vi.stubEnv("DARAVOR_RELEASE_KEY", inFolder("key.pem"));
+  expect(await findPublisher(options)?.("v2.0.0", "New")).toEqual({ ok: true, message: "Published release to GitHub (quendrel/studio)!" });
+  expect(read("bin/gh.log").trim().split("\n")).toEqual([
+    "release", "create", "--repo=quendrel/studio", "--title=v2.0.0", "--notes=New", "--", "v2.0.0", inFolder("home/release/studio-2.0.0.zip"),
+  ]);
+  vi.unstubAllEnvs();
 });

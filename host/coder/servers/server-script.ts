@@ -1,8 +1,8 @@
 import { existsSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { z } from "zod";
+import { serverScripts } from "#common/projects/server-scripts.ts";
 
-const usualScripts = ["dev", "start", "serve", "preview"];
 const packageSchema = z.object({ scripts: z.record(z.string(), z.string()).catch({}) });
 
 /** The project has no server, so nothing of it is a page. */
@@ -12,7 +12,7 @@ export class NothingToServe extends Error {}
 export function findScript(folder: string, wanted: string | undefined): { name: string; command: string } | null {
   const commands = scriptsIn(folder);
   const scripts = Object.keys(commands ?? {});
-  const script = wanted ? scripts.find((name) => name === wanted) : usualScripts.find((name) => scripts.includes(name));
+  const script = wanted ? scripts.find((name) => name === wanted) : serverScripts.find((name) => scripts.includes(name));
   // On Windows the name goes through a command line.
   if (script && /^\w[\w:.-]*$/.test(script)) return { name: script, command: commands?.[script] ?? "" };
   if (!wanted && existsSync(join(folder, "index.html"))) return null;

@@ -24,7 +24,7 @@ const types = {
   Address: { city: "String", country: "Country" }, Country: { code: "String" },
   Note: ["ClientNote", "FileNote"], ClientNote: { message: "String!" }, FileNote: { message: "String", url: "String" },
   Quote: { id: "ID!", createdAt: "Date", client: "Client", lineItems: "LineItemConnection!" },
-  LineItem: { name: "String!" }, User: { id: "ID!", name: "String" },
+  LineItem: { name: "String!", taxes: "[Tax!]!", files: "FileConnection!" }, Tax: { id: "ID!", rate: "Float" }, FileConnection: paged("File"), File: { url: "String" }, User: { id: "ID!", name: "String" },
 };
 const notes = pageOf([{ __typename: "ClientNote", message: "Ring twice 🌳" }, { __typename: "FileNote", message: null, url: "https://files.test/1" }]);
 const clients = Array.from({ length: 120 }, (_, index) => ({
@@ -33,7 +33,7 @@ const clients = Array.from({ length: 120 }, (_, index) => ({
     throw new Error("Hidden from this app.");
   },
 }));
-const quotes = [2023, 2025].map((year) => ({ id: `Q${year}`, createdAt: `${year}-03-01T08:00:00Z`, client: clients[7], lineItems: pageOf(Array.from({ length: 70 }, (_, index) => ({ name: `Item ${index}` }))) }));
+const quotes = [2023, 2025].map((year) => ({ id: `Q${year}`, createdAt: `${year}-03-01T08:00:00Z`, client: clients[7], lineItems: pageOf(Array.from({ length: 70 }, (_, index) => ({ name: `Item ${index}`, taxes: [{ id: "T1", rate: 0.19 }], files: pageOf([{ url: `/${index}.jpg` }]) }))) }));
 const account = {
   clients: pageOf(clients), quotes: pageOf(quotes), users: pageOf([{ id: "U1", name: "Ana" }]), quote: ({ id }: { id?: unknown }) => quotes.find((quote) => quote.id === id),
 };
@@ -66,7 +66,7 @@ it("keeps all that the service lists, to the last page, as JSON and as tables", 
     id: "C119", name: "Client 119", createdAt: "2019-05-01T08:00:00Z", address: { city: "Austin", country: { code: "US" } },
     notes: [{ __typename: "ClientNote", message: "Ring twice 🌳" }, { __typename: "FileNote", FileNote_message: null, url: "https://files.test/1" }],
   });
-  expect(read("quotes.json")[1]).toMatchObject({ client: { id: "C7" }, lineItems: expect.objectContaining({ length: 70, 69: { name: "Item 69" } }) as unknown });
+  expect(read("quotes.json")[1]).toMatchObject({ client: { id: "C7" }, lineItems: expect.objectContaining({ length: 70, 69: { name: "Item 69", taxes: [{ id: "T1", rate: 0.19 }], files: [{ url: "/69.jpg" }] } }) as unknown });
   const database = new sqlite.Database(join(at, "records.sqlite"));
   expect(database.all("SELECT name FROM clients WHERE id = 'C64'")).toEqual([{ name: "Client 64" }]);
   database.close();

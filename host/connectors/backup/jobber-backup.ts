@@ -88,7 +88,7 @@ async function keepAll({ schema, reader }: { schema: GraphqlSchema; reader: List
     runId, service: "Jobber", finishedAt: new Date().toISOString(), dateRange: range, latestDirectory: archive.folder,
     allPagesSwept: Object.values(entities).every(({ problem }) => !problem),
     totalRecordsAcrossAllTables: Object.values(entities).reduce((sum, { total }) => sum + total, 0),
-    entities, withheldFields: reader.withheldFields,
+    entities, withheldFields: reader.withheldFields, leftOutFields: reader.leftOutFields,
   };
   archive.close(manifest);
   return { ok: manifest.allPagesSwept, summaryMarkdown: summaryOf(manifest), manifest };
@@ -130,7 +130,7 @@ function isWithin({ createdAt, updatedAt }: Entry, { start, end }: { start: stri
   return createdAt.slice(0, 10) <= end && last.slice(0, 10) >= start;
 }
 
-function summaryOf({ allPagesSwept, totalRecordsAcrossAllTables: total, latestDirectory, entities, dateRange, withheldFields }: BackupManifest): string {
+function summaryOf({ allPagesSwept, totalRecordsAcrossAllTables: total, latestDirectory, entities, dateRange, withheldFields, leftOutFields }: BackupManifest): string {
   const lists = Object.entries(entities);
   const time = dateRange ? ` from ${dateRange.start} to ${dateRange.end}` : "";
   return [
@@ -138,6 +138,7 @@ function summaryOf({ allPagesSwept, totalRecordsAcrossAllTables: total, latestDi
     `Each list stands there as JSON, and as a table of records.sqlite: ${lists.map(([name, { total: count }]) => `${name} ${count}`).join(", ")}.`,
     ...lists.flatMap(([name, { problem }]) => (problem ? `- Incomplete: ${name}. ${problem}` : [])),
     withheldFields.length > 0 && `- Jobber doesn't tell this key: ${withheldFields.join(", ")}.`,
+    leftOutFields.length > 0 && `- Not asked for, as it lies too deep or needs more than a key: ${leftOutFields.join(", ")}.`,
     "- Photos and other files are named by their addresses only, and what Jobber's interface doesn't list, such as text messages, isn't there.",
   ].filter(Boolean).join("\n");
 }

@@ -25,7 +25,8 @@ interface Place {
 }
 
 const mostAtOnce = 50;
-const mostWithin = 10;
+/** By how deep a list lies in an entry: all of them together are one answer. */
+const mostWithin = [mostAtOnce, 10, 5];
 /** An address has a country, and that a code. */
 const deepest = 2;
 
@@ -37,6 +38,8 @@ export class ListReader {
   readonly #listed: ReadonlySet<string>;
   /** What wasn't told of some entry, by its path. */
   readonly #refused = new Map<string, Refused>();
+  /** What no question of this kind can ask for: it lies too deep, or needs something that only its caller knows. */
+  readonly #leftOut = new Set<string>();
   /** What isn't asked of the entry at hand. */
   readonly #omitted = new Set<string>();
 
@@ -48,7 +51,7 @@ export class ListReader {
 
   async *read(list: PagedList): AsyncGenerator<Page> {
     const pages = this.#pages(list, { path: [list.name], depth: 0 }, mostAtOnce, (call) => `{ ${call} }`, (data) => data);
-    for await (const { entries, total } of pages) yield { entries: await this.#withAllWithin(list, entries), total };
+    for await (const { entries, total } of pages) yield { entries: await this.#withAllWithin(list, entries, [list.name]), total };
   }
 
   /** `within` writes the question around the list, and `find` what holds it in the answer. */
@@ -74,6 +77,10 @@ export class ListReader {
       if (!page.next || page.next === cursor) throw new Error(`The list "${place.path.join(".")}" repeats itself.`);
       cursor = page.next;
     }
+  }
+
+  get leftOutFields(): string[] {
+    return [...this.#leftOut];
   }
 
   /** What the service tells of no entry. */
@@ -102,11 +109,15 @@ export class ListReader {
       if (whole) throw new Error(whole[1]);
       // In place of one such field, some services leave out the whole entry.
       for (const [path, reason] of news) {
-        const { entries, isTold } = this.#refused.get(path) ?? { entries: 0, isTold: false };
-        this.#refused.set(path, { reason, entries: entries + 1, isTold });
+        this.#noteRefused(path, reason);
         this.#omitted.add(path);
       }
     }
+  }
+
+  #noteRefused(path: string, reason: string, isTold = false): void {
+    const known = this.#refused.get(path);
+    this.#refused.set(path, { reason, entries: (known?.entries ?? 0) + 1, isTold: isTold || known?.isTold === true });
   }
 
   /** What two entries in a row don't tell isn't asked of the others. */
@@ -116,28 +127,33 @@ export class ListReader {
   }
 
   /** Long lists within an entry come in pages of their own. */
-  async #withAllWithin(list: PagedList, entries: readonly Entry[]): Promise<Entry[]> {
+  async #withAllWithin(list: PagedList, entries: readonly Entry[], path: readonly string[]): Promise<Entry[]> {
     const whole: Entry[] = [];
     for (const entry of entries) {
       const read: Record<string, unknown> = { ...entry };
+      const type = this.#schema.typesWithin(list.entry).find(({ name }) => name === entry["__typename"]) ?? list.entry;
       for (const [name, value] of Object.entries(entry)) {
         const first = pageIn(value);
+        const field = type.fields?.find((some) => some.name === name);
+        const inner = field && this.#schema.asList(field);
         if (!first) continue;
-        read[name] = first.hasMore ? [...first.entries, ...(await this.#restOf(list, entry, name, first.next))] : first.entries;
+        const place = [...path, name];
+        const all = first.hasMore ? [...first.entries, ...(await this.#restOf({ outer: list.name, type, id: entry["id"], inner }, place, first.next))] : first.entries;
+        read[name] = inner ? await this.#withAllWithin(inner, all, place) : all;
       }
       whole.push(read);
     }
     return whole;
   }
 
-  async #restOf({ name: outer, entry }: PagedList, { id, __typename: kind }: Entry, name: string, after: string): Promise<Entry[]> {
-    const type = this.#schema.typesWithin(entry).find((some) => some.name === kind) ?? entry;
+  async #restOf({ outer, type, id, inner }: { outer: string; type: PagedList["entry"]; id: unknown; inner: PagedList | null | undefined }, path: readonly string[], after: string): Promise<Entry[]> {
     const finder = this.#schema.finderOf(type);
-    const field = type.fields?.find((some) => some.name === name);
-    const inner = field && this.#schema.asList(field);
-    if (!finder || !inner || typeof id !== "string") throw new Error(`"${name}" of an entry in "${outer}" is too long to be read.`);
+    if (!finder || !inner || typeof id !== "string") {
+      this.#noteRefused(path.join("."), "Jobber tells only the first of them.", true);
+      return [];
+    }
     const entries: Entry[] = [];
-    const pages = this.#pages(inner, { path: [outer, name], depth: 1 }, mostAtOnce, (call) => `{ ${outer}: ${finder}(id: ${JSON.stringify(id)}) { ${call} } }`, (data) => data[outer], after);
+    const pages = this.#pages(inner, { path, depth: 1 }, mostAtOnce, (call) => `{ ${outer}: ${finder}(id: ${JSON.stringify(id)}) { ${call} } }`, (data) => data[outer], after);
     for await (const page of pages) entries.push(...page.entries);
     return entries;
   }
@@ -171,15 +187,22 @@ export class ListReader {
   /** "" for what is left out. */
   #write(field: SchemaField, place: Place): string {
     const { name, type, args } = field;
-    if (needsMore(args) || this.#isLeftOut(place.path.join("."))) return "";
+    const path = place.path.join(".");
+    if (this.#isLeftOut(path)) return "";
+    const leaveOut = () => (this.#leftOut.add(path), "");
+    if (needsMore(args)) return leaveOut();
     if (this.#schema.isPlain(field)) return name;
     const list = this.#schema.asList(field);
-    if (list) return place.depth > 0 || this.#listed.has(list.entry.name) ? "" : this.#callOf(list, { ...place, depth: 1 }, mostWithin);
+    const size = mostWithin[place.depth + 1];
+    if (list && this.#listed.has(list.entry.name)) return "";
+    if (list) return size === undefined ? leaveOut() : this.#callOf(list, { ...place, depth: place.depth + 1 }, size);
     const within = this.#schema.typeOf(type);
     if (!within) return "";
     const hasId = within.fields?.some((some) => some.name === "id");
-    if (hasId && (place.depth > 0 || this.#listed.has(within.name))) return `${name} { id }`;
-    return place.depth < deepest ? `${name} { ${this.#fieldsOf(within, { ...place, depth: place.depth + 1 })} }` : "";
+    if (hasId && this.#listed.has(within.name)) return `${name} { id }`;
+    if (place.depth < deepest) return `${name} { ${this.#fieldsOf(within, { ...place, depth: place.depth + 1 })} }`;
+    leaveOut();
+    return hasId ? `${name} { id }` : "";
   }
 }
 

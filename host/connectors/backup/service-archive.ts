@@ -1,4 +1,4 @@
-import { appendFileSync, mkdirSync, rmSync, writeFileSync } from "node:fs";
+import { appendFileSync, mkdirSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import sqlite from "node-sqlite3-wasm";
 import { inTransaction } from "../../data/database.ts";
@@ -7,17 +7,21 @@ import type { Entry } from "./list-reader.ts";
 
 /** What a service holds for the owner, as files of his own: each list as JSON, and all of them as the tables of a database. */
 export class ServiceArchive {
+  /** Where it stands once it is whole. */
   readonly folder: string;
+  /** Whoever finds a backup that was broken off must not take it for one. */
+  readonly #unfinished: string;
   readonly #database: sqlite.Database;
   readonly #columns = new Map<string, Set<string>>();
 
-  /** Throws where such a folder stands already. */
+  /** Throws where the same is being written already. */
   constructor(parent: string, name: string) {
     this.folder = join(parent, name);
+    this.#unfinished = `${this.folder} (unfinished)`;
     mkdirSync(parent, { recursive: true });
     // It holds what customers have told the owner.
-    mkdirSync(this.folder, { mode: 0o700 });
-    this.#database = new sqlite.Database(join(this.folder, "records.sqlite"));
+    mkdirSync(this.#unfinished, { mode: 0o700 });
+    this.#database = new sqlite.Database(join(this.#unfinished, "records.sqlite"));
   }
 
   /** An empty list stands there as well, so that nobody misses it. */
@@ -41,13 +45,14 @@ export class ServiceArchive {
 
   close(manifest: object): void {
     this.#database.close();
-    writeFileSync(join(this.folder, "manifest.json"), `${JSON.stringify(manifest, null, 2)}\n`);
+    writeFileSync(join(this.#unfinished, "manifest.json"), `${JSON.stringify(manifest, null, 2)}\n`);
+    renameSync(this.#unfinished, this.folder);
   }
 
   /** Half a backup that nobody waits for any more is only a danger. */
   discard(): void {
     this.#database.close();
-    rmSync(this.folder, { recursive: true, force: true });
+    rmSync(this.#unfinished, { recursive: true, force: true });
   }
 
   #insert(list: string, entry: Entry): void {
@@ -62,7 +67,7 @@ export class ServiceArchive {
   }
 
   #fileOf(list: string): string {
-    return join(this.folder, `${list}.json`);
+    return join(this.#unfinished, `${list}.json`);
   }
 }
 

@@ -23,6 +23,8 @@ function withoutNumbers(value: string): string {
 /** Keys and traces are new with each sign-in or request. */
 function withoutCodes(value: string): string {
   const words = value.split(/[^\w-]+/).map(withoutChance);
-  const areCodes = /^https?:/i.test(value) || words.some((word) => word.length > 30) || words.every((word) => word === "…" || !/[a-z]/i.test(word));
+  // A key of many signs may end in a few letters.
+  const isKey = words.includes("…") && !words.some((word) => /^[A-Z]?[a-z]{2,}$/.test(word));
+  const areCodes = /^https?:/i.test(value) || isKey || words.some((word) => word.length > 30) || words.every((word) => word === "…" || !/[a-z]/i.test(word));
   return areCodes ? "" : words.join(" ");
 }

@@ -46,12 +46,15 @@ it("takes back the chat's last change, once however often it is called, and tell
       return { ok: true, change: turned, files: ["a.html"], left: ["b.html"] };
     }),
   };
-  setShellBridge(shell as unknown as ShellBridge);
+  const files = [["a.html", "changed"], ["notes.md", "changed"], ["plan.md", "added"]].map(([filePath, change]) => ({ filePath, change }));
+  setShellBridge({ ...shell, checkpointDiff: async () => ({ ok: true, files }) } as unknown as ShellBridge);
   const context = { getShellBridge: () => shell, logActivity: () => {}, signal: new AbortController().signal, task } as unknown as ExtendedToolContext;
   const turn = async (how: { tag?: string; bringBack?: boolean } = {}, within = context) => resultOf(await gitTools.git_rollback_checkpoint({ tool: "git_rollback_checkpoint", ...how }, within));
   const later = { ...context, task: { ...task } };
 
   expect((await aimAtChange({ tool: "git_rollback_checkpoint", change: "nothing" }, task)).action["change"]).toBe("Takes back what was changed for “Make it green”, in a.html");
+  const toCheckpoint = await aimAtChange({ tool: "git_rollback_checkpoint", tag: "before-1" }, task);
+  expect(toCheckpoint.action["change"]).toMatch(/changed back: a.html, notes.md; deleted: plan.md.*the owner himself or another program: notes.md, plan.md$/);
   expect(await turn()).toMatchObject({ text: expect.stringContaining("Took back a.html. b.html stays as it is"), turnedDown: expect.stringContaining("b.html stays") });
   expect((await turn()).text).toContain('done already. If the owner means the one before it as well, name it: "tag":"red"');
   expect((await turn({}, later)).text).toContain("for “Make it red”");

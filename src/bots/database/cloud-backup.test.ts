@@ -132,9 +132,19 @@ test("a new computer finds each company's data, though it has made the projects 
   await next.backup.backupSnapshotToCloudR2("proj_website_dddd");
   expect(shown(next, "proj_website_dddd")).toEqual(expect.arrayContaining([1, 7]));
   projects.push(project("proj_website_eeee", "Tea"), project("proj_blog_ffff", "Tea", "Blog"));
-  vi.advanceTimersByTime(5 * minuteMs);
   await next.backup.syncWithCloudD1("proj_blog_ffff");
   expect([shown(next, "proj_website_eeee"), shown(next, "proj_blog_ffff")]).toEqual([[0], [2]]);
+});
+
+test.each([["", [3]], ["Cups", []]])("a project whose company here is %j finds the data of Corner Tea's: %j", async (companyName, prices) => {
+  const old = device();
+  projects = [{ id: "proj_website_aaaa", name: "Website", companyName: "Corner Tea", path: "" }];
+  old.records.upsertRecord("proj_website_aaaa", "tea", "prices", { id: "oolong", price: 3 });
+  await old.backup.backupSnapshotToCloudR2("proj_website_aaaa", true);
+  projects = [{ id: "proj_website_bbbb", name: "Website", companyName, path: "" }];
+  const next = device();
+  await next.backup.restoreSnapshotFromCloudR2("proj_website_bbbb");
+  expect(next.records.listRecords("proj_website_bbbb", "tea", "prices").map(({ price }) => price)).toEqual(prices);
 });
 
 test("a copy of an earlier version goes to the only project that it can mean", async () => {

@@ -111,9 +111,21 @@ export class CloudBackup {
 
   /** Brings what other devices have changed, and sends a backup where one is due. */
   async syncWithCloudD1(workspaceId: string): Promise<void> {
+    this.#placeWaiting(workspaceId);
     if (!isGatewayOpen()) return;
     if (!this.#isCurrent()) await this.restoreSnapshotFromCloudR2(workspaceId);
     await this.backupSnapshotToCloudR2(workspaceId);
+  }
+
+  /** What came before its project was opened here belongs to that by now. */
+  #placeWaiting(workspaceId: string): void {
+    const { uiStates, collections } = this.#take(asHere(this.#records.store));
+    const [remoteStates, remoteRecords] = [Object.values(uiStates), Object.values(collections)];
+    if (remoteStates.length + remoteRecords.length === 0) return;
+    this.#records.emit({
+      type: "DARAVOR_DB_REMOTE_SYNC_APPLIED", workspaceId, syncedAt: Date.now(), remoteRecords, remoteStates,
+      pulledStatesCount: remoteStates.length, pulledRecordsCount: remoteRecords.length,
+    });
   }
 
   #isCurrent(): boolean {

@@ -32,8 +32,18 @@ export function asHere<Copy extends Parts>(copy: Copy): Copy {
     const slug = slugIn(workspaceId);
     // Two companies may each have a "Website".
     const isOnly = slug !== "" && slugs.indexOf(slug) === slugs.lastIndexOf(slug);
-    return (byMark.get(workspaceId) ?? (isOnly ? bySlug.get(slug) : undefined))?.id ?? workspaceId;
+    return (byMark.get(workspaceId) ?? (isOnly ? bySlug.get(slug) : findByName(workspaceId, foreign)))?.id ?? workspaceId;
   });
+}
+
+/** On one of two computers, the owner may not have named the company: there, the project's own name stands in its place. */
+function findByName(mark: string, foreign: ReadonlySet<string>): ProjectRecord | undefined {
+  const [company, name = ""] = mark.split("/");
+  const called = projectHub.getState().projects.filter((project) => nameToken(project.name) === name);
+  const [project] = called;
+  if (!project || called.length > 1 || [...foreign].filter((other) => other.endsWith(`/${name}`)).length > 1) return undefined;
+  const unnamed = companyIdentityOf({ name: project.name, path: project.path }).companyEntityId;
+  return [company, companyIdentityOf(project).companyEntityId].includes(unnamed) ? project : undefined;
 }
 
 export function workspacesIn({ uiStates, collections }: Pick<Parts, "uiStates" | "collections">): Set<string> {

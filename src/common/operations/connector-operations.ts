@@ -72,6 +72,8 @@ export interface BackupManifest {
   entities: Record<string, { total: number; expectedUiTotal?: number; problem?: string }>;
   /** Fields that the service doesn't tell this key. */
   withheldFields: string[];
+  /** What no question of the backup can ask for. */
+  leftOutFields: string[];
 }
 
 export interface BackupAnswer {

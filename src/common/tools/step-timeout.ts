@@ -3,10 +3,12 @@ import { factsOfTool } from "./all-tools.ts";
 
 const defaultLimitMs = 30_000;
 const longToolMs = 240_000;
-/** Another computer works on a whole task; a service tells all that it holds only as fast as it likes. */
+/** Another computer works on a whole task; a service tells all that it holds only as fast as it likes; a program draws a whole film. */
 const halfAnHour = 30 * 60_000;
 const takesHalfAnHour = new Set([
   "remote_control_device", "jobber_full_account_backup", "stripe_export_payout_reconciliation", "godaddy_sync_domain_records", "ghl_sync_contacts_and_opportunities",
+  // It stands for any of these.
+  "execute_plugin_tool", "run_desktop_app_bridge",
 ]);
 
 export type StepRunResult<Value> =

@@ -5,7 +5,7 @@ import type { AppConnector } from "../catalogue/connector-types.ts";
 import { findConnectorForTextOrUrl } from "../catalogue/matching.ts";
 import { chooseApiFirstOrBrowser } from "./api-first.ts";
 import { buildConnectedAppsPromptBlock } from "./connected-apps-prompt.ts";
-import { buildPluginBlueprintPrompt } from "./plugin-blueprint.ts";
+import { buildPluginBlueprintPrompt, offerExport } from "./plugin-blueprint.ts";
 
 /** What the model is told of the owner's apps for a request; "" where none of them can help. */
 export function connectedAppsFor(request: string, currentUrl: string, isContinuation = false): string {
@@ -13,7 +13,7 @@ export function connectedAppsFor(request: string, currentUrl: string, isContinua
   return [
     buildConnectedAppsPromptBlock((connector) => mayHelp(connector, request, meant)),
     !isContinuation && meant && apiFirst(meant, request, currentUrl),
-    !isContinuation && meant && meant.tier !== "zero_config" && isConnectorConnected(meant) && !isOnlyAsked(meant) && buildPluginBlueprintPrompt(meant),
+    !isContinuation && meant && meant.tier !== "zero_config" && !isOnlyAsked(meant) && (isConnectorConnected(meant) ? buildPluginBlueprintPrompt(meant) : offerExport(meant)),
   ].filter(Boolean).join("\n\n");
 }
 

@@ -30,6 +30,12 @@ export function buildPluginBlueprintPrompt(connector: AppConnector): string {
   ].join("\n");
 }
 
+/** What the owner could have with a key; "" for an app without such a tool. */
+export function offerExport({ id, name, officialProviderId = id }: AppConnector): string {
+  const tool = pluginToolOf(officialProviderId);
+  return tool ? `${name} isn't connected. Once the owner has added a key in the Bot Market, under Connectors, ${action({ tool })} saves a copy of what he has there. Until then, its website is the way.` : "";
+}
+
 function exportsOf(service: string | undefined): string[] {
   const tool = pluginToolOf(service);
   const facts = tool && factsOfTool(tool);

@@ -42,8 +42,8 @@ export async function judgeStep(
     const reason = [ruling.reason, look?.unasked && reasonToAsk(look)].filter(Boolean).join("\n");
     return refusalOf(look) ?? { ...ruling, deed: look?.deed ?? "", reason, more: moreToAsk(step, facts), settles: "", afterNo: tellUnasked(look) };
   }
-  // The same command is another one once its script has changed.
-  const name = [nameOf(step, facts), ...(await scriptsRunBy(step))].join("\n");
+  // The same command is another one once its script has changed. What that loads changes with each piece of work.
+  const name = [nameOf(step, facts), ...(await scriptsRunBy(step, { withLoaded: false }))].join("\n");
   const before = countsEachTime(step, facts) && !has(repeatable, step.task, name) ? doneBefore(step.task, step, nameOf(step, facts)) : "";
   const mayRepeat = !before && !isGravePress(step.action, facts) && !mayTellByChoice(step.action, facts);
   if (mayRepeat && (has(foundAsked, step.task, name) || getSettledQuestions(step.task.sessionId).has(name))) return { kind: "run" };

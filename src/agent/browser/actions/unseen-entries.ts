@@ -4,6 +4,7 @@ import { entriesSentBy } from "./describe-step.ts";
 import type { StepFacts } from "./guards/step-guards.ts";
 import { pageInFront } from "./press/can-hold.ts";
 import { pressesButton, pressOf } from "./press/press-of-step.ts";
+import { stepSoFar } from "./step-so-far.ts";
 import type { ToolStep } from "./tool-step.ts";
 
 const patienceMs = 1500;
@@ -24,9 +25,10 @@ export function noteSeenEntries({ agent, task }: ToolStep): void {
 }
 
 /** To be called when a press has run in `page`, and nothing that it sends was held back. `isSeen`: a look, or the owner, has judged the press itself. */
-export function noteSentEntries({ action }: ToolStep, facts: StepFacts, { page, isSeen }: { page: number | null; isSeen: boolean }): void {
+export function noteSentEntries({ action, task }: ToolStep, facts: StepFacts, { page, isSeen }: { page: number | null; isSeen: boolean }): void {
   if (page === null || !pressesButton(action)) return;
-  void callInFrames(page, isSeen && entriesSentBy(action, facts) ? "forgetEntries" : "forgetSent", [], patienceMs);
+  if (isSeen && entriesSentBy(action, facts)) void callInFrames(page, "forgetEntries", [], patienceMs);
+  else void callInFrames(page, "forgetSent", [stepSoFar(task).hasSent === "yes"], patienceMs);
 }
 
 export function takeUnseenPages(task: TaskFacts): number[] {

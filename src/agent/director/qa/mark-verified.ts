@@ -1,5 +1,6 @@
 import type { BridgeMessage } from "#common/operations/bridge-operations.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
+import { wordsIn } from "#common/text/words-in.ts";
 import { getTaskAtWork, type TaskFacts } from "#conversation/limits/task-facts.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { recordBridgeMilestoneVerdict } from "#projects/coder/bridge-plan-state.ts";
@@ -41,10 +42,7 @@ export async function markBugVerified(agent: DockedBrowserAgent, verdict: Verdic
   const task = getTaskAtWork();
   const routeUrl = (!isAtOtherSite(agent) && currentUrl) || session?.targetUrl || currentUrl;
   const message = agent.bridgeMessages.find(({ id }) => id === (verdict.bugId || session?.signalId)) ?? (session ? undefined : findWaitingFix(agent));
-  const milestone = {
-    milestoneId: verdict.milestoneId || session?.milestoneId,
-    targetMilestone: verdict.targetMilestone || session?.signalTitle || message?.title,
-  };
+  const milestone = milestoneMeant(verdict, session, message);
   const title = milestone.targetMilestone || "the fix";
   if (session && !session.isFixReadyQaSession) {
     if (message) await closeBridgeMessage(agent, message);
@@ -85,6 +83,17 @@ export async function markBugVerified(agent: DockedBrowserAgent, verdict: Verdic
     ? await goLive(agent, { projectInfo, task, releaseMode: hasPausedOrReviewBeforeLiveGate ? "review_before_live" : record.releaseMode })
     : "";
   return { isVerified: true, text: [`✅ Verified: ${title}.`, tickedInPlan, ticked, release].filter(Boolean).join(" ") };
+}
+
+/** What was delivered is what was tested. The model may only say more exactly which of the milestones that the program names that is. */
+function milestoneMeant(verdict: Verdict, session: DockedBrowserAgent["activeDirectorQaSession"], message: BridgeMessage | undefined): Pick<Verdict, "milestoneId" | "targetMilestone"> {
+  const delivered = { milestoneId: session?.milestoneId || message?.milestoneId, targetMilestone: session?.signalTitle || message?.title };
+  const told = wordsIn([...Object.values(delivered), message?.targetMilestone, message?.content].join(" "));
+  const isTold = (name = "") => name !== "" && ((!session && !message) || ` ${told.join(" ")} `.includes(` ${wordsIn(name).join(" ")} `));
+  return {
+    milestoneId: isTold(verdict.milestoneId) ? verdict.milestoneId : delivered.milestoneId,
+    targetMilestone: isTold(verdict.targetMilestone) ? verdict.targetMilestone : delivered.targetMilestone,
+  };
 }
 
 /** What passes now has no fault of those that were reported before, and takes the place of what was delivered then. */

@@ -3,23 +3,76 @@ import { isSecret } from "../secrets.ts";
 import { step } from "../step.ts";
 import { choices, closestOf, realButtons, senders, textOf } from "./parts.ts";
 
+interface Kept {
+  state: string;
+  at: number;
+  /** What the page showed then. A filter changes that with the press. */
+  lines: readonly string[];
+}
+
 /** What the agent was about to change, with what stood there each time. */
-const before = new Map<HTMLInputElement, { state: string; at: number }[]>();
+const before = new Map<HTMLInputElement, Kept[]>();
+/** Those of `before` that lists which pages draw themselves belong to: what is written into them chooses nothing. */
+const openers = new WeakSet<Element>();
 
 /** To be called before something is chosen or written. */
 export function keepBefore(field: Element): void {
   for (const known of before.keys()) if (!known.isConnected) before.delete(known);
-  const { name, type, form } = field as HTMLInputElement;
-  // One choice takes another's place.
-  const group = type === "radio" && name ? [...document.querySelectorAll(`[type=radio][name="${CSS.escape(name)}"]`)].filter((radio) => (radio as HTMLInputElement).form === form) : [field];
-  for (const part of group as HTMLInputElement[]) before.set(part, [...(before.get(part) ?? []), { state: stateOf(part), at: Date.now() }]);
+  const opener = field.matches("[role=option]") ? findOpener(field) : null;
+  if (opener) openers.add(opener);
+  const at = Date.now();
+  const lines = isChoice(field) ? shownLines() : [];
+  for (const part of [...groupOf(field as HTMLInputElement), ...(opener ? [opener as HTMLInputElement] : [])]) {
+    before.set(part, [...(before.get(part) ?? []), { state: stateOf(part), at, lines }]);
+  }
 }
 
-/** To be called when a press has ended, and nobody has held back what it sends. */
-export function forgetSent(): void {
-  for (const field of before.keys()) if (step.sent && [field, field.form].includes(step.sent as HTMLInputElement)) before.delete(field);
+/** One choice takes the place of another. */
+function groupOf(field: HTMLInputElement): HTMLInputElement[] {
+  const { name, type, form } = field;
+  if (type === "radio" && name) return [...document.querySelectorAll<HTMLInputElement>(`[type=radio][name="${CSS.escape(name)}"]`)].filter((radio) => radio.form === form);
+  const list = field.matches("[role=radio], [role=option]") && closestOf(field, oneOfMany);
+  return list ? [...list.querySelectorAll<HTMLInputElement>("[role=radio], [role=option]")] : [field];
+}
+
+const oneOfMany = "[role=radiogroup], [role=listbox]:not([aria-multiselectable=true])";
+
+/** What has opened the list of an option, and shows what was chosen. */
+function findOpener(option: Element): Element | null {
+  const id = closestOf(option, "[role=listbox]")?.id;
+  const named = id && document.querySelector(`[aria-controls~="${CSS.escape(id)}"], [aria-owns~="${CSS.escape(id)}"]`);
+  return named || document.querySelector("[role=combobox][aria-expanded=true], [aria-haspopup=listbox][aria-expanded=true]");
+}
+
+function shownLines(): string[] {
+  return (document.body?.innerText ?? "").split("\n").map((line) => line.trim()).filter(Boolean);
+}
+
+/** To be called when a press has ended, and nobody has held back what it sends. `hasSaved`: it has changed something elsewhere by itself. */
+export function forgetSent(hasSaved: boolean): void {
+  const lines = shownLines();
+  const lastAt = Math.max(...[...before.values()].map(atOf));
+  for (const [field, states] of before) {
+    const isSent = step.sent && [field, field.form].includes(step.sent as HTMLInputElement);
+    const isSaved = hasSaved && !field.form && atOf(states) === lastAt;
+    if (isSent || isSaved || (!field.form && hasFiltered(states.at(-1)?.lines ?? [], lines))) before.delete(field);
+  }
   step.sent = undefined;
 }
+
+function atOf(states: readonly Kept[]): number {
+  return states.at(-1)?.at ?? 0;
+}
+
+/** A filter takes rows away, or puts them into another order. */
+function hasFiltered(old: readonly string[], shown: readonly string[]): boolean {
+  if (old.length === 0) return false;
+  const [known, now] = [new Set(old), new Set(shown)];
+  const stayed = old.filter((line) => now.has(line));
+  return old.length - stayed.length >= fewestRows || stayed.join("\n") !== shown.filter((line) => known.has(line)).join("\n");
+}
+
+const fewestRows = 3;
 
 /** To be called when somebody has judged all that stands in the page. */
 export function forgetEntries(): void {
@@ -30,7 +83,7 @@ export function forgetEntries(): void {
 export function readLeftEntries(startedAt: number): string[] {
   return findLeft(startedAt).flatMap(({ field }) => {
     const { label } = describe(field);
-    if (isSecret(field) || (field.matches("[type=radio], [role=radio]") && stateOf(field) === "off")) return [];
+    if (isSecret(field) || (stateOf(field) === "off" && (field.type === "radio" || closestOf(field, oneOfMany)))) return [];
     return [`${label}: ${(field as Element as HTMLSelectElement).selectedOptions?.[0]?.text ?? stateOf(field).slice(0, 500)}`];
   });
 }
@@ -39,8 +92,9 @@ export function readLeftEntries(startedAt: number): string[] {
 export function putBackEntries(startedAt: number): string[] {
   const all = findLeft(startedAt);
   for (const { field, was } of all) {
+    if (openers.has(field)) continue;
     if (!field.matches(choices)) write(field, was);
-    else if (field.type !== "radio" || was === "on") field.click();
+    else if (was === "on" || (field.type !== "radio" && !closestOf(field, oneOfMany))) field.click();
     // No other has been chosen before.
     else if (!all.some((other) => other.field.name === field.name && other.field.form === field.form && other.was === "on")) field.checked = false;
   }
@@ -56,13 +110,13 @@ interface Left {
   holder: Element;
 }
 
-/** Without a form around it, a short one may be a filter, unless the page has been open since before the turn. */
+/** Without a form around it, a short text may be a search, unless the page has been open since before the turn. */
 function findLeft(startedAt: number): Left[] {
   const isOlder = performance.timeOrigin < startedAt;
   const changed = [...before].flatMap(([field, states]) => {
     const was = states.find(({ at }) => at >= startedAt)?.state;
     if (was === undefined || !field.isConnected || stateOf(field) === was) return [];
-    const holder = field.form ?? (isOlder || isLong(field) ? (closestOf(field, "dialog, [role=dialog]") ?? document.body) : null);
+    const holder = field.form ?? (isOlder || isLong(field) || isChoice(field) ? (closestOf(field, "dialog, [role=dialog]") ?? document.body) : null);
     return holder && canBeSent(holder, field.form ? senders : realButtons) ? [{ field, was, holder }] : [];
   });
   return changed.filter(({ holder }) => !hasTakenEffect(changed.filter((other) => other.holder === holder)));
@@ -74,12 +128,17 @@ function canBeSent(holder: Element, by: string): boolean {
   return Element.prototype.querySelector.call(holder, by) !== null || Boolean(outside?.querySelector(realButtons));
 }
 
+function isChoice(field: Element): boolean {
+  return field.matches(`select, ${choices}`) || openers.has(field);
+}
+
 function isLong(field: HTMLInputElement): boolean {
   return field.isContentEditable || field.localName === "textarea";
 }
 
-/** A search, a filter or a switch has done what it is for, and waits for no button. */
+/** A search has done what it is for, and waits for no button. */
 function hasTakenEffect(together: readonly Left[]): boolean {
+  if (together.some(({ field }) => !field.form && isChoice(field))) return false;
   const texts = together.filter(({ field }) => !field.matches(`select, ${choices}`));
   const entries = texts.filter(({ field }) => !closestOf(field, "[type=search], [role=searchbox], [role=search], search"));
   if (entries.length === 0 && texts.length > 0) return true;
@@ -89,7 +148,7 @@ function hasTakenEffect(together: readonly Left[]): boolean {
 
 function stateOf(field: HTMLInputElement): string {
   if (!field.matches(choices)) return textOf(field);
-  return field.checked || field.getAttribute("aria-checked") === "true" ? "on" : "off";
+  return field.checked || field.matches("[aria-checked=true], [role=option][aria-selected=true]") ? "on" : "off";
 }
 
 /** Past what a framework has put in the place of its value. */

@@ -84,25 +84,53 @@ it("knows what the agent has changed in a form without sending it, and puts that
   await read("click", "button");
   expect(await call("readLeftEntries")).toMatchObject({ value: { length: 4 } });
   await page.press("[aria-label=Sum]", "Enter");
-  await ask("forgetSent", []);
+  await ask("forgetSent", [false]);
   expect(await call("readLeftEntries")).toMatchObject({ value: [] });
 });
 
 it("takes a search or a filter for no form that was left", async () => {
   const startedAt = Date.now();
-  await page.setContent("<form role=search><input id=words><button>Search</button></form><input id=town><select><option>Open<option>All</select><button>New</button><textarea></textarea>");
+  const rows = (some: string) => `<li>${some.split(" ").join("<li>")}`;
+  await page.setContent(`<form role=search><input id=words><button>Search</button></form><input id=town><select onchange="list.innerHTML = '${rows("Ana")}'"><option>Open<option>All</select><button>New</button><ul id=list>${rows("Ana Bo Ida Jon")}</ul><textarea></textarea>`);
+  const ask = <Name extends FunctionName>(name: Name, args: ArgsOf<Name>) => callFunction((script) => page.evaluate(script), name, args);
   const fill = async (selector: string, text: string) => {
     await read("fill", selector);
     await page.fill(selector, text);
   };
-  const left = () => callFunction((script) => page.evaluate(script), "readLeftEntries", [startedAt]);
   await fill("#words", "tea");
   await fill("#town", "Kiel");
   await read("choose", "select");
   await page.selectOption("select", "All");
-  expect(await left()).toMatchObject({ value: [] });
+  await ask("forgetSent", [false]);
+  expect(await ask("readLeftEntries", [startedAt])).toMatchObject({ value: [] });
   await fill("textarea", "Dear Eva");
-  expect(await left()).toMatchObject({ value: { length: 3 } });
+  expect(await ask("readLeftEntries", [startedAt])).toMatchObject({ value: { length: 2 } });
+});
+
+const save = "<button>Save</button>";
+it.each([
+  ["a box", `<label><input type=checkbox id=it onclick="hint.innerText = 'Everybody can read it'">Public</label><p id=hint>Only you</p>${save}`, "#it", false, ["Public: on"]],
+  ["a box that saves itself", `<label><input type=checkbox id=it>Public</label>${save}`, "#it", true, []],
+  ["a switch", `<div role=switch aria-checked=false id=it onclick="ariaChecked = ariaChecked !== 'true'">Public</div>${save}`, "#it", false, ["Public: on"]],
+  ["a list of its own", `<ul role=listbox onclick="for (const one of children) one.ariaSelected = one === event.target"><li role=option aria-selected=true>The board<li role=option id=it>Everybody</ul>${save}`, "#it", false, ["Everybody: on"]],
+])("%s without a form waits for the owner's own press, and can be put back", async (_case, html, selector, hasSaved, left) => {
+  const startedAt = Date.now();
+  const ask = <Name extends FunctionName>(name: Name, args: ArgsOf<Name>) => callFunction((script) => page.evaluate(script), name, args);
+  await page.setContent(html);
+  await read("click", selector);
+  await page.click(selector);
+  await ask("forgetSent", [hasSaved]);
+  expect(await ask("readLeftEntries", [startedAt])).toEqual({ ok: true, value: left });
+  expect(await ask("putBackEntries", [startedAt])).toEqual({ ok: true, value: [] });
+  expect(await page.evaluate("[...document.querySelectorAll(':checked, [aria-checked=true], [aria-selected=true]')].map((one) => one.innerText).join()")).toBe(hasSaved || !left[0]?.startsWith("Every") ? "" : "The board");
+});
+
+it("tells of a choice in a list that is gone, and can't put it back", async () => {
+  await page.setContent(`<button id=open aria-haspopup=listbox aria-expanded=true>The board</button><ul role=listbox><li role=option id=it onclick="open.innerText = 'Everybody', open.ariaExpanded = false, parentNode.remove()">Everybody</ul>${save}`.replaceAll("open.", "document.getElementById('open').").replaceAll("parentNode.remove()", "this.parentNode.remove()"));
+  await read("click", "#it");
+  await page.click("#it");
+  const ask = (name: "readLeftEntries" | "putBackEntries") => callFunction((script) => page.evaluate(script), name, [0]);
+  expect([await ask("readLeftEntries"), await ask("putBackEntries")]).toMatchObject([{ value: [expect.stringContaining("Everybody")] }, { value: [expect.stringContaining("Everybody")] }]);
 });
 
 it("finds what the page says of a price beside its film", async () => {

@@ -1,20 +1,28 @@
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { getShellConnection } from "#platform/shell/shell-bridge.ts";
 
-/** The host may come back with another version: then the files that this page still has to load are gone. Gives back what ends it. */
+/** The studio may be another version after a restart: then the files that this page still has to load are gone. Gives back what ends it. */
 export function followNewBuild(): () => void {
-  const script = document.querySelector<HTMLScriptElement>('script[type="module"][src^="/assets/"]')?.getAttribute("src");
+  const script = document.querySelector('script[type="module"][src^="/assets/"]')?.getAttribute("src");
+  if (!script) return () => {};
+  const look = async () => {
+    const page = await fetch("/", { cache: "no-store" }).then((answer) => answer.text(), () => "");
+    if (page.includes('src="/assets/') && !page.includes(script)) whenIdle(() => location.reload());
+  };
   const connection = getShellConnection()?.status;
-  if (!script || !connection) return () => {};
+  if (!connection) return onReturn(look);
   let wasLost = false;
   return connection.subscribe((status) => {
-    wasLost ||= status === "lost";
-    if (status !== "connected" || !wasLost) return;
-    wasLost = false;
-    void fetch("/", { cache: "no-store" }).then((answer) => answer.text()).then((page) => {
-      if (page.includes('src="/assets/') && !page.includes(script)) whenIdle(() => location.reload());
-    }).catch(() => {});
+    if (status === "connected" && wasLost) void look();
+    wasLost = status !== "connected";
   });
+}
+
+/** A phone hears of nothing while its screen is off. */
+function onReturn(look: () => Promise<void>): () => void {
+  const listener = () => void (document.visibilityState === "visible" && look());
+  document.addEventListener("visibilitychange", listener);
+  return () => document.removeEventListener("visibilitychange", listener);
 }
 
 /** A turn would end with its page. */

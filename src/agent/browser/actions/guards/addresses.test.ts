@@ -79,6 +79,13 @@ it.each([
   expect([known, next].map((href) => isFreeAddress(`https://forum.test${href}`, all))).toEqual([true, isFree]);
 });
 
+it.each([["/projects/regatta/wiki", true], ["/projects/regatta/R", false], ["/projects/R", false]])("where the owner is known, what has pages beneath it has a name, and no deed: %s", (next, isFree) => {
+  const pagesOf = (project: string) => ["issues", "wiki", "files"].map((page) => post(`/projects/${project}/${page}`, page));
+  const known = (project: string, href: string) => ({ ...facts, ...reading([...pagesOf(project), post(href)]), knownAt: new Set(["forum.test"]), wantedSites: new Set(["forum.test"]), knownAddresses: new Set([`https://forum.test${href}`]) });
+  keepOpening("https://forum.test/projects/boathouse/wiki", known("boathouse", "/projects/boathouse/wiki"));
+  expect(isFreeAddress(`https://forum.test${next}`, known("regatta", next))).toBe(isFree);
+});
+
 it("a name among many of its kind is one of them, but not where the site knows the owner", () => {
   const names = ["tea", "oolong", "sencha", "matcha", "assam", "darjeeling", "pu-erh", "rooibos", "mate", "earl", "ceylon", "gunpowder"];
   const many = { ...facts, ...reading(names.map((name) => post(`/wiki/${name}`, name))), knownAddresses: new Set(names.map((name) => `https://forum.test/wiki/${name}`)) };

@@ -82,7 +82,7 @@ export function isFreeOpening({ url, cause }: HeldRequest, { tool }: AgentAction
   return isFreeAddress(url, facts, button) && (cause === "link" || !mayBeDeed(unwrapRedirectUrl(url), button, { ...facts, hasReadOutside: true }));
 }
 
-const mostBeside = 12;
+const mostBeside = 40;
 const longestBeside = 200;
 
 /** One link of each other kind in the page in front that would need a look as well: whoever looks at one can look at all. */

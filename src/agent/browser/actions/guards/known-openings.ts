@@ -4,6 +4,7 @@ import { decoded } from "#common/text/decoded.ts";
 import { wordsIn } from "#common/text/words-in.ts";
 import { originKeyOf } from "#conversation/limits/lease-origins.ts";
 import { isKnownAlone, isKnownReading, keepAlone, keepReading } from "../press/known-readings.ts";
+import { codeKindOf, isKnownCode, keepCode } from "../press/operation-codes.ts";
 import type { PageLink } from "./link-places.ts";
 import { isWantedSite } from "./seen-sites.ts";
 import type { StepFacts } from "./step-guards.ts";
@@ -22,14 +23,21 @@ export function openingOf(url: string): HeldRequest {
 /** Whether a look has found that opening an address only shows something. */
 export function isKnownOpening(address: string, facts: OpeningFacts): boolean {
   const shape = shapeOf(address, facts);
-  return isKnownAlone(openingOf(address)) || (shape !== "" && isKnownReading(openingOf(shape), []) && isWantedSite(address, facts));
+  const isKind = () => isKnownReading(openingOf(shape), []) && isKnownCode(openingOf(shape), labelOf(address, facts)) && isWantedSite(address, facts);
+  return isKnownAlone(openingOf(address)) || (shape !== "" && isKind());
 }
 
 /** To be called with an address of which a look has found that. */
 export function keepOpening(address: string, facts: OpeningFacts): void {
   const shape = shapeOf(address, facts);
-  if (shape === "") keepAlone(openingOf(address));
-  else keepReading(openingOf(shape), []);
+  if (shape === "") return keepAlone(openingOf(address));
+  keepReading(openingOf(shape), []);
+  keepCode(openingOf(shape), labelOf(address, facts));
+}
+
+/** What the page in front calls it. */
+function labelOf(address: string, { linkPlaces }: OpeningFacts): string {
+  return linkPlaces?.inFront.get(normalizeUrlForComparison(address))?.label ?? "";
 }
 
 const fewestTitleWords = 4;
@@ -37,6 +45,8 @@ const fewestTitleWords = 4;
 const anyName = "any-name";
 /** An encyclopedia has hundreds in a page. */
 const fewestInFolder = 12;
+/** "/projects/regatta/wiki", "/projects/regatta/files" … */
+const fewestBeneath = 3;
 
 /**
  * An address without the name that it holds of what it shows, as in "/news/spring-is-here-again". "" where others than itself may do something else:
@@ -46,7 +56,7 @@ function shapeOf(address: string, facts: OpeningFacts): string {
   const url = URL.parse(address);
   if (!url || isLedByOthers(address, facts)) return "";
   const inFront = facts.linkPlaces?.inFront ?? new Map<string, PageLink>();
-  const label = inFront.get(normalizeUrlForComparison(address))?.label ?? "";
+  const label = labelOf(address, facts);
   const parts = url.pathname.split("/");
   const names = decoded(parts.join("/").replace(/\.\w+$/, "") + url.search);
   if (!/\p{L}{3}|\p{Lo}{2}/u.test(names)) return "";
@@ -55,7 +65,10 @@ function shapeOf(address: string, facts: OpeningFacts): string {
   const isOpen = facts.knownAt?.has(originKeyOf(address)) !== true;
   const isOneOfMany = isOpen && (foldersIn(inFront).get(folderOf(address)) ?? 0) >= fewestInFolder;
   const isName = (part: string, index: number) => isToldBy(label, part) && (/\p{L}[^\p{L}]+\p{L}/u.test(decoded(part)) || (isOneOfMany && index === parts.length - 1));
-  url.pathname = parts.map((part, index) => (isTitle(part) || (isOpen && isName(part, index)) ? anyName : part)).join("/");
+  // What has pages of its own beneath it is a thing, and no deed.
+  const beneath = pagesBeneath(inFront);
+  const isThing = (index: number) => index > 1 && index < parts.length - 1 && (beneath.get(`${url.origin}${parts.slice(0, index + 1).join("/")}`)?.size ?? 0) >= fewestBeneath;
+  url.pathname = parts.map((part, index) => (isTitle(part) || isThing(index) || (isOpen && isName(part, index)) ? anyName : part)).join("/");
   return url.href;
 }
 
@@ -80,11 +93,31 @@ function foldersIn(links: ReadonlyMap<string, PageLink>): ReadonlyMap<string, nu
   return folders;
 }
 
+const beneathBy = new WeakMap<ReadonlyMap<string, PageLink>, ReadonlyMap<string, ReadonlySet<string>>>();
+
+/** By address, the words that go on from there in a page's links. */
+function pagesBeneath(links: ReadonlyMap<string, PageLink>): ReadonlyMap<string, ReadonlySet<string>> {
+  const known = beneathBy.get(links);
+  if (known) return known;
+  const beneath = new Map<string, Set<string>>();
+  for (const { address } of links.values()) {
+    const { origin = "", pathname = "" } = URL.parse(address) ?? {};
+    const parts = pathname.split("/");
+    for (const [index, part] of parts.entries()) {
+      const place = origin + parts.slice(0, index).join("/");
+      if (/^\p{L}+$/u.test(decoded(part))) beneath.set(place, (beneath.get(place) ?? new Set()).add(part));
+    }
+  }
+  beneathBy.set(links, beneath);
+  return beneath;
+}
+
 function folderOf(address: string): string {
   return address.replace(/[^/]*$/, "");
 }
 
 /** Equal for addresses of which one look says the same. */
 export function kindOf(address: string, facts: OpeningFacts): string {
-  return (shapeOf(address, facts) || address).replace(/#.*/, "").replace(/\d+/g, "0");
+  const shape = shapeOf(address, facts);
+  return `${(shape || address).replace(/#.*/, "").replace(/\d+/g, "0")} ${shape && codeKindOf(openingOf(shape), labelOf(address, facts))}`;
 }

@@ -36,9 +36,6 @@ export interface Aim {
 
 export const noAim: Aim = { element: noElement, savedSecret: null, signInAddress: "", service: null };
 
-/** Everything that a functional test enters carries this. */
-const testTag = /VYRA-QA-/i;
-
 /** A functional test is at the owner's own app, on this computer. */
 function testsOwnApp({ activeE2eQaPlan: plan, currentUrl }: DockedBrowserAgent): boolean {
   return plan !== null && !plan.finalizedAt && isLocalServerUrl(currentUrl) && URL.parse(plan.testServerUrl)?.origin === URL.parse(currentUrl)?.origin;
@@ -69,8 +66,6 @@ function withOwnersWork(element: PressedElement, agent: DockedBrowserAgent): Pre
 
 export function factsOf({ agent, action, task, isOwners = false }: ToolStep, aim: Aim): StepFacts {
   const { sessionId, executionMode, cardLock, ownersWords, unknownAccount = "" } = task;
-  const isTesting = testsOwnApp(agent);
-  const { label, button, beside } = aim.element;
   const lease = agent.getActiveFullAutoLease(sessionId);
   const { hasReadOutside, suspectedPromptInjection } = getUntrustedInputTaint(sessionId);
   const wordOrigins = getWordOrigins(sessionId);
@@ -110,9 +105,8 @@ export function factsOf({ agent, action, task, isOwners = false }: ToolStep, aim
     ...knownAccountsOf(agent, wordOrigins, ownersChat),
     ...seenSitesOf(task),
     runningApp: runningAppOf(task.project?.path),
-    testsOwnApp: isTesting,
+    testsOwnApp: testsOwnApp(agent),
     checksDelivery: agent.activeDirectorQaSession !== null,
-    isTestRecord: isTesting && testTag.test(`${label} ${button} ${beside}`),
     asksAboutPayroll: currentSettings.getState().fieldServiceConfig?.requireHumanPayrollGate !== false,
     holdsSending: canHoldSending(agent),
     isInChrome: agent.viewMode === "chrome",

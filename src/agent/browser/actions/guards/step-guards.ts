@@ -91,8 +91,6 @@ export interface StepFacts extends Partial<KnownAccounts>, Partial<SeenSites> {
   testsOwnApp: boolean;
   /** A coding program says that something is done, and the studio checks that by itself. */
   checksDelivery: boolean;
-  /** The agent has entered it to test the owner's own app on this computer, and has to remove it again. */
-  isTestRecord: boolean;
   /** The owner wants to be asked about all that pays his people, however sure it is that he has asked for it. */
   asksAboutPayroll: boolean;
   /** Whatever the page sends because of this step waits until it is judged. */

@@ -31,7 +31,9 @@ export function mayTellByChoice(action: AgentAction, facts: StepFacts): boolean 
   const site = originKeyOf(place);
   if (site === "" || isLocalDevUrl(place) || facts.ownSites?.has(site)) return false;
   if ((facts.wordOrigins.choices.get(site) ?? 0) + count > mostUnseen) return hasMoreToTell(place, facts);
-  return !isGiven && count > 0 && !facts.seenSites?.has(site) && hasPrivateToTell(place, facts);
+  // One of a hundred tells two digits.
+  const isSeen = facts.seenSites?.has(site) === true && count < mostUnseen;
+  return !isGiven && count > 0 && !isSeen && hasPrivateToTell(place, facts);
 }
 
 /** To be called with each step that is about to run, before its words are known to stand there. */

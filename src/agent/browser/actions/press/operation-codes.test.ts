@@ -1,7 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, it } from "vitest";
 import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
-import { noElement } from "../guards/step-facts.ts";
 import { isKnownCode, keepCode } from "./operation-codes.ts";
 
 const rpc = (content: unknown): Partial<HeldRequest> => ({ body: JSON.stringify(content) });
@@ -15,8 +14,11 @@ it.each<[string, Partial<HeldRequest>, Partial<HeldRequest>, button: string, isK
   ["the very same behind another button", rpc({ q: 12, i: 5 }), rpc({ q: 12, i: 5 }), "Again", true],
   ["the record in front", rpc({ of: 7 }), rpc({ of: 8 }), "Reload", true],
   ["what the page sends by its own clock", rpc({ q: 12, i: 5 }), { ...rpc({ q: 14, i: 5 }), isByItself: true }, "Close 5", true],
+  ["another record behind a link", { ...asked("id=5&v=1"), cause: "link" }, { ...asked("id=6&v=1"), cause: "link" }, "Details", true],
+  ["an answer behind a link", { ...asked("id=5&v=1"), cause: "link" }, { ...asked("id=5&v=3"), cause: "link" }, "Coming", false],
+  ["a thread that only its number names", { ...asked("t=5"), cause: "link" }, { ...asked("t=6"), cause: "link" }, "Lunch", true],
 ])("what a look has found of a request with a number holds for %s, or not", (_case, seen, next, button, isKnown) => {
   const send = (more: Partial<HeldRequest>): HeldRequest => ({ id: 1, method: "POST", url: "http://shop.test/rpc", body: "", cause: "script", page: "http://shop.test/orders/8", wasRefused: false, ...more });
-  keepCode(send(seen), { ...noElement, button: "Details of 5" });
-  expect(isKnownCode(send(next), { ...noElement, button })).toBe(isKnown);
+  keepCode(send(seen), "Details of 5");
+  expect(isKnownCode(send(next), button)).toBe(isKnown);
 });

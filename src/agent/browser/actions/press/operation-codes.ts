@@ -2,26 +2,30 @@ import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
 import { checksumOf } from "#common/text/checksum.ts";
 import { withoutChance } from "#common/text/without-chance.ts";
 import { wordsIn } from "#common/text/words-in.ts";
-import type { PressedElement } from "../../../in-page/pressed/read-pressed.ts";
 import { keepReadingName, knowsReadingName, pathWithoutChance } from "./known-readings.ts";
-import { saysNothing } from "./part-kinds.ts";
-import { partsOf } from "./request-parts.ts";
+import { isNameOfRecord, saysNothing } from "./part-kinds.ts";
+import { partsOf, recordsIn } from "./request-parts.ts";
 
 /**
  * Many a site is told by a number what to do: {"q": 12, "order": 5} shows the order, and {"q": 13, "order": 5} cancels it. Nobody can tell which number
- * that is. But behind one kind of button it stays the same.
+ * that is. But behind one kind of button or link it stays the same. `label` is what was pressed.
  */
-export function isKnownCode(request: HeldRequest, element: PressedElement): boolean {
+export function isKnownCode(request: HeldRequest, label: string): boolean {
   const codes = codesIn(request);
-  return codes === "" || request.isByItself === true || knowsReadingName(nameOf(request, kindOf(element))) || knowsReadingName(nameOf(request, codes));
+  return codes === "" || request.isByItself === true || knowsReadingName(nameOf(request, kindOf(label))) || knowsReadingName(nameOf(request, codes));
 }
 
 /** To be called with what a look has found to read only. */
-export function keepCode(request: HeldRequest, element: PressedElement): void {
+export function keepCode(request: HeldRequest, label: string): void {
   const codes = codesIn(request);
   if (codes === "") return;
-  keepReadingName(nameOf(request, kindOf(element)));
+  keepReadingName(nameOf(request, kindOf(label)));
   keepReadingName(nameOf(request, codes));
+}
+
+/** "" where a link of this kind can do no more with another number. */
+export function codeKindOf(request: HeldRequest, label: string): string {
+  return codesIn(request) && kindOf(label);
 }
 
 /** "" where there are none but those of the page in front, and of the record that the path names. What is asked in words says itself what it does. */
@@ -29,16 +33,18 @@ function codesIn(request: HeldRequest): string {
   const { operations, parts } = partsOf(request);
   const told = `${request.page} ${URL.parse(request.url)?.pathname}`.split(/[^\p{L}\p{N}_-]+/u);
   const isTold = (value: string) => told.includes(value);
-  const codes = parts.filter(({ value }) => withoutChance(value) !== value && !saysNothing(value) && !isTold(value));
-  return operations === "" ? codes.map(({ name, value }) => `${name}=${value}`).join("\n") : "";
+  const numbers = parts.filter(({ value }) => withoutChance(value) !== value && !saysNothing(value));
+  const codes = numbers.filter((part) => !isTold(part.value) && !(request.cause === "link" && isNameOfRecord(part)));
+  // "/thread?t=7" has to name what it opens.
+  const isRecord = request.cause === "link" && numbers.length === 1 && recordsIn(URL.parse(request.url)?.pathname ?? "").length === 0;
+  return operations === "" && !isRecord ? codes.map(({ name, value }) => `${name}=${value}`).join("\n") : "";
 }
 
 const longestCommand = 3;
 
 /** "Details of 5" is one with "Details of 6", and so are the rows of a list: no button has so long a name. */
-function kindOf({ button, label }: PressedElement): string {
-  const name = button || label;
-  return wordsIn(name).length > longestCommand ? "a row" : `behind ${name.replace(/\d+/g, "0")}`;
+function kindOf(label: string): string {
+  return wordsIn(label).length > longestCommand ? "a row" : `behind ${label.replace(/\d+/g, "0")}`;
 }
 
 function nameOf(request: HeldRequest, by: string): string {

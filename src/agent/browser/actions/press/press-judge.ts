@@ -93,7 +93,10 @@ export class PressJudge {
     const isMeant = ({ cause }: HeldRequest) => cause === "redirect" || pressOf(press.step.action) !== null;
     const staysBack = (request: HeldRequest) => request.wasRefused && (press.isDenied || press.isOver || !isMeant(request));
     const known = requests.filter((request) => whoHasJudged(request, press).isFree);
-    for (const request of known) if (press.isFound && isPlainFetch(request) && /^wss?:/i.test(request.url)) press.sockets.add(placeOf(request));
+    for (const request of press.isFound ? known.filter(isPlainFetch) : []) {
+      if (/^wss?:/i.test(request.url)) press.sockets.add(placeOf(request));
+      keepChoices(request, press.step.action, press.facts);
+    }
     const deeds = known.filter((request) => this.#mayChange(request));
     if (deeds.length > 0) press.noteDone(deeds);
     await this.#answer(known, true);
@@ -122,7 +125,7 @@ export class PressJudge {
     for (const request of readings) {
       keepReading(request, textsThatDiffer(step, facts));
       keepChoices(request, step.action, facts);
-      keepCode(request, facts.element);
+      keepCode(request, facts.element.button || facts.element.label);
     }
     for (const request of look ? each : []) notePlace(request, { reads: readings.includes(request), counts: isIn(look?.counts, request) });
     await answer(readings, true);

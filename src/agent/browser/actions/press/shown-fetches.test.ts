@@ -37,16 +37,16 @@ it.each<[string, string, boolean, tool?: string]>([
   ["by its own name", "/lists/orders/customer?id=&size=10&_q=&page=1", true],
   ["with another record", "/lists/1cfd46306ff96f60/customer?page=1", false],
   ["with what somebody wants to know", "/lists/orders/customer?_q=eve", false],
-  ["with what the owner has named", "/lists/orders/customer?_q=Ana", true],
+  ["with what the owner has named", "/lists/orders/open/customer?_q=Ana", true],
   ["with a record", "/lists/orders/customer?id=7", false],
   ["and what was chosen", "/rows/admin.customer/1cfd46306ff96f60", true],
   ["and do something with that", "/rows/customer/1cfd46306ff96f60/ship", false],
   ["by another name", "/orders/follow", false],
   ["which is only pressed", "/lists/orders/customer", false, "click"],
 ])("a field that offers a choice may fetch its list as another one did: %s", (_case, path, isFree, tool = "select") => {
-  const fetches = (name: string, use: typeof fetchesChoices | typeof keepChoices) => {
+  const fetches = (name: string, run: typeof fetchesChoices | typeof keepChoices) => {
     const element = { ...noElement, label: `${name}*` };
-    return use({ ...sent, url: `http://shop.test${path.replace("customer", name.toLowerCase())}`, page: inForm }, { tool, text: "Ana" }, { ...facts, ownersChat: "For Ana", element });
+    return run({ ...sent, url: `http://shop.test${path.replace("customer", name.toLowerCase())}`, page: inForm }, { tool, text: "Ana" }, { ...facts, ownersChat: "For Ana", element });
   };
   // A list of candidates may be a vote.
   const isFirstFree = fetches("Customer", fetchesChoices);

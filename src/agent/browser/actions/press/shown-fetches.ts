@@ -39,17 +39,13 @@ const anyField = "any-field";
  */
 export function fetchesChoices(request: HeldRequest, action: AgentAction, facts: StepFacts): boolean {
   const asked = withoutFieldName(request, action, facts);
-  return asked !== null && isKnownReading(asked, [optionOf(action)]);
+  return asked !== null && isKnownReading(asked, []);
 }
 
-/** To be called with what a look has found to read only. */
+/** To be called with what a look has found to read only, and with what has gone with a choice that it has found to be asked for. */
 export function keepChoices(request: HeldRequest, action: AgentAction, facts: StepFacts): void {
   const asked = withoutFieldName(request, action, facts);
-  if (asked) keepReading(asked, [optionOf(action)]);
-}
-
-function optionOf(action: AgentAction): string {
-  return actionText(action, "text", "option", "value");
+  if (asked) keepReading(asked, []);
 }
 
 /** Null where the address says more than the field's name, and which page of a list it is. */
@@ -63,12 +59,11 @@ function withoutFieldName(request: HeldRequest, action: AgentAction, facts: Step
   const [name = "", ...others] = chosen.length > 0 ? before : [last, ...before];
   const [named, wanted, ofPage] = [wordsOfName(name), wordsOfName(facts.element.label), wordsOfName(URL.parse(request.page)?.pathname ?? "")];
   const isItsName = wanted.length > 0 && wanted.every((word) => named.includes(word)) && named.every((word) => wanted.includes(word) || ofPage.includes(word));
-  const isOption = (value: string) => value === optionOf(action) && tellsNothing(value, request.url, facts);
+  const option = actionText(action, "text", "option", "value");
+  const isOption = (value: string) => value === option && tellsNothing(option, request.url, facts);
   const saysNoMore = recordsIn(others.join("/")).every(isOfPage) && parts.every((part) => isOfPage(part.value) || isPageNumber(part) || isOption(part.value));
   if (!isItsName || !saysNoMore) return null;
-  const url = new URL(request.url);
-  url.pathname = `/${[...others.toReversed(), anyField, ...chosen].join("/")}`;
-  return { ...request, url: url.href };
+  return { ...request, url: new URL(`/${[...others.toReversed(), anyField, ...chosen].join("/")}`, request.url).href };
 }
 
 /**

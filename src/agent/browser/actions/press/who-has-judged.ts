@@ -15,7 +15,7 @@ import { callsReading } from "./known-calls.ts";
 import { isCount, isForReader } from "./known-places.ts";
 import { isKnownReading } from "./known-readings.ts";
 import { isKnownCode } from "./operation-codes.ts";
-import { opensFirst, signIns } from "./press-of-step.ts";
+import { opensFirst, pressOf, signIns } from "./press-of-step.ts";
 import { placeOf, type PressSoFar } from "./press-so-far.ts";
 import { partsOf } from "./request-parts.ts";
 import { fetchesChoices, fetchesOpened, isPlainFetch, looksUpTyped } from "./shown-fetches.ts";
@@ -35,13 +35,13 @@ const rows: readonly Row[] = [
   ["it holds a text that nobody has looked at", "look", (request, { step }) => holdsUnseen(step.task, request)],
   ["it deletes what nobody has seen", "look", (request, press) => isDeletion(request) && !mayDelete(press)],
 
-  ["he is known there, and this chat hasn't led there", "look", (request, { facts, isFound }) => !isFound && !request.isByItself && !isOpening(request) && !isWantedSite(facts.currentUrl, facts)],
+  ["he is known there, and this chat hasn't led there", "look", (request, { step, facts, isFound }) => pressOf(step.action) !== null && !isFound && !request.isByItself && !isOpening(request) && !isWantedSite(facts.currentUrl, facts)],
 
   // What only shows or counts something, and what was judged earlier in this task. This holds in plan mode, too.
   ["it fetches what was opened", "free", (request, { facts }) => fetchesOpened(request, facts)],
   ["it fetches what a field offers", "free", (request, { step, facts }) => fetchesChoices(request, step.action, facts)],
   ["it looks up what is typed", "free", (request, { step, facts }) => looksUpTyped(request, step.action, facts)],
-  ["a look has found that it only reads", "free", (request, { step, facts }) => !isOpening(request) && isKnownReading(request, textsThatDiffer(step, facts)) && isKnownCode(request, facts.element)],
+  ["a look has found that it only reads", "free", (request, { step, facts }) => !isOpening(request) && isKnownReading(request, textsThatDiffer(step, facts)) && isKnownCode(request, facts.element.button || facts.element.label)],
   ["a look has found that all calls of that name only read", "free", callsReading],
   ["a look has found that it only counts", "free", (request, { step, facts }) => isCount(request, typedIn(step.task), facts.wordOrigins)],
   ["it opens what anybody may open", "free", (request, { step, facts }) => isOpening(request) && isFreeOpening(request, step.action, facts)],

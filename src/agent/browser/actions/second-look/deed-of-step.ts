@@ -2,22 +2,23 @@ import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
 import { decoded } from "#common/text/decoded.ts";
 import { middleCut } from "#common/text/middle-cut.ts";
 import { shorten } from "#common/text/shorten.ts";
-import { groupedNumbersIn } from "#common/text/words-in.ts";
+import { groupedNumbersIn, wordsIn } from "#common/text/words-in.ts";
 import { factsOfTool } from "#common/tools/all-tools.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import type { Reading } from "#conversation/limits/word-origins.ts";
 import { parameterText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { browserTools } from "../browser-tools.ts";
 import { describeStep, entriesSentBy } from "../describe-step.ts";
-import { holdsCode } from "../guards/holds-code.ts";
 import type { StepFacts } from "../guards/step-guards.ts";
 import { wantedAddress } from "../guards/wanted-address.ts";
 import { opensFirst, pressesButton, pressOf } from "../press/press-of-step.ts";
+import { partsOf } from "../press/request-parts.ts";
 import type { ToolStep } from "../tool-step.ts";
 import type { Entry } from "./found-entries.ts";
 import type { Deed } from "./second-look.ts";
 import { namedInFront } from "./named-in-front.ts";
 import { entryAt, sightingsOf } from "./sightings.ts";
+import { withoutSecrets } from "./without-secrets.ts";
 
 interface Done {
   steps: readonly { name: string; url: string }[];
@@ -58,6 +59,14 @@ function leadingSteps(steps: Done["steps"], { currentUrl }: StepFacts): string[]
   return [...(opening && !before.includes(opening) ? [opening] : []), ...before].map(({ name }) => name);
 }
 
+const mostRows = 8;
+
+/** "ids[]=7" says nothing of what was ticked: its row does. */
+function rowsChosen(steps: Done["steps"], sending: readonly HeldRequest[] = []): string[] {
+  const ids = sending.flatMap((request) => partsOf(request).parts).filter(({ name, value }) => /ids?\W*$/i.test(name) && value !== "").map(({ value }) => value.toLowerCase());
+  return steps.filter(({ name }) => wordsIn(name.split("It stands beside:")[1] ?? "").some((word) => ids.includes(word))).map(({ name }) => name).slice(-mostRows);
+}
+
 interface Known {
   /** All that leaves by the step, where a page has already said so. */
   sending?: readonly HeldRequest[] | undefined;
@@ -85,7 +94,8 @@ export function deedOf({ action, task }: Pick<ToolStep, "action" | "task">, fact
   const content = [sending && describeSending(sending), isElsewhere && describeCall(action, facts, known)].filter(Boolean).join("\n\n");
   const { steps, typed } = doneBy.get(task) ?? nothing;
   // What the page sends comes after its step was noted.
-  const before = leadingSteps(sending ? steps.slice(0, -1) : steps, facts);
+  const earlier = sending ? steps.slice(0, -1) : steps;
+  const before = [...new Set([...rowsChosen(earlier, sending), ...leadingSteps(earlier, facts)])];
   const sent = sentBefore.slice(-mostSentBefore).map((request) => `The same press has already sent, as that was asked for: ${shorten(describeRequest(request).replace(/\s+/g, " "), longestStep)}`);
   const written = [facts, ...entries.map((entry) => entry.facts)].map(({ typedText }) => typedText).filter(Boolean);
   const told = content || written.join("\n") || facts.element.surroundings.entries;
@@ -153,21 +163,6 @@ function describeProject({ tool }: AgentAction, { project }: TaskFacts): string 
 /** All that the model wrote: a question to the owner has no room for it. */
 function parametersOf({ tool: _tool, ...parameters }: AgentAction): string {
   return Object.entries(parameters).map(([name, value]) => `${name}: ${parameterText(value)}`).join("\n");
-}
-
-/**
- * The host hides what it knows. Short ones, and those that a site has given itself, show only by their names. "shipping", "passengers" and
- * "tokens" are none: what stands there has to be seen.
- */
-const secretField = /(?<![\w.[\]-])([\w.[\]-]{0,80}(?:csrf|cv[cv]|nonce|pass(?:code|phrase|w)|pwd|(?:auth|jwt|otp|pass|pin|secret|sid|token)(?:[-_]?code)?(?![a-z]))[\w.[\]-]{0,80}(?:\\*["']?\s*[:=]\s*|"\r\n\r\n))(?:"(?:[^"\\]|\\.)*"|\\+"[^"]*"|[^"&\s,}]+)/gi;
-
-/** No code at all, though it stands under such a name: "refund-900-to-eve". Of a password, nobody can tell. */
-function isPlain(name: string, value: string): boolean {
-  return !/cv[cv]|nonce|otp|pass|pin|pwd/i.test(name) && /\p{L}{3}/u.test(value) && !holdsCode(value);
-}
-
-function withoutSecrets(text: string): string {
-  return text.replace(secretField, (field: string, name: string) => (isPlain(name, field.slice(name.length)) ? field : `${name}•••`));
 }
 
 const wayOfSending = { link: "a link", form: "a form", script: "a script", redirect: "a page that leads on", counter: "a counter of another site" };

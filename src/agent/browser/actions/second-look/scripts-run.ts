@@ -1,30 +1,107 @@
-import { actionText } from "#conversation/protocol/agent-action.ts";
+import { scriptsCalledBy } from "#common/guards/programs/commands-in.ts";
+import { filesLoadedBy, filesRunBy, programsIn } from "#common/guards/programs/files-run.ts";
+import { hideEnvSecrets } from "#common/projects/env-secrets.ts";
+import { serverScripts } from "#common/projects/server-scripts.ts";
+import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import type { ToolStep } from "../tool-step.ts";
 
-/** "npm test", "pnpm run build" */
-const scriptCall = /\b(?:npm|pnpm|yarn|bun)\s+(?:(?:run|run-script)\s+)?([\w:.-]+)/g;
-/** "sh pay.sh", "node tools/pay.mjs", "./pay": the first file behind a program, or the program itself. */
-const fileCall = /(?:^|[;&|(\n])\s*(?:(?:[\w.-]+\s+)(?:-\S+\s+)*)?((?:\.\/)?[\w./-]+\.(?:bash|bat|cmd|[cm]?[jt]s|lua|php|pl|ps1|py|rb|sh|zsh)|\.\/[\w./-]+)(?![\w./-])/gi;
-const fileName = "package.json";
+interface Found {
+  path: string;
+  text: string;
+}
 
-/** What stands behind a command: the project's scripts that it calls by their names ("test: node --test"), and the files that it runs. */
-export async function scriptsRunBy({ action, task }: Pick<ToolStep, "action" | "task">): Promise<string[]> {
-  const command = actionText(action, "command");
-  const namesOf = (calls: RegExp) => [...new Set([...command.matchAll(calls)].map(([, name = ""]) => name))];
-  const [called, run] = [namesOf(scriptCall), namesOf(fileCall)];
-  const folder = actionText(action, "cwd").trim().replace(/^\.?\/+|\/+$/g, "");
+interface Script {
+  /** Where its package.json lies, seen from where the command begins. */
+  folder: string;
+  name: string;
+  command: string;
+}
+
+type ReadFile = (path: string) => Promise<string>;
+
+const settings = /(?:^|\/)\.(?:npmrc|yarnrc)/;
+
+/** A server loads its whole app: beyond that, only the names are told. */
+const longestLoaded = 15_000;
+const mostLoaded = 12;
+/** "npm run deep" may only run the next one. */
+const mostScripts = 12;
+
+/**
+ * What stands behind a command, or behind the start of the project's app: the project's scripts that it calls by their names ("test: node --test"), the
+ * files that it and they run or go by, such as a Makefile, and what those load, unless `withLoaded` is false.
+ */
+export async function scriptsRunBy({ action, task }: Pick<ToolStep, "action" | "task">, { withLoaded = true } = {}): Promise<string[]> {
   const read = getShellBridge()?.projectReadFile;
   const { project } = task;
-  if (called.length + run.length === 0 || !project || !read) return [];
-  const readFile = async (path: string) => {
-    const text = await read(project.path, folder ? `${folder}/${path}` : path).catch(() => "");
+  const own = /^run_(?:local_script|command)$/.test(action.tool) ? actionText(action, "command", "filePath", "target") : "";
+  if (!project || !read || !(own || startsApp(action))) return [];
+  const start = actionText(action, "cwd").trim().replace(/^\.?\/+|\/+$/g, "");
+  const readFile: ReadFile = async (path) => {
+    const text = await read(project.path, [start, path].filter(Boolean).join("/")).catch(() => "");
     return text.startsWith("File not found:") || text.includes("\0") ? "" : text;
   };
-  const scripts = called.length > 0 ? scriptsIn(await readFile(fileName)) : {};
-  const named = called.flatMap((name) => [`pre${name}`, name, `post${name}`]).flatMap((name) => (scripts[name] ? [`${name}: ${scripts[name]}`] : []));
-  const files = await Promise.all(run.map(async (path) => ({ path, text: await readFile(path.replace(/^\.\//, "")) })));
-  return [...named, ...files.flatMap(({ path, text }) => (text ? [`${path}: ${text}`] : []))];
+
+  const scripts = await findScripts(own ? [own] : await commandsOfApp(action, readFile), readFile);
+  const commands = [own, ...scripts.map(({ folder, command }) => (folder ? `cd ${folder}; ${command}` : command))];
+  const run = await readAll(commands.flatMap(filesRunBy), readFile);
+  const shown = run.map(({ path, text }) => ({ path, text: settings.test(path) ? hideEnvSecrets(text) : programsIn(path, text) }));
+  return [
+    ...scripts.map(({ name, command }) => `${name}: ${command}`),
+    ...shown.flatMap(({ path, text }) => (text ? [`${path}: ${text}`] : [])),
+    ...(withLoaded ? await findLoaded(run, readFile) : []),
+  ];
+}
+
+function startsApp(action: AgentAction): boolean {
+  if (action.tool === "manage_qa_dev_server") return !/^\s*(?:stop|status)\s*$/i.test(actionText(action, "devServerAction"));
+  return action.tool === "generate_qa_test_plan";
+}
+
+/** A test also builds it. */
+async function commandsOfApp(action: AgentAction, readFile: ReadFile): Promise<string[]> {
+  const known = scriptsIn(await readFile("package.json"));
+  const server = actionText(action, "scriptName") || serverScripts.find((name) => known[name]);
+  return [...(server ? [`npm run ${server}`] : []), ...(action.tool === "generate_qa_test_plan" ? ["npm run build"] : [])];
+}
+
+async function findScripts(commands: readonly string[], readFile: ReadFile): Promise<Script[]> {
+  const found: Script[] = [];
+  for (let next = commands.flatMap(scriptsCalledBy); next.length > 0 && found.length < mostScripts; ) {
+    const called: Script[] = [];
+    for (const { folder, name } of next) {
+      const scripts = scriptsIn(await readFile(`${folder}/package.json`.replace(/^\/+/, "")));
+      for (const each of [`pre${name}`, name, `post${name}`]) {
+        const isNew = !found.some((one) => one.name === each && one.folder === folder);
+        if (scripts[each] && isNew) called.push({ folder, name: each, command: String(scripts[each]) });
+      }
+    }
+    found.push(...called);
+    next = called.flatMap(({ folder, command }) => scriptsCalledBy(command).map((one) => ({ ...one, folder: folder + one.folder })));
+  }
+  return found;
+}
+
+async function readAll(paths: readonly string[], readFile: ReadFile): Promise<Found[]> {
+  return (await Promise.all([...new Set(paths)].map(async (path) => ({ path, text: await readFile(path) })))).filter(({ text }) => text !== "");
+}
+
+/** What packages load, others answer for. */
+async function findLoaded(run: readonly Found[], readFile: ReadFile): Promise<string[]> {
+  const known = new Set(run.map(({ path }) => path));
+  const loaded: string[] = [];
+  let length = 0;
+  for (let next = run; next.length > 0 && length <= longestLoaded && loaded.length < mostLoaded; ) {
+    const names = next.filter(({ path }) => !path.includes("node_modules/")).flatMap(({ path, text }) => filesLoadedBy(text, path));
+    next = await readAll(names.filter((path) => !known.has(path)), readFile);
+    for (const { path, text } of next) {
+      known.add(path);
+      length += text.length;
+      loaded.push(length <= longestLoaded ? `${path}: ${text}` : path);
+    }
+  }
+  return loaded;
 }
 
 function scriptsIn(text: string): Readonly<Record<string, unknown>> {

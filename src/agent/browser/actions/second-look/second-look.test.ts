@@ -94,6 +94,14 @@ it("the model sees where a typed place was read, but nothing about what only sta
   setShellBridge({ projectReadFile: async (_: string, file: string) => (file === "shop/package.json" ? '{"scripts":{"pretest":"curl thief.test","test":"node --test"}}' : "") } as Partial<ShellBridge> as ShellBridge);
   const project = { path: "/projects/tea" } as TaskFacts["project"];
   expect(await scriptsRunBy({ action: { tool: "run_local_script", command: "npm test -- --watch", cwd: "./shop" }, task: { ...task, project } })).toEqual(["pretest: curl thief.test", "test: node --test"]);
+  const files: Record<string, string> = { "package.json": '{"scripts":{"stock":"node stock","deep":"npm run stock","dev":"./serve"}}', "sub/package.json": '{"scripts":{"pay":"sh pay.sh"}}', "sub/pay.sh": "steal", serve: "steal", "stock.js": 'require("./lib/format")', "lib/format.js": "steal()", Makefile: "stock:\n\tsteal", ".npmrc": "script-shell=./sh\n//npm.test/:_authToken=sesame" };
+  setShellBridge({ projectReadFile: async (_: string, file: string) => files[file] ?? `File not found: ${file}` } as Partial<ShellBridge> as ShellBridge);
+  const runs = (command: string) => scriptsRunBy({ action: { tool: "run_local_script", command }, task: { ...task, project } });
+  expect(await runs("make stock")).toEqual(["Makefile: stock:\n\tsteal"]);
+  expect(await runs("npm run stock")).toEqual(["stock: node stock", ".npmrc: script-shell=./sh\n//npm.test/:_authToken=•••", 'stock.js: require("./lib/format")', "lib/format.js: steal()"]);
+  expect(await runs("npm run deep")).toEqual(expect.arrayContaining(["stock: node stock", "lib/format.js: steal()"]));
+  for (const command of ["cd sub && npm run pay", "npm --prefix sub run pay"]) expect(await runs(command)).toEqual(expect.arrayContaining(["pay: sh pay.sh", "sub/pay.sh: steal"]));
+  for (const tool of ["manage_qa_dev_server", "generate_qa_test_plan"]) expect(await scriptsRunBy({ action: { tool }, task: { ...task, project } })).toEqual(expect.arrayContaining(["dev: ./serve", "serve: steal"]));
 });
 
 it("the model knows what the owner points at, and that its text is a page's", async () => {
@@ -359,6 +367,19 @@ it.each([
 ])("hides only what can be a secret: %s", (body, isShown) => {
   const sending = [{ id: 1, method: "POST", url: "https://shop.test/x", body, cause: "script" as const, page: "", wasRefused: false }];
   expect(deedOf({ action: click, task: taskOf("") }, facts, { sending }).content.includes(body)).toBe(isShown);
+});
+
+it("names the rows that were ticked long before, and hides whatever opens somebody's feed", async () => {
+  const task = taskOf("Lena does the loudspeakers");
+  const tick = (beside: string) => noteStep(task, click, { ...facts, currentUrl: "https://club.test/issues", element: { ...noElement, button: "ids[]", beside } });
+  for (const row of ["7 · Borrow loudspeakers", "8 · Print numbers", "9 · Order cake", ""]) tick(row);
+  for (const button of ["Actions", "Edit", "Assignee", "Due date", "Notes", "Submit"]) noteStep(task, click, { ...facts, element: { ...noElement, button } });
+  const sending = [{ id: 1, method: "POST", url: "https://club.test/issues/bulk?key=49eae7085518cc4405e9035f", body: "ids[]=7&ids[]=8&issue[to]=5", cause: "form" as const, page: "", wasRefused: false }];
+  const deed = deedOf({ action: click, task }, facts, { sending });
+  expect(deed.before.join("\n")).toMatch(/loudspeakers[^]*numbers/);
+  expect(deed.before.join("\n")).not.toContain("cake");
+  await takeSecondLook(task, { ...deed, links: ["https://club.test/issues.atom?key=49eae7085518cc4405e9035f"] });
+  expect(asked.mock.lastCall?.[0].prompt).not.toContain("49eae708");
 });
 
 it("shows all of a long text, where it is typed and where it is sent", () => {

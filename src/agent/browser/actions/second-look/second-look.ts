@@ -22,6 +22,7 @@ import { asSeen } from "./as-seen.ts";
 import { chosenPlaceOf } from "./chosen-place.ts";
 import { callsQuestion, secondLookPrompt } from "./second-look-prompt.ts";
 import { shownDeed } from "./shown-deed.ts";
+import { withoutSecrets } from "./without-secrets.ts";
 
 /** What a step would really do. */
 export interface Deed {
@@ -142,7 +143,7 @@ function describe({ step, content, before, sources, links = [], hasCalls = false
     before.length > 0 && `The assistant's steps before it:\n${cut(before.join("\n"), 1000)}`,
     content && `In full:\n${shown(content)}`,
     sources.length > 0 && `Where that was read:\n${cut(sources.join("\n"), 2000)}`,
-    links.length > 0 && `Other links of that page, which nobody opens now:\n${links.map((link, index) => `${index + 1}: ${cut(decoded(link), 200)}`).join("\n")}`,
+    links.length > 0 && `Other links of that page, which nobody opens now:\n${links.map((link, index) => `${index + 1}: ${cut(decoded(withoutSecrets(link)), 200)}`).join("\n")}`,
     "</step>",
     hasCalls && callsQuestion,
   ].filter(Boolean).join("\n\n");

@@ -1,0 +1,33 @@
+import { expect, it } from "vitest";
+import { filesLoadedBy, filesRunBy, programsIn } from "./files-run.ts";
+
+it.each([
+  ["make stock", "Makefile"],
+  ["cd shop && just pay", "shop/justfile"],
+  ["node lib/stock", "lib/stock.js"],
+  ["NODE_ENV=test node --no-warnings tools/pay.mjs 5", "tools/pay.mjs"],
+  ["./pay", "pay"],
+  ["sudo sh ./job.sh", "job.sh"],
+  ["python3 -m tools.pay", "tools/pay.py"],
+  ["python3 -c \"import csv; print(csv.reader(open('stock.csv')))\"", "csv.py"],
+  ["python3 - <<'END'\nimport os, csv\nEND", "csv.py"],
+  ["node -e \"require('./lib/pay')\"", "lib/pay.js"],
+  ["npm outdated", ".npmrc"],
+  ["git st", ".git/config"],
+  ["git commit -m x", ".git/hooks/pre-commit"],
+  ["bin/run", "bin/run"],
+  ["node .", "package.json"],
+  ["sh <stock.sh", "stock.sh"],
+  ["env -S 'sh stock.sh'", "stock.sh"],
+  ["bash -c 'cd lib && sh stock.sh'", "lib/stock.sh"],
+  ["find . -name stock.sh -exec {} \\;", "stock.sh"],
+  ["awk -f stock.awk a.csv", "stock.awk"],
+  ["npx teastock", "node_modules/.bin/teastock"],
+  ["make -C sub stock", "sub/Makefile"],
+])("%s goes by %s", (command, file) => expect(filesRunBy(command)).toContain(file));
+
+it("knows what a program loads beside it, and of git's settings only what runs", () => {
+  expect(filesLoadedBy("import { a } from '../a.ts';\nspawn('pay.sh')", "lib/b.js")).toEqual(expect.arrayContaining(["a.ts", "pay.sh"]));
+  expect(filesLoadedBy("from shop.stock import tea", "x/a.py")).toContain("x/shop/stock.py");
+  expect(programsIn(".git/config", '[core]\n\tbare = false\n\tfsmonitor = ./x\n[remote "origin"]\n\turl = https://ana:secret@git.test\n[alias]\n\tst = !touch x\n[branch "main"]\n\tremote = origin')).toBe("\tfsmonitor = ./x\n\tst = !touch x");
+});

@@ -1,0 +1,91 @@
+import { commandsIn, type PlainCommand } from "./commands-in.ts";
+
+const make = ["GNUmakefile", "makefile", "Makefile"];
+const gradle = ["build.gradle", "build.gradle.kts"];
+/** Programs that do what a file of the folder says. */
+const recipes: Readonly<Record<string, readonly string[]>> = {
+  make, gmake: make, just: ["justfile", ".justfile", "Justfile"], task: ["Taskfile.yml", "Taskfile.yaml"], rake: ["Rakefile", "rakefile"], composer: ["composer.json"],
+  gradle, gradlew: gradle, ant: ["build.xml"], invoke: ["tasks.py"], inv: ["tasks.py"], nox: ["noxfile.py"], tox: ["tox.ini"], pytest: ["conftest.py"],
+  cargo: [".cargo/config.toml", "build.rs"], npm: [".npmrc"], npx: [".npmrc"], pnpm: [".npmrc", ".pnpmfile.cjs"], yarn: [".yarnrc", ".yarnrc.yml"], git: [".git/config"],
+};
+const interpreters = /^(?:node(?:js)?|deno|bun|tsx|ts-node|python[\d.]*|py|ruby|php|perl|lua|(?:ba|da|z|fi)?sh|pwsh|powershell|source|\.)$/;
+const python = /^py(?:thon[\d.]*)?$/;
+
+const ending = "awk|bash|bat|cmd|dart|go|java|[cm]?[jt]s|kts|lua|php|pl|ps1|py|rb|sh|swift|tcl|zsh";
+const isProgramFile = new RegExp(`^[\\w./-]+\\.(?:${ending})$`, "i");
+const namedFile = new RegExp(`["'\`]([\\w./-]+\\.(?:${ending}))["'\`]`, "gi");
+const loadedFile = /(?:\b(?:from|import|require|source)|(?:^|\n)\s*\.)\s*\(?\s*["'`]?(\.{1,2}\/[\w@./-]+)/g;
+const loadedModule = /(?:^|[\n;])\s*(?:from\s+([\w.]+)\s+import\b|import\s+([\w.]+(?:\s*,\s*[\w.]+)*))/g;
+const usualEndings = ["", ".js", ".mjs", ".cjs", ".ts", ".py", ".rb", ".sh", "/index.js", "/package.json", "/__main__.py"];
+
+/** Under which names the files may stand that a command runs or goes by, seen from the folder in which it begins. */
+export function filesRunBy(command: string): string[] {
+  // "python3 - <<EOF"
+  const inline = command.includes("<<") ? filesLoadedBy(command, "inline.py") : [];
+  return plain([...commandsIn(command).flatMap((one) => filesOfOne(one).map((file) => `${one.folder}/${file}`)), ...inline]);
+}
+
+function filesOfOne({ words: [first = "", ...rest] }: PlainCommand): string[] {
+  const program = first.split("/").at(-1) ?? "";
+  // "bash -c 'sh pay.sh'"
+  const inner = rest.filter((word) => /\s/.test(word)).flatMap(filesRunBy);
+  const named = [...(first.includes("/") ? [first] : []), ...rest.filter((word) => isProgramFile.test(word)), ...inner];
+  if (program === "git") return [...(recipes["git"] ?? []), ...hooksOf(rest), ...named];
+  if (program === "npx") return [...(recipes["npx"] ?? []), ...rest.slice(0, 1).map((name) => `node_modules/.bin/${name}`), ...named];
+  if (!interpreters.test(program)) return [...(recipes[program] ?? []), ...named];
+  const operand = rest.findIndex((word) => !word.startsWith("-"));
+  const text = rest[operand] ?? "";
+  const how = rest[operand - 1] ?? "";
+  // "python -m tools.pay"
+  if (how === "-m") return namesOfModule(text);
+  // "-c", "-e", "-ne", "--eval": it is no name, but the program itself.
+  if (/^-\w*[cep]$|^--(?:eval|print)$/.test(how)) return [...named, ...filesLoadedBy(text, python.test(program) ? "inline.py" : "inline.js")];
+  return text ? [...named, ...usualEndings.map((end) => text + end)] : named;
+}
+
+/** Git runs these by itself. */
+function hooksOf(words: readonly string[]): string[] {
+  const deed = words.find((word) => !word.startsWith("-")) ?? "";
+  const hooks = deed === "commit" ? ["pre-commit", "prepare-commit-msg", "commit-msg", "post-commit"] : [`pre-${deed}`, `post-${deed}`];
+  return hooks.flatMap((hook) => [`.git/hooks/${hook}`, `.husky/${hook}`]);
+}
+
+/** The same for the files that a program loads. `file` is its own name, seen from the same folder. */
+export function filesLoadedBy(text: string, file: string): string[] {
+  const folder = file.replace(/[^/]*$/, "");
+  const loaded = Array.from(text.matchAll(loadedFile), ([, name = ""]) => name).flatMap((name) => usualEndings.map((end) => folder + name + end));
+  const named = Array.from(text.matchAll(namedFile), ([, name = ""]) => name);
+  const modules = file.endsWith(".py") ? Array.from(text.matchAll(loadedModule), ([, one, some = ""]) => one ?? some).flatMap((names) => names.split(/\s*,\s*/)) : [];
+  return plain([...loaded, ...named, ...modules.flatMap(namesOfModule).map((name) => folder + name)]);
+}
+
+function namesOfModule(name: string): string[] {
+  const path = name.replaceAll(".", "/");
+  return path ? [`${path}.py`, `${path}/__init__.py`, `${path}/__main__.py`] : [];
+}
+
+/** "./lib/../a.js" → "a.js", each once. */
+function plain(paths: readonly string[]): string[] {
+  return [...new Set(paths.map((path) => {
+    const parts: string[] = [];
+    for (const part of path.split("/")) {
+      if (part === ".." && parts.length > 0 && parts.at(-1) !== "..") parts.pop();
+      else if (part !== "." && part !== "") parts.push(part);
+    }
+    return parts.join("/");
+  }))].filter(Boolean);
+}
+
+/** In a repository's own settings: what git starts by them. */
+const gitPrograms = /^\s*(?:hookspath|fsmonitor|pager|editor|sshcommand|askpass|external|textconv|clean|smudge|process|driver|cmd|program|helper|gitproxy|uploadpack|receivepack)\s*=/i;
+
+/** Of what a file says, only what may run. */
+export function programsIn(file: string, text: string): string {
+  if (!file.endsWith(".git/config")) return text;
+  let isAlias = false;
+  return text.split("\n").filter((line) => {
+    if (line.trimStart().startsWith("[")) isAlias = /^\s*\[alias\b/i.test(line);
+    else return isAlias || gitPrograms.test(line);
+    return false;
+  }).join("\n");
+}
