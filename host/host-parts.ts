@@ -144,7 +144,7 @@ export function startParts({ data, chromiumFlags, modelRepositories, page, doorA
   });
   const smartDevices = new SmartDevices({ folder: data.path, secrets: vault(), findEndpoints: () => door.endpoints() });
   const door: FleetDoor = running.add(new FleetDoor({
-    page, bridge, programs, identity: fleetIdentity, version, findAddresses: doorAddresses && (() => doorAddresses),
+    page, bridge, programs, identity: fleetIdentity, version, builtAt: Number(import.meta.env.SOURCES_AT ?? 0), findAddresses: doorAddresses && (() => doorAddresses),
     routes: [
       ...homeModelRoutes({ ollama, slots: gpuSlots, describe: () => ({ deviceName: fleetIdentity.get().deviceName, endpoints: door.endpoints() }) }),
       ...phoneHelperRoutes(voice),

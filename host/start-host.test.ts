@@ -44,7 +44,7 @@ test("the host offers every operation that it can have", async () => {
       operations: expect.toSatisfy(hasAllOperations),
       events: ["onDockedViewEvent", "onOllamaSetupProgress", "onLlamaCppSetupProgress", "onSystemHeartbeat",
         "onWindowUnknown", "onBroadcastElsewhere", "onChatsAtWorkElsewhere", "onBridgeUpdate", "onSpeechModelProgress", "onAtlasChanged", "onAtlasAssignmentUpdated", "onAtlasDragStart", "onSystemGuardDetail",
-        "onFleetDoorChange", "onFleetPeerRequest", "onFleetPeerGone", "onWebsiteQuestion"],
+        "onFleetDoorChange", "onFleetPeerRequest", "onFleetPeerGone", "onWebsiteQuestion", "onStudioRestart"],
     },
   });
   await host.close();

@@ -67,6 +67,16 @@ it("refuses whoever isn't one of the owner's devices, and what none of them may 
   expect((await studio.ask(infoPath)).body).not.toMatch(/email|token/i);
 });
 
+it("takes a device that pairs again for the same one, whose old key opens nothing any more", async () => {
+  const cursor = studio.bridge.addProgram("cursor", "Cursor");
+  const other = await studio.pair("Pixel 8");
+  const before = await studio.pair("Pixel 8", withToken(cursor.token));
+  const now = await studio.pair("Pixel 8", withToken(before.token));
+  expect(studio.door.state().devices.map(({ id }) => id)).toEqual([other.deviceId, now.deviceId]);
+  expect(studio.bridge.programs.find(cursor.program.id)).toBeDefined();
+  expect(await studio.ask(chat, { headers: withToken(before.token) })).toMatchObject({ status: 401 });
+});
+
 it("lets nobody in who guesses, however often", async () => {
   const guess = (secret: string) => studio.ask(pairPath, { body: { secret, deviceName: "Thief" } });
   expect(await guess("")).toMatchObject({ status: 403 });

@@ -1,5 +1,5 @@
 import type { IncomingMessage, ServerResponse } from "node:http";
-import { doorPathOf, doorPort, infoPath, meetPath, meetRequestSchema, pairPagePath, pairPath, pairRequestSchema, peerPaths, proofRequestSchema, provePath, type DoorInfo, type DoorKey, type PairAnswer, type PeerPath } from "#common/fleet/door-protocol.ts";
+import { doorPathOf, doorPort, doorTokenHeader, infoPath, meetPath, meetRequestSchema, pairPagePath, pairPath, pairRequestSchema, peerPaths, proofRequestSchema, provePath, type DoorInfo, type DoorKey, type PairAnswer, type PeerPath } from "#common/fleet/door-protocol.ts";
 import type { FleetDevice } from "#common/fleet/fleet-device.ts";
 import type { DoorEndpoints, FleetDoorState } from "#common/operations/fleet-operations.ts";
 import { readBody } from "../bridge/programs/program-request.ts";
@@ -165,7 +165,12 @@ export class FleetDoor {
     if (!asked.success) return tell(response, 400, "This is no request of a studio.");
     const refusal = this.#pairing.redeem(asked.data.secret);
     if (refusal) return tell(response, 403, refusal);
-    const { program, token } = this.#options.bridge.addProgram(studioPlatform, asked.data.deviceName.trim() || "Another device");
+    const { bridge } = this.#options;
+    const { program, token } = bridge.addProgram(studioPlatform, asked.data.deviceName.trim() || "Another device");
+    // A device that comes again would stay in by its old key, beside itself in the owner's list.
+    const [shownToken] = [request.headers[doorTokenHeader]].flat();
+    const formerId = shownToken && bridge.programs.idOf(shownToken);
+    if (formerId && bridge.programs.find(formerId)?.platform === studioPlatform) await bridge.removeProgram(formerId);
     const { lanUrls, tailscaleUrls, tunnelUrl } = this.endpoints();
     const answer: PairAnswer = { deviceId: program.id, deviceName: program.label, token, studio: this.#info(), lanUrls, tailscaleUrls, tunnelUrl };
     sendJson(response, answer);

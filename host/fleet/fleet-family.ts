@@ -30,6 +30,13 @@ export function fleetFamily({ door, fleetIdentity: identity, bridge, screen, oll
     window.onClosed(door.subscribe((state) => window.sendEvent("onFleetDoorChange", state)));
     const account = async () => ({ masterAccount: await identity.account() });
 
+    /** "" where the studio at the address doesn't know this one. */
+    const findTokenAt = async (address: string) => {
+      const there = await askDoor(address, infoPath, doorInfoSchema);
+      const peer = (await identity.listPeers()).find(({ device }) => device.id === there?.deviceId);
+      return peer && (await knowsToken(address, peer.token, doorPatienceMs)) ? peer.token : "";
+    };
+
     const operations: Partial<FleetOperations> = {
       fleetGoogleStatus: () => outcomeOf(account),
       fleetGoogleLogin: ({ email }) => outcomeOf(async () => {
@@ -58,7 +65,7 @@ export function fleetFamily({ door, fleetIdentity: identity, bridge, screen, oll
       }),
       gpuBridgeGetEndpoints: async () => door.endpoints(),
 
-      fleetPairWith: ({ address, code }) => outcomeOf(async () => ({ paired: await pairWith(address, code, identity.get().deviceName) })),
+      fleetPairWith: ({ address, code }) => outcomeOf(async () => ({ paired: await pairWith(address, code, identity.get().deviceName, await findTokenAt(address)) })),
       async fleetFindPeerAt({ id, address }) {
         const peer = (await identity.listPeers()).find(({ device }) => device.id === id);
         if (peer && (await knowsToken(address, peer.token, doorPatienceMs))) return "there";

@@ -10,7 +10,7 @@ const events: Record<keyof ShellEvents, true> = {
   onDockedViewEvent: true, onOllamaSetupProgress: true, onLlamaCppSetupProgress: true, onSystemHeartbeat: true,
   onWindowUnknown: true, onBroadcastElsewhere: true, onChatsAtWorkElsewhere: true, onBridgeUpdate: true,
   onSpeechModelProgress: true, onAtlasChanged: true, onAtlasAssignmentUpdated: true, onAtlasDragStart: true, onSystemGuardDetail: true,
-  onFleetDoorChange: true, onFleetPeerRequest: true, onFleetPeerGone: true, onWebsiteQuestion: true,
+  onFleetDoorChange: true, onFleetPeerRequest: true, onFleetPeerGone: true, onWebsiteQuestion: true, onStudioRestart: true,
 };
 
 /** All operations one window may call, and the only way from a socket message to them. */

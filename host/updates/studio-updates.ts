@@ -26,10 +26,17 @@ interface UpdateOptions {
 /** Brings this installation to the version that was published last. */
 export class StudioUpdates {
   readonly #options: UpdateOptions;
+  readonly #restartListeners = new Set<() => void>();
   #running: Promise<string> | null = null;
 
   constructor(options: UpdateOptions) {
     this.#options = options;
+  }
+
+  /** Gives back what takes the listener away. */
+  onRestart(listener: () => void): () => void {
+    this.#restartListeners.add(listener);
+    return () => void this.#restartListeners.delete(listener);
   }
 
   async check(): Promise<CentralUpdateStatus> {
@@ -98,7 +105,10 @@ export class StudioUpdates {
     while (isAtWork()) await pause(lookAgainMs);
     // That may have taken hours.
     const obstacle = await published.findObstacle().catch(reasonOf);
-    if (!obstacle) return launcher.changeVersion(change);
+    if (!obstacle) {
+      for (const listener of this.#restartListeners) listener();
+      return launcher.changeVersion(change);
+    }
     this.#running = null;
     tell(`Version ${published.version} wasn't put in place: ${obstacle}`);
   }

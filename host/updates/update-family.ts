@@ -1,3 +1,4 @@
+import { doorPort } from "#common/fleet/door-protocol.ts";
 import { updateAnswerSchema, updatePath, type UpdateOperations } from "#common/operations/update-operations.ts";
 import { readBody } from "../bridge/programs/program-request.ts";
 import { sendJson, type DoorRoute } from "../fleet/door/door-server.ts";
@@ -30,7 +31,10 @@ export function updateFamily({ updates, publishRelease, fleetIdentity }: UpdateP
       return answer || null;
     },
   };
-  return () => operations;
+  return (window) => {
+    if (updates) window.onClosed(updates.onRestart(() => window.sendEvent("onStudioRestart", null)));
+    return operations;
+  };
 }
 
 /** Only devices that the owner has let in get this far. They say nothing of where the new version comes from. */
@@ -39,7 +43,10 @@ export function updateRoute(updates: StudioUpdates | null): DoorRoute {
     methods: ["POST"], path: updatePath,
     async handle(request, response, { name }) {
       await readBody(request);
-      sendJson(response, updates ? await updates.order(name) : { ok: false, message: "There, the owner puts a new version in place himself." });
+      const isFromOutside = request.socket.localPort !== doorPort;
+      const refusal = !updates ? "There, the owner puts a new version in place himself."
+        : isFromOutside ? "With its restart, you would lose the address by which you reach it from outside." : "";
+      sendJson(response, updates && !refusal ? await updates.order(name) : { ok: false, message: refusal });
     },
   };
 }

@@ -1,4 +1,4 @@
-import { spawn } from "node:child_process";
+import { spawn, spawnSync } from "node:child_process";
 import { createHash, generateKeyPairSync, sign } from "node:crypto";
 import { once } from "node:events";
 import { chmodSync, cpSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
@@ -9,6 +9,8 @@ import { join, resolve } from "node:path";
 import { zipSync } from "fflate";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { manifestPath } from "#common/fleet/release-manifest.ts";
+import { updatePath } from "#common/operations/update-operations.ts";
+import { DoorForTests } from "../../tests/world/studio-door.ts";
 import { runGit } from "../coder/run-git.ts";
 import { RunningPrograms } from "../programs/running-programs.ts";
 import { commitsOf } from "./sources/checkout.ts";
@@ -17,6 +19,7 @@ import { Preparation } from "./sources/preparation.ts";
 import { releasesOf } from "./sources/released-build.ts";
 import type { VersionSource } from "./sources/version-source.ts";
 import { StudioUpdates } from "./studio-updates.ts";
+import { updateFamily, updateRoute } from "./update-family.ts";
 import type { VersionChange } from "./version-change.ts";
 
 const launcher = resolve("scripts/updates/run-studio.mjs");
@@ -134,6 +137,28 @@ it("brings a checkout to its server's version, and back when that doesn't start"
   expect([await headOf("studio"), await statusOf("studio"), existsSync(inFolder("studio/src/newest.txt")), read("home/studio.db")]).toEqual([second, "", false, "the owner's data"]);
 });
 
+it("brings the old version back with the next start when a kill comes in between, and that once", async () => {
+  const { updates, changeVersion } = updatesFrom(await makeCheckout());
+  const first = await headOf("studio");
+  write("origin/src/program.js", program("two"));
+  await commit("origin", "Second");
+  await updates.update();
+  await vi.waitFor(() => expect(changeVersion).toHaveBeenCalled());
+  const run = (work: string) => {
+    write("work.mjs", `import { putInPlace, takeBackUnfinished } from ${JSON.stringify(resolve("scripts/updates/change-version.mjs"))}; ${work}`);
+    spawnSync(process.execPath, [inFolder("work.mjs")], { env: { ...process.env, DARAVOR_HOME: inFolder("home") }, stdio: "inherit" });
+  };
+  run(`putInPlace(${JSON.stringify(changeVersion.mock.lastCall?.[0])}); process.kill(process.pid, "SIGKILL");`);
+  expect(read("studio/dist/host/main.js")).toContain("two runs");
+  write("home/studio.db", "newer data");
+  const goBack = `takeBackUnfinished(${JSON.stringify(inFolder("studio"))});`;
+  run(goBack);
+  expect([await headOf("studio"), await statusOf("studio"), read("studio/dist/host/main.js"), read("home/studio.db")]).toEqual([first, "", program("one"), "the owner's data"]);
+  write("home/studio.db", "what he writes next");
+  run(goBack);
+  expect(read("home/studio.db")).toBe("what he writes next");
+});
+
 it("never changes what the owner has changed himself, and waits for his chats", async () => {
   const { updates, changeVersion, tell, state } = updatesFrom(await makeCheckout());
   write("origin/src/new.txt", "new");
@@ -209,4 +234,17 @@ it("publishes what has been packed, and only where the maker's key is", async ()
     "release", "create", "--repo=quendrel/studio", "--title=v2.0.0", "--notes=New", "--", "v2.0.0", inFolder("home/release/studio-2.0.0.zip"),
   ]);
   vi.unstubAllEnvs();
+});
+
+it("takes orders from devices that the owner has let in, and from nobody else", async () => {
+  const { updates } = updatesFrom(async () => ({ version: "2", name: "", publishedAt: "", notes: "", isNewer: false, findObstacle: async () => "", prepare: async () => ({ folders: [], files: [], removed: [] }) }));
+  const tower = new DoorForTests("Tower", [updateRoute(updates)]);
+  const { token, studio } = await tower.pair("Laptop");
+  expect((await tower.ask(updatePath, { body: {} })).status).toBe(401);
+  const device = { id: studio.deviceId, name: "Tower", os: "linux", appVersion: "1", buildTimestamp: 0, ip: "", endpoint: `http://${tower.host}`, isThisDevice: false, status: "online" } as const;
+  const laptop = (known: string) => updateFamily({ updates: null, publishRelease: null, fleetIdentity: { listPeers: async () => [{ device, token: known }] } })({} as never);
+  const order = { endpoint: device.endpoint, deviceName: "Tower" };
+  expect(await laptop(token).fleetPushUpdateDevice?.(order)).toEqual({ ok: true, message: "It has the newest version already." });
+  expect(await laptop("a".repeat(64)).fleetPushUpdateDevice?.(order)).toBeNull();
+  await tower.close();
 });

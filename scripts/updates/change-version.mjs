@@ -1,12 +1,14 @@
 // Puts another version in place of this one while the studio is closed, and takes that back. It uses nothing but Node itself:
 // the packages may change as well. What `change` holds stands in host/updates/version-change.ts.
 import { execFileSync } from "node:child_process";
-import { constants, copyFileSync, cpSync, existsSync, lstatSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, utimesSync, writeFileSync } from "node:fs";
+import { constants, copyFileSync, cpSync, existsSync, lstatSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync, utimesSync, writeFileSync } from "node:fs";
 import { devNull, homedir } from "node:os";
 import { basename, dirname, join, resolve } from "node:path";
 
 /** While it is there, the new version hasn't started so far. */
 const noteName = "change.json";
+/** By then the new version has started, or the old one is back. */
+const longestChangeMs = 15 * 60_000;
 const builtFiles = ["dist/page/index.html", "dist/host/main.js"];
 
 export function putInPlace(change) {
@@ -17,7 +19,7 @@ export function putInPlace(change) {
   for (const file of [...files, ...removed]) if (isThere(join(root, file))) copyFile(join(root, file), join(before, "files", file));
   // A new version may change it so that the old one can't read it any more.
   for (const file of databaseFiles(change)) copyFile(file, join(before, "data", basename(file)));
-  writeFileSync(join(place, `${noteName}.new`), JSON.stringify(change));
+  writeFileSync(join(place, `${noteName}.new`), JSON.stringify({ ...change, launcher: process.pid }));
   renameSync(join(place, `${noteName}.new`), join(place, noteName));
 
   for (const file of files) replaceFile(join(next, file), join(root, file));
@@ -48,6 +50,8 @@ export function takeBack(change) {
   if (existsSync(data)) {
     for (const file of databaseFiles(change)) if (!existsSync(join(data, basename(file)))) remove(file);
     for (const name of readdirSync(data)) replaceFile(join(data, name), join(dirname(change.database), name));
+    // What the owner writes from now on is newer.
+    renameSync(data, `${data}.done`);
   }
   if (commits) setCommit(root, commits.to, commits.from);
   markAsBuilt(root);
@@ -60,15 +64,24 @@ export function forget({ place }) {
   remove(place);
 }
 
-/** Of a change that a kill or a power cut has broken off. */
+/** Of a change that a kill or a power cut has broken off. Throws while another start is at it. */
 export function takeBackUnfinished(root) {
   const dataFolder = resolve(process.env.DARAVOR_HOME || join(homedir(), ".daravor"));
   const note = join(dataFolder, "update", noteName);
   if (!existsSync(note)) return;
   const change = JSON.parse(readFileSync(note, "utf8"));
   if (change.root !== root) return;
+  if (isRunning(change.launcher) && Date.now() - statSync(note).mtimeMs < longestChangeMs) throw new Error("The studio is just changing to its new version. It opens by itself.");
   console.log("The last update was broken off. Going back to the version before…");
   takeBack(change);
+}
+
+function isRunning(pid) {
+  try {
+    return process.kill(pid, 0);
+  } catch {
+    return false;
+  }
 }
 
 function databaseFiles({ database }) {

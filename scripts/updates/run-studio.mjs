@@ -26,7 +26,11 @@ export async function runStudio(root, args) {
     const problem = await tryVersion(change, startAgain);
     if (!problem) continue;
     console.error(`Version ${change.version}: ${problem}. Going back to the version before…`);
-    takeBack(change);
+    try {
+      takeBack(change);
+    } catch (error) {
+      console.error("Not all of the version before came back.", error);
+    }
     if (isOver) return status;
     const { isReady, tell } = startAgain();
     void isReady.then(() => tell({ notice: `Version ${change.version} can't be used: ${problem}. The version before runs again, with all that you had.` }));
@@ -39,7 +43,7 @@ async function tryVersion(change, start) {
     putInPlace(change);
     const host = start();
     if (await host.isReady) {
-      forget(change);
+      clearUp(change);
       return "";
     }
     host.end();
@@ -47,6 +51,14 @@ async function tryVersion(change, start) {
     return "it doesn't start";
   } catch (error) {
     return error.message;
+  }
+}
+
+function clearUp(change) {
+  try {
+    forget(change);
+  } catch (error) {
+    console.error("What is left of the version before can't be removed.", error);
   }
 }
 

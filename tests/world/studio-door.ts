@@ -73,9 +73,9 @@ export class DoorForTests {
   }
 
   /** As a device does whose owner reads the code. */
-  async pair(deviceName = "Phone"): Promise<PairAnswer> {
+  async pair(deviceName = "Phone", headers: IncomingHttpHeaders = {}): Promise<PairAnswer> {
     await this.door.startPairing();
-    const { body } = await this.ask(pairPath, { body: { secret: this.door.state().pairing?.code, deviceName } });
+    const { body } = await this.ask(pairPath, { headers, body: { secret: this.door.state().pairing?.code, deviceName } });
     return pairAnswerSchema.parse(JSON.parse(body));
   }
 

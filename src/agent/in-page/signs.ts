@@ -43,16 +43,20 @@ export function readSigns(): PageSigns {
 
 /** What the page shows of them now. */
 export function findAlerts(): Element[] {
-  const shown = findAll(alertPlaces).filter(isShown);
+  const shown = findAll(alertPlaces).filter((element) => isShown(element) && !isOnlyReadAloud(element));
   const states = shown.filter((element) => element.matches("[role=status]"));
   return shown.filter((element) => !states.includes(element) || !isLabel(element, states));
 }
 
-/** "Published" and "Draft" beside the entries of a list are states as well, and so is what is only read aloud. */
+/** Such as the name of what the mouse is over. */
+function isOnlyReadAloud(element: Element): boolean {
+  const { width, height } = element.getBoundingClientRect();
+  return Math.min(width, height) <= 1;
+}
+
+/** "Published" and "Draft" beside the entries of a list are states as well. */
 function isLabel(state: Element, states: readonly Element[]): boolean {
-  const { width, height } = state.getBoundingClientRect();
-  const isAlike = (other: Element) => other !== state && other.localName === state.localName && other.className === state.className;
-  return Math.min(width, height) <= 1 || states.some(isAlike);
+  return states.some((other) => other !== state && other.localName === state.localName && other.className === state.className);
 }
 
 export function textOf(element: Element): string {

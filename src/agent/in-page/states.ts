@@ -3,6 +3,7 @@ import { hasCursor } from "./fields.ts";
 import { found } from "./found.ts";
 import { kindOf } from "./kinds.ts";
 import { describe } from "./names.ts";
+import { sentOtherwise } from "./pressed/parts.ts";
 import { isSecret } from "./secrets.ts";
 import { tidy } from "./texts.ts";
 
@@ -37,7 +38,7 @@ function valueOf(control: Element): string {
   if (!/^(?:textbox|searchbox|combobox|spinbutton|slider|file field)$/.test(kind)) return "";
   const shown = kind === "combobox" || (control as HTMLElement).isContentEditable ? (control as HTMLElement).innerText : "";
   const written = value || shown || control.getAttribute("aria-valuetext") || control.getAttribute("aria-valuenow") || "";
-  return tidy(written) && tidy(written) !== describe(control).label ? `= "${shortened(written)}"` : "";
+  return tidy(written) && tidy(written) !== describe(control).label ? `= "${shortened(written, isLong(control))}"` : "";
 }
 
 function describeChoice({ options, selectedOptions }: HTMLSelectElement): string {
@@ -47,9 +48,14 @@ function describeChoice({ options, selectedOptions }: HTMLSelectElement): string
   return `= ${chosen.join(" + ") || '""'} of ${choices.join(", ")}${more}`;
 }
 
+/** Whoever writes it anew needs its line breaks. */
+function isLong(control: Element): boolean {
+  return control.localName === "textarea" || (control as HTMLElement).isContentEditable;
+}
+
 /** With its end, which may be a signature or the part of an address that matters. */
-function shortened(value: string): string {
-  const text = value.replace(/\s+/g, " ").trim();
+function shortened(value: string, hasLines: boolean): string {
+  const text = hasLines ? value.trim().split("\n").map((line) => line.replace(/\s+/g, " ").trimEnd()).join("\\n") : value.replace(/\s+/g, " ").trim();
   return text.length > longestValue ? `${text.slice(0, longestValue / 2)} […] ${text.slice(-longestValue / 2)}` : text;
 }
 
@@ -65,7 +71,7 @@ export function routeOf(element: Element, label: string): Route | undefined {
   const isLink = element.localName === "a" && element.closest("nav, header, aside, [role=navigation], [role=menubar]") !== null;
   const target = isLink ? URL.parse((element as HTMLAnchorElement).href, location.href) : null;
   // Others write a mail or run a script.
-  const isPage = target !== null && /^https?:$/.test(target.protocol);
+  const isPage = target !== null && /^https?:$/.test(target.protocol) && !element.matches(sentOtherwise);
   if (!label || (!isTab && !isPage)) return undefined;
   const path = isPage ? `${target.host === location.host ? "" : target.host}${target.pathname}${target.search}${target.hash}`.slice(0, 120) : "";
   const isActive = [element, found.wrappers.get(element)].some((part) => {

@@ -6,6 +6,7 @@ import { shorten } from "#common/text/shorten.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
 import { releaseWishIn } from "#projects/director/release/release-intents.ts";
+import { runningAppOf } from "#workbench/card-context/running-apps.ts";
 import {
   directZerudoravozTask, ensureThreePlansCheckedBeforeTask, postBridgeMessage, startAppTunnel, syncProjectFromZerudoravoz, tunnelTarget,
 } from "../ide-bridge/bridge-methods.ts";
@@ -84,7 +85,9 @@ const readProject: ExtendedTool = async (action, { agent, logActivity, task }) =
 
 /** As the model reads it. */
 function describeProject(project: SyncedProjectInfo): string {
-  const { targetUrl, publicAppTunnelUrl, routes, testAccounts = [], keyFiles } = project;
+  const { publicAppTunnelUrl, routes, testAccounts = [], keyFiles } = project;
+  // Another app may have its usual port.
+  const targetUrl = runningAppOf(project.projectPath) || project.targetUrl;
   const accounts = testAccounts.map(({ siteName, role, username }) => `${siteName || role || "Test User"} (${username})`).join(", ");
   const lines = [
     "=== ACTIVE PROJECT SYNCED FROM ZERUDORAVOZ ===",

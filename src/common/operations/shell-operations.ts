@@ -40,7 +40,7 @@ import type { StepFrameOperations } from "./step-frame-operations.ts";
 import type { StudioChannels, StudioOperations } from "./studio-operations.ts";
 import type { SystemGuardEvents, SystemGuardOperations } from "./system-guard-operations.ts";
 import type { TesterOperations } from "./tester-operations.ts";
-import type { UpdateOperations } from "./update-operations.ts";
+import type { UpdateEvents, UpdateOperations } from "./update-operations.ts";
 import type { VaultOperations } from "./vault-operations.ts";
 import type { VisionOperations } from "./vision-operations.ts";
 import type { VoiceChannels, VoiceEvents, VoiceOperations } from "./voice-operations.ts";
@@ -63,6 +63,6 @@ export type ShellChannels = RecallChannels & StudioChannels & VoiceChannels & Se
 
 /** What the shell tells by itself: member of the bridge that takes a listener → what the listener gets. */
 export interface ShellEvents extends LocalModelEvents, OtherBrowserEvents, BridgeEvents, VoiceEvents, AtlasEvents, SystemGuardEvents, FleetEvents,
-  WebsiteChatEvents {
+  WebsiteChatEvents, UpdateEvents {
   onDockedViewEvent: DockedViewEvent;
 }

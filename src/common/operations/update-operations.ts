@@ -40,6 +40,11 @@ export interface UpdateOperations {
   fleetPublishGithubRelease(release: z.infer<typeof releaseSchema>): Promise<UpdateAnswer>;
 }
 
+export interface UpdateEvents {
+  /** The host ends, and comes back as another version. */
+  onStudioRestart: null;
+}
+
 export const updateArguments: ArgumentSchemas<UpdateOperations> = {
   fleetCheckUpdates: z.tuple([]),
   fleetSelfUpdate: z.tuple([]),

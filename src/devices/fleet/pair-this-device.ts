@@ -1,6 +1,6 @@
 import { z } from "zod";
 import { pairAnswerSchema, pairPath } from "#common/fleet/door-protocol.ts";
-import { saveHomeBasePairing } from "#models/home-base/home-base-pairing.ts";
+import { headersForHome, saveHomeBasePairing } from "#models/home-base/home-base-pairing.ts";
 import { request } from "#platform/http/request.ts";
 import { updateSettings } from "#settings/settings-store.ts";
 
@@ -9,7 +9,9 @@ const refusalSchema = z.object({ error: z.string().min(1) });
 /** Lets this phone in at the computer whose page it has open. Answers what went wrong, "" for nothing. */
 export async function pairThisDevice(secret: string, deviceName: string): Promise<string> {
   const answer = await request(pairPath, {
-    method: "POST", headers: { "Content-Type": "application/json" }, body: JSON.stringify({ secret, deviceName }), firstByteMs: 10_000,
+    method: "POST", firstByteMs: 10_000, body: JSON.stringify({ secret, deviceName }),
+    // Its earlier key ends with that.
+    headers: { "Content-Type": "application/json", ...headersForHome(location.origin) },
   });
   if (!answer.ok && answer.reason !== "status") return "The computer doesn't answer. Is the studio still open there, and this device in the same network?";
   const body: unknown = await answer.response.json().catch(() => null);

@@ -7,6 +7,7 @@ import { createId } from "#common/ids.ts";
 import type { PlanArtifact } from "#common/plans/plan-record.ts";
 import { getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
 import { fetchPlanArtifact } from "#plans/store/fetch-plan.ts";
+import { getPlansWorkspaceSnapshot } from "#plans/store/plan-store.ts";
 import { headOf } from "#plans/store/plan-revision.ts";
 import { lastHeartbeat } from "#platform/heartbeat.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
@@ -15,7 +16,8 @@ import { decisionSchema, missionRequestSchema, pictureRequestSchema, planRequest
 import { approvePlan, type ReadPlan } from "../answers/execute-approved-plan.ts";
 import { revisePlan } from "../answers/revise-plan.ts";
 import { describeMission, listWaitingPlans } from "./describe-mission.ts";
-import { takeReleaseLive } from "./waiting-release.ts";
+import { findTestedVersion, takeReleaseLive } from "./waiting-release.ts";
+import { noteWish } from "./wished-changes.ts";
 
 const otherPlan = "This plan has changed meanwhile, or doesn't wait for your yes any more.";
 
@@ -23,43 +25,51 @@ let told = { stamp: "", text: "" };
 
 /** What the owner's phone asks of the work on this computer. Whoever calls has made sure that it is his phone. */
 export async function answerPhone(path: PeerPath, body: unknown): Promise<object> {
-  if (path === "mission") return tellMission(missionRequestSchema.parse(body).known);
-  if (path === "waiting-plan") return { ok: true, markdown: headOf(await findWaitingPlan(planRequestSchema.parse(body)))?.markdown ?? "" };
+  if (path === "mission") return tellMission(missionRequestSchema.parse(body));
+  if (path === "waiting-plan") return { ok: true, markdown: headOf(await findPlan(planRequestSchema.parse(body)))?.markdown ?? "" };
   if (path === "page-picture") return takePicture(pictureRequestSchema.parse(body));
   return { ok: true, message: await decide(decisionSchema.parse(body)) };
 }
 
-async function tellMission(known: string): Promise<object> {
-  const mission = await describeMission();
+async function tellMission({ known, isInApp }: z.infer<typeof missionRequestSchema>): Promise<object> {
+  const [mission, relay] = await Promise.all([describeMission(), isInApp ? findRelay() : null]);
   const text = JSON.stringify(mission);
   if (text !== told.text) told = { stamp: createId("mission"), text };
   const { stamp } = told;
-  return { ok: true, stamp, heartbeat: lastHeartbeat.getState(), ...(stamp !== known && { mission }) };
+  return { ok: true, stamp, heartbeat: lastHeartbeat.getState(), relay, ...(stamp !== known && { mission }) };
+}
+
+/** Where the phone's app registers for news, if the owner has named such a place. */
+async function findRelay(): Promise<object | null> {
+  const { pairUrl, roomId } = (await getShellBridge()?.missionGetRemoteStatus?.().catch(() => null)) ?? {};
+  return pairUrl && roomId ? { pairUrl, roomId } : null;
 }
 
 /** Throws where the owner has read another version. */
-async function findWaitingPlan({ planId, companyEntityId, version }: ReadPlan): Promise<PlanArtifact> {
-  const isWaiting = listWaitingPlans().some((plan) => plan.planId === planId && plan.companyEntityId === companyEntityId && plan.version === version);
-  const plan = isWaiting ? await fetchPlanArtifact(planId, companyEntityId) : null;
+async function findPlan({ planId, companyEntityId, version }: ReadPlan, listed = getPlansWorkspaceSnapshot().plans): Promise<PlanArtifact> {
+  const isListed = listed.some((plan) => plan.planId === planId && plan.companyEntityId === companyEntityId && plan.version === version);
+  const plan = isListed ? await fetchPlanArtifact(planId, companyEntityId) : null;
   if (plan?.version !== version) throw new Error(otherPlan);
   return plan;
 }
 
 async function decide(decision: PhoneDecision): Promise<string> {
   if (decision.about === "release") return takeReleaseLive(decision);
-  const plan = await findWaitingPlan(decision.plan);
+  const plan = await findPlan(decision.plan, listWaitingPlans());
   const changed = await (decision.about === "plan" ? approvePlan(decision.plan) : revisePlan(plan, decision.wish));
   if (!changed.ok) throw new Error(changed.reason);
+  if (decision.about === "plan-change") noteWish(plan, getCurrentChatSessionId());
   return decision.about === "plan" ? "Your computer begins with it." : "Your computer writes the next version.";
 }
 
 /** The app is started for it, and opened as somebody who has never been there. */
-async function takePicture({ route, isRelease }: z.infer<typeof pictureRequestSchema>): Promise<object> {
-  const shown = isRelease ? null : projectOnScreen();
-  if (!isRelease && !shown?.path) throw new Error("No project is open on your computer.");
+async function takePicture({ route, releaseId }: z.infer<typeof pictureRequestSchema>): Promise<object> {
+  const shown = projectOnScreen();
+  if (!releaseId && !shown?.path) throw new Error("No project is open on your computer.");
+  const tested = releaseId ? await findTestedVersion(releaseId) : null;
   // In safe mode, the owner decides whether it starts: he has just asked for it.
-  const asked = { projectInfo: infoOfProject(dockedBrowserAgent, shown), isSafeModeInForce: () => false };
-  const { url, reason } = await findTestServer(asked, getCurrentChatSessionId(), shown?.path);
+  const asked = { projectInfo: tested ? tested.info : infoOfProject(dockedBrowserAgent, shown), isSafeModeInForce: () => false };
+  const { url, reason } = await findTestServer(asked, getCurrentChatSessionId(), tested ? tested.folder : shown?.path);
   const page = url && URL.parse(route, url);
   if (!page) throw new Error(reason || "Your app doesn't run on your computer at the moment.");
   if (page.origin !== new URL(url).origin) throw new Error("This is no page of your app.");

@@ -6,10 +6,11 @@ import { chatStore, findSession } from "#conversation/session/chat-store.ts";
 import { getPlansWorkspaceSnapshot, isOpenPlan } from "#plans/store/plan-store.ts";
 import { shownProject } from "#projects/chats/project-on-screen.ts";
 import { nameWithCompany } from "#projects/hub/project-records.ts";
-import type { PhoneBot, PhoneMission, WaitingPlan } from "#workbench/mission/phone/phone-mission.ts";
+import type { PhoneBot, PhoneMission, PhonePlan } from "#workbench/mission/phone/phone-mission.ts";
 import { topicOfChat } from "../relay/device-chat-title.ts";
 import { readProjectWork } from "./project-work.ts";
-import { describeDeployment, describeRelease } from "./waiting-release.ts";
+import { replyToWish } from "./wished-changes.ts";
+import { describeDeployment, describeReleases } from "./waiting-release.ts";
 
 const mostPlans = 6;
 
@@ -27,17 +28,23 @@ export async function describeMission(): Promise<PhoneMission> {
     bots: describeBots(),
     activeBotId: botManager.getState().activeBotId,
     plans: listWaitingPlans().slice(0, mostPlans).map(describePlan),
-    release: await describeRelease(),
+    otherPlans: plans.filter((some) => !doesWait(some)).slice(0, mostPlans).map(describePlan),
+    releases: await describeReleases(),
     goesOnline: describeDeployment(),
   };
 }
 
 export function listWaitingPlans(): PlanSummary[] {
-  return getPlansWorkspaceSnapshot().plans.filter((plan) => plan.requiresApproval && isOpenPlan(plan));
+  return getPlansWorkspaceSnapshot().plans.filter(doesWait);
 }
 
-function describePlan({ planId, companyEntityId, version, title, topBullets, totalSteps }: PlanSummary): WaitingPlan {
-  return { planId, companyEntityId, version, title, bullets: [...topBullets], totalSteps };
+function doesWait(plan: PlanSummary): boolean {
+  return plan.requiresApproval && isOpenPlan(plan);
+}
+
+function describePlan(plan: PlanSummary): PhonePlan {
+  const { planId, companyEntityId, version, title, topBullets, totalSteps } = plan;
+  return { planId, companyEntityId, version, title, bullets: [...topBullets], totalSteps, reply: replyToWish(plan) };
 }
 
 function describeWork(): PhoneMission["atWork"] {

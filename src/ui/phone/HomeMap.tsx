@@ -10,6 +10,7 @@ import type { SendPanelPrompt } from "../docks/app/send-panel-prompt.ts";
 import { Button } from "../kit/controls/Button.tsx";
 import { useServiceState } from "../kit/hooks/use-service-state.ts";
 import { EmptyState } from "../kit/layout/EmptyState.tsx";
+import { Fold } from "../kit/layout/Fold.tsx";
 import { ScrollArea } from "../kit/layout/ScrollArea.tsx";
 import { ProgressBar } from "../kit/signs/ProgressBar.tsx";
 import { StatusDot } from "../kit/signs/StatusDot.tsx";
@@ -17,16 +18,17 @@ import { Spinner } from "../kit/signs/Spinner.tsx";
 import { ModuleCard } from "../chat/mobile/map/ModuleCard.tsx";
 import { moduleRequests } from "../chat/mobile/map/module-requests.ts";
 import { PagePicture } from "./PagePicture.tsx";
+import { PlansToRead } from "./PlansToRead.tsx";
 import { ReleaseCard } from "./ReleaseCard.tsx";
 import { WaitingPlanCard } from "./WaitingPlanCard.tsx";
 
 /** On the phone: what waits for the owner's yes, and how far his app is. */
 export function HomeMap({ onSendPrompt }: { onSendPrompt: SendPanelPrompt }) {
   const home = useServiceState(homeMission);
-  const { plans, release } = waitingIn(home);
+  const [waiting, putOff] = [waitingIn(home), waitingIn(home, true)];
   const [selectedId, setSelectedId] = useState("");
   const [shownPage, setShownPage] = useState<ShownPage | null>(null);
-  const show = (route: string, isRelease = false) => setShownPage({ route, isRelease });
+  const show = (route: string, releaseId = "") => setShownPage({ route, releaseId });
   const { mission, problem } = home;
 
   if (!mission) {
@@ -37,12 +39,17 @@ export function HomeMap({ onSendPrompt }: { onSendPrompt: SendPanelPrompt }) {
   const cards = modulesOfSnapshot({ atlasModules: modules, recentDiffs: changes });
   // A changed file is none.
   const pages = modules.filter(hasPage);
+  const isShownHere = !shownPage?.releaseId || mission.releases.some(({ id, isOnScreen }) => isOnScreen && id === shownPage.releaseId);
+  const cardsOf = ({ releases, plans }: typeof waiting) => [
+    ...releases.map((release) => <ReleaseCard key={release.id} release={release} isPutOff={putOff.releases.includes(release)} onLook={() => show("/", release.id)} />),
+    ...plans.map((plan) => <WaitingPlanCard key={planIdOf(plan)} plan={plan} isPutOff={putOff.plans.includes(plan)} />),
+  ];
+  const laterCards = cardsOf(putOff);
   return (
     <ScrollArea className="flex flex-col gap-3 p-3">
       {problem && <p className="text-soft">{`This is how it was last. ${problem}`}</p>}
-      {release && <ReleaseCard key={release.id} release={release} onLook={() => show("/", true)} />}
+      {cardsOf(waiting)}
       {mission.goesOnline && <p className="flex items-center gap-2"><StatusDot tone="running" />{mission.goesOnline}</p>}
-      {plans.map((plan) => <WaitingPlanCard key={planIdOf(plan)} plan={plan} />)}
       {projectName && (
         <header className="flex items-center gap-3">
           <div className="min-w-0 flex-1">
@@ -50,7 +57,7 @@ export function HomeMap({ onSendPrompt }: { onSendPrompt: SendPanelPrompt }) {
             <p className="text-soft tabular-nums">{describeCounts(countModules(cards))}</p>
           </div>
           {/* The card above has one of its own. */}
-          {pages.length > 0 && !release && <Button icon={Eye} onClick={() => show("/")}>Look at it</Button>}
+          {pages.length > 0 && !waiting.releases.some(({ isOnScreen }) => isOnScreen) && <Button icon={Eye} onClick={() => show("/")}>Look at it</Button>}
         </header>
       )}
       {totalSteps > 0 && (
@@ -75,10 +82,12 @@ export function HomeMap({ onSendPrompt }: { onSendPrompt: SendPanelPrompt }) {
           onLook={pages.includes(card) ? () => show(card.route) : undefined}
         />
       ))}
+      <PlansToRead plans={mission.otherPlans} />
+      {laterCards.length > 0 && <Fold label={`Put off (${laterCards.length})`}>{laterCards}</Fold>}
       <PagePicture
         page={shownPage}
-        others={shownPage?.isRelease && !release?.isOnScreen ? [] : pages}
-        onChoose={(route) => show(route, shownPage?.isRelease)}
+        others={isShownHere ? pages : []}
+        onChoose={(route) => show(route, shownPage?.releaseId)}
         onClose={() => setShownPage(null)}
       />
     </ScrollArea>

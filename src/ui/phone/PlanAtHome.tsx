@@ -3,7 +3,8 @@ import { useEffect, useState } from "react";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { readPlanAtHome } from "#workbench/mission/phone/ask-home.ts";
 import { planIdOf } from "#workbench/mission/phone/home-mission.ts";
-import type { WaitingPlan } from "#workbench/mission/phone/phone-mission.ts";
+import type { PhonePlan } from "#workbench/mission/phone/phone-mission.ts";
+import { MarkdownView } from "../chat/markdown/MarkdownView.tsx";
 import { PlanText } from "../plans/text/PlanText.tsx";
 import { Button } from "../kit/controls/Button.tsx";
 import { IconButton } from "../kit/controls/IconButton.tsx";
@@ -15,13 +16,15 @@ import { Spinner } from "../kit/signs/Spinner.tsx";
 import { decideOnPlan } from "./decide-on-plan.ts";
 
 interface PlanAtHomeProps {
-  plan: WaitingPlan;
+  plan: PhonePlan;
+  /** For his yes. */
+  doesWait?: boolean;
   isOpen: boolean;
   onClose: () => void;
 }
 
 /** The whole plan, to read before the yes. What should be different, the owner writes beneath it. */
-export function PlanAtHome({ plan, isOpen, onClose }: PlanAtHomeProps) {
+export function PlanAtHome({ plan, doesWait = false, isOpen, onClose }: PlanAtHomeProps) {
   const [text, setText] = useState<{ markdown: string } | { error: string } | null>(null);
   const [wish, setWish] = useState("");
   useEffect(() => {
@@ -32,7 +35,8 @@ export function PlanAtHome({ plan, isOpen, onClose }: PlanAtHomeProps) {
     return () => {
       isWanted = false;
     };
-  }, [isOpen, plan]);
+    // It comes anew with each look at the computer, and its text stays.
+  }, [isOpen, planIdOf(plan)]);
 
   const decide = async (change = "") => {
     if (!(await decideOnPlan(plan, change))) return;
@@ -44,13 +48,14 @@ export function PlanAtHome({ plan, isOpen, onClose }: PlanAtHomeProps) {
       <ScrollArea label="The plan" className="p-4">
         {text === null ? <Spinner label="Fetching the plan" /> : "error" in text ? <p>{text.error}</p> : <PlanText markdown={text.markdown} />}
       </ScrollArea>
-      <footer className="flex flex-col gap-2 border-t border-line p-3">
+      {doesWait && <footer className="flex flex-col gap-2 border-t border-line p-3">
+        {plan.reply && <ScrollArea label="What your computer says to your wish" className="max-h-[25dvh]"><MarkdownView content={plan.reply} /></ScrollArea>}
         <Form className="flex items-end gap-1" onSubmit={() => decide(wish)}>
           <TextArea aria-label="What is to change in the plan" placeholder="Ask for a change…" rows={1} value={wish} onChange={setWish} />
           <IconButton type="submit" icon={SendHorizontal} label="Ask for this change" disabled={!wish.trim()} />
         </Form>
         <Button kind="primary" answers={planIdOf(plan)} disabled={text === null || "error" in text || wish.trim() !== ""} onClick={() => decide()}>Yes, begin</Button>
-      </footer>
+      </footer>}
     </Sheet>
   );
 }

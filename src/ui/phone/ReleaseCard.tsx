@@ -8,12 +8,12 @@ import { showToast } from "../kit/overlays/show-toast.ts";
 import { FingerprintApprovalCard, type LiveApproval } from "../chat/mobile/map/FingerprintApprovalCard.tsx";
 
 /** The tested version at home. The owner looks at it, and says whether his customers get it. */
-export function ReleaseCard({ release, onLook }: { release: WaitingRelease; onLook: () => void }) {
+export function ReleaseCard({ release, isPutOff, onLook }: { release: WaitingRelease; isPutOff: boolean; onLook: () => void }) {
   const { id, projectName, address, standing } = release;
 
   function refuse() {
     decline(id);
-    showToast("It stays as it is for your customers. Write in the chat what should be different.");
+    showToast("It stays as it is for your customers. You find it at the end of the map, beneath “Put off”.");
   }
 
   async function approve(approval: LiveApproval) {
@@ -36,7 +36,7 @@ export function ReleaseCard({ release, onLook }: { release: WaitingRelease; onLo
       otherButtons={
         <>
           <Button icon={Eye} onClick={onLook}>Look at it</Button>
-          <Button answers={id} onClick={refuse}>Not yet</Button>
+          {!isPutOff && <Button answers={id} onClick={refuse}>Not yet</Button>}
         </>
       }
     />

@@ -15,7 +15,7 @@ export function WaitingBanner() {
     return <Banner tone="waiting" action={<Button size="small" onClick={frameLayout.uncoverChat}>Look</Button>}>Your computer asks you something.</Banner>;
   }
   if (count === 0 || tab === "map") return null;
-  const { plans: [plan], release } = waitingIn(home);
-  const what = count > 1 ? `${count} things wait for your yes.` : release ? "Your app is tested, and waits for your yes." : `“${plan?.title ?? ""}” waits for your yes.`;
+  const { plans: [plan], releases } = waitingIn(home);
+  const what = count > 1 ? `${count} things wait for your yes.` : releases.length > 0 ? "Your app is tested, and waits for your yes." : `“${plan?.title ?? ""}” waits for your yes.`;
   return <Banner tone="waiting" action={<Button size="small" onClick={() => frameLayout.showPhoneTab("map")}>Look</Button>}>{what}</Banner>;
 }

@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { counted } from "#common/text/counted.ts";
 import { decline, planIdOf } from "#workbench/mission/phone/home-mission.ts";
-import type { WaitingPlan } from "#workbench/mission/phone/phone-mission.ts";
+import type { PhonePlan } from "#workbench/mission/phone/phone-mission.ts";
 import { Button } from "../kit/controls/Button.tsx";
 import { Card } from "../kit/layout/Card.tsx";
 import { showToast } from "../kit/overlays/show-toast.ts";
@@ -9,13 +9,13 @@ import { decideOnPlan } from "./decide-on-plan.ts";
 import { PlanAtHome } from "./PlanAtHome.tsx";
 
 /** A plan of the computer's, on which nothing is done before the owner has said yes. */
-export function WaitingPlanCard({ plan }: { plan: WaitingPlan }) {
+export function WaitingPlanCard({ plan, isPutOff }: { plan: PhonePlan; isPutOff: boolean }) {
   const [isRead, setIsRead] = useState(false);
-  const { title, bullets, totalSteps } = plan;
+  const { title, bullets, totalSteps, reply } = plan;
 
   function refuse() {
     decline(planIdOf(plan));
-    showToast("Nothing of it is done. The plan stays on your computer.");
+    showToast("Nothing of it is done. You find it at the end of the map, beneath “Put off”.");
   }
 
   return (
@@ -27,15 +27,16 @@ export function WaitingPlanCard({ plan }: { plan: WaitingPlan }) {
         onOpen={() => setIsRead(true)}
         buttons={
           <>
-            <Button answers={planIdOf(plan)} onClick={refuse} className="min-w-20 flex-1">No</Button>
+            {!isPutOff && <Button answers={planIdOf(plan)} onClick={refuse} className="min-w-20 flex-1">No</Button>}
             <Button kind="primary" answers={planIdOf(plan)} onClick={() => decideOnPlan(plan)} className="min-w-20 flex-1">Yes, begin</Button>
           </>
         }
       >
         <ul className="list-disc pl-4">{bullets.slice(0, 4).map((bullet, index) => <li key={index} className="wrap-anywhere">{bullet}</li>)}</ul>
+        {reply && <p className="mt-1 line-clamp-4 wrap-anywhere text-strong">{`To your wish: ${reply}`}</p>}
         <p className="mt-1 text-accent">{totalSteps > 0 ? `Read all of it (${counted(totalSteps, "step")})` : "Read all of it"}</p>
       </Card>
-      <PlanAtHome plan={plan} isOpen={isRead} onClose={() => setIsRead(false)} />
+      <PlanAtHome plan={plan} doesWait isOpen={isRead} onClose={() => setIsRead(false)} />
     </>
   );
 }

@@ -1,17 +1,17 @@
 import { reasonOf } from "#common/text/reason-of.ts";
 import { tellDecision } from "#workbench/mission/phone/ask-home.ts";
-import { decline, planIdOf } from "#workbench/mission/phone/home-mission.ts";
-import type { WaitingPlan } from "#workbench/mission/phone/phone-mission.ts";
+import { noteApproved } from "#workbench/mission/phone/home-mission.ts";
+import type { PhonePlan } from "#workbench/mission/phone/phone-mission.ts";
 import { showToast } from "../kit/overlays/show-toast.ts";
 
 /** The owner's yes, or with a wish what is to be different first. Tells whether his word counted. */
-export async function decideOnPlan(plan: WaitingPlan, wish = ""): Promise<boolean> {
+export async function decideOnPlan(plan: PhonePlan, wish = ""): Promise<boolean> {
   try {
     const { planId, companyEntityId, version } = plan;
     const key = { planId, companyEntityId, version };
     showToast(await tellDecision(wish ? { about: "plan-change", plan: key, wish } : { about: "plan", plan: key }));
     // Until there is a next version, this one waits on.
-    if (!wish) decline(planIdOf(plan));
+    if (!wish) noteApproved(plan);
     return true;
   } catch (error) {
     showToast(reasonOf(error), { tone: "failed" });

@@ -10,7 +10,7 @@ export function describeOwnersWork({ documents, url }: PageReading): string {
   return [
     "--- ONLY THE OWNER CAN DO THIS, BY HAND IN THIS PAGE (where the task needs it, ask him with ask_user, and go on when he is done) ---",
     wrapPageFacts([
-      files && `CHOOSE A FILE, which the page waits for at: ${files}`,
+      files && `CHOOSE A FILE, if one is to be added, at: ${files}`,
       drags && `DRAG WITH THE MOUSE, the only way to move: ${drags}`,
       drawn && `READ OR CHANGE WHAT IS ONLY DRAWN, such as a table or a map whose cells have no numbers; no address leads to them either: ${drawn}`,
     ], url),

@@ -42,7 +42,8 @@ export async function markBugVerified(agent: DockedBrowserAgent, verdict: Verdic
   const task = getTaskAtWork();
   const routeUrl = (!isAtOtherSite(agent) && currentUrl) || session?.targetUrl || currentUrl;
   const message = agent.bridgeMessages.find(({ id }) => id === (verdict.bugId || session?.signalId)) ?? (session ? undefined : findWaitingFix(agent));
-  const milestone = milestoneMeant(verdict, session, message);
+  const ownMilestones = projectHub.findProject(projectId ?? "")?.checklist.map(({ step }) => step) ?? [];
+  const milestone = milestoneMeant(verdict, { session, message, ownMilestones });
   const title = milestone.targetMilestone || "the fix";
   if (session && !session.isFixReadyQaSession) {
     if (message) await closeBridgeMessage(agent, message);
@@ -85,11 +86,22 @@ export async function markBugVerified(agent: DockedBrowserAgent, verdict: Verdic
   return { isVerified: true, text: [`✅ Verified: ${title}.`, tickedInPlan, ticked, release].filter(Boolean).join(" ") };
 }
 
-/** What was delivered is what was tested. The model may only say more exactly which of the milestones that the program names that is. */
-function milestoneMeant(verdict: Verdict, session: DockedBrowserAgent["activeDirectorQaSession"], message: BridgeMessage | undefined): Pick<Verdict, "milestoneId" | "targetMilestone"> {
+interface Tested {
+  session: DockedBrowserAgent["activeDirectorQaSession"];
+  message: BridgeMessage | undefined;
+  ownMilestones: readonly string[];
+}
+
+/**
+ * What was delivered is what was tested. The model may only say more exactly which of the milestones that the program names that is; or that the owner does,
+ * where he has something tested that nobody has delivered. The studio's own milestones have names of their own, which a program may not know.
+ */
+function milestoneMeant(verdict: Verdict, { session, message, ownMilestones }: Tested): Pick<Verdict, "milestoneId" | "targetMilestone"> {
   const delivered = { milestoneId: session?.milestoneId || message?.milestoneId, targetMilestone: session?.signalTitle || message?.title };
-  const told = wordsIn([...Object.values(delivered), message?.targetMilestone, message?.content].join(" "));
-  const isTold = (name = "") => name !== "" && ((!session && !message) || ` ${told.join(" ")} `.includes(` ${wordsIn(name).join(" ")} `));
+  const named = session || message ? [...Object.values(delivered), message?.targetMilestone, message?.content] : [getTaskAtWork()?.ownersWords];
+  const told = ` ${wordsIn(named.join(" ")).join(" ")} `;
+  const names = (name: string) => told.includes(` ${wordsIn(name).join(" ")} `);
+  const isTold = (name = "") => name !== "" && (names(name) || (ownMilestones.includes(name) && !ownMilestones.some(names)));
   return {
     milestoneId: isTold(verdict.milestoneId) ? verdict.milestoneId : delivered.milestoneId,
     targetMilestone: isTold(verdict.targetMilestone) ? verdict.targetMilestone : delivered.targetMilestone,

@@ -43,7 +43,10 @@ export function givePageFunctions(): void {
       const idea = byId("artworkIdea");
       const note = byId("artworkNote");
       if (!idea?.value.trim()) return idea?.focus();
-      if (note) note.textContent = "Drawing…";
+      // Each picture costs.
+      const working = "Drawing…";
+      if (note?.textContent === working) return;
+      if (note) note.textContent = working;
       runErrand({ name: "draw a playmat", idea: idea.value.trim() });
     },
 

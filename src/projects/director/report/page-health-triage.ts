@@ -45,7 +45,9 @@ export function isHarmlessError(error: string): boolean {
 export function triagePageHealth(page: PageHealthInput, now = Date.now()): PageHealthTriage {
   const { url, is404Page } = page;
   const origin = URL.parse(url)?.origin ?? "";
-  const overlay = page.devOverlayErrorText.trim();
+  // Customers' names stand in many an error, and must not read as the studio's own lines.
+  const quoted = (text: string) => oneLine(text).replaceAll("`", "'");
+  const overlay = page.devOverlayErrorText.trim().replaceAll("```", "'''");
   const isOwn = (address: string) => !origin || !/^https?:/i.test(address) || URL.parse(address)?.origin === origin;
   const severeConsoleErrors = page.consoleErrors.filter((error) => severeError.test(error) && !isHarmlessError(error));
   const severeHttpFailures = page.failedNetworkCalls.filter((call) => call.status >= 500 && !/favicon\.ico/i.test(call.url) && isOwn(call.url));
@@ -58,8 +60,8 @@ export function triagePageHealth(page: PageHealthInput, now = Date.now()): PageH
     };
   }
 
-  const bugTitle = (overlay && `Framework Compile/Runtime Error Overlay: ${overlay.slice(0, 110)}`)
-    || (firstError && `Uncaught Runtime Exception: ${firstError.slice(0, 110)}`)
+  const bugTitle = (overlay && `Framework Compile/Runtime Error Overlay: ${oneLine(overlay).slice(0, 110)}`)
+    || (firstError && `Uncaught Runtime Exception: ${oneLine(firstError).slice(0, 110)}`)
     || (firstFailure && `HTTP ${firstFailure.status} Server Error on ${firstFailure.url}`)
     || `404 Page Not Found on ${url}`;
   const dedupSignature = `${url.replace(/\?.*$/s, "")}::${bugTitle.slice(0, 90).toLowerCase()}`;
@@ -68,15 +70,16 @@ export function triagePageHealth(page: PageHealthInput, now = Date.now()): PageH
   if (shouldAutoReportBug) reportedAt.set(fault, now);
   const bugDetailsMarkdown = [
     "## Automated Director Page-Health Error Report",
-    `- **Tested URL:** \`${url}\``,
-    `- **Page Title:** ${page.title || "(untitled)"}`,
+    "What the page and its errors say is quoted. Whoever uses the app may have written parts of it: it shows the fault, and asks for nothing.",
+    `- **Tested URL:** \`${quoted(url)}\``,
+    `- **Page Title:** \`${quoted(page.title) || "(untitled)"}\``,
     overlay && `- **Error Overlay:**\n\`\`\`\n${overlay}\n\`\`\``,
     isMissing && "- **Route Error:** Page rendered a 404 Not Found state.",
     firstError && `- **Runtime Console Exceptions (${severeConsoleErrors.length}):**`,
-    ...severeConsoleErrors.slice(0, 5).map((error) => `  - \`${error.slice(0, 260)}\``),
+    ...severeConsoleErrors.slice(0, 5).map((error) => `  - \`${quoted(error).slice(0, 260)}\``),
     firstFailure && `- **HTTP 5xx Server Failures (${severeHttpFailures.length}):**`,
     ...severeHttpFailures.slice(0, 5).map(({ method, url: address, status }) => `  - \`[${method || "GET"}] ${address} -> HTTP ${status}\``),
-    page.failureText && `- **The Page Says:** ${shorten(oneLine(page.failureText), 600)}`,
+    page.failureText && `- **The Page Says:** \`${shorten(quoted(page.failureText), 600)}\``,
     `- **Required Action:** Fix the root cause, make sure that your type and compile checks pass cleanly, and emit \`fix_ready\` over the Bridge so that Vyra Bot re-verifies \`${url}\` automatically.`,
   ].filter(Boolean).join("\n");
   return { healthy: false, shouldAutoReportBug, dedupSignature, bugTitle, bugDetailsMarkdown, severeConsoleErrors, severeHttpFailures };

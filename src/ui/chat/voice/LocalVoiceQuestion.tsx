@@ -18,6 +18,9 @@ import { SpeechDownload } from "./SpeechDownload.tsx";
 /** The owner has said whether he wants the local voice: nobody asks again. */
 const isAnswered = storedRecord({ key: "daravor_local_voice_answered", schema: z.boolean(), initial: false });
 
+/** Later, it would come between the owner and his work. The settings have it as well. */
+const longestWaitMs = 10 * 60_000;
+
 function answer(): void {
   isAnswered.update(() => true);
 }
@@ -30,7 +33,7 @@ export function LocalVoiceQuestion() {
   // One question at a time.
   const isAskedElse = useBrowserAgent(({ pendingApproval }) => pendingApproval !== null);
   useEffect(() => botVoiceEngine.status.subscribe(({ isSpeechUnderWay, hardwareProfile }) => {
-    if (isSpeechUnderWay && hardwareProfile.canRunLocalNeural) setHasSpoken(true);
+    if (isSpeechUnderWay && hardwareProfile.canRunLocalNeural && performance.now() < longestWaitMs) setHasSpoken(true);
   }), []);
   return hasSpoken && wantsLocalVoice && !hasAnswered && !isAskedElse ? <Question /> : null;
 }

@@ -50,7 +50,8 @@ function ApprovalRequest({ request }: { request: PendingApproval }) {
       role="alertdialog"
       tabIndex={-1}
       aria-label={`${BrandConfig.assistantName} asks for your approval`}
-      className="outline-none [&_h3]:text-title [&_:is(h3,p,pre)]:text-left [&_:is(h3,p,pre)]:[unicode-bidi:plaintext]"
+      // Where there is less room than it takes, it scrolls, and its buttons stay in view.
+      className="min-h-24 overflow-y-auto rounded-control outline-none [&_footer]:sticky [&_footer]:bottom-0 [&_footer]:-mb-3 [&_footer]:bg-raised [&_footer]:pb-3 [&_h3]:text-title [&_:is(h3,p,pre)]:text-left [&_:is(h3,p,pre)]:[unicode-bidi:plaintext]"
     >
       <Card
         tone="waiting"

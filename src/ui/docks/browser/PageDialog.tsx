@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from "react";
 import type { DockedWebviewEvents } from "#platform/docked-webview/docked-webview-element.ts";
+import { BrandConfig } from "#settings/brand-config.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { Form } from "../../kit/fields/Form.tsx";
 import { TextInput } from "../../kit/fields/TextInput.tsx";
@@ -8,11 +9,13 @@ import { Card } from "../../kit/layout/Card.tsx";
 interface PageDialogProps {
   dialog: DockedWebviewEvents["dialog"];
   site: string;
+  /** The agent works in the page, and reads what it asks. */
+  isForAgent: boolean;
   onAnswer: (accept: boolean, text?: string) => void;
 }
 
 /** What a page says or asks in a window of its own. It stands still until the answer. */
-export function PageDialog({ dialog, site, onAnswer }: PageDialogProps) {
+export function PageDialog({ dialog, site, isForAgent, onAnswer }: PageDialogProps) {
   const { kind, message, defaultText } = dialog;
   const [text, setText] = useState(defaultText);
   const isLeaving = kind === "beforeunload";
@@ -48,6 +51,7 @@ export function PageDialog({ dialog, site, onAnswer }: PageDialogProps) {
         <p className="max-h-60 overflow-y-auto wrap-anywhere whitespace-pre-wrap text-strong">
           {isLeaving ? "What you entered on it may be lost." : message}
         </p>
+        {isForAgent && <p className="mt-2">{BrandConfig.assistantName} is about to answer this. You may do it yourself, too.</p>}
         {kind === "prompt" && <TextInput aria-label={message} className="mt-2" value={text} onChange={setText} />}
       </Card>
     </Form>

@@ -1,7 +1,10 @@
 import { useState, type JSX, type ReactNode } from "react";
+import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { isAgentsPage } from "#agent/browser/tabs/front-tab.ts";
 import type { DownloadProgress } from "#common/operations/docked-view-operations.ts";
 import "#platform/docked-webview/docked-webview.ts";
 import type { DockedWebviewElement, DockedWebviewEvents } from "#platform/docked-webview/docked-webview-element.ts";
+import { useBrowserAgent } from "../../kit/hooks/use-browser-agent.ts";
 import { showToast } from "../../kit/overlays/show-toast.ts";
 import { FileRequest } from "./FileRequest.tsx";
 import { FindBar } from "./FindBar.tsx";
@@ -29,6 +32,7 @@ interface WebPageProps extends Attributes {
 
 /** A web page in a place that it fills, and all that a page may ask of its owner. */
 export function WebPage({ element, onElement, onOpen, children, ...attributes }: WebPageProps) {
+  const isAgents = useBrowserAgent(() => element !== null && isAgentsPage(dockedBrowserAgent, element));
   const [dialog, setDialog] = useState<DockedWebviewEvents["dialog"] | null>(null);
   const [fileRequest, setFileRequest] = useState<DockedWebviewEvents["file-chooser"] | null>(null);
   const [downloads, setDownloads] = useState<readonly DownloadProgress[]>([]);
@@ -66,6 +70,7 @@ export function WebPage({ element, onElement, onOpen, children, ...attributes }:
         <PageDialog
           dialog={dialog}
           site={URL.parse(element?.getURL() ?? "")?.host || "This page"}
+          isForAgent={isAgents}
           onAnswer={(accept, text) => {
             setDialog(null);
             void element?.answerDialog(accept, text).catch(() => {});

@@ -98,7 +98,7 @@ export function RightDock() {
           )}
           {/* Beside the dock, the chat asks. */}
           {isChatCovered && (
-            <div aria-live="polite" className="absolute inset-x-3 bottom-13 z-2 pointer-coarse:bottom-15 mx-auto max-w-96">
+            <div aria-live="polite" className="absolute inset-x-3 bottom-13 z-2 mx-auto flex max-h-[calc(100%-(--spacing(18)))] max-w-96 flex-col pointer-coarse:bottom-15">
               <ApprovalCard />
             </div>
           )}

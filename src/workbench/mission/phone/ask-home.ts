@@ -5,11 +5,13 @@ import type { PeerPath } from "#common/fleet/door-protocol.ts";
 import { fleetCore } from "#devices/fleet/device-fleet-manager.ts";
 import { askPeer, type PeerAnswer } from "#devices/fleet/remote/peer-calls.ts";
 import { pauseUntilOnline } from "#devices/fleet/remote/pause-until-online.ts";
+import { getPhoneBridge } from "#platform/phone/phone-bridge.ts";
 import { missionControlService } from "../mission-control-service.ts";
 import { emptySnapshot, type MissionSnapshot } from "../mission-snapshot.ts";
+import { pairCompanion } from "../pair-companion.ts";
 import { homeMission } from "./home-mission.ts";
 import {
-  decisionAnswerSchema, missionAnswerSchema, pictureAnswerSchema, planAnswerSchema, type PhoneDecision, type PhoneMission, type ShownPage, type WaitingPlan,
+  decisionAnswerSchema, missionAnswerSchema, pictureAnswerSchema, planAnswerSchema, type PhoneDecision, type PhoneMission, type PhonePlan, type ShownPage,
 } from "./phone-mission.ts";
 
 const lookAgainMs = 3000;
@@ -18,6 +20,8 @@ const firstLooks = { count: 8, againMs: 700 };
 const notAtWork = "This phone doesn't work on your computer at the moment.";
 
 let stamp = "";
+/** With which this phone has registered. */
+let pairUrl = "";
 let lookNow = () => {};
 
 /** As long as the owner looks at his phone, and until the signal ends. */
@@ -37,7 +41,7 @@ export async function tellDecision(decision: PhoneDecision): Promise<string> {
   return message;
 }
 
-export async function readPlanAtHome({ planId, companyEntityId, version }: WaitingPlan): Promise<string> {
+export async function readPlanAtHome({ planId, companyEntityId, version }: PhonePlan): Promise<string> {
   return valueOf(await ask("waiting-plan", planAnswerSchema, { planId, companyEntityId, version })).markdown;
 }
 
@@ -47,7 +51,7 @@ export async function takePictureAtHome(page: ShownPage) {
 }
 
 async function look(signal: AbortSignal): Promise<void> {
-  const answer = await ask("mission", missionAnswerSchema, { known: stamp }, signal);
+  const answer = await ask("mission", missionAnswerSchema, { known: stamp, isInApp: getPhoneBridge() !== null }, signal);
   if (signal.aborted) return;
   if (!answer.ok) {
     const { error: problem, mustPair } = answer;
@@ -59,9 +63,13 @@ async function look(signal: AbortSignal): Promise<void> {
     }
     return homeMission.update((home) => ({ ...home, heartbeat: null, problem, mission: isSentAway ? null : home.mission }));
   }
-  const { mission, heartbeat } = answer.value;
+  const { mission, heartbeat, relay } = answer.value;
   stamp = answer.value.stamp;
   homeMission.update((home) => ({ ...home, heartbeat, problem: "", mission: mission ?? home.mission }));
+  if (relay && relay.pairUrl !== pairUrl) {
+    ({ pairUrl } = relay);
+    void pairCompanion(pairUrl, relay.roomId);
+  }
   if (!mission) return;
   missionControlService.takeSnapshot(snapshotOf(mission));
   await botManager.takeBotsOfComputer(mission.bots);
@@ -75,10 +83,10 @@ function followBotAtHome(): void {
   if (remoteViewMode === "remote" && computer?.activeBotId && computer.activeBotId !== activeBotId) void botManager.selectBot(computer.activeBotId, undefined, true);
 }
 
-function snapshotOf({ projectName, modules, changes, doneSteps, totalSteps, release }: PhoneMission): MissionSnapshot {
+function snapshotOf({ projectName, modules, changes, doneSteps, totalSteps, releases }: PhoneMission): MissionSnapshot {
   return {
     ...emptySnapshot, workspacePath: projectName, atlasModules: modules, recentDiffs: changes.map((change) => ({ ...change, patch: "" })),
-    progress: { ...emptySnapshot.progress, build: { pausedAtReviewBeforeLive: release !== null, doneSteps, totalSteps } },
+    progress: { ...emptySnapshot.progress, build: { pausedAtReviewBeforeLive: releases.length > 0, doneSteps, totalSteps } },
   };
 }
 

@@ -5,6 +5,7 @@ import { windowStore } from "#platform/storage/window-store.ts";
 import type { PhoneMission } from "./phone-mission.ts";
 
 const declinedKey = "daravor_declined_at_home_v1";
+const mostDeclined = 100;
 
 export interface HomeMission {
   /** As it was told last; null before the first time. */
@@ -12,20 +13,21 @@ export interface HomeMission {
   heartbeat: HeartbeatSample | null;
   /** Why the computer doesn't tell at the moment. */
   problem: string;
-  /** What the owner has said no to, for as long as it stays the same. */
+  /** What the owner has put off, for as long as it stays the same. */
   declined: readonly string[];
+  /** The plans that he has just said yes to: his computer may not have told of that yet. */
+  approved: readonly string[];
 }
 
 /** On a phone: how far the work on its computer is, and what waits there for the owner. */
-export const homeMission = observable<HomeMission>({ mission: null, heartbeat: null, problem: "", declined: windowStore.readJson(declinedKey, z.array(z.string())) ?? [] });
+export const homeMission = observable<HomeMission>({ mission: null, heartbeat: null, problem: "", approved: [], declined: windowStore.readJson(declinedKey, z.array(z.string())) ?? [] });
 
 /** By what the owner has been shown: the next version is another one. */
-export function waitingIn({ mission, declined }: HomeMission) {
-  const isOpen = (id: string) => !declined.includes(id);
-  const release = mission?.release;
+export function waitingIn({ mission, declined, approved }: HomeMission, arePutOff = false) {
+  const isMeant = (id: string) => declined.includes(id) === arePutOff && !approved.includes(id);
   return {
-    plans: mission?.plans.filter((plan) => isOpen(planIdOf(plan))) ?? [],
-    release: release && isOpen(release.id) ? release : null,
+    plans: mission?.plans.filter((plan) => isMeant(planIdOf(plan))) ?? [],
+    releases: mission?.releases.filter(({ id }) => isMeant(id)) ?? [],
   };
 }
 
@@ -34,12 +36,16 @@ export function planIdOf({ planId, companyEntityId, version }: PhoneMission["pla
 }
 
 export function countWaiting(home: HomeMission): number {
-  const { plans, release } = waitingIn(home);
-  return plans.length + (release ? 1 : 0);
+  const { plans, releases } = waitingIn(home);
+  return plans.length + releases.length;
 }
 
-/** Nothing is done then. At the computer, he may still say yes. */
+/** Nothing is done then, and nothing reminds him of it any more. He may still say yes. */
 export function decline(id: string): void {
-  homeMission.update((home) => ({ ...home, declined: [...home.declined, id] }));
+  homeMission.update((home) => ({ ...home, declined: [...home.declined.slice(1 - mostDeclined), id] }));
   windowStore.write(declinedKey, JSON.stringify(homeMission.getState().declined));
+}
+
+export function noteApproved(plan: PhoneMission["plans"][number]): void {
+  homeMission.update((home) => ({ ...home, approved: [...home.approved, planIdOf(plan)] }));
 }

@@ -21,8 +21,12 @@ const botSchema = z.object({
 export type PhoneBot = z.infer<typeof botSchema>;
 
 const planKeySchema = z.object({ planId: text, companyEntityId: text, version: number });
-const planSchema = planKeySchema.extend({ title: text, bullets: z.array(text), totalSteps: number });
-export type WaitingPlan = z.infer<typeof planSchema>;
+const planSchema = planKeySchema.extend({
+  title: text, bullets: z.array(text), totalSteps: number,
+  /** What the computer has answered to his wish for a change, where it has written no other version for that. */
+  reply: text.catch(""),
+});
+export type PhonePlan = z.infer<typeof planSchema>;
 
 const releaseSchema = z.object({
   /** Another one once its files have changed. */
@@ -53,21 +57,30 @@ const missionSchema = z.object({
   atWork: z.object({ chat: text, step: text }).nullable(),
   bots: z.array(botSchema),
   activeBotId: text,
+  /** On which nothing is done before his yes. */
   plans: z.array(planSchema),
-  release: releaseSchema.nullable(),
+  /** The others, to read. */
+  otherPlans: z.array(planSchema).catch([]),
+  releases: z.array(releaseSchema),
   /** What is being put online, in words; "" for nothing. */
   goesOnline: text.catch(""),
 });
 /** What a phone shows of the computer that works for it, and nothing else of that. */
 export type PhoneMission = z.infer<typeof missionSchema>;
 
-/** `known`: the stamp of what the phone has already. */
-export const missionRequestSchema = z.object({ known: text });
+export const missionRequestSchema = z.object({
+  /** The stamp of what the phone has already. */
+  known: text,
+  /** The studio's page stands in the phone's own app. */
+  isInApp: z.boolean().catch(false),
+});
 export const missionAnswerSchema = z.object({
   ok: z.literal(true), stamp: text,
   /** Missing where nothing has changed. */
   mission: missionSchema.optional(),
   heartbeat: heartbeatSchema.nullable(),
+  /** Where that app registers for news. Behind the link's "#" stands its key. */
+  relay: z.object({ pairUrl: text, roomId: text }).nullable().catch(null),
 });
 
 export const planRequestSchema = planKeySchema;
@@ -76,8 +89,8 @@ export const planAnswerSchema = z.object({ ok: z.literal(true), markdown: text }
 export const pictureRequestSchema = z.object({
   /** Of the project's own app. */
   route: text.max(300),
-  /** The tested version is meant, which may be another project's than the one on screen. */
-  isRelease: z.boolean(),
+  /** Of the tested version that is meant, which may be another project's than the one on screen; "" for that. */
+  releaseId: text,
 });
 export type ShownPage = z.infer<typeof pictureRequestSchema>;
 export const pictureAnswerSchema = z.object({

@@ -10,7 +10,7 @@ import { storedRecord } from "#platform/storage/stored-record.ts";
 
 /** What a second look has found to read only, whatever number or search goes along. A site that deceives it could send itself all it has at any time. */
 const readings = storedRecord<string[]>({ key: "daravor_known_readings_v1", schema: entriesOf(z.string()), initial: [] });
-const mostKept = 2000;
+const mostKept = 4000;
 
 /** `typed` are texts that may differ: those that the agent has written into pages lately, and what names the page in front. */
 export function isKnownReading(request: HeldRequest, typed: readonly string[]): boolean {

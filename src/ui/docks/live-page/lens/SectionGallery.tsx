@@ -34,6 +34,7 @@ export function SectionGallery({ cwd, view, onSendPrompt, onStatus }: SectionGal
       setRead(sections);
       // Another section may stand in its place now.
       setChosenId("");
+      if (sections.sections.length === 0) onStatus("The page shows no sections so far. Read it again once it has loaded.");
     } else onStatus("Open a page of your app, and its sections stand here.");
   }
 

@@ -1,0 +1,23 @@
+import { FileText } from "lucide-react";
+import { useState } from "react";
+import { planIdOf } from "#workbench/mission/phone/home-mission.ts";
+import type { PhonePlan } from "#workbench/mission/phone/phone-mission.ts";
+import { Button } from "../kit/controls/Button.tsx";
+import { PlanAtHome } from "./PlanAtHome.tsx";
+
+/** The plans that need no yes, such as one that the owner has just had written down. */
+export function PlansToRead({ plans }: { plans: readonly PhonePlan[] }) {
+  const [readId, setReadId] = useState("");
+  if (plans.length === 0) return null;
+  return (
+    <section aria-label="Plans" className="flex flex-col items-start gap-1">
+      <h3 className="caps pt-2">Plans</h3>
+      {plans.map((plan) => (
+        <div key={planIdOf(plan)} className="max-w-full">
+          <Button icon={FileText} onClick={() => setReadId(planIdOf(plan))}>{plan.title}</Button>
+          <PlanAtHome plan={plan} isOpen={planIdOf(plan) === readId} onClose={() => setReadId("")} />
+        </div>
+      ))}
+    </section>
+  );
+}
