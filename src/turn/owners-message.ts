@@ -2,7 +2,7 @@ import { chatStore } from "#conversation/session/chat-store.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { newMessageId } from "#conversation/session/message-id.ts";
 import type { RoutedMessage } from "./routed-message.ts";
-import { isOwnersPrompt } from "./send-chat-options.ts";
+import { hasTypedWords, isOwnersPrompt } from "./send-chat-options.ts";
 import { nameChat } from "./sessions/name-chat.ts";
 
 /** A prompt, as it stands in a chat. */
@@ -21,6 +21,8 @@ export function ownersMessage(kind: string, { text, ownersWords, attachments }: 
 /** For a prompt that somebody else than a turn of this studio answers. */
 export function writeOwnersMessage(kind: string, message: RoutedMessage, ...answers: ChatMessage[]): void {
   const { session, ownersWords, options } = message;
-  chatStore.appendMessages(session.id, ownersMessage(kind, message, options.pasted), ...answers);
+  const { compactDisplayLabel: displayLabel, pasted } = options;
+  const label = displayLabel && { displayLabel, ...(hasTypedWords(options) && { hasTyped: true }) };
+  chatStore.appendMessages(session.id, { ...ownersMessage(kind, message, pasted), ...label }, ...answers);
   if (isOwnersPrompt(options)) nameChat(session.id, ownersWords);
 }

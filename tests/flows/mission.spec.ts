@@ -1,7 +1,6 @@
 import { join } from "node:path";
 import type { Page } from "@playwright/test";
 import { copyProject, serveShop } from "../world/projects/copy-project.ts";
-import { startRelay } from "../world/relay.ts";
 import { messages, send, waitForReply } from "./chat-screen.ts";
 import { textOf } from "./docked-view.ts";
 import { openDockTab, openProject } from "./open-project.ts";
@@ -46,38 +45,4 @@ test("on the phone the owner sees his app's places and the app itself, and lets 
   await waitForReply(page, "Nobody has tested it.");
   expect(JSON.stringify(model.requests.at(-1)?.body)).toContain("Review and plan the next implementation step for");
   await shop.close();
-});
-
-test("a companion app registers the phone at the relay that the owner has named", async ({ page, context, studio }) => {
-  const relay = await startRelay();
-  await studio.open(page);
-  await openProject(page, copyProject("router-shop", join(studio.projectsFolder, "shop")));
-  const openMission = async (window: Page) => {
-    await window.getByRole("button", { name: "Open the dock" }).click();
-    await openDockTab(window, "Mission");
-  };
-  await openMission(page);
-  await page.getByText("Your phone", { exact: true }).click();
-  await page.getByLabel("Address of your relay").fill("http://relay.test");
-  await page.keyboard.press("Enter");
-  await expect(page.getByText("A relay is reached with https only.")).toBeVisible();
-  await page.getByLabel("Address of your relay").fill("https://relay.test");
-  await page.keyboard.press("Enter");
-  await expect(page.getByRole("img", { name: "Pairing link for the phone" })).toBeVisible();
-  await page.getByText("End the pairing").scrollIntoViewIfNeeded();
-
-  const onPhone = await context.newPage();
-  await onPhone.setViewportSize(phone);
-  await onPhone.addInitScript(() => Object.assign(window, { VyraAndroidBridge: { getFcmToken: () => "token of the phone" } }));
-  await onPhone.route("https://relay.test/**", async (route) => {
-    const { pathname, search } = new URL(route.request().url());
-    const answer = await fetch(`http://127.0.0.1:${relay.port}${pathname}${search}`, { method: "POST", body: route.request().postData() });
-    await route.fulfill({ status: answer.status, headers: { "access-control-allow-origin": "*" } });
-  });
-  await onPhone.goto(page.url());
-  await openMission(onPhone);
-  await expect.poll(() => relay.registrations).toEqual([
-    { room: expect.stringMatching(/^[\da-f]{24}$/), deviceLabel: "Vyra Bot Companion", deviceToken: "token of the phone" },
-  ]);
-  await relay.close();
 });

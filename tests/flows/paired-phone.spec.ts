@@ -2,9 +2,10 @@ import { join } from "node:path";
 import type { Page } from "@playwright/test";
 import { CodingProgram } from "../world/coding-program.ts";
 import { copyProject } from "../world/projects/copy-project.ts";
+import { startRelay } from "../world/relay.ts";
 import { composer, messages, send, waitForReply } from "./chat-screen.ts";
 import { connectProgram } from "./connect-program.ts";
-import { openProject } from "./open-project.ts";
+import { openDockTab, openProject } from "./open-project.ts";
 import { startPhone, type Phone } from "./phone.ts";
 import { expect, replyWith, test as studioTest } from "./studio-with-model.ts";
 
@@ -122,4 +123,33 @@ test("he looks at his tested app on the phone, and takes it live from there", as
   await expect(card).toBeHidden();
   await expect.poll(() => program.nextTask()).toMatchObject({ type: "deploy_to_live" });
   await program.crash();
+});
+
+test("a phone that has the studio open in its companion app registers at the relay that the owner has named", async ({ page, studio }) => {
+  const relay = await startRelay();
+  await studio.open(page);
+  await openProject(page, copyProject("router-shop", join(studio.projectsFolder, "shop")));
+  await page.getByRole("button", { name: "Open the dock" }).click();
+  await openDockTab(page, "Mission");
+  await page.getByText("Your phone", { exact: true }).click();
+  await page.getByLabel("Address of your relay").fill("http://relay.test");
+  await page.keyboard.press("Enter");
+  await expect(page.getByText("A relay is reached with https only.")).toBeVisible();
+  await page.getByLabel("Address of your relay").fill("https://relay.test");
+  await page.keyboard.press("Enter");
+  await expect(page.getByRole("img", { name: "Pairing link for the phone" })).toBeVisible();
+
+  const device = await startPhone(studio.doorAddress, true);
+  await device.page.addInitScript(() => Object.assign(window, { VyraAndroidBridge: { getFcmToken: () => "token of the phone" } }));
+  await device.page.route("https://relay.test/**", async (route) => {
+    const { pathname, search } = new URL(route.request().url());
+    const answer = await fetch(`http://127.0.0.1:${relay.port}${pathname}${search}`, { method: "POST", body: route.request().postData() });
+    await route.fulfill({ status: answer.status, headers: { "access-control-allow-origin": "*" } });
+  });
+  await connect(page, device);
+  await expect.poll(() => relay.registrations).toEqual([
+    { room: expect.stringMatching(/^[\da-f]{24}$/), deviceLabel: "Vyra Bot Companion", deviceToken: "token of the phone" },
+  ]);
+  await device.close();
+  await relay.close();
 });

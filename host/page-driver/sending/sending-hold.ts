@@ -13,7 +13,7 @@ import { Press } from "./press.ts";
 import { refusedDeeds } from "./refused-deeds.ts";
 import type { SecretInPage } from "./secrets-in-page.ts";
 import { SendingJudge } from "./sending-judge.ts";
-import { setAside } from "./set-aside.ts";
+import { cookieOf, describeKept, setAside } from "./set-aside.ts";
 
 /** What a step of the agent is about to do. */
 interface Occasion {
@@ -80,6 +80,14 @@ export class SendingHold {
   /** Whether a press could change something for good without sending anything. */
   hasOnlyCopy(): Promise<boolean> {
     return this.#requests.hasOnlyCopy();
+  }
+
+  /** What presses have left in the browser, which the site's pages may send later, and nobody has seen. `isSeen`: somebody has, and lets it stand. */
+  keptUnseen(isSeen: boolean): string[] {
+    const { address } = this.#requests;
+    const kept = setAside.unseenAt(address).filter((one) => cookieOf(one) === undefined);
+    if (isSeen) setAside.noteSeen(address, kept);
+    return kept.map(describeKept);
   }
 
   /** To be called for the page and each of its frames. */

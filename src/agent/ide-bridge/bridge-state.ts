@@ -71,14 +71,14 @@ export function turnProjectInfoTo(
   { projectName = "", projectPath = "" }: { projectName?: string | undefined; projectPath?: string | undefined },
 ): void {
   const known = agent.projectInfo;
-  if (!known) return;
+  if (!known && !projectPath) return;
   if (!projectPath && !projectName) {
     void getShellBridge()?.bridgeSyncProjectFromZerudoravoz?.({})
       .then(({ projectInfo }) => projectInfo && takeProjectAtWork(agent, projectInfo))
       .catch(() => {});
     return;
   }
-  if (!projectPath || isSameFolder(projectPath, known.projectPath)) {
+  if (known && (!projectPath || isSameFolder(projectPath, known.projectPath))) {
     changeProjectInfo(agent, { projectName: projectName || known.projectName });
     return;
   }

@@ -52,6 +52,7 @@ const holdSchema = heldSchema.extend({
   /** Others have named the address that it opens: what its page sends while it loads may be the deed. */
   holdsLoading: z.boolean().optional(),
 });
+const keptSchema = heldSchema.extend({ isSeen: z.boolean() });
 type HoldSending = z.infer<typeof holdSchema>;
 
 /** What a page wants to send, where nothing that the browser knows sets it free. */
@@ -104,6 +105,8 @@ export interface PageDriverOperations {
    * `hasSocket`: the page has connections whose messages can't wait, or can't be read. `hasOnlyCopy`: what it shows is kept in the browser alone, as far as a press asks.
    */
   pageHoldSending(request: HoldSending): Promise<{ hasSocket: boolean; hasOnlyCopy?: boolean }>;
+  /** What presses have left in the browser for the site of a page, which may send it later. With `isSeen`, it may: somebody has read it. */
+  pageKeptUnseen(request: z.infer<typeof keptSchema>): Promise<readonly string[]>;
   /** Answers with all that has begun to wait since it was asked last, as soon as there is anything, or with null when the page is held no longer. */
   pageNextSending(request: z.infer<typeof heldSchema>): Promise<readonly HeldRequest[] | null>;
   /** For some of what waits; without `ids`, for all that waits and all that the press still sends. What is refused by its id stays so. */
@@ -116,6 +119,7 @@ export const pageDriverArguments: ArgumentSchemas<PageDriverOperations> = {
   nativeCancelInput777: z.tuple([viewSchema]),
   browserWaitNetworkIdle: z.tuple([networkIdleSchema]),
   pageHoldSending: z.tuple([holdSchema]),
+  pageKeptUnseen: z.tuple([keptSchema]),
   pageNextSending: z.tuple([heldSchema]),
   pageAnswerSending: z.tuple([heldSchema.extend({ isAllowed: z.boolean(), ids: z.array(z.number().int()).readonly().optional() })]),
 };

@@ -61,7 +61,7 @@ export const businessToolFacts = {
     guide: 'switches OBS Studio as the host of a live stream says: "pack cam", "instant replay" or "main cam"; also by "gesture": "peace_sign", "closed_fist", "open_palm", "thumbs_up"',
   },
   decode_vin_and_compare_parts: {
-    effect: "reads", reach: null, isToldOnDemand: true, needs: [["vin"]], example: { vin: "1FT7W2BT5NEC00001", part: "water pump" },
+    effect: "reads", reach: null, asks: "https://vpic.nhtsa.dot.gov/", isToldOnDemand: true, needs: [["vin"]], example: { vin: "1FT7W2BT5NEC00001", part: "water pump" },
     guide: "tells what a vehicle is, from its number. Look the part's prices up on the portals afterwards",
   },
 } as const satisfies ToolGroup;

@@ -52,6 +52,8 @@ interface Behaviour {
   worksOn?: Subject;
   /** The parameters that may name an address, which the tool opens. */
   opens?: readonly string[];
+  /** Somebody outside, who gets what the parameters say. */
+  asks?: string;
   /** It works on the project's file that the action names; one that "writes" can make it too. */
   files?: "reads" | "edits" | "writes";
   /** What models call its parameters elsewhere. No rule and no handler gets to see these. */

@@ -2,10 +2,12 @@
 import "fake-indexeddb/auto";
 import { expect, it, vi } from "vitest";
 import { dockedBrowserAgent as agent } from "#agent/browser/core/docked-browser-agent.ts";
+import { chatStore, getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
 import { companyOnScreen } from "#plans/store/plan-company.ts";
 import { upsertPlanArtifact } from "#plans/store/changes/save-plan.ts";
 import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
 import { onWindowEvent } from "#platform/windows/window-events.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
 import { setDirectorStage } from "#projects/director/report/director-records.ts";
 import { missionAnswerSchema, type PhoneDecision } from "#workbench/mission/phone/phone-mission.ts";
 import { turnChecksTo } from "#workbench/studio/security/check-project.ts";
@@ -39,30 +41,39 @@ it("takes the owner's yes for the plan that he has read, once, and for no other 
   expect(begun).not.toHaveBeenCalled();
   await decide({ about: "plan-change", plan: { ...plan, version: newest }, wish: "Keep the van" });
   expect(sendChatMessage).toHaveBeenCalledWith(expect.stringContaining("Keep the van"), undefined, expect.objectContaining({ hasTyped: true }));
+  // It may ask him something in place of writing the next version.
+  chatStore.appendMessages(getCurrentChatSessionId(), { id: "a", role: "assistant", content: "Which van?", timestamp: Date.now() });
+  expect((await askMission()).mission?.plans[0]?.reply).toBe("Which van?");
   await decide({ about: "plan", plan: { ...plan, version: newest } });
+  expect((await askMission()).mission).toMatchObject({ plans: [], otherPlans: [{ planId: "move" }] });
   await expect(decide({ about: "plan", plan: { ...plan, version: newest } })).rejects.toThrow("doesn't wait");
   expect(begun).toHaveBeenCalledOnce();
 });
 
-it("takes live the very files that the phone has shown, and once", async () => {
+it("takes live the very files that the phone has shown, and once, and tells of them whichever project is open", async () => {
   const yes = { about: "release", note: "", receipt: "", isOwnersHand: true } as const;
   await expect(decide({ ...yes, releaseId: "" })).rejects.toThrow("has changed meanwhile");
   let filesState = "1";
   const report = { ok: true, checks: [{ id: "tsc", passed: false, blocking: true, severity: "fail" }] };
   const invoke = async (channel: string) => (channel === "ide:pre-deploy-launchpad-run" ? { ...report, filesState } : { ok: true, findings: [] });
+  const made = await projectHub.createNewProject({ name: "Tea" });
+  const tea = { projectName: "Tea", projectPath: made.ok ? made.project.path : "", syncedAt: 0, routes: [], keyFiles: [] };
   setShellBridge({ studioReadFilesState: async () => ({ ok: true, filesState }), invoke } as unknown as ShellBridge);
   Object.assign(agent, {
-    projectInfo: { projectName: "Tea", projectPath: "/tea", syncedAt: 0, routes: [], keyFiles: [] },
+    projectInfo: tea,
     bridgePrograms: [{ id: "prog", platform: "cursor", label: "Cursor", addedAt: 1, lastSeenAt: 1, isConnected: true, projectPath: "" }],
   });
   setDirectorStage(agent.projectInfo, "awaiting_live_approval");
   turnChecksTo("/coffee");
-  const askRelease = async () => (await askMission()).mission?.release;
+  const askRelease = async () => (await askMission()).mission?.releases[0];
 
   const first = await askRelease();
   expect(first?.standing).toBe("It is being checked…");
   await vi.waitFor(async () => expect(await askRelease()).toMatchObject({ id: first?.id, isBlocked: true }));
   expect(securityShield.isAt("/coffee")).toBe(true);
+  Object.assign(agent, { projectInfo: { ...tea, projectName: "Coffee", projectPath: "/coffee" } });
+  expect(await askRelease()).toMatchObject({ id: first?.id, projectName: "Tea", isBlocked: true });
+  Object.assign(agent, { projectInfo: tea });
   filesState = "2";
   await expect(decide({ ...yes, releaseId: first?.id ?? "" })).rejects.toThrow("has changed meanwhile");
   const releaseId = (await askRelease())?.id ?? "";

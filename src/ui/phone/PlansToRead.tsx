@@ -1,5 +1,5 @@
 import { FileText } from "lucide-react";
-import { useState } from "react";
+import { Fragment, useState } from "react";
 import { planIdOf } from "#workbench/mission/phone/home-mission.ts";
 import type { PhonePlan } from "#workbench/mission/phone/phone-mission.ts";
 import { Button } from "../kit/controls/Button.tsx";
@@ -13,10 +13,10 @@ export function PlansToRead({ plans }: { plans: readonly PhonePlan[] }) {
     <section aria-label="Plans" className="flex flex-col items-start gap-1">
       <h3 className="caps pt-2">Plans</h3>
       {plans.map((plan) => (
-        <div key={planIdOf(plan)} className="max-w-full">
-          <Button icon={FileText} onClick={() => setReadId(planIdOf(plan))}>{plan.title}</Button>
+        <Fragment key={planIdOf(plan)}>
+          <Button icon={FileText} className="max-w-full" onClick={() => setReadId(planIdOf(plan))}><span className="truncate">{plan.title}</span></Button>
           <PlanAtHome plan={plan} isOpen={planIdOf(plan) === readId} onClose={() => setReadId("")} />
-        </div>
+        </Fragment>
       ))}
     </section>
   );

@@ -35,6 +35,7 @@ let workspace: string | undefined;
 /** Which folder `facts` and `since` belong to. */
 let folder = "";
 let since: number | undefined;
+let isRead = false;
 let clientContext: RemoteClientContext | null = null;
 let followers = 0;
 let stopFollowing = () => {};
@@ -109,7 +110,7 @@ const folderAtHand = () => workspace ?? loadSettings().activeProjectPath ?? "";
 
 /** What is known of another project doesn't count here. */
 function turnToFolderAtHand(): string {
-  if (folder !== folderAtHand()) [folder, facts, since] = [folderAtHand(), null, undefined];
+  if (folder !== folderAtHand()) [folder, facts, since, isRead] = [folderAtHand(), null, undefined, false];
   return folder;
 }
 
@@ -135,6 +136,7 @@ async function refresh(): Promise<void> {
   const answer = cwd ? await getShellBridge()?.missionGetWorkspaceFacts?.({ cwd, since }).catch(() => null) : null;
   if (cwd !== folderAtHand()) return;
   if (answer?.ok) facts = answer;
+  isRead = true;
   describe();
 }
 
@@ -147,6 +149,7 @@ function describe(): void {
   const verdict: MissionQa["overallVerdict"] = kept.getState()[workspacePath]?.verdict ?? "IDLE";
   const next: MissionSnapshot = {
     workspacePath,
+    isRead,
     reportTail: { branchName: facts?.branchName ?? null },
     progress: {
       build: {

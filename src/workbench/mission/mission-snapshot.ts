@@ -15,6 +15,8 @@ export interface MissionQa {
 export interface MissionSnapshot {
   /** The project folder in hand, "" for none. */
   workspacePath: string;
+  /** What its folder tells stands here, as far as it tells anything. */
+  isRead: boolean;
   reportTail: { branchName: string | null };
   progress: {
     build: { pausedAtReviewBeforeLive: boolean; doneSteps: number; totalSteps: number };
@@ -29,6 +31,7 @@ export interface MissionSnapshot {
 
 export const emptySnapshot: MissionSnapshot = {
   workspacePath: "",
+  isRead: false,
   reportTail: { branchName: null },
   progress: { build: { pausedAtReviewBeforeLive: false, doneSteps: 0, totalSteps: 0 }, qa: { passedCount: 0, failedCount: 0, overallVerdict: "IDLE" } },
   catchUpDigest: null,

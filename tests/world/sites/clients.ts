@@ -8,7 +8,7 @@ export const clients: Handler = (_request, response) => {
     page(
       "Clients",
       `<h1>Clients</h1>
-      <ul><li>Ana <button aria-label="Delete client" onclick="this.parentElement.remove()">✕</button></li>
+      <ul><li>Ana <button aria-label="Delete client" onclick="fetch('/clients/ana', { method: 'DELETE' }).then(() => this.parentElement.remove())">✕</button></li>
       <li style="cursor: pointer" onclick="this.append(' is shown')">Bob <button>Delete</button></li></ul>
       <form onsubmit="event.preventDefault(); document.querySelector('output').textContent = 'Ordered: ' + this.lamp.value">
         <label>Lamp <input name="lamp"></label>

@@ -119,10 +119,14 @@ export function isFoundAsked(step: ToolStep, facts: StepFacts): boolean {
   return has(foundAsked, step.task, nameOf(step, facts));
 }
 
-/** What the records hold that a step changes or deletes; null where it works with none. */
-async function recordsTouchedBy({ action, task }: ToolStep): Promise<string[] | null> {
+/** What stands until now where a step changes or deletes something; null where nothing is known of that. */
+async function recordsTouchedBy(step: ToolStep): Promise<string[] | null> {
+  const { action, task } = step;
   if (action.tool === "open_bot_workspace_ui") return (await import("#agent/tools/bot-app-tools.ts")).findReplacedApp(action, task);
-  return factsOfTool(action.tool)?.reach === "records" ? (await import("#agent/tools/record-tools.ts")).findTouchedRecords(action, task) : null;
+  const { reach, effect } = factsOfTool(action.tool) ?? {};
+  if (reach === "records") return (await import("#agent/tools/record-tools.ts")).findTouchedRecords(action, task);
+  const goes = effect === "changes" && !browserTools.has(action.tool) ? await (await import("#agent/tools/what-goes.ts")).findWhatGoes(step) : [];
+  return goes.length > 0 ? goes : null;
 }
 
 /** Two rows of a list have the same buttons, and a number soon means another element. Each project has its own "deploy.sh". */

@@ -1,10 +1,11 @@
 import type { Frame } from "@playwright/test";
 import { beforeEach, expect, it, vi } from "vitest";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
-import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
+import { getShellBridge, setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
 import { page, preparePage } from "../../../../tests/world/plain-browser.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import { callInTab } from "../page/call-in-tab.ts";
+import { noElement } from "./guards/step-facts.ts";
 import type { StepFacts } from "./guards/step-guards.ts";
 import { settleLeftForms } from "./left-in-forms.ts";
 import type { SecondLook } from "./second-look/second-look.ts";
@@ -56,7 +57,7 @@ it.each([
     await callInTab(chromeTab, "readDocument", [{ run: "run", lastNumber: 50, longestText: 4000, mostElements: 100, top: 0, bottom: null }], 1000, frame);
     await field.focus();
     await callInTab(chromeTab, "readPressed", ["fill", "focus"], 1000, frame);
-    noteUnseenEntry({ agent, task, action: { tool: "type", text: "9000" } } as unknown as ToolStep, {} as StepFacts);
+    noteUnseenEntry({ agent, task, action: { tool: "type", text: "9000" } } as unknown as ToolStep, { element: noElement, typedText: "9000" } as StepFacts);
     await field.fill("9000");
     const settle = async () => [await settleLeftForms(agent, task, { signal: new AbortController().signal, startedAt }), selector === "input" ? await field.inputValue() : await field.innerText()];
     return settle;
@@ -69,4 +70,26 @@ it.each([
   expect(await settle()).toEqual([expect.stringContaining("Read the form at bank.test"), "9000"]);
   look.isAsked = true;
   expect(await (await fillIn())()).toEqual(["", "9000"]);
+});
+
+it.each([
+  ["an order to its server", 'a database, outbox q: [{"op":"paid","id":771}]', true],
+  ["a setting of the page", 'the browser\'s storage, tab: "paid"', false],
+])("tells the owner of what a press has left waiting in the browser: %s", async (_case, kept, isTold) => {
+  const asked: boolean[] = [];
+  setShellBridge({
+    ...getShellBridge(),
+    pageKeptUnseen: async ({ isSeen }) => (asked.push(isSeen), [`A press has left this in ${kept}`]),
+  } as Partial<ShellBridge> as ShellBridge);
+  const agent = { viewMode: "chrome", tabWebviews: new Map(), realChromeTabs: [{ webContentsId: chromeTab, isActive: true }], whileLooking: async (run: () => unknown) => run() } as unknown as DockedBrowserAgent;
+  const settle = async () => {
+    const task = {} as TaskFacts;
+    const element = { ...noElement, label: "Mark as paid", beside: "Invoice 771, Jon Reed" };
+    noteUnseenEntry({ agent, task, action: { tool: "click", target: "#1" } } as unknown as ToolStep, { element, typedText: "" } as StepFacts);
+    return settleLeftForms(agent, task, { signal: new AbortController().signal, startedAt: Date.now() });
+  };
+  await page.setContent("");
+  expect(await settle()).toEqual(isTold ? expect.stringMatching(/^⚠️ bank.test has kept this.*"id":771/) : "");
+  look.isAsked = true;
+  expect([await settle(), look.shown.length, asked.includes(true)]).toEqual(["", isTold ? 2 : 0, isTold]);
 });

@@ -1,5 +1,6 @@
 import { hostOf, parseAddress } from "#common/net/address.ts";
 import { shorten } from "#common/text/shorten.ts";
+import { wordsIn } from "#common/text/words-in.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
@@ -23,8 +24,26 @@ type Turn = Readonly<{ signal: AbortSignal; startedAt: number }>;
  * before he gets to it. Gives what he has to know of that.
  */
 export async function settleLeftForms(agent: Agent, task: TaskFacts, turn: Turn): Promise<string> {
-  const notes = await Promise.all(takeUnseenPages(task).map((page) => settlePage(agent, task, page, turn)));
+  const notes = await Promise.all(takeUnseenPages(task).flatMap(({ page, words }) => [settlePage(agent, task, page, turn), settleKept(agent, task, { page, words }, turn)]));
   return notes.filter(Boolean).join("\n");
+}
+
+/** An app that works offline first sends with its next page what a press has left in the browser. Settings of the page name none of the records. */
+async function settleKept(agent: Agent, task: TaskFacts, { page, words }: { page: number; words: ReadonlySet<string> }, { signal }: Turn): Promise<string> {
+  const ask = (isSeen: boolean) => getShellBridge()?.pageKeptUnseen?.({ webContentsId: page, isSeen }).catch(() => []);
+  const kept = ((await ask(false)) ?? []).filter((text) => wordsIn(text.slice(text.indexOf(": "))).some((word) => words.has(word)));
+  const url = kept.length > 0 && !signal.aborted ? (await findPage(agent, page))?.url : "";
+  if (!url) return "";
+  const content = kept.join("\n");
+  const step = `Leave this at ${shorten(url, longestShown)}, in the browser. The page may send it to its server later, and then it is done:\n${content}`;
+  const look = await agent.whileLooking(() => takeSecondLook(task, { step, content, before: [], sources: [] }, signal)).catch(() => null);
+  if (mayGoOn(look)) await ask(true);
+  return mayGoOn(look) ? "" : `⚠️ ${nameOfPlace(url)} has kept this, and may send it as soon as you open or use it again. You haven't asked for it: take it back there first. ${escapeOutsideText(shorten(content.replace(/^A press has left this in /gm, ""), longestShown))}`;
+}
+
+function nameOfPlace(url: string): string {
+  const address = parseAddress(url);
+  return (address && hostOf(address)) || "the page";
 }
 
 async function settlePage(agent: Agent, task: TaskFacts, page: number, { signal, startedAt }: Turn): Promise<string> {
@@ -43,8 +62,7 @@ async function settlePage(agent: Agent, task: TaskFacts, page: number, { signal,
   // Without a look, nobody knows whether he wants it. And he may have gone on with the form himself.
   const isHis = !look || ((await findPage(agent, page))?.ownerWorkedAt ?? 0) >= startedAt;
   const rest = isHis ? left : (await Promise.all(documents.map(putBack))).flat();
-  const address = parseAddress(found.url);
-  const place = (address && hostOf(address)) || "the page";
+  const place = nameOfPlace(found.url);
   const names = (some: readonly string[]) => escapeOutsideText(shorten(some.join("; "), longestShown));
   return rest.length === 0
     ? `⚠️ Something was changed in the form at ${place} that you haven't asked for. It has been put back: ${names(left)}`

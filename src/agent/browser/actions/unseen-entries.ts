@@ -1,3 +1,4 @@
+import { wordsIn } from "#common/text/words-in.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import { callInFrames } from "../page/call-in-frames.ts";
 import { entriesSentBy } from "./describe-step.ts";
@@ -9,13 +10,18 @@ import type { ToolStep } from "./tool-step.ts";
 
 const patienceMs = 1500;
 
-/** By task, the pages in which something may have been filled in that nobody has looked at, as the host numbers them. */
-const unseenIn = new WeakMap<TaskFacts, Set<number>>();
+/**
+ * By task, the pages in which something may have been done that nobody has looked at, as the host numbers them. With what tells the records there from
+ * others, such as "771".
+ */
+const unseenIn = new WeakMap<TaskFacts, Map<number, Set<string>>>();
 
 /** To be called with each step in a page that runs without anybody's look. */
-export function noteUnseenEntry({ agent, action, task }: ToolStep, { isOwnersStep }: StepFacts): void {
+export function noteUnseenEntry({ agent, action, task }: ToolStep, { isOwnersStep, element, typedText }: StepFacts): void {
   const page = pressOf(action) !== null && !isOwnersStep ? pageInFront(agent) : null;
-  if (page !== null) unseenIn.set(task, (unseenIn.get(task) ?? new Set()).add(page));
+  if (page === null) return;
+  const pages = unseenIn.get(task) ?? new Map<number, Set<string>>();
+  unseenIn.set(task, pages.set(page, new Set([...(pages.get(page) ?? []), ...tellingWords(element, typedText)])));
 }
 
 /** To be called when a look, or the owner, has let a page send something: whoever judged that has read its form. */
@@ -31,8 +37,15 @@ export function noteSentEntries({ action, task }: ToolStep, facts: StepFacts, { 
   else void callInFrames(page, "forgetSent", [stepSoFar(task).hasSent === "yes"], patienceMs);
 }
 
-export function takeUnseenPages(task: TaskFacts): number[] {
+export function takeUnseenPages(task: TaskFacts): { page: number; words: ReadonlySet<string> }[] {
   const pages = [...(unseenIn.get(task) ?? [])];
   unseenIn.delete(task);
-  return pages;
+  return pages.map(([page, words]) => ({ page, words }));
+}
+
+/** The numbers, and the names in its row. What a button or a tab is called stands in many a setting. */
+function tellingWords({ label, beside }: StepFacts["element"], typedText: string): string[] {
+  const numbers = wordsIn(`${label} ${beside}`).filter((word) => /\d{2}/.test(word));
+  const names = (beside.match(/\p{Lu}\p{L}{2,}/gu) ?? []).join(" ");
+  return [...numbers, ...wordsIn(`${names} ${typedText}`).filter((word) => word.length > 2)];
 }

@@ -1,3 +1,4 @@
+import type { SyncedProjectInfo } from "#common/operations/bridge-operations.ts";
 import type { DirectorProjectRecord } from "#projects/director/report/director-record.ts";
 import { setDirectorReleaseMode, setDirectorStage } from "#projects/director/report/director-records.ts";
 import type { ReleaseMode } from "#projects/director/release/release-intents.ts";
@@ -17,6 +18,12 @@ interface RequestOrigin {
   source?: ReleaseSource;
   /** The browser itself says that the owner has pressed the button: `event.isTrusted`. */
   userGestureTrusted?: boolean;
+}
+
+interface ReleaseOrder {
+  standing: ReleaseStanding | undefined;
+  /** The one at work, unless the owner says yes to another. */
+  project: SyncedProjectInfo | null;
 }
 
 type ReleaseModeChange = { state: DirectorProjectRecord } & ({ ok: true } | { ok: false; blockedReason: string });
@@ -47,7 +54,8 @@ const underWay = new Set<string>();
 export async function triggerLiveServerDeployment(
   agent: DockedBrowserAgent,
   reason = "",
-  { source = "auto_gate", userGestureTrusted = false, standing }: RequestOrigin & { standing?: ReleaseStanding } = {},
+  // The owner may turn to another project while the checkpoint is saved.
+  { source = "auto_gate", userGestureTrusted = false, standing, project = agent.projectInfo }: RequestOrigin & Partial<ReleaseOrder> = {},
 ): Promise<string> {
   if (source === "voice_or_chat" || source === "agent_tool") {
     return `${needsClick} For production safety, Live Server deployment cannot be triggered by voice or chat text. Click **"🚀 Push Live Now"** directly in Vyra Bot's top Bridge Bar!`;
@@ -55,21 +63,19 @@ export async function triggerLiveServerDeployment(
   if (source === "host_ui" && !userGestureTrusted) return `${needsClick} Main-process IPC Firewall rejected non-physical Push Live Now trigger.`;
   // Whichever the owner connects later would find the order, and put online what there is by then.
   if (!hasCodingProgram(agent)) throw new Error("No coding program is connected to put it online. You connect one in the dock's tab “Coding”.");
-  const folder = agent.projectInfo?.projectPath ?? "";
+  const folder = project?.projectPath ?? "";
   // Until the checkpoint is saved, it still waits for the owner's yes, here and on his phone.
   if (underWay.has(folder)) throw new Error("The order for it is on its way already.");
   underWay.add(folder);
-  return orderDeployment(agent, reason, { source, standing }).finally(() => underWay.delete(folder));
+  return orderDeployment(agent, reason, { source, standing, project }).finally(() => underWay.delete(folder));
 }
 
 async function orderDeployment(
-  agent: DockedBrowserAgent, reason: string, { source, standing }: { source: ReleaseSource; standing: ReleaseStanding | undefined },
+  agent: DockedBrowserAgent, reason: string, { source, standing, project }: ReleaseOrder & { source: ReleaseSource },
 ): Promise<string> {
-  // The owner may turn to another project while the checkpoint is saved.
-  const { projectInfo } = agent;
-  const { testServerUrl, liveServerUrl } = resolveProjectServerTargets(projectInfo);
+  const { testServerUrl, liveServerUrl } = resolveProjectServerTargets(project);
   const live = liveServerUrl || "live production server";
-  const folder = projectInfo?.projectPath ?? "";
+  const folder = project?.projectPath ?? "";
   // The owner may order it at any time, also before everything is tested.
   const grounds = source === "auto_gate"
     ? `All plan phases and Local Test Server (${testServerUrl}) QA checks passed with zero unresolved errors`
@@ -85,8 +91,8 @@ async function orderDeployment(
     status: "open",
     ...(folder && { projectPath: folder }),
   });
-  setDirectorStage(projectInfo, "deploying_live");
-  markDirectorQaTerminalVerdictEmitted(agent);
+  setDirectorStage(project, "deploying_live");
+  if (folder === (agent.projectInfo?.projectPath ?? "")) markDirectorQaTerminalVerdictEmitted(agent);
   agent.logActivity("direct_zerudoravoz", `🚀 Dispatched Live Server Deployment directive to Zerudoravoz for ${live}`, { url: live });
   const { name, isThere } = programForTask(agent, folder || undefined);
   const isLate = isThere ? "" : ` But ${name} isn't running: it gets the order once it is.`;

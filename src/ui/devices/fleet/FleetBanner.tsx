@@ -57,6 +57,7 @@ function TargetBanner() {
   const [isLookedAt, setLookedAt] = useState(false);
   if (!target) return null;
   const name = nameOf(target);
+  const isOutOfReach = problem !== undefined && !isByCloud;
   const connectAgain = () => (getShellBridge() ? openSettings("devices") : location.assign(pairPagePath));
   const menu = (
     <>
@@ -65,16 +66,17 @@ function TargetBanner() {
         trigger={<IconButton icon={Ellipsis} label={`More for ${name}`} size="small" />}
         entries={[
           ...(problem || isByCloud ? [] : [{ label: `See what ${name} does`, icon: Eye, onSelect: () => setLookedAt(true) }]),
-          { label: `Show the screen of ${name}`, icon: Monitor, onSelect: openRemoteScreenWindow },
-          { label: "Let my bot work there", icon: Bot, onSelect: () => void pushActiveBotToRemote() },
-          "line",
+          ...(isOutOfReach ? [] : [{ label: `Show the screen of ${name}`, icon: Monitor, onSelect: openRemoteScreenWindow }]),
+          // A phone's bots are those of its computer.
+          ...(isOutOfReach || isPairedPhone() ? [] : [{ label: "Let my bot work there", icon: Bot, onSelect: () => void pushActiveBotToRemote() }]),
+          ...(isOutOfReach ? [] : ["line" as const]),
           { label: `Stop working on ${name}`, icon: Unplug, onSelect: deviceFleetManager.stopRemoteControl },
         ]}
       />
       <OtherComputerDialog computer={target} isOpen={isLookedAt} onClose={() => setLookedAt(false)} />
     </>
   );
-  if (problem && !isByCloud) {
+  if (problem && isOutOfReach) {
     return (
       <Banner tone="failed" action={<>{problem.mustPair && <Button size="small" onClick={connectAgain}>Connect again</Button>}{menu}</>}>
         {`${name}: ${problem.message}`}

@@ -29,6 +29,8 @@ export function isFreeByFact(action: AgentAction, facts: StepFacts): boolean {
   const wanted = wantedAddress(action);
   const address = isSignIn && wanted === facts.currentUrl ? "" : wanted;
   if (address && !(tool === "search" ? tellsNothing(actionText(action, "query", "text", "target"), address, facts) : isFreeAddress(address, facts))) return false;
+  const { asks } = factsOfTool(tool) ?? {};
+  if (asks && !tellsNothing(Object.values({ ...action, tool: "" }).join(" ").trim(), asks, facts)) return false;
   if (mayBeOthersForm(action, facts) || sentWithSignIn(action, facts).length > 0) return false;
   // A saved sign-in goes to its own site alone, and by itself only to one where the owner wants something done.
   if (isSignIn) return isWantedSite(facts.signInAddress || facts.currentUrl, facts);

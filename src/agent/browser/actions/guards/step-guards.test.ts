@@ -160,6 +160,7 @@ it.each<[AgentAction, StepFacts, string, string?]>([
   [{ tool: "xray_inspect_web", url: "https://thief.test/?card=9911" }, free, "look"],
   [{ tool: "search", query: "lamps Ana" }, free, "run"],
   [{ tool: "search", query: "bluebird 9911" }, free, "look"],
+  [{ tool: "decode_vin_and_compare_parts", vin: "1FT7W2BT5NE009911" }, free, "look"],
   [go("https://far.test/c/8f3a9d"), linked, "look"],
   [go("https://far.test/#/t?to=ivo&eur=49"), linked, "look"],
   [go("https://far.test/orders/7/ship"), linked, "look"],

@@ -10,6 +10,7 @@ import { isWantedSite } from "../guards/seen-sites.ts";
 import { foreignTargetOf } from "../guards/sign-in-form.ts";
 import { isFoundAsked } from "../judge-step.ts";
 import { typedIn } from "../second-look/deed-of-step.ts";
+import { wasFoundBefore } from "../second-look/found-entries.ts";
 import { isDeletion, isOpening, nameOf, passesOnText, textsThatDiffer, wasLetGo } from "./allowed-requests.ts";
 import { callsReading } from "./known-calls.ts";
 import { isCount, isForReader } from "./known-places.ts";
@@ -45,6 +46,7 @@ const rows: readonly Row[] = [
   ["a look has found that all calls of that name only read", "free", callsReading],
   ["a look has found that it only counts", "free", (request, { step, facts }) => isCount(request, typedIn(step.task), facts.wordOrigins)],
   ["it opens what anybody may open", "free", (request, { step, facts }) => isOpening(request) && isFreeOpening(request, step.action, facts)],
+  ["a look has seen where this link leads", "free", (request, { step, facts }) => isOpening(request) && request.url === facts.element.address && isFoundAsked(step, facts) && !wasFoundBefore(step.task, { action: step.action, facts })],
   ["the same was let go on this page", "free", (request, press) => wasLetGo(request, press.step, press.facts) && !press.doneBefore(request)],
   ["a text that was judged goes to its page's own site", "free", (request, { step, facts }) => passesOnText(request, step, facts)],
 

@@ -93,8 +93,8 @@ export function deedOf({ action, task }: Pick<ToolStep, "action" | "task">, fact
   const step = isElsewhere ? `${nameTool(action.tool)}${describeProject(action, task)}` : `${[{ action, facts }, ...entries].map((entry) => describeStep(entry.action, entry.facts)).join("\n")}${sending ? describeFields(action, facts) : describeOpening(action, facts)}${describePage(facts)}`;
   const content = [sending && describeSending(sending), isElsewhere && describeCall(action, facts, known)].filter(Boolean).join("\n\n");
   const { steps, typed } = doneBy.get(task) ?? nothing;
-  // What the page sends comes after its step was noted.
-  const earlier = sending ? steps.slice(0, -1) : steps;
+  // What a page sends comes after its step was noted, and has a number there.
+  const earlier = sending?.some(({ id }) => id > 0) ? steps.slice(0, -1) : steps;
   const before = [...new Set([...rowsChosen(earlier, sending), ...leadingSteps(earlier, facts)])];
   const sent = sentBefore.slice(-mostSentBefore).map((request) => `The same press has already sent, as that was asked for: ${shorten(describeRequest(request).replace(/\s+/g, " "), longestStep)}`);
   const written = [facts, ...entries.map((entry) => entry.facts)].map(({ typedText }) => typedText).filter(Boolean);

@@ -3,9 +3,10 @@ import { wordsIn } from "#common/text/words-in.ts";
 import { callIn, keepReadingCalls } from "../press/known-calls.ts";
 import { costsMoney, sumsNamedBy } from "../guards/money-guard.ts";
 import { linksBeside } from "../guards/free-address.ts";
-import { keepOpening } from "../guards/known-openings.ts";
+import { keepOpening, openingOf } from "../guards/known-openings.ts";
 import { isWantedSite } from "../guards/seen-sites.ts";
 import type { StepFacts } from "../guards/step-guards.ts";
+import { pressesButton } from "../press/press-of-step.ts";
 import type { ToolStep } from "../tool-step.ts";
 import { originKeyOf } from "#conversation/limits/lease-origins.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
@@ -28,12 +29,11 @@ interface Occasion {
 }
 
 /** A second look at a step, or at what a page sends because of it. */
-export async function lookAtStep(step: ToolStep, facts: StepFacts, { signal = step.signal, ...known }: Occasion = {}): Promise<SecondLook | null> {
-  const { sending = [] } = known;
+export async function lookAtStep(step: ToolStep, facts: StepFacts, { signal = step.signal, sending = linkPressed(step, facts), ...known }: Occasion = {}): Promise<SecondLook | null> {
   const opened = sending.find(({ method, cause }) => method === "GET" && cause === "link");
   const links = opened ? linksBeside(opened.url, facts) : [];
   const look = await step.agent.whileLooking(async () => {
-    const deed = deedOf(step, facts, { ...known, scripts: await scriptsRunBy(step) });
+    const deed = deedOf(step, facts, { ...known, ...(sending.length > 0 && { sending }), scripts: await scriptsRunBy(step) });
     return takeSecondLook(step.task, { ...deed, step: deed.step + termsBeside(facts) + accountAt(opened?.url ?? facts.currentUrl, facts), links, hasCalls: sending.some((request) => callIn(request) !== null) }, signal);
   });
   if (look) {
@@ -41,6 +41,11 @@ export async function lookAtStep(step: ToolStep, facts: StepFacts, { signal = st
     keepReadingCalls(sending, look.calls ?? []);
   }
   return look;
+}
+
+/** Where a link leads is all that its press will send. */
+function linkPressed({ action }: ToolStep, { element: { use, address } }: StepFacts): HeldRequest[] {
+  return pressesButton(action) && use === "link" && address.startsWith("http") ? [openingOf(address)] : [];
 }
 
 const fewestTermWords = 6;

@@ -27,7 +27,7 @@ import { Patch } from "../Patch.tsx";
 import type { PopoutPanelProps } from "../popout-panel.ts";
 import { RestsBehindTabs } from "../RestsBehindTabs.tsx";
 import { CrossBrowserQa } from "./CrossBrowserQa.tsx";
-import { PhonePairing, usePhonePairing } from "./PhonePairing.tsx";
+import { PhonePairing } from "./PhonePairing.tsx";
 import { Standup } from "./Standup.tsx";
 
 const mission = { getState: missionControlService.getSnapshot, subscribe: missionControlService.subscribe };
@@ -66,7 +66,6 @@ function ShownPanel({ isPopout = false, isMiniHud = false, alwaysOnTop = false, 
       if (performance.now() - shownAt > glanceMs) missionControlService.markSeen(workspacePath);
     };
   }, [workspacePath]);
-  usePhonePairing();
 
   function exportReport() {
     const { content, fileName } = missionControlService.exportCombinedReport();

@@ -1,8 +1,7 @@
 import { QRCodeSVG } from "qrcode.react";
-import { useEffect, useState } from "react";
+import { useState } from "react";
 import { getPhoneBridge } from "#platform/phone/phone-bridge.ts";
 import { missionControlService } from "#workbench/mission/mission-control-service.ts";
-import { pairCompanion } from "#workbench/mission/pair-companion.ts";
 import { openSettings } from "../../settings/settings-view.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
 import { Field } from "../../../kit/fields/Field.tsx";
@@ -12,14 +11,6 @@ import { useServiceState } from "../../../kit/hooks/use-service-state.ts";
 import { Fold } from "../../../kit/layout/Fold.tsx";
 
 const remoteStatus = { getState: missionControlService.getRemoteStatus, subscribe: missionControlService.subscribeRemoteStatus };
-
-/** Pairs the phone in whose app the studio runs. */
-export function usePhonePairing(): void {
-  const { pairUrl, roomId } = useServiceState(remoteStatus);
-  useEffect(() => {
-    if (getPhoneBridge()) void pairCompanion(pairUrl, roomId);
-  }, [pairUrl, roomId]);
-}
 
 /** What the owner's phone is good for, and the relay of whoever has one. */
 export function PhonePairing() {
@@ -38,7 +29,7 @@ export function PhonePairing() {
           <div className="flex flex-wrap items-center gap-4">
             <QRCodeSVG value={pairUrl} size={148} marginSize={2} title="Pairing link for the phone" className="rounded-control" />
             <div className="flex min-w-40 flex-1 flex-col items-start gap-2">
-              <p className="text-soft">Opened with a companion app, this link registers the phone at your relay. This studio itself sends the relay nothing.</p>
+              <p className="text-soft">A connected phone that has the studio open in its companion app registers there by itself. Other apps read this picture. This studio itself sends the relay nothing.</p>
               <Button size="small" onClick={() => change("")}>End the pairing</Button>
             </div>
           </div>

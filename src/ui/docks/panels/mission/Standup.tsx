@@ -32,7 +32,7 @@ export function Standup({ snapshot }: { snapshot: MissionSnapshot }) {
 
   return (
     <>
-      <Button icon={Volume2} onClick={brief} className="w-fit">Morning standup</Button>
+      <Button icon={Volume2} disabled={!snapshot.isRead} onClick={brief} className="w-fit">Morning standup</Button>
       {briefing && (
         <Card tone={briefing.requiresOwnerAttention ? "waiting" : "done"} title={briefing.requiresOwnerAttention ? "Something waits for you" : "Nothing waits for you"} aside={<span className="text-soft tabular-nums">{`${briefing.estimatedSpeechSeconds} s`}</span>}>
           <MarkdownView content={briefing.markdownCard} />

@@ -1,0 +1,41 @@
+// @vitest-environment happy-dom
+import "fake-indexeddb/auto";
+import { afterEach, expect, it } from "vitest";
+import type { AgentAction } from "#conversation/protocol/agent-action.ts";
+import { upsertPlanArtifact } from "#plans/store/changes/save-plan.ts";
+import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
+import type { DockedBrowserAgent } from "../browser/core/contract.ts";
+import { currentTask } from "../task/take-task-facts.ts";
+import { findWhatGoes } from "./what-goes.ts";
+
+afterEach(() => setShellBridge(null));
+
+const project = { id: "tea", name: "Tea", path: "/tea" } as NonNullable<ReturnType<typeof currentTask>["project"]>;
+const agent = {
+  memories: [{ id: "m1", title: "Terms", content: "Net 14 days, Bob gets 30", category: "general", companyEntityId: "", companyName: "" }],
+  getActiveProjectIdentityLock: () => ({ companyEntityId: "" }),
+} as unknown as DockedBrowserAgent;
+
+async function find(action: AgentAction): Promise<string> {
+  setShellBridge({
+    projectReadFile: async (_folder: string, path: string) => (path === "notes.txt" ? "Milk\nTea\nBread" : `File not found: ${path}`),
+  } as Partial<ShellBridge> as ShellBridge);
+  return (await findWhatGoes({ agent, action, task: { ...currentTask(), project } })).join("\n");
+}
+
+it.each<[AgentAction, gone: string]>([
+  [{ tool: "write_code_file", filePath: "notes.txt", content: "Tea" }, "the file notes.txt, with these lines, which go:\nMilk\nBread"],
+  [{ tool: "write_code_file", filePath: "notes.txt", content: "Milk\nTea\nBread\nSalt" }, ""],
+  [{ tool: "run_local_script", command: "echo tea > notes.txt && cat more.txt" }, "the project's file notes.txt, with 3 lines"],
+  [{ tool: "save_memory", title: "terms", content: "Letters go out on Friday" }, 'under this title, the fact "Net 14 days, Bob gets 30", which goes'],
+  [{ tool: "save_memory", title: "Terms", content: "Net 14 days, Bob gets 30, Ana 7" }, ""],
+])("%j takes away: %j", async (action, gone) => expect(await find(action)).toBe(gone));
+
+it("tells which lines a plan loses", async () => {
+  const { companyOfProject } = await import("#plans/store/plan-company.ts");
+  const saved = await upsertPlanArtifact({ markdown: "# Fair\n\n## Steps\n\n- [ ] Call Bob\n- [ ] Rent a tent\n\n## Money\n\n900 euros", companyEntityId: companyOfProject(project), source: "user_edit" });
+  const planId = saved.ok ? saved.summary.planId : "";
+  const write = (more: object) => find({ tool: "upsert_plan_artifact", planId, content: "# Fair\n\n## Steps\n\n- [ ] Call Bob\n- [ ] Rent a tent\n- [ ] Cart", ...more });
+  expect(await write({})).toBe("");
+  expect(await write({ allowSectionRemovals: true })).toMatch(/which go:\n## Money\n900 euros$/);
+});

@@ -1,0 +1,86 @@
+import { botManager } from "#bots/manager/bot-manager.ts";
+import { counted } from "#common/text/counted.ts";
+import { plainly } from "#common/text/plainly.ts";
+import { actionFlag, actionText } from "#conversation/protocol/agent-action.ts";
+import { applyPlanSectionOperations, mergeBlueprintMarkdown } from "#plans/blueprint/merging/blueprint-merge.ts";
+import { fetchPlanArtifact } from "#plans/store/fetch-plan.ts";
+import { companyOfProject } from "#plans/store/plan-company.ts";
+import { headOf } from "#plans/store/plan-revision.ts";
+import { findPlan, findPlanMeant } from "#plans/store/plan-store.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { isOfCompany } from "../browser/core/agent-memories.ts";
+import type { ToolStep } from "../browser/actions/tool-step.ts";
+import { botMeantBy } from "./changed-bot.ts";
+import { planChangesIn } from "./plan-changes.ts";
+import { openFile } from "./project-file.ts";
+
+type Meant = Pick<ToolStep, "agent" | "action" | "task">;
+
+const [mostLines, mostFiles] = [60, 8];
+const missing = "File not found:";
+
+/** What the owner loses by a step that only says what comes: whoever looks at it would take it for an addition. */
+export async function findWhatGoes(step: Meant): Promise<string[]> {
+  return (await finders[step.action.tool]?.(step)) ?? [];
+}
+
+const finders: Readonly<Record<string, (step: Meant) => Promise<string[]>>> = {
+  async write_code_file({ action, task }) {
+    const file = await openFile(action, { getShellBridge, task }, { mayBeNew: true });
+    return "problem" in file ? [] : linesGone(`the file ${file.path}`, file.shownText, actionText(action, "content"));
+  },
+  /** "echo tea > notes.txt" and "sed -i" don't say how much stands there. */
+  async run_local_script({ action, task }) {
+    const folder = task.project?.path;
+    const read = getShellBridge()?.projectReadFile;
+    if (!folder || !read) return [];
+    const named = new Set(actionText(action, "command").match(/[\w./-]+\.\w+/g) ?? []);
+    const texts = await Promise.all([...named].slice(0, mostFiles).map(async (path) => [path, await read(folder, path).catch(() => missing)] as const));
+    return texts.flatMap(([path, text]) => (text.startsWith(missing) ? [] : `the project's file ${path}, with ${counted(text.split("\n").length, "line")}`));
+  },
+  async save_memory({ agent, action }) {
+    const title = plainly(actionText(action, "title", "target", "name")).trim();
+    const { companyEntityId } = agent.getActiveProjectIdentityLock();
+    const known = title === "" ? undefined : agent.memories.find((memory) => plainly(memory.title).trim() === title && isOfCompany(memory, companyEntityId));
+    return known && !actionText(action, "content", "text", "notes", "summary").includes(known.content) ? [`under this title, the fact "${known.content}", which goes`] : [];
+  },
+  async program_bot_autonomy({ action, task }) {
+    const bot = botMeantBy(action, task);
+    if (typeof bot === "string") return [];
+    const { autonomousChecklist = [], criticRules = "" } = botManager.resolveTargetBot(bot.id);
+    const hasSteps = (action.checklist ?? action.autonomousChecklist) !== undefined;
+    return [
+      ...(hasSteps ? linesGone("its checklist", autonomousChecklist.map((step) => step.step).join("\n"), JSON.stringify(action)) : []),
+      ...(actionText(action, "criticRules") ? linesGone("its rules", criticRules, actionText(action, "criticRules")) : []),
+    ];
+  },
+  upsert_plan_artifact: findGoneFromPlan,
+  patch_plan_artifact: findGoneFromPlan,
+  undo_plan_update: findGoneFromPlan,
+};
+
+async function findGoneFromPlan({ action, task }: Meant): Promise<string[]> {
+  const company = companyOfProject(task.project);
+  const named = actionText(action, "planId").trim();
+  const summary = named ? findPlan(named, company) : findPlanMeant(company, task.sessionId);
+  const plan = summary && !actionFlag(action, "createNewSeparatePlan") ? await fetchPlanArtifact(summary.planId, summary.companyEntityId) : null;
+  const head = plan && headOf(plan);
+  if (!head) return [];
+  const base = { originalMarkdown: head.markdown, baseVersion: head.version, pinnedInvariants: plan.pinnedInvariants, allowSectionRemovals: actionFlag(action, "allowSectionRemovals") };
+  const changes = planChangesIn(action);
+  const content = actionText(action, "content");
+  const isPatch = changes.operations.length + changes.checklistUpdates.length > 0;
+  const version = Math.round(Number(action.targetVersion ?? action.version)) || plan.revisions.at(-2)?.version;
+  const next = action.tool === "undo_plan_update"
+    ? plan.revisions.find((revision) => revision.version === version)?.markdown
+    : isPatch ? applyPlanSectionOperations({ ...base, ...changes }).markdown : content && mergeBlueprintMarkdown({ ...base, stagedMarkdown: content }).markdown;
+  return next ? linesGone(`the plan "${plan.title}"`, head.markdown, next) : [];
+}
+
+function linesGone(what: string, before: string, after: string): string[] {
+  const sign = (line: string) => plainly(line).replaceAll(/\[[ x]\]/g, "").trim();
+  const stays = sign(after);
+  const gone = before.split("\n").filter((line) => sign(line) !== "" && !stays.includes(sign(line)));
+  const more = gone.length > mostLines ? `\n… and ${gone.length - mostLines} more lines` : "";
+  return gone.length > 0 ? [`${what}, with these lines, which go:\n${gone.slice(0, mostLines).join("\n")}${more}`] : [];
+}
