@@ -18,13 +18,13 @@ export class TooMuchAsked extends Error {}
 const servicePatienceMs = 25_000;
 const largestAnswer = 4_000_000;
 
-export const askService: Ask = async (name, { address, method, headers, body }) => {
+export const askService: Ask = async (name, { address, method, headers, body, onlyReads = method === "GET" }) => {
   const signal = AbortSignal.timeout(servicePatienceMs);
   try {
     const answer = await callPublicAddress({ address, method, headers: sendableHeaders(headers), body: Buffer.from(body) }, signal);
     return { status: answer.statusCode ?? 0, data: readAnswer(await textOf(answer)) };
   } catch (error) {
-    const mayBeDone = method === "GET" ? "" : " It may have been done all the same: look there before you try again.";
+    const mayBeDone = onlyReads ? "" : " It may have been done all the same: look there before you try again.";
     if (signal.aborted) throw new TooMuchAsked(`${name} didn't answer within ${servicePatienceMs / 1000} s.${mayBeDone}`, { cause: error });
     throw error instanceof Refusal || error instanceof TooMuchAsked ? error : new Error(describeFailure(address, error), { cause: error });
   }

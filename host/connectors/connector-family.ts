@@ -9,7 +9,7 @@ import { reasonOf } from "#common/text/reason-of.ts";
 import type { AuditChain } from "../audit/audit-chain.ts";
 import type { OperationFamily } from "../operations/operation-family.ts";
 import { askService, type Ask } from "./ask-service.ts";
-import { serviceRequest } from "./service-request.ts";
+import { IncompleteKey, serviceRequest } from "./service-request.ts";
 import { withoutKey } from "./without-key.ts";
 import { keepSecretsOf } from "./vaulted-secrets.ts";
 
@@ -58,7 +58,7 @@ async function callService(request: SchemaApiRequest, vault: Vault, audit: Pick<
     if (typeof vaultedHandles === "string") return { ok: true, summary: `${name} has answered "${endpointId}", but the secret in its answer couldn't be kept: ${vaultedHandles}` };
     return { ok: true, summary: `${name} answered "${endpointId}".`, data, ...(vaultedHandles.length > 0 && { vaultedHandles }) };
   } catch (error) {
-    return { ok: false, summary: reasonOf(error) };
+    return { ok: false, summary: reasonOf(error), ...(error instanceof IncompleteKey && { isKeyIncomplete: true }) };
   }
 }
 

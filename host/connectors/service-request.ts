@@ -8,7 +8,11 @@ export interface ServiceRequest {
   method: string;
   headers: Record<string, string>;
   body: string;
+  /** Though it isn't a GET. */
+  onlyReads?: boolean;
 }
+
+export class IncompleteKey extends Error {}
 
 /** The request that a call of a service makes, with its key where the service wants it. Throws what is missing or wrong. */
 export function serviceRequest(endpoint: Endpoint, { pathParams, queryParams = {}, payload }: SchemaApiRequest, key: string): ServiceRequest {
@@ -40,7 +44,7 @@ export function serviceRequest(endpoint: Endpoint, { pathParams, queryParams = {
 /** Of "account:token". A key alone never gets into an address, where servers keep it. */
 function accountIn(key: string): string {
   const end = key.indexOf(":");
-  if (key && end < 1) throw new Error("This key needs the account before it, with a colon between: ACCOUNT:KEY. Nothing was sent.");
+  if (key && end < 1) throw new IncompleteKey("This key needs the account before it, with a colon between: ACCOUNT:KEY. Nothing was sent.");
   return key.slice(0, Math.max(0, end));
 }
 

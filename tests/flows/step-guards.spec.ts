@@ -30,11 +30,12 @@ test("what a page sends waits for the owner, and his word holds only where he ga
 
   const approved = act(agent, { tool: "click", target: "✕" });
   await card.getByRole("button", { name: /^Yes/ }).click();
-  expect(await approved).toContain("Clicked");
+  expect(await approved).toContain("The user let the page send it");
   expect(await runInPage(agent, "document.body.innerText")).not.toContain("Ana");
 
-  // He may also press it himself.
-  model.answerSecondLook = () => ({ asked: false, unasked: "a deletion" });
+  // Where he is asked before a press, he may also press it himself.
+  await page.getByRole("button", { name: "Asks when it matters" }).click();
+  await page.getByText("Ask before it clicks, types or signs in").click();
   const asked = act(agent, { tool: "click", target: "Delete" });
   await expect(card).toBeVisible();
   const shown = page.locator("docked-webview");

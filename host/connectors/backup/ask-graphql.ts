@@ -44,17 +44,23 @@ export function graphqlOf({ name, address, headers, key: firstKey, renewKey, ask
 }): AskGraphql {
   let key = firstKey;
   const request = (query: string): ServiceRequest => ({
-    address, method: "POST", headers: { accept: "application/json", "content-type": "application/json", "user-agent": "studio", ...headers, authorization: `Bearer ${key}` }, body: JSON.stringify({ query }),
+    address, method: "POST", headers: { accept: "application/json", "content-type": "application/json", "user-agent": "studio", ...headers, authorization: `Bearer ${key}` }, body: JSON.stringify({ query }), onlyReads: true,
   });
   return async (query) => {
     let throttledMs = 0;
     let failures = 0;
     let isRenewed = false;
+    let hasBeenSlow = false;
     for (;;) {
-      const { status, data } = await ask(name, request(query)).catch((error: unknown) => {
-        if (error instanceof TooMuchAsked) throw error;
+      const answered = await ask(name, request(query)).catch((error: unknown) => {
+        if (error instanceof TooMuchAsked) return hasBeenSlow ? Promise.reject(error) : null;
         return { status: 0, data: reasonOf(error) };
       });
+      if (!answered) {
+        hasBeenSlow = true;
+        continue;
+      }
+      const { status, data } = answered;
       const answer = answerSchema.safeParse(withoutKey(data, key)).data;
       if (status === 401 || answer?.errors.some(({ extensions }) => extensions?.code === "UNAUTHENTICATED")) {
         const before = key;

@@ -33,7 +33,7 @@ const clients = Array.from({ length: 120 }, (_, index) => ({
     throw new Error("Hidden from this app.");
   },
 }));
-const quotes = [2023, 2025].map((year) => ({ id: `Q${year}`, createdAt: `${year}-03-01T08:00:00Z`, client: clients[7], lineItems: pageOf(Array.from({ length: 70 }, (_, index) => ({ name: `Item ${index}`, taxes: [{ id: "T1", rate: 0.19 }], files: pageOf([{ url: `/${index}.jpg` }]) }))) }));
+const quotes = [2023, 2025].map((year) => ({ id: `Q${year}`, createdAt: `${year}-03-01T08:00:00Z`, client: clients[7], lineItems: pageOf(Array.from({ length: 70 }, (_, index) => ({ name: `Item ${index}`, taxes: [{ id: "T1", rate: 0.19 }], files: pageOf(Array.from({ length: index === 3 ? 8 : 1 }, () => ({ url: `/${index}.jpg` }))) }))) }));
 const account = {
   clients: pageOf(clients), quotes: pageOf(quotes), users: pageOf([{ id: "U1", name: "Ana" }]), quote: ({ id }: { id?: unknown }) => quotes.find((quote) => quote.id === id),
 };
@@ -66,7 +66,7 @@ it("keeps all that the service lists, to the last page, as JSON and as tables", 
     id: "C119", name: "Client 119", createdAt: "2019-05-01T08:00:00Z", address: { city: "Austin", country: { code: "US" } },
     notes: [{ __typename: "ClientNote", message: "Ring twice 🌳" }, { __typename: "FileNote", FileNote_message: null, url: "https://files.test/1" }],
   });
-  expect(read("quotes.json")[1]).toMatchObject({ client: { id: "C7" }, lineItems: expect.objectContaining({ length: 70, 69: { name: "Item 69", taxes: [{ id: "T1", rate: 0.19 }], files: [{ url: "/69.jpg" }] } }) as unknown });
+  expect(read("quotes.json")[1]).toMatchObject({ client: { id: "C7" }, lineItems: expect.objectContaining({ length: 70, 69: { name: "Item 69", taxes: [{ id: "T1", rate: 0.19 }], files: [{ url: "/69.jpg" }] }, 3: expect.objectContaining({ files: expect.objectContaining({ length: 8 }) as unknown }) as unknown }) as unknown });
   const database = new sqlite.Database(join(at, "records.sqlite"));
   expect(database.all("SELECT name FROM clients WHERE id = 'C64'")).toEqual([{ name: "Client 64" }]);
   database.close();
@@ -105,7 +105,7 @@ it("asks again, for less, what failed once, and leaves out only what one record 
   });
   const { ok, manifest } = await operations.jobberFullBackupExecute(run);
   expect(ok).toBe(false);
-  expect(manifest).toMatchObject({ withheldFields: [], entities: { clients: { total: 120, problem: '"address" is missing in 1 of them: Internal server error' }, quotes: { total: 2 } } });
+  expect(manifest).toMatchObject({ withheldFields: [], entities: { clients: { total: 120, problem: 'Some of them lack "address": Internal server error' }, quotes: { total: 2 } } });
   const kept = JSON.parse(readFileSync(join(manifest?.latestDirectory ?? "", "clients.json"), "utf8")) as { address?: unknown }[];
   expect(kept.flatMap(({ address }, index) => (address ? [] : index))).toEqual([70]);
 });
@@ -136,7 +136,7 @@ it.each([
 
 it("knows a wrong token before it is saved, and whose a right one is", async () => {
   const root = { ...account, account: { name: "Ana's Gardens" } };
-  expect(await connect("", { root }).operations.jobberTryKey({ key: "token-of-ana" })).toEqual({ isRefused: false, account: "Ana's Gardens", problem: "" });
+  expect(await connect("", { root }).operations.jobberTryKey({ key: "token-of-ana" })).toEqual({ isRefused: false, account: "Ana's Gardens", problem: "", key: "token-of-ana" });
   expect(await connect("", { answer: () => ({ status: 401, data: {} }) }).operations.jobberTryKey({ key: "no-token" })).toMatchObject({ isRefused: true });
 });
 

@@ -15,8 +15,16 @@ export async function openJobber(workspaceId: string, vault: Pick<VaultOperation
   if (entry?.originBlocked) throw new SignInRequired(`The saved key belongs to ${entry.url}, and isn't sent to Jobber. ${howToConnect}`);
   const key = entry?.password?.trim();
   if (!entry || !key) throw new SignInRequired(`There is no key for Jobber. ${howToConnect}`);
+  const renewed = await renewKey(key, ask);
+  // The old one may hold no longer.
+  if (renewed.key !== key) await vault.vaultSave({ id: entry.id, siteName: entry.siteName, url: entry.url, companyName: entry.companyName, password: renewed.key });
+  return renewed.token;
+}
+
+/** What renews itself is used up by that: `key` has to be kept in its place. */
+export async function renewKey(key: string, ask: Ask): Promise<{ token: string; key: string }> {
   const [client = "", secret = "", renewal = "", ...rest] = key.split(":").map((part) => part.trim());
-  if (!client || !secret || !renewal || rest.length > 0) return key;
+  if (!client || !secret || !renewal || rest.length > 0) return { token: key, key };
   const { status, data } = await ask("Jobber", {
     address: new URL("/api/oauth/token", jobberOrigin), method: "POST",
     headers: { accept: "application/json", "content-type": "application/x-www-form-urlencoded", "user-agent": "studio" },
@@ -25,8 +33,5 @@ export async function openJobber(workspaceId: string, vault: Pick<VaultOperation
   const renewed = renewalSchema.safeParse(data).data;
   if (status >= 500) throw new Error(`Jobber has trouble of its own (${status}). Try again later.`);
   if (!renewed) throw new SignInRequired(`Jobber doesn't renew the saved key any more (${status}). ${howToConnect}`);
-  // The old one may hold no longer.
-  const next = renewed.refresh_token ?? renewal;
-  if (next !== renewal) await vault.vaultSave({ id: entry.id, siteName: entry.siteName, url: entry.url, companyName: entry.companyName, password: [client, secret, next].join(":") });
-  return renewed.access_token;
+  return { token: renewed.access_token, key: [client, secret, renewed.refresh_token ?? renewal].join(":") };
 }

@@ -1,12 +1,12 @@
 import { setTimeout as pause } from "node:timers/promises";
 import { isRecord } from "#common/is-record.ts";
-import type { BackupAnswer, BackupManifest, BackupRequest } from "#common/operations/connector-operations.ts";
+import type { BackupAnswer, BackupManifest, BackupRequest, KeyTried } from "#common/operations/connector-operations.ts";
 import type { VaultOperations } from "#common/operations/vault-operations.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import type { Ask } from "../ask-service.ts";
 import { graphqlOf, SignInRequired } from "./ask-graphql.ts";
 import { GraphqlSchema, type PagedList } from "./graphql-schema.ts";
-import { jobberOrigin, openJobber } from "./jobber-access.ts";
+import { jobberOrigin, openJobber, renewKey } from "./jobber-access.ts";
 import { ListReader, type Entry } from "./list-reader.ts";
 import { ServiceArchive } from "./service-archive.ts";
 
@@ -37,13 +37,16 @@ export async function backUpJobber(request: BackupRequest, surroundings: Surroun
 }
 
 /** Never rejects. */
-export async function tryJobberKey(key: string, ask: Ask): Promise<{ isRefused: boolean; account: string; problem: string }> {
-  const askJobber = graphqlOf({ ...jobberAt(interfaceVersion), key, renewKey: async () => key, ask, pause: async () => {} });
+export async function tryJobberKey(given: string, ask: Ask): Promise<KeyTried> {
+  let key = given;
   try {
+    const renewed = await renewKey(given, ask);
+    ({ key } = renewed);
+    const askJobber = graphqlOf({ ...jobberAt(interfaceVersion), key: renewed.token, renewKey: async () => renewed.token, ask, pause: async () => {} });
     const { data: { account } } = await askJobber("{ account { name } }");
-    return { isRefused: false, problem: "", account: isRecord(account) && typeof account["name"] === "string" ? account["name"] : "" };
+    return { isRefused: false, problem: "", key, account: isRecord(account) && typeof account["name"] === "string" ? account["name"] : "" };
   } catch (error) {
-    return { isRefused: error instanceof SignInRequired, account: "", problem: reasonOf(error) };
+    return { isRefused: error instanceof SignInRequired, account: "", key, problem: reasonOf(error) };
   }
 }
 
@@ -53,6 +56,7 @@ function jobberAt(version: string) {
 
 async function learnJobber(workspaceId: string, { vault, ask, signal }: Surroundings): Promise<{ schema: GraphqlSchema; reader: ListReader }> {
   const openKey = () => openJobber(workspaceId, vault, ask);
+  const wait = (ms: number) => pause(ms, undefined, { signal });
   const key = await openKey();
   const learn = async (version: string) => {
     const askJobber = graphqlOf({
@@ -61,10 +65,10 @@ async function learnJobber(workspaceId: string, { vault, ask, signal }: Surround
         signal.throwIfAborted();
         return ask(name, request);
       },
-      pause: (ms) => pause(ms, undefined, { signal }),
+      pause: wait,
     });
     const schema = await GraphqlSchema.read(async (query) => (await askJobber(query)).data);
-    return { schema, reader: new ListReader(schema, askJobber) };
+    return { schema, reader: new ListReader(schema, askJobber, wait) };
   };
   return learn(interfaceVersion).catch((error: unknown) => {
     const newest = /version/i.test(reasonOf(error)) && reasonOf(error).match(/\b20\d\d-\d\d-\d\d\b/g)?.toSorted().at(-1);
@@ -88,7 +92,7 @@ async function keepAll({ schema, reader }: { schema: GraphqlSchema; reader: List
     runId, service: "Jobber", finishedAt: new Date().toISOString(), dateRange: range, latestDirectory: archive.folder,
     allPagesSwept: Object.values(entities).every(({ problem }) => !problem),
     totalRecordsAcrossAllTables: Object.values(entities).reduce((sum, { total }) => sum + total, 0),
-    entities, withheldFields: reader.withheldFields, leftOutFields: reader.leftOutFields,
+    entities, withheldFields: reader.refused.ofNone, leftOutFields: reader.leftOutFields,
   };
   archive.close(manifest);
   return { ok: manifest.allPagesSwept, summaryMarkdown: summaryOf(manifest), manifest };
@@ -114,7 +118,7 @@ async function keepList(list: PagedList, { reader, archive, isWanted, signal }: 
       total += wanted.length;
       expected = page.total ?? expected;
     }
-    problem = expected !== undefined && read < expected ? `Only ${read} of ${expected} were told.` : reader.gapsIn(list.name);
+    problem = expected !== undefined && read < expected ? `Only ${read} of ${expected} were told.` : reader.refused.gapsIn(list.name);
   } catch (error) {
     if (signal.aborted || error instanceof SignInRequired) throw error;
     problem = reasonOf(error);

@@ -1,6 +1,7 @@
 import { isRecord } from "#common/is-record.ts";
 import { TooMuchAsked } from "../ask-service.ts";
 import type { AskGraphql } from "./ask-graphql.ts";
+import { RefusedFields } from "./refused-fields.ts";
 import { needsMore, type GraphqlSchema, type PagedList, type SchemaField } from "./graphql-schema.ts";
 
 export type Entry = Readonly<Record<string, unknown>>;
@@ -9,13 +10,6 @@ interface Page {
   entries: Entry[];
   /** How many there are in all, where the service says so. */
   total: number | undefined;
-}
-
-interface Refused {
-  reason: string;
-  entries: number;
-  /** Of another entry, the service has told it. */
-  isTold: boolean;
 }
 
 interface Place {
@@ -30,20 +24,27 @@ const mostWithin = [mostAtOnce, 10, 5];
 /** An address has a country, and that a code. */
 const deepest = 2;
 
+/** By then, a service that had trouble may have none any more. */
+const troubleMs = 2000;
+
+/** A list within a list, of which nothing gives the rest. */
+class TooLong extends Error {}
+
 /** Reads whole lists: each entry with its plain values, what belongs to it alone, and the ids of what stands in another list. */
 export class ListReader {
   readonly #schema: GraphqlSchema;
   readonly #ask: AskGraphql;
   /** What stands in a list of its own. */
   readonly #listed: ReadonlySet<string>;
-  /** What wasn't told of some entry, by its path. */
-  readonly #refused = new Map<string, Refused>();
+  readonly #pause: (ms: number) => Promise<void>;
+  readonly refused = new RefusedFields();
   /** What no question of this kind can ask for: it lies too deep, or needs something that only its caller knows. */
   readonly #leftOut = new Set<string>();
-  /** What isn't asked of the entry at hand. */
-  readonly #omitted = new Set<string>();
+  /** One entry by itself can tell long lists at once. */
+  #isAlone = false;
 
-  constructor(schema: GraphqlSchema, ask: AskGraphql) {
+  constructor(schema: GraphqlSchema, ask: AskGraphql, pause: (ms: number) => Promise<void>) {
+    this.#pause = pause;
     this.#schema = schema;
     this.#ask = ask;
     this.#listed = new Set(schema.lists.map(({ entry }) => entry.name));
@@ -51,30 +52,38 @@ export class ListReader {
 
   async *read(list: PagedList): AsyncGenerator<Page> {
     const pages = this.#pages(list, { path: [list.name], depth: 0 }, mostAtOnce, (call) => `{ ${call} }`, (data) => data);
-    for await (const { entries, total } of pages) yield { entries: await this.#withAllWithin(list, entries, [list.name]), total };
+    for await (const { entries, total } of pages) {
+      const whole: Entry[] = [];
+      for (const entry of entries) whole.push(await this.#wholeEntry(list, entry));
+      yield { entries: whole, total };
+    }
   }
 
   /** `within` writes the question around the list, and `find` what holds it in the answer. */
   async *#pages(list: PagedList, place: Place, size: number, within: (call: string) => string, find: (data: Entry) => unknown, after = ""): AsyncGenerator<Page> {
-    let [cursor, atOnce, most] = [after, size, size];
+    const path = place.path.join(".");
+    let [cursor, atOnce, most, hasTriedAll] = [after, size, size, true];
     for (;;) {
-      const question = () => within(this.#callOf(list, place, atOnce, cursor));
-      const answer = await this.#askFor(question, { path: place.path.join("."), isSingle: atOnce === 1 }).catch((error: unknown) => {
-        if (!(error instanceof TooMuchAsked) || atOnce === 1) throw error;
-        most = Math.ceil(atOnce / 3);
+      const triesAll = !hasTriedAll && this.refused.hasLeftOut(path);
+      const count = triesAll ? 1 : atOnce;
+      const question = () => within(this.#callOf(list, place, count, cursor));
+      const answer = await this.#askFor(question, { path, isSingle: count === 1, triesAll }).catch((error: unknown) => {
+        if (!(error instanceof TooMuchAsked) || count === 1) throw error;
+        most = Math.ceil(count / 3);
         return null;
       });
       if (!answer) {
-        atOnce = Math.ceil(atOnce / 3);
+        atOnce = Math.ceil(count / 3);
         continue;
       }
-      atOnce = Math.min(most, atOnce * 3);
+      if (!triesAll) atOnce = Math.min(most, atOnce * 3);
+      hasTriedAll = triesAll;
       const holder = find(answer);
       const page = pageIn(isRecord(holder) ? holder[list.name] : undefined);
-      if (!page) throw new Error(`The list "${place.path.join(".")}" wasn't told.`);
+      if (!page) throw new Error(`The list "${path}" wasn't told.`);
       yield page;
       if (!page.hasMore) return;
-      if (!page.next || page.next === cursor) throw new Error(`The list "${place.path.join(".")}" repeats itself.`);
+      if (!page.next || page.next === cursor) throw new Error(`The list "${path}" repeats itself.`);
       cursor = page.next;
     }
   }
@@ -83,65 +92,66 @@ export class ListReader {
     return [...this.#leftOut];
   }
 
-  /** What the service tells of no entry. */
-  get withheldFields(): string[] {
-    return [...this.#refused].flatMap(([path, { isTold }]) => (isTold ? [] : path));
-  }
-
-  /** What is missing of some entries of a list though others have it; "" for nothing. */
-  gapsIn(list: string): string {
-    const gaps = [...this.#refused].filter(([path, { isTold }]) => isTold && path.startsWith(`${list}.`));
-    return gaps.map(([path, { entries, reason }]) => `"${path.slice(list.length + 1)}" is missing in ${entries} of them: ${reason}`).join(" ");
-  }
-
   /** Null where fewer may be told: what is wrong with a single entry keeps nothing of the others back, and some troubles pass. */
-  async #askFor(question: () => string, { path: listPath, isSingle }: { path: string; isSingle: boolean }): Promise<Entry | null> {
-    this.#omitted.clear();
-    for (;;) {
+  async #askFor(question: () => string, { path: listPath, isSingle, triesAll }: { path: string; isSingle: boolean; triesAll: boolean }): Promise<Entry | null> {
+    this.refused.begin(triesAll);
+    for (let hasWaited = false; ; ) {
       const { data, withheld } = await this.#ask(question());
-      const news = withheld.map(({ path, reason }) => [path.filter((step) => step !== "nodes").join("."), reason] as const).filter(([path]) => !this.#isLeftOut(path));
+      const news = withheld.map(({ path, reason }) => [path.filter((step) => step !== "nodes").join("."), reason] as const).filter(([path]) => !this.refused.isLeftOut(path));
       if (news.length === 0) {
-        for (const [path, refused] of this.#refused) if (path.startsWith(`${listPath}.`) && !this.#isLeftOut(path)) refused.isTold = true;
+        this.refused.noteTold(listPath);
         return data;
       }
       if (!isSingle) return null;
       const whole = news.find(([path]) => !path.includes("."));
+      if (!hasWaited && (whole || news.some(([path]) => this.refused.isAboutToGo(path)))) {
+        hasWaited = true;
+        await this.#pause(troubleMs);
+        continue;
+      }
       if (whole) throw new Error(whole[1]);
       // In place of one such field, some services leave out the whole entry.
-      for (const [path, reason] of news) {
-        this.#noteRefused(path, reason);
-        this.#omitted.add(path);
-      }
+      for (const [path, reason] of news) this.refused.note(path, reason);
     }
   }
 
-  #noteRefused(path: string, reason: string, isTold = false): void {
-    const known = this.#refused.get(path);
-    this.#refused.set(path, { reason, entries: (known?.entries ?? 0) + 1, isTold: isTold || known?.isTold === true });
+  async #wholeEntry(list: PagedList, entry: Entry): Promise<Entry> {
+    try {
+      return await this.#withAllWithin(list, entry, [list.name]);
+    } catch (error) {
+      if (!(error instanceof TooLong)) throw error;
+    }
+    this.#isAlone = true;
+    const alone = await this.#askAlone(list, entry).catch(() => null);
+    return this.#withAllWithin(list, alone ?? entry, [list.name]).finally(() => (this.#isAlone = false));
   }
 
-  /** What two entries in a row don't tell isn't asked of the others. */
-  #isLeftOut(path: string): boolean {
-    const refused = this.#refused.get(path);
-    return this.#omitted.has(path) || (refused !== undefined && !refused.isTold && refused.entries > 1);
+  async #askAlone(list: PagedList, entry: Entry): Promise<Entry | null> {
+    const finder = this.#schema.finderOf(this.#typeOf(list, entry));
+    if (!finder) return null;
+    const { data } = await this.#ask(`{ ${list.name}: ${finder}(id: ${JSON.stringify(entry["id"])}) { ${this.#fieldsOf(list.entry, { path: [list.name], depth: 0 })} } }`);
+    const found = data[list.name];
+    return isRecord(found) ? found : null;
+  }
+
+  #typeOf({ entry: type }: PagedList, entry: Entry): PagedList["entry"] {
+    return this.#schema.typesWithin(type).find(({ name }) => name === entry["__typename"]) ?? type;
   }
 
   /** Long lists within an entry come in pages of their own. */
-  async #withAllWithin(list: PagedList, entries: readonly Entry[], path: readonly string[]): Promise<Entry[]> {
-    const whole: Entry[] = [];
-    for (const entry of entries) {
-      const read: Record<string, unknown> = { ...entry };
-      const type = this.#schema.typesWithin(list.entry).find(({ name }) => name === entry["__typename"]) ?? list.entry;
-      for (const [name, value] of Object.entries(entry)) {
-        const first = pageIn(value);
-        const field = type.fields?.find((some) => some.name === name);
-        const inner = field && this.#schema.asList(field);
-        if (!first) continue;
-        const place = [...path, name];
-        const all = first.hasMore ? [...first.entries, ...(await this.#restOf({ outer: list.name, type, id: entry["id"], inner }, place, first.next))] : first.entries;
-        read[name] = inner ? await this.#withAllWithin(inner, all, place) : all;
-      }
-      whole.push(read);
+  async #withAllWithin(list: PagedList, entry: Entry, path: readonly string[]): Promise<Entry> {
+    const whole: Record<string, unknown> = { ...entry };
+    const type = this.#typeOf(list, entry);
+    for (const [name, value] of Object.entries(entry)) {
+      const first = pageIn(value);
+      const field = type.fields?.find((some) => some.name === name);
+      const inner = field && this.#schema.asList(field);
+      if (!first) continue;
+      const place = [...path, name];
+      const entries = first.hasMore ? [...first.entries, ...(await this.#restOf({ outer: list.name, type, id: entry["id"], inner }, place, first.next))] : first.entries;
+      const read: Entry[] = [];
+      for (const each of entries) read.push(inner ? await this.#withAllWithin(inner, each, place) : each);
+      whole[name] = read;
     }
     return whole;
   }
@@ -149,7 +159,8 @@ export class ListReader {
   async #restOf({ outer, type, id, inner }: { outer: string; type: PagedList["entry"]; id: unknown; inner: PagedList | null | undefined }, path: readonly string[], after: string): Promise<Entry[]> {
     const finder = this.#schema.finderOf(type);
     if (!finder || !inner || typeof id !== "string") {
-      this.#noteRefused(path.join("."), "Jobber tells only the first of them.", true);
+      if (!this.#isAlone) throw new TooLong();
+      this.refused.note(path.join("."), "The list is too long to be told at once.", true);
       return [];
     }
     const entries: Entry[] = [];
@@ -188,12 +199,13 @@ export class ListReader {
   #write(field: SchemaField, place: Place): string {
     const { name, type, args } = field;
     const path = place.path.join(".");
-    if (this.#isLeftOut(path)) return "";
+    if (this.refused.isLeftOut(path)) return "";
     const leaveOut = () => (this.#leftOut.add(path), "");
     if (needsMore(args)) return leaveOut();
     if (this.#schema.isPlain(field)) return name;
     const list = this.#schema.asList(field);
-    const size = mostWithin[place.depth + 1];
+    const usual = mostWithin[place.depth + 1];
+    const size = usual && (this.#isAlone ? mostAtOnce : usual);
     if (list && this.#listed.has(list.entry.name)) return "";
     if (list) return size === undefined ? leaveOut() : this.#callOf(list, { ...place, depth: place.depth + 1 }, size);
     const within = this.#schema.typeOf(type);

@@ -60,11 +60,13 @@ it("keeps plans apart that have nothing in common, and gives a plan back its nam
   const save = (content: string, ownersWords: string, sessionId = "chat") =>
     run("upsert_plan_artifact", { content }, { ...taskOf(ownersWords), sessionId });
   const task = { ...taskOf("Write a plan for a tea shop"), sessionId: "chat" };
-  expect(await run("upsert_plan_artifact", { content: "# Shop for tea\n\n- [ ] Buy tea" }, task)).toContain('"Shop for tea" (Plan v1');
-  expect(await run("upsert_plan_artifact", { content: "# Tea shop\n\n- [ ] Buy tea\n- [ ] Open" }, task)).toContain('"Tea shop" (Plan v2');
+  expect(await run("upsert_plan_artifact", { content: "# Shop for tea\n\n## Steps\n\n- [ ] Buy tea" }, task)).toContain('"Shop for tea" (Plan v1');
+  expect(await run("upsert_plan_artifact", { content: "# Tea shop\n\n## Steps\n\n- [ ] Buy tea\n- [ ] Open" }, task)).toContain('"Tea shop" (Plan v2');
   expect(await save("# Way back\n\n- [ ] Close", "Add a rollback section")).toContain('"Way back" (Plan v3');
   expect(await run("undo_plan_update")).toContain('"Tea shop" stands at v2 again');
-  expect(await save("# Shop for tea\n\n- [ ] Open\n- [ ] Buy cups", "And the cups?", "other chat")).toContain('"Shop for tea" (Plan v3');
+  expect(await save("# Shop for tea\n\n## Steps\n\n- [ ] Open\n- [ ] Buy cups", "And the cups?", "other chat")).toContain('"Shop for tea" (Plan v3');
+  // It would take the place of the shop's steps.
+  expect(await save("# Payroll\n\n## Steps\n\n- [ ] Ask the accountant", "Plan how to move the payroll, and do it")).toContain('"Payroll" (Plan v1');
   expect(await save("# Sale\n\n- [ ] Choose a week\n- [ ] Lower the prices\n- [ ] Tell the customers", "And one for a sale", "other chat")).toContain('"Sale" (Plan v1');
   expect(await save("# Hiring\n\n- [ ] Place an ad", "Wir brauchen jemanden für den Laden", "third chat")).toContain('"Hiring" (Plan v1');
   expect(await run("merge_plan_artifacts", { source: "hiring", target: "Sail" })).toMatch(/"Sail" could not be loaded\. The plans are "Hiring"/);

@@ -42,6 +42,8 @@ export interface SchemaApiAnswer {
   requiresHumanConfirmation?: boolean;
   /** The service knows no such key. */
   isKeyRefused?: boolean;
+  /** A part of the key is missing, so nothing was sent. */
+  isKeyIncomplete?: boolean;
   /** It only reads, and will answer after that time. */
   retryAfterMs?: number;
   /** Names of secrets in the answer that went into the vault instead. */
@@ -91,12 +93,21 @@ export interface ConnectorOperations {
   vaultHasApiCredential(request: z.infer<typeof credentialNameSchema>): Promise<{ hasCredential: boolean }>;
 }
 
+export interface KeyTried {
+  isRefused: boolean;
+  /** Whose it is; "" where it can't be told. */
+  account: string;
+  problem: string;
+  /** To be kept in place of the one that was tried: that may be used up. */
+  key: string;
+}
+
 export interface BackupOperations {
   /** Copies all that Jobber holds for the owner into files of his own. It may take long. */
   jobberFullBackupExecute(request: BackupRequest): Promise<BackupAnswer>;
   jobberFullBackupStop(request: { runId: string }): Promise<void>;
-  /** Whether Jobber knows an access token that the owner has just pasted. `account` is whose it is, "" where it can't be told. */
-  jobberTryKey(request: { key: string }): Promise<{ isRefused: boolean; account: string; problem: string }>;
+  /** Whether Jobber knows a key that the owner has just pasted. */
+  jobberTryKey(request: { key: string }): Promise<KeyTried>;
 }
 
 export const connectorArguments: ArgumentSchemas<ConnectorOperations> = {

@@ -23,9 +23,11 @@ export interface Connection {
 export async function connectAppConnector(connector: AppConnector, key: string, workspace = workspaceOnScreen()): Promise<Connection> {
   const workspaceId = normalizeWorkspaceId(workspace);
   const { id, name, icon, docsUrl, category, tier, officialProviderId, defaultTools, keyUse } = connector;
-  const secret = key.trim() === noKeyMarker ? "" : key.trim();
+  const pasted = key.trim() === noKeyMarker ? "" : key.trim();
   // Of the others, a key is kept for the owner's own use.
-  const trial: KeyTrial = officialProviderId || keyUse ? await tryKey(officialProviderId ?? id, secret, workspaceId) : { kind: "untested", reason: "" };
+  const trial: KeyTrial = officialProviderId || keyUse ? await tryKey(officialProviderId ?? id, pasted, workspaceId) : { kind: "untested", reason: "" };
+  const secret = trial.newKey ?? pasted;
+  if (trial.kind === "refused" && trial.isIncomplete) return { ok: false, message: trial.reason };
   const hasNoKey = async () => tier === "flagship" && !secret && !(await hasSchemaApiCredential({ workspaceId, providerId: officialProviderId ?? id }));
   if (trial.kind === "refused" || (officialProviderId && trial.kind === "untested" && (await hasNoKey()))) return { ok: false, message: secret ? `${name} doesn't accept this key. Nothing was saved.` : `${name} wants a key. Paste one to connect it.` };
   if (officialProviderId && secret) {

@@ -4,11 +4,11 @@ import { describeAnswer } from "./describe-answer.ts";
 import { executeAddonSchemaInMain } from "./schema-call.ts";
 
 export type KeyTrial =
-  | { kind: "refused"; reason: string }
+  | { kind: "refused"; reason: string; isIncomplete?: boolean; newKey?: string }
   /** `shows` is the first that the service tells; "" for nothing to show. */
-  | { kind: "works"; shows: string }
+  | { kind: "works"; shows: string; newKey?: string }
   /** It may be right: the service didn't answer, or has nothing that a key alone can read. */
-  | { kind: "untested"; reason: string };
+  | { kind: "untested"; reason: string; newKey?: string };
 
 /** Asks a service for something of the owner's, before its key is kept. Without a key: whether it answers anybody. */
 export async function tryKey(providerId: string, key: string, workspaceId: string): Promise<KeyTrial> {
@@ -16,15 +16,15 @@ export async function tryKey(providerId: string, key: string, workspaceId: strin
   const schema = listAddonSchemas().find(({ addon_id: id }) => id === providerId);
   const reading = schema?.endpointsJson.find(({ method, pathTemplate, responseSecretPaths = [] }) => method === "GET" && !/\{(?!account_sid)/.test(pathTemplate) && responseSecretPaths.length === 0);
   if (!schema || !reading) return { kind: "untested", reason: "" };
-  const { ok, summary, data, isKeyRefused } = await executeAddonSchemaInMain(schema, { provider: providerId, action: reading.id, workspaceId, triedKey: key });
+  const { ok, summary, data, isKeyRefused, isKeyIncomplete } = await executeAddonSchemaInMain(schema, { provider: providerId, action: reading.id, workspaceId, triedKey: key });
   if (ok) return { kind: "works", shows: describeAnswer(data) };
+  if (isKeyIncomplete) return { kind: "refused", reason: summary, isIncomplete: true };
   return { kind: isKeyRefused ? "refused" : "untested", reason: summary };
 }
 
-/** What renews itself would be used up by trying it. */
 async function tryJobber(key: string): Promise<KeyTrial> {
-  const tried = key && !key.includes(":") ? await getShellBridge()?.jobberTryKey?.({ key }).catch(() => undefined) : undefined;
+  const tried = key ? await getShellBridge()?.jobberTryKey?.({ key }).catch(() => undefined) : undefined;
   if (!tried) return { kind: "untested", reason: "" };
-  const { isRefused, account, problem } = tried;
-  return problem ? { kind: isRefused ? "refused" : "untested", reason: problem } : { kind: "works", shows: account };
+  const { isRefused, account, problem, key: newKey } = tried;
+  return problem ? { kind: isRefused ? "refused" : "untested", reason: problem, newKey } : { kind: "works", shows: account, newKey };
 }

@@ -61,9 +61,8 @@ export function describeDeployment(): string {
 export async function takeReleaseLive({ releaseId, note, receipt, isOwnersHand }: Extract<PhoneDecision, { about: "release" }>): Promise<string> {
   if (!isOwnersHand) throw new Error("Only your own tap takes it live.");
   const version = await findTestedVersion(releaseId);
-  const { info, folder } = version;
-  if (info !== agent.projectInfo) throw new Error("Your computer works in another project at the moment.");
-  await triggerLiveServerDeployment(agent, note, { source: "host_ui", userGestureTrusted: isOwnersHand, standing: judgeCheck(findCheck(version)) });
+  const { info: project, folder } = version;
+  await triggerLiveServerDeployment(agent, note, { source: "host_ui", userGestureTrusted: isOwnersHand, standing: judgeCheck(findCheck(version)), project });
   agent.logActivity("direct_zerudoravoz", receipt);
   const { name, isThere } = programForTask(agent, folder || undefined);
   return isThere ? `${name} puts it online now.` : `${name} puts it online as soon as it runs on your computer.`;

@@ -113,6 +113,6 @@ export function formatPlanUpdateReceipt(receipt?: PlanUpdateReceipt): string {
   return parts.filter(Boolean).join(" • ") || "Verified non-destructive plan update";
 }
 
-function stepKeysOf(markdown: string): string[] {
+export function stepKeysOf(markdown: string): string[] {
   return parseBlueprintMarkdown(markdown).checklist.map(({ label }) => stepKey(label));
 }

@@ -1,8 +1,8 @@
 import { createId } from "#common/ids.ts";
-import type { PlanKey, PlanSummary } from "#common/plans/plan-record.ts";
+import type { PlanKey, PlanRevision, PlanSummary } from "#common/plans/plan-record.ts";
 import { asksForPlan, wantsNewSeparatePlan } from "#conversation/intent/plan-requests.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
-import { parseBlueprintMarkdown } from "../../blueprint/parse-blueprint.ts";
+import { mergeBlueprintMarkdown, stepKeysOf } from "../../blueprint/merging/blueprint-merge.ts";
 import { stepKey } from "../../blueprint/same-steps.ts";
 import { findFetchedPlan } from "../fetch-plan.ts";
 import { findPlanIdAtWork } from "../missions/plan-at-work.ts";
@@ -40,15 +40,22 @@ export function asksForOwnPlan(ownersWords: string, written: WrittenPlan, task: 
   return hasOtherSteps(written.markdown, open, isAskedFor || open.sessionId !== sessionId ? 1 : fewestSteps);
 }
 
-/** What has fewer may be a section for the plan that the chat works on, such as a way back. */
+/** What has fewer may be a section for the plan that the chat works on, such as a way back, unless steps of that would go for it. */
 const fewestSteps = 3;
 
 /** Another version keeps half of the steps at least. Plans of their own may share one, such as "Set a budget". */
 function hasOtherSteps(markdown: string, open: PlanKey, fewest: number): boolean {
-  const { checklist } = parseBlueprintMarkdown(markdown);
-  const known = new Set(headOf(findFetchedPlan(open.planId, open.companyEntityId))?.checklist.map(({ label }) => stepKey(label)));
-  const kept = checklist.filter(({ label }) => known.has(stepKey(label)));
-  return checklist.length >= fewest && known.size > 0 && kept.length * 2 < Math.min(checklist.length, known.size);
+  const head = headOf(findFetchedPlan(open.planId, open.companyEntityId));
+  const written = stepKeysOf(markdown);
+  const known = new Set(head?.checklist.map(({ label }) => stepKey(label)));
+  const kept = written.filter((step) => known.has(step));
+  if (!head || written.length === 0 || known.size === 0 || kept.length * 2 >= Math.min(written.length, known.size)) return false;
+  return written.length >= fewest || takesStepsFrom(head, markdown);
+}
+
+function takesStepsFrom({ markdown: originalMarkdown, version: baseVersion, checklist }: PlanRevision, stagedMarkdown: string): boolean {
+  const left = new Set(stepKeysOf(mergeBlueprintMarkdown({ originalMarkdown, stagedMarkdown, baseVersion, pinnedInvariants: [] }).markdown));
+  return checklist.some(({ label }) => !left.has(stepKey(label)));
 }
 
 export function noteOwnPlan(task: TaskFacts): void {

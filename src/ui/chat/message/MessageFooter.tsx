@@ -28,7 +28,9 @@ export function MessageFooter({ timestamp, text, isMarkdown = false, isBesideTex
   return (
     <footer
       className={classes(
-        "-mx-1 flex h-control-small select-none items-center gap-2 text-label text-soft tabular-nums transition-opacity pointer-coarse:-mx-2.5",
+        "flex h-control-small select-none items-center gap-2 text-label text-soft tabular-nums transition-opacity",
+        // The button's sign stands beneath the text, and not its edge.
+        text && "-mx-1 pointer-coarse:-mx-2.5",
         "group-focus-within/message:opacity-100 group-hover/message:opacity-100 pointer-fine:opacity-0",
         className,
       )}

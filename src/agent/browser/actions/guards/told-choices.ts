@@ -50,7 +50,9 @@ export function noteToldChoice(step: ToolStep, facts: StepFacts): void {
 export function forgetToldChoices(step: ToolStep, facts: StepFacts): void {
   const { action, task } = step;
   const { place, count, isGiven = false } = choiceIn(action, facts);
-  forgetChoices(task.sessionId, place);
+  // Who sees the way back to a list hasn't seen what was chosen there.
+  const isWayBack = pressOf(action) === null && weightOfAgain(place, facts) > 0;
+  if (!isWayBack) forgetChoices(task.sessionId, place);
   // It is noted once it runs, and was seen as well.
   if (place) noteChoices(task.sessionId, place, -count);
   if (place && !isGiven && hasPrivateToTell(place, facts)) noteSeenSite(task, place);
