@@ -5,7 +5,8 @@ import type { RunningPrograms } from "../programs/running-programs.ts";
 import { readReport } from "./script-wrappers.ts";
 import type { ScriptedApp, ScriptPlaces } from "./scripted-apps.ts";
 
-const longestRunMs = 10 * 60_000;
+/** Shorter than the step itself may take: what ends here tells how far it came. */
+const longestRunMs = 28 * 60_000;
 const longestOutput = 20_000;
 /** A large program takes long to start. */
 const startPatienceMs = 2 * 60_000;

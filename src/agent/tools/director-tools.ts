@@ -76,6 +76,10 @@ const sendBugReport: ExtendedTool = async (action, { agent, signal }) => {
   const next = hasProgram
     ? "Zerudoravoz can now fix this variance against the Master/Architectural/Truth Plans and signal FIX_READY."
     : "No coding program is connected, so nobody mends it now. Tell the owner: he can connect one in the dock's tab “Coding” and give it this as a task.";
+  if (!hasProgram) {
+    const place = isInReport ? " It stands in DIRECTOR_REPORT.md." : "";
+    return { outcome: "done", text: `The bug report "${title}" is written down, and was sent to nobody.${place}\n${content}\n\n${next}` };
+  }
   return {
     outcome: "done",
     text: `SSOT Bug Report "${title}" (Bounce Strike ${strikes}/${maxStrikes}) sent to the Zerudoravoz Bridge${isInReport ? " & logged in DIRECTOR_REPORT.md" : ""}${bridge && ` (${bridge})`}:\n${content}\n\n${next}`,

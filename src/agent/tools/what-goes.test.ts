@@ -18,7 +18,7 @@ const agent = {
 
 async function find(action: AgentAction): Promise<string> {
   setShellBridge({
-    projectReadFile: async (_folder: string, path: string) => (path === "notes.txt" ? "Milk\nTea\nBread" : `File not found: ${path}`),
+    projectReadFile: async (_folder: string, path: string) => (path === "notes.txt" ? "Milk\nTea\nBread" : path === ".env" ? "STRIPE_KEY='sk_live'\nEMPTY=\n" : `File not found: ${path}`),
   } as Partial<ShellBridge> as ShellBridge);
   return (await findWhatGoes({ agent, action, task: { ...currentTask(), project } })).join("\n");
 }
@@ -27,6 +27,8 @@ it.each<[AgentAction, gone: string]>([
   [{ tool: "write_code_file", filePath: "notes.txt", content: "Tea" }, "the file notes.txt, with these lines, which go:\nMilk\nBread"],
   [{ tool: "write_code_file", filePath: "notes.txt", content: "Milk\nTea\nBread\nSalt" }, ""],
   [{ tool: "run_local_script", command: "echo tea > notes.txt && cat more.txt" }, "the project's file notes.txt, with 3 lines"],
+  [{ tool: "inject_vault_secret_to_env", envKey: "STRIPE_KEY" }, "another value of STRIPE_KEY, which is lost: nothing else keeps it"],
+  [{ tool: "inject_vault_secret_to_env", envKey: "EMPTY" }, ""],
   [{ tool: "save_memory", title: "terms", content: "Letters go out on Friday" }, 'under this title, the fact "Net 14 days, Bob gets 30", which goes'],
   [{ tool: "save_memory", title: "Terms", content: "Net 14 days, Bob gets 30, Ana 7" }, ""],
 ])("%j takes away: %j", async (action, gone) => expect(await find(action)).toBe(gone));

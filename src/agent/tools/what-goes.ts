@@ -1,5 +1,6 @@
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { counted } from "#common/text/counted.ts";
+import { escapePattern } from "#common/text/escape-pattern.ts";
 import { plainly } from "#common/text/plainly.ts";
 import { actionFlag, actionText } from "#conversation/protocol/agent-action.ts";
 import { applyPlanSectionOperations, mergeBlueprintMarkdown } from "#plans/blueprint/merging/blueprint-merge.ts";
@@ -18,6 +19,8 @@ type Meant = Pick<ToolStep, "agent" | "action" | "task">;
 
 const [mostLines, mostFiles] = [60, 8];
 const missing = "File not found:";
+/** Where the host writes a key. */
+const envFiles = [".env", ".env.local"];
 
 /** What the owner loses by a step that only says what comes: whoever looks at it would take it for an addition. */
 export async function findWhatGoes(step: Meant): Promise<string[]> {
@@ -53,6 +56,15 @@ const finders: Readonly<Record<string, (step: Meant) => Promise<string[]>>> = {
       ...(hasSteps ? linesGone("its checklist", autonomousChecklist.map((step) => step.step).join("\n"), JSON.stringify(action)) : []),
       ...(actionText(action, "criticRules") ? linesGone("its rules", criticRules, actionText(action, "criticRules")) : []),
     ];
+  },
+  async inject_vault_secret_to_env({ action, task }) {
+    const name = actionText(action, "envKey", "name", "key").trim();
+    const read = getShellBridge()?.projectReadFile;
+    if (!name || !task.project || !read) return [];
+    const texts = await Promise.all(envFiles.map((file) => read(task.project?.path ?? "", file).catch(() => missing)));
+    const isSet = new RegExp(`^[ \\t]*(?:export[ \\t]+)?${escapePattern(name)}[ \\t]*=[ \\t]*(?!(?:''|"")?[ \\t]*$).`, "m");
+    const isThere = texts.some((text) => isSet.test(text));
+    return isThere ? [`another value of ${name}, which is lost: nothing else keeps it`] : [];
   },
   upsert_plan_artifact: findGoneFromPlan,
   patch_plan_artifact: findGoneFromPlan,

@@ -13,3 +13,11 @@ export function holdsOnlySecrets(path: string, text: string): boolean {
 
 /** A quoted value in them, which may have several lines. For patterns with the flag "m". */
 export const quotedEnvValue = /(?:'[^']*'|"(?:\\.|[^"\\])*"|`[^`]*`)(?=[ \t]*(?:#.*)?$)/.source;
+
+/** So the makers of frameworks call what their builds write into the page itself. */
+const publicName = /^(?:NEXT_PUBLIC|NUXT_PUBLIC|EXPO_PUBLIC|PUBLIC|VITE|REACT_APP|VUE_APP|GATSBY|STORYBOOK)_/;
+
+/** Whether everybody who opens the app can read a variable of this name. */
+export function isPublicVariable(name: string): boolean {
+  return publicName.test(name);
+}

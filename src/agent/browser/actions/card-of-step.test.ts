@@ -50,3 +50,11 @@ it("cuts nothing of what would run, or be sent", () => {
   expect(cardOf({ tool: "run_command", command: long }).content).toBe(long);
   expect(cardOf({ tool: "type", text: long, target: "Message", submit: true })).toMatchObject({ headline: "Write this into “Message” and send it", content: long, yes: "Yes, send it" });
 });
+
+it("says under which name a saved key goes into the project, and who can read it there", () => {
+  const write = (envKey: string) => cardOf({ tool: "inject_vault_secret_to_env", siteName: "stripe.com", envKey }).headline;
+  expect([write("STRIPE_KEY"), write("NEXT_PUBLIC_STRIPE")]).toEqual([
+    'Write your saved secret "stripe.com" into the project\'s .env as STRIPE_KEY',
+    'Write your saved secret "stripe.com" into the project\'s .env as NEXT_PUBLIC_STRIPE, which everybody who opens the app can read',
+  ]);
+});

@@ -9,7 +9,7 @@ import { listAddonSchemas } from "#knowledge/addons/addon-registry.ts";
 import { isPaste } from "../page/copied-text.ts";
 import { vaultHandleIn } from "../vault/vault-handle.ts";
 import { changedLines, changeInWords } from "./change-in-words.ts";
-import { detailsOf, entriesSentBy } from "./describe-step.ts";
+import { detailsOf, entriesSentBy, sayEnvKey } from "./describe-step.ts";
 import { wrongAccountOf } from "./guards/account-guard.ts";
 import { mayBeOthersForm } from "./guards/sign-in-form.ts";
 import type { Question, StepFacts } from "./guards/step-guards.ts";
@@ -115,7 +115,7 @@ function sayTyping(action: AgentAction, target: string): Plain {
 }
 
 /** Beside the pages of the browser. */
-function sayElsewhere(action: AgentAction, { service: atService }: StepFacts): Plain {
+function sayElsewhere(action: AgentAction, { savedSecret, service: atService }: StepFacts): Plain {
   switch (action.tool) {
     case "call_official_api": {
       const { provider, action: wanted, endpoint, query, payload } = action;
@@ -134,6 +134,8 @@ function sayElsewhere(action: AgentAction, { service: atService }: StepFacts): P
       const device = parameterText(entityId).replace(/\b[a-z_]+\.(?=[a-z\d])/gi, "");
       return { says: `At your home: ${`${parameterText(service)} ${device}`.replaceAll("_", " ")}`, content: linesOf(extra).join("\n") };
     }
+    case "inject_vault_secret_to_env":
+      return { says: sayEnvKey(action, savedSecret), yes: "Yes, write it" };
     case "apply_surgical_edit": {
       const [before, after] = [actionText(action, "searchBlock"), actionText(action, "replaceBlock")];
       const change = changeInWords(before, after);

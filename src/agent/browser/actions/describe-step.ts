@@ -1,3 +1,4 @@
+import { isPublicVariable } from "#common/projects/env-files.ts";
 import { middleCut } from "#common/text/middle-cut.ts";
 import { toolInWords } from "#common/tools/step-in-words.ts";
 import { listAddonSchemas } from "#knowledge/addons/addon-registry.ts";
@@ -21,7 +22,7 @@ export function entriesSentBy(action: AgentAction, { element: { use, surrounding
   return pressesButton(action) && (use === "form" || surroundings.isFilledIn) ? surroundings.entries : "";
 }
 
-function nameStep(action: AgentAction, { currentTitle, currentUrl, element, service: atService }: StepFacts): string {
+function nameStep(action: AgentAction, { currentTitle, currentUrl, element, savedSecret, service: atService }: StepFacts): string {
   const target = element.label || actionText(action, "target");
   const text = actionText(action, "text");
   switch (action.tool) {
@@ -69,10 +70,18 @@ function nameStep(action: AgentAction, { currentTitle, currentUrl, element, serv
       const cut = (name: string) => middleCut(actionText(action, name), { head: 750, tail: 250 });
       return `Change a file: ${actionText(action, "filePath")}${actionFlag(action, "replaceAll") ? ", in each place" : ""}\nUntil now:\n${cut("searchBlock")}\nFrom now on:\n${cut("replaceBlock")}`;
     }
+    case "inject_vault_secret_to_env":
+      return sayEnvKey(action, savedSecret);
     default: {
       return `${toolInWords(action.tool)}: ${middleCut(detailsOf(action).join("\n"), { head: 1500, tail: 500 })}`;
     }
   }
+}
+
+export function sayEnvKey(action: AgentAction, savedSecret: StepFacts["savedSecret"]): string {
+  const name = actionText(action, "envKey", "name", "key").trim();
+  const saved = savedSecret?.siteName ?? actionText(action, "siteName", "query").trim();
+  return `Write your saved secret "${saved}" into the project's .env as ${name}${isPublicVariable(name) ? ", which everybody who opens the app can read" : ""}`;
 }
 
 /** All that the model wrote, each value once. */

@@ -38,8 +38,9 @@ export async function judgeStep(
   if (ruling.kind === "run") return { kind: "run" };
   if (ruling.kind === "ask") {
     // He decides in any case, and hears what is amiss.
-    const look = facts.isOwnersStep ? null : await lookAtStep(step, facts);
-    const reason = [ruling.reason, look?.unasked && reasonToAsk(look)].filter(Boolean).join("\n");
+    const records = (await recordsTouchedBy(step)) ?? [];
+    const look = facts.isOwnersStep ? null : await lookAtStep(step, facts, { records });
+    const reason = [ruling.reason, ...records.map((record) => `Until now: ${record}`), look?.unasked && reasonToAsk(look)].filter(Boolean).join("\n");
     return refusalOf(look) ?? { ...ruling, deed: look?.deed ?? "", reason, more: moreToAsk(step, facts), settles: "", afterNo: tellUnasked(look) };
   }
   // The same command is another one once its script has changed. What that loads changes with each piece of work.

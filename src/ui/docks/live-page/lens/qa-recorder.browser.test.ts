@@ -59,13 +59,20 @@ it("notes each thing the owner does once and in order, over a change of the page
 });
 
 it("keeps what only sounds like a secret", async () => {
-  const fields = ["ZIP code", "Passengers", "Promo code", "Card title", "Boarding pass", "Code postal"];
-  const secrets = ["New password", "Card number", "Verification code", "Enter the code", "PIN"];
+  const fields = ["ZIP code", "Passengers", "Promo code", "Card title", "Boarding pass", "Code postal", "PIN code", "Secretary", "CC recipients"];
+  const secrets = ["New password", "Card number", "Verification code", "Enter the code", "PIN", "API key"];
   await page.setContent([...fields, ...secrets].map((label) => `<label>${label} <input name="${label.replace(/ (\w)/g, (_, letter: string) => letter.toUpperCase())}"></label>`).join(""));
   await recordSteps(view);
   for (const label of [...fields, ...secrets]) await page.getByLabel(label, { exact: true }).fill("1");
   const typed = (await stopRecording(view)).filter(({ action }) => action === "type");
   expect(typed.filter(({ isSecret }) => !isSecret).map(({ label }) => label)).toEqual(fields);
+});
+
+it.each([["sk_live_aB3dE5gH7jK9mN1pQ3", true], ["4111 1111 1111 1111", true], ["DE89 3704 0044 0532 0130 00", true], ["+49 160 1234567", false], ["https://shop.test/orders/2026-12", false], ["Order 4711 of Ana", false]])("%s in a field for notes is a secret: %s", async (value, isSecret) => {
+  await page.setContent('<label>Notes <input name="notes"></label>');
+  await recordSteps(view);
+  await page.getByLabel("Notes").fill(value);
+  expect((await stopRecording(view)).at(-1)?.isSecret ?? false).toBe(isSecret);
 });
 
 it("reads the parts of a page with the look of the page", async () => {

@@ -27,8 +27,16 @@ function startRecorder(): void {
   const key = "__vyraQaSteps";
   const page = window as { __vyraQaStop?: () => void };
   page.__vyraQaStop?.();
-  const secretField = /passwor[dt]|pass ?(?:code|phrase|wd)|^(?:user|login|new|old)? ?pass\d*$|\bpwd|kennwort|contrase|senha|wachtwoord|mot de passe|\bcc (?!name|type)|\bcvc|\bcvv|\bcsc|\bcard ?(?:number|no|num)\b|secret|token|\bpin\b/i;
-  const oneTimeCode = /\botp\b|one time|\b(?:2fa|mfa|totp)\b|v[eé]rifica|bestätigungscode|sicherheitscode|\b(?:security|auth\w*|log ?in|sign ?in|access|confirmation|sms|backup|recovery|digit|the|your|enter|type) code\b|^code(?:$| (?:from|we|sent))/i;
+  const secretField = /passwor[dt]|pass ?(?:code|phrase|wd)|^(?:user|login|new|old)? ?pass\d*$|\bpwd|kennwort|contrase|senha|wachtwoord|mot de passe|\bcc ?(?:num|no|exp|csc)|\bcvc|\bcvv|\bcsc|\bcard ?(?:number|no|num)\b|\bsecret\b|\btoken\b|\bpin\b(?! code)|\b(?:api|access|private) ?key\b/i;
+  const oneTimeCode = /\botp\b|one time (?!purchase|payment)|\b(?:2fa|mfa|totp)\b|v[eé]rifica|bestätigungscode|sicherheitscode|\b(?:security|auth\w*|log ?in|sign ?in|access|confirmation|sms|backup|recovery|digit|the|your|enter|type) code\b|^code(?:$| (?:from|we|sent))/i;
+  /** What a value is, whatever its field is called: a key of letters and digits, a payment card's number, an account's. */
+  const isSecretValue = (text: string) => {
+    const signs = text.replace(/[\s-]/g, "");
+    const isKey = /^[\w.~+/=-]{20,}$/.test(text.trim()) && /[a-z]/i.test(text) && /\d/.test(text) && !/^\w+[.@/]\w+[.@/\w-]*$/.test(text.trim());
+    const digits = /^\d{13,19}$/.test(signs) ? [...signs].reverse().map(Number) : [];
+    const isCard = digits.length > 0 && digits.reduce((sum, digit, place) => sum + (place % 2 === 0 ? digit : digit * 2 - (digit > 4 ? 9 : 0)), 0) % 10 === 0;
+    return isKey || isCard || /^[A-Z]{2}\d{2}[A-Z\d]{11,30}$/i.test(signs);
+  };
   const plainWords = (text: string) => text.replace(/([a-z])([A-Z])/g, "$1 $2").replace(/[\s_-]+/g, " ").trim();
 
   function add(step: { action: string; selector: string; label?: string; value?: string; url?: string; isSecret?: boolean; name?: string }): void {
@@ -84,7 +92,7 @@ function startRecorder(): void {
     if (field.type === "checkbox" || field.type === "radio" || field.type === "file") return;
     const about = [field.autocomplete, field.name, field.id, field.placeholder, labelOf(field)].map((text) => plainWords(text ?? ""));
     // A one-time code often has a field for each digit, which says nothing of itself. ZIP codes and promo codes are no secrets.
-    const isSecret = field.type === "password" || field.maxLength === 1 || about.some((text) => secretField.test(text) || oneTimeCode.test(text));
+    const isSecret = field.type === "password" || field.maxLength === 1 || isSecretValue(field.value ?? "") || about.some((text) => secretField.test(text) || oneTimeCode.test(text));
     add({
       action: field.tagName === "SELECT" ? "choose" : "type", selector: selectorOf(field), label: labelOf(field),
       ...(isSecret ? { isSecret, name: field.name } : { value: field.value ?? field.innerText }),
