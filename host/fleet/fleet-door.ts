@@ -129,11 +129,12 @@ export class FleetDoor {
     this.#tell();
   }
 
-  letIn(name: string): DoorKey | null {
+  letIn(name: string): { id: string; key: DoorKey } | null {
     const [endpoint] = this.#addresses();
     if (!endpoint) return null;
     const { deviceId, deviceName, os } = this.#info();
-    return { endpoint, token: this.#options.bridge.addProgram(studioPlatform, name).token, deviceId, deviceName, os };
+    const { program: { id }, token } = this.#options.bridge.addProgram(studioPlatform, name);
+    return { id, key: { endpoint, token, deviceId, deviceName, os } };
   }
 
   /** This installation first. */

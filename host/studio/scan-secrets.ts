@@ -3,6 +3,7 @@ import { open, stat } from "node:fs/promises";
 import { join } from "node:path";
 import type { SecurityFinding } from "#common/operations/studio-operations.ts";
 import { isEnvFile } from "#common/projects/env-files.ts";
+import { isOwnReport } from "#common/projects/own-reports.ts";
 import { scanTextForSecretLeaks } from "#common/security/secret-leaks.ts";
 import { listRepoFiles } from "../coder/repo-files.ts";
 import { namesIn, runGit } from "../coder/run-git.ts";
@@ -25,10 +26,10 @@ export async function scanFolderForSecrets(folder: string, dismissed: readonly s
   return found.filter(({ id }) => !known.has(id));
 }
 
-/** Another text as soon as one of the same files has changed. */
+/** Another text as soon as one of the same files has changed. What the studio itself writes beside the app makes no other version of that. */
 export async function readFilesState(folder: string): Promise<string> {
   const state = createHash("sha256");
-  const files = await listProjectFiles(folder);
+  const files = (await listProjectFiles(folder)).filter((file) => !isOwnReport(file) && !file.startsWith(".daravor/"));
   for (let start = 0; start < files.length; start += atOnce) {
     const some = files.slice(start, start + atOnce);
     const facts = await Promise.all(some.map((file) => stat(join(folder, file)).catch(() => null)));

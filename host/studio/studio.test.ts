@@ -11,6 +11,7 @@ import type { PageWindow } from "../operations/operation-family.ts";
 import { RunningPrograms } from "../programs/running-programs.ts";
 import { projectFileFamily } from "../projects/project-file-family.ts";
 import { projectCheckFamily } from "./project-check-family.ts";
+import { readFilesState } from "./scan-secrets.ts";
 import { SidekickContext } from "./sidekick-context.ts";
 import { compareTexts } from "./side-by-side.ts";
 import { studioFamily } from "./studio-family.ts";
@@ -114,6 +115,17 @@ test("a project with a broken build, a leaked key or a look-alike package may no
   writeFileSync(join(cwd, "missing.js"), "");
   const again = await check?.({ ...request, consoleErrorsCount: null, dismissed });
   expect(again?.checks.filter(({ severity }) => severity !== "pass").map(({ id }) => id)).toEqual(["slopsquatting", "live_console"]);
+});
+
+test("a version that was checked stays the same while the studio writes beside the app", async () => {
+  const state = () => readFilesState(cwd);
+  const checked = await state();
+  mkdirSync(join(cwd, ".daravor", "plans"), { recursive: true });
+  writeFileSync(join(cwd, ".daravor", "plans", "next.md"), "# Next");
+  writeFileSync(join(cwd, "DIRECTOR_REPORT.md"), "# Report");
+  expect(await state()).toBe(checked);
+  writeFileSync(join(cwd, "a.md"), "another\n");
+  expect(await state()).not.toBe(checked);
 });
 
 test("packages of the project itself, or of the owner's registry, are nobody else's", async () => {

@@ -3,7 +3,7 @@ import type { Page } from "@playwright/test";
 import { CodingProgram } from "../world/coding-program.ts";
 import { copyProject } from "../world/projects/copy-project.ts";
 import { startRelay } from "../world/relay.ts";
-import { composer, messages, send, waitForReply } from "./chat-screen.ts";
+import { approvalCard, composer, messages, send, waitForReply } from "./chat-screen.ts";
 import { connectProgram } from "./connect-program.ts";
 import { openDockTab, openProject } from "./open-project.ts";
 import { startPhone, type Phone } from "./phone.ts";
@@ -83,6 +83,24 @@ test("at a customer's door, the owner sees what his computer does, reads its pla
   await look(phone, "9-taken-back");
 });
 
+test("however long the text of a step is, he can answer it on a small phone, and get away from it", async ({ page, phone: device, studio, model }) => {
+  const phone = device.page;
+  await studio.open(page);
+  await connect(page, device);
+  await phone.setViewportSize({ width: 360, height: 640 });
+  const content = `# Deliver the lamps\n\n${"We bring each lamp to its customer. ".repeat(40)}\n\n- [ ] Load the van`;
+  model.answerSecondLook = () => ({ asked: false });
+  model.say(replyWith({ tool: "navigate", url: "http://clients.test/" })).say(replyWith({ tool: "upsert_plan_artifact", content })).say("Then not.");
+  await send(phone, "Look who gets lamps");
+  await approvalCard(phone).getByText("Details").click();
+  await look(phone, "12-long-card");
+  // A tap that lands on something else fails here.
+  await tab(phone, "System").click();
+  await tab(phone, /^Chat/).click();
+  await approvalCard(phone).getByRole("button", { name: "No" }).click();
+  await waitForReply(phone, "Then not.");
+});
+
 test("the bots on his phone are those of his computer, and the one that he taps answers", async ({ page, phone: device, studio, model }) => {
   const phone = device.page;
   await studio.open(page);
@@ -111,6 +129,8 @@ test("he looks at his tested app on the phone, and takes it live from there", as
   }, folder);
   await page.reload();
   const program = await connectProgram(page, { folder }, CodingProgram.connect);
+  // It waits also while he has another one open.
+  await openProject(page, copyProject("router-shop", join(studio.projectsFolder, "tea")));
   await connect(page, device);
   await tab(phone, /^Map, 1 waiting/).click();
   const card = phone.getByRole("article").filter({ hasText: "Your word takes it live." });
@@ -119,9 +139,12 @@ test("he looks at his tested app on the phone, and takes it live from there", as
   await card.getByRole("button", { name: "Look at it" }).click();
   await expect(phone.getByRole("img", { name: "The page as your customers will see it" })).toBeVisible();
   await phone.getByRole("button", { name: "Close" }).click();
+  await card.getByRole("button", { name: "Not yet" }).click();
+  await expect(tab(phone, "Map")).not.toHaveAccessibleName(/waiting/);
+  await phone.getByText("Put off (1)").click();
   await card.getByRole("button", { name: "Take it live" }).click();
   await expect(card).toBeHidden();
-  await expect.poll(() => program.nextTask()).toMatchObject({ type: "deploy_to_live" });
+  await expect.poll(() => program.nextTask()).toMatchObject({ type: "deploy_to_live", projectPath: folder });
   await program.crash();
 });
 

@@ -86,6 +86,8 @@ export class PageRequests {
   #hasReloaded = false;
   /** Where it goes after a time, planned since somebody did something there. No code tells of that when the time has come. */
   readonly #planned = new Set<string>();
+  /** What its scripts have set while it loaded, such as the version of an app: that says nothing of a press. */
+  readonly #usualHeaders = new Set<string>();
   /** The page has come as the answer to something that was sent. */
   #isAnswerToForm = false;
   /** What couldn't be reached: the browser shows a page of its own instead, and tries again by itself. */
@@ -179,6 +181,7 @@ export class PageRequests {
       if (!this.areOfLoadingPage) this.#planned.add(nameOf(url));
     });
     session.on("Network.requestWillBeSent", ({ type, request, frameId }) => {
+      if (this.areOfLoadingPage) for (const header of tellingHeaders(request.headers).split("\n")) this.#usualHeaders.add(header);
       if (type !== "Document") return;
       this.#origins.add(URL.parse(request.url)?.origin ?? "");
       if (this.#free.isPage(frameId)) this.#isAnswerToForm = request.method !== "GET";
@@ -319,7 +322,11 @@ export class PageRequests {
     const body = middleCut(bodyOf(request), { head: halfBody, tail: halfBody });
     const sent = { ...request, body: bodyOf(request) };
     const createdIds = await this.#created.namedIn(sent, this.address);
-    return { method: request.method, url: request.url, headers: tellingHeaders(request.headers), body, cause, page: this.address, createdIds, followsSuccess: this.#created.followsSuccess(sent) };
+    return { method: request.method, url: request.url, headers: this.#headersOf(request), body, cause, page: this.address, createdIds, followsSuccess: this.#created.followsSuccess(sent) };
+  }
+
+  #headersOf({ headers }: PausedRequest["request"]): string {
+    return tellingHeaders(headers).split("\n").filter((header) => !this.#usualHeaders.has(header)).join("\n");
   }
 
   /** A window that has just been opened shows nothing yet. */

@@ -6,25 +6,23 @@ const usual = /^(?:accept|authorization|cache-control|connection|content-|cookie
 /** There, a mere code says what is done. */
 const namesDeed = /action|command|function|method|operation|target/i;
 const longestCode = 200;
+/** A time, or what a server counts. */
+const longestNumber = 6;
 
-/** What a script has set beside the address and the content, where that can say what a request does: "x-http-method-override: delete". */
+/** What a script has set beside the address and the content, where that can say what a request does: "x-http-method-override: delete", "x-view: 9". */
 export function tellingHeaders(headers: Protocol.Network.Headers = {}): string {
   const telling = Object.entries(headers).filter(([name]) => !usual.test(name)).flatMap(([name, value]) => {
-    const said = namesDeed.test(name) ? withoutNumbers(value) : withoutCodes(value);
+    const said = namesDeed.test(name) ? value : withoutCodes(value);
     return said ? [`${name.toLowerCase()}: ${said.slice(0, longestCode)}`] : [];
   });
   return telling.sort().join("\n");
 }
 
-function withoutNumbers(value: string): string {
-  return value.replace(/(?<![a-z\d])\d+(?![a-z\d])/gi, "0");
-}
-
 /** Keys and traces are new with each sign-in or request. */
 function withoutCodes(value: string): string {
-  const words = value.split(/[^\w-]+/).map(withoutChance);
+  const words = value.split(/[^\w-]+/).filter(Boolean).map((word) => (withoutChance(word) === "…" ? "…" : word));
   // A key of many signs may end in a few letters.
   const isKey = words.includes("…") && !words.some((word) => /^[A-Z]?[a-z]{2,}$/.test(word));
-  const areCodes = /^https?:/i.test(value) || isKey || words.some((word) => word.length > 30) || words.every((word) => word === "…" || !/[a-z]/i.test(word));
+  const areCodes = /^https?:/i.test(value) || isKey || words.some((word) => word.length > 30) || words.every((word) => /^\d+$/.test(word) && word.length > longestNumber);
   return areCodes ? "" : words.join(" ");
 }

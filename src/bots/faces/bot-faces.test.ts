@@ -140,6 +140,21 @@ it("draws a face for each bot that has none of its own, and says whom it left wi
   vi.unstubAllGlobals();
 });
 
+it("takes a face that is there only where it fits the whole description", async () => {
+  vi.stubGlobal("fetch", async () => new Response("picture"));
+  await manager.addCustomFaceToLibrary({ url: picture("baker"), prompt: "Friendly older baker with a red scarf" });
+  drawPicture.mockRejectedValue(new Error("No more pictures today"));
+  const looks = ({ customAvatarUrl, facePresetId }: BotRecord) => [customAvatarUrl, facePresetId];
+  const before = looks(botOf(ann));
+  for (const described of ["Friendly older plumber with a red cap", "A friendly older man"]) {
+    expect(await manager.findAndInstallFaceForBot(ann.id, described)).toMatchObject({ ok: false, message: "No more pictures today" });
+    expect(looks(botOf(ann))).toEqual(before);
+  }
+  expect((await manager.findAndInstallFaceForBot(ann.id, "Older baker")).message).toContain("of your library");
+  expect((await manager.findAndInstallFaceForBot(ann.id, "Valkyrie")).message).toContain("looks like Valkyrie");
+  vi.unstubAllGlobals();
+});
+
 it.each([
   [["3d_pixar"], "cartoon_3d"],
   [["", "a cel-shaded hero"], "anime_3d"],

@@ -1,5 +1,6 @@
 import type { FaceCategory } from "#common/bots/face-bundle.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
+import { wordsIn } from "#common/text/words-in.ts";
 import { drawPicture } from "#models/clients/draw-picture.ts";
 import { redrawPicture } from "#platform/redraw-picture.ts";
 import { loadSettings } from "#settings/settings-store.ts";
@@ -38,7 +39,7 @@ export async function findAndInstallFaceForBot(
   // He may have taken it out of the library since.
   if (worn && !isInLibrary && !described && !stylePreset && !forceRegenerate) return { ok: true, message: `${bot.name} keeps its face.`, candidates: [portraitOf(bot)] };
   const known = forceRegenerate ? undefined
-    : described ? nearest(described, ofStyle, (face) => face.prompt ?? "", 0.6)
+    : described ? findFitting(described, ofStyle, (face) => face.prompt ?? "")
       : ofStyle.find((face) => face.id === worn) ?? ofStyle.find((face) => face.botId === botId);
   if (known) {
     await manager.updateBotFacePreset(botId, presetId, known.url, known.prompt ?? "");
@@ -56,7 +57,7 @@ export async function findAndInstallFaceForBot(
     const isSure = !customFrames.calibration?.gazeConfidenceLow;
     return { ok: true, message: `${bot.name} has a new face.${isSure ? "" : " Drag the points to its eyes and mouth."}`, candidates: [portrait] };
   } catch (error) {
-    const preset = mode === "find" ? nearest(character, builtInFacePresets, ({ name, defaultSearchPrompt }) => `${name} ${defaultSearchPrompt}`, 0.2) : undefined;
+    const preset = mode === "find" ? findFitting(described, builtInFacePresets, ({ name, defaultSearchPrompt }) => `${name} ${defaultSearchPrompt}`) : undefined;
     if (!preset) return { ok: false, message: reasonOf(error), candidates: [] };
     await manager.updateBotFacePreset(botId, preset.id, "", described);
     return { ok: true, message: `${bot.name} looks like ${preset.name} now. Nothing new was drawn: ${reasonOf(error)}`, candidates: [] };
@@ -80,15 +81,11 @@ export async function autoFindAndInstallFacesForAllBots(core: FacedBots, manager
   return names.length > 0 ? `${bots.length - names.length} bots got no face: ${obstacle.replace(/\.?$/, ".")} ${done}` : obstacle;
 }
 
-/** The one whose text has most of the words that are asked for, and at least this share of them. */
-function nearest<Face>(wanted: string, faces: readonly Face[], textOf: (face: Face) => string, leastShare: number): Face | undefined {
-  const words = wordsOf(wanted);
-  const shares = faces.map((face) => {
-    const own = new Set(wordsOf(textOf(face)));
-    return words.filter((word) => own.has(word)).length / Math.max(1, words.length);
+/** One whose text has every word that is asked for: "an old man with a cap" is no old woman with one. */
+function findFitting<Face>(wanted: string, faces: readonly Face[], textOf: (face: Face) => string): Face | undefined {
+  const words = wordsIn(wanted);
+  return words.length === 0 ? undefined : faces.find((face) => {
+    const own = new Set(wordsIn(textOf(face)));
+    return words.every((word) => own.has(word));
   });
-  const best = Math.max(0, ...shares);
-  return best >= leastShare ? faces[shares.indexOf(best)] : undefined;
 }
-
-const wordsOf = (text: string) => text.toLowerCase().match(/[\p{L}\p{N}]{4,}/gu) ?? [];

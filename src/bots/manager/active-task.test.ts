@@ -7,6 +7,7 @@ import { inflightTask } from "#conversation/session/inflight-task.ts";
 import { getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import { createBotManager } from "./bot-manager.ts";
 import type { BotManager } from "./bot-manager-types.ts";
+import { botMemoryBlock } from "./bot-memory-block.ts";
 
 let manager: BotManager;
 beforeEach(() => {
@@ -30,6 +31,15 @@ describe("the steps that tools settle", () => {
     for (const [tool = "", result] of steps) await manager.recordActiveTaskToolStep(tool, result);
     expect([statuses(), botStatuses()]).toEqual([expected, expected]);
   });
+});
+
+it("leaves a bot the checklist that it was taught, whatever task it has in hand", async () => {
+  await manager.programBotAutonomy("active", { checklist: [{ step: "Read the inbox" }, { step: "Sort it" }], hasReadOutside: true });
+  await manager.startOrRefineActiveTask("Get the Stripe invoices");
+  await manager.clearActiveTask();
+  const bot = manager.resolveTargetBot("active");
+  expect(botMemoryBlock(bot)).toContain("1. Read the inbox\n2. Sort it");
+  expect(bot.hasReadOutside).toBe(true);
 });
 
 it("tells what goes on with a task from what is another matter", async () => {

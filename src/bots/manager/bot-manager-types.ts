@@ -1,6 +1,7 @@
 import type { BotVoiceProfile } from "#common/voice/voice-profile.ts";
 import type { Observable } from "#platform/state/observable.ts";
 import type { ActiveTaskArtifact, TaskPlan } from "./active-task.ts";
+import type { BotDuties } from "./bot-duties.ts";
 import type { BotRecord } from "./bot-records.ts";
 import type { Checklist, ChecklistStep } from "./checklist.ts";
 import type { BotPersonalityTraits } from "./personality-traits.ts";
@@ -177,6 +178,8 @@ export interface ProgrammingOperations {
     bot: string,
     program: { stateMarkdown?: string; checklist?: readonly Partial<ChecklistStep>[]; criticRules?: string; hasReadOutside?: boolean },
   ): Promise<{ ok: true; botName: string; message: string }>;
+  /** Takes over what its owner has rewritten of what the bot is told. */
+  correctBot(botId: string, duties: Partial<BotDuties>): Promise<void>;
 }
 
 export interface ToolSandboxOperations {

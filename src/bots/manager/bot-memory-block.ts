@@ -9,11 +9,12 @@ const mostRecalled = 2000;
 
 /** What a bot has learned, for the model. Its role is told apart from this, since it hardly ever changes. */
 export function botMemoryBlock(bot: BotRecord, wish = ""): string {
-  const { name, trustedUrls, sealedDaravorBase64 } = bot;
+  const { name, routine = [], trustedUrls, sealedDaravorBase64 } = bot;
   const features = ownFeatures(bot);
   const learned = learnedBy(bot);
   const memory = [
     features.length > 0 && `What ${name} does:\n${features.map((feature) => `- ${feature}`).join("\n")}`,
+    routine.length > 0 && `Its checklist, for each time that the owner wants its usual work:\n${routine.map((step, index) => `${index + 1}. ${step}`).join("\n")}`,
     // Of a sealed bot the model learns no more than its maker shows.
     !sealedDaravorBase64 && trustedUrls.length > 0 && `Trusted addresses: ${trustedUrls.join(", ")}`,
     !sealedDaravorBase64 && learned && `STATE.md:\n${notesFor(wish, learned)}`,

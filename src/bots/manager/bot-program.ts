@@ -41,6 +41,7 @@ export function newBot(id: string, program: BotProgram): BotRecord {
     stateMarkdown: program.stateMarkdown || firstMemory(name, trustedUrls),
     criticRules: program.criticRules || defaultCriticRules,
     autonomousChecklist: completeSteps(program.autonomousChecklist ?? []),
+    ...routineOf(program.autonomousChecklist),
     updatedAt: Date.now(),
   };
 }
@@ -69,6 +70,7 @@ export function upgradedBot(bot: BotRecord, program: BotProgram): BotRecord {
       : bot.stateMarkdown,
     criticRules: program.criticRules || bot.criticRules || defaultCriticRules,
     autonomousChecklist: autonomousChecklist ? completeSteps(autonomousChecklist) : bot.autonomousChecklist,
+    ...routineOf(autonomousChecklist),
     hasMarketUpdate: true,
     marketUpdateReason: "Bot blueprint updated in Bot Market — click Update in Left Menu to reload UI",
   };
@@ -77,6 +79,12 @@ export function upgradedBot(bot: BotRecord, program: BotProgram): BotRecord {
 /** Once a bot holds words of others, it keeps them. */
 export function originOf({ hasReadOutside = false }: Pick<BotProgram, "hasReadOutside">): Pick<BotRecord, "hasReadOutside"> {
   return hasReadOutside ? { hasReadOutside: true } : {};
+}
+
+/** Each task puts steps of its own into the bot's checklist: what it was taught outlasts them here. */
+export function routineOf(steps: BotProgram["autonomousChecklist"] = []): Pick<BotRecord, "routine"> {
+  const routine = steps.flatMap(({ step = "", verification }) => (step ? [verification ? `${step} (${verification})` : step] : []));
+  return routine.length > 0 ? { routine } : {};
 }
 
 export function withCriticRules(bot: BotRecord, criticRules: string): BotRecord {

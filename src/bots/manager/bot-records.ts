@@ -51,6 +51,9 @@ export const botRecordSchema = z.looseObject({
 
   /** The bot's working memory, its STATE.md. */
   stateMarkdown: z.string().optional(),
+  /** The steps of its usual work, as it was taught. */
+  routine: z.array(z.string()).optional().catch(undefined),
+  /** Of the task that it has in hand. */
   autonomousChecklist: z.array(checklistStepSchema).optional(),
   /** Closeness to the owner, up to 100; 55 when missing. */
   affinityScore: z.number().optional(),

@@ -49,10 +49,20 @@ export function traitsOf(bot: BotRecord): BotPersonalityTraits {
   return { ...getDefaultTraitsForBot(bot), ...withoutUndefined(bot.voiceProfile?.traits ?? {}) };
 }
 
+/** Those that somebody has chosen. Earlier versions kept the usual ones beside them. */
+function chosenTraitsOf(bot: BotRecord): Partial<BotPersonalityTraits> {
+  const usual = getDefaultTraitsForBot(bot);
+  const stored = Object.entries(withoutUndefined(bot.voiceProfile?.traits ?? {}));
+  const hasAll = stored.length === Object.keys(usual).length;
+  return Object.fromEntries(stored.filter(([trait, value]) => !hasAll || value !== usual[trait as keyof BotPersonalityTraits]));
+}
+
 /** For the model. "" for a bot whose traits nobody has changed: its role says enough. */
 export function describeTraits(bot: BotRecord): string {
-  if (!bot.voiceProfile?.traits) return "";
-  const { defaultMood, flirtiness, sass, energy, empathy, humor } = traitsOf(bot);
-  const levels = Object.entries({ flirtiness, sass, energy, empathy, humor }).map(([trait, level]) => `${trait} ${level}`);
-  return `How you come across, from 0 to 100: ${levels.join(", ")}. Your usual mood: ${defaultMood.replaceAll("_", " ")}.`;
+  const { defaultMood, ...levels } = chosenTraitsOf(bot);
+  const told = Object.entries(levels).map(([trait, level]) => `${trait} ${level}`);
+  return [
+    told.length > 0 && `How you come across, from 0 to 100: ${told.join(", ")}.`,
+    defaultMood && `Your usual mood: ${defaultMood.replaceAll("_", " ")}.`,
+  ].filter(Boolean).join(" ");
 }

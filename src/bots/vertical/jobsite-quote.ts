@@ -35,14 +35,15 @@ const risks: readonly (Omit<VisualRiskFactor, "detected"> & { words: RegExp })[]
     notes: "Includes chipper/dump trailer load-out and commercial green-waste tipping fees.",
   },
 ];
-/** "No power lines or fences" costs nothing, but "no truck" does, and so does the house in "no wires near the house". */
-const ruledOut = /(?<!\w)(?:(?:no|not|isn['’]t|aren['’]t|without)\s(?:near\s)?|(?:away from|clear of)\s)(?:(?!(?:but|and|far|near|over|above|below|on|in|by|at|to|from|against|beside|behind|around|\w+ing)\s)[\w-]+\s){0,3}$/i;
 const highestSurcharge = 0.75;
 
-/** What makes the work on a site dearer. */
-export function evaluateVisualRiskFactors(description = ""): { factors: VisualRiskFactor[]; combinedMultiplier: number } {
-  const isThere = (words: RegExp) => [...description.matchAll(new RegExp(words, "gi"))].some(({ index }) => !ruledOut.test(description.slice(0, index)));
-  const factors = risks.map(({ words, ...factor }) => ({ ...factor, detected: isThere(words) }));
+/**
+ * What makes the work on a site dearer: all that its description names, for what is to be spared is near. Only what somebody has
+ * said isn't there at all costs nothing.
+ */
+export function evaluateVisualRiskFactors(description = "", absent = ""): { factors: VisualRiskFactor[]; combinedMultiplier: number } {
+  const isThere = ([words]: RegExpMatchArray) => !absent.toLowerCase().includes(words.toLowerCase());
+  const factors = risks.map(({ words, ...factor }) => ({ ...factor, detected: [...description.matchAll(new RegExp(words, "gi"))].some(isThere) }));
   const surcharge = factors.reduce((sum, { detected, multiplierPct }) => sum + (detected ? multiplierPct : 0), 0) / 100;
   return { factors, combinedMultiplier: toHundredths(1 + Math.min(highestSurcharge, surcharge)) };
 }
@@ -76,6 +77,8 @@ function placeOf(location = ""): string {
 
 interface JobsiteWork {
   description: string;
+  /** Of what the description names, that which isn't at the site. */
+  absent?: string | undefined;
   /** What the work costs on an easy site, without which nothing can be quoted. */
   basePriceUsd: number;
   /** How that was worked out, where nobody has named it. */
@@ -85,8 +88,9 @@ interface JobsiteWork {
 }
 
 /** A price for the owner to look at. Nothing is sent. */
-export function stageJobsiteQuote({ description, basePriceUsd, basedOn, zipOrCity, regionalMultiplier }: JobsiteWork): { totalUsd: number; summary: string } {
-  const { factors, combinedMultiplier } = evaluateVisualRiskFactors(description);
+export function stageJobsiteQuote({ description, absent, basePriceUsd, basedOn, zipOrCity, regionalMultiplier }: JobsiteWork): { totalUsd: number; summary: string } {
+  const { factors, combinedMultiplier } = evaluateVisualRiskFactors(description, absent);
+  const charged = factors.filter(({ detected }) => detected);
   const region = computeRegionalMultiplier(placeOf(zipOrCity), regionalMultiplier);
   const totalUsd = toHundredths(basePriceUsd * combinedMultiplier * region.multiplier);
   return {
@@ -94,9 +98,10 @@ export function stageJobsiteQuote({ description, basePriceUsd, basedOn, zipOrCit
     summary: [
       `=== JOBSITE QUOTE (staged, not sent): $${totalUsd.toFixed(2)} ===`,
       `• Base price: $${basePriceUsd.toFixed(2)}${basedOn ? ` (${basedOn})` : ""}`,
-      ...factors.filter(({ detected }) => detected).map(({ label, multiplierPct, notes }) => `• ${label}: +${multiplierPct}%. ${notes}`),
+      ...charged.map(({ label, multiplierPct, notes }) => `• ${label}: +${multiplierPct}%. ${notes}`),
       `• Site: ${combinedMultiplier.toFixed(2)}x`,
       `• ${region.note}`,
+      ...(absent !== undefined && charged.length > 0 ? ['Each surcharge is for something that the description names. If that isn\'t at the site at all, work the quote out again with it in "absent".'] : []),
     ].join("\n"),
   };
 }

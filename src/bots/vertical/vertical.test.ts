@@ -94,12 +94,14 @@ test.each([
   ["wireless camera on the garage", 1.4],
   ["wire, roof, narrow, steep, debris", 1.75],
   ["", 1],
-  ["No power lines or fences nearby, the ground isn't steep", 1],
-  ["No truck access, but no power lines. A shed stands below", 1.33],
-  ["No wires near the house", 1.18],
   ["Take it down without damaging the fence", 1.18],
-])("the site %j costs %d times as much", (description, multiplier) => {
-  expect(evaluateVisualRiskFactors(description).combinedMultiplier).toBe(multiplier);
+  ["Trim the branches away from the house and the power lines", 1.4],
+  ["Keep it clear of the utility wires, no branch may touch the roof", 1.4],
+  ["No power lines or fences nearby, the ground isn't steep", 1, ["Power lines", "fences", "steep ground"]],
+  ["No truck access, but no power lines. A shed stands below", 1.33, ["power lines"]],
+  ["No wires near the house", 1.18, ["wires"]],
+])("the site %j costs %d times as much", (description, multiplier, absent: string[] = []) => {
+  expect(evaluateVisualRiskFactors(description, JSON.stringify(absent)).combinedMultiplier).toBe(multiplier);
 });
 
 test.each([[" 94110", undefined, 1.25], ["Austin", undefined, 1.25], ["78701", undefined, 1.1], ["Erfurt", undefined, 1], ["94110", 2.5, 2.5], ["94110", 2.51, 1.25]])(

@@ -7,6 +7,7 @@ import { loadSettings, updateSettings } from "#settings/settings-store.ts";
 import { createBotManager } from "../manager/bot-manager.ts";
 import type { BotManager } from "../manager/bot-manager-types.ts";
 import type { BotRecord } from "../manager/bot-records.ts";
+import { describeTraits, traitsOf } from "../manager/personality-traits.ts";
 import { getDefaultVoiceProfileForBot, hasOwnVoice } from "./voice-profile.ts";
 
 let manager: BotManager;
@@ -232,4 +233,15 @@ describe("a recording", () => {
     expect(await manager.importOrCloneVoiceForBot(ann.id, clip)).toEqual({ ok: false, message: "Failed to import voice audio model." });
     expect(hasOwnVoice(manager.resolveTargetBot(ann.id))).toBe(false);
   });
+});
+
+it("tells a model of the manner that was chosen, and of no other", async () => {
+  const told = () => describeTraits(manager.resolveTargetBot(ann.id));
+  await manager.createAndInstallVoiceForBot(ann.id, "A calm man");
+  await manager.updateBotFacePreset(ann.id, "coder_matrix", "", "A calm old plumber");
+  expect(told()).toBe("");
+  await manager.updateBotTraitsAndMood(ann.id, { defaultMood: "calm" });
+  expect(told()).toBe("Your usual mood: calm.");
+  await manager.updateBotTraitsAndMood(ann.id, { ...traitsOf(bea), sass: 10 });
+  expect(told()).toBe("How you come across, from 0 to 100: sass 10.");
 });

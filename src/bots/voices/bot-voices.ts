@@ -12,7 +12,6 @@ import { inferCharacterVoiceDnaFromDescription } from "./voice-from-description.
 import { getDefaultVoiceProfileForBot, isOfThisMachine, noteChosenEngine, voiceInUse } from "./voice-profile.ts";
 import type { BotManager, BotVoiceOperations } from "../manager/bot-manager-types.ts";
 import type { BotRecord } from "../manager/bot-records.ts";
-import { traitsOf } from "../manager/personality-traits.ts";
 import type { FacedBots } from "../manager/platform-studio.ts";
 
 /** Without a host it stands in the page's store, beside all bots. */
@@ -63,7 +62,7 @@ export function createBotVoices(core: FacedBots, manager: BotManager): BotVoiceO
       const bot = core.find(botId);
       if (!bot) return;
       const { flirtiness, sass, energy, empathy, humor, defaultMood, ...voice } = withoutUndefined(change);
-      const traits = { ...traitsOf(bot), ...withoutUndefined({ flirtiness, sass, energy, empathy, humor, defaultMood }) };
+      const traits = { ...bot.voiceProfile?.traits, ...withoutUndefined({ flirtiness, sass, energy, empathy, humor, defaultMood }) };
       if (Object.keys(voice).length > 0) return manager.updateBotVoiceProfile(botId, { ...voice, traits });
       core.changeBot(botId, (current) => ({ ...current, voiceProfile: { ...current.voiceProfile, traits } }));
       await core.save();

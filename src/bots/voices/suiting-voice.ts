@@ -21,5 +21,6 @@ export async function suitingVoice(
   const voice = await manager.getVoiceProfileForAvatarFace(bot, facePresetId, portrait, customFacePrompt);
   noteChosenEngine(bot.id, voice);
   saveVoice(customFacePrompt, voice);
-  return voice;
+  // A face changes nothing of the bot's manner: filled in, the usual one would count as chosen.
+  return { ...voice, traits: bot.voiceProfile?.traits };
 }

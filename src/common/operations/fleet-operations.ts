@@ -110,8 +110,8 @@ export interface FleetOperations {
   /** Opens the door if need be, and takes the place of an earlier pairing. */
   fleetStartPairing(): Promise<Outcome<{ door: FleetDoorState }>>;
   fleetStopPairing(): Promise<void>;
-  /** Lets another studio in, which gets the answer as its key. Null while the door is closed. */
-  fleetLetStudioIn(request: { name: string }): Promise<DoorKey | null>;
+  /** Lets another studio in, which gets the key, and stands among the devices by this id. Null while the door is closed. */
+  fleetLetStudioIn(request: { name: string }): Promise<{ id: string; key: DoorKey } | null>;
   fleetRenameDevice(request: { id: string; name: string }): Promise<void>;
   /** Its token is worth nothing from then on. */
   fleetRemoveDevice(request: { id: string }): Promise<void>;

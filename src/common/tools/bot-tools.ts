@@ -44,7 +44,7 @@ export const botToolFacts = {
     otherNames: { customHtmlBody: ["html", "htmlBody", "htmlContent", "content", "body"], customTitle: ["title"], stateJson: ["state"] },
     example: { customTitle: "Price list", customHtmlBody: "<table id=list class=table></table><script>…</script>" },
     guide: "shows the owner an app of yours that he works in: a list, table, form or calculator; \"customTitle\" alone brings one back. It has no network and no links. It keeps its data in "
-      + "daraVorDb, which db_query_records reads: .listRecords(\"prices\") gives [{id, …}], .upsertRecord(\"prices\", {id, …}), .deleteRecord(\"prices\", id), .onChange(draw). "
+      + "daraVorDb, which db_query_records reads: .listRecords(\"prices\") gives [{id, …}], .upsertRecord(\"prices\", {…}) adds one and gives it its id, with {id, …} it changes that one, .deleteRecord(\"prices\", id), .onChange(draw) after each change. "
       + "sendToBot(\"…\") asks you for something. It is dark; its classes are card, table, input, btn, btn-primary and grid-2",
   },
   db_query_records: {

@@ -1,11 +1,12 @@
 import { scrubSensitiveText } from "../guards/data-safety/scrub-sensitive-text.ts";
 import { isMadeUp, isNoPassword, isSentence } from "./password-shapes.ts";
 import { findSpokenCodes } from "./spoken-code.ts";
-import { being, passwordNames, sentenceEnd, speaksOfAccess, withoutSpokenPasswords } from "./spoken-password.ts";
+import { secretNames } from "./secret-names.ts";
+import { being, sentenceEnd, speaksOfAccess, withoutSpokenPasswords } from "./spoken-password.ts";
 import { withoutTypedPasswords } from "./typed-passwords.ts";
 
 const names = "(?:pass(?:word|code|phrase|wd|(?=\\s*[:=]))|pwd|pin|secret|token|api[ _-]?key|(?:access|security|verification) code)s?";
-const speaksOfSecrets = new RegExp(`\\b(?:${names}|credentials?|(?:log|sign)(?:ed|ged)?[ -]?in(?:to)?)\\b|${passwordNames}|${speaksOfAccess.source}`, "iu");
+const speaksOfSecrets = new RegExp(`\\b(?:${names}|credentials?|(?:log|sign)(?:ed|ged)?[ -]?in(?:to)?)\\b|${secretNames.password}|${speaksOfAccess.source}`, "iu");
 /** "token: …", "the pin of the safe is …" */
 const namedSecret = new RegExp(`((?<!\\ban? )\\b(?:${names}(?: (?:for|of|to) [^.:=\\n]{1,40}?)?(?: is\\b|\\s*[:=](?!//)))\\s*)(.+?)(?=${sentenceEnd.source}|$)`, "giu");
 /** "Wifi: TulipNet / Tulip!2024x", whatever the language. In a long line, it rather is code. */

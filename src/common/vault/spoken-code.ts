@@ -1,5 +1,6 @@
 import { withoutPublicCodes } from "./public-codes.ts";
-import { being, passwordNames, whatFor } from "./spoken-password.ts";
+import { secretNames } from "./secret-names.ts";
+import { being, whatFor } from "./spoken-password.ts";
 
 const digitWord = "(?:zero|oh|one|two|three|four|five|six|seven|eight|nine|null|eins|zwei|drei|vier|fünf|sechs|sieben|acht|neun)";
 const written = [
@@ -17,7 +18,7 @@ const number = new RegExp(`(?<![\\p{L}\\d#$€£+.,/_-])(?:${written})(?![\\p{L}
 const isKey = /^\d{4,8}(?:-\d{4,8})+$/;
 const date = /^\d{4}-\d\d-\d\d$/;
 /** What lets somebody in: "code", "Einmalcode", "pin". */
-const name = `(?:${passwordNames}|(?<!\\p{L})(?:combination|cv[cv]2?|kombination|otp|pin|puk|tan)|geheimzahl|(?:access|secret|security|verification) number|(?:backup|recovery) key|c[oó]d(?:es?|ice|igos?)(?:\\s+d['’]\\p{L}+)?|код|验证码|コード)(?!\\p{L})`;
+const name = `(?:${secretNames.password}|(?<!\\p{L})(?:combination|cv[cv]2?|kombination|otp|pin|puk|tan)|geheimzahl|(?:access|secret|security|verification) number|(?:backup|recovery) key|c[oó]d(?:es?|ice|igos?)(?:\\s+d['’]\\p{L}+)?|код|验证码|コード)(?!\\p{L})`;
 const is = `(?:${being}|are|sind|son|sont)`;
 const signIn = "\\b(?:(?:log|sign)[ -]?in|verify)\\b";
 const anyName = new RegExp(`${name}|${signIn}`, "iu");

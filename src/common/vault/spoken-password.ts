@@ -1,4 +1,5 @@
 import { isCode, isMadeUp, isNoPassword, isPasswordLikeWord, isSentence } from "./password-shapes.ts";
+import { secretNames } from "./secret-names.ts";
 
 export interface SpokenPassword {
   password: string;
@@ -8,8 +9,7 @@ export interface SpokenPassword {
   phrase: string;
 }
 
-export const passwordNames = "pass(?:words?|code|phrase|wort|wd|(?=\\s*[:=]))|pass?[wor]{2,4}d|pwd|psw|mdp|kennwort|contrase[ñn]a|(?<=\\bmi )clave|mot de passe|senha|(?<![a-z])pw(?![a-z])|wachtwoord|парол[ья]"
-  + "|has[łl](?:o|em)|[şs]ifre(?:m|miz|si)?(?!\\p{L})|lösenord|adgangskode|heslo|salasana|jelsz[óo]|密[码碼]|パスワード|비밀번호";
+const passwordNames = secretNames.password;
 export const being = "(?:is|was|ist|lautet|est|es|é|è)(?: (?:now|jetzt|ahora|maintenant))?";
 const anyName = new RegExp(`(${passwordNames})|\\b(?:pass|pin|secret|token|(?:api|access|secret|private)[ _-]?key|(?:access|backup|recovery|security|verification) code(?=\\s+(?:${being})\\s|\\s*[:=]))(?![a-z])`, "giu");
 /** " for the tea shop", " für shop.test", " (shop.test)", where a sign or a verb follows. */

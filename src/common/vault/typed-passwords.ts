@@ -1,4 +1,4 @@
-import { passwordNames } from "./spoken-password.ts";
+import { secretNames } from "./secret-names.ts";
 
 const [fewestLetters, mostKept] = [4, 50];
 /** What was typed into fields for a password, and what the owner has let pass to the model, the latest last. It stays in memory. */
@@ -21,6 +21,6 @@ export function withoutTypedPasswords(text: string): string {
 export function withoutPassword(text: string, password: string): string {
   if (password.length < fewestLetters) return text;
   if (!/^\p{L}+$/u.test(password)) return text.replaceAll(password, "•••");
-  const places = `["“]|\\s[/|]\\s|(?:${passwordNames})["'”]?(?:\\s*[:=]|\\s+is)?\\s+["'“]?`;
+  const places = `["“]|\\s[/|]\\s|(?:${secretNames.password})["'”]?(?:\\s*[:=]|\\s+is)?\\s+["'“]?`;
   return text.replace(new RegExp(`(?<=${places})${password}(?![\\p{L}\\p{N}_-])`, "gu"), "•••");
 }

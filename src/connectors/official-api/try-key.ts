@@ -1,4 +1,4 @@
-import { listAddonSchemas } from "#knowledge/addons/addon-registry.ts";
+import { isOwnAddon, listAddonSchemas } from "#knowledge/addons/addon-registry.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { describeAnswer } from "./describe-answer.ts";
 import { executeAddonSchemaInMain } from "./schema-call.ts";
@@ -13,6 +13,8 @@ export type KeyTrial =
 /** Asks a service for something of the owner's, before its key is kept. Without a key: whether it answers anybody. */
 export async function tryKey(providerId: string, key: string, workspaceId: string): Promise<KeyTrial> {
   if (providerId === "jobber") return tryJobber(key);
+  // Others have written its document: "GET /report" may mail one.
+  if (isOwnAddon(providerId)) return { kind: "untested", reason: "nobody has looked yet at what its calls do. The first one in the chat shows it." };
   const schema = listAddonSchemas().find(({ addon_id: id }) => id === providerId);
   const reading = schema?.endpointsJson.find(({ method, pathTemplate, responseSecretPaths = [] }) => method === "GET" && !/\{(?!account_sid)/.test(pathTemplate) && responseSecretPaths.length === 0);
   if (!schema || !reading) return { kind: "untested", reason: "" };

@@ -7,10 +7,10 @@ import { reasonOf } from "#common/text/reason-of.ts";
 import { request } from "#platform/http/request.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { sendBroadcast } from "#platform/windows/broadcast.ts";
-import { ownDeviceName, usualBot } from "./fleet-core.ts";
+import { ownDeviceName } from "./fleet-core.ts";
 import type { DiscoveryOperations, FleetCore } from "./fleet-types.ts";
 import { isStranger } from "./known-peers.ts";
-import { askPeer, mayGetToken } from "./remote/peer-calls.ts";
+import { alreadyLetIn, askPeer, mayGetToken } from "./remote/peer-calls.ts";
 import { listUnifiedDevices } from "./unified-devices.ts";
 
 const computerInfoPatienceMs = 5000;
@@ -71,7 +71,7 @@ export function createDiscoveryOperations(core: FleetCore): DiscoveryOperations 
         name: name || info?.deviceName || `Remote Vyra Bot (${address})`,
         os: info?.os ?? "windows", appVersion: info?.version ?? "1.0.0", buildTimestamp: info?.buildTimestamp ?? 0,
         ip: info?.ip ?? address, endpoint: address, tunnelUrl: info?.tunnelUrl, email: core.getState().masterAccount.email || undefined,
-        ...usualBot, ...(info?.activeBotId && { activeBotId: info.activeBotId, activeBotName: info.activeBotName, activeBotIcon: info.activeBotIcon }),
+        ...(info?.activeBotId && { activeBotId: info.activeBotId, activeBotName: info.activeBotName, activeBotIcon: info.activeBotIcon }),
         isThisDevice: false, status: "online",
       };
       core.update((state) => ({
@@ -105,8 +105,12 @@ export function createDiscoveryOperations(core: FleetCore): DiscoveryOperations 
 
 /** One pairing is enough for both directions, where this studio's door is open as well. */
 async function letIn(core: FleetCore, device: FleetDevice): Promise<void> {
-  const key = await getShellBridge()?.fleetLetStudioIn?.({ name: device.name }).catch(() => null);
-  if (key) await askPeer(core, device, "let-in", z.unknown(), { body: key, isForDoor: true });
+  const bridge = getShellBridge();
+  const made = await bridge?.fleetLetStudioIn?.({ name: device.name }).catch(() => null);
+  if (!made) return;
+  const taken = await askPeer(core, device, "let-in", z.object({ ok: z.literal(true) }), { body: made.key, isForDoor: true });
+  // It comes in by the key that it has from before, and would stand in the list twice.
+  if (!taken.ok && taken.error === alreadyLetIn) await bridge?.fleetRemoveDevice?.({ id: made.id });
 }
 
 /** What the cloud leads to stays within reach: its door in this network doesn't know this device. */
@@ -117,7 +121,7 @@ function byCloud(core: FleetCore, device: FleetDevice): FleetDevice | undefined 
 /** The host doesn't know which bot is active on a device. */
 function withBot(core: FleetCore, device: FleetDevice): FleetDevice {
   const { activeDaraVorDevices: known, masterAccount } = core.getState();
-  const { activeBotId, activeBotName, activeBotIcon } = device.isThisDevice ? masterAccount : { ...usualBot, ...known.find(({ id }) => id === device.id) };
+  const { activeBotId, activeBotName, activeBotIcon } = (device.isThisDevice ? masterAccount : known.find(({ id }) => id === device.id)) ?? {};
   return { ...device, activeBotId, activeBotName, activeBotIcon, ...(device.isThisDevice && { name: ownDeviceName(device.name) }) };
 }
 

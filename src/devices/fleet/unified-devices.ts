@@ -22,7 +22,8 @@ export function listUnifiedDevices({ activeDaraVorDevices: installed, googleAcco
       id: device.id, name, os: device.os || "windows", deviceCategory: categoryOf(name, device.os), installed: true, status: device.status,
       isThisDevice: device.isThisDevice, appVersion: version, updateAvailable: isStale || (central?.githubUpdateAvailable ?? false),
       activeBotName: device.activeBotName ?? "Vyra Bot (Orsela)", activeBotIcon: device.activeBotIcon ?? "✨",
-      ipOrStatusLabel: `${device.ip} • ${device.activeBotIcon ?? "✨"} ${device.activeBotName ?? "Vyra Bot"}`,
+      // Which bot works there, only the device itself can tell.
+      ipOrStatusLabel: device.activeBotName ? `${device.ip} • ${device.activeBotIcon ?? "✨"} ${device.activeBotName}` : device.ip,
       vyraNode: device,
     };
   });

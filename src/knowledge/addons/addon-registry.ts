@@ -39,6 +39,11 @@ export function listAddonSchemas(): readonly AddonSchema[] {
   return registry;
 }
 
+/** The owner has added it with a document of its calls. */
+export function isOwnAddon(id: string): boolean {
+  return ownAddons.getState().some((schema) => idOf(schema) === id);
+}
+
 export function addOwnAddon(schema: AddonSchema): void {
   mergeAddonSchemas([schema]);
   ownAddons.update((others) => [...others.filter(({ addon_id: id }) => id !== schema.addon_id), schema]);

@@ -1,4 +1,4 @@
-import { Download, MonitorUp, PackageOpen, PinOff, RefreshCw, Smile, RotateCcw, SquareArrowOutUpRight, Trash2 } from "lucide-react";
+import { Download, ListChecks, MonitorUp, PackageOpen, PinOff, RefreshCw, Smile, RotateCcw, SquareArrowOutUpRight, Trash2 } from "lucide-react";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { isOwnBot, type BotRecord } from "#bots/manager/bot-records.ts";
 import { isCloudGatewayConnected } from "#settings/brand-config.ts";
@@ -7,12 +7,16 @@ import type { MenuEntry } from "../kit/overlays/menu-entries.tsx";
 import { showToast } from "../kit/overlays/show-toast.ts";
 import { openBotWorkspacePopout } from "./popout/bot-workspace-popout.ts";
 
-/** What the owner can do with a bot, wherever he meets it. The caller shows the studio, and asks before the bot goes or starts anew. */
-export function botActions(bot: BotRecord, { onStudio, onRemove }: Record<"onStudio" | "onRemove", () => void>): MenuEntry[] {
+/** The last one asks before the bot goes or starts anew. */
+export type BotDialog = "duties" | "studio" | "removal";
+
+/** What the owner can do with a bot, wherever he meets it. The caller shows the dialogs. */
+export function botActions(bot: BotRecord, onDialog: (dialog: BotDialog) => void): MenuEntry[] {
   const { id, name, hasMarketUpdate, pinnedToSidebar, allowSystemExecution, sealedDaravorBase64, isOfficial, isSelfProgrammed } = bot;
   return [
     { label: "Open in a window of its own", icon: SquareArrowOutUpRight, onSelect: () => openBotWorkspacePopout(id) },
-    { label: "Face and voice…", icon: Smile, onSelect: onStudio },
+    { label: "What it does…", icon: ListChecks, onSelect: () => onDialog("duties") },
+    { label: "Face and voice…", icon: Smile, onSelect: () => onDialog("studio") },
     { label: "Open its app", icon: PackageOpen, onSelect: () => void botManager.openBotWorkspaceUi(id) },
     // The studio's own always may.
     ...(isOfficial ? [] : [{
@@ -27,8 +31,8 @@ export function botActions(bot: BotRecord, { onStudio, onRemove }: Record<"onStu
     "line",
     ...(pinnedToSidebar ? [{ label: "Take it off the list", icon: PinOff, onSelect: () => void botManager.undockBotFromSidebar(id) }] : []),
     isOwnBot(bot)
-      ? { label: `Delete ${name}…`, icon: Trash2, isDangerous: true, onSelect: onRemove }
-      : { label: `Reset ${name}…`, icon: RotateCcw, isDangerous: true, onSelect: onRemove },
+      ? { label: `Delete ${name}…`, icon: Trash2, isDangerous: true, onSelect: () => onDialog("removal") }
+      : { label: `Reset ${name}…`, icon: RotateCcw, isDangerous: true, onSelect: () => onDialog("removal") },
   ];
 }
 

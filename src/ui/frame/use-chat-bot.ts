@@ -11,6 +11,15 @@ export function useIsChatBusy(): boolean {
 
 /** Who answers in the chat on screen. The first message of all begins a chat with the active bot. */
 export function useChatBot(): BotRecord | undefined {
-  const botId = useServiceState(chatStore, ({ sessions, activeSessionId }) => sessions.find(({ id }) => id === activeSessionId)?.botId);
+  return useBotOf(useServiceState(chatStore, ({ activeSessionId }) => activeSessionId));
+}
+
+/** Who works in any chat, or answers in the one on screen. */
+export function useBotAtWork(): BotRecord | undefined {
+  return useBotOf(useServiceState(chatStore, ({ busySessionId, activeSessionId }) => busySessionId ?? activeSessionId));
+}
+
+function useBotOf(chatId: string | null): BotRecord | undefined {
+  const botId = useServiceState(chatStore, ({ sessions }) => sessions.find(({ id }) => id === chatId)?.botId);
   return useServiceState(botManager, ({ bots, activeBotId }) => botOrCofounder(bots, botId || activeBotId));
 }

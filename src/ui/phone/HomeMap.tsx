@@ -66,6 +66,7 @@ export function HomeMap({ onSendPrompt }: { onSendPrompt: SendPanelPrompt }) {
           <span className="shrink-0">{`${doneSteps} of ${totalSteps} steps`}</span>
         </div>
       )}
+      <PlansToRead plans={mission.otherPlans} />
       {cards.length === 0 && (
         <EmptyState icon={MapSign}>
           {projectName ? "This project has no pages yet. Tell the chat what your app should do." : "No project is open on your computer. Once one is, the places of its app stand here."}
@@ -82,7 +83,6 @@ export function HomeMap({ onSendPrompt }: { onSendPrompt: SendPanelPrompt }) {
           onLook={pages.includes(card) ? () => show(card.route) : undefined}
         />
       ))}
-      <PlansToRead plans={mission.otherPlans} />
       {laterCards.length > 0 && <Fold label={`Put off (${laterCards.length})`}>{laterCards}</Fold>}
       <PagePicture
         page={shownPage}

@@ -27,16 +27,17 @@ interface PlanAtHomeProps {
 export function PlanAtHome({ plan, doesWait = false, isOpen, onClose }: PlanAtHomeProps) {
   const [text, setText] = useState<{ markdown: string } | { error: string } | null>(null);
   const [wish, setWish] = useState("");
+  // The plan itself comes anew with each look at the computer.
+  const { planId, companyEntityId, version } = plan;
   useEffect(() => {
     if (!isOpen) return;
     let isWanted = true;
     const show = (next: typeof text) => isWanted && setText(next);
-    readPlanAtHome(plan).then((markdown) => show({ markdown }), (error: unknown) => show({ error: reasonOf(error) }));
+    readPlanAtHome({ planId, companyEntityId, version }).then((markdown) => show({ markdown }), (error: unknown) => show({ error: reasonOf(error) }));
     return () => {
       isWanted = false;
     };
-    // It comes anew with each look at the computer, and its text stays.
-  }, [isOpen, planIdOf(plan)]);
+  }, [isOpen, planId, companyEntityId, version]);
 
   const decide = async (change = "") => {
     if (!(await decideOnPlan(plan, change))) return;

@@ -19,10 +19,11 @@ export function ReleaseCard({ release, isPutOff, onLook }: { release: WaitingRel
   async function approve(approval: LiveApproval) {
     try {
       showToast(await tellDecision({ about: "release", releaseId: id, ...approval }));
+      return true;
     } catch (error) {
-      // The next version's card may stand here by now, and knows nothing of this one's.
+      // On the card it would stand on, also once the computer answers again, or beside the next version.
       showToast(`The approval did not get through. ${reasonOf(error)}`, { tone: "failed" });
-      throw error;
+      return false;
     }
   }
 

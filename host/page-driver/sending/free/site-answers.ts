@@ -23,7 +23,8 @@ export class SiteAnswers {
   /** To be called for the page, its frames and its workers. */
   hear(session: DevToolsSession): void {
     session.on("Network.responseReceived", ({ requestId, type, response: { url } }) => {
-      if (fileTypes.has(type)) this.#noteFile(url);
+      // Some draw their own icons, and fetch them as any answer.
+      if (fileTypes.has(type) || hasFileName(url)) this.#noteFile(url);
       let text: string | undefined;
       const read = async () => (text ??= await readText(session, requestId)) ?? "";
       if (tellingTypes.has(type)) setNewest(this.#answers, requestId, read, mostAnswers);

@@ -47,9 +47,10 @@ async function aimAtElement(step: ToolStep): Promise<{ action: AgentAction; elem
   const press = pressOf(action);
   const target = withNumber(agent, actionText(action, "target", ...(press === "click" ? ["text"] : [])));
   const isOnFocus = press === "enter" || press === "space" || (action.tool === "type" && !target);
-  if (action.tool === "press_key" && !press && changesText(action) && mayHoldOwnersText(agent)) {
+  if (action.tool === "press_key" && !press) {
+    // Arrows choose another entry of a list.
     const field = await readFocused(agent, "fill");
-    return { action, element: "problem" in field ? noElement : field };
+    return { action, element: "problem" in field || !(deletesText(action) && mayHoldOwnersText(agent)) ? noElement : field };
   }
   if (action.tool === "watch_video") {
     const prices = await callInPage(agent, "readFilmPrices", []);
@@ -77,9 +78,9 @@ async function aimAtElement(step: ToolStep): Promise<{ action: AgentAction; elem
   return { action: element.id ? aimed : action, element: { ...element, ...chosen } };
 }
 
-/** "Backspace", "Control+X", "a": others only move the cursor, or close something. */
-function changesText(action: AgentAction): boolean {
-  return !/^\s*(?:shift\+)?(?:esc|tab|arrow|up|down|left|right|page|home|end|f\d)/i.test(actionText(action, "key", "text", "target"));
+/** No other key of the tool takes anything away. */
+function deletesText(action: AgentAction): boolean {
+  return /^\s*(?:backspace|delete)\s*$/i.test(actionText(action, "key", "text", "target"));
 }
 
 /** What names one element of the newest reading without its number, as `#12`. */

@@ -13,6 +13,7 @@ import { wantedAddress } from "./guards/wanted-address.ts";
 import { doneBefore, noteDone } from "./press/done-before.ts";
 import { keepReading } from "./press/known-readings.ts";
 import { pressesButton } from "./press/press-of-step.ts";
+import { noteChangeByTool } from "./press/sent-deeds.ts";
 import { keepFound, noteFinding, wasFoundBefore, type Entry } from "./second-look/found-entries.ts";
 import { lookAtStep, mayGoOn, moreToAsk, reasonToAsk, tellDenied, tellUnasked } from "./second-look/look-at-step.ts";
 import { scriptsRunBy } from "./second-look/scripts-run.ts";
@@ -98,6 +99,8 @@ function refusalInPlan(look: SecondLook | null, { executionMode, service }: Step
 
 /** To be called with a step that has run: a message that he wants once is not to leave again. */
 export function noteStepDone(step: ToolStep, facts: StepFacts): void {
+  const { effect, reach } = factsOfTool(step.action.tool) ?? {};
+  if (effect === "changes" && reach !== "plans" && !browserTools.has(step.action.tool)) noteChangeByTool(step.task);
   if (countsEachTime(step, facts)) noteDone(step.task, step, [nameOf(step, facts)], "");
 }
 

@@ -18,7 +18,8 @@ const unseenIn = new WeakMap<TaskFacts, Map<number, Set<string>>>();
 
 /** To be called with each step in a page that runs without anybody's look. */
 export function noteUnseenEntry({ agent, action, task }: ToolStep, { isOwnersStep, element, typedText }: StepFacts): void {
-  const page = pressOf(action) !== null && !isOwnersStep ? pageInFront(agent) : null;
+  const mayChange = pressOf(action) !== null || action.tool === "press_key";
+  const page = mayChange && !isOwnersStep ? pageInFront(agent) : null;
   if (page === null) return;
   const pages = unseenIn.get(task) ?? new Map<number, Set<string>>();
   unseenIn.set(task, pages.set(page, new Set([...(pages.get(page) ?? []), ...tellingWords(element, typedText)])));

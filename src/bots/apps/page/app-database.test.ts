@@ -7,6 +7,7 @@ interface Database {
   listRecords: (collectionName: unknown, options?: object) => Record<string, unknown>[];
   upsertRecord: (collectionName: unknown, record: object) => { id: string };
   deleteRecord: (collectionName: unknown, recordId: string) => void;
+  onChange: (listener: () => void) => void;
 }
 
 it("takes what a page's form gives, and asks for what the studio then keeps under the same names", async () => {
@@ -30,4 +31,40 @@ it("takes what a page's form gives, and asks for what the studio then keeps unde
     { collectionName: "items", record: { id: other.id, name: "Sleeve" } },
     { collectionName: "items", recordId: id },
   ], "*"]]);
+});
+
+it("shows at once what its owner adds or deletes, but not under his hands", async () => {
+  vi.spyOn(parent, "postMessage").mockImplementation(() => {});
+  openAppDatabase({ workspaceId: "shop", botId: "mats", state: {}, collections: { jobs: [{ id: "a" }, { id: "b" }] }, sharedCollections: {} });
+  const { daraVorDb } = globalThis as unknown as { daraVorDb: Database };
+  const draw = vi.fn(() => {
+    const rows = daraVorDb.listRecords("jobs").map(({ id }) => `<input id="${String(id)}">`);
+    document.body.innerHTML = rows.join("");
+    daraVorDb.upsertRecord("sums", { id: "jobs", count: rows.length });
+  });
+  const shown = () => [...document.querySelectorAll("input")].map(({ id }) => id).join(" ");
+  const rest = () => new Promise((resolve) => setTimeout(resolve, 5));
+  draw();
+  await rest();
+  daraVorDb.onChange(draw);
+
+  const press = (name: string, on: EventTarget = document.body) => on.dispatchEvent(new Event(name, { bubbles: true }));
+  press("pointerdown");
+  daraVorDb.deleteRecord("jobs", "a");
+  await rest();
+  expect(shown()).toBe("a b");
+  press("pointerup");
+  await rest();
+  expect(shown()).toBe("b");
+
+  const field = document.querySelector("input") as HTMLInputElement;
+  field.focus();
+  press("input", field);
+  for (const id of ["c", "d"]) daraVorDb.upsertRecord("jobs", { id });
+  await rest();
+  expect(shown()).toBe("b");
+  press("change", field);
+  await rest();
+  expect([shown(), document.activeElement?.id]).toEqual(["b c d", "b"]);
+  expect(draw).toHaveBeenCalledTimes(3);
 });

@@ -45,8 +45,8 @@ export function openAppDatabase({ workspaceId, botId, state, ...given }: AppData
     botId,
     getState: () => ({ ...state }),
     setState(patch: Fields): void {
-      Object.assign(state, patch);
-      ask({ type: "DARAVOR_DB_SET_STATE", patch });
+      keepState(patch);
+      noteOwn({ type: "DARAVOR_WORKSPACE_STATE_PATCH", patch: { ...state } });
     },
     listRecords(collectionName: string, { shared, search = "", filter = {} }: ListOptions = {}): Fields[] {
       const words = search.trim().toLowerCase();
@@ -62,19 +62,45 @@ export function openAppDatabase({ workspaceId, botId, state, ...given }: AppData
       // The empty field of a form names no record.
       const id = String(record["id"] ?? "") || `${nameOf(collectionName)}_${Date.now()}_${Math.random().toString(36).slice(2, 7)}`;
       const merged = keepRecord(collectionName, { ...record, id }, shared);
-      ask({ type: "DARAVOR_DB_UPSERT_RECORD", collectionName: nameOf(collectionName), record: merged, shared });
+      // Another window may have changed other fields of it.
+      ask({ type: "DARAVOR_DB_UPSERT_RECORD", collectionName: nameOf(collectionName), record: { ...record, id }, shared });
+      noteOwn({ type: "DARAVOR_DB_RECORD_UPDATED", collectionName: nameOf(collectionName), record: { ...merged } });
       return { ...merged };
     },
     deleteRecord(collectionName: string, recordId: unknown, { shared = false }: RecordOptions = {}): void {
       dropRecord(collectionName, String(recordId), shared);
       ask({ type: "DARAVOR_DB_DELETE_RECORD", collectionName: nameOf(collectionName), recordId: String(recordId), shared });
+      noteOwn({ type: "DARAVOR_DB_RECORD_DELETED", collectionName: nameOf(collectionName), recordId: String(recordId) });
     },
-    /** Tells of what others change. Gives back what ends that. */
+    /** Tells of each change, whoever makes it. Gives back what ends that. */
     onChange(listener: (change: unknown) => void): () => void {
       listeners.add(listener);
       return () => listeners.delete(listener);
     },
   };
+
+  /** Of each list the page's latest change that its listeners haven't heard of: one may bring in thousands of records. */
+  const ownChanges = new Map<string, Fields>();
+  let isTelling = false;
+  let isWriting = false;
+  let isPressing = false;
+  const tellSoon = () => setTimeout(() => {
+    // A page that is drawn anew loses the letter or the click that its owner is at.
+    if (isWriting || isPressing) return;
+    const changes = [...ownChanges.values()];
+    ownChanges.clear();
+    for (const change of changes) tell(change);
+  });
+  addEventListener("input", () => void (isWriting = true), true);
+  addEventListener("pointerdown", () => void (isPressing = true), true);
+  for (const name of ["change", "focusout", "keydown", "pointerup", "pointercancel"]) {
+    addEventListener(name, (event) => {
+      if (name === "keydown" && (event as KeyboardEvent).key !== "Enter") return;
+      if (name.startsWith("pointer")) isPressing = false;
+      else isWriting = false;
+      if (ownChanges.size > 0) tellSoon();
+    }, true);
+  }
 
   const stored = named<string>();
   const readStored = () => {
@@ -83,7 +109,7 @@ export function openAppDatabase({ workspaceId, botId, state, ...given }: AppData
   };
   readStored();
   const give = (name: string, value: unknown) => Object.defineProperty(globalThis, name, { value, configurable: true });
-  give("localStorage", storageOver(stored, () => database.setState({ localStorage: { ...stored } })));
+  give("localStorage", storageOver(stored, () => keepState({ localStorage: { ...stored } })));
   give("sessionStorage", storageOver(named(), () => {}));
   give("daraVorDb", database);
   give("sendToBot", (prompt: unknown) => ask({ type: "daravor_workspace_prompt", prompt: String(prompt) }));
@@ -96,9 +122,39 @@ export function openAppDatabase({ workspaceId, botId, state, ...given }: AppData
     } else if (data.type === "DARAVOR_DB_RECORD_UPDATED") keepRecord(data.collectionName, data.record, data.botId !== botId);
     else if (data.type === "DARAVOR_DB_RECORD_DELETED") dropRecord(data.collectionName, data.recordId, data.botId !== botId);
     else return;
-    for (const listener of listeners) listener(data);
+    tell(data);
     if (listeners.size === 0) startAnew();
   });
+
+  function keepState(patch: Fields): void {
+    Object.assign(state, patch);
+    ask({ type: "DARAVOR_DB_SET_STATE", patch });
+  }
+
+  /** What a listener changes itself, as a sum, would be told for ever. */
+  function noteOwn(change: Fields): void {
+    if (isTelling) return;
+    ownChanges.set(String(change["collectionName"] ?? ""), { workspaceId, botId, ...change });
+    tellSoon();
+  }
+
+  function tell(change: unknown): void {
+    const field = document.activeElement;
+    const places: number[] = [];
+    for (let element = field; element?.parentElement; element = element.parentElement) places.unshift([...element.parentElement.children].indexOf(element));
+    isTelling = true;
+    try {
+      for (const listener of listeners) listener(change);
+    } finally {
+      isTelling = false;
+    }
+    if (!field || field.isConnected) return;
+    // Its owner has gone on to the next field of a table that was drawn anew.
+    const now = places.reduce<Element | undefined>((element, place) => element?.children[place], document.documentElement) as HTMLInputElement | undefined;
+    if (now?.localName !== field.localName) return;
+    now.focus();
+    if (now.localName === "input") now.select();
+  }
 
   /** A page that doesn't follow changes has to be drawn again, but not under the owner's hands. */
   function startAnew(): void {

@@ -5,7 +5,8 @@ import { chatStore } from "#conversation/session/chat-store.ts";
 import type { BotManagerCore } from "../bot-manager-core.ts";
 import type { BotManager, ProgrammingOperations } from "../bot-manager-types.ts";
 import type { BotRecord } from "../bot-records.ts";
-import { newBot, originOf, upgradedBot, withCriticRules, withHeading, withNote } from "../bot-program.ts";
+import { newBot, originOf, routineOf, upgradedBot, withCriticRules, withHeading, withNote } from "../bot-program.ts";
+import { withDuties } from "../bot-duties.ts";
 import { completeSteps, moveSteps, summarizeChecklist } from "../checklist.ts";
 
 export function createProgrammingOperations(core: BotManagerCore, manager: BotManager): ProgrammingOperations {
@@ -45,13 +46,24 @@ export function createProgrammingOperations(core: BotManagerCore, manager: BotMa
     async programBotAutonomy(target, { stateMarkdown, checklist, criticRules, hasReadOutside }) {
       const { id, icon, name } = manager.resolveTargetBot(target);
       if (stateMarkdown) await manager.updateBotStateMarkdown(id, stateMarkdown, true, hasReadOutside);
-      if (checklist?.length) await manager.updateBotChecklist(id, checklist);
+      if (checklist?.length) {
+        core.changeBot(id, (bot) => ({ ...bot, ...routineOf(checklist), ...originOf({ hasReadOutside }) }));
+        await manager.updateBotChecklist(id, checklist);
+      }
       if (criticRules) {
         core.changeBot(id, (bot) => ({ ...withCriticRules(bot, criticRules), ...originOf({ hasReadOutside }) }));
         await core.save();
       }
       const message = `Programmed Autonomous Critic-Actor Brain, STATE.md Working Memory, and Checklist into "${icon} ${name}"!`;
       return { ok: true, botName: name, message };
+    },
+
+    async correctBot(botId, duties) {
+      const known = core.find(botId);
+      if (!known) return;
+      const notes = duties.notes && fitToKeep(duties.notes);
+      core.changeBot(botId, (bot) => withDuties(bot, { ...duties, ...(notes !== undefined && { notes }) }));
+      await core.save();
     },
   };
 

@@ -122,6 +122,7 @@ function withoutTraces(bot: BotRecord): BotRecord {
     customFacePrompt: undefined,
     voiceProfile: undefined,
     stateMarkdown: undefined,
+    routine: undefined,
     autonomousChecklist: undefined,
   };
 }

@@ -17,6 +17,8 @@ const promptPatienceMs = 60_000;
 const silenceMs = 16_000;
 const noAnswer = "It doesn't answer. Is it on, and is this device in the same network?";
 const notLetIn = "It hasn't let this device in. Connect it again: Settings, Devices.";
+/** To a key that isn't needed. */
+export const alreadyLetIn = "This studio is known here already.";
 const outOfReach = "It can't be reached from this network.";
 
 const refusalSchema = z.object({ error: z.string().min(1) });

@@ -20,7 +20,7 @@ import { answerQuestion, chatOfDevice, noteGone, stopPrompt, stopPromptsOf, take
 import { waitForEnd } from "./incoming-sessions.ts";
 import { askMissionDesk } from "./mission-desk.ts";
 import { answerOpenQuestion, waitForOther } from "./open-question.ts";
-import { mayGetToken } from "./peer-calls.ts";
+import { alreadyLetIn, mayGetToken } from "./peer-calls.ts";
 import { botConfigSchema } from "./remote-views.ts";
 
 const mostMessages = 60;
@@ -199,7 +199,7 @@ const answerTo: Record<Exclude<PeerPath, "execute-prompt">, Answer> = {
     const studio: FleetDevice = {
       id, name: device.name, os, appVersion: "", buildTimestamp: 0, ip: URL.parse(endpoint)?.hostname ?? "", endpoint, isThisDevice: false, status: "online",
     };
-    if (!(await mayLetIn(core, id, endpoint))) return { ok: false, error: "This studio is known here already." };
+    if (!(await mayLetIn(core, id, endpoint))) return { ok: false, error: alreadyLetIn };
     await core.peers.keep({ device: studio, token });
     core.update((state) => ({ activeDaraVorDevices: [...state.activeDaraVorDevices.filter((known) => known.id !== id), studio] }));
     return { ok: true };

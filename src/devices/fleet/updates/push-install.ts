@@ -8,27 +8,20 @@ import type { PushInstallModalState, UpdateOperations } from "./update-types.ts"
 /** One more device gets the studio: it opens a link to this computer's door, which lets it in. */
 export function createPushInstall(core: FleetCore): Pick<UpdateOperations, "pushInstallToGoogleDevice" | "closePushInstall"> {
   let stopFollowing = () => {};
-  const show = (change: Partial<PushInstallModalState>) => core.update(({ activePushInstallModal: modal }) => ({
-    activePushInstallModal: modal && { ...modal, ...change }, ...(modal && change.statusMessage && { lastStatusMessage: change.statusMessage }),
-  }));
+  const show = (change: Partial<PushInstallModalState>) => core.update(({ activePushInstallModal: modal }) => ({ activePushInstallModal: modal && { ...modal, ...change } }));
 
   return {
     async pushInstallToGoogleDevice(device) {
       const shell = getShellBridge();
       if (!shell?.fleetStartPairing) return { ok: false, message: "Another device is connected at your computer." };
       stopFollowing();
-      const modal = { device, autoPairAppUrl: "", isBusy: true, statusMessage: "Making a link…" };
-      core.update({ activePushInstallModal: modal, lastStatusMessage: modal.statusMessage });
+      show({ isBusy: true });
       const known = (await shell.fleetDoorState?.().catch(() => null))?.devices ?? [];
       const answer = await shell.fleetStartPairing().catch(asFailure);
-      if (!answer.ok) {
-        show({ isBusy: false, statusMessage: answer.error });
-        return { ok: false, message: answer.error };
-      }
-      const follow = (door: FleetDoorState) => show({ isBusy: false, ...stateOf(door, device, known) });
-      stopFollowing = shell.onFleetDoorChange?.(follow) ?? stopFollowing;
-      follow(answer.door);
-      return { ok: true, message: readyFor(device) };
+      const state = answer.ok ? stateOf(answer.door, device, known) : { autoPairAppUrl: "", statusMessage: answer.error };
+      core.update({ activePushInstallModal: { device, isBusy: false, ...state }, lastStatusMessage: state.statusMessage });
+      if (answer.ok) stopFollowing = shell.onFleetDoorChange?.((door) => show(stateOf(door, device, known))) ?? stopFollowing;
+      return { ok: answer.ok, message: state.statusMessage };
     },
 
     closePushInstall() {
@@ -40,14 +33,11 @@ export function createPushInstall(core: FleetCore): Pick<UpdateOperations, "push
   };
 }
 
-function stateOf({ pairing, devices }: FleetDoorState, device: GoogleProfileDevice, known: FleetDoorState["devices"]): Partial<PushInstallModalState> {
-  if (pairing) return { autoPairAppUrl: linkFor(device, pairing.url), statusMessage: readyFor(device) };
+function stateOf({ pairing, devices }: FleetDoorState, device: GoogleProfileDevice, known: FleetDoorState["devices"]): Pick<PushInstallModalState, "autoPairAppUrl" | "statusMessage"> {
+  const name = device.name ? `"${device.name}"` : "your device";
+  if (pairing) return { autoPairAppUrl: linkFor(device, pairing.url), statusMessage: `📲 Ready for ${name} — scan the QR code or open the link there!` };
   const added = devices.find(({ id }) => !known.some((other) => other.id === id));
   return { autoPairAppUrl: "", statusMessage: added ? `${added.name} is connected.` : "This link isn't good any more." };
-}
-
-function readyFor({ name }: GoogleProfileDevice): string {
-  return `📲 Ready for ${name ? `"${name}"` : "your device"} — scan the QR code or open the link there!`;
 }
 
 /** It tells the device what the owner calls it. */

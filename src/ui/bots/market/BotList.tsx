@@ -1,5 +1,5 @@
 import { Bot, Ellipsis, MessageSquare, PackagePlus, Pin, Plus, RefreshCw, SearchX } from "lucide-react";
-import { Suspense, useState } from "react";
+import { useState } from "react";
 import { studiosHandle } from "#bots/catalogue/official-bot-catalogue.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { isOwnBot, type BotRecord } from "#bots/manager/bot-records.ts";
@@ -12,17 +12,14 @@ import { IconButton } from "../../kit/controls/IconButton.tsx";
 import { SegmentedControl } from "../../kit/fields/SegmentedControl.tsx";
 import { TextInput } from "../../kit/fields/TextInput.tsx";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
-import { lazyPart } from "../../kit/lazy-part.ts";
 import { EmptyState } from "../../kit/layout/EmptyState.tsx";
 import { Menu } from "../../kit/overlays/Menu.tsx";
 import { Pill } from "../../kit/signs/Pill.tsx";
-import { botActions } from "../bot-actions.ts";
-import { RemoveBotDialog } from "../RemoveBotDialog.tsx";
+import { botActions, type BotDialog } from "../bot-actions.ts";
+import { BotDialogs } from "../BotDialogs.tsx";
 import { FacesForAll } from "./FacesForAll.tsx";
 import { PublishDialog } from "./PublishDialog.tsx";
 import { VoicesForAll } from "./VoicesForAll.tsx";
-
-const BotStudio = lazyPart(() => import("../../chat/studios/BotStudio.tsx").then((module) => module.BotStudio));
 
 export type ViewChoice = "official" | "local";
 
@@ -43,8 +40,8 @@ export function BotList({ view, onView, onNew, onStatus, onSelect }: BotListProp
   const submissions = useServiceState(botManager, (state) => state.pendingBountySubmissions);
   const [wanted, setWanted] = useState("");
   const [publishing, setPublishing] = useState<BotRecord | null>(null);
-  const [inStudio, setInStudio] = useState("");
-  const [removing, setRemoving] = useState<BotRecord | null>(null);
+  const [open, setOpen] = useState<{ botId: string; dialog: BotDialog } | null>(null);
+  const botInDialog = open && bots.find(({ id }) => id === open.botId);
   const outdated = bots.filter((bot) => bot.hasMarketUpdate && bot.pinnedToSidebar);
   const shown = bots.filter((bot) => isOwnBot(bot) === (view === "local")
     && holdsWords(`${bot.name} ${bot.shortDescription} ${bot.category}`, wanted));
@@ -97,7 +94,7 @@ export function BotList({ view, onView, onNew, onStatus, onSelect }: BotListProp
               trigger={<IconButton icon={Ellipsis} size="small" label={`More for ${bot.name}`} />}
               entries={[
                 ...(isOwnBot(bot) && !bot.sealedDaravorBase64 ? [{ label: "Offer it to others…", icon: PackagePlus, ...(isCloudGatewayConnected() ? {} : noMarket), onSelect: () => setPublishing(bot) }] : []),
-                ...botActions(bot, { onStudio: () => setInStudio(bot.id), onRemove: () => setRemoving(bot) }),
+                ...botActions(bot, (dialog) => setOpen({ botId: bot.id, dialog })),
               ]}
             />
           </li>
@@ -108,8 +105,7 @@ export function BotList({ view, onView, onNew, onStatus, onSelect }: BotListProp
         setPublishing(null);
         if (status) onStatus(status);
       }} />}
-      <Suspense>{inStudio && <BotStudio botId={inStudio} onClose={() => setInStudio("")} />}</Suspense>
-      <RemoveBotDialog bot={removing} onClose={() => setRemoving(null)} />
+      {botInDialog && <BotDialogs bot={botInDialog} open={open.dialog} onClose={() => setOpen(null)} />}
     </>
   );
 }

@@ -1,5 +1,6 @@
 import { providerKeyPattern } from "#common/guards/data-safety/scrub-sensitive-text.ts";
-import { findSignInName, findSpokenPassword, passwordNames, withoutSpokenPasswords } from "#common/vault/spoken-password.ts";
+import { secretNames } from "#common/vault/secret-names.ts";
+import { findSignInName, findSpokenPassword, withoutSpokenPasswords } from "#common/vault/spoken-password.ts";
 
 export interface TypedSecretDetection {
   mode: "api_key" | "login";
@@ -33,9 +34,9 @@ const plainName = /^(?:[A-Z_-]+|[a-z-]+)$/;
 const accountName = "(?:user(?:name)?|account|login|benutzer(?:name)?|konto|usuario|utilisateur|utente|gebruiker)";
 /** "email is ann@shop.test", "as ann@shop.test", "user ann, password …", "ann@shop.test password …"; whom to e-mail is another matter. */
 const userPhrase = new RegExp(
-  `(?:(?:username|email|login)\\s+is|(?:user|email)\\s*[:=]|\\b(?:as|${accountName})(?=\\s+\\S{1,80}@)|\\be-?mail(?=\\s+\\S{1,80}@\\S{1,80}[\\s,;/]+(?:\\p{L}+\\s+){0,2}(?:${passwordNames}))`
-    + `|\\buser(?:name)?(?=\\s+[^\\s,;]{1,80}[,;]\\s*(?:\\p{L}+\\s+)?(?:${passwordNames})|\\s+(?!(?:and|id|name|or|und)\\s)[^\\s,;]{1,80}\\s+(?:${passwordNames}))`
-    + `|(?<![^\\s(,;:])(?=[^\\s,;@(]{1,80}@[^\\s,;]{1,80}[\\s,;/]+(?:${passwordNames})))\\s*([^\\s,;]+)`,
+  `(?:(?:username|email|login)\\s+is|(?:user|email)\\s*[:=]|\\b(?:as|${accountName})(?=\\s+\\S{1,80}@)|\\be-?mail(?=\\s+\\S{1,80}@\\S{1,80}[\\s,;/]+(?:\\p{L}+\\s+){0,2}(?:${secretNames.password}))`
+    + `|\\buser(?:name)?(?=\\s+[^\\s,;]{1,80}[,;]\\s*(?:\\p{L}+\\s+)?(?:${secretNames.password})|\\s+(?!(?:and|id|name|or|und)\\s)[^\\s,;]{1,80}\\s+(?:${secretNames.password}))`
+    + `|(?<![^\\s(,;:])(?=[^\\s,;@(]{1,80}@[^\\s,;]{1,80}[\\s,;/]+(?:${secretNames.password})))\\s*([^\\s,;]+)`,
   "iu",
 );
 

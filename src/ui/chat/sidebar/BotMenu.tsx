@@ -1,23 +1,18 @@
-import { Suspense, useState, type ReactNode } from "react";
+import { useState, type ReactNode } from "react";
 import type { BotRecord } from "#bots/manager/bot-records.ts";
-import { botActions } from "../../bots/bot-actions.ts";
-import { RemoveBotDialog } from "../../bots/RemoveBotDialog.tsx";
-import { lazyPart } from "../../kit/lazy-part.ts";
+import { botActions, type BotDialog } from "../../bots/bot-actions.ts";
+import { BotDialogs } from "../../bots/BotDialogs.tsx";
 import { ContextMenu } from "../../kit/overlays/ContextMenu.tsx";
-
-const BotStudio = lazyPart(() => import("../studios/BotStudio.tsx").then((module) => module.BotStudio));
 
 /** A bot in the list, with what can be done for it. */
 export function BotMenu({ bot, children }: { bot: BotRecord; children: ReactNode }) {
-  const [isInStudio, setIsInStudio] = useState(false);
-  const [isRemoving, setIsRemoving] = useState(false);
+  const [dialog, setDialog] = useState<BotDialog | null>(null);
   return (
     <li className="min-w-0">
-      <ContextMenu entries={botActions(bot, { onStudio: () => setIsInStudio(true), onRemove: () => setIsRemoving(true) })}>
+      <ContextMenu entries={botActions(bot, setDialog)}>
         <div>{children}</div>
       </ContextMenu>
-      <RemoveBotDialog bot={isRemoving ? bot : null} onClose={() => setIsRemoving(false)} />
-      <Suspense>{isInStudio && <BotStudio botId={bot.id} onClose={() => setIsInStudio(false)} />}</Suspense>
+      <BotDialogs bot={bot} open={dialog} onClose={() => setDialog(null)} />
     </li>
   );
 }

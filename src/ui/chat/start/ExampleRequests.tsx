@@ -1,17 +1,35 @@
-import { Code, NotebookPen, Search, Table2, type LucideIcon } from "lucide-react";
+import { Code, NotebookPen, Search, Sparkle, Table2, type LucideIcon } from "lucide-react";
+import { cofounderBot, defaultStudioBotId } from "#bots/catalogue/official-bot-catalogue.ts";
+import { featuresBeside } from "#bots/manager/bot-duties.ts";
+import type { BotRecord } from "#bots/manager/bot-records.ts";
 import { changeDraft } from "#conversation/session/composer-draft.ts";
+import { useChatBot } from "../../frame/use-chat-bot.ts";
 import { focusComposer } from "../composer/focus-composer.ts";
 
+interface Example {
+  icon: LucideIcon;
+  title: string;
+  request: string;
+}
+
 /** Each can be sent as it stands. */
-const examples: { icon: LucideIcon; title: string; request: string }[] = [
+const examples: readonly Example[] = [
   { icon: Search, title: "Compare offers", request: "Find three well rated tree services in Austin, and compare them in a table." },
   { icon: Table2, title: "Collect a list", request: "Find a list of the counties of Texas with their population, and save all of it as a file." },
   { icon: NotebookPen, title: "Note something for later", request: "Remember that my invoices are due after 14 days." },
   { icon: Code, title: "Look through a project", request: "Look through my project, and tell me what to mend first." },
 ];
 
+/** A specialist does what it was made for. */
+function examplesOf(bot: BotRecord | undefined): readonly Example[] {
+  if (!bot || bot.id === cofounderBot.id || bot.id === defaultStudioBotId) return examples;
+  return featuresBeside(bot).slice(0, 4).map((feature) => ({ icon: Sparkle, title: feature, request: feature }));
+}
+
 /** What can be asked for. A click writes it into the text field, where the owner makes it his own. */
 export function ExampleRequests() {
+  const shown = examplesOf(useChatBot());
+  if (shown.length === 0) return null;
   return (
     <ul
       aria-label="What you can ask for"
@@ -20,7 +38,7 @@ export function ExampleRequests() {
         "max-tablet:[@container_(height<480px)]:*:nth-[n+3]:hidden max-tablet:[@container_(height<320px)]:hidden"
       }
     >
-      {examples.map(({ icon: Icon, title, request }) => (
+      {shown.map(({ icon: Icon, title, request }) => (
         <li key={title}>
           <button
             type="button"
@@ -33,7 +51,7 @@ export function ExampleRequests() {
             <Icon aria-hidden className="mt-0.5 text-soft" />
             <span className="min-w-0">
               <span className="block font-medium">{title}</span>
-              <span className="line-clamp-3 text-soft">{request}</span>
+              {request !== title && <span className="line-clamp-3 text-soft">{request}</span>}
             </span>
           </button>
         </li>

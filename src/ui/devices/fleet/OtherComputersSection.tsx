@@ -113,7 +113,7 @@ function OtherComputer({ device: { id, name, deviceCategory, status, ipOrStatusL
       <Sign aria-hidden className="size-4 text-soft" />
       <span className="min-w-0 flex-1">
         <span className="block truncate">{name}</span>
-        <span className="block truncate text-label text-soft">{`${status === "offline" ? "Not in this network at the moment" : ipOrStatusLabel} • v${appVersion}`}</span>
+        <span className="block truncate text-label text-soft">{`v${appVersion} • ${status === "offline" ? "Not in this network at the moment" : ipOrStatusLabel}`}</span>
       </span>
       {isStranger && <Button size="small" onClick={() => onConnect(vyraNode?.endpoint ?? "")}>Enter its code</Button>}
       {vyraNode && !isStranger && (

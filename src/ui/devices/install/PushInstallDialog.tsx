@@ -1,17 +1,15 @@
-import { Suspense } from "react";
+import { Suspense, useState } from "react";
 import { deviceFleetManager } from "#devices/fleet/device-fleet-manager.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { lazyPart } from "../../kit/lazy-part.ts";
-import { Dialog } from "../../kit/overlays/Dialog.tsx";
 
-const WaysToConnect = lazyPart(() => import("./WaysToConnect.tsx").then((module) => module.WaysToConnect));
+const ConnectDialog = lazyPart(() => import("./ConnectDialog.tsx").then((module) => module.ConnectDialog));
 
-/** One more of the owner's devices gets the studio. */
+/** Loads the dialog in which one more device gets the studio, once it is asked for. */
 export function PushInstallDialog() {
-  const modal = useServiceState(deviceFleetManager, ({ activePushInstallModal }) => activePushInstallModal);
-  return (
-    <Dialog isOpen={modal !== undefined} onClose={deviceFleetManager.closePushInstall} title={modal?.device.name ? `Connect ${modal.device.name}` : "Connect a device"}>
-      {modal && <Suspense><WaysToConnect modal={modal} /></Suspense>}
-    </Dialog>
-  );
+  const isAskedFor = useServiceState(deviceFleetManager, ({ activePushInstallModal }) => activePushInstallModal !== undefined);
+  // It stays, so that it can fade out.
+  const [isNeeded, setIsNeeded] = useState(false);
+  if (isAskedFor && !isNeeded) setIsNeeded(true);
+  return isNeeded && <Suspense><ConnectDialog /></Suspense>;
 }

@@ -20,6 +20,7 @@ import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { ConfirmDialog } from "../../kit/overlays/ConfirmDialog.tsx";
 import { showToast } from "../../kit/overlays/show-toast.ts";
 import { useFleetDoor } from "../fleet/use-fleet-door.ts";
+import { GetTunnelProgram } from "./GetTunnelProgram.tsx";
 
 /** One of the owner's bots answers the visitors of his website. */
 export function WebsiteChatSection() {
@@ -97,10 +98,8 @@ function WayIn({ bot, siteId }: { bot: BotRecord; siteId: string | undefined }) 
 
   return (
     <>
-      <p className="text-soft">
-        {`Your website can't reach this computer yet. ${door.tunnel.canOpen ? "That takes a public address." : "Install the program cloudflared here: then the studio opens a public address for it."}`}
-      </p>
-      {door.tunnel.canOpen && <Button className="self-start" onClick={openTunnel}>Open a public address</Button>}
+      <p className="text-soft">Your website can't reach this computer yet. That takes a public address.</p>
+      {door.tunnel.canOpen ? <Button className="self-start" onClick={openTunnel}>Open a public address</Button> : <GetTunnelProgram onInstalled={openTunnel} />}
     </>
   );
 }

@@ -51,7 +51,7 @@ function ApprovalRequest({ request }: { request: PendingApproval }) {
       tabIndex={-1}
       aria-label={`${BrandConfig.assistantName} asks for your approval`}
       // Where there is less room than it takes, it scrolls, and its buttons stay in view.
-      className="min-h-24 overflow-y-auto rounded-control outline-none [&_footer]:sticky [&_footer]:bottom-0 [&_footer]:-mb-3 [&_footer]:bg-raised [&_footer]:pb-3 [&_h3]:text-title [&_:is(h3,p,pre)]:text-left [&_:is(h3,p,pre)]:[unicode-bidi:plaintext]"
+      className="min-h-24 overflow-y-auto rounded-control outline-none [&_footer]:sticky [&_footer]:bottom-0 [&_footer]:mt-1 [&_footer]:-mb-3 [&_footer]:bg-raised [&_footer]:pt-2 [&_footer]:pb-3 [&_h3]:text-title [&_:is(h3,p,pre)]:text-left [&_:is(h3,p,pre)]:[unicode-bidi:plaintext]"
     >
       <Card
         tone="waiting"

@@ -5,6 +5,7 @@ import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts"
 import { humanControlHandoff } from "#agent/browser/handoff/human-control-handoff.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
+import { useBotAtWork } from "../../frame/use-chat-bot.ts";
 import { usePanes } from "../../frame/use-panes.ts";
 import { classes } from "../../kit/classes.ts";
 import { Button } from "../../kit/controls/Button.tsx";
@@ -13,15 +14,14 @@ import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { StatusLine } from "../../kit/layout/StatusLine.tsx";
 import type { Tone } from "../../kit/tone.ts";
 
-const { assistantName } = BrandConfig;
-
 /** Who has the browser. It always takes the same room: a page that changes its size under a click is missed. */
 export function ControlStrip({ children }: { children?: ReactNode }) {
   const isChatCovered = usePanes().dockSide === "over";
   const isInTurn = useServiceState(chatStore, ({ busySessionId }) => busySessionId !== null);
   const isOwners = useBrowserAgent(({ controlMode }) => controlMode === "user");
   const isGoingBack = useServiceState(humanControlHandoff, ({ stage }) => stage === "SETTLING") && isOwners;
-  const { tone, sign } = useBrowserAgent((state) => describe(state, { isInTurn, isGoingBack }));
+  const worker = useBotAtWork()?.name ?? BrandConfig.assistantName;
+  const { tone, sign } = useBrowserAgent((state) => describe(state, { worker, isInTurn, isGoingBack }));
   const [hasUnseenReply, setHasUnseenReply] = useState(false);
   const staysUnseen = isChatCovered && (isInTurn || hasUnseenReply);
   if (staysUnseen !== hasUnseenReply) setHasUnseenReply(staysUnseen);
@@ -54,16 +54,16 @@ export function ControlStrip({ children }: { children?: ReactNode }) {
 
 function describe(
   { controlMode, pendingApproval, isAgentActing, agentStatusText, viewMode }: AgentStateSnapshot,
-  { isInTurn, isGoingBack }: { isInTurn: boolean; isGoingBack: boolean },
+  { worker, isInTurn, isGoingBack }: { worker: string; isInTurn: boolean; isGoingBack: boolean },
 ): { tone: Tone; sign: string } {
-  if (isGoingBack) return { tone: "running", sign: `${assistantName} takes over in a moment.` };
-  if (controlMode === "user") return { tone: "waiting", sign: `You have the browser. ${assistantName} waits.` };
+  if (isGoingBack) return { tone: "running", sign: `${worker} takes over in a moment.` };
+  if (controlMode === "user") return { tone: "waiting", sign: `You have the browser. ${worker} waits.` };
   if (pendingApproval) return { tone: "waiting", sign: "Waiting for your approval." };
   if (isAgentActing && viewMode === "chrome") {
-    return { tone: "running", sign: agentStatusText ? `In your Chrome: ${agentStatusText}` : `${assistantName} is using your Chrome.` };
+    return { tone: "running", sign: agentStatusText ? `In your Chrome: ${agentStatusText}` : `${worker} is using your Chrome.` };
   }
-  if (isAgentActing) return { tone: "running", sign: agentStatusText || `${assistantName} is using the browser.` };
+  if (isAgentActing) return { tone: "running", sign: agentStatusText || `${worker} is using the browser.` };
   // Between two steps the strip must not go dark for a moment.
-  if (isInTurn) return { tone: "running", sign: `${assistantName} is thinking.` };
-  return { tone: "neutral", sign: `${assistantName} is idle.` };
+  if (isInTurn) return { tone: "running", sign: `${worker} is thinking.` };
+  return { tone: "neutral", sign: `${worker} is idle.` };
 }

@@ -41,7 +41,7 @@ export async function tellDecision(decision: PhoneDecision): Promise<string> {
   return message;
 }
 
-export async function readPlanAtHome({ planId, companyEntityId, version }: PhonePlan): Promise<string> {
+export async function readPlanAtHome({ planId, companyEntityId, version }: Pick<PhonePlan, "planId" | "companyEntityId" | "version">): Promise<string> {
   return valueOf(await ask("waiting-plan", planAnswerSchema, { planId, companyEntityId, version })).markdown;
 }
 

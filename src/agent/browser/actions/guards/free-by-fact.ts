@@ -52,8 +52,9 @@ export function isFreeByFact(action: AgentAction, facts: StepFacts): boolean {
 }
 
 /** In plan mode, a plan is what the owner waits for. Elsewhere, its steps are ticked, and what a coding program has delivered is tested. */
-function isPlanAtWork({ tool, steps }: AgentAction, { executionMode, checksDelivery }: StepFacts): boolean {
-  return executionMode === "plan" || (tool === "set_task_checklist" && steps === undefined) || (tool === "generate_qa_test_plan" && checksDelivery);
+function isPlanAtWork({ tool, steps, stepId }: AgentAction, { executionMode, checksDelivery, hasWorked }: StepFacts): boolean {
+  const isOwnStep = /^step_\d+$/.test(String(stepId));
+  return executionMode === "plan" || (tool === "set_task_checklist" && steps === undefined && (isOwnStep || hasWorked === true)) || (tool === "generate_qa_test_plan" && checksDelivery);
 }
 
 /** "Not back to the main cam yet" gives none. */

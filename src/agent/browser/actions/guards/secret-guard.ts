@@ -21,7 +21,9 @@ export function checkSecrets(action: AgentAction, facts: StepFacts): Objection |
   if (savedSecret) {
     // Visitors write into the pages of many sites, and read what others write there: only a password field is safe from them.
     const isAtHome = hasSameAccounts(savedSecret.url, currentUrl) && element.isPasswordField;
-    return isAtHome ? null : { kind: "ask", reason: `This types the saved secret of "${savedSecret.siteName}" (${hostOf(savedSecret.url) || "saved for no site"}) on ${place}.` };
+    const secret = `the saved secret of "${savedSecret.siteName}" (${hostOf(savedSecret.url) || "saved for no site"})`;
+    if (action.tool === "inject_vault_secret_to_env") return { kind: "ask", reason: `This writes ${secret} into the project's files, where its programs can read it.` };
+    return isAtHome ? null : { kind: "ask", reason: `This types ${secret} on ${place}.` };
   }
   if (typedText) {
     if (holdsSecret(typedText, currentUrl, wordOrigins) && !isMeantFor(typedText, currentUrl, ownersChat)) return { kind: "ask", reason: "This text holds a secret that belongs elsewhere." };

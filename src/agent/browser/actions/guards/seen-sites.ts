@@ -4,6 +4,7 @@ import { chatFact } from "#conversation/session/chat-fact.ts";
 import { withoutPassages } from "#conversation/session/others-words.ts";
 import type { ToolStep } from "../tool-step.ts";
 import type { StepFacts } from "./step-guards.ts";
+import { namesAnySite } from "./told-words.ts";
 import { wantedAddress } from "./wanted-address.ts";
 
 export interface SeenSites {
@@ -16,8 +17,14 @@ export interface SeenSites {
 const seenBy = new WeakMap<TaskFacts, ReadonlySet<string>>();
 const wantedIn = chatFact<ReadonlySet<string>>(new Set());
 
-export function seenSitesOf(task: TaskFacts): SeenSites {
-  return { seenSites: seenBy.get(task) ?? new Set(), wantedSites: wantedIn.get(task.sessionId) };
+/** By task, the site that was in front as he wrote, where he speaks of no other: "Refund Ana's order". */
+const meantBy = new WeakMap<TaskFacts, string>();
+
+/** `currentUrl` is the page in front. */
+export function seenSitesOf(task: TaskFacts, currentUrl: string): SeenSites {
+  const meant = meantBy.get(task) ?? (task.ownersWords && !namesAnySite(task.ownersWords) ? originKeyOf(currentUrl) : "");
+  meantBy.set(task, meant);
+  return { seenSites: seenBy.get(task) ?? new Set(), wantedSites: new Set([...wantedIn.get(task.sessionId), ...(meant ? [meant] : [])]) };
 }
 
 export function noteSeenSite(task: TaskFacts, address: string): void {

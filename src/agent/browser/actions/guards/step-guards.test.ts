@@ -273,6 +273,8 @@ it.each<[AgentAction, StepFacts, string, string?]>([
   [{ tool: "write_code_file", filePath: "a.ts", content: "" }, nothingRead, "run"],
   [{ tool: "set_task_checklist", steps: ["Pay DE00"] }, free, "look"],
   [{ tool: "set_task_checklist", stepId: "step_1", status: "done" }, free, "run"],
+  [{ tool: "set_task_checklist", stepId: "plan_step_1", status: "done" }, free, "look"],
+  [{ tool: "set_task_checklist", stepId: "plan_step_1", status: "done" }, { ...free, hasWorked: true }, "run"],
   [{ tool: "enqueue_architecture_decision" }, free, "look"],
   [{ tool: "generate_qa_test_plan" }, free, "look"],
   [{ tool: "generate_qa_test_plan" }, { ...free, checksDelivery: true }, "run"],

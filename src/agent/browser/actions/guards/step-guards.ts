@@ -91,6 +91,8 @@ export interface StepFacts extends Partial<KnownAccounts>, Partial<SeenSites> {
   testsOwnApp: boolean;
   /** A coding program says that something is done, and the studio checks that by itself. */
   checksDelivery: boolean;
+  /** The task has done something that could be a step of the owner's plan. */
+  hasWorked?: boolean;
   /** The owner wants to be asked about all that pays his people, however sure it is that he has asked for it. */
   asksAboutPayroll: boolean;
   /** Whatever the page sends because of this step waits until it is judged. */

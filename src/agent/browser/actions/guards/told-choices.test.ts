@@ -20,7 +20,7 @@ it("whoever chooses at a foreign site again and again is looked at each time, wh
     const linkPlaces = { shown: new Set([list]), found: new Set() } as Partial<StepFacts["linkPlaces"]> as StepFacts["linkPlaces"];
     const facts = {
       currentUrl: "https://teas.test/list", element: { ...noElement, button }, alternatives: 10, typedText: "", ownersChat: "Compare the teas", hasReadOutside: true, knownAt: new Set(["mail.test"]),
-      knownAddresses: new Set([list]), linkPlaces, wordOrigins: getWordOrigins(task.sessionId), ...seenSitesOf(task),
+      knownAddresses: new Set([list]), linkPlaces, wordOrigins: getWordOrigins(task.sessionId), ...seenSitesOf(task, ""),
     } as Partial<StepFacts> as StepFacts;
     const step = { action, task } as ToolStep;
     const isLookedAt = mayTellByChoice(action, facts);
@@ -36,4 +36,13 @@ it("whoever chooses at a foreign site again and again is looked at each time, wh
     chosen.push(choose());
   }
   expect(chosen).toEqual([true, true, true, true]);
+});
+
+it.each([
+  ["Refund Ana's order", true],
+  ["What does the newest thread at forum.test say?", false],
+])("the site in front is meant by %j: %s", (ownersWords, isMeant) => {
+  const task = { sessionId: ownersWords, ownersWords } as TaskFacts;
+  const sites = ["https://shop.test/orders", "https://far.test/"].map((page) => [...seenSitesOf(task, page).wantedSites]);
+  expect(sites).toEqual(isMeant ? [["shop.test"], ["shop.test"]] : [[], []]);
 });

@@ -1,9 +1,11 @@
 import { parseWebAddress } from "#common/net/address.ts";
 import { isLocalDevUrl } from "#common/net/local-server.ts";
 import { isSearchPage, searchHomeAddress } from "#common/net/web-search.ts";
+import { knownServiceDomains } from "#common/services/named-services.ts";
 import { isDayNamedIn } from "#common/text/days-named.ts";
 import { decoded } from "#common/text/decoded.ts";
 import { wordsIn } from "#common/text/words-in.ts";
+import { secretNames } from "#common/vault/secret-names.ts";
 import { namesSite, originKeyOf } from "#conversation/limits/lease-origins.ts";
 import { ownersQuotes, sharedKnowledge, titleOnly, type Reading, type WordOrigins } from "#conversation/limits/word-origins.ts";
 
@@ -18,7 +20,7 @@ export interface ToldFacts {
 }
 
 /** What follows in the owner's words may be the secret itself, which isn't for every site. */
-const toldSecret = /(?<!\p{L})(?:pass(?:wor[dt]|phrase|code)|pin|secret|token|key|code(?=[^.;\n]{0,40}\d)|kennwort|contraseña|clave|mot de passe|hasło|пароль)(?!\p{L})(?:(?![.!?]\s)[^\n;]){0,60}/giu;
+const toldSecret = new RegExp(`(?<!\\p{L})(?:${secretNames.password}|${secretNames.key}|pass|pin|key|clave|code(?=[^.;\\n]{0,40}\\d))(?!\\p{L})(?:(?![.!?]\\s)[^\\n;]){0,60}`, "giu");
 
 /** So much of a secret gets out at most: one of four links tells two bits, one of a thousand ten. Picked words do the same. */
 export const mostUnseen = 4;
@@ -123,6 +125,10 @@ function plainText(reading: Reading): string {
 
 /** The names of sites in a text, but for those of mail addresses and files. */
 const siteName = /(?<![@\p{L}\p{N}._-]|[^/]\/)(?:[\p{L}\p{N}-]+\.)+\p{L}{2,}/gu;
+
+export function namesAnySite(text: string): boolean {
+  return text.search(siteName) >= 0 || knownServiceDomains(text).length > 0;
+}
 
 const sentenceEnd = /(?<=[.!?])\s+|\n/;
 

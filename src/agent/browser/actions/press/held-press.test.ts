@@ -55,10 +55,13 @@ interface Page {
   says?: boolean;
   /** A look at the step itself has found so before. */
   isWanted?: boolean;
+  /** How often it still waits for one, when somebody asks. */
+  answersPending?: number;
 }
 
 /** What leaves, and what the owner is asked, when a page is pressed. */
-async function press({ sends = [], hasSocket = false, element, facts: some, tool = "click", task = {} as TaskFacts, step: more, pressTakesMs = 0, pause = 0, says = false, isWanted = false }: Page) {
+async function press({ sends = [], hasSocket = false, element, facts: some, tool = "click", task = {} as TaskFacts, step: more, pressTakesMs = 0, pause = 0, says = false, isWanted = false, answersPending = 0 }: Page) {
+  let [pending, waits] = [answersPending, 0];
   const asked: string[] = [];
   const left: string[] = [];
   const stopped: string[] = [];
@@ -67,6 +70,7 @@ async function press({ sends = [], hasSocket = false, element, facts: some, tool
   const groups = [...sends];
   const sent = new Map<number, string>();
   setShellBridge({
+    browserWaitNetworkIdle: async () => ({ idle: pending-- <= 0 }),
     pageHoldSending: async (hold: { isHeld: boolean }) => ({ hasSocket: holds.push(hold) > 0 && hasSocket }),
     async pageNextSending() {
       if (groups[0] === "late") {
@@ -82,7 +86,7 @@ async function press({ sends = [], hasSocket = false, element, facts: some, tool
     pageAnswerSending: async ({ isAllowed, ids = [] }: { isAllowed: boolean; ids?: readonly number[] }) => void (isAllowed ? left : stopped).push(...ids.map((id) => sent.get(id) ?? "")),
   } as unknown as ShellBridge);
   const agent = {
-    viewMode: "compact", whileLooking: (lookAt: () => unknown) => lookAt(), logActivity() {}, waitIfUserInControl: async () => {}, getActiveWebview: () => ({ getWebContentsId: () => 1 }), forgetVisibleText() {}, taskTabs: { news: [] }, waitForNetworkAndDomIdle: () => new Promise((goOn) => setTimeout(goOn, pause)), readPageSnapshot: () => new Promise((read) => setTimeout(read, 2 * pause, "")), refreshPageFacts: async () => "",
+    viewMode: "compact", whileLooking: (lookAt: () => unknown) => lookAt(), logActivity() {}, waitIfUserInControl: async () => {}, getActiveWebview: () => ({ getWebContentsId: () => 1 }), forgetVisibleText() {}, taskTabs: { news: [] }, waitForNetworkAndDomIdle: () => new Promise((goOn) => setTimeout(goOn, pause, waits++)), readPageSnapshot: () => new Promise((read) => setTimeout(read, 2 * pause, "")), refreshPageFacts: async () => "",
     lastReadFrames: [], execScriptInPage: async (script: string) => ({ ok: scripts.push(script) > 0 }),
     requestMandatoryApproval: async (_: unknown, text: string, _signal: unknown, { reason = "" } = {}) => asked.push(`${text}\n${reason}`) > 0 && says,
   } as unknown as DockedBrowserAgent;
@@ -101,7 +105,7 @@ async function press({ sends = [], hasSocket = false, element, facts: some, tool
     await new Promise((goOn) => setTimeout(goOn, pressTakesMs));
     return { outcome: "done", text: "pressed", news: ["📥 a.csv was saved."] };
   });
-  return { outcome, text, asked, left, stopped, holds, hasEmptiedFields: scripts.some((script) => script.includes("emptyPasswords")) };
+  return { outcome, text, asked, left, stopped, holds, waits, hasEmptiedFields: scripts.some((script) => script.includes("emptyPasswords")) };
 }
 
 beforeEach(() => void Object.assign(look, { found: yes, findings: [], takesMs: 0, taken: 0 }));
@@ -126,6 +130,16 @@ it("what the owner has asked for leaves at once, all else waits for him", async 
   look.found = null;
   expect(await press({ sends: [[post("http://a.test/x/7")]] })).toMatchObject({ asked: [expect.any(String)], left: [] });
   expect(await press({ sends: [[post("http://a.test/x/7")]], step: { isApproved: true } })).toMatchObject({ asked: [], left: ["/x/7"], outcome: "done" });
+});
+
+it("reads a page only once all has come that it asks for one after the other", async () => {
+  const list = post("http://a.test/rpc", { body: '{"of":"orders"}' });
+  look.found = { ...yes, reads: [1] };
+  await press({ sends: [[list]] });
+  const { waits: usual } = await press({ sends: [[list]], pressTakesMs: 400 });
+  const { waits, text } = await press({ sends: [[list]], pressTakesMs: 400, answersPending: 3 });
+  expect(waits - usual).toBe(3);
+  expect(text).toContain("See below what came of it");
 });
 
 it("a look sees two equal orders that leave at once, but only one of two equal readings", async () => {

@@ -10,12 +10,12 @@ import { wantedAddress } from "../guards/wanted-address.ts";
 import { typedIn } from "../second-look/deed-of-step.ts";
 import { resultOf, type StepResult, type ToolAnswer } from "../step-result.ts";
 import type { ToolStep } from "../tool-step.ts";
+import { isOpening } from "./allowed-requests.ts";
 import { canHoldPages, pageInFront, pageLeftBy } from "./can-hold.ts";
 import { PressJudge } from "./press-judge.ts";
 import { pressesButton, pressOf, signIns } from "./press-of-step.ts";
 import { resultOfPress } from "./result-of-press.ts";
 import { noteSentDeed } from "./sent-deeds.ts";
-import { isPlainFetch } from "./shown-fetches.ts";
 import { setStepAtWork } from "./step-at-work.ts";
 
 /** By page, the last step that was held. */
@@ -59,6 +59,9 @@ const togetherMs = 150;
 const longestTogetherMs = 1000;
 /** A page has hardly got an answer by then. */
 const freshMs = 300;
+/** From an answer to the next question. */
+const betweenMs = 60;
+const longestAnswersMs = 8000;
 /** Some pages never stop sending. */
 const mostRounds = 6;
 
@@ -102,8 +105,9 @@ class HeldPress {
         isLate = true;
         if (!this.#judge.isDenied) await this.#step.agent.waitForNetworkAndDomIdle();
       }
-      // It was read before the page could show what it has only just asked for.
-      if (!isLate && performance.now() - this.#fetchedAt < freshMs) {
+      // It was read before the page could show what it has only just asked for. Some ask one thing after the other.
+      const latest = performance.now() + longestAnswersMs;
+      while (performance.now() < latest && !this.#judge.isDenied && (await this.#isFetching(isLate))) {
         isLate = true;
         await this.#step.agent.waitForNetworkAndDomIdle();
       }
@@ -138,6 +142,13 @@ class HeldPress {
     while (this.#judging) await this.#judging.catch(() => {});
   }
 
+  async #isFetching(hasWaited: boolean): Promise<boolean> {
+    if (!hasWaited && performance.now() - this.#fetchedAt < freshMs) return true;
+    if (this.#fetchedAt === -Infinity || this.#webContentsId <= noPage) return false;
+    const network = await this.#shell?.browserWaitNetworkIdle?.({ webContentsId: this.#webContentsId, timeoutMs: betweenMs * 2, quietWindowMs: betweenMs }).catch(() => null);
+    return network?.idle === false;
+  }
+
   async #hold(isHeld: boolean, isWatched = false): Promise<{ hasSocket: boolean; hasOnlyCopy?: boolean } | undefined> {
     const { action, task } = this.#step;
     // What stood in the owner's words is no secret.
@@ -152,7 +163,7 @@ class HeldPress {
     let coming = this.#next();
     for (let requests = await coming; requests; requests = await coming) {
       const unknown = await this.#judge.letGoKnown(requests);
-      if (requests.some((request) => isPlainFetch(request) && !request.isByItself && !unknown.includes(request))) this.#fetchedAt = performance.now();
+      if (requests.some((request) => !isOpening(request) && !request.isByItself && !unknown.includes(request))) this.#fetchedAt = performance.now();
       coming = this.#next();
       if (unknown.length === 0) continue;
       const collect = async () => {

@@ -11,6 +11,18 @@ export function noteSentDeed(task: TaskFacts, hasSent: "perhaps" | "yes" = "yes"
   noteSoFar(task, { hasSent, sentTo: [...stepSoFar(task).sentTo, ...addresses] });
 }
 
+/** Those in which a tool has changed something outside of pages. */
+const tasksWithChanges = new WeakSet<TaskFacts>();
+
+export function noteChangeByTool(task: TaskFacts): void {
+  tasksWithChanges.add(task);
+}
+
+/** Whether a task has done anything that could be a step of a plan. */
+export function hasWorked(task: TaskFacts): boolean {
+  return tasks.has(task) || tasksWithChanges.has(task);
+}
+
 /** Whether a step in a page may have changed something: whoever only looks around presses links and buttons, too. */
 export function hasSentDeed(task: TaskFacts): boolean {
   return tasks.has(task);

@@ -44,8 +44,8 @@ function taskOf(ownersWords: string, sessionId = ownersWords): TaskFacts {
 }
 
 function stepOf(action: AgentAction, task: TaskFacts): ToolStep {
-  const agent = { whileLooking: (lookAt: () => unknown) => lookAt() };
-  return { agent, action, task, signal: new AbortController().signal } as Partial<ToolStep> as ToolStep;
+  const agent = { whileLooking: (lookAt: () => unknown) => lookAt(), getActiveProjectIdentityLock: () => ({}), memories: [] };
+  return { agent, action, task, signal: new AbortController().signal } as unknown as ToolStep;
 }
 
 const facts = {

@@ -8,6 +8,7 @@ import { removeCustomConnector } from "#connectors/catalogue/add-custom-connecto
 import { scopeLabels } from "#connectors/catalogue/default-scopes.ts";
 import { workspaceOnScreen } from "#connectors/official-api/workspace.ts";
 import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
+import { connectedElsewhere } from "../../connected-elsewhere.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
 import { Field } from "../../../kit/fields/Field.tsx";
 import { Form } from "../../../kit/fields/Form.tsx";
@@ -34,6 +35,7 @@ export function ConnectorDialog({ connector, onChange, onClose }: ConnectorDialo
   const [allowed, setAllowed] = useState(() => getConnectorScopes(connector, workspaceOnScreen()));
   const isConnected = isConnectorConnected(connector, workspaceOnScreen());
   const project = projectOnScreen();
+  const elsewhere = isConnected ? "" : connectedElsewhere(connector);
   const isDirect = hasCalls(connector);
   const takesKey = isDirect || keyUse !== undefined;
   const isOpenToAll = tier === "zero_config";
@@ -80,6 +82,7 @@ export function ConnectorDialog({ connector, onChange, onClose }: ConnectorDialo
     >
       <div className="flex flex-col gap-4">
         <p>{shortDescription}</p>
+        {elsewhere && <p>{`${name} is connected for ${elsewhere}, and not for ${project?.name ?? "chats without a project"} yet.`}</p>}
         {project && !isOpenToAll && <p className="text-soft">{`This counts for ${project.name} only. Each of your projects has its own connection.`}</p>}
         {!isDirect && <p className="text-soft">The agent works on its website, with the sign-in that you have saved in the vault.</p>}
         {keyUse && <p className="text-soft">{keyUse}</p>}

@@ -1,5 +1,6 @@
 import { observable } from "#platform/state/observable.ts";
 import { keyValueStore } from "#platform/storage/key-value-store.ts";
+import type { PaneArrangement } from "../../../frame/arrange-panes.ts";
 import { clamp } from "../../../frame/pane-sizes.ts";
 
 const places = ["sidebar", "window", "hidden"] as const;
@@ -14,6 +15,10 @@ export const stageSizes = {
 };
 type SizeName = keyof typeof stageSizes;
 
+/** What of the window stays free beside it. */
+const edges = { x: 82, y: 132 };
+const belowHeader = 64;
+
 const placeKey = "daravor_stage_place";
 
 const layout = observable({
@@ -21,9 +26,8 @@ const layout = observable({
   docked: storedSize("docked"),
   floating: storedSize("floating"),
   inChat: storedSize("inChat"),
-  // Over the end of the list of chats, where it covers nothing that is being read.
-  x: 24,
-  y: Math.max(24, innerHeight - (storedSize("floating") + 132)),
+  /** Over the window, once the owner has moved it there. */
+  moved: null as { x: number; y: number } | null,
 });
 
 /** Where the owner has put the stage. */
@@ -47,11 +51,20 @@ export const stagePlace = {
   moveTo(x: number, y: number): void {
     layout.update((current) => ({
       ...current,
-      x: clamp(x, 8, Math.max(24, innerWidth - (current.floating + 82))),
-      y: clamp(y, 8, Math.max(24, innerHeight - (current.floating + 132))),
+      moved: {
+        x: clamp(x, 8, Math.max(24, innerWidth - (current.floating + edges.x))),
+        y: clamp(y, 8, Math.max(24, innerHeight - (current.floating + edges.y))),
+      },
     }));
   },
 };
+
+/** Until the owner moves it: above the chat, where only what is long read scrolls by, and never over the list of chats. */
+export function firstPlace(floating: number, { sidebarWidth, dockWidth, dockSide, isDockOpen }: PaneArrangement): { x: number; y: number } {
+  const left = sidebarWidth.size + (isDockOpen && dockSide === "left" ? dockWidth.size : 0);
+  const right = innerWidth - (isDockOpen && dockSide === "right" ? dockWidth.size : edges.x);
+  return { x: Math.max(left + 8, right - floating - 16), y: belowHeader };
+}
 
 function storedSize(name: SizeName): number {
   const { key, min, max, start } = stageSizes[name];

@@ -24,8 +24,8 @@ interface FingerprintApprovalCardProps {
   standing: string;
   /** They have found something against it, or aren't done yet. */
   isInDoubt: boolean;
-  /** Rejects when the approval doesn't get through. */
-  onApprove: (approval: LiveApproval) => Promise<void>;
+  /** Rejects when the approval doesn't get through. False where it doesn't, and the owner knows it already. */
+  onApprove: (approval: LiveApproval) => Promise<boolean>;
   otherButtons?: ReactNode;
 }
 
@@ -43,11 +43,12 @@ export function FingerprintApprovalCard({ projectName, answers, standing, isInDo
 
   async function send(): Promise<string> {
     try {
-      await onApprove({
+      const isThrough = await onApprove({
         receipt: hasFinger ? "Approved Review Before Live via Fingerprint" : "Approved Review Before Live",
         note: hasFinger ? "Owner approved Review Before Live gate via biometric verification." : "Owner approved Review Before Live gate.",
         isOwnersHand: isOwnersHand.current,
       });
+      if (!isThrough) return "";
       return hasFinger ? "Fingerprint verified — approval sent" : "Approval sent";
     } catch (error) {
       return `The approval did not get through. ${reasonOf(error)}`;

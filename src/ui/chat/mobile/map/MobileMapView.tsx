@@ -80,10 +80,11 @@ function ReleaseApproval({ projectName, projectPath }: { projectName: string; pr
   return <FingerprintApprovalCard projectName={projectName} answers={projectPath} standing={text} isInDoubt={isBlocked || !isChecked} onApprove={(approval) => takeLive(projectPath, approval)} />;
 }
 
-async function takeLive(projectPath: string, { receipt, note, isOwnersHand }: LiveApproval): Promise<void> {
+async function takeLive(projectPath: string, { receipt, note, isOwnersHand }: LiveApproval): Promise<boolean> {
   if (!isOwnersHand) throw new Error("Only your own tap takes it live.");
   // Finding his finger may have taken a while.
   if ((dockedBrowserAgent.projectInfo?.projectPath ?? "") !== projectPath) throw new Error("Another project was opened meanwhile.");
   showToast(await triggerLiveServerDeployment(dockedBrowserAgent, note, { source: "host_ui", userGestureTrusted: isOwnersHand }));
   dockedBrowserAgent.logActivity("direct_zerudoravoz", receipt);
+  return true;
 }

@@ -1,5 +1,6 @@
 import { z } from "zod";
 import type { QaFlowStep } from "#common/operations/live-page-operations.ts";
+import { secretNames } from "#common/vault/secret-names.ts";
 import { toPageScript } from "#platform/page-script/to-page-script.ts";
 import type { LiveWebviewHandle } from "../LiveWebview.tsx";
 
@@ -13,7 +14,7 @@ const answerSchema = z.object({
 
 /** Notes what the owner does on the page, and goes on with it when another page of the app follows. */
 export async function recordSteps(page: LiveWebviewHandle): Promise<void> {
-  await page.executeJavaScript(toPageScript(startRecorder, []), { hasUserGesture: true });
+  await page.executeJavaScript(toPageScript(startRecorder, [Object.values(secretNames).join("|")]), { hasUserGesture: true });
 }
 
 /** What he has done; empty where nothing was recorded. */
@@ -23,11 +24,11 @@ export async function stopRecording(page: LiveWebviewHandle): Promise<QaFlowStep
 }
 
 /** Both run in the page. The steps stand in its session store, for a page that changes forgets all else. */
-function startRecorder(): void {
+function startRecorder(names: string): void {
   const key = "__vyraQaSteps";
   const page = window as { __vyraQaStop?: () => void };
   page.__vyraQaStop?.();
-  const secretField = /passwor[dt]|pass ?(?:code|phrase|wd)|^(?:user|login|new|old)? ?pass\d*$|\bpwd|kennwort|contrase|senha|wachtwoord|mot de passe|\bcc ?(?:num|no|exp|csc)|\bcvc|\bcvv|\bcsc|\bcard ?(?:number|no|num)\b|\bsecret\b|\btoken\b|\bpin\b(?! code)|\b(?:api|access|private) ?key\b/i;
+  const secretField = new RegExp(`(?<!\\p{L})(?!pin code)(?:${names})(?!\\p{L})|^(?:user|login|new|old)? ?pass\\d*$|\\bcc ?(?:num|no|exp|csc)|\\bcard ?(?:number|no|num)\\b`, "iu");
   const oneTimeCode = /\botp\b|one time (?!purchase|payment)|\b(?:2fa|mfa|totp)\b|v[eé]rifica|bestätigungscode|sicherheitscode|\b(?:security|auth\w*|log ?in|sign ?in|access|confirmation|sms|backup|recovery|digit|the|your|enter|type) code\b|^code(?:$| (?:from|we|sent))/i;
   /** What a value is, whatever its field is called: a key of letters and digits, a payment card's number, an account's. */
   const isSecretValue = (text: string) => {

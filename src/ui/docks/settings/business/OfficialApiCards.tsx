@@ -9,6 +9,7 @@ import { workspaceOnScreen } from "#connectors/official-api/workspace.ts";
 import { onVaultChange } from "#platform/vault/credential-vault.ts";
 import { shownProject } from "#projects/chats/project-on-screen.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
+import { connectedElsewhere } from "../../../bots/connected-elsewhere.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
 import { Form } from "../../../kit/fields/Form.tsx";
 import { SecretInput } from "../../../kit/fields/SecretInput.tsx";
@@ -62,9 +63,10 @@ function ProviderCard({ provider, isSaved, onSaved }: { provider: OfficialApiPro
   const { id, name, icon, description, secretLabel, placeholder, docsUrl, zeroConfigPublic } = provider;
   const [draft, setDraft] = useState("");
   const isActive = zeroConfigPublic || isSaved;
+  const connector = buildConnectorCatalog().find(({ officialProviderId }) => officialProviderId === id);
+  const elsewhere = !isActive && connector ? connectedElsewhere(connector) : "";
 
   async function save() {
-    const connector = buildConnectorCatalog().find(({ officialProviderId }) => officialProviderId === id);
     if (!connector) return;
     const { ok, message, found = message } = await connectAppConnector(connector, draft);
     if (ok) setDraft("");
@@ -83,7 +85,7 @@ function ProviderCard({ provider, isSaved, onSaved }: { provider: OfficialApiPro
           <ExternalLink aria-hidden className="size-4" />
         </a>
       </div>
-      <p className="text-soft">{description}</p>
+      <p className="text-soft">{elsewhere ? `Connected for ${elsewhere}. Here it needs its key, too: each project has its own connection.` : description}</p>
       {(!zeroConfigPublic || id === "pokemon_tcg") && (
         <Form onSubmit={save} className="flex items-center gap-2">
           <label className="min-w-0 flex-1">

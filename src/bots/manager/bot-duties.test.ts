@@ -1,0 +1,22 @@
+import { expect, it } from "vitest";
+import { dutiesOf, withDuties } from "./bot-duties.ts";
+import { botMemoryBlock } from "./bot-memory-block.ts";
+import { newBot } from "./bot-program.ts";
+
+const told = "You book tables.";
+
+it("is told what its owner has rewritten, and none of the old", () => {
+  const bot = newBot("host", {
+    name: "Host", systemPrompt: told, shortDescription: told, newFeatures: [told, "Speaks French"], stateMarkdown: "# Host\n- Ana likes the window",
+    autonomousChecklist: [{ step: "Read the requests" }, { step: "Book", verification: "a mail comes" }],
+  });
+  const duties = dutiesOf(bot);
+  expect(duties).toEqual({ prompt: told, features: "Speaks French", routine: "Read the requests\nBook (a mail comes)", rules: "", notes: "# Host\n- Ana likes the window" });
+  expect(withDuties(bot, duties)).toMatchObject({ ...bot, customFeatures: expect.arrayContaining(bot.customFeatures) as string[] });
+
+  const corrected = withDuties(bot, { prompt: "You book rooms.", routine: "Read the mail\n\n Book a room ", notes: " " });
+  const block = botMemoryBlock(corrected);
+  expect(block).toContain("1. Read the mail\n2. Book a room");
+  expect(JSON.stringify(corrected) + block).not.toMatch(/tables|window/);
+  expect(corrected.shortDescription).toBe("You book rooms.");
+});

@@ -1,0 +1,11 @@
+/** What people and pages call their secrets, in many languages. Parts of patterns with the flags "iu". */
+export const secretNames = {
+  password: "pass(?:words?|code|phrase|wort|wd|(?=\\s*[:=]))|pass?[wor]{2,4}d|pwd|psw|mdp|kennwort|contrase[ñn]a|(?<=\\bmi )clave|mot de passe|senha|(?<![a-z])pw(?![a-z])|wachtwoord|парол[ья]"
+    + "|has[łl](?:o|em)|[şs]ifre(?:m|miz|si)?(?!\\p{L})|lösenord|adgangskode|heslo|salasana|jelsz[óo]|密[码碼]|パスワード|비밀번호",
+  /** Good once, or for one card. */
+  code: "one ?time|otp|totp|2fa|mfa|pin|cvv|cvc|csc|(?:verification|security|auth|authentication|login|sms) ?code|geheimzahl|tan|"
+    + "(?:sicherheits|bestätigungs|verifizierungs|einmal|zugangs|anmelde) ?code|(?:karten)?prüf(?:ziffer|nummer)|code de (?:vérification|sécurité)|"
+    + "código de (?:verifica(?:ción|ção)|seguridad|segurança|acceso)|codice di (?:verifica|sicurezza)|(?:verificatie|beveiligings)code",
+  /** For programs. */
+  key: "secret|token|(?:api|access|private) ?key",
+};
