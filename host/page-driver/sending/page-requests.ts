@@ -172,6 +172,7 @@ export class PageRequests {
         this.#hasArrived = frame.url.startsWith("http");
         this.#pressedAt = "";
         this.#planned.clear();
+        this.#usualHeaders.clear();
         this.#unreachable = nameOf(frame.unreachableUrl ?? "");
         this.secrets.forgetSoon();
       }

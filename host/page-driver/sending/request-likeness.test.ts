@@ -34,7 +34,8 @@ test.each([
   [{ "X-Amz-Target": "Tables.GetItem" }, { "X-Amz-Target": "Tables.DeleteItem" }, false],
   [{ "Next-Action": "7f1c9d02ab33e1c4d5" }, { "Next-Action": "9a4be01cd2f3471e0b" }, false],
   [{}, { "X-HTTP-Method-Override": "DELETE" }, false],
-  [{ "X-Request-Id": "7f1c9d02ab33e1c4d5", Accept: "*/*", "X-App": "Tea 1.2" }, { "X-Request-Id": "9a4be01cd2f3471e0b", Accept: "text/html", "X-App": "Tea 1.3" }, true],
+  [{ "X-Request-Id": "7f1c9d02ab33e1c4d5", Accept: "*/*", "X-App": "Tea 1.2" }, { "X-Request-Id": "9a4be01cd2f3471e0b", Accept: "text/html", "X-App": "Tea 1.2" }, true],
+  [{ "X-View": "1" }, { "X-View": "9" }, false],
 ])("a header that says what is done makes another request: %o, %o", (one, other, areAlike) => {
   const [before, now] = [one, other].map((headers) => partsOf({ ...form, headers }));
   expect(before?.place === now?.place).toBe(areAlike);

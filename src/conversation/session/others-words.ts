@@ -19,6 +19,12 @@ export function pastedBesideWords(text: string, pastes: readonly string[]): stri
   return /[\p{L}\p{N}]/u.test(withoutPassages(text, passagesOf(text, pastes))) ? pastedIn(text, pastes) : [];
 }
 
+/** He may have pasted a letter by itself, and writes next what he wants with it. */
+export function isPastedWhole(text: string, pastes: readonly string[]): boolean {
+  const passages = pastedIn(text, pastes);
+  return passages.length > 0 && !/[\p{L}\p{N}]/u.test(withoutPassages(text, passages));
+}
+
 function passagesOf(text: string, pastes: readonly string[]): string[] {
   const passages = pastes.map((paste) => paste.replace(/\r\n?/g, "\n").trim()).flatMap((paste) => (text.includes(paste) ? [paste] : paste.split(/(?<=[.!?…。！？])\s+|\n/)));
   return [...new Set(passages.map((passage) => passage.trim()))].filter((passage) => passage !== "" && text.includes(passage));

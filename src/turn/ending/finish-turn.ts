@@ -40,7 +40,7 @@ export async function finishTurn(run: TurnRun, ending: TurnEnding): Promise<stri
   const doubt = run.isStopped ? "" : run.doubt;
   const fault = run.isStopped ? "" : openFault(run);
   const untoldFault = run.isUncompared ? fault : "";
-  const notes = [run.isStopped ? "" : run.openRejection, doubt, untoldFault && `⚠️ ${untoldFault}`, told && untoldFiles(run.sessionId, told), told && openCard(run, told), await settleLeftForms(dockedBrowserAgent, run.task, run)];
+  const notes = [run.isStopped ? "" : run.openRejection, doubt, untoldFault && `⚠️ ${untoldFault}`, told && untoldFiles(run.sessionId, told), told && openCard(run, told), await settleLeftForms(dockedBrowserAgent, run.task, run), run.learnedRule];
   const said = notes.reduce<string>((text, note) => joinTexts(text, note), told);
   const answer = said || (run.isStopped ? stoppedReply : "");
   const error = run.isStopped ? undefined : (ending.error ?? (answer ? undefined : emptyReply));

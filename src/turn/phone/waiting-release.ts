@@ -27,7 +27,7 @@ interface ProjectAtStage {
   name: string;
 }
 
-export interface TestedVersion extends ProjectAtStage {
+interface TestedVersion extends ProjectAtStage {
   id: string;
   /** "" for a project without one. */
   folder: string;

@@ -17,7 +17,7 @@ import { findAnsweredGoal } from "#conversation/session/chat-goal.ts";
 import { chatStore, findSession, messagesIn } from "#conversation/session/chat-store.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { newMessageId } from "#conversation/session/message-id.ts";
-import { withoutPassages } from "#conversation/session/others-words.ts";
+import { pastedIn, withoutPassages } from "#conversation/session/others-words.ts";
 import { setPinnedPrompt } from "#conversation/session/session-prompts.ts";
 import { learnDomainRuleFromUserText } from "#knowledge/skills/domain-rules.ts";
 import { localModelHost } from "#models/local/local-model-host.ts";
@@ -114,13 +114,15 @@ export async function prepareTurn(run: TurnRun): Promise<void> {
 
 /** Before the first request is put together: what he says of a site holds at once. */
 function learnFromOwner(run: TurnRun, currentUrl: string): void {
-  const { sessionId, isOwnersPrompt, options: { pasted = [] } } = run;
-  const ownWords = withoutPassages(run.ownersWords, pasted);
+  const { sessionId, isOwnersPrompt, options: { pasted = [], composed } } = run;
+  // A letter that he has pasted alone may say what he wants now. What holds for good he says himself.
+  const ownWords = withoutPassages(run.ownersWords, pastedIn(run.ownersWords, composed?.pastes ?? pasted));
   const { learnedPermanentRule: rule } = learnDomainRuleFromUserText({
     isDirectHumanInput: isOwnersPrompt, humanText: hideSpokenSecrets(ownWords), sessionId, currentUrl,
   });
   if (!rule) return;
   run.hasDone = true;
+  run.learnedRule = `📌 From now on, this holds on ${rule.domain}: “${rule.ruleText}” You can take it back in the settings, under “Learning”.`;
   dockedBrowserAgent.logActivity("site_rule", `From now on, this holds on ${rule.domain}: "${rule.ruleText}"`);
 }
 

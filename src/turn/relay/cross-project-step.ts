@@ -4,6 +4,7 @@ import { beginsTask, lastParagraphOf } from "#conversation/ledger/prompt-intents
 import { openChat } from "#conversation/saving/open-chats.ts";
 import { chatStore, messagesIn } from "#conversation/session/chat-store.ts";
 import type { ChatMessage, ListedChat } from "#conversation/session/chat-types.ts";
+import { isPastedWhole } from "#conversation/session/others-words.ts";
 import { newMessageId } from "#conversation/session/message-id.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { companyNameOf, type ProjectRecord } from "#projects/hub/project-records.ts";
@@ -46,7 +47,8 @@ const asksForWhom = /\b(?:who|whom|whose|(?:which|what) (?:business|client|compa
  * Gives the receipt for it; null where the prompt stays here.
  */
 export async function runCrossProjectStep(message: RoutedMessage): Promise<string | null> {
-  if (!isOwnersPrompt(message.options)) return null;
+  // "For the shop: …" is a customer's line, too.
+  if (!isOwnersPrompt(message.options) || isPastedWhole(message.ownersWords, message.options.composed?.pastes ?? [])) return null;
   const lastMessage = messagesIn(message.session.id).at(-1);
   // "For Tea Shop, please" may only be the answer.
   if (lastMessage?.role === "assistant" && asksForWhom.test(lastParagraphOf(lastMessage.content))) return null;

@@ -49,14 +49,16 @@ export function PlanAtHome({ plan, doesWait = false, isOpen, onClose }: PlanAtHo
       <ScrollArea label="The plan" className="p-4">
         {text === null ? <Spinner label="Fetching the plan" /> : "error" in text ? <p>{text.error}</p> : <PlanText markdown={text.markdown} />}
       </ScrollArea>
-      {doesWait && <footer className="flex flex-col gap-2 border-t border-line p-3">
-        {plan.reply && <ScrollArea label="What your computer says to your wish" className="max-h-[25dvh]"><MarkdownView content={plan.reply} /></ScrollArea>}
-        <Form className="flex items-end gap-1" onSubmit={() => decide(wish)}>
-          <TextArea aria-label="What is to change in the plan" placeholder="Ask for a change…" rows={1} value={wish} onChange={setWish} />
-          <IconButton type="submit" icon={SendHorizontal} label="Ask for this change" disabled={!wish.trim()} />
-        </Form>
-        <Button kind="primary" answers={planIdOf(plan)} disabled={text === null || "error" in text || wish.trim() !== ""} onClick={() => decide()}>Yes, begin</Button>
-      </footer>}
+      {doesWait && (
+        <footer className="flex flex-col gap-2 border-t border-line p-3">
+          {plan.reply && <ScrollArea label="What your computer says to your wish" className="max-h-[25dvh]"><MarkdownView content={plan.reply} /></ScrollArea>}
+          <Form className="flex items-end gap-1" onSubmit={() => decide(wish)}>
+            <TextArea aria-label="What is to change in the plan" placeholder="Ask for a change…" rows={1} value={wish} onChange={setWish} />
+            <IconButton type="submit" icon={SendHorizontal} label="Ask for this change" disabled={!wish.trim()} />
+          </Form>
+          <Button kind="primary" answers={planIdOf(plan)} disabled={text === null || "error" in text || wish.trim() !== ""} onClick={() => decide()}>Yes, begin</Button>
+        </footer>
+      )}
     </Sheet>
   );
 }

@@ -12,7 +12,7 @@ import { originKeyOf } from "#conversation/limits/lease-origins.ts";
 import type { WordOrigins } from "#conversation/limits/word-origins.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
 import { pathWithoutChance } from "./known-readings.ts";
-import { isNameOfRecord } from "./part-kinds.ts";
+import { isNameOfRecord, saysNothing } from "./part-kinds.ts";
 import { lettersAndDigits, partsOf, type Part } from "./request-parts.ts";
 
 const placeSchema = z.object({
@@ -22,6 +22,8 @@ const placeSchema = z.object({
   countsDeeds: z.boolean().optional(),
   /** What it has been told of so far by single words, such as "viewed". */
   events: z.array(z.string()).optional(),
+  /** The names of what it has been told beside them. */
+  fields: z.array(z.string()).optional(),
   onlyReads: z.boolean().optional(),
 });
 
@@ -41,6 +43,7 @@ export function notePlace(request: HeldRequest, { reads, counts }: { reads: bool
   const next = {
     place, onlyCounts, countsDeeds: before?.countsDeeds === true || namesDeed(request),
     events: onlyCounts ? [...new Set([...(before?.events ?? []), ...eventsIn(request)])].slice(-mostEvents) : [],
+    ...(onlyCounts && hasSameAccounts(request.url, request.page) && { fields: [...new Set([...(before?.fields ?? []), ...partsOf(request).parts.map(({ name }) => name)])].slice(-mostEvents) }),
     onlyReads: reads && before?.onlyReads !== false,
   };
   if (JSON.stringify(before) === JSON.stringify(next)) return;
@@ -53,7 +56,7 @@ export function isCount(request: HeldRequest, typed: readonly string[], origins:
   // Something that an earlier press has kept in the browser may leave with it.
   if (orderIn(request).includes("A press has left this in ")) return false;
   const known = findPlace(request);
-  const isKnownEvent = known?.countsDeeds === true || !(namesDeed(request) || isNewOfRecord(request, known?.events));
+  const isKnownEvent = known?.countsDeeds === true || !(namesDeed(request) || isNewOfRecord(request, known));
   return known?.onlyCounts === true && isKnownEvent && !holdsTyped(request, typed) && !holdsReading(request, origins);
 }
 
@@ -86,10 +89,11 @@ function namesDeed(request: HeldRequest): boolean {
   return eventsIn(request).some((event) => soundsLikeDeed(`http://page/${encodeURIComponent(event)}`));
 }
 
-/** In a list of what has happened, "refunded" may be the order to do so: then it says of what. */
-function isNewOfRecord(request: HeldRequest, known: readonly string[] = []): boolean {
-  const namesRecord = partsOf(request).parts.some((part) => isNameOfRecord(part) && (/^\d+$/.test(part.value) || /(?:^|\.)id$/.test(part.name)));
-  return namesRecord && eventsIn(request).some((event) => !known.includes(event));
+/** In a list of what has happened, "refunded" may be the order to do so: then it says of what, perhaps by a number of a name that was never there, as in "parcel: 17". */
+function isNewOfRecord(request: HeldRequest, { events = [], fields = [] }: Partial<z.infer<typeof placeSchema>> = {}): boolean {
+  const isRecord = (part: Part) => isNameOfRecord(part) && (/^\d+$/.test(part.value) || /(?:^|\.)id$/.test(part.name));
+  const isNewNumber = ({ name, value }: Part) => /^\d+$/.test(value) && !fields.includes(name) && !saysNothing(value);
+  return partsOf(request).parts.some((part) => isRecord(part) || isNewNumber(part)) && eventsIn(request).some((event) => !events.includes(event));
 }
 
 function eventsIn(request: HeldRequest): string[] {
