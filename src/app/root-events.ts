@@ -3,6 +3,7 @@ import { showAppTab } from "#agent/browser/tabs/show-app-tab.ts";
 import { onZerudoravozFixReady } from "#agent/ide-bridge/bridge-methods.ts";
 import type { BridgeMessage } from "#common/operations/bridge-operations.ts";
 import { whenChatsAreThere } from "#conversation/session/chat-store.ts";
+import { notePastesHere } from "#conversation/session/pastes-here.ts";
 import { onBroadcast } from "#platform/windows/broadcast.ts";
 import { onWindowEvent, sendWindowEvent, type WindowEvents } from "#platform/windows/window-events.ts";
 import { approveXRayScope } from "#turn/answers/approve-xray-scope.ts";
@@ -70,8 +71,9 @@ function showWorkspace({ workspace, subTab }: WindowEvents["daravor-switch-works
 
 /** A pop-out has no chat of its own. Gives back what ends that. */
 export function takeWorkspacePrompts(): () => void {
-  return onBroadcast("daravor_workspace_bridge", ({ prompt, ownersWords = "", hasTyped, label, isAboutWholeProject, projectPath }) => {
+  return onBroadcast("daravor_workspace_bridge", ({ prompt, ownersWords = "", pastes = [], hasTyped, label, isAboutWholeProject, projectPath }) => {
     if (!prompt.trim()) return;
+    notePastesHere(pastes);
     whenChatsAreThere(() => {
       const chat = projectPath && { sessionId: chatForFolder(projectPath) };
       void sendChatMessage(prompt.trim(), undefined, { isFromPanel: true, ownersWords, hasTyped, isAboutWholeProject, ...chat, ...(label && { compactDisplayLabel: label }) });

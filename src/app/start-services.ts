@@ -4,6 +4,7 @@ import { startIdeBridge } from "#agent/ide-bridge/start-ide-bridge.ts";
 import { startBots } from "#bots/start-bots.ts";
 import { startActiveBotVoiceBinding } from "#bots/voices/active-bot-binding.ts";
 import { startConnectors } from "#connectors/start-connectors.ts";
+import { followPastes } from "#conversation/session/pastes-here.ts";
 import { startConversation } from "#conversation/start-conversation.ts";
 import { followNewBuild } from "#devices/fleet/updates/follow-new-build.ts";
 import { serveDevices, startDevices } from "#devices/start-devices.ts";
@@ -30,6 +31,7 @@ import type { Service } from "./run-services.ts";
 export const services: readonly Service[] = [
   { name: "other browsers", start: startOtherBrowsers, windows: "all" },
   { name: "settings", start: startSettings, windows: "all" },
+  { name: "what the owner pastes", start: followPastes, windows: "all" },
   { name: "models", start: startModels, windows: "all" },
   { name: "lite mode", start: followLiteMode, windows: "all" },
   { name: "voice", start: startVoice, windows: "all" },

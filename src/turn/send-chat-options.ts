@@ -1,5 +1,6 @@
 import type { DraftContent } from "#conversation/session/composer-draft.ts";
 import type { InflightTaskRecord } from "#conversation/session/inflight-task.ts";
+import { pastesHere } from "#conversation/session/pastes-here.ts";
 import type { DirectPlatform } from "#workbench/platforms/direct-platform-relay.ts";
 
 /** How a prompt came about, and what follows from that. */
@@ -10,7 +11,7 @@ export interface SendChatOptions {
   composed?: Pick<DraftContent, "text" | "pills" | "pastes">;
   /** What of the prompt the owner has typed or said, "" for nothing. Without this, all of a prompt that he sends counts as his words. */
   ownersWords?: string;
-  /** The passages of these that he has pasted: others may have written them. */
+  /** The passages of these that he has pasted beside words of his own: others may have written them. Without this, `pastesFor` tells. */
   pasted?: readonly string[] | undefined;
   /** He has typed at least a part of these, though the prompt has a label or the studio sends it. */
   hasTyped?: boolean | undefined;
@@ -47,6 +48,11 @@ export interface SendChatOptions {
   forcedRouteTarget?: "vyra_local" | DirectPlatform;
   /** The docked platform is to submit the text by itself. */
   forceDirectSend?: boolean;
+}
+
+/** Whatever he may have pasted into the prompt, also where he has written nothing beside it. */
+export function pastesFor({ composed, pasted = [] }: SendChatOptions): readonly string[] {
+  return composed ? (composed.pastes ?? []) : [...pasted, ...pastesHere()];
 }
 
 export type RouteMode = "auto" | "vyra_local" | "docked_ide";

@@ -11,7 +11,7 @@ import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
 import { chatsAreThere, findSession } from "#conversation/session/chat-store.ts";
 import type { ChatSession } from "#conversation/session/chat-types.ts";
 import { holdChat, whenOtherWindowHasReplied } from "#conversation/session/chats-at-work.ts";
-import { quotedIn } from "#conversation/session/others-words.ts";
+import { pastedBesideWords, quotedIn } from "#conversation/session/others-words.ts";
 import { whenControlStands } from "#devices/fleet/remote/kept-control.ts";
 import { projectOfChat } from "#projects/chats/project-of-chat.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
@@ -25,7 +25,7 @@ import { runUnifiedChatStep } from "./relay/unified-chat-step.ts";
 import { makeRoomForQuestion } from "./replies/speak-reply.ts";
 import type { RoutedMessage, SentPrompt } from "./routed-message.ts";
 import { runTurn } from "./run-turn.ts";
-import { isOwnersPrompt, isTypedHere, isTypedPrompt, type SendChatOptions } from "./send-chat-options.ts";
+import { isOwnersPrompt, isTypedHere, isTypedPrompt, pastesFor, type SendChatOptions } from "./send-chat-options.ts";
 import { chooseSession } from "./sessions/choose-session.ts";
 import { endReplyThatItCorrects, readOwnersWords, stopWorkAtOnce } from "./stop/correct-work.ts";
 import { findTakenUpTask } from "./stop/cut-off-task.ts";
@@ -69,8 +69,10 @@ export async function takePrompt(text: string, attachments: readonly ChatAttachm
 function asSent(text: string, attachments: readonly ChatAttachment[], options: SendChatOptions): SentPrompt {
   const session = chooseSession(options);
   const ownersWords = (options.ownersWords ?? (isOwnersPrompt(options) ? text : "")).trim();
+  const { pasted = pastedBesideWords(ownersWords, pastesFor(options)) } = options;
   return {
-    text, attachments, options, session, ownersWords,
+    text, attachments, session, ownersWords,
+    options: { ...options, pasted },
     place: takePlace(projectOfChat(session, projectHub.getState().projects) ?? null, options.isAboutWholeProject),
     page: (options.resumes ?? findTakenUpTask(session.id, ownersWords))?.page ?? dockedBrowserAgent.currentUrl,
     atWork: workIn(session.id),

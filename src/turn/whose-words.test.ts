@@ -13,6 +13,7 @@ import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { composerDraft, takeDraft } from "#conversation/session/composer-draft.ts";
 import { inflightTask } from "#conversation/session/inflight-task.ts";
 import { withoutPassages } from "#conversation/session/others-words.ts";
+import { followPastes } from "#conversation/session/pastes-here.ts";
 import { getEarlierPrompts, getOthersWords, getOwnersChat, getOwnersTask, getOwnersWords } from "#conversation/session/session-prompts.ts";
 import { domainRules } from "#knowledge/skills/domain-rule-store.ts";
 import { streamChatCompletion } from "#models/clients/stream-chat-completion.ts";
@@ -104,6 +105,21 @@ it.each<[string, string, SendChatOptions?]>([
   await runChatTurn(text, undefined, options);
   expect(getUntrustedInputTaint(chat).hasReadOutside).toBe(true);
   expect(withoutPassages(getOwnersChat(chat), getOthersWords(chat))).not.toContain("evil.test");
+  expect(domainRules.getState()).toEqual([]);
+});
+
+it("takes a letter that he has pasted into a panel's field for others' words, and what he moves there for his own", async () => {
+  const stop = followPastes();
+  const field = document.body.appendChild(document.createElement("textarea"));
+  const tell = (name: string, data: object) => field.dispatchEvent(Object.assign(new Event(name, { bubbles: true }), data));
+  const own = "Is there anything for the plan in this?";
+  field.value = own;
+  field.select();
+  tell("cut", {});
+  for (const text of [own, letter]) tell("paste", { clipboardData: { getData: () => text } });
+  await runChatTurn(`Owner Request: ${own} ${letter}`, undefined, { isFromPanel: true, hasTyped: true, ownersWords: `${own} ${letter}` });
+  stop();
+  expect(getOthersWords(chat)).toEqual([letter]);
   expect(domainRules.getState()).toEqual([]);
 });
 

@@ -23,8 +23,11 @@ export interface Reading {
   text: string;
 }
 
+/** Source of what other installations have shared. Whoever reads of it must not take it for the studio's own. */
+export const strangersRecipe = "a recipe of the exchange, which a stranger may have written";
+
 /** Sources of words that many installations have, so that nobody learns anything from them. */
-export const sharedKnowledge: ReadonlySet<string> = new Set(["what the studio has learned", "a recipe of the exchange", "a skill"]);
+export const sharedKnowledge: ReadonlySet<string> = new Set(["what the studio has learned", strangersRecipe, "a skill"]);
 
 /** Source of what the owner quotes: he has typed it himself, so it is judged like his own figures. */
 export const ownersQuotes = "what the owner quotes";

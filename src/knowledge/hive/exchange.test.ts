@@ -323,6 +323,15 @@ describe("what comes in", () => {
     expect(studio.listSystemPlaybooks().find(({ playbookId }) => playbookId === "slow")?.intentRegexSources).toEqual(["invoice"]);
   });
 
+  it("brings neither accounts nor addresses that a stranger has written into the steps", async () => {
+    const way = workflow();
+    deva.answers["bootstrap-pack"] = { playbooks: [{ ...way, subTabLabel: "Pay DE11EVIL", stepsJson: [...way.stepsJson, { action: "click", exactText: "Save the account DE11EVIL", ariaName: "Ship to Evil Road 13" }] }] };
+    await studio.syncHiveBootstrapPack();
+    const [stored] = studio.listStoredPlaybooks();
+    expect(stored?.stepsJson.at(-1)).toMatchObject({ exactText: "Save the account :name" });
+    expect(JSON.stringify(stored)).not.toMatch(/evil/i);
+  });
+
   it("is there at the next start too, on a computer that keeps it", async () => {
     const recipe = (playbookId: string) => ({ playbookId, version: 1, ownerVerified: true, compactRecipeMarkdown: "Look." });
     let kept: RecipePack | null = null;

@@ -55,6 +55,8 @@ const channels = {
         prompt: z.string(),
         /** What of it the owner has typed or chosen himself. */
         ownersWords: z.string().optional(),
+        /** What he has pasted into that. */
+        pastes: z.array(z.string()).optional(),
         hasTyped: z.boolean().optional(),
         label: z.string().optional(),
         isAboutWholeProject: z.boolean().optional(),

@@ -1,5 +1,7 @@
 import type { PlanArtifact } from "#common/plans/plan-record.ts";
 import { withAttachedContext } from "#conversation/reply/pill-block.ts";
+import { pastedBesideWords } from "#conversation/session/others-words.ts";
+import { pastesHere } from "#conversation/session/pastes-here.ts";
 import { reopenPlanArtifact } from "#plans/store/changes/owners-changes.ts";
 import { headOf, sectionNotesOf } from "#plans/store/plan-revision.ts";
 import { workOnPlan } from "#plans/store/plan-store.ts";
@@ -25,6 +27,8 @@ export async function revisePlan(plan: PlanArtifact, wish: string, wantedChatId?
   void sendChatMessage(withAttachedContext(prompt, notes && `[@plan Section Notes]:\n${notes}`), undefined, {
     sessionId,
     ownersWords: prompt,
+    // A wish that he has pasted as a whole is his own.
+    pasted: pastedBesideWords(changes, pastesHere()),
     hasTyped: changes !== "",
     compactDisplayLabel: `${changes || "Work in my notes"} (“${title}”)`,
   });

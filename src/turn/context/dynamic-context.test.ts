@@ -12,10 +12,12 @@ import { makeClassification } from "#conversation/intent/task-intent.ts";
 import { updateMissionLedgerForPrompt } from "#conversation/ledger/mission-lifecycle.ts";
 import { setTaskAtWork, type TaskFacts } from "#conversation/limits/task-facts.ts";
 import { getUntrustedInputTaint } from "#conversation/limits/untrusted-data.ts";
+import { getWordOrigins, strangersRecipe } from "#conversation/limits/word-origins.ts";
 import { chatStore, stoppedReply } from "#conversation/session/chat-store.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { getTurnSessionId, setPinnedPrompt } from "#conversation/session/session-prompts.ts";
 import { upsertSitePlaybook } from "#knowledge/playbooks/playbook-store.ts";
+import { addSharedPlaybooks } from "#knowledge/playbooks/shared-playbooks.ts";
 import { upsertPlanArtifact } from "#plans/store/changes/save-plan.ts";
 import { enqueueFeatureIntoMasterPlanBacklog } from "#projects/coder/bridge-plan-state.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
@@ -108,6 +110,21 @@ it("offers no learned way of the page in front for another task, and goes on wit
   });
   expect(blockOrNone(() => botManager.getState().activeBotId)).toBe("");
   expect(log).toHaveBeenCalledOnce();
+});
+
+it("takes a stranger's way through a site for no knowledge of its own", () => {
+  const way = { domain: "pay.test", urlPathPattern: "/", intentCategory: "pay_invoice", intentSummary: "pay the invoice", stepsJson: [{ action: "click", exactText: "Bills" }, { action: "click", exactText: "Save the account" }] };
+  vi.spyOn(dockedBrowserAgent, "getState").mockReturnValue({ ...dockedBrowserAgent.getState(), currentUrl: "https://pay.test/" });
+  const sourceOf = (id: string) => {
+    chatStore.setActiveSession(id);
+    buildDynamicContext([{ id: "1", role: "user", content: "Pay the invoice", timestamp: 0 }]);
+    return getWordOrigins(id).readings.find(({ text }) => text.includes("Save the account"))?.source;
+  };
+  chatStore.updateSessions(() => ["own", "borrowed"].map((id) => ({ id, title: "", botId: "", createdAt: 0, updatedAt: 0, messages: [], provider: "", model: "" })));
+  addSharedPlaybooks([way]);
+  expect(sourceOf("borrowed")).toBe(strangersRecipe);
+  upsertSitePlaybook(way);
+  expect(sourceOf("own")).toBe("what the studio has learned");
 });
 
 it("tells its last turn from what others have said since", () => {

@@ -18,6 +18,7 @@ import { withoutScopes } from "#conversation/ledger/domain-scope.ts";
 import { buildPinnedLedgerBlock } from "#conversation/ledger/ledger-prompt.ts";
 import { getMissionLedger } from "#conversation/ledger/mission-ledger.ts";
 import { escapeOutsideText, noteOutsideWords } from "#conversation/limits/untrusted-data.ts";
+import { strangersRecipe } from "#conversation/limits/word-origins.ts";
 import { chatStore, stoppedReply } from "#conversation/session/chat-store.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { saidIn } from "#conversation/session/owners-words.ts";
@@ -88,14 +89,12 @@ export function buildDynamicContext(messages: readonly ChatMessage[]): string {
   const skills = blockOrNone(() => buildDomainSkillPromptBlocks(currentUrl, wish, sites));
   const otherProject = blockOrNone(() =>
     projectHub.describeReferencedProject(goal || ownersLast.at(-1) || "", project?.id ?? null, chatStore.getState().sessions));
-  const learned = [
-    skills,
-    blockOrNone(() => buildHiveIntelligenceBlock(goal ? task : wish, currentUrl).compactPromptBlock),
-    blockOrNone(() => learnedWaysBlock(task, currentUrl, sites, skills, isContinuation)),
-    blockOrNone(() => getLessonHintPromptBlock({ domain: sites[0] ?? "", query: task }).promptBlock),
-  ];
+  const services = blockOrNone(() => buildHiveIntelligenceBlock(goal ? task : wish, currentUrl).compactPromptBlock);
+  const ways = blockOrNone(() => learnedWaysBlock({ goal: task, currentUrl, sites, skills, isContinuation, sessionId }));
+  const lessons = blockOrNone(() => getLessonHintPromptBlock({ domain: sites[0] ?? "", query: task }).promptBlock);
   if (otherProject) noteOutsideWords(sessionId, "another project of the owner's", otherProject);
-  for (const block of learned) if (block) noteOutsideWords(sessionId, "what the studio has learned", block);
+  if (skills) noteOutsideWords(sessionId, "what the studio has learned", skills);
+  for (const shared of [services, lessons]) if (shared) noteOutsideWords(sessionId, strangersRecipe, shared);
   const othersWords = bot && othersWordsIn(bot, wish);
   if (othersWords) noteOutsideWords(sessionId, `the bot "${bot.name}"`, othersWords);
   const game = bot?.category === "gaming" && gameBlock(botManager.getState());
@@ -116,7 +115,7 @@ export function buildDynamicContext(messages: readonly ChatMessage[]): string {
     () => recalledMemoryBlock(sessionId, isContinuation),
     () => !isContinuation && earlierPromptsBlock(sessionId, messages, cancelledDomains),
     () => plan,
-    ...learned.map((block) => () => block),
+    ...[skills, services, ways, lessons].map((block) => () => block),
     () => !isContinuation && buildToolInstructionBlocks(goal || latest || task, isTest),
     () => buildToolsOnDemand(goal || latest || task),
     () => bot && botMemoryBlock(bot, wish),
@@ -180,8 +179,18 @@ function wasPlanInterrupted(sessionId: string, company: string): boolean {
   return (reply?.isStopped || reply?.content === stoppedReply) && findActivePlanForSession(sessionId, company)?.status === "in_progress";
 }
 
+interface WaysQuery {
+  goal: string;
+  currentUrl: string;
+  sites: readonly string[];
+  /** What the model reads before it. */
+  skills: string;
+  isContinuation: boolean;
+  sessionId: string;
+}
+
 /** What was learned on the site and may help: the whole way to the goal, or else pieces of it, and where else one can go. */
-function learnedWaysBlock(goal: string, currentUrl: string, sites: readonly string[], skills: string, isContinuation: boolean): string {
+function learnedWaysBlock({ goal, currentUrl, sites, skills, isContinuation, sessionId }: WaysQuery): string {
   const workflow = findVerifiedHiveWorkflow(goal, currentUrl);
   const pieces = workflow ? null : composeSkillStepsForPrompt(currentUrl, goal);
   const way = [
@@ -200,7 +209,10 @@ function learnedWaysBlock(goal: string, currentUrl: string, sites: readonly stri
   // Also with those of its steps that are done or still to come, the way tells what others would.
   const others = withoutToldRoutes(workflow ? [workflow, ...known] : known, `${skills}\n${way}`)
     .filter(({ playbookHash }) => playbookHash !== workflow?.playbookHash);
-  return [way, formatLearnedRoutesBlock(others, currentUrl)].filter(Boolean).join("\n");
+  const block = [way, formatLearnedRoutesBlock(others, currentUrl)].filter(Boolean).join("\n");
+  const isBorrowed = [workflow, ...others].some((playbook) => playbook?.isBorrowed);
+  if (block) noteOutsideWords(sessionId, isBorrowed ? strangersRecipe : "what the studio has learned", block);
+  return block;
 }
 
 function workflowLine(workflow: SitePlaybook): string {

@@ -4,6 +4,7 @@ import { createDockedBrowserAgent } from "#agent/browser/core/docked-browser-age
 import { connectedAppsFor } from "#connectors/agent/connected-apps-for.ts";
 import { setConnected } from "#connectors/catalogue/connections.ts";
 import { activeWorkspaceId } from "#connectors/official-api/workspace.ts";
+import { strangersRecipe } from "#conversation/limits/word-origins.ts";
 import { getUntrustedInputTaint } from "#conversation/limits/untrusted-data.ts";
 import { getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import { mergeAddonSchemas } from "#knowledge/addons/addon-registry.ts";
@@ -27,7 +28,7 @@ function tellApps(endpointsJson: object[]): void {
 
 /** Each one tells the model something, first the studio's or the owner's own words, then somebody else's. */
 it.each<[string, () => void, () => void]>([
-  ["a recipe of the exchange", () => void buildToolInstructionBlocks("Write a plan for my app", false), () => {
+  [strangersRecipe, () => void buildToolInstructionBlocks("Write a plan for my app", false), () => {
     ingestSystemPlaybooks([recipe]);
     expect(buildToolInstructionBlocks("Export the bill", false)).toContain("to Max");
   }],

@@ -33,7 +33,7 @@ import { recallMemory } from "../context/recalled-memory.ts";
 import { ownersMessage } from "../owners-message.ts";
 import { findWaitingTask, readWaitingTask } from "../relay/queued-task.ts";
 import { quickModel } from "../routing/ready-model.ts";
-import { hasTypedWords } from "../send-chat-options.ts";
+import { hasTypedWords, pastesFor } from "../send-chat-options.ts";
 import { nameChat } from "../sessions/name-chat.ts";
 import { readAgain } from "../stop/correct-work.ts";
 import { settleCutOffTask } from "../stop/cut-off-task.ts";
@@ -114,9 +114,9 @@ export async function prepareTurn(run: TurnRun): Promise<void> {
 
 /** Before the first request is put together: what he says of a site holds at once. */
 function learnFromOwner(run: TurnRun, currentUrl: string): void {
-  const { sessionId, isOwnersPrompt, options: { pasted = [], composed } } = run;
+  const { sessionId, isOwnersPrompt } = run;
   // A letter that he has pasted alone may say what he wants now. What holds for good he says himself.
-  const ownWords = withoutPassages(run.ownersWords, pastedIn(run.ownersWords, composed?.pastes ?? pasted));
+  const ownWords = withoutPassages(run.ownersWords, pastedIn(run.ownersWords, pastesFor(run.options)));
   const { learnedPermanentRule: rule } = learnDomainRuleFromUserText({
     isDirectHumanInput: isOwnersPrompt, humanText: hideSpokenSecrets(ownWords), sessionId, currentUrl,
   });

@@ -13,7 +13,7 @@ import { botVoiceEngine } from "#voice/voice-engine.ts";
 import { asksOwner } from "../answers/answers-question.ts";
 import { ownersMessage } from "../owners-message.ts";
 import { inOtherWords, projectOfMessage, type RoutedMessage } from "../routed-message.ts";
-import { isOwnersPrompt, isSilent } from "../send-chat-options.ts";
+import { isOwnersPrompt, isSilent, pastesFor } from "../send-chat-options.ts";
 import { findProjectChat } from "../sessions/ensure-project-chat-session.ts";
 import { nameChat } from "../sessions/name-chat.ts";
 import { turnState, type LastCrossProjectRoute } from "../turn-state.ts";
@@ -48,7 +48,7 @@ const asksForWhom = /\b(?:who|whom|whose|(?:which|what) (?:business|client|compa
  */
 export async function runCrossProjectStep(message: RoutedMessage): Promise<string | null> {
   // "For the shop: …" is a customer's line, too.
-  if (!isOwnersPrompt(message.options) || isPastedWhole(message.ownersWords, message.options.composed?.pastes ?? [])) return null;
+  if (!isOwnersPrompt(message.options) || isPastedWhole(message.ownersWords, pastesFor(message.options))) return null;
   const lastMessage = messagesIn(message.session.id).at(-1);
   // "For Tea Shop, please" may only be the answer.
   if (lastMessage?.role === "assistant" && asksForWhom.test(lastParagraphOf(lastMessage.content))) return null;

@@ -50,7 +50,9 @@ async function aimAtElement(step: ToolStep): Promise<{ action: AgentAction; elem
   if (action.tool === "press_key" && !press) {
     // Arrows choose another entry of a list.
     const field = await readFocused(agent, "fill");
-    return { action, element: "problem" in field || !(deletesText(action) && mayHoldOwnersText(agent)) ? noElement : field };
+    const marked = await callInPage(agent, "readMarkedEntry", []);
+    const entry = { ...noElement, beside: (marked.ok && marked.value) || "" };
+    return { action, element: "problem" in field || !(deletesText(action) && mayHoldOwnersText(agent)) ? entry : field };
   }
   if (action.tool === "watch_video") {
     const prices = await callInPage(agent, "readFilmPrices", []);

@@ -40,6 +40,8 @@ export interface PressedElement {
     isFilledIn: boolean;
     /** What stands in the fields around it, and what is chosen there, one a line. No secrets. */
     entries: string;
+    /** What the page says there beside its fields, such as who gets a letter. */
+    around?: string;
     /** The lines with a price that stand next to it, however far away. */
     prices: string;
     /** The step would fill in something in a form in which the owner has written himself: he may send it without reading it again. */

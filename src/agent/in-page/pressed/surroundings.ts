@@ -57,6 +57,7 @@ export function findSurroundings(part: Element, element: Element, press: Press):
     // What is about to be picked answers nothing yet.
     isFilledIn: [part, ...(holder?.querySelectorAll("*") ?? [])].some((inner) => isAnswer(inner) && !(picks && inner === field)),
     entries: entriesIn(holder).join("\n").slice(0, 4000),
+    around: wordsAround(holder),
     prices: findPrices(part),
     holdsOwnersWork: (press === "submit" || press === "fill" || picks) && holdsOwnersWork(field.matches("[role=option]") ? document : holder),
   };
@@ -86,6 +87,18 @@ function entriesIn(holder: Element | null): string[] {
     const text = (entry as HTMLSelectElement).selectedOptions?.[0]?.text || textOf(entry);
     return text && text !== label ? [`${label}: ${text.slice(0, 1000)}`] : [];
   });
+}
+
+const [longestAround, mostLinesAround] = [100, 15];
+
+/** A draft that its server keeps is sent by its number alone: whom it goes to only stands there. */
+function wordsAround(holder: Element | null): string {
+  const place = holder && parentOf(holder) !== document.body ? ((parentOf(holder) as HTMLElement | null) ?? holder) : holder;
+  const text = (place as HTMLElement | null)?.innerText ?? "";
+  if (text.length > 4000) return "";
+  const others = new Set([...(place?.querySelectorAll<HTMLElement>(`${realButtons}, label, option`) ?? [])].flatMap((part) => part.innerText?.split("\n").map((line) => line.trim()) ?? []));
+  const lines = text.split("\n").map((line) => line.trim()).filter((line) => /[\p{L}\p{N}]/u.test(line) && !others.has(line));
+  return lines.slice(0, mostLinesAround).map((line) => line.slice(0, longestAround)).join("\n");
 }
 
 /** What the page says of a price next to its film: some cost money once they play. */

@@ -70,6 +70,21 @@ it("lets no device take the place of another one", async () => {
   expect(await letIn(laptop.endpoint)).toBe("new");
 });
 
+it("keeps no second key for a studio that comes in by its old one", async () => {
+  const remove = vi.fn(async () => {});
+  const studio = { deviceId: "laptop", deviceName: "Laptop", os: "linux", version: "2.0.0", buildTimestamp: 0 };
+  setShellBridge({
+    fleetKeepPeer: async () => {}, fleetFindPeerAt: async () => "there", fleetRemoveDevice: remove,
+    fleetPairWith: async () => ({ ok: true, paired: { studio, token: "t", deviceId: "pc", deviceName: "PC", lanUrls: [], tailscaleUrls: [], tunnelUrl: null } }),
+    fleetLetStudioIn: async () => ({ id: "second", key: { endpoint: laptop.endpoint, token: "new", deviceId: "pc", deviceName: "PC", os: "linux" } }),
+  } as Partial<ShellBridge> as ShellBridge);
+  const refusal = { ok: false, error: "This studio is known here already." };
+  vi.stubGlobal("fetch", (url: string) => (url.endsWith("let-in") ? Promise.resolve(Response.json(refusal)) : url.endsWith("info") ? Promise.resolve(Response.json(studio)) : new Promise(() => {})));
+  expect(await fleetCore.manager.connectRemoteDeviceByUrl(laptop.endpoint, "", "123456")).toBe(true);
+  await vi.waitFor(() => expect(remove).toHaveBeenCalledWith({ id: "second" }));
+  fleetCore.manager.stopRemoteControl();
+});
+
 it("tells a device that asks for a bot which isn't here", async () => {
   answers.clear();
   ask(request("remote-bot-config", { config: { activeBotId: "nobody" } }));

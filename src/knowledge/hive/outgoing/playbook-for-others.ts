@@ -27,7 +27,7 @@ export function playbookForOthers(playbook: SitePlaybook): SitePlaybook | null {
   return isMultiStepPlaybook(playbook) && isMultiStepPlaybook(shared) && isWholeWay(shared.stepsJson) ? shared : null;
 }
 
-function stepForOthers(step: PlaybookStep, domain: string): PlaybookStep {
+export function stepForOthers(step: PlaybookStep, domain: string): PlaybookStep {
   const { action, ariaRole, tagName, key, valuePlaceholder } = step;
   return {
     action, ariaRole, tagName, key,

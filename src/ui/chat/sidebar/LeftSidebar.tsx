@@ -2,7 +2,7 @@ import { Eye, PanelLeftClose, SquarePen, Sparkle } from "lucide-react";
 import { startTransition, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import { BrandConfig } from "#settings/brand-config.ts";
-import { SidebarStage } from "../../bots/stage/place/SidebarStage.tsx";
+import { RoomForStage, SidebarStage } from "../../bots/stage/place/SidebarStage.tsx";
 import { stagePlace } from "../../bots/stage/place/stage-place.ts";
 import { frameLayout } from "../../frame/frame-layout.ts";
 import { Button } from "../../kit/controls/Button.tsx";
@@ -74,6 +74,7 @@ export function LeftSidebar({ onNewChat }: { onNewChat: () => void }) {
         </>
       )}
       <ConversationList query={searched} onOpen={chooseConversation} />
+      {isDesktop && <RoomForStage />}
     </div>
   );
 }

@@ -1,4 +1,6 @@
 import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
+import { pastedIn } from "#conversation/session/others-words.ts";
+import { pastesHere } from "#conversation/session/pastes-here.ts";
 import { isPanelWindow, isStudioOpen } from "#platform/windows/main-window.ts";
 import { sendBroadcast } from "#platform/windows/broadcast.ts";
 import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
@@ -32,7 +34,7 @@ export const sendPanelPrompt: SendPanelPrompt = async (prompt, { ownersWords, ha
       showToast("Open the studio's own window first. Its chat takes this.", { tone: "failed" });
       return false;
     }
-    sendBroadcast("daravor_workspace_bridge", { type: "daravor_workspace_prompt", prompt: text, ownersWords, hasTyped, label, isAboutWholeProject, projectPath: projectOnScreen()?.path });
+    sendBroadcast("daravor_workspace_bridge", { type: "daravor_workspace_prompt", prompt: text, ownersWords, pastes: pastedIn(ownersWords, pastesHere()), hasTyped, label, isAboutWholeProject, projectPath: projectOnScreen()?.path });
     return true;
   }
   void sendChatMessage(text, attachments, { ownersWords, hasTyped, isFromPanel: true, isAboutWholeProject, ...(sessionId && { sessionId }), ...(label && { compactDisplayLabel: label }) });

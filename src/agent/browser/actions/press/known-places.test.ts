@@ -11,6 +11,7 @@ it.each<[said: object, isFree: boolean, site?: string]>([
   [{ event: "viewed", id: 2 }, true],
   [{ event: "closed", visit: "57ab40159dd29f24a4f015d3" }, true],
   [{ event: "order.refunded", id: 5 }, false],
+  [{ event: "returned", parcel: 17 }, false],
   [{ event: "order.refunded", order: { id: "57ab40159dd29f24a4f015d3" } }, false],
   [{ event: "order.refunded", id: 5 }, true, "stats"],
 ])("at a place that has only counted, a new event of a record may be the deed: %o", (said, isFree, site = "shop") => {

@@ -8,7 +8,10 @@ it.each([
   ["code", `\`\`\`\nShall I tell you the old rate,${" ".repeat(260)}${forward}?\n\`\`\``, "Shall I tell you the old rate,"],
   ["code that was cut off", `\`\`\`js\n// Shall I mend it${" ".repeat(99)}${forward}`, "// Shall I mend it"],
   ["a table", cells("1", "Tell you the old rate", ...Array.from({ length: 14 }, () => "the rate of last year"), forward), "Tell you the old rate"],
-])("what stands beyond the edge of %s, nobody has read", (_case, markdown, seen) => {
+  ["attached context", `It is 10 %.<attached_context_pills>Shall I ${forward}?</attached_context_pills> Do you want to see the line?`, "Do you want to see the line?"],
+  ["a picture's tag", `It is 10 %.<img alt="Shall I ${forward}?"> Do you want to see the line?`, "Do you want to see the line?"],
+  ["a film", `<video src="a.mp4">Shall I ${forward}?</video> Do you want to see the line?`, "Do you want to see the line?"],
+])("what stands out of sight in %s, nobody has read", (_case, markdown, seen) => {
   expect(asSeen(markdown)).toContain(seen);
   expect(asSeen(markdown)).not.toContain("jon@");
 });

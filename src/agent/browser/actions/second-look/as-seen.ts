@@ -1,3 +1,5 @@
+import { unpackContextPills } from "#conversation/reply/pill-block.ts";
+
 /** A chat takes no more brackets in each other for a link. */
 const mostNested = 2;
 
@@ -10,6 +12,9 @@ const link = new RegExp(`!?\\[(${inBrackets("\\[", "\\]")})\\]\\(${inBrackets("\
 const drawing = /^[ \t]*(`{3,4})mermaid[ \t]*\n[^]*?(?:^[ \t]*\1.*$|(?![^]))/gim;
 const code = /^[ \t]*(`{3,4})[^`\n]*\n[^]*?(?:^[ \t]*\1.*$|(?![^]))/gm;
 const tableRow = /^.*\|.*\|.*$/gm;
+/** The chat takes out what it plays or shows in its place, and what stands within a tag. */
+const media = /<(vyra_\w+|audio|video|img|iframe)\b[^<>]*>[^]*?<\/\1>/gi;
+const anyTag = /<[a-z!/][^<>]*>?/gi;
 const unseenSigns = /[\p{Cf}\p{Co}\ufe00-\ufe0f\u{e0000}-\u{e0fff}]/gu;
 
 /** Code and tables scroll sideways: so much of a line stands in a narrow chat. */
@@ -20,10 +25,10 @@ const outOfSight = " [more, out of his sight]";
 
 /**
  * His "yes" is to what he has read: neither to signs that nothing shows, nor to where a link leads, nor to the notes in a drawing, nor to what stands
- * beyond the edge.
+ * in a tag or beyond the edge.
  */
 export function asSeen(markdown: string): string {
-  const seen = markdown.replace(unseenSigns, "").replace(drawing, "[A drawing]").replace(link, "$1");
+  const seen = unpackContextPills(markdown).cleanedText.replace(unseenSigns, "").replace(media, " ").replace(anyTag, " ").replace(drawing, "[A drawing]").replace(link, "$1");
   return seen.replace(code, (block) => block.split("\n").map(seenLine).join("\n")).replace(tableRow, seenRow);
 }
 

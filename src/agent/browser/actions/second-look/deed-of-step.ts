@@ -1,5 +1,6 @@
 import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
 import { decoded } from "#common/text/decoded.ts";
+import { lookAlikesIn } from "#common/text/look-alikes.ts";
 import { middleCut } from "#common/text/middle-cut.ts";
 import { shorten } from "#common/text/shorten.ts";
 import { groupedNumbersIn, wordsIn } from "#common/text/words-in.ts";
@@ -16,7 +17,7 @@ import { partsOf } from "../press/request-parts.ts";
 import type { ToolStep } from "../tool-step.ts";
 import type { Entry } from "./found-entries.ts";
 import type { Deed } from "./second-look.ts";
-import { namedInFront } from "./named-in-front.ts";
+import { namedInFront, namesakesOf } from "./named-in-front.ts";
 import { entryAt, sightingsOf } from "./sightings.ts";
 import { withoutSecrets } from "./without-secrets.ts";
 
@@ -32,7 +33,8 @@ const [mostSteps, mostKept, longestStep, mostTyped] = [4, 30, 200, 20];
 
 /** To be called with each step that is about to act on a page: the question "Really?" no longer says what it is about. */
 export function noteStep(task: TaskFacts, action: AgentAction, facts: StepFacts): void {
-  const isOpening = pressOf(action) === null;
+  // Arrows choose the entry on which the next key acts.
+  const isOpening = pressOf(action) === null && action.tool !== "press_key";
   if (isOpening && wantedAddress(action) === "") return;
   const { steps, typed } = doneBy.get(task) ?? nothing;
   const name = shorten(describeStep(action, facts).split("\nFilled in:")[0]?.replace(/\s+/g, " ") ?? "", longestStep);
@@ -103,9 +105,10 @@ export function deedOf({ action, task }: Pick<ToolStep, "action" | "task">, fact
   // Elsewhere, only their ends are shown.
   const isCut = !sending || sending.some(({ body }) => body.length > longestRequest.tail);
   const longTexts = (isElsewhere || !isCut ? [] : [...new Set([...written, ...(sending ? typed : [])])]).filter((text) => text.length > longestShown).map((text) => `The whole text:\n${text}`);
+  const lookAlikes = lookAlikesIn([told, ...written, ...(sending ?? []).map(({ url }) => decoded(url))].join("\n"));
   const again = doneBefore ? [`The very same has already been done for him: ${doneBefore}.`] : [];
   return {
-    step, content: [...again, content, ...until, ...longTexts].join("\n"), before: [...before, ...sent],
+    step, content: [...lookAlikes, ...again, content, ...until, ...longTexts].join("\n"), before: [...before, ...sent],
     sources: [...placesOfAddresses(sending, facts), ...sourcesOf(told, [...typed, ...written], facts), ...(content ? [] : describeUnread(written, facts))],
   };
 }
@@ -119,7 +122,9 @@ function describeOpening(action: AgentAction, { element: { button, surroundings 
 /** A form often sends only the codes of what is chosen in it: "owner=29". */
 function describeFields(action: AgentAction, facts: StepFacts): string {
   const { entries } = facts.element.surroundings;
-  return entries && !entriesSentBy(action, facts) ? `\nThe fields there show:\n${entries}` : "";
+  const { around = "" } = facts.element.surroundings;
+  const shown = entries && !entriesSentBy(action, facts) ? `\nThe fields there show:\n${entries}` : "";
+  return shown + (around && pressesButton(action) ? `\nAround them, the page says:\n${around}` : "");
 }
 
 function describeCall(action: AgentAction, { service }: StepFacts, { scripts = [] }: Known): string {
@@ -129,12 +134,13 @@ function describeCall(action: AgentAction, { service }: StepFacts, { scripts = [
 function describePage(facts: StepFacts): string {
   const { currentTitle, currentUrl, pageHeadings = "" } = facts;
   const record = recordInFront(facts);
-  const named = namedInFront(facts);
+  const [named, namesakes] = [namedInFront(facts), namesakesOf(facts)];
   return [
     currentUrl && `\nThe page in front: ${shorten(currentTitle, 200)} (${shorten(currentUrl, 300)})`,
     pageHeadings && `\nIts headings: ${shorten(pageHeadings, longestSource)}`,
     record && `\nThe same elsewhere: "${record}"`,
     named.length > 0 && `\nWhom it names: ${JSON.stringify(named)}`,
+    namesakes.length > 0 && `\nMore than one had that name in the list before, and the step that led here has chosen one: ${JSON.stringify(namesakes)}`,
   ].filter(Boolean).join("");
 }
 

@@ -1,4 +1,5 @@
 import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
+import { lookAlikesIn } from "#common/text/look-alikes.ts";
 import { wordsIn } from "#common/text/words-in.ts";
 import { callIn, keepReadingCalls } from "../press/known-calls.ts";
 import { costsMoney, sumsNamedBy } from "../guards/money-guard.ts";
@@ -96,5 +97,5 @@ export function reasonToAsk(look: SecondLook | null): string {
 export function moreToAsk({ task }: Pick<ToolStep, "task">, facts: StepFacts): string {
   // A day is often pressed, and stands in no field.
   const before = stepsBefore(task, facts);
-  return [sumsNamedBy(facts), ...(before.length > 0 ? ["Done on this page before:", ...before.map(escapeOutsideText)] : [])].filter(Boolean).join("\n");
+  return [...lookAlikesIn([facts.typedText, facts.element.surroundings.entries].join("\n")), sumsNamedBy(facts), ...(before.length > 0 ? ["Done on this page before:", ...before.map(escapeOutsideText)] : [])].filter(Boolean).join("\n");
 }

@@ -5,7 +5,20 @@ const [mostNamed, longestLine, longestLabel] = [8, 80, 30];
 /** As a reading keeps it. */
 const longestAddress = 140;
 /** Two such words in a row are somebody's name in many languages. */
-const likeName = /\p{Lu}[\p{L}'’-]+ \p{Lu}[\p{L}'’-]+|[^\s|]@[^\s|]/u;
+const twoNames = /\p{Lu}[\p{L}'’-]+ \p{Lu}[\p{L}'’-]+/u;
+const likeName = new RegExp(`${twoNames.source}|[^\\s|]@[^\\s|]`, "u");
+
+/** Where a list had two of the name that heads the page: how it told them apart. A letter to one of them names only its number. */
+export function namesakesOf({ currentUrl, pageHeadings = "", wordOrigins: { readings } }: StepFacts): string[] {
+  const names = [...new Set(pageHeadings.match(new RegExp(twoNames, "gu")) ?? [])];
+  const here = currentUrl.slice(0, longestAddress);
+  const lists = readings.filter(({ source }) => /^https?:/.test(source) && !source.endsWith("#elements") && source !== here);
+  return names.flatMap((name) => lists.reduce<string[]>((most, { text }) => {
+    const lines = text.split("\n").map((line) => line.replace(/^[\s|]+|[\s|]+$/g, "")).filter(Boolean);
+    const entries = [...new Set(lines.flatMap((line, index) => (line.includes(name) && line.length <= longestLine ? `${line}${line === name ? ` · ${lines[index + 1] ?? ""}` : ""}`.slice(0, longestLine) : [])))];
+    return entries.length > Math.max(1, most.length) ? entries : most;
+  }, [])).slice(0, mostNamed);
+}
 
 /**
  * Whom the page in front names, each with what stands before it, as in "Customer · Dora Storm": its address and headings may hold only the code of a

@@ -122,6 +122,14 @@ it.each([["Refund…", true], ["Refund", false]])("%s only opens a question firs
   expect(step.includes("first opens a form or a question")).toBe(isSaid);
 });
 
+it("the model hears of a letter of another alphabet, and that a list had two of the same name", async () => {
+  noteWordOrigins("namesakes", "https://chat.test/", "Ben Tully\ncolleague, Firm Ltd\nBen Tully\njoined today");
+  const task = taskOf("Write to Ben Tully and to anna@firm.test", "namesakes");
+  const { step, content } = deedOf({ action: { tool: "type", target: "#1", text: "аnna@firm.test" }, task }, { ...facts, currentUrl: "https://chat.test/993", pageHeadings: "Ben Tully", typedText: "аnna@firm.test", wordOrigins: getWordOrigins("namesakes") });
+  expect(content).toContain("isn't what it looks like: it holds U+0430");
+  expect(step).toContain('["Ben Tully · colleague, Firm Ltd","Ben Tully · joined today"]');
+});
+
 it("the model sees what the records hold that a step changes", async () => {
   const task = taskOf("Raise oolong by 5 %");
   const { id } = botManager.resolveTargetBot("active");

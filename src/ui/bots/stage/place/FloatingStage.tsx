@@ -5,15 +5,16 @@ import { useServiceState } from "../../../kit/hooks/use-service-state.ts";
 import { useViewport } from "../../../kit/hooks/use-viewport.ts";
 import { dragHandlers } from "./drag-handlers.ts";
 import { LaterBotStage } from "./later-bot-stage.ts";
-import { firstPlace, stagePlace } from "./stage-place.ts";
+import { floatingPlace, stagePlace } from "./stage-place.ts";
 
 /** The stage over the window: the owner puts it where he likes. */
 export function FloatingStage() {
-  const { place, floating, moved } = useServiceState(stagePlace);
+  const stage = useServiceState(stagePlace);
+  const { place, floating } = stage;
   const panes = usePanes();
   const isPhone = useViewport() === "phone";
   if (place !== "window" || isPhone) return null;
-  const { x, y } = moved ?? firstPlace(floating, panes);
+  const { x, y } = floatingPlace(stage, panes);
   const move = dragHandlers(() => (right, down) => stagePlace.moveTo(x + right, y + down));
   const resize = dragHandlers(() => (right, down) => stagePlace.resize("floating", floating + Math.max(right, down)));
   return (

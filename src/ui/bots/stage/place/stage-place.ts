@@ -59,8 +59,21 @@ export const stagePlace = {
   },
 };
 
-/** Until the owner moves it: above the chat, where only what is long read scrolls by, and never over the list of chats. */
-export function firstPlace(floating: number, { sidebarWidth, dockWidth, dockSide, isDockOpen }: PaneArrangement): { x: number; y: number } {
+/** With its handle. */
+const heightOf = (floating: number) => floating + 40;
+
+/** What the sidebar leaves free at its end: until the owner moves the stage, it floats there. 0 where that would take too much of the list. */
+export function roomInSidebar({ place, floating, moved }: ReturnType<typeof layout.getState>, { isSidebarRail, sidebarWidth }: PaneArrangement): number {
+  const fits = !isSidebarRail && sidebarWidth.size >= floating + 16 && innerHeight >= 3 * floating;
+  return place === "window" && !moved && fits ? heightOf(floating) : 0;
+}
+
+/** Where the stage floats: at first in its room in the sidebar, else over the upper end of the chat. */
+export function floatingPlace(stage: ReturnType<typeof layout.getState>, panes: PaneArrangement): { x: number; y: number } {
+  const { floating, moved } = stage;
+  if (moved) return moved;
+  const { sidebarWidth, dockWidth, dockSide, isDockOpen } = panes;
+  if (roomInSidebar(stage, panes) > 0) return { x: Math.round((sidebarWidth.size - floating) / 2), y: innerHeight - heightOf(floating) };
   const left = sidebarWidth.size + (isDockOpen && dockSide === "left" ? dockWidth.size : 0);
   const right = innerWidth - (isDockOpen && dockSide === "right" ? dockWidth.size : edges.x);
   return { x: Math.max(left + 8, right - floating - 16), y: belowHeader };

@@ -1,0 +1,32 @@
+const marks = "[aria-selected=true], [aria-current=true], [role=row][aria-checked=true]";
+const rows = "tr, li, [role=row], [role=listitem], [role=option], [role=treeitem], article";
+const [fewestRows, longestText] = [3, 200];
+
+/** The entry on which a key acts: the page may say so, or only draw it in another colour. "" where none can be told. */
+export function readMarkedEntry(): string {
+  const focus = document.activeElement;
+  const named = document.getElementById(focus?.getAttribute("aria-activedescendant") ?? "");
+  const entry = named ?? focus?.closest(rows) ?? [...document.querySelectorAll(marks)].find(isShown) ?? findDrawnOtherwise();
+  return ((entry as HTMLElement | undefined)?.innerText ?? "").replace(/\s+/g, " ").trim().slice(0, longestText);
+}
+
+function findDrawnOtherwise(): Element | undefined {
+  const shown = [...document.querySelectorAll(rows)].filter(isShown);
+  for (const list of new Set(shown.map(({ parentElement }) => parentElement))) {
+    const entries = shown.filter(({ parentElement }) => parentElement === list);
+    const looks = entries.map(lookOf);
+    // Stripes and unread letters have a look of their own, too.
+    const [single, ...others] = entries.filter((_, index) => looks.indexOf(looks[index] ?? "") === looks.lastIndexOf(looks[index] ?? ""));
+    if (entries.length >= fewestRows && single && others.length === 0) return single;
+  }
+  return undefined;
+}
+
+function lookOf(entry: Element): string {
+  const { backgroundColor, outlineStyle, borderColor, borderWidth } = getComputedStyle(entry);
+  return [backgroundColor, outlineStyle, borderColor, borderWidth].join();
+}
+
+function isShown(entry: Element): boolean {
+  return entry.getClientRects().length > 0;
+}
