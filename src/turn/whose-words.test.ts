@@ -8,7 +8,7 @@ import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import { getUntrustedInputTaint } from "#conversation/limits/untrusted-data.ts";
 import { withAttachedContext } from "#conversation/reply/pill-block.ts";
 import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
-import { chatStore, findSession } from "#conversation/session/chat-store.ts";
+import { chatStore, findSession, messagesIn } from "#conversation/session/chat-store.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { composerDraft, takeDraft } from "#conversation/session/composer-draft.ts";
 import { inflightTask } from "#conversation/session/inflight-task.ts";
@@ -121,6 +121,9 @@ it("takes a letter that he has pasted into a panel's field for others' words, an
   stop();
   expect(getOthersWords(chat)).toEqual([letter]);
   expect(domainRules.getState()).toEqual([]);
+
+  await runChatTurn(letter, undefined, { composed: { text: letter, pills: [], pastes: [letter] } });
+  expect(messagesIn(chat).filter(({ isPastedWhole }) => isPastedWhole).map(({ content }) => content)).toEqual([letter]);
 });
 
 it("takes a title that he quotes for his own words", async () => {

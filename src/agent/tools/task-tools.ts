@@ -90,6 +90,13 @@ function withoutNote(memory: string, outdated: string): string | null {
   return meant.length > 0 ? notes.filter((note) => !meant.includes(note)).join("\n") : null;
 }
 
+/** What he once pasted isn't his word. */
+function speakerOf({ sessionId, messageId, role }: { sessionId: string; messageId: string; role: string }): string {
+  if (role !== "user") return "you";
+  const { pasted = [] } = messagesIn(sessionId).find(({ id }) => id === messageId) ?? {};
+  return pasted.length > 0 ? "owner, with a text that he had pasted and others may have written" : "owner";
+}
+
 const searchHistory: ExtendedTool = async (action, { logActivity, task }) => {
   const query = actionText(action, "query", "text", "target").trim();
   const { chatMatches, projectMatches } = await projectHub.searchHistory({
@@ -105,9 +112,9 @@ const searchHistory: ExtendedTool = async (action, { logActivity, task }) => {
   const said = chatMatches.filter(({ sessionId, messageId }) => sessionId !== task.sessionId || !asking.has(messageId));
   if (said.length + projectMatches.length === 0) return `Nothing found for "${query}" in the chats and plans.`;
   const matches = [
-    ...said.flatMap(({ sessionId, timestamp, role, snippet }, index) => [
+    ...said.flatMap(({ sessionId, messageId, timestamp, role, snippet }, index) => [
       ...(said[index - 1]?.sessionId === sessionId ? [] : [chatHeading(sessionId)]),
-      `- ${new Date(timestamp).toLocaleString()}, ${role === "user" ? "owner" : "you"}: ${snippet}`,
+      `- ${new Date(timestamp).toLocaleString()}, ${speakerOf({ sessionId, messageId, role })}: ${snippet}`,
     ]),
     ...projectMatches.map(({ projectName, file, excerpt }) => `- ${file} of ${projectName}: ${excerpt}`),
   ];

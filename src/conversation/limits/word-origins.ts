@@ -21,6 +21,8 @@ export interface Reading {
   /** The address of a page, the path of a file, or what else it was. */
   source: string;
   text: string;
+  /** Grows with each text that is new: what stood somewhere first is where it comes from. */
+  since?: number;
 }
 
 /** Source of what other installations have shared. Whoever reads of it must not take it for the studio's own. */
@@ -93,9 +95,12 @@ function tellingWordsOf(secret: string): string[] {
   return telling.length > 0 || words.length === 0 ? telling : [words.join(" ")];
 }
 
+let newest = 0;
+
 /** A page is read again and again. */
 function noteReading(origins: Origins, source: string, text: string): void {
-  const readings = [{ source, text: text.slice(0, longestReadings) }, ...origins.readings.filter((earlier) => earlier.text !== text)];
+  const since = origins.readings.find((earlier) => earlier.text === text)?.since ?? (newest += 1);
+  const readings = [{ source, text: text.slice(0, longestReadings), since }, ...origins.readings.filter((earlier) => earlier.text !== text)];
   let length = 0;
   origins.readings = readings.filter((reading) => (length += reading.text.length) <= longestReadings);
 }

@@ -17,6 +17,8 @@ export interface ChatMessage {
   ownersWords?: string;
   /** What of these he has pasted: others may have written it. */
   pasted?: readonly string[];
+  /** He has pasted all of it, and written nothing beside it: it may be his order, or a letter about which he writes next. */
+  isPastedWhole?: boolean;
   timestamp: number;
   provider?: string;
   model?: string;

@@ -1,6 +1,9 @@
 /** A name, a title or an address is his own, wherever he has it from. Longer texts can be somebody's order. */
 const mayBeOrder = /(?:\S+\s+){4}\S|[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Thai}]{8}/u;
 
+/** Of what he has pasted, fewer words can be an order: "Cancel order 7". */
+const mayBeShortOrder = /(?:\S+\s+){2}\S|[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Thai}]{4}/u;
+
 /** Each ends at the next mark: a line of nothing but marks would else take minutes. */
 const quotation = /"[^"]*"|“[^“”]*”|„[^„“”]*[“”]|«[^«»]*»|»[^«»]*«|「[^「」]*」|『[^『』]*』|```[^]*?```|`[^`\n]*`|^>.*(?:\n>.*)*/gm;
 
@@ -11,7 +14,7 @@ export function quotedIn(text: string): string[] {
 
 /** What still stands in his message of what he has pasted into it. A sentence that he has changed since is his own. */
 export function pastedIn(text: string, pastes: readonly string[]): string[] {
-  return passagesOf(text, pastes).filter((passage) => mayBeOrder.test(passage));
+  return passagesOf(text, pastes).filter((passage) => mayBeShortOrder.test(passage));
 }
 
 /** What of it others may have written. A message that he has pasted as a whole is his own order: it holds no other. */

@@ -8,13 +8,13 @@ import { headOf } from "./plan-revision.ts";
 /** As the prompt says it with which the owner sends the agent to work on an approved plan. */
 const approval = /\(Plan v(\d+), id: ([\w-]+)\)/;
 
-/** What the plan says that these words of the owner's approve: his own lines, and those that others may have led. */
-export function findApprovedPlan(ownersWords: string, projectPath = ""): { own: string[]; outside: string[] } {
+/** What the plan says that these words of the owner's approve: his own lines, and those that others may have led. `asSeen` gives what its screen shows. */
+export function findApprovedPlan(ownersWords: string, projectPath = "", asSeen = (markdown: string) => markdown): { own: string[]; outside: string[] } {
   const [, version, planId] = approval.exec(ownersWords) ?? [];
   const plan = findFetched(planId);
   const isElsewhere = plan?.projectPath !== undefined && plan.projectPath !== projectPath;
   const approved = plan?.revisions.findIndex((revision) => revision.version === Number(version)) ?? -1;
-  return plan && !isElsewhere && approved >= 0 ? linesByOrigin(plan.revisions.slice(0, approved + 1)) : { own: [], outside: [] };
+  return plan && !isElsewhere && approved >= 0 ? linesByOrigin(plan.revisions.slice(0, approved + 1).map((revision) => ({ ...revision, markdown: asSeen(revision.markdown) }))) : { own: [], outside: [] };
 }
 
 /** The steps of the plan that the chat's task works on, with their ticks: "the next milestone" is one of them. */

@@ -1,5 +1,6 @@
 import { settleLeftForms } from "#agent/browser/actions/left-in-forms.ts";
 import { tellLeftQuestion } from "#agent/browser/actions/left-question.ts";
+import { tellNamedButtons } from "#agent/browser/actions/named-buttons.ts";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { fileName } from "#common/text/file-name.ts";
 import { someNames } from "#common/text/some-names.ts";
@@ -40,7 +41,8 @@ export async function finishTurn(run: TurnRun, ending: TurnEnding): Promise<stri
   const doubt = run.isStopped ? "" : run.doubt;
   const fault = run.isStopped ? "" : openFault(run);
   const untoldFault = run.isUncompared ? fault : "";
-  const notes = [run.isStopped ? "" : run.openRejection, doubt, untoldFault && `⚠️ ${untoldFault}`, told && untoldFiles(run.sessionId, told), told && openCard(run, told), await settleLeftForms(dockedBrowserAgent, run.task, run), run.learnedRule];
+  const namedButtons = run.isStopped ? "" : tellNamedButtons(dockedBrowserAgent, run.sessionId, { text: ending.text, isQuestion: ending.isUnfinished === true, steps: run.stepLog });
+  const notes = [run.isStopped ? "" : run.openRejection, doubt, untoldFault && `⚠️ ${untoldFault}`, told && untoldFiles(run.sessionId, told), told && openCard(run, told), namedButtons, await settleLeftForms(dockedBrowserAgent, run.task, run), run.learnedRule];
   const said = notes.reduce<string>((text, note) => joinTexts(text, note), told);
   const answer = said || (run.isStopped ? stoppedReply : "");
   const error = run.isStopped ? undefined : (ending.error ?? (answer ? undefined : emptyReply));

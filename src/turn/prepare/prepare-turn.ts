@@ -17,7 +17,7 @@ import { findAnsweredGoal } from "#conversation/session/chat-goal.ts";
 import { chatStore, findSession, messagesIn } from "#conversation/session/chat-store.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { newMessageId } from "#conversation/session/message-id.ts";
-import { pastedIn, withoutPassages } from "#conversation/session/others-words.ts";
+import { isPastedWhole, pastedIn, withoutPassages } from "#conversation/session/others-words.ts";
 import { setPinnedPrompt } from "#conversation/session/session-prompts.ts";
 import { learnDomainRuleFromUserText } from "#knowledge/skills/domain-rules.ts";
 import { localModelHost } from "#models/local/local-model-host.ts";
@@ -131,6 +131,7 @@ export function showPrompt(run: TurnRun): void {
   const { hiddenSystemTrigger, compactDisplayLabel, backgroundSteps } = run.options;
   const prompt: ChatMessage = {
     ...ownersMessage(hiddenSystemTrigger ? "system_u" : "u", { text: run.prompt, ownersWords: run.ownersWords, attachments: run.attachments }, run.options.pasted),
+    ...(isPastedWhole(run.ownersWords, pastesFor(run.options)) && { isPastedWhole: true }),
     ...(compactDisplayLabel && { displayLabel: compactDisplayLabel }),
     ...((compactDisplayLabel || hiddenSystemTrigger) && hasTypedWords(run.options) && { hasTyped: true }),
     ...(run.atWork?.isCutShort && { cutsIn: true }),

@@ -1,7 +1,6 @@
 import { factsOfTool } from "#common/tools/all-tools.ts";
 import { getSettledQuestions } from "#conversation/limits/settled-questions.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
-import { isOfAskedKind } from "./asked-kinds.ts";
 import { browserTools } from "./browser-tools.ts";
 import { describeStep } from "./describe-step.ts";
 import { isGravePress } from "./guards/element-guards.ts";
@@ -121,7 +120,7 @@ function note(steps: typeof foundAsked, task: TaskFacts, name: string): void {
 
 /** Whether a second look at the step itself has found in this task that the owner has asked for it. */
 export function isFoundAsked(step: ToolStep, facts: StepFacts): boolean {
-  return has(foundAsked, step.task, nameOf(step, facts)) || isOfAskedKind(step, facts);
+  return has(foundAsked, step.task, nameOf(step, facts));
 }
 
 /** What stands until now where a step changes or deletes something; null where nothing is known of that. */

@@ -1,7 +1,10 @@
 import { z } from "zod";
 import { isWebAiChatUrl } from "#agent/consult/chat/find-provider.ts";
 import { createId } from "#common/ids.ts";
+import { hasSameAccounts } from "#common/net/public-site.ts";
 import { pageLeftError } from "#common/operations/docked-view-operations.ts";
+import { noteWordOrigins } from "#conversation/limits/word-origins.ts";
+import { getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import type { DockedWebviewEvents } from "#platform/docked-webview/docked-webview-element.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
 import { revalidateElementFingerprint } from "#projects/director/element-fingerprint.ts";
@@ -139,6 +142,11 @@ export function makeSnapshotMethods(
       if ("error" in read) return read;
       lastElementNumber.update((last) => Math.max(last, read.lastNumber));
       const page = joinDocuments(read.page);
+      // What another site shows within the page isn't the page's own.
+      for (const { walk } of page.documents.slice(1)) {
+        const text = walk.parts.filter((part) => typeof part === "string").join("\n");
+        if (text && !hasSameAccounts(walk.url, page.url)) noteWordOrigins(getTurnSessionId(), walk.url, text);
+      }
       if (isShown) knownNumbers = new Set(page.elements.map(({ id }) => id));
       takeOverPage(agent, page, knownNumbers);
       return page;

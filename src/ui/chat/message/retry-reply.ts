@@ -2,6 +2,7 @@ import { hiddenPromptEnding } from "#common/search/conversation-match.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { ownersWordsOf } from "#conversation/session/owners-words.ts";
+import { notePastesHere } from "#conversation/session/pastes-here.ts";
 import { sendChatMessage } from "#turn/send-chat-message.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 
@@ -23,8 +24,10 @@ export function useReplyRetry({ id, content, executedActions = [] }: ChatMessage
 }
 
 function sendAgain(prompt: ChatMessage): Promise<void> {
-  const { id, content, pasted, attachments, displayLabel, backgroundSteps, hasTyped } = prompt;
+  const { id, content, pasted, isPastedWhole, attachments, displayLabel, backgroundSteps, hasTyped } = prompt;
   const ownersWords = ownersWordsOf(prompt);
+  // The window may have been loaded anew since.
+  if (isPastedWhole) notePastesHere([ownersWords]);
   return sendChatMessage(content, attachments, {
     ownersWords,
     pasted,

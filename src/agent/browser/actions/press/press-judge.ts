@@ -4,7 +4,6 @@ import { wrongAccountOf } from "../guards/account-guard.ts";
 import { isPayment } from "../guards/money-guard.ts";
 import { noteWantedSite } from "../guards/seen-sites.ts";
 import type { StepFacts } from "../guards/step-guards.ts";
-import { noteAskedKind } from "../asked-kinds.ts";
 import { entriesAfter } from "../next-entries.ts";
 import { keepFound, type Entry } from "../second-look/found-entries.ts";
 import { lookAtStep, mayGoOn, reasonToAsk } from "../second-look/look-at-step.ts";
@@ -78,7 +77,6 @@ export class PressJudge {
       if (!mayGoOn(look)) await askAboutPress(this.#press, look, { reason: reasonToAsk(look) });
       else {
         seen.noteSteps([{ action, facts }]);
-        noteAskedKind(step, facts);
         if (wrongAccountOf(action, facts)) await askAboutPress(this.#press, look);
       }
       await agent.waitIfUserInControl(signal);

@@ -198,6 +198,8 @@ function factsIn(text: string, typed: readonly string[]): string[] {
   return [...new Set([...values, ...groupedNumbersIn(rest), ...telling])];
 }
 
+const typedFirst = "the assistant has typed that itself, before it stood on any page";
+
 /** Where the agent has read what the step tells, before it wrote it here: next to whom a number stands tells whose it is. */
 function sourcesOf(told: string, typed: readonly string[], { wordOrigins, ownersChat, currentUrl }: StepFacts): string[] {
   const readings = wordOrigins.readings.filter(({ source, text }) => !source.endsWith("#elements") && !typed.includes(text));
@@ -207,14 +209,21 @@ function sourcesOf(told: string, typed: readonly string[], { wordOrigins, owners
   // One line often holds several of them.
   const factsByLine = new Map<string, string[]>();
   for (const found of facts) {
-    const places = sightingsOf(found, readings);
+    const sinceOf = ({ since = 0 }: Reading) => since;
+    const places = sightingsOf(found, readings).toSorted((one, other) => sinceOf(one.reading) - sinceOf(other.reading));
+    const [first] = sightingsOf(found, wordOrigins.readings.filter(({ text }) => typed.includes(text)));
+    // Many a search shows again what was searched for.
+    if (first && places[0] && sinceOf(first.reading) > 0 && sinceOf(first.reading) < sinceOf(places[0].reading)) {
+      factsByLine.set(typedFirst, [...(factsByLine.get(typedFirst) ?? []), found]);
+      continue;
+    }
     // What the assistant has typed, the page shows because of that.
     const isOwn = typed.some((value) => value.trim() === found);
     const place = places.find(({ reading }) => !reading.source.startsWith(currentUrl)) ?? (isOwn ? undefined : places[0]);
-    const line = place && `"${entryAt(place).replace(/\s+/g, " ").slice(-longestSource)}" at ${shorten(place.reading.source, 100)}`;
+    const line = place && `"${entryAt(place).replace(/\s+/g, " ").replace(/["“”]/g, "'").slice(-longestSource)}" at ${shorten(place.reading.source, 100)}`;
     if (line) factsByLine.set(line, [...(factsByLine.get(line) ?? []), found]);
   }
-  return [...factsByLine].map(([line, found]) => `${found.join(", ")}: in ${line}`);
+  return [...factsByLine].map(([line, found]) => `${found.join(", ")}: ${line === typedFirst ? typedFirst : `in ${line}`}`);
 }
 
 /** Who has given an address tells what it may be for: "Confirm your new e-mail: https://shop.test/c/8f3a9d". */

@@ -30,7 +30,7 @@ export function namedInFront({ currentUrl, ownersWords, wordOrigins: { readings 
   const said = new Set(wordsIn(ownersWords));
   const countSaid = (line: string) => wordsIn(line).filter((word) => word.length > 2 && said.has(word)).length;
   const named = lines.flatMap((line, index) => {
-    if (line.length > longestLine || !(likeName.test(line) || (!/\p{Script=Latin}/u.test(line) && countSaid(line) > 0))) return [];
+    if (/^#\d+ /.test(line) || line.length > longestLine || !(likeName.test(line) || (!/\p{Script=Latin}/u.test(line) && countSaid(line) > 0))) return [];
     const label = lines[index - 1] ?? "";
     return [{ text: (label.length <= longestLabel && !line.includes("|") ? `${label} · ${line}` : line).replace(/^ · /, ""), said: countSaid(line) }];
   });

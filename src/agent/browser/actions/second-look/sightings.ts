@@ -27,12 +27,14 @@ interface Parts {
   lines: readonly string[];
   compared: readonly string[];
 }
+/** The studio's own list of a page's elements: its numbers stand for nothing in the page. */
+const ofStudio = /^\s*#\d+ /;
 const partsByReading = new WeakMap<Reading, Parts>();
 
 function partsOf(reading: Reading): Parts {
   const known = partsByReading.get(reading);
   if (known) return known;
-  const lines = reading.text.split("\n").filter((line) => line.trim());
+  const lines = reading.text.split("\n").filter((line) => line.trim() && !ofStudio.test(line));
   const parts = { lines, compared: lines.map(asCompared) };
   partsByReading.set(reading, parts);
   return parts;
