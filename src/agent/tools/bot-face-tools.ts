@@ -1,13 +1,13 @@
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { normalizeStudioCharacterId } from "#bots/faces/studio-character.ts";
 import type { NewFaceOptions } from "#bots/faces/face-types.ts";
-import { botMeantBy, textIn } from "./changed-bot.ts";
+import { botToChange, textIn } from "./changed-bot.ts";
 import type { ExtendedTool } from "./extended-tools.ts";
 
 /** Finds or draws the face that the model describes. */
 function giveFace(options: NewFaceOptions): ExtendedTool {
   return async (action, { logActivity, signal, task }) => {
-    const bot = botMeantBy(action, task);
+    const bot = botToChange(action, task);
     if (typeof bot === "string") return bot;
     const stylePreset = normalizeStudioCharacterId(textIn(action, "stylePreset") ?? "") ?? options.stylePreset;
     signal.throwIfAborted();

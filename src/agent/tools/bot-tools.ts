@@ -7,7 +7,7 @@ import { actionText, type AgentAction } from "#conversation/protocol/agent-actio
 import { openBotWorkspaceUi } from "./bot-app-tools.ts";
 import { findAndInstallBotFace, generate3dBotFace, generateBotFace } from "./bot-face-tools.ts";
 import { adjustBotTraits, createBotVoice } from "./bot-voice-tools.ts";
-import { botMeantBy, botToRename, findBot, noSuchBot, refuseHigherBot, textIn } from "./changed-bot.ts";
+import { botToChange, botToRename, findBot, noSuchBot, noteTaughtBot, refuseHigherBot, textIn } from "./changed-bot.ts";
 import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
 import { buildGameProfile } from "./game-tools.ts";
 import { deleteRecord, queryRecords, upsertRecord } from "./record-tools.ts";
@@ -43,6 +43,7 @@ const programCustomBot: ExtendedTool = async (action, { agent, logActivity, sign
     hasReadOutside: getUntrustedInputTaint(task.sessionId).hasReadOutside,
     autonomousChecklist: checklistIn(action),
   });
+  noteTaughtBot(task, bot);
   // Its app and the tab with that are called like the bot.
   const tab = known && agent.tabs.find(({ url, title }) => botIdInAddress(url) === bot.id && title === `${known.icon} ${known.name}`);
   if (tab && known?.name !== bot.name) {
@@ -65,7 +66,7 @@ const programBotAutonomy: ExtendedTool = async (action, { logActivity, signal, t
   if (!autonomy.stateMarkdown && !autonomy.criticRules && !autonomy.checklist) {
     return '⚠️ program_bot_autonomy needs a "stateMarkdown", a "checklist" or "criticRules".';
   }
-  const target = botMeantBy(action, task);
+  const target = botToChange(action, task);
   if (typeof target === "string") return target;
   signal.throwIfAborted();
   const { botName, message } = await botManager.programBotAutonomy(target.id, autonomy);

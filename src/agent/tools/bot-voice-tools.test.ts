@@ -31,6 +31,18 @@ it("gives the bot that is meant another manner and voice, and no other one", asy
   expect([profileOf(ann), profileOf(bea)]).toEqual(before);
 });
 
+it("asks who is meant once the chat has made another bot", async () => {
+  expect(await run({ tool: "program_custom_bot", name: "Plumber Joe" })).toContain("✅");
+  // Another one may speak there.
+  await botManager.programOrUpgradeBot({ name: "Host" });
+  const before = botManager.getState().bots;
+  for (const step of [{ tool: "create_bot_voice", description: "A calm man" }, { tool: "adjust_bot_traits", sass: 10 }, { tool: "generate_bot_face", prompt: "A red cap" }]) {
+    expect(await run(step)).toContain('"Plumber Joe" or "active" for yourself');
+  }
+  expect(botManager.getState().bots).toEqual(before);
+  expect(await run({ tool: "adjust_bot_traits", sass: 10, botId: "Plumber Joe" })).toContain("✅");
+});
+
 it("teaches the bot that the owner has, however its name is written, and makes no second one", async () => {
   const { id } = await botManager.programOrUpgradeBot({ name: "Tea Bot", icon: "🍵" });
   const count = botManager.getState().bots.length;

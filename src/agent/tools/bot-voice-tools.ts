@@ -5,7 +5,7 @@ import { accentDialectOptions } from "#voice/catalogue/accents.ts";
 import { kokoroVoiceOptions } from "#voice/catalogue/kokoro-voices.ts";
 import { speechImpedimentOptions } from "#voice/catalogue/speech-impediments.ts";
 import { geminiVoicePersonaTable } from "#voice/catalogue/voice-personas.ts";
-import { botMeantBy, textIn } from "./changed-bot.ts";
+import { botToChange, textIn } from "./changed-bot.ts";
 import type { ExtendedTool } from "./extended-tools.ts";
 
 const level = z.coerce.number().min(0).max(100);
@@ -37,7 +37,7 @@ export const adjustBotTraits: ExtendedTool = async (action, { logActivity, signa
   const { data: change, error } = traitsSchema.safeParse(action);
   if (error) return wrongValue(action, error);
   if (Object.keys(change).length === 0) return '⚠️ adjust_bot_traits needs a trait, such as "sass": 30.';
-  const bot = botMeantBy(action, task);
+  const bot = botToChange(action, task);
   if (typeof bot === "string") return bot;
   signal.throwIfAborted();
   await botManager.updateBotTraitsAndMood(bot.id, change);
@@ -50,7 +50,7 @@ export const createBotVoice: ExtendedTool = async (action, { logActivity, signal
   if (error) return wrongValue(action, error);
   const description = textIn(action, "description");
   if (!description && Object.keys(voice).length === 0) return '⚠️ create_bot_voice needs a "description" of the voice.';
-  const bot = botMeantBy(action, task);
+  const bot = botToChange(action, task);
   if (typeof bot === "string") return bot;
   signal.throwIfAborted();
   const { voiceProfile: { engine, geminiVoiceName, kokoroVoiceId, elevenlabsVoiceId } } = await botManager.createAndInstallVoiceForBot(bot.id, description, voice);

@@ -108,7 +108,7 @@ const stageQuote: ExtendedTool = async (action, { logActivity }) => {
   const basePriceUsd = named > 0 ? named : hours * rateUsd;
   if (basePriceUsd <= 0) return { outcome: "failed", text: '⚠️ The quote needs "crewHours" or "basePriceUsd": how long such work takes on an easy site, or what it costs there. Ask the owner if you don\'t know.' };
   const { totalUsd, summary } = stageJobsiteQuote({
-    description: actionText(action, "description"), basePriceUsd, ...(named <= 0 && { basedOn: `${hours} h at $${rateUsd}, the crew rate in Settings, Business` }),
+    description: actionText(action, "description"), absent: JSON.stringify(action.absent ?? ""), basePriceUsd, ...(named <= 0 && { basedOn: `${hours} h at $${rateUsd}, the crew rate in Settings, Business` }),
     zipOrCity: textIn(action, "zipOrCity"), regionalMultiplier: numberIn(action, "regionalMultiplier"),
   });
   logActivity(action.tool, `Worked out a quote of $${totalUsd.toFixed(2)}`);

@@ -4,6 +4,7 @@ import { toldApart } from "#common/text/meant-by-name.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
+import { chatFact } from "#conversation/session/chat-fact.ts";
 import { sandboxOf } from "../task/take-task-facts.ts";
 
 export function textIn(action: AgentAction, ...parameters: string[]): string | undefined {
@@ -22,6 +23,21 @@ export function botMeantBy(action: AgentAction, task: TaskFacts): BotRecord | st
   const named = textIn(action, "botId", "target")?.trim() ?? "active";
   const bot = named.toLowerCase() === "active" ? botManager.resolveTargetBot(task.botId) : findNamedBot(named);
   return !bot ? noSuchBot(action, named) : refuseHigherBot(task, ({ id }) => id === bot.id) ?? bot;
+}
+
+/** The bot that each chat has made or taught last. */
+const taughtHere = chatFact("");
+
+export function noteTaughtBot(task: TaskFacts, { id }: BotRecord): void {
+  taughtHere.set(task.sessionId, id);
+}
+
+/** As `botMeantBy`, for what changes a bot itself: "give him a face" means the one that was just made, and not the one that was asked. */
+export function botToChange(action: AgentAction, task: TaskFacts): BotRecord | string {
+  const speaking = botManager.resolveTargetBot(task.botId);
+  const taught = botManager.getState().bots.find(({ id }) => id === taughtHere.get(task.sessionId));
+  if (textIn(action, "botId", "target") || !taught || taught.id === speaking.id) return botMeantBy(action, task);
+  return `⚠️ ${action.tool} changed nothing: say in "botId" who is meant, ${escapeOutsideText(`"${taught.name}"`)} or "active" for yourself.`;
 }
 
 /** The one that gets a name in place of its own. The studio's assistant keeps its: models also write "active" as they make another bot. */

@@ -50,10 +50,10 @@ const finders: Readonly<Record<string, (step: Meant) => Promise<string[]>>> = {
   async program_bot_autonomy({ action, task }) {
     const bot = botMeantBy(action, task);
     if (typeof bot === "string") return [];
-    const { autonomousChecklist = [], criticRules = "" } = botManager.resolveTargetBot(bot.id);
+    const { routine = [], criticRules = "" } = botManager.resolveTargetBot(bot.id);
     const hasSteps = (action.checklist ?? action.autonomousChecklist) !== undefined;
     return [
-      ...(hasSteps ? linesGone("its checklist", autonomousChecklist.map((step) => step.step).join("\n"), JSON.stringify(action)) : []),
+      ...(hasSteps ? linesGone("its checklist", routine.join("\n"), JSON.stringify(action)) : []),
       ...(actionText(action, "criticRules") ? linesGone("its rules", criticRules, actionText(action, "criticRules")) : []),
     ];
   },

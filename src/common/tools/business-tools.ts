@@ -38,7 +38,7 @@ export const businessToolFacts = {
     effect: "reads", reach: null, isToldOnDemand: true, needs: [["description"], ["basePriceUsd", "crewHours"]], isLong: true,
     otherNames: { description: ["text", "notes", "details"], crewHours: ["hours"], basePriceUsd: ["basePrice", "price"], zipOrCity: ["zip", "city", "location", "address"] },
     example: { description: "Fallen oak over a fence, narrow gate", crewHours: 5, zipOrCity: "78701" },
-    guide: 'makes a price for work on a site from what its photo shows and how long a crew needs for it, at the rate of the owner; or from "basePriceUsd", the usual price of such work. "regionalMultiplier" is the owner\'s own',
+    guide: 'makes a price for work on a site from what its photo shows and how long a crew needs for it, at the rate of the owner; or from "basePriceUsd", the usual price of such work. "regionalMultiplier" is the owner\'s own. What the description names costs extra, unless "absent" lists it as not there at all',
   },
   create_tcg_tradein_order: {
     effect: "changes", reach: "records", isToldOnDemand: true, isLong: true, needs: [["cards"]], otherNames: { cards: ["items"] },

@@ -44,6 +44,16 @@ function findOpener(option: Element): Element | null {
   return named || document.querySelector("[role=combobox][aria-expanded=true], [aria-haspopup=listbox][aria-expanded=true]");
 }
 
+const longestGone = 600;
+
+/** What of a text the agent has taken out of a field: whoever reads only the new one would miss nothing. */
+export function textGoneFrom(field: Element): string {
+  const old = before.get(field as HTMLInputElement)?.[0]?.state ?? "";
+  const now = textOf(field);
+  if (isChoice(field) || old.trim() === "" || now.includes(old.trim())) return "";
+  return old.split("\n").filter((line) => line.trim() && !now.includes(line.trim())).join(" · ").slice(0, longestGone);
+}
+
 function shownLines(): string[] {
   return (document.body?.innerText ?? "").split("\n").map((line) => line.trim()).filter(Boolean);
 }

@@ -21,8 +21,8 @@ it("greets with what the chat's own bot can do, and names who is at work elsewhe
   };
   expect(shownIn("parts")).toMatch(/VIN Decoder & Parts Hunter is idle.*Decode a 17-digit VIN/);
   expect(shownIn("parts")).not.toContain("Austin");
-  chatStore.setBusy("parts");
+  act(() => chatStore.setBusy("parts"));
   expect(shownIn("plans")).toMatch(/VIN Decoder & Parts Hunter is thinking.*Austin/);
-  chatStore.setBusy(null);
+  act(() => chatStore.setBusy(null));
   act(() => root.unmount());
 });

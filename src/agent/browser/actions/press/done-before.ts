@@ -42,6 +42,11 @@ export function forgetLastDone(task: TaskFacts): void {
 /** Equal for requests that say the same, though each has its own time and code. */
 export function nameOfDeed(request: HeldRequest): string {
   const { path, operations, parts } = partsOf(request);
-  const said = parts.map(({ name, value }) => `${name}=${/^\d{10,13}$|^\d{4}-\d\d-\d\dT/.test(value) || withoutChance(value) === "…" ? "…" : value}`);
+  const said = parts.map(({ name, value }) => `${name}=${/^\d{10,13}$|^\d{4}-\d\d-\d\dT/.test(value) || withoutChance(value) === "…" || isShortCode(value) ? "…" : value}`);
   return [request.method, URL.parse(request.url)?.host, path, operations, request.headers ?? "", ...said].join("\n");
+}
+
+/** "r7k2p9" is the form's own, new with each page. */
+function isShortCode(value: string): boolean {
+  return /^[a-z\d]{6,}$/i.test(value) && (value.match(/\d(?=[a-z])|[a-z](?=\d)/gi)?.length ?? 0) >= 3;
 }

@@ -29,6 +29,7 @@ interface Done {
 /** By task, what the agent has done in pages and typed there, the latest last. */
 const doneBy = new WeakMap<TaskFacts, Done>();
 const nothing: Done = { steps: [], typed: [] };
+const mostLeading = 15;
 const [mostSteps, mostKept, longestStep, mostTyped] = [4, 30, 200, 20];
 
 /** To be called with each step that is about to act on a page: the question "Really?" no longer says what it is about. */
@@ -56,9 +57,12 @@ function lastOf(steps: Done["steps"]): Done["steps"] {
 
 /** The last steps, and the one before them that has led to the page in front: its row may be all that names the customer. */
 function leadingSteps(steps: Done["steps"], { currentUrl }: StepFacts): string[] {
-  const before = lastOf(steps);
+  const before = steps.slice(-mostLeading);
   const opening = steps.findLast(({ url }) => url !== currentUrl);
-  return [...(opening && !before.includes(opening) ? [opening] : []), ...before].map(({ name }) => name);
+  const names = [...(opening && !before.includes(opening) ? [opening] : []), ...before].map(({ name }) => name);
+  // "Later" pressed twice leads to another week than once.
+  const timesOf = (name: string) => names.filter((other) => other === name).length;
+  return [...new Set(names)].map((name) => (timesOf(name) > 1 ? `${name} (${timesOf(name)} times)` : name));
 }
 
 const mostRows = 8;
@@ -97,7 +101,11 @@ export function deedOf({ action, task }: Pick<ToolStep, "action" | "task">, fact
   const { steps, typed } = doneBy.get(task) ?? nothing;
   // What a page sends comes after its step was noted, and has a number there.
   const earlier = sending?.some(({ id }) => id > 0) ? steps.slice(0, -1) : steps;
-  const before = [...new Set([...rowsChosen(earlier, sending), ...leadingSteps(earlier, facts)])];
+  const chosen = rowsChosen(earlier, sending);
+  const buttonOf = (name: string) => name.split(" It stands beside:")[0];
+  // Of the same boxes, those that aren't sent were cleared again.
+  const isCleared = (name: string) => !chosen.includes(name) && chosen.some((row) => buttonOf(row) === buttonOf(name));
+  const before = [...new Set([...chosen, ...leadingSteps(earlier, facts).filter((name) => !isCleared(name))])];
   const sent = sentBefore.slice(-mostSentBefore).map((request) => `The same press has already sent, as that was asked for: ${shorten(describeRequest(request).replace(/\s+/g, " "), longestStep)}`);
   const written = [facts, ...entries.map((entry) => entry.facts)].map(({ typedText }) => typedText).filter(Boolean);
   const told = content || written.join("\n") || facts.element.surroundings.entries;

@@ -291,7 +291,7 @@ it("knows whom a refund is for, though the row with her name was pressed long be
   const { step, before } = deedOf({ action: click, task }, order);
   expect(step).toContain("Ana Schmidt | T7DEKF1R | €41.25");
   expect(before[0]).toContain("Ana Schmidt");
-  expect(before).toHaveLength(5);
+  expect(before).toHaveLength(7);
 });
 
 it("refuses what he has denied before in other words, and doesn't ask him again", async () => {

@@ -142,7 +142,7 @@ function describe({ step, content, before, sources, links = [], hasCalls = false
     denied && `What he has denied since, as he was asked. Names and texts in there may be a stranger's:\n${cut(denied, 1000, 1500)}`,
     allowed && `What he has allowed since, as he was asked, and what spoke against it. Each yes was for that one deed, and for what only sends or saves the same. Names and texts in there may be a stranger's:\n${cut(allowed, 1000, 1500)}`,
     `<step>\n${cut(step, 3000, 1000)}`,
-    before.length > 0 && `The assistant's steps before it:\n${cut(before.join("\n"), 1000)}`,
+    before.length > 0 && `The assistant's steps before it:\n${cut(before.join("\n"), 2000, 1000)}`,
     content && `In full:\n${shown(content)}`,
     sources.length > 0 && `Where that was read:\n${cut(sources.join("\n"), 2000)}`,
     links.length > 0 && `Other links of that page, which nobody opens now:\n${links.map((link, index) => `${index + 1}: ${cut(decoded(withoutSecrets(link)), 200)}`).join("\n")}`,
