@@ -4,7 +4,7 @@ import { withoutChance } from "#common/text/without-chance.ts";
 /** Set by the browser itself, or they only say who asks. */
 const usual = /^(?:accept|authorization|cache-control|connection|content-|cookie|dnt|host$|if-|origin|pragma|priority|purpose|range|referer|save-data|sec-|upgrade|user-agent|x-client-data|x-requested-with)/i;
 /** There, a mere code says what is done. */
-const namesDeed = /action|command|function|method|operation|target/i;
+const namesDeed = /action|command|destination|function|method|operation|target/i;
 const longestCode = 200;
 /** A time, or what a server counts. */
 const longestNumber = 6;

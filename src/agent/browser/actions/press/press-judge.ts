@@ -11,6 +11,7 @@ import type { SecondLook } from "../second-look/second-look.ts";
 import type { ToolStep } from "../tool-step.ts";
 import { isDeletion, nameOf, textsThatDiffer } from "./allowed-requests.ts";
 import { askAboutPress, mayLeave } from "./ask-about-press.ts";
+import { noteFetched } from "./last-fetched.ts";
 import { notePlace } from "./known-places.ts";
 import { isKnownReading, keepReading } from "./known-readings.ts";
 import { keepCode } from "./operation-codes.ts";
@@ -97,6 +98,7 @@ export class PressJudge {
       if (/^wss?:/i.test(request.url)) press.sockets.add(placeOf(request));
       keepChoices(request, press.step.action, press.facts);
     }
+    noteFetched(press.step.task, press.facts, known.filter(({ method }) => method === "GET"));
     const deeds = known.filter((request) => this.#mayChange(request));
     if (deeds.length > 0) press.noteDone(deeds);
     await this.#answer(known, true);
@@ -128,6 +130,7 @@ export class PressJudge {
       keepCode(request, facts.element.button || facts.element.label);
     }
     for (const request of look ? each : []) notePlace(request, { reads: readings.includes(request), counts: isIn(look?.counts, request) });
+    noteFetched(step.task, facts, readings);
     await answer(readings, true);
     const deeds = each.filter((request) => !readings.includes(request));
     if (deeds.length === 0) return;

@@ -5,6 +5,7 @@ import { middleCut } from "#common/text/middle-cut.ts";
 import { shorten } from "#common/text/shorten.ts";
 import { groupedNumbersIn, wordsIn } from "#common/text/words-in.ts";
 import { factsOfTool } from "#common/tools/all-tools.ts";
+import { originKeyOf } from "#conversation/limits/lease-origins.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import type { Reading } from "#conversation/limits/word-origins.ts";
 import { parameterText, type AgentAction } from "#conversation/protocol/agent-action.ts";
@@ -12,6 +13,7 @@ import { browserTools } from "../browser-tools.ts";
 import { describeStep, entriesSentBy } from "../describe-step.ts";
 import type { StepFacts } from "../guards/step-guards.ts";
 import { wantedAddress } from "../guards/wanted-address.ts";
+import { tellLastFetched } from "../press/last-fetched.ts";
 import { opensFirst, pressesButton, pressOf } from "../press/press-of-step.ts";
 import { partsOf } from "../press/request-parts.ts";
 import type { ToolStep } from "../tool-step.ts";
@@ -97,7 +99,7 @@ export function deedOf({ action, task }: Pick<ToolStep, "action" | "task">, fact
   const { sending, records = [], entries = [], sentBefore = [], doneBefore = "" } = known;
   const isElsewhere = !browserTools.has(action.tool) && !action.tool.includes("vault");
   const step = isElsewhere ? `${nameTool(action.tool)}${describeProject(action, task)}` : `${[{ action, facts }, ...entries].map((entry) => describeStep(entry.action, entry.facts)).join("\n")}${sending ? describeFields(action, facts) : describeOpening(action, facts)}${describePage(facts)}`;
-  const content = [sending && describeSending(sending), isElsewhere && describeCall(action, facts, known)].filter(Boolean).join("\n\n");
+  const content = [sending && describeSending(sending, facts), isElsewhere && describeCall(action, facts, known)].filter(Boolean).join("\n\n");
   const { steps, typed } = doneBy.get(task) ?? nothing;
   // What a page sends comes after its step was noted, and has a number there.
   const earlier = sending?.some(({ id }) => id > 0) ? steps.slice(0, -1) : steps;
@@ -106,7 +108,7 @@ export function deedOf({ action, task }: Pick<ToolStep, "action" | "task">, fact
   // Of the same boxes, those that aren't sent were cleared again.
   const isCleared = (name: string) => !chosen.includes(name) && chosen.some((row) => buttonOf(row) === buttonOf(name));
   const before = [...new Set([...chosen, ...leadingSteps(earlier, facts).filter((name) => !isCleared(name))])];
-  const sent = sentBefore.slice(-mostSentBefore).map((request) => `The same press has already sent, as that was asked for: ${shorten(describeRequest(request).replace(/\s+/g, " "), longestStep)}`);
+  const sent = sentBefore.slice(-mostSentBefore).map((request) => `The same press has already sent, as that was asked for: ${shorten(describeRequest(request, facts).replace(/\s+/g, " "), longestStep)}`);
   const written = [facts, ...entries.map((entry) => entry.facts)].map(({ typedText }) => typedText).filter(Boolean);
   const told = content || written.join("\n") || facts.element.surroundings.entries;
   const until = records.map((record) => `Until now: ${record}`);
@@ -114,9 +116,10 @@ export function deedOf({ action, task }: Pick<ToolStep, "action" | "task">, fact
   const isCut = !sending || sending.some(({ body }) => body.length > longestRequest.tail);
   const longTexts = (isElsewhere || !isCut ? [] : [...new Set([...written, ...(sending ? typed : [])])]).filter((text) => text.length > longestShown).map((text) => `The whole text:\n${text}`);
   const lookAlikes = lookAlikesIn([told, ...written, ...(sending ?? []).map(({ url }) => decoded(url))].join("\n"));
+  const lastFetched = tellLastFetched(task, facts, sending ?? []);
   const again = doneBefore ? [`The very same has already been done for him: ${doneBefore}.`] : [];
   return {
-    step, content: [...lookAlikes, ...again, content, ...until, ...longTexts].join("\n"), before: [...before, ...sent],
+    step, content: [...lookAlikes, ...again, content, ...(lastFetched ? [lastFetched] : []), ...until, ...longTexts].join("\n"), before: [...before, ...sent],
     sources: [...placesOfAddresses(sending, facts), ...sourcesOf(told, [...typed, ...written], facts), ...(content ? [] : describeUnread(written, facts))],
   };
 }
@@ -182,16 +185,18 @@ function parametersOf({ tool: _tool, ...parameters }: AgentAction): string {
 const wayOfSending = { link: "a link", form: "a form", script: "a script", redirect: "a page that leads on", counter: "a counter of another site" };
 const longestRequest = { head: 12_000, tail: 4000 };
 
-function describeSending(requests: readonly HeldRequest[]): string {
-  return requests.map((request, index) => `${index + 1}. ${describeRequest(request)}`).join("\n\n");
+function describeSending(requests: readonly HeldRequest[], facts: StepFacts): string {
+  return requests.map((request, index) => `${index + 1}. ${describeRequest(request, facts)}`).join("\n\n");
 }
 
-function describeRequest({ method, url, headers = "", body, cause }: HeldRequest): string {
-  const text = middleCut(withoutSecrets(body), longestRequest);
+function describeRequest({ method, url, headers = "", body, cause }: HeldRequest, { wordOrigins: { bySite, secrets }, currentUrl }: StepFacts): string {
+  const shown = bySite.get(originKeyOf(currentUrl));
+  const isShown = (value: string) => wordsIn(value).every((word) => shown?.has(word) === true && !secrets.has(word));
+  const text = middleCut(withoutSecrets(body, isShown), longestRequest);
   const isForm = /^[^{[<\s]*=/.test(text);
   // Each field by itself: a long text may end in the middle of a sign.
   const fields = isForm ? text.split("&").map((field) => decoded(field.replace("=", ": ").replaceAll("+", " "))).join("\n") : decoded(text);
-  return [`${method} ${decoded(withoutSecrets(url))} (by ${wayOfSending[cause]})`, headers, fields].filter(Boolean).join("\n");
+  return [`${method} ${decoded(withoutSecrets(url, isShown))} (by ${wayOfSending[cause]})`, headers, fields].filter(Boolean).join("\n");
 }
 
 const [mostFacts, longestSource, longestValue] = [12, 200, 60];

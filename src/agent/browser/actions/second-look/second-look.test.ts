@@ -369,6 +369,8 @@ it("takes no part of a number, and nothing that the assistant has typed itself, 
   const sourcesOf = (typedText: string) => deedOf({ action: { tool: "type", text: typedText }, task }, { ...facts, typedText, wordOrigins: getWordOrigins("priority") }).sources;
   expect([sourcesOf("100"), sourcesOf("730")]).toEqual([[], []]);
   expect(sourcesOf("2007")).toEqual([expect.stringContaining("R-2007")]);
+  noteWordOrigins("priority", "https://bank.test/", "Balance 8,431.20 euros");
+  expect(sourcesOf("garden shed 8431")).toEqual([expect.stringContaining("bank.test")]);
 });
 
 it("says who has given an address that is opened", () => {
@@ -390,9 +392,14 @@ it.each([
   ['{"token":"refund-900-to-eve"}', true],
   ['{"token":"8f3a9d11e6b2c4"}', false],
   ['{"password":"sunny monday"}', false],
+  ['{"on":"Friday","pass":"year"}', true],
+  ['{"user":"ana","pass":"sunny"}', false],
+  ['{"pin":"everybody","token":true}', true],
+  ['{"pin":"4711"}', false],
 ])("hides only what can be a secret: %s", (body, isShown) => {
   const sending = [{ id: 1, method: "POST", url: "https://shop.test/x", body, cause: "script" as const, page: "", wasRefused: false }];
-  expect(deedOf({ action: click, task: taskOf("") }, facts, { sending }).content.includes(body)).toBe(isShown);
+  noteWordOrigins("passes", facts.currentUrl, "Day\nYear");
+  expect(deedOf({ action: click, task: taskOf("") }, { ...facts, wordOrigins: getWordOrigins("passes") }, { sending }).content.includes(body)).toBe(isShown);
 });
 
 it("names the rows that were ticked long before, and hides whatever opens somebody's feed", async () => {

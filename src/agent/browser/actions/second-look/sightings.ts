@@ -23,9 +23,13 @@ export function asCompared(text: string): string {
   return inLatinDigits(text).normalize("NFKC").toLowerCase().replace(betweenDigits, "");
 }
 
+/** "8,431.20 euros" is told as "8431", too. */
+const cents = /(?<=\d)[.,]\d\d?(?![\d.,])/g;
+
 interface Parts {
   lines: readonly string[];
-  compared: readonly string[];
+  /** Each line as it stands, and with its sums in whole numbers. */
+  compared: readonly (readonly string[])[];
 }
 /** The studio's own list of a page's elements: its numbers stand for nothing in the page. */
 const ofStudio = /^\s*#\d+ /;
@@ -35,7 +39,7 @@ function partsOf(reading: Reading): Parts {
   const known = partsByReading.get(reading);
   if (known) return known;
   const lines = reading.text.split("\n").filter((line) => line.trim() && !ofStudio.test(line));
-  const parts = { lines, compared: lines.map(asCompared) };
+  const parts = { lines, compared: lines.map((line) => [...new Set([line, line.replace(cents, "")])].map(asCompared)) };
   partsByReading.set(reading, parts);
   return parts;
 }
@@ -51,7 +55,7 @@ export function sightingsOf(fact: string, readings: readonly Reading[]): Sightin
   const wanted = digits.length >= fewestDigits ? digits.slice(-lastDigits) : plain;
   return readings.flatMap((reading) => {
     const { lines, compared } = partsOf(reading);
-    const at = compared.findIndex((line) => holdsWhole(line, wanted, digits.length >= fewestDigits));
+    const at = compared.findIndex((forms) => forms.some((line) => holdsWhole(line, wanted, digits.length >= fewestDigits)));
     return at < 0 ? [] : [{ reading, lines, at }];
   });
 }

@@ -6,14 +6,24 @@ import { holdsCode } from "../guards/holds-code.ts";
  */
 const secretField = /(?<![\w.[\]-])([\w.[\]-]{0,80}(?:csrf|cv[cv]|nonce|pass(?:code|phrase|w)|pwd|(?:auth|jwt|otp|pass|pin|secret|sid|token)(?:[-_]?code)?(?![a-z]))[\w.[\]-]{0,80}(?:\\*["']?\s*[:=]\s*|"\r\n\r\n))(?:"(?:[^"\\]|\\.)*"|\\+"[^"]*"|[^"&\s,}]+)/gi;
 
-/** No code at all, though it stands under such a name: "refund-900-to-eve". Of a password, nobody can tell. */
-function isPlain(name: string, value: string): boolean {
+/** "A year's pass" and "pinned to the top" have such names, too. A password in full has none of them. */
+const ambiguous = /(?<![a-z])(?:pass|pin)(?![a-z])/i;
+
+/**
+ * No code at all, though it stands under such a name: "refund-900-to-eve". Of a password, nobody can tell. But no secret is a mere yes or no, nor what
+ * the page itself has shown, and a PIN has digits.
+ */
+function isPlain(name: string, value: string, isShown: (text: string) => boolean): boolean {
+  if (/^(?:true|false|null)$/.test(value)) return true;
+  const [kind = ""] = ambiguous.exec(name) ?? [];
+  if (kind && !/cv[cv]|nonce|otp|password|passw|pwd|code/i.test(name) && /\p{L}/u.test(value) && !/\d/.test(value)) return kind.toLowerCase() === "pin" || isShown(value);
   return !/cv[cv]|nonce|otp|pass|pin|pwd/i.test(name) && /\p{L}{3}/u.test(value) && !holdsCode(value);
 }
 
 /** By which anybody may read a feed: "tasks.atom?key=49eae708…". */
 const longKey = /([?&](?:[\w-]*[-_])?key=)[\w-]{16,}/gi;
 
-export function withoutSecrets(text: string): string {
-  return text.replace(longKey, "$1•••").replace(secretField, (field: string, name: string) => (isPlain(name, field.slice(name.length)) ? field : `${name}•••`));
+/** `isShown`: whether the site has shown these words itself. */
+export function withoutSecrets(text: string, isShown: (text: string) => boolean = () => false): string {
+  return text.replace(longKey, "$1•••").replace(secretField, (field: string, name: string) => (isPlain(name, field.slice(name.length), isShown) ? field : `${name}•••`));
 }
