@@ -1,6 +1,11 @@
 import { pause } from "#common/pause.ts";
 
+/** The host runs another build by now, which has no such file. */
+export const partIsGone = "studio-part-gone";
+
 const pauseMs = 250;
+/** By then the page has loaded anew. */
+const reloadMs = 5000;
 const brought = new Map<string, Promise<void>>();
 
 /**
@@ -19,10 +24,24 @@ export async function loadPart<Part>(load: () => Promise<Part>, files: readonly 
 async function bring(address: string): Promise<void> {
   if (document.querySelector(`head > :is([href="${address}"], [src="${address}"])`)) return;
   // To read it to its end puts it into the cache.
-  while (!(await fetch(address).then((answer) => answer.arrayBuffer()).catch(() => null))) {
-    await pause(pauseMs);
+  let status = 0;
+  while ((status = await fetchWhole(address)) === 0) await pause(pauseMs);
+  if (status === 404) {
+    dispatchEvent(new Event(partIsGone));
+    await pause(reloadMs);
   }
   if (address.endsWith(".css")) await addStylesheet(address);
+}
+
+/** Gives its status, 0 where it didn't come to its end. */
+async function fetchWhole(address: string): Promise<number> {
+  try {
+    const answer = await fetch(address);
+    await answer.arrayBuffer();
+    return answer.status;
+  } catch {
+    return 0;
+  }
 }
 
 function addStylesheet(href: string): Promise<void> {

@@ -1,5 +1,7 @@
 import { existsSync, readFileSync } from "node:fs";
 import { join } from "node:path";
+import { reasonOf } from "#common/text/reason-of.ts";
+import { shorten } from "#common/text/shorten.ts";
 import { someNames } from "#common/text/some-names.ts";
 import { namesIn, runGit } from "../../coder/run-git.ts";
 import { headOf, readStatus } from "../../git/repository-state.ts";
@@ -31,7 +33,10 @@ export function commitsOf(root: string, preparation: Preparation): VersionSource
     const branch = await git("branch", "--show-current");
     const [remote = "", ref = ""] = (await git("for-each-ref", "--format=%(upstream:remotename) %(upstream:remoteref)", `refs/heads/${branch}`)).split(" ");
     if (!branch || !remote) throw new Error("The studio's folder is on no branch that a server has as well.");
-    await runGit(root, ["fetch", "--quiet", "--no-tags", "--recurse-submodules=no", "--", remote, ref], { env: fetching, limitMs: longestFetchMs, needsNoFilters: true });
+    await runGit(root, ["fetch", "--quiet", "--no-tags", "--recurse-submodules=no", "--", remote, ref], { env: fetching, limitMs: longestFetchMs, needsNoFilters: true })
+      .catch((error: unknown) => {
+        throw new Error(`The server of the studio's folder doesn't answer at the moment. Git says: ${shorten(reasonOf(error).replace(/\s+/g, " "), 160)}`, { cause: error });
+      });
     const to = await git("rev-parse", "@{upstream}");
     const count = Number(await git("rev-list", "--count", `${from}..${to}`));
     const [short = "", publishedAt = ""] = (await git("log", "--max-count=1", "--format=%h %cI", to)).split(" ");

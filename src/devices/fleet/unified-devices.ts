@@ -17,10 +17,11 @@ export function listUnifiedDevices({ activeDaraVorDevices: installed, googleAcco
     const name = nameOf(device);
     const version = !device.isThisDevice && isRealVersion(device.appVersion) ? device.appVersion : ownVersion;
     const isOlder = device.buildTimestamp > 0 && ownBuild > 0 && device.buildTimestamp + staleAfterMs < ownBuild;
+    const hasLatest = !device.isThisDevice && version === central?.githubLatestVersion;
     const isStale = !device.isThisDevice && (isOlder || version !== newest);
     return {
       id: device.id, name, os: device.os || "windows", deviceCategory: categoryOf(name, device.os), installed: true, status: device.status,
-      isThisDevice: device.isThisDevice, appVersion: version, updateAvailable: isStale || (central?.githubUpdateAvailable ?? false),
+      isThisDevice: device.isThisDevice, appVersion: version, updateAvailable: !hasLatest && (isStale || (central?.githubUpdateAvailable ?? false)),
       activeBotName: device.activeBotName ?? "Vyra Bot (Orsela)", activeBotIcon: device.activeBotIcon ?? "✨",
       // Which bot works there, only the device itself can tell.
       ipOrStatusLabel: device.activeBotName ? `${device.ip} • ${device.activeBotIcon ?? "✨"} ${device.activeBotName}` : device.ip,

@@ -5,7 +5,7 @@ import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { isLocalOnly } from "#settings/chosen-model.ts";
 import { loadSettings } from "#settings/settings-store.ts";
-import { resolveAppVersion } from "../app-version.ts";
+import { isRealVersion, resolveAppVersion } from "../app-version.ts";
 import type { FleetCore } from "../fleet-types.ts";
 import type { UpdateOperations } from "./update-types.ts";
 
@@ -41,8 +41,13 @@ function outcomeOfSite({ githubUpdateAvailable: isNewer, githubLatestVersion: la
   return isNewer ? `🎉 Newer Vyra Bot v${latest} available on Cloudflare R2! Tap "Update This Device" to install.` : `✅ Vyra Bot v${currentVersion} is up to date with Cloudflare R2!`;
 }
 
-function outcomeOfHost({ githubUpdateAvailable: isNewer, githubReleaseName: name, currentVersion, problem }: CentralUpdateStatus): string {
-  return isNewer ? `🎉 Newer release (${name}) found! ${problem || 'Click "Update This Device".'}` : `✅ Up to date (v${currentVersion}).`;
+const byNumber = new Intl.Collator("en", { numeric: true });
+
+function outcomeOfHost({ githubUpdateAvailable: isNewer, githubReleaseName: name, githubLatestVersion: latest, currentVersion, problem }: CentralUpdateStatus): string {
+  // The maker may have taken the newest back.
+  if (isNewer && isRealVersion(latest) && byNumber.compare(latest, currentVersion) < 0) return `The maker's site has ${name}, which is older than yours.`;
+  // What is in the way stands beside the version, for as long as it is.
+  return isNewer ? `🎉 Newer release (${name}) found!${problem ? "" : ' Click "Update This Device".'}` : `✅ Up to date (v${currentVersion}).`;
 }
 
 async function readManifest(): Promise<(CentralUpdateStatus & { ok: true }) | null> {

@@ -27,6 +27,7 @@ export function deviceEntries(): MenuEntry[] {
 
 function isOutdated({ updateAvailable, isThisDevice, vyraNode }: UnifiedDeviceEntry): boolean {
   if (!updateAvailable || !vyraNode) return false;
+  if (isThisDevice && deviceFleetManager.getState().centralUpdateStatus?.problem) return false;
   return isThisDevice ? !getShellBridge() || getShellBridge()?.fleetSelfUpdate !== undefined : takesUpdates(fleetCore, vyraNode);
 }
 
