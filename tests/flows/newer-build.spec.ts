@@ -15,5 +15,5 @@ test("a page whose parts are gone after an update loads anew once the owner open
   const loaded = page.waitForEvent("load");
   await page.getByRole("button", { name: "Settings" }).click();
   await loaded;
-  await expect(composer(page)).toHaveText("Order the tea");
+  await expect(composer(page)).toHaveValue("Order the tea");
 });
