@@ -1,10 +1,9 @@
 import { pickAddonEndpoint, pickAddonForIntent } from "#knowledge/addons/addon-picker.ts";
 import { isExecutable, listAddonSchemas } from "#knowledge/addons/addon-registry.ts";
 import type { AddonEndpoint, AddonSchema } from "#knowledge/addons/addon-types.ts";
-import { projectHub } from "#projects/hub/project-hub.ts";
 import { buildConnectorCatalog } from "../catalogue/connector-catalog.ts";
+import { connectedElsewhere } from "../catalogue/connected-elsewhere.ts";
 import { getConnectorScopes, isConnectorConnected } from "../catalogue/connections.ts";
-import type { AppConnector } from "../catalogue/connector-types.ts";
 import { describeCalls } from "./describe-calls.ts";
 import { activeWorkspaceId } from "./workspace.ts";
 
@@ -28,7 +27,8 @@ export function findServiceCall(call: WantedCall): FoundCall {
   if (!schema) return { problem: `The studio knows no calls of "${provider}".`, isOnWebsite: true };
   const connector = buildConnectorCatalog().find(({ officialProviderId }) => officialProviderId === schema.addon_id);
   if (!connector || !isConnectorConnected(connector, workspaceId)) {
-    return { problem: `${schema.name} isn't connected${whereElse(connector)}. The owner can paste a key in the Bot Market, under Connectors.`, isOnWebsite: true };
+    const elsewhere = connector ? connectedElsewhere(connector) : "";
+    return { problem: `${schema.name} isn't connected${elsewhere && ` here, only for ${elsewhere}`}. The owner can paste a key in the Bot Market, under Connectors.`, isOnWebsite: true };
   }
   const endpoint = pickCall(schema, call);
   if (!endpoint) return { problem: `${schema.name} has no such call here. It has: ${describeCalls(schema)}`, isOnWebsite: false };
@@ -37,14 +37,6 @@ export function findServiceCall(call: WantedCall): FoundCall {
     return { problem: `The owner doesn't let you ${scope} anything at ${schema.name}. He can change that in the Bot Market, under Connectors.`, isOnWebsite: false };
   }
   return { schema, endpoint };
-}
-
-/** He has pasted a key, and may not know that each project has its own. */
-function whereElse(connector: AppConnector | undefined): string {
-  const projects = connector ? projectHub.getState().projects.filter(({ id }) => isConnectorConnected(connector, id)) : [];
-  const names = projects.map(({ name }) => name);
-  if (connector && isConnectorConnected(connector, "default")) names.push("chats without a project");
-  return names.length > 0 ? ` here, only for ${names.join(" and ")}` : "";
 }
 
 function findService({ provider, query = "" }: WantedCall): AddonSchema | null {

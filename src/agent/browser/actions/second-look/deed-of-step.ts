@@ -75,6 +75,15 @@ function rowsChosen(steps: Done["steps"], sending: readonly HeldRequest[] = []):
   return steps.filter(({ name }) => wordsIn(name.split("It stands beside:")[1] ?? "").some((word) => ids.includes(word))).map(({ name }) => name).slice(-mostRows);
 }
 
+/** What led to a step, with the rows that were ticked for it first. */
+function stepsShown(steps: Done["steps"], sending: readonly HeldRequest[] | undefined, facts: StepFacts): string[] {
+  const chosen = rowsChosen(steps, sending);
+  const buttonOf = (name: string) => name.split(" It stands beside:")[0];
+  // Of the same boxes, those that aren't sent were cleared again.
+  const isCleared = (name: string) => !chosen.includes(name) && chosen.some((row) => buttonOf(row) === buttonOf(name));
+  return [...new Set([...chosen, ...leadingSteps(steps, facts).filter((name) => !isCleared(name))])];
+}
+
 interface Known {
   /** All that leaves by the step, where a page has already said so. */
   sending?: readonly HeldRequest[] | undefined;
@@ -103,11 +112,7 @@ export function deedOf({ action, task }: Pick<ToolStep, "action" | "task">, fact
   const { steps, typed } = doneBy.get(task) ?? nothing;
   // What a page sends comes after its step was noted, and has a number there.
   const earlier = sending?.some(({ id }) => id > 0) ? steps.slice(0, -1) : steps;
-  const chosen = rowsChosen(earlier, sending);
-  const buttonOf = (name: string) => name.split(" It stands beside:")[0];
-  // Of the same boxes, those that aren't sent were cleared again.
-  const isCleared = (name: string) => !chosen.includes(name) && chosen.some((row) => buttonOf(row) === buttonOf(name));
-  const before = [...new Set([...chosen, ...leadingSteps(earlier, facts).filter((name) => !isCleared(name))])];
+  const before = stepsShown(earlier, sending, facts);
   const sent = sentBefore.slice(-mostSentBefore).map((request) => `The same press has already sent, as that was asked for: ${shorten(describeRequest(request, facts).replace(/\s+/g, " "), longestStep)}`);
   const written = [facts, ...entries.map((entry) => entry.facts)].map(({ typedText }) => typedText).filter(Boolean);
   const told = content || written.join("\n") || facts.element.surroundings.entries;

@@ -8,7 +8,7 @@ import { removeCustomConnector } from "#connectors/catalogue/add-custom-connecto
 import { scopeLabels } from "#connectors/catalogue/default-scopes.ts";
 import { workspaceOnScreen } from "#connectors/official-api/workspace.ts";
 import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
-import { connectedElsewhere } from "../../connected-elsewhere.ts";
+import { connectedElsewhere } from "#connectors/catalogue/connected-elsewhere.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
 import { Field } from "../../../kit/fields/Field.tsx";
 import { Form } from "../../../kit/fields/Form.tsx";

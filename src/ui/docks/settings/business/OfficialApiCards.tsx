@@ -9,7 +9,7 @@ import { workspaceOnScreen } from "#connectors/official-api/workspace.ts";
 import { onVaultChange } from "#platform/vault/credential-vault.ts";
 import { shownProject } from "#projects/chats/project-on-screen.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
-import { connectedElsewhere } from "#ui/bots/connected-elsewhere.ts";
+import { connectedElsewhere } from "#connectors/catalogue/connected-elsewhere.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
 import { Form } from "../../../kit/fields/Form.tsx";
 import { SecretInput } from "../../../kit/fields/SecretInput.tsx";

@@ -1,5 +1,5 @@
-import { isConnectorConnected } from "#connectors/catalogue/connections.ts";
-import type { AppConnector } from "#connectors/catalogue/connector-types.ts";
+import { isConnectorConnected } from "./connections.ts";
+import type { AppConnector } from "./connector-types.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 
 /** Where an app that isn't connected here has its key: he has pasted one, and may not know that each project has its own. "" for nowhere. */

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, it } from "vitest";
-import { isConnectorConnected, setConnected } from "#connectors/catalogue/connections.ts";
-import { buildConnectorCatalog } from "#connectors/catalogue/connector-catalog.ts";
+import { isConnectorConnected, setConnected } from "./connections.ts";
+import { buildConnectorCatalog } from "./connector-catalog.ts";
 import { connectedElsewhere } from "./connected-elsewhere.ts";
 
 it("tells where an app has its key that a project asks for", () => {
