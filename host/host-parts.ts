@@ -31,7 +31,6 @@ import { AppPictures } from "./mission/app-pictures.ts";
 import { RunningPrograms } from "./programs/running-programs.ts";
 import { markFolders } from "./projects/moved-folders.ts";
 import { ProjectRegistry } from "./projects/project-registry.ts";
-import { removeUnfinishedFiles } from "./projects/unfinished-files.ts";
 import { RealChrome } from "./real-chrome/real-chrome.ts";
 import type { RunningParts } from "./running-parts.ts";
 import type { PageSource } from "./server/page-source.ts";
@@ -77,7 +76,6 @@ export function startParts({ data, chromiumFlags, modelRepositories, page, doorA
   const knownSecrets = new KnownSecrets();
   const ownersSecrets = running.add(new OwnersSecrets(new PrintedSecrets(knownSecrets), () => projects.workFolders()));
   removeForgottenFiles(attachmentsFolder, data);
-  void removeUnfinishedFiles(data.path, botsFolder, projects.folders());
 
   const browserOptions = { downloadsFolder, extraFlags: chromiumFlags, hideSecrets: (text: string) => knownSecrets.hide(text) };
   const views = running.add(new DockedViews({ profilesFolder: folderOf("profiles"), ...browserOptions }));

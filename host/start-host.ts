@@ -10,10 +10,12 @@ import { programBridgePath } from "./bridge/programs/program-server.ts";
 import { studioBridgePath, studioDoor } from "./bridge/studio-door.ts";
 import { openDataFolder } from "./data/data-folder.ts";
 import { keepNotice } from "./data/data-notice.ts";
+import { isLocked } from "./data/folder-lock.ts";
 import { finishFastForward } from "./git/fast-forward.ts";
 import { hostFamilies } from "./host-families.ts";
 import { startParts } from "./host-parts.ts";
 import { MediaBridge } from "./media/media-bridge.ts";
+import { removeUnfinishedFiles } from "./projects/unfinished-files.ts";
 import { RunningParts } from "./running-parts.ts";
 import { handleOutsideFetch } from "./server/outside-fetch.ts";
 import type { PageSource } from "./server/page-source.ts";
@@ -49,6 +51,7 @@ export async function startHost({ port, dataFolder, chromiumFlags, modelReposito
   const running = new RunningParts();
   try {
     running.add(page);
+    const wasKilled = isLocked(dataFolder);
     const data = running.add(openDataFolder(dataFolder));
     const parts = startParts({
       data, chromiumFlags, modelRepositories, page, doorAddresses, launcher, running: running.add(new RunningParts({ areSeparate: true })),
@@ -84,6 +87,9 @@ export async function startHost({ port, dataFolder, chromiumFlags, modelReposito
     await parts.door.start();
     launcher?.onNotice((notice) => keepNotice(data.path, notice));
     parts.speechModels.resumeDownloads();
+    // The first look takes a while, and the first step of a turn needs it.
+    void parts.ownersSecrets.learn();
+    if (wasKilled) void removeUnfinishedFiles(data.path, parts.projects.folders());
     return { openingAddress: server.openingAddress, notices: data.notices, close: () => running.close() };
   } catch (error) {
     await running.close();

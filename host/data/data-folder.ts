@@ -1,10 +1,9 @@
 import { chmodSync, mkdirSync } from "node:fs";
 import { join } from "node:path";
 import type { Database } from "node-sqlite3-wasm";
-import { isSound, openDatabase } from "./database.ts";
-import { lockFolder } from "./folder-lock.ts";
+import { isSound } from "./database.ts";
+import { FilesAtWork } from "./files-at-work.ts";
 import { forgetEarlierCopies } from "./repair/earlier-copies.ts";
-import { SafeCopy } from "./repair/safe-copy.ts";
 
 /** Where this host keeps everything. */
 export interface DataFolder {
@@ -22,7 +21,7 @@ export function openDataFolder(path: string): DataFolder {
   } catch (error) {
     const { code = "", message } = error as NodeJS.ErrnoException;
     const isFull = code === "ENOSPC" || /disk is full/i.test(message);
-    const isClosed = /^E[A-Z]+$/.test(code) || /readonly|unable to open|permission denied/i.test(message);
+    const isClosed = /^E[A-Z]+$/.test(code) || /readonly|can't write|unable to open|permission denied/i.test(message);
     if (!isFull && !isClosed) throw error;
     const [reason, remedy] = isFull ? ["The disk is full", "Make some room"] : ["The studio can't write there", "Give yourself the right to"];
     throw new Error(`The data folder ${path} can't be used. ${reason}. ${remedy}, or choose another folder with DARAVOR_HOME.`, { cause: error });
@@ -32,21 +31,7 @@ export function openDataFolder(path: string): DataFolder {
 function openFolder(path: string): DataFolder {
   mkdirSync(path, { recursive: true });
   chmodSync(path, 0o700);
-  const unlock = lockFolder(path);
-  try {
-    const file = join(path, "studio.db");
-    const { database, notice } = openDatabase(file);
-    const copy = new SafeCopy(database, file);
-    database.onStored = copy.follow;
-    forgetEarlierCopies(file);
-    const close = () => {
-      copy.close(isSound(database));
-      database.close();
-      unlock();
-    };
-    return { path, database, notices: notice ? [notice] : [], close };
-  } catch (error) {
-    unlock();
-    throw error;
-  }
+  const files = new FilesAtWork(path);
+  forgetEarlierCopies(join(path, "studio.db"));
+  return { path, database: files.database, notices: files.notice ? [files.notice] : [], close: () => files.close(isSound) };
 }

@@ -19,12 +19,23 @@ export function keepNotice(dataFolder: string, notice: string): void {
   changes.emit("change", dataFolder);
 }
 
+/** What keeps the studio from saving, by the data folder. It can't be written there. */
+const troubles = new Map<string, string>();
+
+/** Null when all is well again. */
+export function tellOfTrouble(dataFolder: string, trouble: string | null): void {
+  if (trouble === null) troubles.delete(dataFolder);
+  else troubles.set(dataFolder, trouble);
+  changes.emit("change", dataFolder);
+}
+
 /** Every window shows the notices until one of them has them dismissed. */
 export function dataNoticeFamily(dataFolder: string, windows?: Pick<OwnersWindows, "tell">): () => DataNoticeOperations {
   changes.on("change", (folder) => folder === dataFolder && windows?.tell({ channel: "daravor_data_notice", message: "changed" }));
   const operations: DataNoticeOperations = {
-    dataNoticeLoad: async () => noticesIn(dataFolder) || null,
+    dataNoticeLoad: async () => troubles.get(dataFolder) ?? (noticesIn(dataFolder) || null),
     async dataNoticeDismiss() {
+      if (troubles.has(dataFolder)) return;
       rmSync(fileIn(dataFolder), { force: true });
       changes.emit("change", dataFolder);
     },

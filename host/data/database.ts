@@ -1,18 +1,19 @@
-import { accessSync, constants, rmSync, statfsSync, statSync } from "node:fs";
-import { dirname } from "node:path";
-import sqlite, { type Database } from "node-sqlite3-wasm";
+import { rmSync, statSync } from "node:fs";
+import type { Database } from "node-sqlite3-wasm";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { acceptOtherDatabase } from "./repair/accept-other-database.ts";
 import { DatabaseDamage } from "./repair/database-damage.ts";
 import { lastGoodCopyOf } from "./repair/earlier-copies.ts";
 import { readSeal } from "./repair/file-seal.ts";
 import { isDamaged } from "./repair/find-damage.ts";
+import { setAsideForeignLog } from "./repair/foreign-log.ts";
 import { findUnreadableRecord } from "./repair/owners-tables.ts";
 import { PageFile } from "./repair/page-file.ts";
 import { repairDatabase } from "./repair/repair-database.ts";
 import { finishReplacement } from "./repair/replace-database.ts";
 import { rebuildSearchIndexes, searchIndexesOf } from "./repair/search-indexes.ts";
 import { schemaFamilies } from "./schema.ts";
+import { isNearlyFull, isWritable, StudioDatabase } from "./studio-database.ts";
 
 /** Before the steps had names, the database's own version number said how many of these lists had been applied. */
 const countedSteps = [["chats/1", "projects/1", "recall/1", "vault/1"], ["chats/2"]];
@@ -23,29 +24,11 @@ const highestVersion = 10_000;
 const noteStep = "INSERT INTO schema_steps (name) VALUES (?)";
 const newerData = "The studio's data was written by a newer version of the studio. Update the studio, then start it again.";
 
-const fullBelow = 20_000_000;
-
-/** Tells after each transaction that it is stored. */
-export class StudioDatabase extends sqlite.Database {
-  onStored = (): void => {};
-
-  override run(...args: Parameters<Database["run"]>): ReturnType<Database["run"]> {
-    const result = explainingFullDisk(this, () => super.run(...args));
-    if (!this.inTransaction) this.onStored();
-    return result;
-  }
-
-  override exec(sql: string): void {
-    explainingFullDisk(this, () => super.exec(sql));
-    if (!this.inTransaction) this.onStored();
-  }
-}
-
 /** Opens the database; a damaged one is repaired first, which the notice says. */
 export function openDatabase(path: string, families = schemaFamilies): { database: StudioDatabase; notice: string | null } {
   const open = (file: string) => openSound(file, { families });
   if (path === ":memory:") return { database: open(path), notice: null };
-  const notices = [finishReplacement(path)];
+  const notices = [finishReplacement(path), setAsideForeignLog(path)];
   if (isDamaged(path)) notices.push(acceptOtherDatabase(path, open) ?? repairDatabase(path, open));
   const opened = (database: StudioDatabase) => ({ database, notice: notices.filter(Boolean).join("\n\n") || null });
   try {
@@ -78,22 +61,6 @@ export function inTransaction<Result>(database: Database, work: () => Result): R
     if (database.inTransaction) database.exec("ROLLBACK");
     throw error;
   }
-}
-
-/** The library reports a full disk as a faulty one. */
-function explainingFullDisk<Result>(database: Database, work: () => Result): Result {
-  try {
-    return work();
-  } catch (error) {
-    if (!/disk I\/O|is full/.test(reasonOf(error))) throw error;
-    const file = String(database.get("PRAGMA database_list")?.["file"] ?? "");
-    throw file !== "" && isNearlyFull(file) ? new Error("The disk is full.", { cause: error }) : error;
-  }
-}
-
-function isNearlyFull(path: string): boolean {
-  const { bavail, bsize } = statfsSync(dirname(path));
-  return bavail * bsize < fullBelow;
 }
 
 function openSound(path: string, { families, isKnownSound = false }: { families: typeof schemaFamilies; isKnownSound?: boolean }): StudioDatabase {
@@ -179,14 +146,5 @@ function nameCountedSteps(database: Database, count: number): void {
 function isFaultOfDisk(error: unknown, path: string): boolean {
   const reason = reasonOf(error);
   // A damaged header says that it is for reading only, too, and a disk that is full that it fails.
-  return /unable to open|is full/.test(reason) || (/readonly/.test(reason) && !isWritable(path)) || (/disk I\/O/.test(reason) && isNearlyFull(path));
-}
-
-function isWritable(path: string): boolean {
-  try {
-    accessSync(path, constants.W_OK);
-    return true;
-  } catch {
-    return false;
-  }
+  return /unable to open|is full|can't write/.test(reason) || (/readonly/.test(reason) && !isWritable(path)) || (/disk I\/O/.test(reason) && isNearlyFull(path));
 }

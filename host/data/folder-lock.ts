@@ -8,6 +8,11 @@ const lockName = "host.lock";
 /** Whoever deletes the whole folder is through with it by then. */
 const placeAgainMs = 150;
 
+/** Whether a host is at work there, or was killed at it. */
+export function isLocked(folder: string): boolean {
+  return existsSync(join(folder, lockName));
+}
+
 /** Makes this process the only host of a folder and gives back what ends that. Throws when another host has it. */
 export function lockFolder(folder: string): () => void {
   let clear = placeLock(folder);

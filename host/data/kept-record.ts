@@ -10,9 +10,20 @@ export function keptCopyOf(path: string): string {
   return `${path}.last-good`;
 }
 
+/** By path, as they were last read or written. */
+const texts = new Map<string, string>();
+
 /** For what only the owner may read. */
 export function writeWithCopy(path: string, text: string): void {
   for (const file of [path, keptCopyOf(path)]) writeFileAtomically(file, text, 0o600);
+  texts.set(path, text);
+}
+
+/** For a folder that was deleted while the studio was running. */
+export function putBackKeptRecords(folder: string): void {
+  for (const [path, text] of texts) {
+    if (dirname(path) === folder && !existsSync(path) && !path.endsWith(keptCopyOf(""))) putRight(path, text);
+  }
 }
 
 /** For a file or a copy that is damaged or missing. On a full disk, the other one has to do. */
@@ -30,7 +41,9 @@ const unreadable = "?";
 /** Null where there is no such file. One that the disk can't read counts as damaged. */
 export function readIfThere(path: string): string | null {
   try {
-    return readFileSync(path, "utf8");
+    const text = readFileSync(path, "utf8");
+    texts.set(path, text);
+    return text;
   } catch (error) {
     return (error as NodeJS.ErrnoException).code === "ENOENT" ? null : unreadable;
   }

@@ -72,8 +72,8 @@ export function attachPageHands(
     dispatch: (event, isMade = false) => {
       const isPress = pressingEvents.has(event.type);
       if (isPress && isMade) sending.giveWay();
-      else if (isPress) sending.giveToOwner();
-      ownerInput.dispatch(event);
+      if (event.type === "wheel" && !isMade) sending.noteOwnersScroll();
+      ownerInput.dispatch(event, isPress && !isMade ? sending.giveToOwner() : undefined);
     },
     perform: (input, checkBeforeKey) => {
       sending.giveWay();

@@ -8,6 +8,7 @@ const mouseTypes = { mouseDown: "mousePressed", mouseUp: "mouseReleased", mouseM
 export class OwnerInput {
   readonly #session: DevToolsSession;
   #lastPress = { x: 0, y: 0 };
+  #waitsFor: Promise<void> | undefined;
 
   constructor(session: DevToolsSession) {
     this.#session = session;
@@ -17,8 +18,15 @@ export class OwnerInput {
     return this.#lastPress;
   }
 
-  dispatch(event: ViewInputEvent): void {
-    this.#send(event).catch(() => {});
+  /** `waitsFor`: the page isn't ready for it before. Nothing overtakes it. */
+  dispatch(event: ViewInputEvent, waitsFor?: Promise<void>): void {
+    const send = () => void this.#send(event).catch(() => {});
+    if (waitsFor) {
+      this.#waitsFor = waitsFor;
+      void waitsFor.then(() => void (this.#waitsFor = undefined));
+    }
+    if (this.#waitsFor) void this.#waitsFor.then(send);
+    else send();
   }
 
   #send(event: ViewInputEvent): Promise<void> {

@@ -44,7 +44,7 @@ test("what a kill has left in the middle of a write goes away, and nothing else"
   const own = [join(project.path, "src", randomUUID()), join(project.path, ".env")];
   for (const folder of [join(project.path, "src"), join(path, "bots", "tea")]) mkdirSync(folder, { recursive: true });
   for (const file of [...unfinished, ...own]) writeFileSync(file, "x");
-  await removeUnfinishedFiles(path, join(path, "bots"), [project.path]);
+  await removeUnfinishedFiles(path, [project.path]);
   expect([...unfinished, ...own].map((file) => existsSync(file))).toEqual([false, false, false, true, true]);
 });
 

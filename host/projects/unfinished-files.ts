@@ -8,14 +8,13 @@ import { unfinishedFile } from "../data/atomic-file.ts";
 const longestWriteMs = 1000;
 
 /** Removes what a killed host has left in the middle of its writes. */
-export async function removeUnfinishedFiles(dataFolder: string, botsFolder: string, projectFolders: readonly string[]): Promise<void> {
+export async function removeUnfinishedFiles(dataFolder: string, projectFolders: readonly string[]): Promise<void> {
   const unfinished: string[] = [];
   const look = (folder: string, paths: readonly string[]) => {
     unfinished.push(...paths.filter((path) => unfinishedFile.test(basename(path))).map((path) => join(folder, path)));
   };
   look(dataFolder, await readdir(dataFolder).catch(() => []));
-  look(botsFolder, await readdir(botsFolder, { recursive: true }).catch(() => []));
-  for (const folder of projectFolders) look(folder, await listRepoFiles(folder));
+  for (const folder of [join(dataFolder, "bots"), ...projectFolders]) look(folder, await listRepoFiles(folder));
   if (unfinished.length > 0) await pause(longestWriteMs, undefined, { ref: false });
   for (const path of unfinished) await rm(path, { force: true }).catch(() => {});
 }

@@ -60,7 +60,8 @@ export class OwnersSecrets {
     }
     for (const folder of folders) if (!this.#projects.has(folder)) this.#projects.set(folder, new SecretFiles(folder));
     const home = homedir();
-    const found = await Promise.all([...[...this.#projects.values()].map((files) => files.findChanged()), secretFilesIn(join(home, ".ssh"))]);
+    const found = [await secretFilesIn(join(home, ".ssh"))];
+    for (const files of this.#projects.values()) found.push(await files.findChanged());
     for (const [name, value = ""] of Object.entries(process.env)) addSetting(this.#printed, name, value);
     await Promise.all([...homeFiles.map((file) => join(home, file)), ...found.flat()].map((file) => learnFrom(this.#printed, file)));
   }

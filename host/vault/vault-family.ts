@@ -3,7 +3,7 @@ import { siteNamed } from "#common/net/address.ts";
 import { mayGetSecret } from "#common/net/public-site.ts";
 import type { AuditEvent } from "#common/operations/recovery-operations.ts";
 import type { BlindFill, VaultEntry, VaultOperations } from "#common/operations/vault-operations.ts";
-import { resolveCompanyWorkspaceIdentity } from "#common/projects/company-identity.ts";
+import { companyIdentityOf, resolveCompanyWorkspaceIdentity } from "#common/projects/company-identity.ts";
 import { findEntryToChange, findRequestedEntry, nameOfEntry, requestedEntries } from "#common/vault/entry-choice.ts";
 import { changedEntry, type StoredEntry } from "#common/vault/stored-entry.ts";
 import { outcomeOf } from "../operations/outcome-of.ts";
@@ -117,7 +117,7 @@ export function openVault(
       const project = projects.hub().projects.find(({ path }) => realPathOf(path) === folder);
       const meant = requestedEntries(store.entries(), {
         query: vaultQuery,
-        activeCompanyName: String(project?.["companyName"] || project?.name),
+        activeCompanyEntityId: project && companyIdentityOf(project as Parameters<typeof companyIdentityOf>[0]).companyEntityId,
         excludeEntryTypes: ["login"],
       });
       const [found] = meant;

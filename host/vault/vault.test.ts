@@ -140,6 +140,13 @@ test("a key goes into the project of its own company", async () => {
   const saved = await vault.vaultList();
   const id = saved.find(({ siteName }) => siteName === "GitHub")?.id ?? "";
   expect(await vault.vaultDelete({ id })).toHaveLength(6);
+
+  // Begun in a chat without a project, it uses what is saved for that.
+  const begun = join(path, "projects", "till");
+  mkdirSync(begun, { recursive: true });
+  new ProjectRegistry(database, path).add({ id: "till", name: "Till", path: begun, worksFor: { companyEntityId: "vyra_bot_studio", companyName: "Vyra Bot Studio" } });
+  await vault.vaultSave({ ...login, siteName: "Till key", url: "", entryType: "api_key", companyName: "Vyra Bot Studio", password: "sk_2" });
+  expect(await inject("Till key", begun)).toMatchObject({ ok: true });
   expect(await vault.vaultGetCredentials({ query: "GitHub", ...acme })).toBeNull();
 });
 

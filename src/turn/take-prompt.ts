@@ -16,6 +16,7 @@ import { whenControlStands } from "#devices/fleet/remote/kept-control.ts";
 import { projectOfChat } from "#projects/chats/project-of-chat.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { completeBotVoiceEngine } from "#voice/voice-parts.ts";
+import { getCardContext, patchActiveVisualCard } from "#workbench/card-context/card-context-store.ts";
 import { answerApproval, answerPlanGate } from "./answers/answer-approval.ts";
 import { handBackBrowser } from "./answers/hand-back-browser.ts";
 import { runCrossProjectStep } from "./relay/cross-project-step.ts";
@@ -70,10 +71,12 @@ function asSent(text: string, attachments: readonly ChatAttachment[], options: S
   const session = chooseSession(options);
   const ownersWords = (options.ownersWords ?? (isOwnersPrompt(options) ? text : "")).trim();
   const { pasted = pastedBesideWords(ownersWords, pastesFor(options)) } = options;
+  const place = takePlace(projectOfChat(session, projectHub.getState().projects) ?? null, options.isAboutWholeProject);
+  // It stands in this message now, and his next one may be about something else.
+  if (options.composed && place.card?.pickedElement && getCardContext().activeCard === place.card) patchActiveVisualCard({ pickedElement: null });
   return {
-    text, attachments, session, ownersWords,
+    text, attachments, session, ownersWords, place,
     options: { ...options, pasted },
-    place: takePlace(projectOfChat(session, projectHub.getState().projects) ?? null, options.isAboutWholeProject),
     page: (options.resumes ?? findTakenUpTask(session.id, ownersWords))?.page ?? dockedBrowserAgent.currentUrl,
     atWork: workIn(session.id),
     activeBotId: botManager.getActiveBot()?.id,

@@ -17,7 +17,7 @@ import { followPastes } from "#conversation/session/pastes-here.ts";
 import { getEarlierPrompts, getOthersWords, getOwnersChat, getOwnersTask, getOwnersWords } from "#conversation/session/session-prompts.ts";
 import { domainRules } from "#knowledge/skills/domain-rule-store.ts";
 import { streamChatCompletion } from "#models/clients/stream-chat-completion.ts";
-import { patchActiveVisualCard, setActiveVisualCard } from "#workbench/card-context/card-context-store.ts";
+import { getCardContext, patchActiveVisualCard, setActiveVisualCard } from "#workbench/card-context/card-context-store.ts";
 import { startCardLockBinding } from "#workbench/card-context/card-lock-binding.ts";
 import type { PickedElementRef } from "#workbench/card-context/visual-card.ts";
 import { runChatTurn } from "./run-chat-turn.ts";
@@ -75,8 +75,11 @@ it("keeps to the part of the app that he worked on as he sent a prompt, and take
     .mockResolvedValueOnce({ ok: true, text: '<vyra_action>{"tool":"click","target":"#1"}</vyra_action>', isAborted: false }).mockResolvedValue({ ok: true, text: "Fine.", isAborted: false });
   const running = runChatTurn("First");
   await vi.waitFor(() => expect(streamChatCompletion).toHaveBeenCalled());
-  const waiting = runChatTurn("Bigger");
+  expect(getCardContext().activeCard?.pickedElement).toEqual(picked);
+  const waiting = runChatTurn("Bigger", undefined, { composed: { text: "Bigger", pills: [], pastes: [] } });
   await vi.waitFor(() => expect(turnState.getState().waitingPrompts).toHaveLength(1));
+  // What he asks next may be about something else.
+  expect(getCardContext().activeCard?.pickedElement).toBeNull();
   setActiveVisualCard({ cardId: "bills", files: ["src/Bills.tsx"] });
   patchActiveVisualCard({ scopeLockEnabled: false });
   end();
@@ -84,7 +87,6 @@ it("keeps to the part of the app that he worked on as he sent a prompt, and take
   expect(tasks).toMatchObject([{ ownersWords: "Bigger", card: { cardId: "clients" }, cardLock: { allowedFiles: ["src/clients.tsx", "src/button.tsx"] } }]);
   expect(vi.mocked(streamChatCompletion).mock.calls[1]?.[0].at(-1)?.content).toMatch(/src\/Button\.tsx:3.*User Request: Bigger$/s);
   for (const read of [getOwnersWords, getOwnersTask, getOwnersChat]) expect(read(chat)).not.toContain(order);
-  patchActiveVisualCard({ pickedElement: null });
   stop();
 });
 

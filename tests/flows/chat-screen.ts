@@ -5,7 +5,7 @@ export const composer = (page: Page) => page.getByRole("textbox", { name: /^Mess
 /** What the owner chooses there goes with his next message. */
 export const attachments = (page: Page) => page.getByRole("main").locator("input[type=file]");
 export const approvalCard = (page: Page) =>
-  page.getByRole("main").getByRole("alertdialog", { name: "Oriwen asks for your approval" });
+  page.getByRole("main").getByRole("alertdialog", { name: /asks for your approval$/ });
 
 export async function send(page: Page, prompt: string): Promise<void> {
   await composer(page).fill(prompt);

@@ -1,8 +1,6 @@
-import { watch, type FSWatcher } from "node:fs";
-import { readdir } from "node:fs/promises";
-import { join, posix } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import { fileTimes, madeFolders } from "../../coder/repo-files.ts";
+import { WatchedTree } from "./watched-tree.ts";
 
 const gatheringMs = 250;
 const longestWaitMs = 1_500;
@@ -10,7 +8,7 @@ const lookMs = 1_500;
 /** By then the system has told of what was written before. */
 const arrivalMs = 30;
 /** Programs write them all the time, and they tell nothing of an app. Of a tool's settings, some write a copy at each start. */
-const passing = /(?:\.(?:log|tmp|temp|swp|swx|lock|pid|tsbuildinfo)|\.timestamp-\d+(?:-\w+)?\.mjs|\.bundled_\w+\.[cm]?js|-journal|-wal|-shm|~|\.DS_Store)$|^\.#/;
+const passing = /(?:\.(?:log|tmp|temp|swp|swx|lock|pid|tsbuildinfo)|\.timestamp-\d+(?:-\w+)?\.mjs|\.bundled_\w+\.[cm]?js|-journal|-wal|-shm|~|\.DS_Store)$|(?:^|\/)\.#[^/]*$/;
 /** Where programs put whole sites that they have made. */
 const madeSites = new Set(["_site", ".astro", ".output", ".angular", ".parcel-cache", ".docusaurus", ".wrangler"]);
 
@@ -21,7 +19,7 @@ export type FileChanges = ReadonlyMap<string, number>;
 export class WatchedFolder {
   readonly #folder: string;
   readonly #onChange: (changes: FileChanges) => void | Promise<void>;
-  readonly #watchers = new Map<string, FSWatcher>();
+  readonly #tree: WatchedTree;
   #telling: NodeJS.Timeout | undefined;
   #changes = new Map<string, number>();
   #firstAt = 0;
@@ -33,14 +31,16 @@ export class WatchedFolder {
   constructor(folder: string, onChange: (changes: FileChanges) => void | Promise<void>) {
     this.#folder = folder;
     this.#onChange = onChange;
-    void this.#watchAll("");
+    const isLeftOut = (name: string) => madeFolders.has(name) || madeSites.has(name);
+    this.#tree = new WatchedTree(folder, { isLeftOut, onChange: (path) => this.#note(path) });
+    void this.#watchAll();
   }
 
   close(): void {
     this.#isClosed = true;
     clearTimeout(this.#telling);
     clearTimeout(this.#looking);
-    this.#forget("");
+    this.#tree.close();
   }
 
   /** Ends when all that was written before has been told of. */
@@ -50,39 +50,9 @@ export class WatchedFolder {
     if (this.#telling) await this.#tell();
   }
 
-  /** Each folder by itself: watching one with all that is in it would include the packages. */
-  async #watchAll(path: string): Promise<void> {
-    if (this.#isClosed) return;
-    if (!this.#watchers.has(path)) this.#watch(path);
-    const entries = await readdir(join(this.#folder, path), { withFileTypes: true }).catch(() => []);
-    const folders = entries.filter((entry) => entry.isDirectory() && !isMade(entry.name));
-    await Promise.all(folders.map(({ name }) => this.#watchAll(posix.join(path, name))));
-  }
-
-  #watch(path: string): void {
-    try {
-      // A host that wants to end waits for none of them.
-      const watcher = watch(join(this.#folder, path), { persistent: false }, (kind, name) => {
-        if (name === null || passing.test(name) || isMade(name)) return;
-        const changed = posix.join(path, name);
-        // A folder that comes again under its old name is another one.
-        if (kind === "rename") this.#forget(changed);
-        this.#note(changed);
-      });
-      watcher.on("error", () => this.#forget(path));
-      this.#watchers.set(path, watcher);
-    } catch (error) {
-      const isGone = (error as NodeJS.ErrnoException).code === "ENOENT";
-      if (!isGone && !this.#looked) void this.#look();
-    }
-  }
-
-  #forget(path: string): void {
-    for (const [watched, watcher] of this.#watchers) {
-      if (path !== "" && watched !== path && !watched.startsWith(`${path}/`)) continue;
-      watcher.close();
-      this.#watchers.delete(watched);
-    }
+  async #watchAll(): Promise<void> {
+    for await (const _folder of this.#tree.readChanged());
+    if (this.#tree.hasRunOut && !this.#looked) void this.#look();
   }
 
   async #look(): Promise<void> {
@@ -92,7 +62,7 @@ export class WatchedFolder {
     this.#looked = fileTimes(this.#folder);
     const [old, now] = [await before, await this.#looked];
     for (const path of old ? new Set([...old.keys(), ...now.keys()]) : []) {
-      if (old?.get(path) !== now.get(path) && !passing.test(path)) this.#note(path);
+      if (old?.get(path) !== now.get(path)) this.#note(path);
     }
     if (this.#isClosed) return;
     clearTimeout(this.#looking);
@@ -100,7 +70,7 @@ export class WatchedFolder {
   }
 
   #note(path: string): void {
-    if (this.#isClosed) return;
+    if (this.#isClosed || passing.test(path)) return;
     const now = Date.now();
     if (!this.#telling) this.#firstAt = now;
     this.#changes.set(path, now);
@@ -114,11 +84,7 @@ export class WatchedFolder {
     const changes = this.#changes;
     this.#changes = new Map();
     // A new folder may be full already.
-    await this.#watchAll("");
+    await this.#watchAll();
     if (!this.#isClosed) await this.#onChange(changes);
   }
-}
-
-function isMade(name: string): boolean {
-  return madeFolders.has(name) || madeSites.has(name);
 }

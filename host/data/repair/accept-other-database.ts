@@ -1,49 +1,72 @@
 import { copyFileSync, existsSync, rmSync } from "node:fs";
-import { basename, dirname } from "node:path";
+import { dirname } from "node:path";
 import type { Database } from "node-sqlite3-wasm";
 import { keepNotice } from "../data-notice.ts";
 import { DatabaseDamage } from "./database-damage.ts";
-import { keepEarlierCopy, lastGoodCopyOf } from "./earlier-copies.ts";
+import { findEarlierCopy, keepEarlierCopy, lastGoodCopyOf } from "./earlier-copies.ts";
 import { readSeal, sealsOf, type FileSeal } from "./file-seal.ts";
-import { countRecords, isFarEmptier } from "./owners-tables.ts";
+import { runNumberOf } from "./first-page.ts";
+import { describeWork, holdsWork } from "./owners-tables.ts";
 import { PageFile } from "./page-file.ts";
 import { StoredPages } from "./stored-pages.ts";
+import { markOfLog } from "./write-ahead-log.ts";
 
-/** The owner may have put back a file of his own backups. Gives back what he should know; null when it is no such file. */
+/** What a trial has found in a database; null where its library refuses it. */
+type Content = { hasWork: boolean; described: string } | null;
+
+/**
+ * The owner may have put back a file of his own backups, alone or with its log. Gives back what he should know; null when it
+ * is no such file, or holds nothing of his. One that is damaged is his all the same: what is left of it is read later.
+ */
 export function acceptOtherDatabase(path: string, open: (path: string) => Database): string | null {
   const seal = readSeal(path);
-  if (!seal || !isOfOtherRun(path, seal) || !isSound(path, seal.copiedRecords, open)) return null;
-  const kept = existsSync(lastGoodCopyOf(path)) ? ` What it had before is kept for a month in ${dirname(path)}, as ${basename(path)}.earlier-…` : "";
-  const notice = `The studio's database isn't the one that it last worked with. The studio goes on with what it found there.${kept}`;
+  if (!seal || !isOfOtherRun(path, seal)) return null;
+  const log = `${path}-wal`;
+  // A killed studio's own log belongs to the file that was there before.
+  const mark = markOfLog(log);
+  const isLogLeft = mark !== null && mark === markOfLog(`${lastGoodCopyOf(path)}-wal`);
+  const together = existsSync(log) && !isLogLeft ? tryOut(path, ["", "-wal"], open) : null;
+  const content = together ?? tryOut(path, [""], open);
+  if (content?.hasWork === false) return null;
+  const earlier = findEarlierCopy(path);
+  const notice = [
+    `The studio's database isn't the one that it last worked with. The studio goes on with what it found there${content ? `: ${content.described}` : ""}.`,
+    earlier && `What it had on ${earlier.madeAt.toLocaleString("en")} is kept for a month as ${earlier.name}: to go back to it, end the studio and put that file in the place of ${path}.`,
+  ].filter(Boolean).join(" ");
   keepNotice(dirname(path), notice);
-  keepEarlierCopy(path);
-  // They belong to the file that was there before.
-  for (const file of [`${path}-wal`, ...sealsOf(path)]) rmSync(file, { force: true });
+  if (isLogLeft || (content && !together)) rmSync(log, { force: true });
+  keepEarlierCopy(path, { withLog: true });
+  for (const file of sealsOf(path)) rmSync(file, { force: true });
   return notice;
 }
 
 /** Damage to its beginning, where the version stands, leaves the rest as it was. */
 function isOfOtherRun(path: string, seal: FileSeal): boolean {
-  const file = new PageFile(path);
+  const [file, copy] = [new PageFile(path), new PageFile(lastGoodCopyOf(path))];
   const pages = new StoredPages(path, seal);
-  const isOther = file.version !== undefined && file.version !== seal.version && [...pages.damaged].some((number) => number > 1);
-  file.close();
-  pages.close();
+  const [run, lastRun] = [runNumberOf(file.get(1)), runNumberOf(copy.get(1))];
+  const isEarlier = run !== null && lastRun !== null && run < lastRun;
+  const isOther = run !== null && file.version !== seal.version && [...pages.damaged].some((number) => number > 1 || isEarlier);
+  for (const each of [file, copy, pages]) each.close();
   return isOther;
 }
 
-function isSound(path: string, recordsBefore: number, open: (path: string) => Database): boolean {
+function tryOut(path: string, parts: readonly string[], open: (path: string) => Database): Content {
   const trial = `${path}.trial`;
+  const clear = () => {
+    for (const part of ["", "-wal", ".lock"]) rmSync(trial + part, { recursive: true, force: true });
+  };
+  clear();
   try {
-    copyFileSync(path, trial);
+    for (const part of parts) copyFileSync(path + part, trial + part);
     const database = open(trial);
-    const records = countRecords(database);
+    const content = { hasWork: holdsWork(database), described: describeWork(database) };
     database.close();
-    return !isFarEmptier(records, recordsBefore);
+    return content;
   } catch (error) {
-    if (error instanceof DatabaseDamage) return false;
+    if (error instanceof DatabaseDamage) return null;
     throw error;
   } finally {
-    for (const part of ["", "-wal", ".lock"]) rmSync(trial + part, { recursive: true, force: true });
+    clear();
   }
 }

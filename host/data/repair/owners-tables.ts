@@ -54,6 +54,22 @@ export function countRecords(database: Database): number {
   return owners.reduce((sum, table) => sum + Number(database.get(`SELECT count(*) AS count FROM ${table}`)?.["count"]), 0);
 }
 
+/** What he has made; a studio that has only been opened has settings and keys, too. */
+export function holdsWork(database: Database): boolean {
+  const madeByHim = tablesOf(database).filter((table) => !["page_store", "settings_secrets"].includes(table) && ownersTables[table]?.name !== null);
+  return madeByHim.some((table) => database.get(`SELECT 1 FROM ${table} LIMIT 1`));
+}
+
+/** "412 chats and 3 projects" */
+export function describeWork(database: Database): string {
+  const present = new Set(tablesOf(database));
+  const counts = ["chat", "project"].map((name) => {
+    const count = present.has(`${name}s`) ? Number(database.get(`SELECT count(*) AS count FROM ${name}s`)?.["count"]) : 0;
+    return `${count.toLocaleString("en")} ${name}${count === 1 ? "" : "s"}`;
+  });
+  return counts.join(" and ");
+}
+
 /** The owner deletes some of what he has, hardly ever most of it at once. */
 export function isFarEmptier(records: number, before: number): boolean {
   return records * 2 < before;

@@ -23,10 +23,10 @@ export class PageFile {
     return this.#file === null ? 0 : Math.floor(fstatSync(this.#file).size / databasePageSize);
   }
 
-  /** Stands for how often the database was changed, and for its size: two of its states hardly ever share one. */
+  /** Stands for the run of the studio that has written it, and for its size: two of its states hardly ever share one. */
   get version(): number | undefined {
     const first = this.get(1);
-    return first && sumOf(first.subarray(24, 40));
+    return first && sumOf(Buffer.concat([first.subarray(24, 40), first.subarray(68, 72)]));
   }
 
   /** Good until another one is asked for. Undefined where the file ends before, or the disk can't read it. */

@@ -55,10 +55,12 @@ function rebuildRows({ path, target, pages, open }: Repair): string {
   const missed = nameForOwner(rebuildDatabase(database, path, pages));
   const hasNothing = isEmpty(database);
   database.close();
-  if (hasNothing && !isThere(path)) {
+  if (hasNothing) {
+    const backup = `The studio begins anew. If you have a backup of ${path}, end the studio and put it back.`;
+    if (isThere(path)) return `The studio's database is damaged, and nothing in it can be read any more. ${backup}`;
     // By this name the studio knows that messages may come back, and keeps their attachments.
     writeFileSync(`${path}.damaged-missing`, "");
-    return `The studio's database was missing, and so was its copy. The studio begins anew. If you have a backup of ${path}, end the studio and put it back.`;
+    return `The studio's database was missing, and so was its copy. ${backup}`;
   }
   const copiedAt = copyTimeOf(path);
   if (missed) return `${headline(path)} Parts of ${missed} may be missing${copiedAt ? `, wrong, or as they were on ${copiedAt}` : " or wrong"}.`;

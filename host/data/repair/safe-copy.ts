@@ -1,6 +1,8 @@
-import { closeSync, fstatSync, openSync, rmSync, writeSync } from "node:fs";
+import { randomInt } from "node:crypto";
+import { closeSync, fstatSync, openSync, readSync, rmSync, statSync, writeSync } from "node:fs";
 import type { Database } from "node-sqlite3-wasm";
-import { keepEarlierCopy, lastGoodCopyOf } from "./earlier-copies.ts";
+import { writeFileAtomically } from "../atomic-file.ts";
+import { bringLogInto, earlierNameOf, keepEarlierCopy, lastGoodCopyOf } from "./earlier-copies.ts";
 import { noteLoggedBytes, readSeal, sealsOf, writeSeal } from "./file-seal.ts";
 import { countRecords, isEmpty, isFarEmptier, ownersTables } from "./owners-tables.ts";
 import { PageFile, sumOf } from "./page-file.ts";
@@ -69,10 +71,57 @@ export class SafeCopy {
     closeSync(this.#logFile);
   }
 
-  /** Writing the same again gives the file another version. On a full disk it keeps the last one's. */
+  /** What lies in the database's place: its own files, nothing, others that hold the same, or something else. */
+  findPlace(): "own" | "nothing" | "same" | "other" {
+    const there = statSync(this.#path, { bigint: true, throwIfNoEntry: false });
+    if (!there) return "nothing";
+    const own = fstatSync(this.#file, { bigint: true });
+    if (there.ino === own.ino && there.dev === own.dev) return "own";
+    return this.#isHeldBy(this.#path) ? "same" : "other";
+  }
+
+  #isHeldBy(path: string): boolean {
+    const file = new PageFile(path);
+    const found = file.sums();
+    file.close();
+    const sums = this.#sums.length > 0 ? this.#sums : Array.from(new PageFile(this.#file).sums());
+    return found.length === sums.length && found.every((sum, index) => sum === sums[index]) && this.#log.isIn(`${path}-wal`);
+  }
+
+  /** Deleted for good, and not only moved or out of reach. */
+  get isDeleted(): boolean {
+    return fstatSync(this.#file).nlink === 0;
+  }
+
+  /** For when others lie in the place of files that were deleted. Gives back where they are kept, null where that isn't needed. */
+  keepDeleted(): string | null {
+    if (!this.isDeleted || this.#sums.length === 0 || this.#isHeldBy(lastGoodCopyOf(this.#path))) return null;
+    const kept = earlierNameOf(this.#path, new Date());
+    this.writeOut(kept);
+    bringLogInto(kept);
+    // Once is enough.
+    this.#sums = [];
+    return kept;
+  }
+
+  /** The files are still open, so the system has them until the studio ends. */
+  writeOut(path: string): void {
+    for (const [file, part] of [[this.#logFile, "-wal"], [this.#file, ""]] as const) {
+      writeFileAtomically(path + part, (target) => copyAll(file, target), 0o600);
+    }
+  }
+
+  /** For when others have taken the place of its files. */
+  leave(): void {
+    closeSync(this.#file);
+    closeSync(this.#logFile);
+  }
+
+  /** Gives the file another version. On a full disk it keeps the last one's. */
   #countUp(): void {
     try {
-      this.#database.exec(`PRAGMA user_version = ${this.#database.get("PRAGMA user_version")?.["user_version"]}`);
+      // A number alone would be the same in two runs that began with the same backup.
+      this.#database.exec(`PRAGMA application_id = ${randomInt(1, 2 ** 31)}`);
     } catch (error) {
       console.error("[DaraVor Host] the database can't be written to.", error);
     }
@@ -118,8 +167,8 @@ export class SafeCopy {
   #copyPages(file: PageFile, changed: Iterable<number>): void {
     const path = lastGoodCopyOf(this.#path);
     const records = countRecords(this.#database);
-    // Whether the owner has deleted all that is missing, nobody knows.
-    const isOther = isFarEmptier(records, this.#copiedRecords) && keepEarlierCopy(this.#path) !== null;
+    // Whether the owner has deleted all that is missing, nobody knows. The log holds it as deleted.
+    const isOther = isFarEmptier(records, this.#copiedRecords) && keepEarlierCopy(this.#path, { withLog: false });
     this.#isCopyWhole = updateCopy(path, file, this.#isCopyWhole && !isOther ? changed : this.#findOutdated(path));
     if (this.#isCopyWhole) this.#copiedRecords = records;
   }
@@ -147,4 +196,9 @@ function writeInto(path: string, bytes: Buffer, start: number): void {
   } finally {
     closeSync(file);
   }
+}
+
+function copyAll(file: number, target: number): void {
+  const buffer = Buffer.allocUnsafe(1_000_000);
+  for (let place = 0, length: number; (length = readSync(file, buffer, 0, buffer.length, place)) > 0; place += length) writeSync(target, buffer, 0, length);
 }

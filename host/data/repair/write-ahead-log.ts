@@ -69,6 +69,35 @@ export class GrowingLog {
     }
     return added.subarray(0, this.end - start);
   }
+
+  /** Whether all that was read stands in another file as well. */
+  isIn(path: string): boolean {
+    if (!this.#chain || this.end === 0) return true;
+    const log = existsSync(path) ? readFileSync(path) : Buffer.alloc(0);
+    const last = log.subarray(this.end - frameSize, this.end);
+    return last.length === frameSize && isOf(this.#chain, last) && last.subarray(16, 24).equals(this.#chain.sum);
+  }
+}
+
+/** All states of the database's first page that a log holds, in order. */
+export function firstPagesIn(path: string): Buffer[] {
+  const found: Buffer[] = [];
+  if (!markOfLog(path)) return found;
+  const log = readFileSync(path);
+  const chain = chainFrom(log);
+  for (let start = headerSize; start + frameSize <= log.length; start += frameSize) {
+    const frame = log.subarray(start, start + frameSize);
+    if (!isNext(chain, frame)) break;
+    chain.sum = frame.subarray(16, 24);
+    if (frame.readUInt32BE(0) === 1) found.push(frame.subarray(frameHeaderSize));
+  }
+  return found;
+}
+
+/** Tells one log from another: it changes whenever the log begins anew. Null where there is none, or a damaged one. */
+export function markOfLog(path: string): string | null {
+  const log = existsSync(path) ? readFileSync(path) : Buffer.alloc(0);
+  return log.length > headerSize && hasSoundHeader(log) ? log.toString("hex", 0, headerSize) : null;
 }
 
 /** The numbers of the pages that a log may hold. */

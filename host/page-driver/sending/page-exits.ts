@@ -94,8 +94,13 @@ export class PageExits {
   }
 
   open(): void {
-    this.#sockets.open();
+    this.openAllButGates();
     for (const gate of this.#gates.keys()) this.#openGate(gate);
+  }
+
+  /** For the owner: what goes through sockets and shared workers can't be told from his. */
+  openAllButGates(): void {
+    this.#sockets.open();
     this.#siteWorkers?.release(this.#asKeeper);
   }
 

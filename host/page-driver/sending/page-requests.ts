@@ -14,6 +14,7 @@ import { CreatedRecords } from "./created-records.ts";
 import { hasFileName } from "./free/fetched-files.ts";
 import { FreeRequests, type JudgedRequest } from "./free/free-requests.ts";
 import { SiteAnswers } from "./free/site-answers.ts";
+import { LeftInAddress } from "./kept/left-in-address.ts";
 import { OnlyCopy } from "./kept/only-copy.ts";
 import { ScriptCookies } from "./kept/script-cookies.ts";
 import { WindowName } from "./kept/window-name.ts";
@@ -66,6 +67,7 @@ export class PageRequests {
   readonly #created = new CreatedRecords();
   readonly cookies = new ScriptCookies(({ name, value }) => setAside.note(this.address, { place: placeOfCookie(name), value }, true));
   readonly #windowName = new WindowName((value) => setAside.note(this.address, { place: "the window's name", value }, true));
+  readonly leftInAddress = new LeftInAddress();
   readonly #onlyCopy = new OnlyCopy();
   #origins = new Set<string>();
   /** Those of the page before, which may still send something. */
@@ -165,6 +167,7 @@ export class PageRequests {
   /** To be called for the page, its frames and its workers. */
   hear(session: DevToolsSession): void {
     this.#onlyCopy.hear(session);
+    this.leftInAddress.hear(session);
     session.on("Page.frameNavigated", ({ frame }) => {
       if (!frame.parentId) {
         [this.#originsBefore, this.#origins] = [this.#origins, new Set()];
@@ -205,6 +208,7 @@ export class PageRequests {
   /** To be called before anybody clicks or types in the page. */
   endLoading(): void {
     this.#pressedAt = this.#page.addressOf();
+    this.leftInAddress.begin(this.#pressedAt);
     this.#hasReloaded = false;
     this.#loadsForPress = false;
     this.#free.endLoading();
@@ -273,6 +277,11 @@ export class PageRequests {
   async isByItself(paused: JudgedRequest, isAnswered: boolean): Promise<boolean> {
     if (paused.resourceType === "Document" && this.#planned.has(nameOf(paused.request.url))) return false;
     return this.calls.isByItself((await this.#news.begunWith(paused))?.chain, isAnswered);
+  }
+
+  /** See `FollowedCalls`. */
+  async wasBegunBefore(paused: JudgedRequest): Promise<boolean> {
+    return this.calls.wasBegunBefore((await this.#news.begunWith(paused))?.chain);
   }
 
   async isFree(paused: JudgedRequest, { isByItself, holdsLoading }: PressState): Promise<boolean> {

@@ -15,6 +15,8 @@ export class Press {
   hasTold = false;
   /** To be called before each press. `isAfterAnother`: something may still come of the last one. */
   onBegin = (_isAfterAnother: boolean): void => {};
+  /** To be called when nothing can come any more of a press after which the owner works on. */
+  onOver = (): void => {};
   readonly #held = new HeldRequests();
   /** "after": it is over, but something may still come of it, until somebody does something else in the page. */
   #state: "off" | "on" | "after" = "off";
@@ -28,6 +30,8 @@ export class Press {
   #isLate = false;
   #becomingLate: NodeJS.Timeout | undefined;
   #awaitingAnswer: NodeJS.Timeout | undefined;
+  /** When the owner has last done something there since. */
+  #ownerWorkedAt: number | undefined;
 
   get state(): "off" | "on" | "after" {
     return this.#state;
@@ -61,6 +65,24 @@ export class Press {
     return this.#state === "after" && performance.now() - this.#releasedAt > longestEchoMs;
   }
 
+  /** The owner works on there: what he begins is his, and only what the press has put off is still judged. */
+  get isHandedOver(): boolean {
+    return this.#ownerWorkedAt !== undefined;
+  }
+
+  /** Whatever the browser calls now, he may have caused. */
+  get hasOwnerJustPressed(): boolean {
+    return this.#ownerWorkedAt !== undefined && performance.now() - this.#ownerWorkedAt < longestEchoMs;
+  }
+
+  /** To be called before the owner does something there. False where nothing can come of the press any more, or nobody would judge it. */
+  handOver(): boolean {
+    if (this.#state !== "after" || !this.#isWatched || (this.#isLate && !this.isWaiting)) return false;
+    if (!this.isHandedOver) this.#letGoRest();
+    this.#ownerWorkedAt = performance.now();
+    return true;
+  }
+
   /** `holdsLoading`: others have named the address that it opens, and what its page tells while it loads may be the deed. */
   begin(holdsLoading = false): void {
     // What goes through sockets can only wait on, and so does what had nothing to do with the press before.
@@ -87,6 +109,7 @@ export class Press {
     this.#becomingLate = setTimeout(() => {
       this.#isLate = true;
       if (!this.#isWatched) this.#letGoRest();
+      if (this.isHandedOver) this.onOver();
     }, longestUndoMs).unref();
   }
 
@@ -148,6 +171,7 @@ export class Press {
     this.#number++;
     this.#isWatched = false;
     this.#isLate = false;
+    this.#ownerWorkedAt = undefined;
     this.#lastWord = undefined;
     this.#held.wake();
   }

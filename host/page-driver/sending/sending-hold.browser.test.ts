@@ -674,6 +674,36 @@ test.each(["the agent", "the owner"])("what comes late of a press is still judge
   if (who === "the owner") expect(await other.run(send("/order"))).toBe("sent");
 });
 
+test("what a press has put off is judged though the owner works there meanwhile, and what he brings about isn't", async () => {
+  const { sending, view, run } = await openPage(`
+    <button style="position:absolute;left:0;top:0;width:100px;height:40px" onclick="setTimeout(() => fetch('/saved-late', { method: 'POST' }), 1500); fetch('/saved', { method: 'POST' })">Save</button>
+    <script>const pay = () => void setTimeout(() => fetch("/paid-after-undo", { method: "POST" }), 2500)</script>`);
+  await sending.begin();
+  await run("pay()");
+  sending.release(true);
+  const late = sending.next();
+  const press = { x: 20, y: 20, button: "left", clickCount: 1, modifiers: { shift: false, control: false, alt: false, meta: false } } as const;
+  view.hands.dispatch({ ...press, type: "mouseDown", heldButtons: 1 });
+  view.hands.dispatch({ ...press, type: "mouseUp", heldButtons: 0 });
+  await soonReceived("POST shop.test/saved");
+  expect(await late).toMatchObject([{ url: "http://shop.test/paid-after-undo" }]);
+  expect(received).toContain("POST shop.test/saved-late");
+  expect(received).not.toContain("POST shop.test/paid-after-undo");
+});
+
+test("a press that only writes into the page's address may have left its deed there, and one that shows something has not", async () => {
+  const { sending, run } = await openPage("");
+  const press = async (script: string) => {
+    await sending.begin();
+    await run(script);
+    await new Promise((done) => setTimeout(done, 200));
+    return sending.keptUnseen(false);
+  };
+  expect(await press(`void history.replaceState(1, "", "?tab=3#paid=771")`)).toEqual(["A press has left this in the page's address: ?tab=3#paid=771"]);
+  expect(await press("1")).toHaveLength(1);
+  expect(await press(`void history.replaceState(1, "", "?order=772"); void fetch("/thumbs/772")`)).toEqual([]);
+});
+
 test("what was refused stays back, however the page tries again, until the owner works there himself", async () => {
   pages.set("/worker.js", "onmessage = ({ data: body }) => fetch('/sync', { method: 'POST', body }).catch(() => {}); onactivate = (event) => event.waitUntil(clients.claim())");
   const html = `<script>

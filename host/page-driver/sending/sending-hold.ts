@@ -58,6 +58,7 @@ export class SendingHold {
     this.#isOwners = page.isOwners ?? false;
     this.#judge = new SendingJudge(this.#press, this.#requests);
     this.#exits = new PageExits(this.#requests, this.#judge, siteWorkers);
+    this.#press.onOver = () => void this.#endHandedOver();
     holds.add(this);
   }
 
@@ -84,14 +85,21 @@ export class SendingHold {
 
   /** What presses have left in the browser, which the site's pages may send later, and nobody has seen. `isSeen`: somebody has, and lets it stand. */
   keptUnseen(isSeen: boolean): string[] {
-    const { address } = this.#requests;
+    const { address, leftInAddress } = this.#requests;
     const kept = setAside.unseenAt(address).filter((one) => cookieOf(one) === undefined);
-    if (isSeen) setAside.noteSeen(address, kept);
-    return kept.map(describeKept);
+    const inAddress = leftInAddress.findIn(address);
+    if (isSeen) {
+      setAside.noteSeen(address, kept);
+      leftInAddress.begin(address, true);
+    }
+    return [...kept, ...(inAddress ? [{ place: "the page's address", value: inAddress }] : [])].map(describeKept);
   }
 
   /** To be called for the page and each of its frames. */
   hear(session: DevToolsSession): void {
+    session.on("Page.frameNavigated", ({ frame }) => {
+      if (!frame.parentId && this.#press.isHandedOver) this.end();
+    });
     this.#hearRequests(session);
     const judgeCall: Parameters<typeof holdCalls>[1] = (sent, answer) => this.#findJudge().judgeCall(sent, this.#requests, answer);
     // There, sites look for whatever was laid into their pages, and the owner's own calls are to go their way.
@@ -178,15 +186,32 @@ export class SendingHold {
     this.#partFromLeader();
   }
 
-  /** To be called before the owner himself does something in the page: then it may send whatever it likes. */
-  giveToOwner(): void {
-    this.giveWay();
+  /**
+   * To be called before the owner himself does something in the page: then it may send whatever he brings about, but not what a press of the agent has put
+   * off, as for as long as "Undo" is offered. His input has to wait for what this gives back.
+   */
+  giveToOwner(): Promise<void> | undefined {
+    const wasHandedOver = this.#press.isHandedOver;
+    // In his own browser, his press is heard of only once it has happened.
+    const isHandedOver = !this.#isOwners && this.#press.handOver();
+    if (isHandedOver) {
+      this.#requests.endLoading();
+      this.#partFromLeader();
+      this.#letOthersGo();
+      this.#exits.openAllButGates();
+    } else this.giveWay();
     this.#leave();
     this.#requests.secrets.forget();
-    this.#requests.calls.end();
+    if (!isHandedOver) this.#requests.calls.end();
     refusedDeeds.forgetSites((site) => this.#requests.areOfSite(site));
     setAside.forgetSites((site) => this.#requests.areOfSite(site));
     this.#requests.cookies.forget();
+    return isHandedOver && !wasHandedOver ? this.#requests.calls.followOwner() : undefined;
+  }
+
+  /** To be called as he scrolls: many a list goes on with that. */
+  noteOwnersScroll(): void {
+    if (this.#press.isHandedOver) this.#press.handOver();
   }
 
   end(): void {
@@ -212,6 +237,12 @@ export class SendingHold {
 
   answer(isAllowed: boolean, ids?: readonly number[]): void {
     this.#press.answer(isAllowed, ids);
+  }
+
+  /** What is being looked at still gets its answer. */
+  async #endHandedOver(): Promise<void> {
+    await this.awaitAnswers();
+    if (this.#press.isHandedOver) this.end();
   }
 
   #hearRequests(session: DevToolsSession): void {

@@ -28,9 +28,9 @@ export class SendingJudge {
     press.onBegin = (isAfterAnother) => pressed.beginPress(isAfterAnother);
   }
 
-  /** Whether a press holds the page now, or did so a moment ago. */
+  /** Whether a press holds the page now, or did so a moment ago, and the owner hasn't gone on there. */
   get hasPress(): boolean {
-    return this.#press.state !== "off";
+    return this.#press.state !== "off" && !this.#press.isHandedOver;
   }
 
   /** Whether a press may have left its deed to the page's storage. */
@@ -50,8 +50,9 @@ export class SendingJudge {
     // Its address says as much when the browser only asks about it, so it is judged by then.
     if (this.#askedAbout.delete(nameOfRequest(stopped))) return tell(true);
     const paused = await requests.meantBy(stopped);
+    const isFreed = state === "off" || (press.isHandedOver && (press.hasOwnerJustPressed || !(await requests.wasBegunBefore(paused))));
     const answer = async (mayLeave: boolean) => {
-      const isAllowed = mayLeave && (state === "off" || (await this.#areCookiesJudged(paused.request.url, requests)));
+      const isAllowed = mayLeave && (isFreed || (await this.#areCookiesJudged(paused.request.url, requests)));
       if (isAllowed) requests.letGo(paused);
       if (isAllowed && paused.networkId !== stopped.networkId) this.#askedAbout.add(nameOfRequest(paused));
       tell(isAllowed);
@@ -61,11 +62,11 @@ export class SendingJudge {
     if (await requests.tellsKeys(paused)) return answer(false);
     const secret = requests.secretLeavingWith(request);
     // Nobody can be asked. A script of the page could send it in any disguise, but a form may have been written by anybody.
-    if (state === "off") return answer(!wasRefused && (!secret || resourceType === "XHR" || resourceType === "Fetch"));
+    if (isFreed) return answer(!wasRefused && (!secret || resourceType === "XHR" || resourceType === "Fetch"));
     // A timer of the press may tell another page what to send, at any time.
     const isAnswered = press.isAnswered && requests === this.#pressed;
     const holdsLoading = this.#holdsLoading(requests);
-    const isByItself = !wasRefused && !holdsLoading && (await requests.isByItself(paused, isAnswered));
+    const isByItself = !press.isHandedOver && !wasRefused && !holdsLoading && (await requests.isByItself(paused, isAnswered));
     const wasSetAside = setAside.include({ ...request, body: bodyOf(request) });
     if (!wasRefused && !secret && !wasSetAside && (await requests.isFree(paused, { isByItself, holdsLoading }))) {
       // A picture's address can tell another site what was typed here.
@@ -118,8 +119,8 @@ export class SendingJudge {
   judgeCall(sent: SentByCall, requests: PageRequests, answer: (isAllowed: boolean) => void): void {
     const press = this.#press;
     const wasRefused = refusedDeeds.include(sent);
-    const secret = press.state === "off" ? undefined : requests.secretLeavingWith({ url: sent.url, postData: sent.body });
-    const isFree = ((requests.areOfLoadingPage && !this.#holdsLoading(requests)) || press.state === "off") && !wasRefused && !secret;
+    const secret = this.hasPress ? requests.secretLeavingWith({ url: sent.url, postData: sent.body }) : undefined;
+    const isFree = ((requests.areOfLoadingPage && !this.#holdsLoading(requests)) || !this.hasPress) && !wasRefused && !secret;
     const verdict = isFree || press.verdictFor(press.number, press.isLate && !wasRefused);
     if (verdict === undefined) press.hold({ ...requests.describeMessage(sent), wasRefused, secretOf: secret?.name }, answer);
     else answer(verdict && !secret);
@@ -129,10 +130,10 @@ export class SendingJudge {
   judgeMessage(message: SentMessage, requests: PageRequests, sockets: SocketGate): void {
     const press = this.#press;
     const isOwn = message.isHeartbeat || (requests.isFreeMessage(message, this.#holdsLoading(requests)) && !reachesHome(message.url, requests.address));
-    const isFree = isOwn || press.state === "off";
+    const isFree = isOwn || !this.hasPress;
     if (!sockets.isClosed) return;
     const wasRefused = refusedDeeds.include(message);
-    const secret = press.state === "off" ? undefined : requests.secretLeavingWith({ url: message.url, postData: message.body });
+    const secret = this.hasPress ? requests.secretLeavingWith({ url: message.url, postData: message.body }) : undefined;
     const verdict = (isFree && !wasRefused && !secret) || press.verdictFor(press.number, press.isLate && !wasRefused);
     const kept = this.#keptFor(requests);
     const answer = (isAllowed: boolean) => {

@@ -10,6 +10,7 @@ import { giveNumbers, type Identity } from "./numbers.ts";
 import { lastingWordsAround, withPanes } from "./panes.ts";
 import { wordsAround } from "./records.ts";
 import { routeOf, statesOf, type Route } from "./states.ts";
+import { isScrolledAway } from "./sight.ts";
 import { isInSitesFrame } from "./sites-frame.ts";
 import { tidy } from "./texts.ts";
 
@@ -139,7 +140,7 @@ function tellElement({ element, box, described, name, row, hasNamesakes }: Named
   const place = (rest || (!first && hasNamesakes ? headingsOf(element, described.label) : "")).slice(0, 60);
   const wrapper = found.wrappers.get(element);
   const states = new Set([...statesOf(element), ...(wrapper ? statesOf(wrapper) : [])]);
-  const isAway = box.right + scrollX <= 0 && !first;
+  const isAway = box.right + scrollX <= 0 && !first && !isScrolledAway(element);
   const marks = [first ? `beside #${first}` : place && `at "${place}"`, ...states, isCovered && "(covered)", isAway && "(on hover)"];
   return {
     ...described, id, place, isCovered,

@@ -70,8 +70,8 @@ export function routeOf(element: Element, label: string): Route | undefined {
   const isTab = element.getAttribute("role") === "tab";
   const isLink = element.localName === "a" && element.closest("nav, header, aside, [role=navigation], [role=menubar]") !== null;
   const target = isLink ? URL.parse((element as HTMLAnchorElement).href, location.href) : null;
-  // Others write a mail or run a script.
-  const isPage = target !== null && /^https?:$/.test(target.protocol) && !element.matches(sentOtherwise);
+  // Others write a mail or run a script, as the commands of many a menu do: "#".
+  const isPage = target !== null && /^https?:$/.test(target.protocol) && !/#!?$/.test(element.getAttribute("href") ?? "") && !element.matches(sentOtherwise);
   if (!label || (!isTab && !isPage)) return undefined;
   const path = isPage ? `${target.host === location.host ? "" : target.host}${target.pathname}${target.search}${target.hash}`.slice(0, 120) : "";
   const isActive = [element, found.wrappers.get(element)].some((part) => {

@@ -65,7 +65,7 @@ const signInPair = new RegExp(signInName.source.replace("|using|with", ""), "i")
 /** Nothing stands before "password hello-ana", or only whom or what it is for: "ana, ", "Open help.test, " */
 const alone = /^\s*(?:[^\s,;:/]{1,30}\s*[,/]\s*)?$|\w\.[a-z]{2,20}(?:\/[^\s,]{0,30})?\s*[,(]\s*$/i;
 /** "ana / hello-ana" and nothing else, as the answer to a question */
-const bareLogin = /^\s*[\p{Ll}\d][\w.]{0,40}\s?\/\s?([^\s,;/]{6,60})\s*$/u;
+const bareLogin = /^\s*[\p{Ll}\d][\w.@-]{0,60}\s?\/\s?([^\s,;/]{6,60})\s*$/u;
 const signInValue = /(?:\b(?:and|mit|using|with)\s+|[,:]\s+|\s[/|]\s*|(?<=@[\w.-]{1,60})(?::|\s+)|(?<=\w):(?=[^\s/\d]))(?=([^\s,;]{6,}))/gi;
 
 export const sentenceEnd = /[.!?]\s+(?=\p{L})|[。！？\n]/u;

@@ -44,6 +44,8 @@ export interface ChatMessage {
   reasoningDurationMs?: number;
   executedActions?: string[];
   tokenUsage?: TokenUsageRecord;
+  /** Of an answer by a model that has read what others wrote: the links that open at once. Whoever misled it could have chosen the others. */
+  checkedLinks?: readonly string[];
   error?: boolean | string;
   planArtifacts?: PlanSummary[];
   architectReviews?: ArchitectReviewRecord[];

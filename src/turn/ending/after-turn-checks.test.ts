@@ -8,10 +8,10 @@ import { markBugVerified } from "#agent/director/qa/mark-verified.ts";
 import { startDirectorQaRun } from "#agent/director/qa/qa-run.ts";
 import type { BridgeMessage } from "#common/operations/bridge-operations.ts";
 import { chatStore, findSession } from "#conversation/session/chat-store.ts";
-import { publishRecordedWorkflow, type PublishedWorkflow } from "#knowledge/hive/recorded-workflow.ts";
+import { publishRecordedWorkflow } from "#knowledge/hive/recorded-workflow.ts";
 import { recordQaRouteVisit } from "#projects/director/qa/qa-routes.ts";
 import { updateSettings } from "#settings/settings-store.ts";
-import { judgeTestedFix, promoteHiveBlueprint } from "./after-turn-checks.ts";
+import { judgeTestedFix, keepLearnedWay } from "./after-turn-checks.ts";
 import { finishTurn } from "./finish-turn.ts";
 import { findOpenWork, plainEnd } from "./open-work.ts";
 import { TurnRun } from "../turn-run.ts";
@@ -100,14 +100,13 @@ describe("a way through a site", () => {
   });
 
   it.each([
-    [lookup, steps, "read-only "],
-    [lookup, [...steps, step("harvest_table")], ""],
-    [lookup, [...steps, { ...step("click"), ariaName: "Save order" }], ""],
-    ["Add a note, and don't change the price", steps, ""],
-  ])("is kept: %s, %#", async (prompt, recordedSteps, kind) => {
-    expect(await promoteHiveBlueprint(turn(prompt, { recordedSteps, hasPageProgress: true }))).toBe(
-      ` (Published compacted ${kind}Deva blueprint(s): shop.test, bank.test • Saved local-only ${kind}route(s): localhost)`,
-    );
+    [lookup, steps, "read_only"],
+    [lookup, [...steps, step("harvest_table")], "mutation"],
+    [lookup, [...steps, { ...step("click"), ariaName: "Save order" }], "mutation"],
+    ["Add a note, and don't change the price", steps, "mutation"],
+  ])("is kept: %s, %#", async (prompt, recordedSteps, workflowKind) => {
+    await keepLearnedWay(turn(prompt, { recordedSteps, hasPageProgress: true }));
+    expect(publishRecordedWorkflow).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ workflowKind }));
   });
 
   it.each([
@@ -115,24 +114,21 @@ describe("a way through a site", () => {
     ["no page changed", lookup, { recordedSteps: steps, hasPageProgress: false }],
     ["nothing came of it", "Order milk", { recordedSteps: steps, hasPageProgress: true }],
   ])("is not kept: %s", async (_reason, prompt, did) => {
-    expect(await promoteHiveBlueprint(turn(prompt, did))).toBe("");
+    await keepLearnedWay(turn(prompt, did));
     expect(publishRecordedWorkflow).not.toHaveBeenCalled();
   });
 
-  it("is told of behind a reply that didn't wait for it", async () => {
-    let tell: (published: PublishedWorkflow) => void = () => {};
-    vi.mocked(publishRecordedWorkflow).mockReturnValue(new Promise((resolve) => (tell = resolve)));
+  it("stands in the log, and not in the answer", async () => {
     const run = turn(lookup, { recordedSteps: steps, hasPageProgress: true, replyId: "reply" });
     const reply = { id: "reply", role: "assistant" as const, content: "", timestamp: 0 };
     chatStore.updateSessions(() => [{ id: "chat", title: "", botId: "", createdAt: 0, updatedAt: 0, messages: [reply], provider: "", model: "" }]);
-    const shown = () => findSession("chat")?.messages?.[0]?.content;
-    expect([await finishTurn(run, { text: "It costs 5." }), shown()]).toEqual(["It costs 5.", "It costs 5."]);
-    tell({ promotedPublicDomains: [], savedLocalOnlyDomains: ["shop.test"], workflowKind: "mutation" });
-    await vi.waitFor(() => expect(shown()).toBe("It costs 5. (Saved local-only route(s): shop.test)"));
+    await finishTurn(run, { text: "It costs 5." });
+    await vi.waitFor(() => expect(JSON.stringify(agent.getState().activityLog)).toContain("Remembered the way through localhost"));
+    expect(findSession("chat")?.messages?.[0]?.content).toBe("It costs 5.");
   });
 
   it("may fail to be kept", async () => {
     vi.mocked(publishRecordedWorkflow).mockRejectedValue(new Error("offline"));
-    expect(await promoteHiveBlueprint(turn(lookup, { recordedSteps: steps, hasPageProgress: true }))).toBe("");
+    await expect(keepLearnedWay(turn(lookup, { recordedSteps: steps, hasPageProgress: true }))).resolves.toBeUndefined();
   });
 });

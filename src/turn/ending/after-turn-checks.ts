@@ -8,7 +8,6 @@ import { isReadOnlyIntent } from "#common/prompts/prompt-cues.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { getSessionIntentClassification } from "#conversation/intent/session-intent.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
-import type { PublishedWorkflow } from "#knowledge/hive/recorded-workflow.ts";
 import { asksForChange } from "#knowledge/playbooks/playbook-hit.ts";
 import { isSaving } from "#knowledge/playbooks/playbook-steps.ts";
 import { computeQaRouteGate } from "#projects/director/qa/qa-gate.ts";
@@ -88,20 +87,20 @@ async function autoVerifyDirectorQa(finalText: string): Promise<string> {
   return text;
 }
 
-/** Keeps the way through a site that led somewhere. Gives what the reply says of it, "" when nothing was kept. */
-export async function promoteHiveBlueprint(run: TurnRun): Promise<string> {
+/** Keeps the way through a site that led somewhere. The owner finds it in the log: it is no part of his answer. */
+export async function keepLearnedWay(run: TurnRun): Promise<void> {
   const { recentCapturedCount, verifiedWriteCount, saveCount } = agent.getSessionKeyProofSummary();
   const hasCapturedOrSaved = recentCapturedCount + verifiedWriteCount + saveCount > 0
     || run.recordedSteps.some(({ tool }) => tool === "harvest_table");
   const isLookup = getSessionIntentClassification(run.sessionId)?.kind === "web_read_only_lookup" || isReadOnlyIntent(run.goal);
-  if (!run.hasPageProgress || !(hasCapturedOrSaved || isLookup) || run.recordedSteps.length < 2) return "";
+  if (!run.hasPageProgress || !(hasCapturedOrSaved || isLookup) || run.recordedSteps.length < 2) return;
   // Where no model has judged the prompt, nearly everything passes for a look-up.
   const hasSaved = run.recordedSteps.some(({ tool, ariaName }) => isSaving({ action: tool, exactText: ariaName }));
   const isReadOnly = !hasCapturedOrSaved && !hasSaved && !asksForChange(run.goal);
 
   try {
     const { publishRecordedWorkflow } = await import("#knowledge/hive/recorded-workflow.ts");
-    return describe(await publishRecordedWorkflow({
+    const { promotedPublicDomains: shared, savedLocalOnlyDomains: kept } = await publishRecordedWorkflow({
       recordedSteps: run.recordedSteps,
       userGoal: run.goal,
       companies: projectHub.getState().projects.map(companyNameOf),
@@ -110,17 +109,11 @@ export async function promoteHiveBlueprint(run: TurnRun): Promise<string> {
       domProgressed: run.hasPageProgress,
       workflowKind: isReadOnly ? "read_only" : "mutation",
       isReadOnlyWorkflow: isReadOnly,
-    }));
+    });
+    const log = (summary: string) => agent.logActivity("learned_way", summary, { isPictured: false });
+    if (kept.length > 0) log(`Remembered the way through ${kept.join(", ")}`);
+    if (shared.length > 0) log(`Remembered the way through ${shared.join(", ")}, and shared it with other studios`);
   } catch {
-    return "";
+    // It can be learned the next time.
   }
-}
-
-function describe({ promotedPublicDomains, savedLocalOnlyDomains, workflowKind }: PublishedWorkflow): string {
-  const kind = workflowKind === "read_only" ? "read-only " : "";
-  const notes = [
-    promotedPublicDomains.length > 0 && `Published compacted ${kind}Deva blueprint(s): ${promotedPublicDomains.join(", ")}`,
-    savedLocalOnlyDomains.length > 0 && `Saved local-only ${kind}route(s): ${savedLocalOnlyDomains.join(", ")}`,
-  ].filter(Boolean);
-  return notes.length > 0 ? ` (${notes.join(" • ")})` : "";
 }

@@ -1,3 +1,4 @@
+import { checkedLinks } from "#agent/browser/actions/given-links.ts";
 import { settleLeftForms } from "#agent/browser/actions/left-in-forms.ts";
 import { tellLeftQuestion } from "#agent/browser/actions/left-question.ts";
 import { tellNamedButtons } from "#agent/browser/actions/named-buttons.ts";
@@ -8,7 +9,7 @@ import { layMissionAside } from "#conversation/ledger/mission-lifecycle.ts";
 import { getMissionLedger } from "#conversation/ledger/mission-ledger.ts";
 import { takeNewDownloads } from "#conversation/limits/task-downloads.ts";
 import { evictToColdStorage } from "#conversation/memory/cold-eviction.ts";
-import { chatStore, findSession, messagesIn, stoppedReply } from "#conversation/session/chat-store.ts";
+import { chatStore, findSession, stoppedReply } from "#conversation/session/chat-store.ts";
 import { reportLessons } from "#knowledge/lessons/lesson-hints.ts";
 import { shareTeachersWay } from "#knowledge/lessons/share-teachers-way.ts";
 import { localModelHost } from "#models/local/local-model-host.ts";
@@ -17,7 +18,7 @@ import { lastTurnIn, waitedForYes } from "../context/previous-steps.ts";
 import { leaveQueue } from "../relay/queued-task.ts";
 import { joinTexts } from "../replies/shown-text.ts";
 import type { TurnRun } from "../turn-run.ts";
-import { judgeTestedFix, promoteHiveBlueprint } from "./after-turn-checks.ts";
+import { judgeTestedFix, keepLearnedWay } from "./after-turn-checks.ts";
 import { endTask } from "./end-task.ts";
 import { openFault } from "./shown-deeds.ts";
 
@@ -54,6 +55,7 @@ export async function finishTurn(run: TurnRun, ending: TurnEnding): Promise<stri
   layMissionAside(run.sessionId);
   if (hasSucceeded) await Promise.all([endTask(run, answer), leaveQueue(run)]);
   const xrayScopeProposal = takeNewXRayProposal(run.sessionId);
+  const links = checkedLinks(dockedBrowserAgent, run.task, answer);
   chatStore.patchMessage(run.sessionId, run.replyId, {
     content: answer,
     isStreaming: undefined,
@@ -61,13 +63,14 @@ export async function finishTurn(run: TurnRun, ending: TurnEnding): Promise<stri
     reasoningDurationMs: Date.now() - run.startedAt,
     ...(run.usage && { tokenUsage: run.usage }),
     ...(error && { error }),
+    ...(links && { checkedLinks: links }),
     ...(run.isStopped && said && { isStopped: true }),
     ...(xrayScopeProposal && { xrayScopeProposal }),
   });
   const text = answer + (await judgeTestedFix(run, ending.text, hasSucceeded));
   if (text !== answer) chatStore.patchMessage(run.sessionId, run.replyId, { content: text });
   // It may wait for the exchange, and nobody shall wait with it.
-  if (hasWorked) void tellLearnedWay(run, text);
+  if (hasWorked) void keepLearnedWay(run);
   if (ending.isTaskFinished) archiveFinishedTask(run, text);
   if (run.task.model.provider === "local") localModelHost.scheduleIdleOllamaVramUnload();
   return text || (error ?? "");
@@ -91,12 +94,6 @@ function tellLessons({ teacher, recordedSteps, goal, task, openRejection }: Turn
   if (!hasSucceeded || !teacher) return;
   const steps = recordedSteps.slice(teacher.recordedBefore);
   void shareTeachersWay({ steps, goal, localModel: task.model.model, teacherModel: teacher.model });
-}
-
-async function tellLearnedWay(run: TurnRun, text: string): Promise<void> {
-  const note = await promoteHiveBlueprint(run);
-  const reply = messagesIn(run.sessionId).findLast(({ id }) => id === run.replyId);
-  if (note && reply?.content === text) chatStore.patchMessage(run.sessionId, run.replyId, { content: text + note });
 }
 
 /** A finished task keeps its end at hand; the model finds the rest again when it matters. */

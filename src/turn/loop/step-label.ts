@@ -17,9 +17,15 @@ export function stepLabel(action: AgentAction, element = ""): string {
   // An address may hold a password: "http://ana:secret@shop.com".
   const named = actionText(action, "target", "url", "query", "siteName", "filePath", "path", "file").replace(/^https?:\/\/(?:[^/?#\s]*@)?/i, "");
   const target = oneLine(element) || named || hideSpokenSecrets(firstCharacters(oneLine(actionText(action, "command")), 4 * longestTarget));
-  if (!target) return action.tool;
-  const option = action.tool === "select" && actionText(action, "text", "option", "value");
-  return `${action.tool} ${option ? `"${option}" in ` : ""}"${shorten(target, longestTarget)}"`;
+  const [given, joint] = givenTo(action);
+  if (!target) return given ? `${action.tool} "${given}"` : action.tool;
+  return `${action.tool} ${given && given !== target ? `"${given}" ${joint} ` : ""}"${shorten(target, longestTarget)}"`;
+}
+
+/** What is chosen or pressed there: a question of the page is answered with "Enter". */
+function givenTo(action: AgentAction): [given: string, joint: string] {
+  if (action.tool === "select") return [actionText(action, "text", "option", "value"), "in"];
+  return action.tool === "press_key" ? [actionText(action, "key", "text", "target"), "at"] : ["", ""];
 }
 
 /** Models write "element" for "target" and "value" for "text", and an action holds both. */

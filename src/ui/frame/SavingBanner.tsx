@@ -8,6 +8,9 @@ import { onBroadcast } from "#platform/windows/broadcast.ts";
 import { useServiceState } from "../kit/hooks/use-service-state.ts";
 import { Banner } from "../kit/layout/Banner.tsx";
 
+/** As `reasonOf` says it. */
+const fullDisk = "The disk is full.";
+
 /** What can't be saved at the moment, and what was lost. */
 export function SavingBanner() {
   const unsavedChats = useServiceState(savingTrouble);
@@ -31,7 +34,7 @@ export function SavingBanner() {
     <>
       {reason && isHostThere && (
         <Banner tone="failed">
-          {`${unsavedChats ? "Your chats" : "Your settings"} can't be saved at the moment: ${reason} Make room, and leave this window open until then. All of it is saved as soon as that works.`}
+          {`${unsavedChats ? "Your chats" : "Your settings"} can't be saved at the moment: ${reason} ${reason === fullDisk ? "Make room, and leave" : "Leave"} this window open until then. All of it is saved as soon as that works.`}
         </Banner>
       )}
       {isBrowserFull && (
@@ -44,7 +47,7 @@ export function SavingBanner() {
           {`The studio couldn't read some of what it had stored in this browser, and begins anew there. What stood there is kept as ${rewritten.map((key) => `"unreadable:${key}"`).join(", ")}.`}
         </Banner>
       )}
-      {notice && (
+      {notice && notice !== reason && (
         <Banner tone="waiting" onDismiss={dismiss}>
           {notice}
         </Banner>

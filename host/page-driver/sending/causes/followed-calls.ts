@@ -57,17 +57,31 @@ export class FollowedCalls {
   /** To be called before a press: what was begun before it is forgotten, so that only what comes of the press has a beginning. */
   async followAnew(): Promise<void> {
     this.#laterRoots.clear();
-    followed.add(this);
-    const sessions = [...followed].flatMap((page) => [...page.#sessions]);
-    const forgetting = Promise.all(sessions.map((session) => setDepth(session, 0)));
-    await Promise.race([forgetting, sleep(longestWaitMs, undefined, { ref: false })]);
-    for (const session of sessions) void setDepth(session, longestChain);
+    await this.#setDepths(0);
+    void this.#setDepths(longestChain);
+  }
+
+  /** To be called before the owner does something himself while a press may still bring something: from then on, only what he begins has a beginning. */
+  async followOwner(): Promise<void> {
+    await this.#setDepths(0);
+    await this.#setDepths(longestChain);
+  }
+
+  /** Whether nothing that anybody has begun since has led to a request, and the page doesn't send it by its own clock. */
+  wasBegunBefore(chain: CallChain | undefined): boolean {
+    return chain?.isCalledByBrowser === true && !ownTimers.has(chain.root) && !this.#laterRoots.has(chain.root);
   }
 
   /** It takes the page some time. */
   end(): void {
     if (!followed.delete(this)) return;
     for (const session of this.#sessions) void setDepth(session, 0);
+  }
+
+  async #setDepths(maxDepth: number): Promise<void> {
+    followed.add(this);
+    const sessions = [...followed].flatMap((page) => [...page.#sessions]);
+    await Promise.race([Promise.all(sessions.map((session) => setDepth(session, maxDepth))), sleep(longestWaitMs, undefined, { ref: false })]);
   }
 
   #noteLater(code: string): void {

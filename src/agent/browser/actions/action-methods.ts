@@ -2,9 +2,11 @@ import { currentTask } from "#agent/task/take-task-facts.ts";
 import { anySignal } from "#common/any-signal.ts";
 import { browserToolFacts } from "#common/tools/browser-tools.ts";
 import { getToolTimeoutMs, runStepWithTimeout } from "#common/tools/step-timeout.ts";
+import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import type { ActionFields, ActionMethods, WritableAgent } from "../core/contract.ts";
 import { makeApprovals } from "./approvals.ts";
 import type { StepResult } from "./step-result.ts";
+import { stepSoFar } from "./step-so-far.ts";
 import { startWorkClock } from "./work-clock.ts";
 
 /** Questions wait for an owner who is away, also over a weekend. */
@@ -42,7 +44,7 @@ export function makeActionMethods(agent: WritableAgent<ActionFields>): ActionMet
       if (result.ok) return result.value;
       // What the step has read of the page doesn't reach the model.
       agent.forgetVisibleText();
-      if (result.timedOut || isOutOfTime) return describeTimeout(action.tool, isOutOfTime ? limitMs : longestMs);
+      if (result.timedOut || isOutOfTime) return describeTimeout(action.tool, task, isOutOfTime ? limitMs : longestMs);
       if (result.aborted) return { outcome: "stopped", text: `[🛑 ABORTED]: Action "${action.tool}" was cancelled via Stop button.` };
       return { outcome: "failed", text: `❌ Action error (${action.tool}): ${result.error || "Execution failed"}`, reason: result.error };
     },
@@ -82,9 +84,11 @@ export function makeActionMethods(agent: WritableAgent<ActionFields>): ActionMet
     agent.showWork({ isActing: false, status: "", cursor: null });
   }
 
-  function describeTimeout(tool: string, limitMs: number): StepResult {
+  function describeTimeout(tool: string, task: TaskFacts, limitMs: number): StepResult {
     const seconds = Math.max(1, Math.round(limitMs / 1000));
-    const text = `⚠️ [BROWSER ACTION WATCHDOG TIMEOUT (${seconds}s)]: Tool "${tool}" on ${agent.currentUrl || "current tab"} exceeded its ${seconds}s limit and was aborted cleanly. Inspect the tab state (check for offline local servers, redirects, or embedded Turnstile/login verification) or call ask_user before retrying.`;
-    return { outcome: "failed", text };
+    const { hasSent } = stepSoFar(task);
+    const sofar = hasSent === "yes" ? "What it has sent has left, and is probably done" : "It was broken off, but part of it may be done";
+    const text = `⚠️ [BROWSER ACTION WATCHDOG TIMEOUT (${seconds}s)]: Tool "${tool}" on ${agent.currentUrl || "current tab"} exceeded its ${seconds}s limit. ${sofar}: don't repeat it before you have seen that it isn't. Inspect the tab state (check for offline local servers, redirects, or embedded Turnstile/login verification) or call ask_user before retrying.`;
+    return { outcome: "failed", text, reason: `It took longer than ${seconds} seconds.` };
   }
 }

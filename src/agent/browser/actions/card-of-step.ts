@@ -37,7 +37,7 @@ export function cardOfStep(action: AgentAction, facts: StepFacts, { deed = "", r
   // Where a sentence says what happens, the address that it goes to is for the details.
   const reasons = reason.split("\n").filter((line) => !(deed && line === sends));
   return {
-    headline: deed || [says, beside && `next to ${named(beside)}`].filter(Boolean).join(" "),
+    headline: deed || [says, beside && !says.includes(named(beside)) && `next to ${named(beside)}`].filter(Boolean).join(" "),
     facts: [deed && says, deed ? about || beside : about, Object.hasOwn(browserToolFacts, action.tool) ? "" : project].filter(Boolean),
     why: [wrongAccountOf(action, facts), ...reasons].filter(Boolean).join("\n"),
     content: content || letter || entriesToRead(action, facts, deed !== ""),
@@ -64,7 +64,7 @@ function named(text: string, longest = 60): string {
 
 function sayPlainly(action: AgentAction, facts: StepFacts): Plain {
   const { element } = facts;
-  const target = element.label || actionText(action, "target");
+  const target = element.label || element.beside || actionText(action, "target");
   switch (action.tool) {
     case "login":
     case "vault_auto_login":

@@ -23,7 +23,7 @@ export function entriesSentBy(action: AgentAction, { element: { use, surrounding
 }
 
 function nameStep(action: AgentAction, { currentTitle, currentUrl, element, savedSecret, service: atService }: StepFacts): string {
-  const target = element.label || actionText(action, "target");
+  const target = element.label || element.beside || actionText(action, "target");
   const text = actionText(action, "text");
   switch (action.tool) {
     case "login":

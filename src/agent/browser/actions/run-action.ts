@@ -208,7 +208,7 @@ async function takeAim(wanted: ToolStep): Promise<AimedStep | StepResult> {
   const step = { ...wanted, action: withDirectAddress(action) };
   // What goes into a field belongs to the field, whatever sends it.
   const isFilledIn = action.tool === "type" || action.tool === "select";
-  const target = isFilledIn ? element.label : element.button || element.label;
+  const target = (isFilledIn ? "" : element.button) || element.label || element.beside;
   if (target.length < longestCheckName && isHumanCheck(target)) {
     return { ...refuse(step, { kind: "refuse", text: await describeCeasefire(agent), summary: humansTurn }), target };
   }

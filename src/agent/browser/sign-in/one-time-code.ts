@@ -12,12 +12,12 @@ export function makeOneTimeCode(agent: DockedBrowserAgent): Pick<SignInMethods, 
     async injectEphemeral2FACode(code, submit = true) {
       // As messages show it: "482 913", "482-913". Its field has room for the digits alone.
       const text = /^[\d\s-]+$/.test(code) ? code.replace(/[\s-]/g, "") : code.trim();
-      if (!text) return { ok: false, message: "No 2FA/OTP code provided." };
+      if (!text) return { ok: false, message: "Type the code first." };
       if (agent.isWebviewChallengeScreen()) {
-        return { ok: false, message: "A human verification challenge is currently active on the page. Complete it first, then inject your 2FA code." };
+        return { ok: false, message: "The page wants to know first that you are human. Answer that, then type the code." };
       }
       const field = await findField();
-      if (!field) return { ok: false, message: "Could not find a visible 2FA / verification input field on the active tab." };
+      if (!field) return { ok: false, message: "The page in front has no field for a code." };
 
       pointAt(agent, field, "Typing 1-Time 2FA...");
       const { signal } = new AbortController();
@@ -41,7 +41,7 @@ export function makeOneTimeCode(agent: DockedBrowserAgent): Pick<SignInMethods, 
         // The page may still show the code.
         isPictured: false,
       });
-      return { ok: true, message: "Injected 1-Time 2FA code into the docked browser with native human keystrokes and wiped it from memory." };
+      return { ok: true, message: "The code is in the page, and kept nowhere else." };
     },
   };
 

@@ -1,4 +1,5 @@
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
+import type { ToolAnswer } from "../actions/step-result.ts";
 
 /** The sign-in page in front. */
 export interface PageAuthContext {
@@ -11,6 +12,7 @@ export interface PageAuthContext {
   has2faPrompt: boolean;
 }
 
+/** In words for the owner. */
 interface InjectionResult {
   ok: boolean;
   message: string;
@@ -29,10 +31,10 @@ export interface SignInMethods {
     action: AgentAction,
     signal: AbortSignal,
     options?: { autoTriggeredFromNavigate?: boolean },
-  ): Promise<string | null>;
+  ): Promise<ToolAnswer | null>;
   /** The code is typed and forgotten. */
   injectEphemeral2FACode(code: string, submit?: boolean): Promise<InjectionResult>;
   detectActivePageAuthContext(): Promise<PageAuthContext>;
-  /** Signs in with a credential that the owner has just saved. */
-  injectVaultCredentialById(idOrSiteName: string): Promise<InjectionResult>;
+  /** Signs in with a credential that the owner has just saved. `needsOwner`: the site wants a code or the like of him. */
+  injectVaultCredentialById(idOrSiteName: string): Promise<InjectionResult & { needsOwner: boolean }>;
 }

@@ -12,6 +12,8 @@ const longestPasswordWait = 14;
 const mostPasswordSwitches = 2;
 /** Slow pages show no form for a while. */
 const longestDrawingMs = 15_000;
+/** Counted from the page's beginning. Some ask their server who is there before they show anything. */
+const youngMs = 8000;
 
 const noForm: SignInForm = {
   hasUserField: false, needsUserName: false, hasPasswordField: false, hasRepeatField: false, hasSubmit: false, canUsePassword: false, canOpenForm: false, isUnbuilt: false,
@@ -22,7 +24,7 @@ export async function signIn(agent: DockedBrowserAgent, entry: VaultEntry, signa
   let frame: FrameWay = [];
   let form = await look();
   const latest = performance.now() + longestDrawingMs;
-  for (let looks = 1; !isThere(form) && !form.canOpenForm && (looks === 1 || (form.isUnbuilt && performance.now() < latest)); looks += 1) {
+  for (let looks = 1; !isThere(form) && !form.canOpenForm && (looks === 1 || (performance.now() < latest && (form.isUnbuilt || (await isYoung())))); looks += 1) {
     await agent.waitForNetworkAndDomIdle();
     form = await look();
   }
@@ -39,6 +41,13 @@ export async function signIn(agent: DockedBrowserAgent, entry: VaultEntry, signa
   const tab = agent.tabs.find(({ id }) => id === agent.activeTabId);
   const problem = form.hasPasswordField ? await enterPassword() : (await enterUserName()) ?? (await awaitPassword());
   return problem === null ? awaitSignInResult(agent, { isInChrome, tab, frame, before }, signal) : { kind: "stuck", reason: problem };
+
+  async function isYoung(): Promise<boolean> {
+    const age = await callInPage(agent, () => performance.now(), []);
+    if (!age.ok || (age.value ?? youngMs) >= youngMs) return false;
+    const account = await callInPage(agent, "readSignedIn", []);
+    return account.ok && account.value === null;
+  }
 
   async function look(): Promise<SignInForm> {
     const inPage = await lookIn([]);

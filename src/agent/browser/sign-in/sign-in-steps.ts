@@ -16,8 +16,8 @@ export function makeSignInSteps(agent: DockedBrowserAgent): SignInMethods {
     async injectVaultCredentialById(idOrSiteName) {
       agent.failedLoginAttemptsByDomain.delete(extractRegistrableDomain(agent.currentUrl));
       agent.setControlMode("agent");
-      const { outcome, text } = await agent.runStep({ tool: "login", siteName: idOrSiteName }, { isOwners: true });
-      return { ok: outcome === "done", message: text };
+      const { outcome, text, reason = "" } = await agent.runStep({ tool: "login", siteName: idOrSiteName }, { isOwners: true });
+      return { ok: outcome === "done", needsOwner: text.startsWith("🖐️"), message: reason };
     },
   };
 }

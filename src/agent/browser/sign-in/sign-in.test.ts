@@ -109,7 +109,7 @@ it("tries another account where the site has refused one", async () => {
   agent.waitForNetworkAndDomIdle = async () => {};
   agent.readPageSnapshot = async () => "";
   vi.mocked(signIn).mockResolvedValue({ kind: "refused", reason: "" });
-  const login = (username: string) => agent.performVaultLoginFlow({ tool: "login", username }, signal);
+  const login = async (username: string) => JSON.stringify(await agent.performVaultLoginFlow({ tool: "login", username }, signal));
   expect([await login("bob"), await login("ana"), await login("bob")]).toEqual([
     expect.stringContaining("refused the saved sign-in"), expect.stringContaining("refused the saved sign-in"), expect.stringContaining("Don't try it again: ask"),
   ]);

@@ -11,6 +11,7 @@ import { getOwnersWords, getTurnSessionId } from "#conversation/session/session-
 import { isPartitionOwnedByAccount, normalizeAccountEmail } from "../accounts/account-email.ts";
 import { isProjectOpen } from "../accounts/active-workspace.ts";
 import { rememberAccountPartition } from "../accounts/map/observed-accounts.ts";
+import { resultOf, type StepResult } from "../actions/step-result.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import { lendEntry } from "../vault/lend-entry.ts";
 import { chooseCredential, noLogins, wantedLogin } from "./choose-credential.ts";
@@ -95,7 +96,7 @@ export function makeVaultLogin(agent: DockedBrowserAgent): Pick<SignInMethods, "
     return entry.updatedAt < failure.at && failure.ownersWords === lastWords();
   }
 
-  async function finish(entry: VaultEntry, domain: string, result: SignInResult, signal: AbortSignal): Promise<string> {
+  async function finish(entry: VaultEntry, domain: string, result: SignInResult, signal: AbortSignal): Promise<StepResult> {
     const account = `"${entry.siteName}"${entry.username && ` as ${entry.username}`}`;
     if (result.kind === "refused" || result.kind === "unclear") {
       agent.failedLoginAttemptsByDomain.set(domain, (agent.failedLoginAttemptsByDomain.get(domain) ?? 0) + 1);
@@ -112,7 +113,8 @@ export function makeVaultLogin(agent: DockedBrowserAgent): Pick<SignInMethods, "
     // He may have signed in by hand.
     await agent.waitIfUserInControl(signal);
     signal.throwIfAborted();
-    return `${said.summary}\n${said.advice}`.trim() + `\n\n${await agent.readPageSnapshot()}`;
+    const text = `${said.summary}\n${said.advice}`.trim() + `\n\n${await agent.readPageSnapshot()}`;
+    return { ...resultOf(text), reason: said.summary.replace(/^\P{L}+/u, "") };
   }
 }
 

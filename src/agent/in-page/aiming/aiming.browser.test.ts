@@ -47,3 +47,18 @@ it.each([
   await readPage();
   expect(await ask("findTarget", target)).toMatchObject({ label });
 });
+
+it("a wide row is reached without scrolling the page sideways, and the menu beside it stays as it was", async () => {
+  await page.goto("about:blank");
+  await page.setContent(`<body style="margin:0"><div style="width:100vw;height:300px;overflow:hidden;display:flex">
+    <nav style="width:150px;flex:none"><a href="http://shop.test/#">Delete</a><a href="http://shop.test/orders">Orders</a></nav>
+    <div style="width:1800px;flex:none"><div style="height:900px"></div><button style="width:100%;height:30px">Roses for the arch</button></div></div>`);
+  await readPage();
+  const target = await ask("findTarget", "Roses for the arch");
+  expect(target).toMatchObject({ label: "Roses for the arch" });
+  expect(await page.evaluate("document.querySelector('div').scrollLeft")).toBe(0);
+  // A part that is scrolled sideways comes back when it is scrolled, and not when the mouse is over it.
+  await page.evaluate("document.querySelector('div').scrollLeft = 400");
+  const [command, link] = await readPage();
+  expect([command?.line, command?.route, link?.route?.path]).toEqual(['#1 link "Delete"', undefined, "shop.test/orders"]);
+});

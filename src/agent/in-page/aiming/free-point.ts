@@ -11,7 +11,7 @@ interface Point {
  * point, something lies over all of it; null where it can't be seen.
  */
 export async function reachFreePoint(element: Element): Promise<{ box: DOMRect; point: Point | undefined } | null> {
-  const bringIntoView = () => element.scrollIntoView({ block: "center", inline: "center", behavior: "instant" });
+  const bringIntoView = () => scrollTo(element);
   const first = lineOf(element);
   if (!first) return null;
   if (!isInView(first)) bringIntoView();
@@ -24,6 +24,19 @@ export async function reachFreePoint(element: Element): Promise<{ box: DOMRect; 
   await waitUntilStill(element);
   const later = lineOf(element);
   return later ? { box: later, point: findFreePoint(element, later) } : null;
+}
+
+/** Not sideways where some of it can be reached as it is, such as a wide row: the page's menu would be gone, and many a page offers no way back. */
+function scrollTo(element: Element): void {
+  const around: Element[] = [];
+  for (let node = parentOf(element); node; node = parentOf(node)) if (node instanceof Element) around.push(node);
+  const before = around.map((part) => part.scrollLeft);
+  element.scrollIntoView({ block: "center", inline: "center", behavior: "instant" });
+  const moved = around.flatMap((part, index) => (part.scrollLeft === before[index] ? [] : [{ part, from: before[index] ?? 0, to: part.scrollLeft }]));
+  if (moved.length === 0) return;
+  for (const { part, from } of moved) part.scrollTo({ left: from, behavior: "instant" });
+  const box = lineOf(element);
+  if (!box || !findFreePoint(element, box)) for (const { part, to } of moved) part.scrollTo({ left: to, behavior: "instant" });
 }
 
 /** The nearest place in view beside something that waits to the left of the page, such as a row's buttons. */

@@ -31,11 +31,12 @@ it("hands on what was typed when its window is gone, once and without a secret",
       turnState.patch({ routeClarification: { id: "", text, attachments: [], options: { sessionId }, platform: { id: "", name: "", shortName: "" }, reason: "", noRouterOnline: false } });
       type("");
     };
+    const queue = (text: string, sessionId: string) => turnState.patch({ waitingPrompts: [{ id: "", text, sessionId, attachments: [], options: {} }] });
     const showChat = (id: string) => {
       chatStore.updateSessions(() => ["oak", "tea"].map((chat) => ({ id: chat, title: "", botId: "", createdAt: 0, updatedAt: 0, messages: [], provider: "", model: "" })));
       chatStore.setActiveSession(id);
     };
-    return { type, ask, showChat, endLoading: chatStore.endLoading, typed: () => composerDraft.getState().text };
+    return { type, ask, queue, asked: () => turnState.getState().routeClarification, showChat, endLoading: chatStore.endLoading, typed: () => composerDraft.getState().text };
   };
 
   const first = await openWindow();
@@ -47,11 +48,13 @@ it("hands on what was typed when its window is gone, once and without a secret",
 
   const asking = await openWindow();
   asking.showChat("oak");
-  asking.ask("Fix the cart", "oak");
+  asking.queue("Fix the cart", "oak");
+  asking.ask("Is it deployed?", "oak");
   asking.type("Compare the chairs");
   held.clear();
   // Beside another company's chat, it would go there with the next Enter.
   const reloaded = await openWindow(false);
+  expect(reloaded.asked()).toMatchObject({ text: "Is it deployed?", options: { sessionId: "oak" } });
   reloaded.showChat("tea");
   reloaded.endLoading();
   expect(reloaded.typed()).toContain("Compare the chairs");

@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { createId } from "#common/ids.ts";
 import { composerDraft, returnToComposer } from "#conversation/session/composer-draft.ts";
 import { contextPillSchema } from "#conversation/session/context-pill.ts";
 import { pastedIn } from "#conversation/session/others-words.ts";
@@ -6,7 +7,7 @@ import { storedList } from "#platform/storage/stored-list.ts";
 import { windowId } from "#platform/windows/broadcast.ts";
 import { giveBack } from "#turn/give-back.ts";
 import { isOwnersPrompt } from "#turn/send-chat-options.ts";
-import { turnState } from "#turn/turn-state.ts";
+import { turnState, type RouteClarificationCard, type UnsentPrompt } from "#turn/turn-state.ts";
 import { detectTypedSecret, withoutTypedSecrets } from "../secure/typed-secret.ts";
 import { outgoingMessages } from "./sending/outgoing-messages.ts";
 
@@ -17,10 +18,16 @@ const closedWindowPatienceMs = 60_000;
 
 const typedSchema = z.object({ text: z.string(), pills: z.array(contextPillSchema).readonly(), pastes: z.array(z.string()).readonly().optional() });
 type Typed = z.infer<typeof typedSchema>;
+/** Whom he was asked about: the studio or this program. */
+const questionSchema = z.object({
+  platform: z.object({ id: z.string(), name: z.string(), shortName: z.string() }), reason: z.string(), noRouterOnline: z.boolean(),
+});
+const unreadSchema = typedSchema.extend({ sessionId: z.string(), question: questionSchema.optional() });
+type Unread = z.infer<typeof unreadSchema>;
 const draftSchema = typedSchema.extend({
   windowId: z.string(),
   /** What has left the text field comes back with its own chat. */
-  waiting: z.array(typedSchema.extend({ sessionId: z.string() })).readonly().default([]),
+  waiting: z.array(unreadSchema).readonly().default([]),
 });
 
 const drafts = storedList({
@@ -79,8 +86,10 @@ async function takeOverWhenLeft(otherWindow: string): Promise<void> {
     const left = drafts.getState().filter((draft) => draft.windowId === otherWindow);
     returnToComposer(left);
     // Each goes in front of those that are there already.
-    for (const { sessionId, ...composed } of left.flatMap(({ waiting }) => waiting).toReversed()) {
-      giveBack({ sessionId, text: composed.text, attachments: [], options: { composed } });
+    for (const prompt of left.flatMap(({ waiting }) => waiting).toReversed()) {
+      if (isAskedAgain(prompt)) continue;
+      const { sessionId, text, pills, pastes } = prompt;
+      giveBack({ sessionId, text, attachments: [], options: { composed: { text, pills, pastes } } });
     }
     store();
     drafts.update((all) => all.filter((draft) => draft.windowId !== otherWindow));
@@ -90,17 +99,30 @@ async function takeOverWhenLeft(otherWindow: string): Promise<void> {
   await navigator.locks.request(lockOf(otherWindow), { signal: AbortSignal.timeout(closedWindowPatienceMs) }, takeOver).catch(() => {});
 }
 
+function whoIsMeant({ platform: { id, name, shortName }, reason, noRouterOnline }: RouteClarificationCard): Unread["question"] {
+  return { platform: { id, name, shortName }, reason, noRouterOnline };
+}
+
+/** Of what was more than words, only the text field can make a message again. */
+function isAskedAgain({ sessionId, text, pills, pastes, question }: Unread): boolean {
+  if (!question || pills.length > 0 || turnState.getState().routeClarification) return false;
+  const options = { sessionId, ownersWords: text, composed: { text, pills, pastes } };
+  turnState.patch({ routeClarification: { ...question, id: createId("clarify"), text, attachments: [], options } });
+  return true;
+}
+
 function lockOf(id: string): string {
   return `daravor_composer_draft_${id}`;
 }
 
 /** What waits for its turn or for the owner to say whom it is for, and what is on its way there. */
-function unreadPrompts(): (Typed & { sessionId: string })[] {
-  const { routeClarification: question, waitingPrompts, givenBack } = turnState.getState();
-  const asked = question ? [{ ...question, sessionId: question.options.sessionId ?? "" }] : [];
-  const waiting = [...asked, ...waitingPrompts, ...givenBack].filter(({ options }) => isOwnersPrompt(options));
+function unreadPrompts(): Unread[] {
+  const { routeClarification: asked, waitingPrompts, givenBack } = turnState.getState();
+  const isOwners = ({ options }: Pick<UnsentPrompt, "options">) => isOwnersPrompt(options);
+  const plain = ({ text, options }: Pick<UnsentPrompt, "text" | "options">) => ({ text, pills: [], ...options.composed });
   return [
-    ...waiting.map(({ sessionId, text, options }) => ({ sessionId, text, pills: [], ...options.composed })),
+    ...(asked && isOwners(asked) ? [{ ...plain(asked), sessionId: asked.options.sessionId ?? "", ...(asked.attachments.length === 0 && { question: whoIsMeant(asked) }) }] : []),
+    ...[...waitingPrompts, ...givenBack].filter(isOwners).map((prompt) => ({ ...plain(prompt), sessionId: prompt.sessionId })),
     ...outgoingMessages.getState().map(({ sessionId, text, pills, pastes }) => ({ sessionId, text, pills, pastes })),
   ];
 }

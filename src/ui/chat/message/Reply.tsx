@@ -13,6 +13,7 @@ import { HonestTaskProgressBar } from "../cards/HonestTaskProgressBar.tsx";
 import { MessageBody } from "../media/MessageBody.tsx";
 import { FoldedLines } from "./Fold.tsx";
 import { describeUsage, formatUsage } from "./format-usage.ts";
+import { LinksOfReply } from "./LinksOfReply.tsx";
 import { MessageFooter } from "./MessageFooter.tsx";
 import { Reasoning } from "./Reasoning.tsx";
 import { ReplyError } from "./ReplyError.tsx";
@@ -21,15 +22,13 @@ import { StepLine } from "./StepLine.tsx";
 const RoutedChat = lazyPart(() => import("./RoutedChat.tsx").then((module) => module.RoutedChat));
 const XRayScopeApprovalCard = lazyPart(() => import("../cards/XRayScopeApprovalCard.tsx").then((module) => module.XRayScopeApprovalCard));
 
-/** What a reply tells at its end of the way that it took: no part of the answer, nor of its last table. */
+/** Earlier replies end with a note of the studio's about the way that was learned. */
 const learnedWay = / \((?:Published compacted|Saved local-only) [^\n]+\)$/;
 
 export function Reply({ message, settings }: { message: ChatMessage; settings: AppSettings }) {
   const { content, senderLabel, executedActions = [], reasoningTimeline = [], liveProgress, error, timestamp, model, tokenUsage, xrayScopeProposal } = message;
   const isStreaming = message.isStreaming === true;
-  const [learned = ""] = learnedWay.exec(content) ?? [];
-  const answer = content.slice(0, content.length - learned.length);
-  const { visibleContent, backgroundSteps, pillSummaryLabel } = prepareMessageContent(answer, message.backgroundSteps);
+  const { visibleContent, backgroundSteps, pillSummaryLabel } = prepareMessageContent(content.replace(learnedWay, ""), message.backgroundSteps);
   // Between two steps, what was said last stays: a text that comes and goes makes the chat jump.
   const shown = visibleContent || (isStreaming && reasoningTimeline.findLast(({ focus, isDone }) => isDone && focus)?.focus);
   const isLastAtWork = isStreaming && message.liveStepStatus?.endsWith(`: ${executedActions.at(-1)}`) === true;
@@ -48,8 +47,11 @@ export function Reply({ message, settings }: { message: ChatMessage; settings: A
       {isStreaming && liveProgress && liveProgress.total > 0 && (
         <HonestTaskProgressBar steps={liveProgress.steps} isRunning actionLabel={liveProgress.label} startedAt={liveProgress.startedAt} />
       )}
-      {shown && <MessageBody content={shown} settings={settings} />}
-      {learned && <p className="text-label text-soft">{learned}</p>}
+      {shown && (
+        <LinksOfReply message={message}>
+          <MessageBody content={shown} settings={settings} />
+        </LinksOfReply>
+      )}
       {message.isStopped && (
         <p className="flex items-center gap-1.5 text-control text-soft">
           <CircleStop aria-hidden className="size-3.5" />

@@ -2,6 +2,7 @@ import { humanControlHandoff } from "#agent/browser/handoff/human-control-handof
 import { stepInWords } from "#common/tools/step-in-words.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
+import { useChatBot } from "../../frame/use-chat-bot.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { useBrowserAgent } from "../../kit/hooks/use-browser-agent.ts";
 import { StatusLine } from "../../kit/layout/StatusLine.tsx";
@@ -10,13 +11,14 @@ import { Spinner } from "../../kit/signs/Spinner.tsx";
 /** What happens at this moment, under a reply that is still being written; `number` counts a step with those that are done. */
 export function StepLine({ message: { liveStepStatus, liveProgress, content }, number }: { message: ChatMessage; number: number }) {
   const isHeld = useBrowserAgent(({ controlMode }) => controlMode === "user");
+  const name = useChatBot()?.name ?? BrandConfig.assistantName;
   const doing = useBrowserAgent(({ isAgentActing, agentStatusText }) => (isAgentActing ? agentStatusText : ""));
   const [, helper = "", shown = ""] = /^(\[🎓[^\]]*\] )?(.*)$/su.exec(liveStepStatus ?? "") ?? [];
   // The dock, where the browser is handed back as well, may be closed.
   if (isHeld && shown.startsWith("Step ")) {
     return (
       <div className="flex h-control-small items-center gap-2 text-control">
-        <StatusLine tone="waiting">{`${BrandConfig.assistantName} waits for the browser.`}</StatusLine>
+        <StatusLine tone="waiting">{`${name} waits for the browser.`}</StatusLine>
         <Button size="small" onClick={() => humanControlHandoff.handBackToAgent()}>
           Hand it back
         </Button>

@@ -6,6 +6,7 @@ import { reasonOf } from "#common/text/reason-of.ts";
 import { someNames } from "#common/text/some-names.ts";
 import { composerDraft } from "#conversation/session/composer-draft.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
+import { useChatBot } from "../../frame/use-chat-bot.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { Field } from "../../kit/fields/Field.tsx";
 import { Form } from "../../kit/fields/Form.tsx";
@@ -37,6 +38,7 @@ export function SecretForm({ mode, block, onSend, onClose }: SecretFormProps) {
   const [progress, setProgress] = useState<Progress>("open");
   const [needsCode, setNeedsCode] = useState(false);
   const [isChecked, setIsChecked] = useState(false);
+  const botName = useChatBot()?.name ?? BrandConfig.assistantName;
   const isKey = mode === "api_key";
   const missingSite = !isKey && !typed.url.trim() ? "Say which site it is for." : null;
   const userNames = isKey || typed.username.trim() ? [] : savedUserNames(typed.url);
@@ -76,7 +78,7 @@ export function SecretForm({ mode, block, onSend, onClose }: SecretFormProps) {
     onSend(notes);
   }
 
-  const goOn = isKey ? (detection ? "Save and send" : `Save and tell ${BrandConfig.assistantName}`) : "Save and sign in";
+  const goOn = isKey ? (detection ? "Save and send" : `Save and tell ${botName}`) : "Save and sign in";
   return (
     <Form onSubmit={() => void save(true)} className="flex flex-col gap-3">
       {progress !== "saved" && (

@@ -23,13 +23,11 @@ export interface SavedSecret {
   id: string;
   siteName: string;
   domain: string;
-  /** Where else the key went: " & injected into .env as …", or "". */
+  /** Where else the key went, such as ".env as STRIPE_KEY", or "". */
   injected: string;
   /** Why it did not go there. */
   injectionError?: string;
 }
-
-const longestReport = 120;
 
 /** Puts the secret into the vault, and a key also into the project's environment file. Rejects when the vault fails. */
 export async function saveSecret({ mode, url, siteName, username, secret, ...typed }: SecureBlockFields): Promise<SavedSecret> {
@@ -67,7 +65,7 @@ async function injectIntoProject(vaultQuery: string, envKey: string, projectPath
   if (!projectPath || !inject) return { injected: "" };
   const reply = await inject({ projectPath, vaultQuery, envKey }).catch(() => ({ ok: false, envFile: "", error: "" }));
   if (!reply.ok) return { injected: "", ...(reply.error && { injectionError: reply.error }) };
-  return { injected: ` & injected into ${reply.envFile || ".env"} as ${envKey}` };
+  return { injected: `${reply.envFile || ".env"} as ${envKey}` };
 }
 
 /** Has the agent sign in with what was just saved. `report` is for the owner, `message` for the model. */
@@ -75,24 +73,22 @@ export async function signInWithSaved(
   { id, siteName, domain }: SavedSecret,
   username: string,
 ): Promise<{ ok: boolean; needsOwner: boolean; report: string; message: string }> {
-  const { ok, message: outcome } = await dockedBrowserAgent
+  const { ok, needsOwner, message: reason } = await dockedBrowserAgent
     .injectVaultCredentialById(id)
-    .catch((error: unknown) => ({ ok: false, message: reasonOf(error) }));
+    .catch((error: unknown) => ({ ok: false, needsOwner: false, message: reasonOf(error) }));
   const facts = `${siteName} (User: ${username || "saved"}) — ID: ${id} | Origin Lock: ${domain || "active-tab"}`;
   if (ok) {
     return {
       ok,
       needsOwner: false,
-      report: `✅ Encrypted to the Vault & plugged into ${domain || siteName}!`,
+      report: `✅ Saved in the vault, and signed in to ${domain || siteName}.`,
       message: `🔒 [Vault Credential Ready & Injected: ${facts}]. I have plugged the credentials into the docked browser—please continue our current task.`,
     };
   }
-  // Its other lines tell the model what to do next.
-  const [report = ""] = outcome.split("\n", 1);
   return {
     ok,
-    needsOwner: report.startsWith("🖐️"),
-    report: `⚠️ Saved to Vault (${id}), but auto-fill reported: ${report.slice(0, longestReport)}`,
+    needsOwner,
+    report: `⚠️ Saved in the vault, but not signed in yet. ${reason}`.trim(),
     message: `🔒 [Vault Credential Ready: ${facts}]. The sign-in is not finished yet—please continue our current task.`,
   };
 }
@@ -100,5 +96,5 @@ export async function signInWithSaved(
 /** For the model: where the key lies, never the key. */
 export function describeSavedKey({ id, siteName, injected }: SavedSecret, envKey: string): string {
   const variable = envKey && ` (env: ${envKey})`;
-  return `🔒 [Encrypted API Key Ready in the Vault: ${siteName}${variable} — ID: ${id}${injected}]. You can reference this key safely via Vault ID ${id}.`;
+  return `🔒 [Encrypted API Key Ready in the Vault: ${siteName}${variable} — ID: ${id}${injected && ` & injected into ${injected}`}]. You can reference this key safely via Vault ID ${id}.`;
 }

@@ -1,6 +1,7 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
 import { changeDraft, composerDraft } from "#conversation/session/composer-draft.ts";
+import { BrandConfig } from "#settings/brand-config.ts";
 import { sendChatMessage } from "#turn/send-chat-message.ts";
 import { showToast } from "../../kit/overlays/show-toast.ts";
 import { describeSavedKey, saveSecret, signInWithSaved, type SecureBlockFields } from "./save-secret.ts";
@@ -34,7 +35,7 @@ export async function saveSecureBlockToVault(save: SecureBlockSave): Promise<boo
   if (saved.injectionError) showToast(`The key is in the vault only. ${saved.injectionError}`, { tone: "waiting" });
 
   if (typed.mode === "api_key" || !shouldContinue) {
-    showStatus(`✅ Encrypted to the Vault (ID: ${saved.id})${saved.injected}. Raw secret was never sent to the LLM.`);
+    showStatus(`✅ Saved in the vault${saved.injected && `, and in the project's ${saved.injected}`}. ${BrandConfig.assistantName} can use it without seeing it.`);
     if (!shouldContinue) {
       noteFormDone();
       return false;
@@ -43,7 +44,7 @@ export async function saveSecureBlockToVault(save: SecureBlockSave): Promise<boo
     tellAgent(describeSavedKey(saved, typed.envKey), `${saved.siteName} is in the vault`, sessionId, save);
     return false;
   }
-  showStatus("🔒 Saved to the Vault — typing into docked browser with native human cadence...");
+  showStatus(`🔒 Saved in the vault. Signing in to ${saved.domain || saved.siteName}…`);
   const { ok, needsOwner, report, message } = await signInWithSaved(saved, typed.username);
   showStatus(report);
   // What went wrong takes longer to read.

@@ -48,7 +48,7 @@ test.each([
   ["credentials: ana / Tulip!2024x", "Tulip!2024x", undefined, "credentials: ana"],
   ["curl -u ana:hunter22 shop.test", "hunter22", undefined, "curl -u ana: shop.test"],
   ["password=hunter22&user=ana", "hunter22", "ana", "&"],
-  ["Log in: ana@shop.test:Tulip!2024x", "Tulip!2024x", undefined, "Log in: ana@shop.test"],
+  ["Log in: ana@shop.test:Tulip!2024x", "Tulip!2024x", "ana@shop.test", "Log in: ana@shop.test"],
   ["Open the safe, pin 4711", "4711", undefined, "Open the safe,"],
   ["Mein Passwort ist Tulpe2024", "Tulpe2024", undefined, ""],
   ['{"user":"ann","password":"hunter22"}', "hunter22", undefined, '{"user":"ann","}'],
@@ -79,6 +79,9 @@ test.each([
   ["Open help.test and sign me in there: ana, password hello-ana", "ana", "", "Open help.test and sign me in there: ana, password •••"],
   ["Sign me in (ana@shop.test, password hello-ana, drum) and read on", "ana@shop.test", ", drum", "Sign me in (ana@shop.test, password •••) and read on"],
   ["My password is hello-ana", undefined, "", ""],
+  ["Sign in at shop.test, the user is ana@shop.test and the password is hello-ana. Go on", "ana@shop.test", "", "Sign in at shop.test, the user is ana@shop.test and the password is •••. Go on"],
+  ["Sign in with ana@shop.test / hello-ana1, then read on", "ana@shop.test", "", "Sign in with ana@shop.test / •••, then read on"],
+  ["Write to ben@post.test: my password is hello-ana", undefined, "", "Write to ben@post.test: my password is •••"],
 ])("what is left of %j tells still whom to sign in", (text, username, rest, left) => {
   const detection = detectTypedSecret(text);
   expect(detection?.username).toBe(username);

@@ -1,6 +1,6 @@
 import { providerKeyPattern } from "#common/guards/data-safety/scrub-sensitive-text.ts";
 import { secretNames } from "#common/vault/secret-names.ts";
-import { findSignInName, findSpokenPassword, withoutSpokenPasswords } from "#common/vault/spoken-password.ts";
+import { being, findSignInName, findSpokenPassword, withoutSpokenPasswords } from "#common/vault/spoken-password.ts";
 
 export interface TypedSecretDetection {
   mode: "api_key" | "login";
@@ -34,11 +34,16 @@ const plainName = /^(?:[A-Z_-]+|[a-z-]+)$/;
 const accountName = "(?:user(?:name)?|account|login|benutzer(?:name)?|konto|usuario|utilisateur|utente|gebruiker)";
 /** "email is ann@shop.test", "as ann@shop.test", "user ann, password …", "ann@shop.test password …"; whom to e-mail is another matter. */
 const userPhrase = new RegExp(
-  `(?:(?:username|email|login)\\s+is|(?:user|email)\\s*[:=]|\\b(?:as|${accountName})(?=\\s+\\S{1,80}@)|\\be-?mail(?=\\s+\\S{1,80}@\\S{1,80}[\\s,;/]+(?:\\p{L}+\\s+){0,2}(?:${secretNames.password}))`
+  `(?:(?:username|email|login)\\s+is|username\\s+\\p{L}{1,20}\\s+is|(?:${accountName}|e-?mail)\\s+(?:${being})(?=\\s+[^\\s,;]{1,80}@)|(?:user|email)\\s*[:=]|\\b(?:as|${accountName})(?=\\s+\\S{1,80}@)|\\be-?mail(?=\\s+\\S{1,80}@\\S{1,80}[\\s,;/]+(?:\\p{L}+\\s+){0,2}(?:${secretNames.password}))`
     + `|\\buser(?:name)?(?=\\s+[^\\s,;]{1,80}[,;]\\s*(?:\\p{L}+\\s+)?(?:${secretNames.password})|\\s+(?!(?:and|id|name|or|und)\\s)[^\\s,;]{1,80}\\s+(?:${secretNames.password}))`
     + `|(?<![^\\s(,;:])(?=[^\\s,;@(]{1,80}@[^\\s,;]{1,80}[\\s,;/]+(?:${secretNames.password})))\\s*([^\\s,;]+)`,
   "iu",
 );
+
+/** "Log in with ana@shop.test and the password …": it is hers, but not that of whom a letter goes to. */
+const addressBefore = /(?<![^\s(,:"'])(?<!(?<!\p{L})(?:an|for|für|para|pour|to|à)\s{1,3})[^\s(,;:@"']{1,80}@[\w-]{1,60}(?:\.[\w-]{1,60}){1,4}/giu;
+/** As much as is looked at before a password. */
+const longestSentence = 200;
 
 /** Stands in the message for the key that went to the vault. */
 export function vaultPlaceholder(envKey: string): string {
@@ -56,9 +61,14 @@ export function detectTypedSecret(text: string): TypedSecretDetection | null {
   const spoken = findSpokenPassword(typed);
   if (!spoken) return null;
   const [namePhrase = "", named] = userPhrase.exec(typed) ?? [];
-  const username = named ?? findSignInName(typed.slice(0, typed.indexOf(spoken.phrase)));
+  const username = named ?? (findSignInName(typed.slice(0, typed.indexOf(spoken.phrase))) || addressIn(typed.slice(Math.max(0, spoken.start - longestSentence), spoken.start)));
   const strippedText = replaceFirst(replaceFirst(typed, spoken.phrase, ""), namePhrase, "");
   return { mode: "login", secret: spoken.password, ...(username && { username }), strippedText };
+}
+
+function addressIn(before: string): string {
+  const [sentence = ""] = before.split(/[.!?]\s|\n/).slice(-1);
+  return sentence.match(addressBefore)?.at(-1) ?? "";
 }
 
 /** What is left to send of a text once its secret is in the vault. `rest` belongs to a password that was found only in part. "" where there was no more to it. */

@@ -6,6 +6,7 @@ import { BrandConfig } from "#settings/brand-config.ts";
 import { currentSettings } from "#settings/settings-store.ts";
 import { resolveEffectiveTtsEngine } from "#voice/engine/chosen-voice.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
+import { useChatBot } from "../../frame/use-chat-bot.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { useBrowserAgent } from "../../kit/hooks/use-browser-agent.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
@@ -45,6 +46,7 @@ function staySilent(): void {
 }
 
 function Question() {
+  const name = useChatBot()?.name ?? BrandConfig.assistantName;
   const models = useSpeechModels();
   const wanted = useServiceState(botVoiceEngine.status, localVoiceFor);
   const model = models.find(({ id }) => id === wanted);
@@ -56,12 +58,12 @@ function Question() {
   if (!model || isThere) return null;
 
   async function download() {
-    if (await downloadSpeechModel(wanted)) showToast(`${BrandConfig.assistantName} speaks with the new voice from now on.`, { tone: "done" });
+    if (await downloadSpeechModel(wanted)) showToast(`${name} speaks with the new voice from now on.`, { tone: "done" });
   }
 
   return (
     <Card
-      title={`${BrandConfig.assistantName} reads replies aloud`}
+      title={`${name} reads replies aloud`}
       aside={<Button size="small" icon={VolumeX} onClick={staySilent}>Stay silent</Button>}
       buttons={!model.isDownloading && (
         <>

@@ -3,6 +3,7 @@ import type { PendingApproval } from "#agent/browser/core/contract.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { focusComposer } from "../../chat/composer/focus-composer.ts";
 import { useBusyElsewhere } from "../../chat/composer/use-busy-elsewhere.ts";
+import { useBotAtWork } from "../../frame/use-chat-bot.ts";
 import { classes } from "../../kit/classes.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { useBrowserAgent } from "../../kit/hooks/use-browser-agent.ts";
@@ -21,6 +22,7 @@ function ApprovalRequest({ request }: { request: PendingApproval }) {
   const more = reason.split("\n").filter((line) => !why.includes(line));
   const details = [description, more.join("\n")].filter(Boolean).join("\n\n");
   const busyElsewhere = useBusyElsewhere();
+  const worker = useBotAtWork()?.name ?? BrandConfig.assistantName;
   const otherChat = chat || busyElsewhere;
   const card = useRef<HTMLDivElement>(null);
   useEffect(() => {
@@ -49,13 +51,13 @@ function ApprovalRequest({ request }: { request: PendingApproval }) {
       ref={card}
       role="alertdialog"
       tabIndex={-1}
-      aria-label={`${BrandConfig.assistantName} asks for your approval`}
+      aria-label={`${worker} asks for your approval`}
       // Where there is less room than it takes, it scrolls, and its buttons stay in view.
       className="min-h-24 overflow-y-auto rounded-control outline-none [&_footer]:sticky [&_footer]:bottom-0 [&_footer]:mt-1 [&_footer]:-mb-3 [&_footer]:bg-raised [&_footer]:pt-2 [&_footer]:pb-3 [&_h3]:text-title [&_:is(h3,p,pre)]:text-left [&_:is(h3,p,pre)]:[unicode-bidi:plaintext]"
     >
       <Card
         tone="waiting"
-        lead={`May ${BrandConfig.assistantName} do this?`}
+        lead={`May ${worker} do this?`}
         title={headline}
         buttons={
           <>

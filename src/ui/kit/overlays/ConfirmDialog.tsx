@@ -25,7 +25,7 @@ export function ConfirmDialog({ isOpen, title, text, confirmLabel, isDangerous, 
       asksForAnswer
       className="inset-0 m-auto h-fit w-[calc(100vw-24px)] max-w-[400px] animate-dialog rounded-dialog border"
     >
-      <Radix.Description className="-mt-1 px-4 text-soft">{text}</Radix.Description>
+      <Radix.Description className="-mt-1 px-4 wrap-anywhere whitespace-pre-line text-soft">{text}</Radix.Description>
       <footer className="flex flex-wrap justify-end gap-2 p-4 pt-5">
         <Button onClick={onClose}>Cancel</Button>
         <Button

@@ -24,7 +24,11 @@ export const login: ToolHandler = async (step) => {
   signal.throwIfAborted();
   return account.ok && typeof account.value === "string"
     ? withPage(step, `✅ This page is signed in already${account.value && `: "${escapeOutsideText(account.value)}"`}. Nothing had to be done.`)
-    : withPage(step, "Unable to execute Vault login on this page. It shows no form to sign in with.\nSee below what it does show.");
+    : {
+        outcome: "failed",
+        text: await withPage(step, "Unable to execute Vault login on this page. It shows no form to sign in with.\nSee below what it does show."),
+        reason: "The page shows no form to sign in with.",
+      };
 };
 
 /** The docked page that was left for real Chrome. Google's own pages are signed in to there. */

@@ -7,7 +7,7 @@ import { useServiceState } from "../../../kit/hooks/use-service-state.ts";
 import { ComposerChip } from "../ComposerChip.tsx";
 import { focusComposer } from "../focus-composer.ts";
 
-/** What the owner has pointed at in his app: his next words are about it, until he takes it off. */
+/** What the owner has pointed at in his app: his next message is about it, unless he takes it off. */
 export function PickedElementChip() {
   useServiceState(projectHub);
   const picked = useServiceState(cardContext, () => cardAtHand()?.pickedElement);
@@ -25,7 +25,7 @@ export function PickedElementChip() {
       <ComposerChip
         tone="running"
         icon={Crosshair}
-        description={`Your next words are about this part of your app: ${source(filePath ?? componentName)}`}
+        description={`Your next message is about this part of your app: ${source(filePath ?? componentName)}`}
         removeLabel="Point at nothing"
         onRemove={remove}
       >
