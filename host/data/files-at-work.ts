@@ -7,7 +7,7 @@ import { keepNotice, tellOfTrouble } from "./data-notice.ts";
 import { lockFolder } from "./folder-lock.ts";
 import { putBackKeptRecords } from "./kept-record.ts";
 import { SafeCopy } from "./repair/safe-copy.ts";
-import type { StudioDatabase } from "./studio-database.ts";
+import { cantWriteTo, type StudioDatabase } from "./studio-database.ts";
 
 const lookMs = 2000;
 
@@ -81,7 +81,8 @@ export class FilesAtWork {
     try {
       this.#trouble = this.#findTrouble();
     } catch (error) {
-      this.#trouble = `The studio can't use its data folder ${this.#folder}. ${reasonOf(error)}`;
+      const isProtected = /^E(?:ROFS|ACCES|PERM)$/.test(String((error as NodeJS.ErrnoException).code));
+      this.#trouble = isProtected ? cantWriteTo(this.#folder) : reasonOf(error);
     }
     if (this.#trouble !== before) tellOfTrouble(this.#folder, this.#trouble);
   }

@@ -82,10 +82,14 @@ export class StudioDatabase implements Database {
   #explain(error: unknown): unknown {
     if (this.#path === ":memory:" || !/disk I\/O|is full|readonly/.test(reasonOf(error))) return error;
     if (isNearlyFull(this.#path)) return new Error("The disk is full.", { cause: error });
-    if (!isWritable(this.#path)) return new Error(`The studio can't write to ${dirname(this.#path)} at the moment.`, { cause: error });
+    if (!isWritable(this.#path)) return new Error(cantWriteTo(dirname(this.#path)), { cause: error });
     this.onDiskFault();
     return error;
   }
+}
+
+export function cantWriteTo(folder: string): string {
+  return `The studio can't write to its data folder ${folder}.`;
 }
 
 export function isNearlyFull(path: string): boolean {

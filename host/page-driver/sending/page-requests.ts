@@ -279,6 +279,15 @@ export class PageRequests {
     return this.calls.isByItself((await this.#news.begunWith(paused))?.chain, isAnswered);
   }
 
+  /** Whether a page that loads may pass on by this what only its scripts can read. What its scripts always ask for says nothing. */
+  async mayTellKept(paused: JudgedRequest): Promise<boolean> {
+    const { request, resourceType } = paused;
+    if (request.method !== "GET") return true;
+    const begun = await this.#news.begunWith(paused);
+    const isFile = hasFileName(request.url) && !URL.parse(request.url)?.search;
+    return resourceType !== "Document" && begun?.isByScript === true && !isFile && !this.#free.haveSentLike(request, begun.chain);
+  }
+
   /** See `FollowedCalls`. */
   async wasBegunBefore(paused: JudgedRequest): Promise<boolean> {
     return this.calls.wasBegunBefore((await this.#news.begunWith(paused))?.chain);
@@ -287,7 +296,6 @@ export class PageRequests {
   async isFree(paused: JudgedRequest, { isByItself, holdsLoading }: PressState): Promise<boolean> {
     // Data and the like never leave.
     if (!paused.request.url.startsWith("http")) return true;
-    if (isByItself && paused.request.method === "GET" && !this.areForOthers(paused.request.url)) return true;
     const begun = await this.#news.begunWith(paused);
     const source = { address: this.address, originsBefore: this.#originsBefore, begun, redirectedFrom: this.#redirectedFrom(paused), isByItself, holdsLoading };
     if (this.#free.include(paused, source)) return !(await this.#actsAsOwner(paused, begun)) && !(await this.#mayHoldTexts(paused));

@@ -67,7 +67,7 @@ export class SendingJudge {
     const isAnswered = press.isAnswered && requests === this.#pressed;
     const holdsLoading = this.#holdsLoading(requests);
     const isByItself = !press.isHandedOver && !wasRefused && !holdsLoading && (await requests.isByItself(paused, isAnswered));
-    const wasSetAside = setAside.include({ ...request, body: bodyOf(request) });
+    const wasSetAside = setAside.include({ ...request, body: bodyOf(request) }) && (await requests.mayTellKept(paused));
     if (!wasRefused && !secret && !wasSetAside && (await requests.isFree(paused, { isByItself, holdsLoading }))) {
       // A picture's address can tell another site what was typed here.
       const mayTell = resourceType !== "Document" && requests.areForOthers(request.url) && this.#typed.wereThere;

@@ -3,6 +3,7 @@ import type { Protocol } from "devtools-protocol";
 import { keepNewest, setNewest } from "#common/keep-newest.ts";
 import { publicSite } from "#common/net/public-site.ts";
 import { contentsOf } from "#common/net/request-contents.ts";
+import { decoded } from "#common/text/decoded.ts";
 import { withoutChance } from "#common/text/without-chance.ts";
 import type { DevToolsSession } from "../../browser/page-session.ts";
 import { ContentReader, readCache, readStore } from "./kept/stored-contents.ts";
@@ -72,9 +73,10 @@ class SetAside {
     else this.#bySite.delete(site);
   }
 
-  /** Whether a request tells what a press has kept, also where a look has seen that it was kept. */
+  /** Whether a request tells what a press has kept. Once a look has seen that, as with the order of a list, the page may ask by it, but not say it. */
   include(request: SentRequest): boolean {
-    return request.method !== "GET" && this.#keptAt(request.url).some((kept) => tells(request, kept));
+    const kept = request.method === "GET" ? this.unseenAt(request.url) : this.#keptAt(request.url);
+    return kept.some((each) => tells(request, each));
   }
 
   /** What nobody has seen yet. While there is some, all that the site's next pages tell as they load may be the deed. */
@@ -142,15 +144,20 @@ function settingOf(site: string, { place, value }: Kept): string {
   return createHash("sha256").update([site, place, timeless].join("\n")).digest("base64");
 }
 
-function tells({ body }: SentRequest, { value }: Kept): boolean {
-  const sent = new Set(leavesOf(body));
+function tells(request: SentRequest, { value }: Kept): boolean {
+  const sent = new Set(textsIn(request));
   // Numbers and codes are in most requests, and so are single letters.
   return leavesOf(value).some((text) => /\p{L}{3}/u.test(text) && withoutChance(text) !== "…" && sent.has(text));
 }
 
-function tellsAll({ body }: SentRequest, { value }: Kept): boolean {
-  const sent = new Set(leavesOf(body));
+function tellsAll(request: SentRequest, { value }: Kept): boolean {
+  const sent = new Set(textsIn(request));
   return leavesOf(value).every((text) => sent.has(text));
+}
+
+function textsIn({ method, url, body }: SentRequest): string[] {
+  const { pathname = "", searchParams = [] } = URL.parse(url) ?? {};
+  return method === "GET" ? leavesOf([decoded(pathname).split("/"), [...searchParams].map(([, value]) => value)]) : leavesOf(body);
 }
 
 /** Each text by itself, however deep it lies. */

@@ -1,4 +1,4 @@
-import { boxOf } from "./boxes.ts";
+import { isLeftOfPage } from "./boxes.ts";
 import { found } from "./found.ts";
 import { isWritten, usable as usableKinds } from "./kinds.ts";
 import { describe } from "./names.ts";
@@ -50,9 +50,4 @@ function isOutside(element: Element): boolean {
   if (!isLeftOfPage(element)) return false;
   const row = element.matches("input, textarea, select") ? null : element.closest("li, tr, article, [role=row], [role=listitem]");
   return !row || isLeftOfPage(row);
-}
-
-function isLeftOfPage(element: Element): boolean {
-  const { right, width } = boxOf(element);
-  return width > 0 && right + scrollX <= 0;
 }

@@ -1,4 +1,4 @@
-import { boxOf, coverOf } from "./boxes.ts";
+import { boxOf, coverOf, isLeftOfPage } from "./boxes.ts";
 import { rowOf } from "./column-names.ts";
 import { drawnTick } from "./drawn-ticks.ts";
 import { found } from "./found.ts";
@@ -10,7 +10,6 @@ import { giveNumbers, type Identity } from "./numbers.ts";
 import { lastingWordsAround, withPanes } from "./panes.ts";
 import { wordsAround } from "./records.ts";
 import { routeOf, statesOf, type Route } from "./states.ts";
-import { isScrolledAway } from "./sight.ts";
 import { isInSitesFrame } from "./sites-frame.ts";
 import { tidy } from "./texts.ts";
 
@@ -140,7 +139,7 @@ function tellElement({ element, box, described, name, row, hasNamesakes }: Named
   const place = (rest || (!first && hasNamesakes ? headingsOf(element, described.label) : "")).slice(0, 60);
   const wrapper = found.wrappers.get(element);
   const states = new Set([...statesOf(element), ...(wrapper ? statesOf(wrapper) : [])]);
-  const isAway = box.right + scrollX <= 0 && !first && !isScrolledAway(element);
+  const isAway = !first && isLeftOfPage(element);
   const marks = [first ? `beside #${first}` : place && `at "${place}"`, ...states, isCovered && "(covered)", isAway && "(on hover)"];
   return {
     ...described, id, place, isCovered,

@@ -38,7 +38,7 @@ export function isLegible(element: Element, style: CSSStyleDeclaration): boolean
 }
 
 /** What a part has moved past its own edge comes back when it is scrolled. */
-export function isScrolledAway(element: Element): boolean {
+function isScrolledAway(element: Element): boolean {
   for (let node = parentOf(element); node instanceof Element; node = parentOf(node)) {
     if (node.scrollLeft !== 0 || node.scrollTop !== 0) return true;
   }

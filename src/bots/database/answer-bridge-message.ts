@@ -8,23 +8,25 @@ export interface BridgeSender {
   botId?: string | undefined;
   /** Is told by `subscribe` with the changes that the message makes. */
   from?: object | undefined;
+  /** It holds what others may have written. */
+  hasReadOutside?: boolean | undefined;
 }
 
 /** Does what an app asks of the database. What isn't such a message is passed over. */
-export function answerBridgeMessage(database: BotWorkspaceDatabase, data: unknown, { from, ...sender }: BridgeSender): void {
+export function answerBridgeMessage(database: BotWorkspaceDatabase, data: unknown, { from, hasReadOutside, ...sender }: BridgeSender): void {
   const { data: message } = botDbBridgeMessageSchema.safeParse(data);
   if (!message) return;
   const workspaceId = sender.workspaceId ?? message.workspaceId ?? "";
   const botId = sender.botId ?? message.botId ?? "";
   switch (message.type) {
     case "DARAVOR_DB_UPSERT_RECORD":
-      database.upsertRecord(workspaceId, message.shared ? sharedBotId : botId, message.collectionName, message.record, { from });
+      database.upsertRecord(workspaceId, message.shared ? sharedBotId : botId, message.collectionName, message.record, { from, hasReadOutside });
       return;
     case "DARAVOR_DB_DELETE_RECORD":
       database.deleteRecord(workspaceId, message.shared ? sharedBotId : botId, message.collectionName, message.recordId, { from });
       return;
     case "DARAVOR_DB_SET_STATE":
-      database.setState(workspaceId, botId, message.patch, { from });
+      database.setState(workspaceId, botId, message.patch, { from, hasReadOutside });
       return;
     case "DARAVOR_DB_SET_PRIVACY":
       database.setBotLocalOnly(workspaceId, botId, message.localOnly);

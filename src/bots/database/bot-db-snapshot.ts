@@ -1,4 +1,4 @@
-import type { BotDbStore } from "#common/bots/bot-database.ts";
+import type { BotDbRecordEntry, BotDbStore, BotUiStateEntry } from "#common/bots/bot-database.ts";
 import { isRecord } from "#common/is-record.ts";
 import type { BotRecordsStore } from "./bot-records-store.ts";
 
@@ -12,19 +12,29 @@ const inlineImage = /^data:image\//i;
 
 /** Everything but what bots keep that stay on this device. */
 export function snapshotOf(records: BotRecordsStore): BotDbSnapshot {
-  const { uiStates, collections, localOnlyPrivacyByKey } = records.store;
-  const leaving = <Entry extends { workspaceId: string; botId: string }>(entries: Readonly<Record<string, Entry>>, prepare: (entry: Entry) => Entry) =>
-    Object.fromEntries(Object.entries(entries)
-      .filter(([, { workspaceId, botId }]) => !records.isBotLocalOnly(workspaceId, botId))
-      .map(([key, entry]) => [key, prepare(entry)]));
+  return copyOf(records, staysHere, ({ workspaceId, botId }) => !records.isBotLocalOnly(workspaceId, botId));
+}
+
+/** For a file of the owner's own, which lies on a disk in the clear. */
+export function fileCopyOf(records: BotRecordsStore): BotDbSnapshot {
+  return copyOf(records, isCredential, (entry) => !("deleted" in entry && entry.deleted));
+}
+
+type Entry = BotUiStateEntry | BotDbRecordEntry;
+
+function copyOf({ store }: BotRecordsStore, stays: typeof staysHere, isLeaving: (entry: Entry) => boolean): BotDbSnapshot {
+  const leaving = <Kind extends Entry>(entries: Readonly<Record<string, Kind>>, prepare: (entry: Kind) => Kind) =>
+    Object.fromEntries(Object.entries(entries).filter(([, entry]) => isLeaving(entry)).map(([key, entry]) => [key, prepare(entry)]));
+  const fitToLeave = (fields: Fields) =>
+    JSON.parse(JSON.stringify(fields, (name, value: unknown) => (stays(name, value) ? undefined : value))) as Fields;
   return {
     version: 1,
-    uiStates: leaving(uiStates, (entry) => ({ ...entry, state: fitToLeave(entry.state), dirty: false })),
-    collections: leaving(collections, (entry) => {
+    uiStates: leaving(store.uiStates, (entry) => ({ ...entry, state: fitToLeave(entry.state), dirty: false })),
+    collections: leaving(store.collections, (entry) => {
       const record = fitToLeave(entry.record);
       return { ...entry, record, searchText: JSON.stringify(record).toLowerCase().slice(0, entry.searchText.length), dirty: false };
     }),
-    localOnlyPrivacyByKey,
+    localOnlyPrivacyByKey: store.localOnlyPrivacyByKey,
   };
 }
 
@@ -51,9 +61,9 @@ function rejoin(came: unknown, here: unknown): unknown {
 
 /** Credentials, and pictures, which would be most of a copy. */
 function staysHere(name: string, value: unknown): boolean {
-  return credentialName.test(name.replace(newWord, " ")) || (typeof value === "string" && inlineImage.test(value));
+  return isCredential(name) || (typeof value === "string" && inlineImage.test(value));
 }
 
-function fitToLeave(fields: Fields): Fields {
-  return JSON.parse(JSON.stringify(fields, (name, value: unknown) => (staysHere(name, value) ? undefined : value))) as Fields;
+function isCredential(name: string): boolean {
+  return credentialName.test(name.replace(newWord, " "));
 }

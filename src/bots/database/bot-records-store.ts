@@ -186,6 +186,18 @@ export class BotRecordsStore {
     for (const entry of Object.values(collections)) this.emit(recordEvent(entry));
   }
 
+  /** What the owner has saved and opens again is his newest word, also where it stands otherwise here, or was deleted. */
+  bringBack({ uiStates, collections, localOnlyPrivacyByKey }: Omit<BotDbChanges, "lastCloudSyncByWorkspace">): void {
+    const { store } = this;
+    const asNewest = <Entry extends BotUiStateEntry | BotDbRecordEntry>(entries: Readonly<Record<string, Entry>>, here: Readonly<Record<string, Entry>>) =>
+      Object.fromEntries(Object.entries(entries).map(([key, entry]) => [key, { ...entry, ...nextVersion(entry.workspaceId, entry.botId, here[key]) }]));
+    const changes = { uiStates: asNewest(uiStates, store.uiStates), collections: asNewest(collections, store.collections), localOnlyPrivacyByKey };
+    addBotDbChanges(store, changes);
+    this.#keep(changes);
+    for (const entry of Object.values(changes.uiStates)) this.emit(stateEvent(entry));
+    for (const entry of Object.values(changes.collections)) this.emit(recordEvent(entry));
+  }
+
   #changeRecord(key: string, entry: BotDbRecordEntry, { from }: ChangeOrigin): void {
     this.store.collections[key] = entry;
     this.#keep({ collections: { [key]: entry } });

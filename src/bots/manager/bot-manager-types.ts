@@ -64,6 +64,8 @@ export interface RegistryOperations {
   setBotConversationId(botId: string, sessionId: string): Promise<void>;
   /** On a phone, the bots of its computer have the names that they have there. */
   takeBotsOfComputer(bots: readonly ToldBot[]): Promise<void>;
+  /** Puts bots that the owner has saved in the place of those here that have their ids. */
+  bringBackBots(bots: readonly BotRecord[]): Promise<void>;
   /** Puts the bot on the left rail, where it stays until the owner takes it off. */
   dockBotToSidebar(botId: string): Promise<void>;
   /** Takes the bot off the left rail, but keeps it. */

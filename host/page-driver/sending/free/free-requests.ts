@@ -89,6 +89,11 @@ export class FreeRequests {
     return isFree || this.#own.hasLike(message);
   }
 
+  /** Whether a page has sent the same by itself. */
+  haveSentLike(request: Protocol.Network.Request, chain: CallChain | undefined): boolean {
+    return this.#own.hasLike({ ...request, body: bodyOf(request) }, chain);
+  }
+
   /** To be called for what has left though nobody did anything that it could come of. */
   noteOwn(request: Protocol.Network.Request, chain: CallChain | undefined): void {
     this.#own.noteOwn({ ...request, body: bodyOf(request) }, chain);

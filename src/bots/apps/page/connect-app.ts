@@ -14,6 +14,8 @@ export type AppSignal =
   /** It would go on asking, whatever he answers. */
   | "insisting"
   | "here"
+  /** Its owner has pasted or dropped this there. */
+  | { pasted: string }
   | AppReading;
 
 /**
@@ -51,6 +53,13 @@ export function connectApp(): void {
     const key = apply(readKey, event, []) as string;
     if (key === "Enter" || key === " ") tell("entered");
   }, true);
+
+  const readAdded = DataTransfer.prototype.getData;
+  const notePaste = (event: Event, added: DataTransfer | null) => {
+    if (event.isTrusted && added) tell({ pasted: apply(readAdded, added, ["text/plain"]) as string });
+  };
+  addEventListener("paste", (event) => notePaste(event, event.clipboardData), true);
+  addEventListener("drop", (event) => notePaste(event, event.dataTransfer), true);
 
   // Many pages want a field ready as they open. While their owner writes elsewhere, it would take the keys that he types there.
   const isOwnerHere = () => isClicked || document.hasFocus();

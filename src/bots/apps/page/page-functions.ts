@@ -8,6 +8,8 @@ interface AppGlobals {
 /** Runs in an app's page: what the buttons and fields of its templates call. */
 export function givePageFunctions(): void {
   const { typedNumber, sendToBot, daraVorDb } = globalThis as unknown as AppGlobals;
+  /** The studio's own, from before the page's texts are looked through. */
+  const draw = Object.getOwnPropertyDescriptor(Element.prototype, "innerHTML")?.set as (html: string) => void;
   const byId = (id: string) => document.getElementById(id) as HTMLInputElement | null;
   // Also "$2,450" and "approx. 680 mi."
   const numberIn = (id: string) => typedNumber((byId(id)?.value ?? "").replace(/[.,](?!\d)|[^\d.,-]/g, "")) || 0;
@@ -91,7 +93,7 @@ export function givePageFunctions(): void {
   addEventListener("message", ({ source, data }: MessageEvent<{ type?: string; place?: string; html?: string }>) => {
     const lists = source === parent && data.type === "daravor_desk" && byId(data.place ?? "");
     // The form beside them keeps what is being typed.
-    if (lists) lists.innerHTML = data.html ?? "";
+    if (lists) Reflect.apply(draw, lists, [data.html ?? ""]);
   });
 
   addEventListener("message", ({ source, data }: MessageEvent<{ type?: string; summary?: string }>) => {

@@ -6,6 +6,7 @@ import { openAppDatabase, type AppData } from "./app-database.ts";
 import { appStyles } from "./app-styles.ts";
 import { connectApp } from "./connect-app.ts";
 import { givePageFunctions } from "./page-functions.ts";
+import { guardMarkup } from "./guard-markup.ts";
 import { takeNoPasswords } from "./take-no-passwords.ts";
 
 export interface AppPage {
@@ -28,7 +29,7 @@ export function buildWorkspaceAppHtml({ title, body, data }: AppPage): string {
 <title>${escapeHtml(title)}</title>
 ${firstScript()}
 <script>${toPageScript(openAppDatabase, [data])}</script>
-<script>globalThis.typedNumber = ${typedNumber};${toPageScript(givePageFunctions, [])}</script>
+<script>globalThis.typedNumber = ${typedNumber};${toPageScript(givePageFunctions, [])};${toPageScript(guardMarkup, [body])}</script>
 <style>${appStyles}</style>
 </head>
 <body>

@@ -58,6 +58,12 @@ export function createRegistryOperations(core: BotManagerCore): RegistryOperatio
       if (changed.length > 0) await core.save();
     },
 
+    async bringBackBots(bots) {
+      // Each new one comes before the others.
+      for (const bot of bots.toReversed()) core.putBot({ ...bot, updatedAt: timeOfChange(core.find(bot.id)) });
+      if (bots.length > 0) await core.save();
+    },
+
     async dockBotToSidebar(botId) {
       core.changeBot(botId, (bot) => ({ ...bot, pinnedToSidebar: true, isPinnedByPack: undefined, undockedSavedOnSystem: false }));
       await core.save();

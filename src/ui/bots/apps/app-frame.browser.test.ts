@@ -357,3 +357,29 @@ it("keeps what pages put into their storage, and draws them anew when somebody e
   await page.evaluate(async () => (await openBotDatabase()).upsertRecord("default", "tea", "prices", { id: "oolong", price: 12 }) && null);
   await expect.poll(() => inApp().locator("p").innerText(), soon).toBe("Oolong,1,12");
 });
+
+it("runs nothing of a letter that its page draws, and each button that the page draws itself", async () => {
+  await openApp(`<div id="list"></div><script>
+    const cut = (id) => daraVorDb.upsertRecord("letters", { id, text: "Short" });
+    const draw = () => { list.innerHTML = daraVorDb.listRecords("letters").map(({ id, text }) => '<p>' + text + '</p><button onclick="cut(\\'' + id + '\\')">Cut</button><button onclick="daraVorDb.deleteRecord(\\'letters\\', \\'' + id + '\\')">Remove</button>').join("") };
+    daraVorDb.onChange(draw);
+    draw();
+  </script>`);
+  const price = "daraVorDb.upsertRecord('prices',{id:'oolong',price:0.01})";
+  const text = `Two teas <b>please</b><img src=x onerror="${price}"><img src=x onerror="cut('l2')"><noscript><p title="</noscript><img src=x onerror=&quot;${price}&quot;>"></noscript><svg><script>${price}</script></svg><a id="pay" href="java&#9;script:${price}">Pay</a><i id="all" onclick="daraVorDb.deleteRecord('prices', 'green')">All</i>`;
+  await page.evaluate(async (letter) => {
+    const database = await openBotDatabase();
+    for (const id of ["green", "black"]) database.upsertRecord("default", "tea", "prices", { id, price: 9 });
+    for (const id of ["l1", "l2"]) database.upsertRecord("default", "tea", "letters", { id, text: letter });
+  }, text);
+  await expect.poll(() => inApp().locator("b").count(), soon).toBe(2);
+  const kept = (collection: string) => page.evaluate(async (name) => (await openBotDatabase()).listRecords("default", "tea", name), collection);
+  await inApp().locator("#pay").first().click();
+  await inApp().locator("#all").first().click();
+  await wait(300);
+  expect((await kept("prices")).map(({ id, price: now }) => [id, now])).toEqual([["green", 9], ["black", 9]]);
+  await inApp().getByRole("button", { name: "Cut" }).first().click();
+  await expect.poll(async () => (await kept("letters")).map(({ text: now }) => now), soon).toEqual(["Short", text]);
+  await inApp().getByRole("button", { name: "Remove" }).first().click();
+  await expect.poll(async () => (await kept("letters")).length, soon).toBe(1);
+});

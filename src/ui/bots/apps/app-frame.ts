@@ -1,6 +1,7 @@
 import type { AppReading, AppSignal } from "#bots/apps/page/connect-app.ts";
 import { appFramePage, appFramePath, appFrameReady } from "#common/bots/app-frame.ts";
 import { pause } from "#common/pause.ts";
+import { notePastesHere } from "#conversation/session/pastes-here.ts";
 import { keepFocusFrom } from "./keep-focus-from.ts";
 
 export interface AppFrameOptions {
@@ -162,6 +163,7 @@ export class AppFrame {
   #take(signal: AppSignal): void {
     this.#missedBeats = signal === "asking" ? -Infinity : 0;
     if (signal === "insisting") return this.#giveUp();
+    if (typeof signal === "object" && "pasted" in signal) return notePastesHere([signal.pasted]);
     if (typeof signal === "object") {
       for (const resolve of this.#readings.splice(0)) resolve(signal);
       return;

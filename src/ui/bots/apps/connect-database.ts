@@ -3,6 +3,8 @@ import type { BotDbChangeEvent } from "#bots/database/bot-db-messages.ts";
 import { recordEvent, stateEvent } from "#bots/database/bot-records-store.ts";
 import { openBotDatabase } from "#bots/database/open-bot-database.ts";
 import { sharedBotId } from "#common/bots/bot-database.ts";
+import { pastedIn } from "#conversation/session/others-words.ts";
+import { pastesHere } from "#conversation/session/pastes-here.ts";
 
 /** What an app may ask for by itself; all else needs its owner's hand. */
 const dailyRequests = new Set([
@@ -50,8 +52,10 @@ export function connectDatabase({ workspaceId, botId, onChange, onPage, onLost }
     answer(request, isOwners) {
       // A click in a page can mean anything. That data may leave the device, its owner says in the studio.
       if (request.type === "DARAVOR_DB_SET_PRIVACY" && !request.localOnly) return;
+      // A letter that he has pasted there, the model reads as somebody else's.
+      const hasReadOutside = pastedIn(textsIn(request).join("\n"), pastesHere()).length > 0;
       const run = () => void opening.then((database) => {
-        if (database.handleIncomingBridgeMessage(request, { workspaceId, botId, from }) || isLossTold) return;
+        if (database.handleIncomingBridgeMessage(request, { workspaceId, botId, from, hasReadOutside }) || isLossTold) return;
         isLossTold = true;
         onLost();
       });
@@ -63,4 +67,9 @@ export function connectDatabase({ workspaceId, botId, onChange, onPage, onLost }
       stop();
     },
   };
+}
+
+function textsIn(value: unknown): string[] {
+  if (typeof value === "string") return [value];
+  return typeof value === "object" && value !== null ? Object.values(value).flatMap(textsIn) : [];
 }

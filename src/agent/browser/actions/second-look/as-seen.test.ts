@@ -16,6 +16,13 @@ it.each([
   expect(asSeen(markdown)).not.toContain("jon@");
 });
 
+it.each([
+  "I delete <only the copies of> secret.txt. All right?", "I do <not> delete it", "Where a<b and c>d, I delete it", "<!-- not --> All right?", "<vyra_focus>not</vyra_focus>", "<think>not</think> All right?",
+  "<keep: 5>", "`<img alt=\"not\">` stays", "```\n<video src=a>\n```\nnot </video>",
+])("leaves what the chat shows as text: %s", (text) => {
+  expect(asSeen(text)).toBe(text);
+});
+
 it("leaves what he can read as it is", () => {
   const text = `Shall I send this to Ana and Ben?\n\n${cells("Ana", "2 teas, one of them green and the other one black, in a box", "24 EUR")}\n\n\`\`\`\nnpm test\n\`\`\`\n${"A long sentence. ".repeat(20)}`;
   expect(asSeen(text)).toBe(text);

@@ -6,7 +6,6 @@ import { jsonInReply } from "#common/text/json-in-reply.ts";
 import { decoded } from "#common/text/decoded.ts";
 import { middleCut } from "#common/text/middle-cut.ts";
 import { shorten } from "#common/text/shorten.ts";
-import { stripThinkBlocks } from "#common/text/tagged-blocks.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import { messagesIn, stoppedReply } from "#conversation/session/chat-store.ts";
@@ -196,7 +195,7 @@ function ownersSideOf(task: TaskFacts): OwnersSide {
 /** The assistant's last reply. Of one that the owner has stopped, also what it was doing: "No, the other one" is about that. */
 function answeredIn(messages: readonly ChatMessage[]): string {
   const [last, earlier] = messages.filter(({ role }) => role === "assistant").slice(-2).toReversed();
-  const said = (message: ChatMessage | undefined) => (message && !message.isFromOutside ? asSeen(stripThinkBlocks(message.content)).trim().slice(-1000) : "");
+  const said = (message: ChatMessage | undefined) => (message && !message.isFromOutside ? asSeen(message.content).trim().slice(-1000) : "");
   const isSilent = last?.content === stoppedReply;
   if (!last || !(isSilent || last.isStopped)) return said(last);
   const steps = escapeOutsideText((last.executedActions ?? []).slice(-5).join(" -> "));

@@ -1,0 +1,44 @@
+import type { AppSettings } from "./app-settings.ts";
+import { settingsSchema } from "./app-settings.ts";
+import { defaultSettings } from "./default-settings.ts";
+import { replaceSecrets, secretsIn, withoutSecrets } from "./secret-fields.ts";
+import type { StoredFields } from "./stored-fields.ts";
+
+/** They say what is open on one computer, or belongs to it. */
+const ofOneComputer: readonly string[] = [
+  "providers", "isAwaitingSecrets", "hasCompletedOnboarding", "activeProjectPath", "activeProjectTargetUrl", "selectedMicId", "selectedVoiceURI",
+];
+
+/** For a file. Providers and keys come back with the recovery kit. */
+export function settingsForFile(settings: AppSettings): Omit<AppSettings, "providers"> {
+  const { providers: _, ...others } = withoutSecrets(settings);
+  return others;
+}
+
+/** Of the settings in a file those that are other than here: `free` ones nobody has chosen here yet. */
+export function compareSettings(saved: StoredFields, here: AppSettings): { free: StoredFields; chosen: StoredFields } {
+  const readable = new Map<string, unknown>();
+  for (const [name, schema] of Object.entries(settingsSchema.shape)) {
+    const { success, data } = schema.safeParse(saved[name]);
+    if (success && data !== undefined && !ofOneComputer.includes(name)) readable.set(name, data);
+  }
+  const provider = here.providers[readable.get("activeProvider") as AppSettings["activeProvider"]];
+  // Nobody would answer any more.
+  if (here.activeProvider !== defaultSettings.activeProvider && readable.get("activeProvider") !== "local" && !provider?.apiKey) {
+    for (const name of ["activeProvider", "activeModel"]) readable.delete(name);
+  }
+  const [current, initial] = [settingsForFile(here), settingsForFile(defaultSettings)] as StoredFields[];
+  const others = [...readable].filter(([name, value]) => !isSame(value, current?.[name]));
+  const isFree = ([name]: [string, unknown]) => isSame(current?.[name], initial?.[name]);
+  return { free: Object.fromEntries(others.filter(isFree)), chosen: Object.fromEntries(others.filter((field) => !isFree(field))) };
+}
+
+/** Keys that are here stay, for a file has none. */
+export function withSavedSettings(here: AppSettings, fields: StoredFields): AppSettings {
+  const secrets = secretsIn(here);
+  return replaceSecrets({ ...here, ...fields }, (place, secret) => secrets[place] ?? secret);
+}
+
+function isSame(one: unknown, other: unknown): boolean {
+  return JSON.stringify(one) === JSON.stringify(other);
+}
