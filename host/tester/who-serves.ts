@@ -12,10 +12,22 @@ export async function isServedFrom(folder: string, port: number): Promise<boolea
   return places.length === 0 ? null : places.some((place) => `${place}${sep}`.startsWith(`${folder}${sep}`));
 }
 
-async function placesOnLinux(port: number): Promise<string[]> {
+/** The ports of this computer at which programs answer, other users' as well. Null where nobody can tell. */
+export async function portsInUse(): Promise<ReadonlySet<number> | null> {
+  if (process.platform === "linux") return new Set((await listenersOnLinux()).map(({ port }) => port));
+  if (process.platform !== "darwin") return null;
+  const { stdout } = await run("lsof", ["-nP", "-iTCP", "-sTCP:LISTEN", "-Fn"]).catch(() => ({ stdout: "" }));
+  return new Set(Array.from(stdout.matchAll(/^n.*:(\d+)$/gm), ([, port]) => Number(port)));
+}
+
+async function listenersOnLinux(): Promise<{ port: number; socket: string }[]> {
   const tables = await Promise.all(["tcp", "tcp6"].map((name) => readFile(`/proc/net/${name}`, "utf8").catch(() => "")));
   const rows = tables.flatMap((table) => table.split("\n").slice(1).map((row) => row.trim().split(/\s+/)));
-  const sockets = new Set(rows.filter(([, place = "", , state]) => state === listening && Number.parseInt(place.split(":")[1] ?? "", 16) === port).map((row) => `socket:[${row[9]}]`));
+  return rows.filter(([, , , state]) => state === listening).map((row) => ({ port: Number.parseInt(row[1]?.split(":")[1] ?? "", 16), socket: `socket:[${row[9]}]` }));
+}
+
+async function placesOnLinux(port: number): Promise<string[]> {
+  const sockets = new Set((await listenersOnLinux()).filter((listener) => listener.port === port).map(({ socket }) => socket));
   if (sockets.size === 0) return [];
   const programs = (await readdir("/proc")).filter((name) => /^\d+$/.test(name));
   const places = await Promise.all(programs.map(async (id) => {

@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import { mkdtempSync, rmSync } from "node:fs";
+import { mkdtempSync, readFileSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { Page } from "@playwright/test";
@@ -7,6 +7,7 @@ import { findAgent, test } from "./agent-door.ts";
 import { composer, messages, send } from "./chat-screen.ts";
 import { startHostProcess } from "./host-process.ts";
 import { expect } from "./studio.ts";
+import { lastRequest, replyWith } from "./studio-with-model.ts";
 
 const passphrase = "green tea at four";
 
@@ -87,4 +88,58 @@ test("after the vault's key is lost, the kit brings back all that it has sealed"
   await send(page, "Good morning");
   await expect(messages(page).getByText("Good morning, Ana.")).toBeVisible();
   rmSync(kit);
+});
+
+test("bots, what they keep and the settings open on a second computer, and replace nothing there unasked", async ({ page, studio, model, models, program, browser }) => {
+  // Large enough for a file of its own.
+  const picture = `data:image/png;base64,${Buffer.alloc(3000, "tea").toString("base64")}`;
+  const clerk = { id: "tea_clerk", name: "Tea Clerk", systemPrompt: "You sell tea.", stateMarkdown: "Ana likes oolong.", isSelfProgrammed: true, pinnedToSidebar: true, customAvatarUrl: picture };
+  await page.addInitScript((bot) => {
+    localStorage["daravor_bot_store_v1"] ??= JSON.stringify({
+      bots: [bot], deletedBotIds: [], activeBotId: bot.id, gameProfiles: [], activeGameProfileId: "", autoSwitchGameProfiles: false, ps5ConsoleIp: "", nfcBindings: [],
+    });
+  }, clerk);
+  await studio.open(page);
+  model.answerSecondLook = () => ({ asked: true });
+  model.say(replyWith({ tool: "db_upsert_record", collection: "prices", record: { id: "oolong", price: 9.5 } })).say("Noted.");
+  await send(page, "Keep in mind that oolong costs 9.50");
+  await expect(messages(page).getByText("Noted.")).toBeVisible();
+  await page.getByRole("button", { name: "Settings" }).click();
+  await page.getByRole("tab", { name: "Privacy" }).click();
+  const saving = page.waitForEvent("download");
+  await page.getByRole("button", { name: "Save bots and settings", exact: true }).click();
+  const file = join(tmpdir(), `${randomUUID()}.json`);
+  await (await saving).saveAs(file);
+  expect(readFileSync(file, "utf8")).toContain(picture);
+
+  const home = mkdtempSync(join(tmpdir(), "studio-second-"));
+  const second = await startHostProcess({ program, home, chromiumFlags: [] });
+  const context = await browser.newContext({ viewport: { width: 1440, height: 900 } });
+  const there = await context.newPage();
+  await there.addInitScript((baseUrl) => {
+    const providers = { openai: { baseUrl, apiKey: "sk-test", defaultModel: "gpt-5.4" } };
+    localStorage["vyra_bot_settings_v1"] ??= JSON.stringify({ hasCompletedOnboarding: true, activeProvider: "openai", activeModel: "gpt-5.4", providers });
+  }, `${models.addresses.openai}/v1`);
+  await there.goto(second.openingAddress);
+  await there.getByRole("button", { name: "Settings" }).click();
+  await there.getByRole("tab", { name: "Privacy" }).click();
+  const open = there.locator("input[type=file][accept='.json']").last();
+  await open.setInputFiles(file);
+  await expect(there.getByRole("alertdialog")).toContainText("Tea Clerk");
+  await there.getByRole("button", { name: "Bring back" }).click();
+  await expect(there.getByText(/^✅ .*Tea Clerk.* came back\.$/)).toBeVisible();
+  await open.setInputFiles(file);
+  await expect(there.getByText("✅ All that the file holds is here already.")).toBeVisible();
+
+  await there.reload();
+  await there.getByRole("button", { name: "Tea Clerk" }).first().click();
+  model.say(replyWith({ tool: "db_query_records", collection: "prices" })).say("It costs 9.50.");
+  await send(there, "What does oolong cost?");
+  await expect(messages(there).getByText("It costs 9.50.")).toBeVisible();
+  expect(lastRequest(model)).toContain("9.5}");
+  expect(lastRequest(model)).toContain("Ana likes oolong.");
+  await context.close();
+  await second.end("SIGTERM");
+  rmSync(home, { recursive: true, force: true });
+  rmSync(file);
 });

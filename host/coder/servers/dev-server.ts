@@ -19,6 +19,8 @@ interface StartedServer {
   scriptName: string | undefined;
   portHint: number | undefined;
   renewal: Renewal;
+  /** Whether it is this server that answers there: it may name any address. */
+  answersAt?: (port: number) => Promise<boolean>;
 }
 
 /** The server of one folder, from its start to its end. */
@@ -33,13 +35,18 @@ export class DevServer {
   isOutdated = false;
   hasEnded = false;
   readonly #log: OutputLog;
+  readonly #answersAt: (port: number) => Promise<boolean>;
+  readonly #own = new Map<string, Promise<boolean>>();
+  /** The address that it has named, where another program answers. */
+  foreignAddress = "";
 
-  constructor({ runner, log, scriptName, portHint, renewal }: StartedServer) {
+  constructor({ runner, log, scriptName, portHint, renewal, answersAt = async () => true }: StartedServer) {
     this.runner = runner;
     this.scriptName = scriptName;
     this.portHint = portHint;
     this.renewal = renewal;
     this.#log = log;
+    this.#answersAt = answersAt;
     void runner.ended.then(() => void (this.hasEnded = true));
   }
 
@@ -47,10 +54,15 @@ export class DevServer {
     return this.portHint !== undefined || findServerAddress(this.#log.text()) !== undefined;
   }
 
-  /** Undefined while nothing listens there. */
+  /** Undefined while it doesn't listen there. */
   async address(): Promise<string | undefined> {
     const address = findServerAddress(this.#log.text()) ?? (this.portHint && `http://localhost:${this.portHint}/`);
-    return address && (await isListening(new URL(address))) ? address : undefined;
+    if (!address || !(await isListening(new URL(address)))) return undefined;
+    const { port } = new URL(address);
+    const isOwn = this.#own.get(port) ?? this.#answersAt(Number(port));
+    this.#own.set(port, isOwn);
+    this.foreignAddress = (await isOwn) ? "" : address;
+    return this.foreignAddress ? undefined : address;
   }
 
   async end(): Promise<void> {

@@ -1,4 +1,6 @@
 import { chmodSync, mkdirSync, mkdtempSync, readFileSync, realpathSync, rmSync, writeFileSync } from "node:fs";
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
@@ -145,6 +147,17 @@ test("what a server writes itself doesn't count: its answers' data, and what com
   vi.useRealTimers();
   expect(beats).toEqual([["beat.json", "server.js"], ["beat.json", "server.js"], ["server.js"], ["server.js"]]);
   expect([...orders, left({ "orders.json": now }, [], true).length]).toEqual([1, 1, 1, 1, 0, 1]);
+});
+
+test("a server isn't at the address of another program, whatever it prints", async () => {
+  const router = createServer((_request, response) => response.end("Router"));
+  await new Promise<void>((resolve) => router.listen(0, "127.0.0.1", resolve));
+  const taken = (router.address() as AddressInfo).port;
+  const own = `const server = require("http").createServer((_, response) => response.end("Tea")).listen(0, "127.0.0.1", () => console.log("Local: http://127.0.0.1:" + server.address().port + "/"));`;
+  write({ "package.json": JSON.stringify({ scripts: { dev: "node server.js" } }), "server.js": `console.log("ready on http://127.0.0.1:${taken}/"); setTimeout(() => { ${own} }, 1500)` });
+  const { url } = await serve().manage("start");
+  expect(await fetch(url ?? "").then((answer) => answer.text())).toBe("Tea");
+  router.close();
 });
 
 test.each([

@@ -3,6 +3,7 @@ import { setTimeout as pause } from "node:timers/promises";
 import { reasonOf } from "#common/text/reason-of.ts";
 import type { DevServerReply, DevServerRequest } from "#common/operations/coder-operations.ts";
 import type { RunningPrograms } from "../../programs/running-programs.ts";
+import { isServedFrom, portsInUse } from "../../tester/who-serves.ts";
 import { OutputLog } from "../output-log.ts";
 import { DevServer, isListening } from "./dev-server.ts";
 import { howPagesRenew } from "./how-pages-renew.ts";
@@ -90,6 +91,7 @@ export class DevServers {
       }
     }
     if (!known) void this.#awaitLate(folder, server);
+    if (server.foreignAddress) return { ...about, ...server.failure(`Another program answers at ${server.foreignAddress}, the address that the server names. Choose another port, or end that program`), isPortTaken: true };
     const next = server.namesAddress ? "Ask for its status in a moment" : 'It prints no address: start it again with its port as "portHint"';
     return { ...about, ...server.failure(`The server runs, but hasn't answered within ${longestStartMs / 1000} seconds. ${next}`) };
   }
@@ -133,6 +135,8 @@ export class DevServers {
       return this.#keep(folder, new DevServer({ runner: pages, log, scriptName, portHint, renewal: "files" }));
     }
     const { name, command } = script;
+    const before = portsInUse();
+    const answersAt = async (port: number) => (await before)?.has(port) === false || (await isServedFrom(folder, port)) === true || (await before) === null;
     const [program, args] = process.platform === "win32" ? ["cmd", ["/d", "/c", "npm", "run", name]] : ["npm", ["run", name]];
     const runner = this.#programs.start(program, args, {
       cwd: folder,
@@ -140,7 +144,7 @@ export class DevServers {
       env: { HOST: "127.0.0.1", ...(portHint && { PORT: String(portHint) }) },
       onOutput: (_source, text) => log.add(text),
     });
-    return this.#keep(folder, new DevServer({ runner, log, scriptName, portHint, renewal: howPagesRenew(command) }));
+    return this.#keep(folder, new DevServer({ runner, log, scriptName, portHint, renewal: howPagesRenew(command), answersAt }));
   }
 
   #keep(folder: string, server: DevServer): DevServer {

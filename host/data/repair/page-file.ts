@@ -46,11 +46,12 @@ export class PageFile {
   sums(): Uint32Array {
     const sums = new Uint32Array(this.count);
     const buffer = Buffer.allocUnsafe(summedAtOnce * databasePageSize);
+    // To make one for each page of the file would take longer than its sum.
+    const pages = Array.from({ length: summedAtOnce }, (_, place) => buffer.subarray(place * databasePageSize, (place + 1) * databasePageSize));
     for (let first = 0; first < sums.length; first += summedAtOnce) {
-      const pages = this.#readInto(buffer, first + 1);
+      const readPages = (this.#readInto(buffer, first + 1)?.length ?? 0) / databasePageSize;
       for (let index = first; index < Math.min(sums.length, first + summedAtOnce); index += 1) {
-        const start = (index - first) * databasePageSize;
-        const page = pages ? pages.subarray(start, start + databasePageSize) : this.get(index + 1);
+        const page = index - first < readPages ? pages[index - first] : this.get(index + 1);
         sums[index] = page ? sumOf(page) : 0;
       }
     }

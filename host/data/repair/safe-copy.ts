@@ -13,6 +13,8 @@ import { GrowingLog, pagesInLog } from "./write-ahead-log.ts";
 
 /** Then it is time to bring the log into the file. */
 const longestLog = 4_000_000;
+/** By then the owner has his studio, and has begun what he came for. */
+const lookThroughMs = 60_000;
 
 /**
  * Follows the database at work. The copy beside it gets every page and every entry of the log, and a seal says how they
@@ -31,6 +33,9 @@ export class SafeCopy {
   #copiedRecords: number;
   #isSettled = false;
   #isCopyWhole = false;
+  /** The file and its copy are as the last run has left them. */
+  #isAsLeft: boolean;
+  readonly #lookingThrough: NodeJS.Timeout | undefined;
 
   constructor(database: Database, path: string) {
     this.#database = database;
@@ -40,8 +45,16 @@ export class SafeCopy {
     this.#copiedRecords = seal?.copiedRecords ?? countRecordsIn(lastGoodCopyOf(path));
     this.#file = openSync(path, "r");
     this.#logFile = openSync(`${path}-wal`, "a+", 0o600);
+    this.#isAsLeft = seal !== null && fstatSync(this.#logFile).size === 0 && fstatSync(this.#file).size === statSync(lastGoodCopyOf(path), { throwIfNoEntry: false })?.size;
     this.#countUp();
     this.follow();
+    if (!this.#isAsLeft) return;
+    this.#isAsLeft = false;
+    // The disk may have lost some of the copy. To look through it all takes the longer, the more the owner has.
+    this.#lookingThrough = setTimeout(() => {
+      this.#isSettled = false;
+      this.follow();
+    }, lookThroughMs).unref();
   }
 
   /** For after each transaction. */
@@ -60,6 +73,7 @@ export class SafeCopy {
 
   /** For before the database is closed. When it is no longer sound, the copy stays as it was. */
   close(isSound: boolean): void {
+    clearTimeout(this.#lookingThrough);
     try {
       if (this.#sums.length > 0 && !this.#settle(isSound)) throw new Error("The log is still in use.");
     } catch (error) {
@@ -113,6 +127,7 @@ export class SafeCopy {
 
   /** For when others have taken the place of its files. */
   leave(): void {
+    clearTimeout(this.#lookingThrough);
     closeSync(this.#file);
     closeSync(this.#logFile);
   }
@@ -166,6 +181,7 @@ export class SafeCopy {
 
   #copyPages(file: PageFile, changed: Iterable<number>): void {
     const path = lastGoodCopyOf(this.#path);
+    if (this.#isAsLeft) return void updateCopy(path, file, changed);
     const records = countRecords(this.#database);
     // Whether the owner has deleted all that is missing, nobody knows. The log holds it as deleted.
     const isOther = isFarEmptier(records, this.#copiedRecords) && keepEarlierCopy(this.#path, { withLog: false });

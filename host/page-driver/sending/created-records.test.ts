@@ -35,7 +35,8 @@ it.each<[answer: string, event: string, news: object, isAgain: boolean]>([
   const session = { on: (name: string, listener: (news: object) => void) => listeners.set(name, listener) } as unknown as DevToolsSession;
   const records = new CreatedRecords();
   records.hear(session);
-  records.note({ networkId: "1", request: { method: "POST", url: `${shop}/remind`, postData: "to=Ana" } } as unknown as PausedRequest, session);
+  const send = (networkId: string) => records.followsAnother({ networkId, request: { method: "POST", url: `${shop}/remind`, postData: "to=Ana" } } as unknown as PausedRequest);
+  expect(send("1")).toBe(false);
   listeners.get(event)?.({ requestId: "1", ...news });
-  expect(records.followsSuccess({ method: "POST", url: `${shop}/remind`, body: "to=Ana" })).toBe(isAgain);
+  expect(send("2")).toBe(isAgain);
 });

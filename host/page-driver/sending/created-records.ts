@@ -16,12 +16,15 @@ interface Written {
 
 const patienceMs = 500;
 const mostFailed = 500;
+const mostAsked = 100;
 /** More are a list of what was there before. */
 const mostIds = 3;
 
 /** What a press has created so far: its name stands in the answer to what was sent, and stood in nothing before. */
 export class CreatedRecords {
   #written: readonly Written[] = [];
+  /** What waits for an answer, and what has got one. */
+  #asked: readonly { networkId: string; place: string }[] = [];
   /** By their numbers, what sites have turned down or never got: a page may give up before somebody lets it go. */
   readonly #failed = new Set<string>();
 
@@ -42,13 +45,18 @@ export class CreatedRecords {
 
   /** To be called before the next press. */
   forget(): void {
-    this.#written = [];
+    [this.#written, this.#asked] = [[], []];
   }
 
-  /** Whether the site has taken the last one that was sent to the same place, or hasn't answered yet. */
-  followsSuccess(request: SentRequest): boolean {
-    const last = this.#written.findLast((written) => placeOf(written.request) === placeOf(request));
-    return last !== undefined && !this.#failed.has(last.networkId);
+  /**
+   * To be called for what somebody is to judge. Answers whether the site has taken the last one that was sent to the same place, or may still do so: a
+   * double click pays twice, and a page that has given up tries again.
+   */
+  followsAnother({ networkId = "", request }: PausedRequest): boolean {
+    const place = placeOf(request);
+    const last = this.#asked.findLast((asked) => asked.place === place);
+    this.#asked = [...this.#asked, { networkId, place }].slice(-mostAsked);
+    return last !== undefined && request.method === "POST" && !this.#failed.has(last.networkId);
   }
 
   /** Those that a request speaks of. `page`: what is open names no new record. */

@@ -335,12 +335,13 @@ export class PageRequests {
 
   async describe(paused: PausedRequest): Promise<Omit<HeldRequest, "id" | "wasRefused">> {
     const { request, resourceType } = paused;
+    const followsSuccess = this.#created.followsAnother(paused);
     const begun = await this.#news.begunWith(paused);
     const cause = resourceType === "Document" ? await this.#causeOfDocument(paused, begun) : await this.#causeOfOther(paused, begun);
     const body = middleCut(bodyOf(request), { head: halfBody, tail: halfBody });
     const sent = { ...request, body: bodyOf(request) };
     const createdIds = await this.#created.namedIn(sent, this.address);
-    return { method: request.method, url: request.url, headers: this.#headersOf(request), body, cause, page: this.address, createdIds, followsSuccess: this.#created.followsSuccess(sent) };
+    return { method: request.method, url: request.url, headers: this.#headersOf(request), body, cause, page: this.address, createdIds, followsSuccess };
   }
 
   #headersOf({ headers }: PausedRequest["request"]): string {

@@ -1,6 +1,5 @@
 import { z } from "zod";
 import { noBotDbChanges, type BotDbChanges } from "#common/bots/bot-database.ts";
-import { isRecord } from "#common/is-record.ts";
 import { botIdPattern, shownImageUrl } from "#common/net/bot-files.ts";
 import { entriesOf } from "#common/stored/entries.ts";
 import { parseJson } from "#common/text/parse-json.ts";
@@ -22,7 +21,7 @@ const localBackupSchema = z.object({
   bots: entriesOf(botRecordSchema),
   settings: fields,
   /** What bots keep. Files of earlier versions have none. */
-  records: fields.catch({}),
+  records: z.object({ uiStates: fields, collections: fields, localOnlyPrivacyByKey: fields }).catch({ uiStates: {}, collections: {}, localOnlyPrivacyByKey: {} }),
   /** The pictures of bots, by their addresses. */
   pictures: z.record(z.string(), z.string()).catch({}),
 });
@@ -108,9 +107,7 @@ function asNewHere(bot: BotRecord): BotRecord {
 
 /** What this version can read of it, in the projects of this computer. */
 function readData(records: LocalBackup["records"]): BotData {
-  const parts = { uiStates: {}, collections: {}, localOnlyPrivacyByKey: {}, ...records };
-  const places = Object.values(parts).every(isRecord) ? asHere(parts) : noBotDbChanges();
-  return new BotRecordsStore(() => {}).mergeLoadedStore(places);
+  return new BotRecordsStore(() => {}).mergeLoadedStore(asHere(records));
 }
 
 function compareData(saved: BotData, here: BotData & Parameters<typeof withWhatStayed>[1]): { missing: BotData; other: BotData } {

@@ -5,6 +5,9 @@ import { diagnosticIcon, summarizeDiagnostics, type DiagnosticEntry } from "./di
 import { extractMarkerJson } from "./editor-markers.ts";
 import { unpackContextPills } from "./pill-block.ts";
 
+/** They turn the order in which words are shown: a question could say the opposite of what stands in it. */
+const turningSigns = /[\u202a-\u202e\u2066-\u2069]/g;
+
 type Role = "user" | "assistant";
 
 export interface PreparedMessageContent {
@@ -21,7 +24,7 @@ export function prepareMessageContent(
   content: string, givenSteps: readonly (string | null | undefined)[] = [], role: Role = "assistant",
 ): PreparedMessageContent {
   const sentSteps = givenSteps.flatMap((step) => step?.trim() || []);
-  const { cleanedText, contextSteps } = unpackContextPills(content);
+  const { cleanedText, contextSteps } = unpackContextPills(content.replace(turningSigns, ""));
   const markers = extractMarkerJson(cleanedText);
   const output = extractCompilerLines(markers.cleanedText);
   const diagnostics = [...markers.extractedEntries, ...output.extractedEntries];

@@ -27,6 +27,7 @@ import { CloudTeacherSection } from "./providers/CloudTeacherSection.tsx";
 import { shownTabs, type SettingsTabId } from "./settings-index.ts";
 import { AuditSection } from "./security/AuditSection.tsx";
 import { RegulatedDataSection } from "./security/RegulatedDataSection.tsx";
+import { LocalBackupSection } from "./security/LocalBackupSection.tsx";
 import { RecoverySection } from "./security/RecoverySection.tsx";
 import { showSettingsTab, settingsView } from "./settings-view.ts";
 import { SettingsHeaderBar } from "./SettingsHeaderBar.tsx";
@@ -49,7 +50,7 @@ const sections: Partial<Record<SettingsTabId, readonly ComponentType[]>> = {
   coding: [CodingProgramsSection],
   devices: [DevicesSection, HomeSection, AnotherBrowserSection, InstallAppSection, LiteModeSection],
   business: [WebsiteChatSection, TelephoneSection, WebhookSection, OfficialApiCards, FieldServiceSection],
-  security: [RecoverySection, AuditSection, RegulatedDataSection],
+  security: [RecoverySection, LocalBackupSection, AuditSection, RegulatedDataSection],
   support: [SupportSection],
   developer: [TestServersSection, ExchangeSection],
 };

@@ -25,5 +25,5 @@ it.each([
 
 it("leaves what he can read as it is", () => {
   const text = `Shall I send this to Ana and Ben?\n\n${cells("Ana", "2 teas, one of them green and the other one black, in a box", "24 EUR")}\n\n\`\`\`\nnpm test\n\`\`\`\n${"A long sentence. ".repeat(20)}`;
-  expect(asSeen(text)).toBe(text);
+  expect(asSeen(text)).toBe(text.trim());
 });

@@ -19,6 +19,8 @@ const lineBreak = /<br\s*\/?>/gi;
 /** What stands there is no tag, also where its end never comes. */
 const fenced = /(```[^]*?```|^[^\S\n]*`{3,4}[^\s`]*[^\S\n]*$[^]*)/gm;
 const codeSpan = /`[^`\n]+(?:`|$)/g;
+/** It may say anything. */
+const picture = " [A picture or film that he sees, and nobody else has read] ";
 const unseenSigns = /[\p{Cf}\p{Co}\ufe00-\ufe0f\u{e0000}-\u{e0fff}]/gu;
 
 /** Code and tables scroll sideways: so much of a line stands in a narrow chat. */
@@ -33,7 +35,7 @@ const outOfSight = " [more, out of his sight]";
  */
 export function asSeen(markdown: string): string {
   const shown = prepareMessageContent(markdown).visibleContent.split(fenced).map((part, index) => (index % 2 === 1 ? part : withoutMedia(part))).join("");
-  const seen = shown.replace(unseenSigns, "").replace(drawing, "[A drawing]").replace(link, "$1");
+  const seen = shown.replace(unseenSigns, "").replace(drawing, "[A drawing]").replace(link, (whole, words: string) => (whole.startsWith("!") ? picture : words));
   return seen.replace(code, (block) => block.split("\n").map(seenLine).join("\n")).replace(tableRow, seenRow);
 }
 
@@ -43,7 +45,7 @@ function withoutMedia(text: string): string {
   let end = 0;
   for (const { 0: tag, 1: name, 2: attributes = "", index } of text.replace(codeSpan, (span) => " ".repeat(span.length)).matchAll(media)) {
     if (index < end) continue;
-    rest += `${text.slice(end, index)} `;
+    rest += text.slice(end, index) + picture;
     end = index + tag.length;
     const closing = `</${name}>`;
     const close = attributes.endsWith("/") ? -1 : text.toLowerCase().indexOf(closing.toLowerCase(), end);

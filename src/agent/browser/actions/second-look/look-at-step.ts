@@ -1,6 +1,9 @@
 import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
+import { recallNotes } from "#common/search/recall-notes.ts";
 import { lookAlikesIn } from "#common/text/look-alikes.ts";
+import { oneLine } from "#common/text/one-line.ts";
 import { wordsIn } from "#common/text/words-in.ts";
+import { isOfCompany } from "../../core/agent-memories.ts";
 import { callIn, keepReadingCalls } from "../press/known-calls.ts";
 import { costsMoney, sumsNamedBy } from "../guards/money-guard.ts";
 import { linksBeside } from "../guards/free-address.ts";
@@ -35,13 +38,22 @@ export async function lookAtStep(step: ToolStep, facts: StepFacts, { signal = st
   const links = opened ? linksBeside(opened.url, facts) : [];
   const look = await step.agent.whileLooking(async () => {
     const deed = deedOf(step, facts, { ...known, ...(sending.length > 0 && { sending }), scripts: await scriptsRunBy(step) });
-    return takeSecondLook(step.task, { ...deed, step: deed.step + termsBeside(facts) + accountAt(opened?.url ?? facts.currentUrl, facts), links, hasCalls: sending.some((request) => callIn(request) !== null) }, signal);
+    return takeSecondLook(step.task, { ...deed, notes: notesAbout([deed.step, deed.content].join("\n"), step), step: deed.step + termsBeside(facts) + accountAt(opened?.url ?? facts.currentUrl, facts), links, hasCalls: sending.some((request) => callIn(request) !== null) }, signal);
   });
   if (look) {
     keepOpenings(look, sending, links, facts);
     keepReadingCalls(sending, look.calls ?? []);
   }
   return look;
+}
+
+const mostOfNotes = 2000;
+
+/** "Never delete secret.txt", which he has had remembered in another chat. */
+function notesAbout(deed: string, { agent, task }: ToolStep): string[] {
+  const { companyEntityId } = agent.getActiveProjectIdentityLock();
+  const notes = agent.memories.filter((memory) => isOfCompany(memory, companyEntityId)).map(({ title, content }) => oneLine(`${title}: ${content}`));
+  return recallNotes(`${task.ownersWords}\n${deed.slice(0, mostOfNotes)}`, notes, mostOfNotes);
 }
 
 /** Where a link leads is all that its press will send. */

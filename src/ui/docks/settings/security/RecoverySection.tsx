@@ -1,12 +1,10 @@
 import { useState } from "react";
-import { botManager } from "#bots/manager/bot-manager.ts";
 import { companyIdentityOf } from "#common/projects/company-identity.ts";
 import { localDay } from "#common/text/local-day.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { tellOfVaultChange } from "#platform/vault/credential-vault.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
-import { withoutSecrets } from "#settings/secret-fields.ts";
 import { loadSettings, takeRestoredSecrets } from "#settings/settings-store.ts";
 import { needsProviderKey } from "../../../chat/start/needs-provider-key.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
@@ -14,7 +12,6 @@ import { FileButton } from "../../../kit/controls/FileButton.tsx";
 import { downloadText } from "../../../kit/download-text.ts";
 import { Field } from "../../../kit/fields/Field.tsx";
 import { SecretInput } from "../../../kit/fields/SecretInput.tsx";
-import { showToast } from "../../../kit/overlays/show-toast.ts";
 import { answerWith, ownKeyProviders } from "../providers/provider-changes.ts";
 import { SettingsSection } from "../SettingsSection.tsx";
 import { isRecoverySettled } from "./recovery-reminder.ts";
@@ -65,13 +62,6 @@ export function RecoverySection() {
     setStatus(`✅ Restored Master DEK (fp:${answer.keyFingerprint}) & re-sealed ${answer.restoredVaultRecordsCount ?? 0} Vault credential(s) on this computer!`);
   }
 
-  function exportLocalBackup() {
-    const { providers: _, ...settings } = withoutSecrets(loadSettings());
-    const backup = { exportedAt: new Date().toISOString(), bots: botManager.getState().bots, settings };
-    downloadText(`daravor-local-backup-${localDay()}.json`, JSON.stringify(backup, null, 2), "application/json");
-    showToast("📦 Exported local bot memory & workspace backup (.json).");
-  }
-
   return (
     <SettingsSection title="Recovery kit" hint="Brings back every saved password and key when this computer dies.">
       <Field label="Passphrase" hint="At least ten characters. Nobody can open the kit without it, nor make you a new one: keep the two in different places.">
@@ -80,7 +70,6 @@ export function RecoverySection() {
       <div className="flex flex-wrap gap-2">
         <Button kind="primary" isBusy={work === "saving"} disabled={!passphrase || work !== null} onClick={() => void run("saving", exportRecoveryKit)}>Save a recovery kit</Button>
         <FileButton accept=".json" isBusy={work === "restoring"} disabled={work !== null} onFiles={([file]) => void run("restoring", () => importRecoveryKit(file))}>Restore from a kit</FileButton>
-        <Button onClick={exportLocalBackup}>Save bots and settings</Button>
       </div>
       {status && <output className="wrap-anywhere">{status}</output>}
     </SettingsSection>
