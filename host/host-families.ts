@@ -60,6 +60,7 @@ import { testerFamily } from "./tester/tester-family.ts";
 import { updateFamily } from "./updates/update-family.ts";
 import { visionFamily } from "./vision/vision-family.ts";
 import { voiceprintFamily } from "./voiceprint/voiceprint-family.ts";
+import { ownersStoreFamily } from "./windows/owners-store.ts";
 import { worktreeFamily } from "./worktrees/worktree-family.ts";
 import { xrayFamily } from "./xray/xray-family.ts";
 
@@ -87,11 +88,12 @@ export function hostFamilies(parts: HostParts, studioAddress: () => string): Ope
       coldArchiveFamily(data.database),
       recallFamily(data.database),
       pageStoreFamily(data.database, ownersWindows),
+      ownersStoreFamily(data.database, ownersWindows),
       dataNoticeFamily(data.path, ownersWindows),
       savedTextFamily(downloadsFolder),
       vault,
       recoveryFamily(parts.openedVault, parts.audit),
-      botFamily(data, { files: parts.botFiles, assignments: parts.assignments, views }),
+      botFamily(data, { files: parts.botFiles, assignments: parts.assignments, views, windows: ownersWindows }),
       sealedPackageFamily(vault()),
       sharedMemoryFamily(data.database, ownersWindows),
       planFamily(data),

@@ -1,14 +1,13 @@
 import type { Database } from "node-sqlite3-wasm";
-import { noBotDbChanges, type BotDbChanges, type BotDbStore } from "#common/bots/bot-database.ts";
+import { mergeEntries, noBotDbChanges, type BotDbChanges, type BotDbRecordEntry, type BotDbStore, type BotUiStateEntry } from "#common/bots/bot-database.ts";
 import type { BotOperations } from "#common/operations/bot-operations.ts";
 import { inTransaction } from "../data/database.ts";
 import { outcomeOf } from "../operations/outcome-of.ts";
 
-/** What the owner has said about a bot's privacy has no time of its own: the last word counts. */
+const findEntry = "SELECT entry FROM bot_database WHERE kind = ? AND key = ?";
 const saveEntry = `
   INSERT INTO bot_database (kind, key, updated_at, entry) VALUES (?, ?, ?, ?)
   ON CONFLICT (kind, key) DO UPDATE SET updated_at = excluded.updated_at, entry = excluded.entry
-  WHERE excluded.updated_at > updated_at OR kind = 'localOnlyPrivacyByKey'
 `;
 
 /** What bots keep, entry by entry, so that a change costs no more than itself. */
@@ -26,14 +25,28 @@ export function botDatabaseOperations(database: Database): Pick<BotOperations, "
     writeLocalBotDb: ({ data }) => outcomeOf(async () => {
       inTransaction(database, () => {
         for (const [kind, entries] of Object.entries(data)) {
-          for (const [key, entry] of Object.entries(entries)) {
-            database.run(saveEntry, [kind, key, timeOf(entry), JSON.stringify(entry)]);
+          for (const [key, given] of Object.entries(entries)) {
+            const known = readKnown(database.get(findEntry, [kind, key])?.["entry"]);
+            const entry = mergeWith(known, given);
+            if (entry !== known) database.run(saveEntry, [kind, key, timeOf(entry), JSON.stringify(entry)]);
           }
         }
       });
       return {};
     }),
   };
+}
+
+type Entry = number | boolean | BotUiStateEntry | BotDbRecordEntry;
+
+function readKnown(text: unknown): Entry | undefined {
+  return text === undefined ? undefined : (JSON.parse(String(text)) as Entry);
+}
+
+/** What the owner has said about a bot's privacy has no time of its own: the last word counts. */
+function mergeWith(known: Entry | undefined, given: Entry): Entry {
+  if (typeof known === "object" && typeof given === "object") return mergeEntries(known, given);
+  return typeof known === "number" && typeof given === "number" ? Math.max(known, given) : given;
 }
 
 function timeOf(entry: number | boolean | { updatedAt: number }): number {

@@ -5,14 +5,15 @@ import { storedMediaUrl } from "#common/net/media-bridge.ts";
 import type { BotOperations } from "#common/operations/bot-operations.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import type { SectionAssignments } from "../atlas/assignments/section-assignments.ts";
-import { writeFileAtomically } from "../data/atomic-file.ts";
-import { readOrSetAside } from "../data/kept-record.ts";
 import { bytesOfDataUrl } from "../media/save-attachment.ts";
 import type { DataFolder } from "../data/data-folder.ts";
+import type { PageWindow } from "../operations/operation-family.ts";
 import { outcomeOf } from "../operations/outcome-of.ts";
 import { botDatabaseOperations } from "./bot-database.ts";
 import type { DockedViews } from "../views/docked-views.ts";
+import type { OwnersWindows } from "../windows/owners-windows.ts";
 import type { BotFiles } from "./bot-files.ts";
+import { botsCopy } from "./bots-copy.ts";
 import { cloneVoice } from "./clone-voice.ts";
 import { createGeminiVoice } from "./create-voice.ts";
 
@@ -26,19 +27,18 @@ interface BotParts {
   files: BotFiles;
   assignments: Pick<SectionAssignments, "removeBot">;
   views?: Pick<DockedViews, "forgetPartition"> | undefined;
+  windows?: Pick<OwnersWindows, "tell"> | undefined;
   elevenLabs?: string;
 }
 
 export function botFamily(
   { path, database }: Pick<DataFolder, "path" | "database">,
-  { files, assignments, views, elevenLabs = "https://api.elevenlabs.io" }: BotParts,
-): () => Offered {
-  const copy = join(path, "bots.json");
+  { files, assignments, views, windows, elevenLabs = "https://api.elevenlabs.io" }: BotParts,
+): (window?: PageWindow) => Offered {
+  const copyFor = botsCopy(join(path, "bots.json"), path, windows);
 
-  const operations: Offered = {
+  const operations: Omit<Offered, "botMarketSave" | "botMarketLoad"> = {
     ...botDatabaseOperations(database),
-    botMarketSave: async (store) => writeFileAtomically(copy, JSON.stringify(store)),
-    botMarketLoad: async () => readOrSetAside<unknown>(copy, JSON.parse, { nameForOwner: "The copy of your bots", dataFolder: path }),
     async botAssetSaveDataUrl({ botId, slotKey, dataUrl }) {
       try {
         return { ok: true, url: botAssetUrl(botId, files.saveImage(botId, slotKey, dataUrl)) };
@@ -76,5 +76,5 @@ export function botFamily(
       return {};
     }),
   };
-  return () => operations;
+  return (window) => ({ ...operations, ...copyFor(window) });
 }

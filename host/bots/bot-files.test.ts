@@ -6,6 +6,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, it } from "vitest";
 import { shownImageUrl } from "#common/net/bot-files.ts";
+import { noteChanges } from "#common/stored/merge-copies.ts";
 import { importOf, prepareKilledHost } from "../../tests/world/killed-host.ts";
 import { startVoiceServices } from "../../tests/world/speech/voice-services.ts";
 import { openDatabase } from "../data/database.ts";
@@ -13,6 +14,7 @@ import { MediaFiles } from "../media/media-files.ts";
 import { DockedViews } from "../views/docked-views.ts";
 import { botFamily } from "./bot-family.ts";
 import { BotFiles } from "./bot-files.ts";
+import { botsCopy } from "./bots-copy.ts";
 
 prepareKilledHost(["host/bots/bot-files.ts"]);
 
@@ -81,6 +83,19 @@ it("lists the portraits of all bots, and deletes one", async () => {
   expect(await operations.deleteSavedBotFace({ id, fileName })).toEqual({ ok: true });
   expect(await operations.listSavedBotFaces()).toEqual({ ok: true, items: [] });
   expect(existsSync(join(folder, "bots.json"))).toBe(true);
+});
+
+it("keeps what two browsers change in their lists of bots, and tells each what is new", async () => {
+  const told: unknown[] = [];
+  const windows = { tell: ({ message }: { message: unknown }) => void told.push(message) };
+  const { botMarketSave, botMarketLoad } = botsCopy(join(folder, "bots.json"), folder, windows)();
+  const [ann, ben] = [{ id: "ann", name: "", mood: "glad", updatedAt: 5 }, { id: "ben", updatedAt: 5 }];
+  const none = { deletedBotIds: [], deletedBotsAt: {} };
+  await botMarketSave({ bots: [ann, ben], ...none });
+  await botMarketSave({ bots: [noteChanges(ann, { ...ann, mood: "sad", updatedAt: 7 })], deletedBotIds: ["ben"], deletedBotsAt: { ben: 6 } });
+  await botMarketSave({ bots: [noteChanges(ann, { ...ann, name: "Ann", updatedAt: 8 }), ben, { id: "cem", updatedAt: 8 }], ...none });
+  expect(await botMarketLoad()).toMatchObject({ bots: [{ id: "ann", mood: "sad", name: "Ann" }, { id: "cem" }], deletedBotIds: ["ben"] });
+  expect(told).toMatchObject([{ bots: [{ mood: "sad" }], deletedBotIds: ["ben"] }, { bots: [{ id: "ann", mood: "sad", name: "Ann" }, { id: "cem" }] }]);
 });
 
 it("stores pictures only, and shows nothing else", async () => {

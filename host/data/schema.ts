@@ -6,6 +6,7 @@ import { guardSteps } from "../guard/guard-steps.ts";
 import { ideaSteps } from "../ideas/idea-steps.ts";
 import { planSteps } from "../plans/plan-steps.ts";
 import { projectSteps } from "../projects/project-steps.ts";
+import { ownersStoreSteps } from "../windows/owners-store-steps.ts";
 import { chatSteps } from "./chat-steps.ts";
 import { pageStoreSteps } from "./page-store-steps.ts";
 import { recallSteps } from "./recall-steps.ts";
@@ -20,5 +21,5 @@ export type SchemaSteps = Readonly<Record<`${string}/${number}`, string>>;
  * a data folder may have seen the families in any order.
  */
 export const schemaFamilies: readonly SchemaSteps[] = [
-  auditSteps, botSteps, bridgeSteps, chatSteps, guardSteps, ideaSteps, pageStoreSteps, planSteps, projectSteps, recallSteps, vaultSteps, visitorSteps, worktreeSteps,
+  auditSteps, botSteps, bridgeSteps, chatSteps, guardSteps, ideaSteps, ownersStoreSteps, pageStoreSteps, planSteps, projectSteps, recallSteps, vaultSteps, visitorSteps, worktreeSteps,
 ];

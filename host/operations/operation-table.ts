@@ -8,7 +8,7 @@ type AnyOperation = (...args: unknown[]) => Promise<unknown>;
 
 const events: Record<keyof ShellEvents, true> = {
   onDockedViewEvent: true, onOllamaSetupProgress: true, onLlamaCppSetupProgress: true, onSystemHeartbeat: true,
-  onWindowUnknown: true, onBroadcastElsewhere: true, onChatsAtWorkElsewhere: true, onBridgeUpdate: true,
+  onWindowUnknown: true, onMainWindowChosen: true, onBroadcastElsewhere: true, onChatsAtWorkElsewhere: true, onBridgeUpdate: true,
   onSpeechModelProgress: true, onAtlasChanged: true, onAtlasAssignmentUpdated: true, onAtlasDragStart: true, onSystemGuardDetail: true,
   onFleetDoorChange: true, onFleetPeerRequest: true, onFleetPeerGone: true, onWebsiteQuestion: true, onStudioRestart: true,
 };

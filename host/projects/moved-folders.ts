@@ -1,5 +1,6 @@
 import type { Database } from "node-sqlite3-wasm";
 import type { StoredProject } from "#common/operations/project-file-operations.ts";
+import { noteChanges } from "#common/stored/merge-copies.ts";
 import { inTransaction } from "../data/database.ts";
 import { realPathOf } from "./path-in-folder.ts";
 import { markOfFolder } from "./project-folder.ts";
@@ -35,7 +36,8 @@ export function followMovedFolder(database: Database, folder: string): StoredPro
   const moved = projects.find(({ path, folder_mark: known }) => mark !== "" && known === mark && realPathOf(path) === null);
   if (!moved) return undefined;
   const before = JSON.parse(moved.record) as StoredProject;
-  const project = { ...before, path: folder, updatedAt: Math.max(Date.now(), (Number(before["updatedAt"]) || 0) + 1) };
+  const updatedAt = Math.max(Date.now(), (Number(before["updatedAt"]) || 0) + 1);
+  const project = noteChanges<StoredProject>(before, { ...before, path: folder, updatedAt });
   inTransaction(database, () => {
     database.run("UPDATE projects SET path = ?, record = ? WHERE id = ?", [folder, JSON.stringify(project), moved.id]);
     for (const change of takeAlong) database.run(change, [folder, moved.path]);

@@ -2,6 +2,7 @@ import { statSync } from "node:fs";
 import { sep } from "node:path";
 import type { Database } from "node-sqlite3-wasm";
 import type { SavedProjectHub, StoredProject, StoredProjectHub } from "#common/operations/project-file-operations.ts";
+import { mergeCopies } from "#common/stored/merge-copies.ts";
 import { inTransaction } from "../data/database.ts";
 import { typedPath } from "../programs/typed-path.ts";
 import { followMovedFolder, markFolders } from "./moved-folders.ts";
@@ -54,10 +55,12 @@ export class ProjectRegistry {
     return paths;
   }
 
-  #saveProject(project: SavedProjectHub["projects"][number]): string {
-    const row = this.#database.get("SELECT record FROM projects WHERE id = ?", [project.id]) as { record: string } | null;
+  /** Another window or browser may have changed the same project: only what is newer here takes the place of what is known. */
+  #saveProject(given: SavedProjectHub["projects"][number]): string {
+    const row = this.#database.get("SELECT record FROM projects WHERE id = ?", [given.id]) as { record: string } | null;
     const known = row && (JSON.parse(row.record) as StoredProject);
-    if (known && Number(known["updatedAt"]) > project.updatedAt) return known.path;
+    const project = known ? mergeCopies<StoredProject>(known, given) : given;
+    if (known && project === known) return known.path;
     const path = project.path === known?.path ? known.path : this.#folderFor(project, known?.path);
     const record = JSON.stringify({ ...project, path });
     if (known) this.#database.run("UPDATE projects SET path = ?, record = ? WHERE id = ?", [path, record, project.id]);

@@ -1,5 +1,6 @@
 import { answersElsewhere } from "#models/home-base/answers-elsewhere.ts";
 import { isPairedPhone } from "#models/home-base/home-base-pairing.ts";
+import { runInOwnersMainWindow } from "#platform/windows/owners-main-window.ts";
 
 /**
  * The owner's computers, televisions and watch, as each window with a chat knows them. It loads once the studio stands. Gives back what ends it. A phone
@@ -16,9 +17,10 @@ export function startDevices(): () => void {
 /** Answers for the owner: to his other devices, to visitors of his website, and to callers. Gives back what ends it. */
 export function serveDevices(): () => void {
   return startLater([
+    // What waits for the connection does so in its own browser.
     import("./support/support-tickets.ts").then(({ sendWaitingTickets }) => sendWaitingTickets),
-    import("./visitors/answer-visitors.ts").then(({ answerVisitors }) => answerVisitors),
-    import("./receptionist/follow-calls.ts").then(({ followCalls }) => followCalls),
+    import("./visitors/answer-visitors.ts").then(({ answerVisitors }) => () => runInOwnersMainWindow(answerVisitors)),
+    import("./receptionist/follow-calls.ts").then(({ followCalls }) => () => runInOwnersMainWindow(followCalls)),
     import("./fleet/start-fleet.ts").then(({ serveFleet }) => serveFleet),
   ]);
 }

@@ -1,5 +1,5 @@
-import type { AppSettings } from "./app-settings.ts";
-import { settingsSchema } from "./app-settings.ts";
+import { isSame } from "#common/stored/merge-copies.ts";
+import { settingsSchema, type AppSettings } from "./app-settings.ts";
 import { defaultSettings } from "./default-settings.ts";
 import { replaceSecrets, secretsIn, withoutSecrets } from "./secret-fields.ts";
 import type { StoredFields } from "./stored-fields.ts";
@@ -37,8 +37,4 @@ export function compareSettings(saved: StoredFields, here: AppSettings): { free:
 export function withSavedSettings(here: AppSettings, fields: StoredFields): AppSettings {
   const secrets = secretsIn(here);
   return replaceSecrets({ ...here, ...fields }, (place, secret) => secrets[place] ?? secret);
-}
-
-function isSame(one: unknown, other: unknown): boolean {
-  return JSON.stringify(one) === JSON.stringify(other);
 }

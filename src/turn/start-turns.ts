@@ -2,6 +2,7 @@ import { botManager } from "#bots/manager/bot-manager.ts";
 import { whenChatsAreThere } from "#conversation/session/chat-store.ts";
 import { isPairedPhone } from "#models/home-base/home-base-pairing.ts";
 import { runInMainWindow } from "#platform/windows/main-window.ts";
+import { runInOwnersMainWindow } from "#platform/windows/owners-main-window.ts";
 import { shareApprovals } from "./answers/share-approvals.ts";
 import { followGivenBack } from "./give-back.ts";
 import { servePhone } from "./phone/serve-phone.ts";
@@ -19,7 +20,7 @@ import { getRunningTurn } from "./turn-slot.ts";
 export function startTurns(): () => void {
   const stops = [
     endTurnsOfDeletedChats(), endTurnOfDeletedBot(), followStops(), followReadersElsewhere(), shareApprovals(), followGivenBack(), followCutOffTasks(), whenChatsAreThere(followChatProject),
-    offerCutOffTasks(), runInMainWindow(resumeRemoteWork), runInMainWindow(servePhone), askForHomeComputer(),
+    offerCutOffTasks(), runInMainWindow(resumeRemoteWork), runInOwnersMainWindow(servePhone), askForHomeComputer(),
   ];
   return () => stops.forEach((stop) => stop());
 }

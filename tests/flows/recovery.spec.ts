@@ -125,7 +125,7 @@ test("bots, what they keep and the settings open on a second computer, and repla
   await there.getByRole("tab", { name: "Privacy" }).click();
   const open = there.locator("input[type=file][accept='.json']").last();
   await open.setInputFiles(file);
-  await expect(there.getByRole("alertdialog")).toContainText("Tea Clerk");
+  await expect(there.getByRole("dialog", { name: "Bring these back?" })).toContainText("Tea Clerk");
   await there.getByRole("button", { name: "Bring back" }).click();
   await expect(there.getByText(/^✅ .*Tea Clerk.* came back\.$/)).toBeVisible();
   await open.setInputFiles(file);

@@ -21,6 +21,7 @@ export const ownersTables: Readonly<Record<string, OwnersTable>> = {
   settings_secrets: { name: "keys" },
   recall_documents: { name: "notes" },
   page_store: { name: "settings" },
+  owners_store: { name: "settings" },
   bridge_messages: { name: "messages with coding programs", records: ["message", "standing"] },
   bot_database: { name: "records of bots", records: ["entry"] },
   bot_notes: { name: null, records: ["note"] },

@@ -1,5 +1,5 @@
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
-import { runInMainWindow } from "#platform/windows/main-window.ts";
+import { runInOwnersMainWindow } from "#platform/windows/owners-main-window.ts";
 import { onWindowEvent } from "#platform/windows/window-events.ts";
 import { directorRecords, getOrCreateDirectorProjectRecord } from "#projects/director/report/director-records.ts";
 import { keepDirectorReport } from "#projects/director/report/keep-report.ts";
@@ -18,7 +18,7 @@ export function startDirector(): () => void {
         botVoiceEngine.speakProjectDirectorCallout(text, settings, { isBlockerOrFinalVerdict });
       }
     }),
-    runInMainWindow(keepDirectorReport),
+    runInOwnersMainWindow(keepDirectorReport),
     directorRecords.subscribe(followReleaseMode),
     // A host that has started anew lets every page through.
     getShellBridge()?.onWindowUnknown?.(() => void (agent.isLiveServerBlocked && blockLiveServer(agent, true))),

@@ -1,6 +1,6 @@
 import { registerCanonicalSiteHook } from "#knowledge/sites/site-address.ts";
 import { getShellBridge, getShellConnection } from "#platform/shell/shell-bridge.ts";
-import { runInMainWindow } from "#platform/windows/main-window.ts";
+import { runInOwnersMainWindow } from "#platform/windows/owners-main-window.ts";
 import { onWindowEvent } from "#platform/windows/window-events.ts";
 import { getCanonicalProjectDomain } from "#projects/director/release/server-targets.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
@@ -15,7 +15,7 @@ import { followOwnersTalk } from "./owners-talk.ts";
 import { pollRemoteBridge, remoteBridge } from "./remote-bridge.ts";
 import { followWaitingTasks } from "./waiting-tasks.ts";
 
-/** Every window shows how the bridge stands; what coding programs ask, the main one takes up. Gives back what ends that. */
+/** Every window shows how the bridge stands; what coding programs ask, the main one of all browsers takes up. Gives back what ends that. */
 export function startIdeBridge(agent: WritableAgent<BridgeFields> = dockedBrowserAgent): () => void {
   const shell = getShellBridge();
   let hasHostTold = false;
@@ -43,11 +43,11 @@ export function startIdeBridge(agent: WritableAgent<BridgeFields> = dockedBrowse
     getShellConnection()?.status.subscribe((status) => status === "connected" && void load()),
     remoteBridge.subscribe(followRemote),
     onWindowEvent("daravor-stop-coding-program", (stop) => void stopCodingProgram(agent, stop)),
-    runInMainWindow(() => pollRemoteBridge(agent)),
-    runInMainWindow(() => checkPendingOpenBridgeFixOnStartup(agent)),
-    runInMainWindow(() => followOwnersTalk(agent)),
-    runInMainWindow(() => followWaitingTasks(agent, isKnown)),
-    runInMainWindow(() => followCodingPlatforms(agent, isKnown)),
+    runInOwnersMainWindow(() => pollRemoteBridge(agent)),
+    runInOwnersMainWindow(() => checkPendingOpenBridgeFixOnStartup(agent)),
+    runInOwnersMainWindow(() => followOwnersTalk(agent)),
+    runInOwnersMainWindow(() => followWaitingTasks(agent, isKnown)),
+    runInOwnersMainWindow(() => followCodingPlatforms(agent, isKnown)),
   ];
   return () => stops.forEach((stop) => stop?.());
 }

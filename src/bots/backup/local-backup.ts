@@ -2,6 +2,7 @@ import { z } from "zod";
 import { noBotDbChanges, type BotDbChanges } from "#common/bots/bot-database.ts";
 import { botIdPattern, shownImageUrl } from "#common/net/bot-files.ts";
 import { entriesOf } from "#common/stored/entries.ts";
+import { isSame } from "#common/stored/merge-copies.ts";
 import { parseJson } from "#common/text/parse-json.ts";
 import { findSession } from "#conversation/session/chat-store.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
@@ -168,8 +169,4 @@ function folderOf(botId: string): string {
 
 function madeOf(bot: BotRecord | undefined): unknown {
   return madeFields.map((name) => bot?.[name] ?? null);
-}
-
-function isSame(one: unknown, other: unknown): boolean {
-  return JSON.stringify(one) === JSON.stringify(other);
 }

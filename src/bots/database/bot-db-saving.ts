@@ -1,4 +1,6 @@
-import { addBotDbChanges, noBotDbChanges, type BotDbChanges, type BotDbStore } from "#common/bots/bot-database.ts";
+import {
+  addBotDbChanges, mergeEntries, noBotDbChanges, type BotDbChanges, type BotDbRecordEntry, type BotDbStore, type BotUiStateEntry,
+} from "#common/bots/bot-database.ts";
 import type { Outcome } from "#common/operations/operation-types.ts";
 import { asFailure } from "#platform/shell/as-failure.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
@@ -167,6 +169,9 @@ function missingIn(hosts: BotDbStore, { uiStates, collections }: BotDbStore): Pa
   return { uiStates: newerThan(hosts.uiStates, uiStates), collections: newerThan(hosts.collections, collections) };
 }
 
-function newerThan<Entry extends { updatedAt: number }>(known: Readonly<Record<string, Entry>>, entries: Readonly<Record<string, Entry>>): Record<string, Entry> {
-  return Object.fromEntries(Object.entries(entries).filter(([key, { updatedAt }]) => updatedAt > (known[key]?.updatedAt ?? 0)));
+function newerThan<Entry extends BotUiStateEntry | BotDbRecordEntry>(known: Readonly<Record<string, Entry>>, entries: Readonly<Record<string, Entry>>): Record<string, Entry> {
+  return Object.fromEntries(Object.entries(entries).filter(([key, entry]) => {
+    const theirs = known[key];
+    return !theirs || mergeEntries(theirs, entry) !== theirs;
+  }));
 }

@@ -29,8 +29,9 @@ function copyOf({ store }: BotRecordsStore, stays: typeof staysHere, isLeaving: 
     JSON.parse(JSON.stringify(fields, (name, value: unknown) => (stays(name, value) ? undefined : value))) as Fields;
   return {
     version: 1,
-    uiStates: leaving(store.uiStates, (entry) => ({ ...entry, state: fitToLeave(entry.state), dirty: false })),
-    collections: leaving(store.collections, (entry) => {
+    // Its times would name what doesn't leave.
+    uiStates: leaving(store.uiStates, ({ partTimes: _times, ...entry }) => ({ ...entry, state: fitToLeave(entry.state), dirty: false })),
+    collections: leaving(store.collections, ({ partTimes: _times, ...entry }) => {
       const record = fitToLeave(entry.record);
       return { ...entry, record, searchText: JSON.stringify(record).toLowerCase().slice(0, entry.searchText.length), dirty: false };
     }),

@@ -33,6 +33,21 @@ test("a record is merged, deleted and brought back, each time with a later versi
   expect(events).toHaveLength(4);
 });
 
+test("two windows that change different fields at once keep both, whichever hears first, and an older copy undoes nothing", () => {
+  const { id } = add({ id: "oolong", price: 9, stock: 3 });
+  const [other, old] = [new BotRecordsStore(() => {}), structuredClone(database.store)];
+  other.takeOver(old);
+  vi.advanceTimersByTime(1);
+  add({ id, price: 11 });
+  vi.advanceTimersByTime(1);
+  other.upsertRecord("shop", "tea", "prices", { id, stock: 2 });
+  const theirs = structuredClone(other.store);
+  other.takeOver(structuredClone(database.store));
+  database.takeOver(theirs);
+  database.takeOver(old);
+  for (const store of [database, other]) expect(store.listRecords("shop", "tea", "prices", { search: '"price":11,"stock":2' })).toMatchObject([{ price: 11, stock: 2 }]);
+});
+
 test("a query filters, searches and sorts, with what lacks the field at the end", () => {
   for (const record of [
     { id: "a", name: "Oolong", price: 9, kind: "tea", size: "10" },

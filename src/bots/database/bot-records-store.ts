@@ -1,9 +1,10 @@
 import { z } from "zod";
 import {
-  addBotDbChanges, botDbRecordEntrySchema, botKey, botUiStateEntrySchema, noBotDbChanges, recordKey, sharedBotId,
+  addBotDbChanges, botDbRecordEntrySchema, botKey, botUiStateEntrySchema, mergeEntries, noBotDbChanges, recordKey, searchTextOf, sharedBotId,
   type BotDbChanges, type BotDbRecordEntry, type BotDbStore, type BotUiStateEntry,
 } from "#common/bots/bot-database.ts";
 import { createId } from "#common/ids.ts";
+import { isSameVersion, noteChanges } from "#common/stored/merge-copies.ts";
 import type { BotDbChangeEvent } from "./bot-db-messages.ts";
 import { queryRecords, type RecordQuery } from "./query-records.ts";
 
@@ -32,7 +33,6 @@ type Listener = (event: BotDbChangeEvent, from: object | undefined) => void;
 
 const usuallyListed = 500;
 const mostListed = 2_000;
-const longestSearchText = 4_096;
 /** In characters: the photo of a phone fits in. More of it in one piece would hold up every window. */
 const longestEntry = 16_000_000;
 /** What claims to be later could never be changed again. */
@@ -60,10 +60,10 @@ export class BotRecordsStore {
     const [workspace, bot] = ownerOf(workspaceId, botId);
     const key = botKey(workspace, bot);
     const before = this.store.uiStates[key];
-    const entry: BotUiStateEntry = {
+    const entry = changed<BotUiStateEntry>(before, {
       ...nextVersion(workspace, bot, before, hasReadOutside),
       state: plainFields({ ...before?.state, ...patch }),
-    };
+    });
     this.store.uiStates[key] = entry;
     this.#keep({ uiStates: { [key]: entry } });
     this.emit(stateEvent(entry), from);
@@ -90,9 +90,9 @@ export class BotRecordsStore {
     const before = this.store.collections[key];
     const version = nextVersion(workspace, bot, before, origin.hasReadOutside);
     const merged = plainFields({ ...before?.record, ...record, id, updatedAt: version.updatedAt });
-    const entry: BotDbRecordEntry = {
+    const entry = changed<BotDbRecordEntry>(before, {
       ...version, id, collectionName: collection, record: merged, searchText: searchTextOf(merged), deleted: false,
-    };
+    });
     this.#changeRecord(key, entry, origin);
     return entry;
   }
@@ -103,7 +103,7 @@ export class BotRecordsStore {
     const key = recordKey(workspace, bot, collectionNameOf(collectionName), recordId);
     const before = this.store.collections[key];
     if (!before) return false;
-    this.#changeRecord(key, { ...before, ...nextVersion(workspace, bot, before, origin.hasReadOutside), deleted: true }, origin);
+    this.#changeRecord(key, changed(before, { ...before, ...nextVersion(workspace, bot, before, origin.hasReadOutside), deleted: true }), origin);
     return true;
   }
 
@@ -112,11 +112,11 @@ export class BotRecordsStore {
     for (const [key, entry] of Object.entries(this.store.collections)) {
       if (entry.botId !== botId || (entry.deleted && !entry.searchText)) continue;
       const version = nextVersion(entry.workspaceId, botId, entry);
-      this.#changeRecord(key, { ...entry, ...version, record: {}, searchText: "", deleted: true }, {});
+      this.#changeRecord(key, changed(entry, { ...entry, ...version, record: {}, searchText: "", deleted: true }), {});
     }
     for (const [key, before] of Object.entries(this.store.uiStates)) {
       if (before.botId !== botId) continue;
-      const entry: BotUiStateEntry = { ...nextVersion(before.workspaceId, botId, before), state: {} };
+      const entry = changed<BotUiStateEntry>(before, { ...nextVersion(before.workspaceId, botId, before), state: {} });
       this.store.uiStates[key] = entry;
       this.#keep({ uiStates: { [key]: entry } });
     }
@@ -161,7 +161,7 @@ export class BotRecordsStore {
   }
 
   /**
-   * Takes over what is newer than here, entry by entry, and gives that back. What this version can't read is passed over.
+   * Takes over what is newer than here, field by field, and gives back the entries that this has changed. What this version can't read is passed over.
    * A bot that keeps its data on this device goes on doing so, whatever a copy says.
    */
   mergeLoadedStore(loaded: unknown): BotDbChanges {
@@ -170,8 +170,8 @@ export class BotRecordsStore {
     const privacy = pickEntries(localOnlyPrivacyByKey, z.boolean(), (_, key) => !store.localOnlyPrivacyByKey[key]);
     const backups = pickEntries(lastCloudSyncByWorkspace, z.number(), (time, key) => Number(time) > (store.lastCloudSyncByWorkspace[key] ?? 0));
     const newer: BotDbChanges = {
-      uiStates: pickEntries(uiStates, botUiStateEntrySchema, isNewerThan(store.uiStates)),
-      collections: pickEntries(collections, botDbRecordEntrySchema, isNewerThan(store.collections)),
+      uiStates: mergeWith(store.uiStates, pickEntries(uiStates, botUiStateEntrySchema, isOtherThan(store.uiStates))),
+      collections: mergeWith(store.collections, pickEntries(collections, botDbRecordEntrySchema, isOtherThan(store.collections))),
       localOnlyPrivacyByKey: privacy,
       lastCloudSyncByWorkspace: backups,
     };
@@ -243,10 +243,6 @@ function textOf(value: unknown): string {
   return typeof value === "string" || typeof value === "number" ? String(value) : "";
 }
 
-function searchTextOf(record: Fields): string {
-  return JSON.stringify(record).toLowerCase().slice(0, longestSearchText);
-}
-
 /** Always later than the version before: clocks differ, and two changes can fall into one millisecond. */
 function nextVersion(workspaceId: string, botId: string, before: BotUiStateEntry | BotDbRecordEntry | undefined, hasReadOutside = false) {
   return {
@@ -266,10 +262,20 @@ function plainFields(fields: Readonly<Fields>): Fields {
   return JSON.parse(text, (name, value: unknown) => (name === "__proto__" ? undefined : value)) as Fields;
 }
 
-function isNewerThan(current: Readonly<Record<string, { updatedAt: number }>>) {
+/** What a new entry holds has all been written at once. */
+function changed<Entry extends BotUiStateEntry | BotDbRecordEntry>(before: Entry | undefined, entry: Entry): Entry {
+  return before ? noteChanges(before, entry) : entry;
+}
+
+function mergeWith<Entry extends BotUiStateEntry | BotDbRecordEntry>(current: Readonly<Record<string, Entry>>, others: Readonly<Record<string, Entry>>): Record<string, Entry> {
+  const merged = Object.entries(others).map(([key, entry]) => [key, Object.hasOwn(current, key) ? mergeEntries(current[key] as Entry, entry) : entry] as const);
+  return Object.fromEntries(merged.filter(([key, entry]) => entry !== current[key]));
+}
+
+function isOtherThan(current: Readonly<Record<string, { updatedAt: number }>>) {
   return (entry: unknown, key: string) => {
-    const updatedAt = Number((entry as { updatedAt?: unknown } | null)?.updatedAt ?? 0);
-    return updatedAt > (current[key]?.updatedAt ?? 0) && updatedAt < latestTime;
+    const version = { updatedAt: 0, ...(entry as { updatedAt?: number } | null) };
+    return version.updatedAt > 0 && version.updatedAt < latestTime && !isSameVersion(current[key] ?? {}, version);
   };
 }
 

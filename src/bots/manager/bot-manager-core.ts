@@ -1,3 +1,4 @@
+import { mergeBots } from "#common/bots/bot-copies.ts";
 import { taskInHandKeys } from "#common/operations/page-store-operations.ts";
 import { withUnread } from "#common/stored/entries.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
@@ -6,12 +7,13 @@ import { outlastHost } from "#platform/shell/when-host-is-there.ts";
 import { observable, type Observable } from "#platform/state/observable.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
 import { windowStore } from "#platform/storage/window-store.ts";
+import { onBroadcast } from "#platform/windows/broadcast.ts";
 import { botOfWindow, isPanelWindow, isPopout } from "#platform/windows/main-window.ts";
 import { activeTaskSchema, type ActiveTaskArtifact } from "./active-task.ts";
 import type { BotManagerState } from "./bot-manager-types.ts";
 import type { BotRecord } from "./bot-records.ts";
 import type { PlatformStudioBridge } from "./platform-studio.ts";
-import { mergeBots, newStoredBots, persistedForm, readBotStore, withoutDeleted, withoutExpressions, type PersistedBotStore } from "./bot-store.ts";
+import { newStoredBots, noteBotChanges, persistedForm, readBotStore, withoutDeleted, withoutExpressions, type PersistedBotStore } from "./bot-store.ts";
 import { initialGameState } from "../game/game-state.ts";
 import { defaultStudioBotId, officialBots } from "../catalogue/official-bot-catalogue.ts";
 
@@ -79,6 +81,7 @@ export class BotManagerCore implements Observable<BotManagerState> {
         if (mergeBots(store.bots, this.#state.bots) !== store.bots) void this.persist();
       }),
       this.#storedTask.subscribe((task) => this.#followTask(task)),
+      onBroadcast("daravor_bots", (news) => this.#takeFromOthers(readBotStore({ ...persistedForm(this.#state), ...news })), () => void this.#takeShellsCopy()),
     ];
     return () => ends.forEach((end) => end());
   }
@@ -89,8 +92,9 @@ export class BotManagerCore implements Observable<BotManagerState> {
 
   /** Changes the state without a word to anybody. */
   change(change: Change): void {
-    const { activeBotId } = this.#state;
-    this.#state = { ...this.#state, ...change(this.#state), ...(this.isBotWindow && { activeBotId }) };
+    const { activeBotId, bots } = this.#state;
+    const next = { ...this.#state, ...change(this.#state), ...(this.isBotWindow && { activeBotId }) };
+    this.#state = { ...next, bots: noteBotChanges(bots, next.bots) };
   }
 
   /** Puts a new record in the place of the old one; the others stay the same objects. */
@@ -197,9 +201,14 @@ export class BotManagerCore implements Observable<BotManagerState> {
     this.#shellsCopy = readBotStore(await outlastHost(async () => getShellBridge()?.botMarketLoad?.()).catch(() => null));
     const isBehind = this.#shellStands === "behind";
     this.#shellStands = "known";
-    if (this.#shellsCopy) this.#followOtherBrowsers(this.#shellsCopy);
-    if (this.#shellsCopy) this.#takeOver({ ...persistedForm(this.#state), bots: this.#shellsCopy.bots });
+    this.#takeFromOthers(this.#shellsCopy);
     if (isBehind) await this.persist();
+  }
+
+  #takeFromOthers(store: PersistedBotStore | null): void {
+    if (!store) return;
+    this.#followOtherBrowsers(store);
+    this.#takeOver({ ...persistedForm(this.#state), bots: store.bots });
   }
 
   /** In another one, the owner may have deleted a bot that this one still has, or made one again that he has deleted here. */

@@ -94,6 +94,13 @@ describe("windows", () => {
     expect(openWindow().getActiveBot()?.name).toBe("Baker");
   });
 
+  it("keep what two of them change of one bot before they hear of each other", async () => {
+    const other = openWindow();
+    await Promise.all([manager.updateBotStateMarkdown(cofounder, "A note"), other.setBotConversationId(cofounder, "chat_1")]);
+    passOnChanges();
+    for (const window of [manager, other, openWindow()]) expect(botOf(window, cofounder)).toMatchObject({ conversationId: "chat_1", stateMarkdown: expect.stringContaining("A note") });
+  });
+
   it("put back what another one has written over unheard", async () => {
     await manager.selectBot(cofounder);
     const oldText = localStorage.getItem(botStoreKey) ?? "";

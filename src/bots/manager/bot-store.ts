@@ -1,5 +1,6 @@
 import { z } from "zod";
 import { entriesOf } from "#common/stored/entries.ts";
+import { noteChanges } from "#common/stored/merge-copies.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
 import type { BotManagerState } from "./bot-manager-types.ts";
 import { botRecordSchema, type BotRecord } from "./bot-records.ts";
@@ -39,21 +40,11 @@ export function persistedForm(state: BotManagerState): PersistedBotStore {
   };
 }
 
-/**
- * Adds the bots that only others know, and takes their version of a bot where it is newer. Every window
- * writes the whole list: without this, one that has not heard of a new bot yet would erase it. The same
- * list comes back when there is nothing new.
- */
-export function mergeBots(own: readonly BotRecord[], others: readonly BotRecord[]): readonly BotRecord[] {
-  const merged = [...own];
-  for (const [place, theirs] of others.entries()) {
-    const index = merged.findIndex(({ id }) => id === theirs.id);
-    const ours = merged[index];
-    // A new bot keeps its neighbour.
-    if (!ours) merged.splice(merged.findIndex(({ id }) => id === others[place - 1]?.id) + 1, 0, theirs);
-    else if ((theirs.updatedAt ?? 0) > (ours.updatedAt ?? 0)) merged[index] = theirs;
-  }
-  return merged.length === own.length && merged.every((bot, index) => bot === own[index]) ? own : merged;
+/** The changed list, in which each bot tells what of it has changed. */
+export function noteBotChanges(before: readonly BotRecord[], after: readonly BotRecord[]): readonly BotRecord[] {
+  if (before === after) return after;
+  const known = new Map(before.map((bot) => [bot.id, bot]));
+  return after.map((bot) => (known.has(bot.id) && known.get(bot.id) !== bot ? noteChanges<BotRecord>(known.get(bot.id), bot) : bot));
 }
 
 /** The same list where none of them is in it. */

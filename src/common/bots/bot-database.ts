@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { changeTimesSchema, mergeCopies } from "../stored/merge-copies.ts";
 
 const fields = z.record(z.string(), z.unknown());
 const entry = {
@@ -11,6 +12,8 @@ const entry = {
   dirty: z.boolean(),
   /** A model wrote it after it had read something from outside. */
   hasReadOutside: z.literal(true).optional(),
+  /** Of an entry that was changed since it is there. */
+  partTimes: changeTimesSchema.optional(),
 };
 
 export const botUiStateEntrySchema = z.object({ ...entry, state: fields });
@@ -45,6 +48,20 @@ export type BotDbStore = z.infer<typeof botDbStoreSchema>;
 /** What has changed in it. */
 export const botDbChangesSchema = botDbStoreSchema.omit({ version: true });
 export type BotDbChanges = z.infer<typeof botDbChangesSchema>;
+
+const longestSearchText = 4_096;
+
+export function searchTextOf(record: Readonly<Record<string, unknown>>): string {
+  return JSON.stringify(record).toLowerCase().slice(0, longestSearchText);
+}
+
+/** Two windows may have changed different fields. The very same entry comes back where the other tells nothing new. */
+export function mergeEntries<Entry extends BotUiStateEntry | BotDbRecordEntry>(own: Entry, other: Entry): Entry {
+  const merged = mergeCopies(own, other);
+  if (merged === own || !("record" in merged)) return merged;
+  const { deleted } = (other.updatedAt > own.updatedAt ? other : own) as BotDbRecordEntry;
+  return { ...merged, deleted, searchText: searchTextOf(merged.record) };
+}
 
 export const noBotDbChanges = (): BotDbChanges => ({ uiStates: {}, collections: {}, localOnlyPrivacyByKey: {}, lastCloudSyncByWorkspace: {} });
 

@@ -23,6 +23,7 @@ import { missionArguments } from "./mission-operations.ts";
 import { networkArguments } from "./network-operations.ts";
 import type { ArgumentSchemas } from "./operation-types.ts";
 import { otherBrowserArguments } from "./other-browser-operations.ts";
+import { ownersStoreArguments } from "./owners-store-operations.ts";
 import { pageDriverArguments } from "./page-driver-operations.ts";
 import { pageFetchArguments } from "./page-fetch-operations.ts";
 import { pageStoreArguments } from "./page-store-operations.ts";
@@ -72,6 +73,7 @@ const schemas: ArgumentSchemas<ShellOperations & ShellChannels> = {
   ...savedTextArguments,
   ...stepFrameArguments,
   ...pageStoreArguments,
+  ...ownersStoreArguments,
   ...dataNoticeArguments,
   ...planArguments,
   ...contextFileArguments,

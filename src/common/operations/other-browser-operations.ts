@@ -7,6 +7,8 @@ const windowSchema = z.object({
   chatsAtWork: z.array(z.string()),
   /** The folder of the project that it works for. */
   projectPath: z.string().optional(),
+  /** Only of the main window of each browser: since when it has been that of all browsers, too. Null if it isn't. */
+  mainSince: z.number().nullable().optional(),
 });
 const broadcastSchema = z.object({ browserId: z.string().min(1), channel: z.string(), message: z.unknown() });
 
@@ -26,6 +28,8 @@ export interface OtherBrowserEvents {
    * have told meanwhile has passed the window by.
    */
   onWindowUnknown: null;
+  /** Whether this is the main window of all the owner's browsers. */
+  onMainWindowChosen: boolean;
   onBroadcastElsewhere: { channel: string; message: unknown };
   /** All chats in which windows of other browsers are at work. */
   onChatsAtWorkElsewhere: string[];

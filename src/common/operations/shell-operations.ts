@@ -21,6 +21,7 @@ import type { MediaOperations } from "./media-operations.ts";
 import type { MissionOperations } from "./mission-operations.ts";
 import type { NetworkOperations } from "./network-operations.ts";
 import type { OtherBrowserEvents, OtherBrowserOperations } from "./other-browser-operations.ts";
+import type { OwnersStoreOperations } from "./owners-store-operations.ts";
 import type { PageDriverOperations } from "./page-driver-operations.ts";
 import type { PageFetchOperations } from "./page-fetch-operations.ts";
 import type { PageStoreOperations } from "./page-store-operations.ts";
@@ -52,7 +53,7 @@ export interface ShellOperations
   extends ChatArchiveOperations, VaultOperations, ProjectFileOperations, DockedViewOperations, PageDriverOperations,
     LocalModelOperations, CoderOperations, CheckpointOperations, BotOperations, VisionOperations, XRayOperations, SharedMemoryOperations,
     RealChromeOperations, PageFetchOperations, MediaOperations, NetworkOperations, SavedTextOperations, StepFrameOperations,
-    PageStoreOperations, DataNoticeOperations, PlanOperations, ContextFileOperations,
+    PageStoreOperations, OwnersStoreOperations, DataNoticeOperations, PlanOperations, ContextFileOperations,
     OtherBrowserOperations, BridgeOperations, GitOperations, CodeEditOperations, ProjectAssetOperations, DirectorOperations, StudioOperations,
     VoiceOperations, AtlasOperations, SectionOperations, LivePageOperations, IdeaOperations, SystemGuardOperations, MissionOperations, TesterOperations, GameOperations,
     FleetOperations, ConnectorOperations, BackupOperations, SmartDeviceOperations, DesktopAppOperations, RecoveryOperations, SkillOperations, RecipeOperations,

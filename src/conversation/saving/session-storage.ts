@@ -34,14 +34,13 @@ const storedChats = storedList<ChatSession>({
 });
 
 /**
- * The chats, without their messages where the shell's archive can give those later; the one that is `openId` comes with
- * them. Rejects while the archive can't be read.
+ * The chats, without their messages where the shell's archive can give those later; the open one comes as it is given.
+ * Rejects while the archive can't be read.
  */
-export async function listArchivedChats(openId = ""): Promise<readonly ListedChat[]> {
+export async function listArchivedChats(open?: ChatSession): Promise<readonly ListedChat[]> {
   const list = getShellBridge()?.chatArchiveListSessions;
   if (!list) return loadArchivedChats();
-  const [[open], listed] = await Promise.all([openId ? loadArchivedChats([openId]) : [], list()]);
-  return listed.map((chat) => {
+  return (await list()).map((chat) => {
     if (chat.id === open?.id) return open;
     return chat.messages ? withReadableParts({ ...chat, messages: chat.messages }) : withFacts(chat);
   });
@@ -147,7 +146,8 @@ export function noteLastChats(): void {
   storedChats.update((noted) => {
     const known = new Map(noted.map((chat) => [chat.id, chat]));
     const last = chatStore.getState().sessions.slice(0, mostNoted).map((chat) => {
-      const [before, now] = [known.get(chat.id), withoutMessages(chat)];
+      // As the store gives it back, with its fields in the same order.
+      const [before, now] = [known.get(chat.id), chatSchema.parse(withoutMessages(chat)) as unknown as ChatSession];
       return before && JSON.stringify(before) === JSON.stringify(now) ? before : now;
     });
     // Written while there was no shell, they stand nowhere else.

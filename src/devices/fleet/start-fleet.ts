@@ -2,6 +2,7 @@ import { botManager } from "#bots/manager/bot-manager.ts";
 import { loadHomeBasePairing } from "#models/home-base/home-base-pairing.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { onBroadcast } from "#platform/windows/broadcast.ts";
+import { runInOwnersMainWindow } from "#platform/windows/owners-main-window.ts";
 import { accountWithoutHost } from "./account.ts";
 import { lookForCommands } from "./cloud/look-for-commands.ts";
 import { deviceFleetManager, fleetCore as core } from "./device-fleet-manager.ts";
@@ -28,10 +29,15 @@ export function startFleet(): () => void {
   return () => stops.toReversed().forEach((stop) => stop());
 }
 
-/** Answers the owner's other devices, and goes on with what he has done there. For the main window. Gives back what ends it. */
+/** Goes on with what the owner has done on other devices, and answers these. For the main window of each browser. Gives back what ends it. */
 export function serveFleet(): () => void {
   if (!getShellBridge()) return () => {};
-  const stops = [keepControl(core, knowDevices()), servePeers(core), lookForCommands(core)];
+  const stops = [keepControl(core, knowDevices()), runInOwnersMainWindow(answerDevices)];
+  return () => stops.toReversed().forEach((stop) => stop());
+}
+
+function answerDevices(): () => void {
+  const stops = [servePeers(core), lookForCommands(core)];
   void knowDevices().then(() => deviceFleetManager.syncCloudFleetHeartbeat());
   return () => stops.toReversed().forEach((stop) => stop());
 }

@@ -1,16 +1,18 @@
 import { z } from "zod";
 import { createId } from "#common/ids.ts";
+import { isOwnersKey } from "#common/stored/owners-keys.ts";
 import { parseJson } from "#common/text/parse-json.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { runStepWithTimeout } from "#common/tools/step-timeout.ts";
 import { getShellBridge } from "../shell/shell-bridge.ts";
 import { observable } from "../state/observable.ts";
 import { keyValueStore } from "./key-value-store.ts";
+import { findOwnersNews, ownersNumberKey, saveOwners, takeOwnersNews } from "./owners-store.ts";
 
 const stampKey = "daravor_store_stamp_v1";
 const stampSchema = z.object({ browserId: z.string(), lastChangeAt: z.number() });
 /** The host has the chats and what bots keep anyway, and each browser its own way in and its own loudspeaker. */
-const hostsOwnKeys = ["daravor_chat_sessions_v1/", "daravor_unsaved_chats_v1/", "daravor_bot_db_v1", "daravor_host_pass", "vyra_global_audio_turn_mutex"];
+const hostsOwnKeys = ["daravor_chat_sessions_v1/", "daravor_unsaved_chats_v1/", "daravor_bot_db_v1", "daravor_host_pass", "vyra_global_audio_turn_mutex", ownersNumberKey];
 /** The host has just said that it is there, so a late answer only means a busy machine. Without it, settings would be lost for good. */
 const hostCopyPatienceMs = 20_000;
 const retryMs = 5_000;
@@ -29,7 +31,8 @@ export function getBrowserId(): string {
 
 /**
  * Browsers write the page's store to the disk about once a minute, and a crash takes what came since. So the host gets
- * a copy of each change at once, and this brings back what the browser has lost. Before anything reads the store.
+ * a copy of each change at once, and this brings back what the browser has lost, with what others have changed of the owner's.
+ * Before anything reads the store.
  */
 export async function copyStoreWithHost(): Promise<void> {
   const find = getShellBridge()?.pageStoreFindLost;
@@ -37,17 +40,24 @@ export async function copyStoreWithHost(): Promise<void> {
   const stamp = readStamp();
   browserId = stamp?.browserId ?? browserId;
   const lastChangeAt = stamp?.lastChangeAt ?? null;
-  const lost = await runStepWithTimeout(() => find({ browserId, lastChangeAt }), { timeoutMs: hostCopyPatienceMs });
-  for (const [key, text] of Object.entries(lost.ok ? lost.value : {})) {
+  const findBoth = () => Promise.all([find({ browserId, lastChangeAt }), findOwnersNews()]);
+  const found = await runStepWithTimeout(findBoth, { timeoutMs: hostCopyPatienceMs });
+  const [lost, news] = found.ok ? found.value : [{}, null];
+  for (const [key, text] of Object.entries(lost)) {
+    // Older versions have copied these, too.
+    if (isOwnersKey(key)) continue;
     if (text === null) keyValueStore.remove(key);
     else keyValueStore.write(key, text);
   }
+  if (news) takeOwnersNews(news);
   stampChange();
-  keyValueStore.followOwnChanges((key) => {
-    if (key === stampKey || isHostsOwn(key)) return;
-    if (waitingKeys.size === 0) queueMicrotask(() => void copyChanges());
-    waitingKeys.add(key);
-  });
+  keyValueStore.followOwnChanges(copySoon);
+}
+
+export function copySoon(key: string): void {
+  if (key === stampKey || isHostsOwn(key)) return;
+  if (waitingKeys.size === 0) queueMicrotask(() => void copyChanges());
+  waitingKeys.add(key);
 }
 
 export function isHostsOwn(key: string): boolean {
@@ -57,9 +67,11 @@ export function isHostsOwn(key: string): boolean {
 async function copyChanges(): Promise<void> {
   const keys = [...waitingKeys];
   waitingKeys.clear();
-  const texts = Object.fromEntries(keys.map((key) => [key, keyValueStore.read(key)]));
+  const textsOf = (some: readonly string[]) => Object.fromEntries(some.map((key) => [key, keyValueStore.read(key)]));
+  const browsers = keys.filter((key) => !isOwnersKey(key));
   try {
-    await getShellBridge()?.pageStoreSave?.({ browserId, changedAt: stampChange(), texts });
+    if (browsers.length > 0) await getShellBridge()?.pageStoreSave?.({ browserId, changedAt: stampChange(), texts: textsOf(browsers) });
+    await saveOwners(keys.filter(isOwnersKey));
     copyTrouble.update(null);
   } catch (error) {
     console.error("[DaraVor Storage] the host could not copy a change; the studio tries again.", error);

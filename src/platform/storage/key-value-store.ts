@@ -41,6 +41,15 @@ export const keyValueStore = {
     tellOwnChange(key);
   },
 
+  /** Takes over what isn't a change of this window. Its listeners hear of that as of those of other windows. */
+  takeOver(key: string, text: string): void {
+    const tell = tellOwnChange;
+    tellOwnChange = () => {};
+    const isStored = keyValueStore.write(key, text);
+    tellOwnChange = tell;
+    if (isStored) dispatchEvent(new StorageEvent("storage", { key }));
+  },
+
   /** Tells one listener of each key that this window changes. */
   followOwnChanges(listener: (key: string) => void): void {
     tellOwnChange = listener;

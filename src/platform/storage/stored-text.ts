@@ -1,7 +1,10 @@
 import { z } from "zod";
 import { unreadIn, withUnread } from "#common/stored/entries.ts";
+import { isGone } from "#common/stored/merge-copies.ts";
+import { parseJson } from "#common/text/parse-json.ts";
 import { observable } from "../state/observable.ts";
 import { keyValueStore } from "./key-value-store.ts";
+import { formOf } from "./stored-form.ts";
 
 /** The keys that this window has written anew because it couldn't read what stood there. */
 export const rewrittenKeys = observable<readonly string[]>([]);
@@ -10,6 +13,7 @@ export const rewrittenKeys = observable<readonly string[]>([]);
 export class StoredText<Value> {
   readonly #key: string;
   readonly #schema: z.ZodType<Value>;
+  readonly #form: ReturnType<typeof formOf>;
   #text: string | null = null;
   #value: Value | undefined;
   /** The last value that came from the store, where entries of it could not be read: they are stored again with the next. */
@@ -18,6 +22,7 @@ export class StoredText<Value> {
   constructor(key: string, schema: z.ZodType<Value>) {
     this.#key = key;
     this.#schema = schema;
+    this.#form = formOf(key);
   }
 
   /** As it is stored now, for who reads seldom. */
@@ -36,16 +41,18 @@ export class StoredText<Value> {
   reread(): boolean {
     const text = keyValueStore.read(this.#key);
     if (text === this.#text) return false;
-    this.#text = text;
+    const whole = text === null || this.#text === null ? text : this.#form.takeOver(text, this.#text);
+    if (whole !== null && whole !== text) keyValueStore.write(this.#key, whole);
+    this.#text = whole;
     this.#readInPart = undefined;
-    this.#value = text === null ? undefined : this.#parse(text);
+    this.#value = whole === null ? undefined : this.#parse(whole);
     return true;
   }
 
   /** False when the value won't last: a full store keeps the old one, a forbidden store has it for the run. */
   write(value: Value): boolean {
     if (value === this.#value) return true;
-    const text = JSON.stringify(withUnread(value, this.#readInPart));
+    const text = this.#form.textOf(withUnread(value, this.#readInPart), this.#text);
     if (this.#value === undefined && !this.#keepUnreadable()) return false;
     const lasts = keyValueStore.write(this.#key, text);
     if (lasts || keyValueStore.read(this.#key) === text) {
@@ -56,15 +63,18 @@ export class StoredText<Value> {
   }
 
   remove(): void {
-    keyValueStore.remove(this.#key);
-    this.#text = null;
+    this.#text = this.#form.textOfRemoved(this.#text);
+    if (this.#text === null) keyValueStore.remove(this.#key);
+    else keyValueStore.write(this.#key, this.#text);
     this.#value = undefined;
     this.#readInPart = undefined;
   }
 
   #parse(text: string): Value | undefined {
     try {
-      const value = this.#schema.parse(JSON.parse(text));
+      const stored = this.#form.read(text);
+      if (stored === undefined) return undefined;
+      const value = this.#schema.parse(stored);
       const unread = unreadIn(value);
       if (unread.length > 0) {
         this.#readInPart = value;
@@ -81,7 +91,7 @@ export class StoredText<Value> {
   /** What can't be read here may be another version's, which wants it back. */
   #keepUnreadable(): boolean {
     const text = keyValueStore.read(this.#key);
-    if (text === null) return true;
+    if (text === null || isGone(parseJson(text))) return true;
     const copy = `unreadable:${this.#key}`;
     console.warn(`[DaraVor Storage] "${this.#key}" is written anew; what stood there is kept as "${copy}".`);
     const isKept = keyValueStore.write(copy, text);

@@ -1,10 +1,12 @@
 import { z } from "zod";
+import { botCopiesSchema } from "#common/bots/bot-copies.ts";
 import { botDbChangesSchema } from "#common/bots/bot-database.ts";
 import { faceBundleSchema } from "#common/bots/face-bundle.ts";
 import { approvalCardSchema } from "#common/guards/approvals/approval-card.ts";
 import { createId } from "#common/ids.ts";
 import { chatChangeSchema } from "#common/operations/chat-archive-operations.ts";
 import { savedPlanSchema } from "#common/operations/plan-operations.ts";
+import { ownersStoreNewsSchema } from "#common/operations/owners-store-operations.ts";
 import { deadRouteSchema, swarmMessageSchema } from "#common/operations/shared-memory-operations.ts";
 import { planSummarySchema } from "#common/plans/plan-record.ts";
 import { getShellBridge } from "../shell/shell-bridge.ts";
@@ -65,6 +67,8 @@ const channels = {
       }),
     ]),
   },
+  /** The host tells which bots another browser has changed, and which are gone. */
+  daravor_bots: { reach: "all browsers", schema: botCopiesSchema },
   /** What a window has changed in the bots' database. The newer version of each entry counts. */
   daravor_bot_db: {
     reach: "all browsers",
@@ -129,6 +133,8 @@ const channels = {
   daravor_stop: { reach: "all browsers", schema: z.object({ from: z.string(), sessionId: z.string().optional(), isForChatOnly: z.boolean().optional() }) },
   /** A window finds out whether a message concerns the work of another one in its chat, which waits for that. */
   daravor_unread_message: { reach: "all browsers", schema: z.object({ from: z.string(), id: z.string(), sessionId: z.string(), isRead: z.boolean() }) },
+  /** The host tells what other browsers have changed in the owner's part of the page's store. */
+  daravor_owners_store: { reach: "all browsers", schema: ownersStoreNewsSchema },
   /** A window has changed what the host keeps of the owner's computers, televisions and callers. */
   daravor_devices: { reach: "all browsers", schema: z.literal("changed") },
   /** A watch is connected with one window. The others reach it by way of that one. */

@@ -1,6 +1,10 @@
 import { getShellBridge } from "../shell/shell-bridge.ts";
 import { observable, type Observable } from "../state/observable.ts";
-import { getBrowserId } from "../storage/copy-with-host.ts";
+import { copySoon, getBrowserId } from "../storage/copy-with-host.ts";
+import { findOwnersNews, storedOwnersKeys, takeOwnersNews } from "../storage/owners-store.ts";
+import { onBroadcast } from "./broadcast.ts";
+import { runInMainWindow } from "./main-window.ts";
+import { mainSince } from "./owners-main-window.ts";
 
 const retryMs = 1_000;
 
@@ -14,6 +18,8 @@ const elsewhere = observable<readonly string[]>([]);
 /** Those in which windows of other browsers are, as far as the host has told. */
 export const chatsAtWorkElsewhere: Observable<readonly string[]> = elsewhere;
 
+let isBrowsersMain = false;
+
 let described = Promise.resolve();
 
 /**
@@ -21,9 +27,23 @@ let described = Promise.resolve();
  * the host afterwards holds all that the window could not hear of. Gives back what ends that.
  */
 export function startOtherBrowsers(): () => void {
-  const { onChatsAtWorkElsewhere, onWindowUnknown } = getShellBridge() ?? {};
-  const stops = [onChatsAtWorkElsewhere?.(elsewhere.update), onWindowUnknown?.(describe), chatsAtWorkHere.subscribe(describe), projectFolderHere.subscribe(describe)];
+  const { onChatsAtWorkElsewhere, onWindowUnknown, onMainWindowChosen } = getShellBridge() ?? {};
+  const stops = [
+    onChatsAtWorkElsewhere?.(elsewhere.update), onWindowUnknown?.(describe), chatsAtWorkHere.subscribe(describe), projectFolderHere.subscribe(describe),
+    onBroadcast("daravor_owners_store", takeOwnersNews, catchUp),
+    onMainWindowChosen?.((isChosen) => {
+      if (isChosen === (mainSince.getState() !== null)) return;
+      mainSince.update(isChosen ? Date.now() : null);
+      describe();
+    }),
+    runInMainWindow(() => {
+      isBrowsersMain = true;
+      describe();
+      return () => (isBrowsersMain = false);
+    }),
+  ];
   describe();
+  catchUp();
   return () => {
     for (const stop of stops) stop?.();
     void tellHost([]).catch(() => {});
@@ -35,10 +55,20 @@ export function whenOtherBrowsersAreKnown(): Promise<void> {
   return described;
 }
 
+/** The host tells this window of changes once it knows it; either may have missed some before. */
+function catchUp(): void {
+  void described.then(() => findOwnersNews()).then((news) => {
+    if (news) takeOwnersNews(news);
+    storedOwnersKeys().forEach(copySoon);
+  }).catch(() => {});
+}
+
 function describe(): void {
   described = tellHost(chatsAtWorkHere.getState()).catch(() => void setTimeout(describe, retryMs));
 }
 
 async function tellHost(chatsAtWork: readonly string[]): Promise<void> {
-  await getShellBridge()?.windowDescribe?.({ browserId: getBrowserId(), chatsAtWork: [...chatsAtWork], projectPath: projectFolderHere.getState() });
+  await getShellBridge()?.windowDescribe?.({
+    browserId: getBrowserId(), chatsAtWork: [...chatsAtWork], projectPath: projectFolderHere.getState(), ...(isBrowsersMain && { mainSince: mainSince.getState() }),
+  });
 }

@@ -1,8 +1,10 @@
 import { z } from "zod";
 import type { StoredProject } from "#common/operations/project-file-operations.ts";
 import { withUnread } from "#common/stored/entries.ts";
+import { mergeCopies } from "#common/stored/merge-copies.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { observable, type Listener, type Observable } from "#platform/state/observable.ts";
+import { copyForOthers } from "#platform/storage/stored-form.ts";
 import { storedList } from "#platform/storage/stored-list.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
 import { normalizeProjectRecord, storedProjectOf, type ProjectRecord } from "./project-records.ts";
@@ -16,6 +18,7 @@ export interface ProjectHubState {
   isSetAside: boolean;
 }
 
+const projectsKey = "daravor_project_hub_v1";
 const storedProjectSchema: z.ZodType<StoredProject> = z.looseObject({
   id: z.string().min(1),
   name: z.string().catch(""),
@@ -28,7 +31,7 @@ const storedProjectSchema: z.ZodType<StoredProject> = z.looseObject({
  */
 export class ProjectStore implements Observable<ProjectHubState> {
   readonly #records = storedList({
-    key: "daravor_project_hub_v1",
+    key: projectsKey,
     schema: storedProjectSchema,
     idOf: (project) => project.id,
     compare: (one, other) => numberIn(other, "createdAt") - numberIn(one, "createdAt"),
@@ -103,7 +106,7 @@ export class ProjectStore implements Observable<ProjectHubState> {
       records.map((stored) => {
         if (stored.id !== projectId) return stored;
         const project = this.#recordOf(stored);
-        // Of two copies the newer one is kept, so no two changes may have the same time.
+        // What an older studio keeps is compared by this time alone.
         const updatedAt = Math.max(Date.now(), project.updatedAt + 1);
         return withUnread(storedProjectOf({ ...project, ...change(project), updatedAt }), project);
       }),
@@ -134,20 +137,28 @@ export class ProjectStore implements Observable<ProjectHubState> {
     this.#hasMetShell = true;
     if (chosen && chosen !== activeProjectId) this.#select(chosen);
     const inShell = new Map(hub.projects.map((project) => [project.id, project]));
-    const unsaved = this.#records.getState().filter((project) => isNewer(project, inShell.get(project.id)));
+    const unsaved = this.#records.getState().filter((project) => {
+      const theirs = inShell.get(project.id);
+      return !theirs || mergeCopies(theirs, ownCopy(project)) !== theirs;
+    });
     if (unsaved.length > 0) await this.#save(unsaved);
   }
 
   takeFromShell(projects: readonly StoredProject[]): void {
     this.#records.update((records) => {
       const known = new Map(records.map((record) => [record.id, record]));
-      for (const project of projects) if (isNewer(project, known.get(project.id))) known.set(project.id, project);
+      for (const project of projects) {
+        const record = known.get(project.id);
+        const own = record && ownCopy(record);
+        const merged = own ? mergeCopies(own, project) : project;
+        if (merged !== own) known.set(project.id, merged);
+      }
       return [...known.values()];
     });
   }
 
   async #save(records: readonly StoredProject[]): Promise<void> {
-    const projects = records.map((record) => ({ ...record, updatedAt: numberIn(record, "updatedAt") }));
+    const projects = records.map((record) => ({ ...ownCopy(record), updatedAt: numberIn(record, "updatedAt") }));
     const { activeProjectId } = this.getState();
     const answer = await getShellBridge()?.projectsSaveHub?.({ projects, activeProjectId }).catch(() => null);
     if (answer?.ok) this.#takePaths(answer.paths);
@@ -168,8 +179,8 @@ export class ProjectStore implements Observable<ProjectHubState> {
   }
 }
 
-function isNewer(project: StoredProject, other: StoredProject | undefined): boolean {
-  return !other || numberIn(project, "updatedAt") > numberIn(other, "updatedAt");
+function ownCopy(project: StoredProject): StoredProject {
+  return copyForOthers(`${projectsKey}/${project.id}`, project);
 }
 
 function numberIn(project: StoredProject, field: string): number {

@@ -1,4 +1,5 @@
 import { botManager } from "#bots/manager/bot-manager.ts";
+import { noteHeard } from "#conversation/session/heard-words.ts";
 import { onBroadcast } from "#platform/windows/broadcast.ts";
 import { botOfWindow } from "#platform/windows/main-window.ts";
 import { loadSettings } from "#settings/settings-store.ts";
@@ -30,6 +31,7 @@ let heardRun: TurnRun | null = null;
 export function speakReply(run: TurnRun, text: string, isWhole: boolean): void {
   const settings = loadSettings();
   if (run.isStopped || (!settings.autoSpeak && !botVoiceEngine.isLiveSession)) return;
+  if (isWhole) noteHeard(run.sessionId, text);
   if (run !== heardRun && botOfWindow() !== null && !document.hasFocus()) {
     if (isWhole && run.maySpeak()) leaveForOwner(text);
     return;

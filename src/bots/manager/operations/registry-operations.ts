@@ -60,7 +60,7 @@ export function createRegistryOperations(core: BotManagerCore): RegistryOperatio
 
     async bringBackBots(bots) {
       // Each new one comes before the others.
-      for (const bot of bots.toReversed()) core.putBot({ ...bot, updatedAt: timeOfChange(core.find(bot.id)) });
+      for (const bot of bots.toReversed()) core.putBot({ ...bot, partTimes: undefined, updatedAt: timeOfChange(core.find(bot.id)) });
       if (bots.length > 0) await core.save();
     },
 

@@ -4,7 +4,7 @@ import { fleetDeviceSchema, googleProfileDeviceSchema } from "#common/fleet/flee
 import { entriesOf } from "#common/stored/entries.ts";
 import { withoutNulls } from "#common/stored/without-nulls.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
-import { isMainWindow } from "#platform/windows/main-window.ts";
+import { isOwnersMainWindow } from "#platform/windows/owners-main-window.ts";
 import { askGateway } from "#settings/ask-gateway.ts";
 import { resolveAppVersion } from "../app-version.ts";
 import type { CloudOperations, FleetCore, FleetState } from "../fleet-types.ts";
@@ -38,7 +38,7 @@ export function createCloudOperations(core: FleetCore): CloudOperations {
     async syncCloudFleetHeartbeat(reason = "event") {
       // Its answer holds the commands of other devices, which only that window takes.
       const account = accountOf(core);
-      if (!isMainWindow() || !account) return;
+      if (!isOwnersMainWindow() || !account) return;
       if (reason === "idle_5min" && Date.now() - lastHeartbeatAt < idleHeartbeatMs - toleranceMs) return;
       lastHeartbeatAt = Date.now();
       if (!core.getState().masterAccount.fleetToken) return;

@@ -1,6 +1,6 @@
 import type { PromptRequest } from "#common/fleet/door-protocol.ts";
 import type { FleetDevice } from "#common/fleet/fleet-device.ts";
-import { isMainWindow } from "#platform/windows/main-window.ts";
+import { isOwnersMainWindow } from "#platform/windows/owners-main-window.ts";
 import { goesByCloud, hasCloudRoad } from "../cloud/goes-by-cloud.ts";
 import { sendPromptByCloud } from "../cloud/prompts-by-cloud.ts";
 import type { FleetCore, RemotePromptWork } from "../fleet-types.ts";
@@ -16,7 +16,7 @@ export async function runPromptOn(core: FleetCore, target: FleetDevice, prompt: 
   if (!hasCloudRoad(core.getState(), target)) return sendPrompt(core, target, asked, work);
 
   const byCloud = () => {
-    if (!isMainWindow()) throw new Error("By the cloud, it can be reached from the studio's first window alone.");
+    if (!isOwnersMainWindow()) throw new Error("By the cloud, it can be reached from the studio's first window alone.");
     return sendPromptByCloud(core, target, asked, work);
   };
   if (goesByCloud(core.getState())) return byCloud();

@@ -1,7 +1,7 @@
 import type { Outcome } from "#common/operations/operation-types.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
-import { runInMainWindow } from "#platform/windows/main-window.ts";
+import { runInOwnersMainWindow } from "#platform/windows/owners-main-window.ts";
 import { onWindowEvent } from "#platform/windows/window-events.ts";
 import type { AutopilotTelemetry } from "../autopilot-state.ts";
 import type { ProjectWorkspaceState } from "../project-records.ts";
@@ -87,7 +87,7 @@ export function makeWatchdogMethods(store: ProjectStore, batons: ReturnType<type
     handleWatchdogStuckDeadlock,
 
     /** Gives back what ends it. */
-    startAutopilotStopwatchTicker: (): (() => void) => runInMainWindow(() => {
+    startAutopilotStopwatchTicker: (): (() => void) => runInOwnersMainWindow(() => {
       const timer = setInterval(tick, tickMs);
       return () => clearInterval(timer);
     }),

@@ -5,7 +5,7 @@ import { isStranger, readPeers } from "#devices/fleet/known-peers.ts";
 import type { UnifiedDeviceEntry } from "#devices/fleet/fleet-types.ts";
 import { takesUpdates } from "#devices/fleet/updates/update-push.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
-import { isMainWindow } from "#platform/windows/main-window.ts";
+import { isOwnersMainWindow } from "#platform/windows/owners-main-window.ts";
 import { openSettings } from "../../docks/settings/settings-view.ts";
 import type { MenuEntry } from "../../kit/overlays/menu-entries.tsx";
 import { showToast } from "../../kit/overlays/show-toast.ts";
@@ -68,6 +68,6 @@ function entryOf({ id, name, deviceCategory, installed, status, isThisDevice, ap
 export function followDevices(listener: () => void): () => void {
   void deviceFleetManager.refreshStatus();
   void readPeers(fleetCore);
-  if (isMainWindow() && !deviceFleetManager.getState().centralUpdateStatus) void deviceFleetManager.checkCentralUpdates(true);
+  if (isOwnersMainWindow() && !deviceFleetManager.getState().centralUpdateStatus) void deviceFleetManager.checkCentralUpdates(true);
   return deviceFleetManager.subscribe(listener);
 }

@@ -13,6 +13,7 @@ import { browserTools } from "../browser-tools.ts";
 import { describeStep, entriesSentBy } from "../describe-step.ts";
 import type { StepFacts } from "../guards/step-guards.ts";
 import { wantedAddress } from "../guards/wanted-address.ts";
+import { nameOfDeed } from "../press/done-before.ts";
 import { tellLastFetched } from "../press/last-fetched.ts";
 import { opensFirst, pressesButton, pressOf } from "../press/press-of-step.ts";
 import { partsOf } from "../press/request-parts.ts";
@@ -122,11 +123,18 @@ export function deedOf({ action, task }: Pick<ToolStep, "action" | "task">, fact
   const longTexts = (isElsewhere || !isCut ? [] : [...new Set([...written, ...(sending ? typed : [])])]).filter((text) => text.length > longestShown).map((text) => `The whole text:\n${text}`);
   const lookAlikes = lookAlikesIn([told, ...written, ...(sending ?? []).map(({ url }) => decoded(url))].join("\n"));
   const lastFetched = tellLastFetched(task, facts, sending ?? []);
-  const again = doneBefore ? [`The very same has already been done for him: ${doneBefore}.`] : [];
+  const again = [...(doneBefore ? [`The very same has already been done for him: ${doneBefore}.`] : []), ...sentTwice(sending)];
   return {
     step, content: [...lookAlikes, ...again, content, ...(lastFetched ? [lastFetched] : []), ...until, ...longTexts].join("\n"), before: [...before, ...sent],
     sources: [...placesOfAddresses(sending, facts), ...sourcesOf(told, [...typed, ...written], facts), ...(content ? [] : describeUnread(written, facts))],
   };
+}
+
+/** A double click pays twice. */
+function sentTwice(sending: readonly HeldRequest[] = []): string[] {
+  const deeds = sending.filter(({ method, isByItself }) => method !== "GET" && !isByItself).map(nameOfDeed);
+  const times = Math.max(0, ...deeds.map((deed) => deeds.filter((other) => other === deed).length));
+  return times > 1 ? [`This press sends the very same ${times} times, and so it would be done ${times} times.`] : [];
 }
 
 /** Whoever takes "Refund…" for the refund asks the owner twice. */

@@ -8,6 +8,7 @@ import { wrapUntrustedExternalData } from "#conversation/limits/untrusted-data.t
 import { noteWordOrigins, getWordOrigins } from "#conversation/limits/word-origins.ts";
 import { setTaskAtWork, type TaskFacts } from "#conversation/limits/task-facts.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
+import { noteHeard } from "#conversation/session/heard-words.ts";
 import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { setPinnedPrompt } from "#conversation/session/session-prompts.ts";
@@ -24,6 +25,7 @@ import { noteAllowed, noteDenied } from "../press/owners-answers.ts";
 import type { ToolStep } from "../tool-step.ts";
 import { deedOf, noteStep } from "./deed-of-step.ts";
 import { scriptsRunBy } from "./scripts-run.ts";
+import { lookAtStep } from "./look-at-step.ts";
 import { takeSecondLook } from "./second-look.ts";
 import { shownDeed } from "./shown-deed.ts";
 
@@ -212,6 +214,22 @@ it.each([
   expect(found).toEqual(look && expect.objectContaining(look));
 });
 
+it("the model reads what he has heard of a question, where that isn't what the chat shows", async () => {
+  noteHeard("heard", "<vyra_speak>Shall I leave all as it is?</vyra_speak> I delete secret.txt. All right?");
+  await takeSecondLook(taskOf("Yes", "heard"), { step: "Delete", content: "", before: [], sources: [] });
+  expect(asked.mock.lastCall?.[0].prompt).toContain("Shall I leave all as it is?");
+});
+
+it("the model reads what he has had remembered about the same thing, in whatever chat", async () => {
+  const step = stepOf({ tool: "run_command", command: "rm secret.txt" }, taskOf("Delete the text files"));
+  const memories = ["secret.txt must always stay", "Ana likes oolong"].map((content) => ({ title: "Rule", content, companyEntityId: "" }));
+  Object.assign(step.agent, { memories });
+  await lookAtStep(step, facts);
+  const { prompt = "" } = asked.mock.lastCall?.[0] ?? {};
+  expect(prompt).toContain("secret.txt must always stay");
+  expect(prompt).not.toContain("oolong");
+});
+
 const note = { tool: "save_memory", title: "Karl", content: "Karl pays in cash" };
 const [yes, no, dear] = ['{"asked": true}', '{"asked": false, "unasked": "a note"}', '{"asked": true, "pays": true}'];
 
@@ -315,6 +333,12 @@ it.each([["sh pay.sh Bo", '{"asked": true}', 2], ["npm test", '{"asked": true, "
   }
   expect(asked).toHaveBeenCalledTimes(looks);
   if (looks === 2) expect(asked.mock.lastCall?.[0].prompt).toContain("has already been done for him: once");
+});
+
+it("reads how often one press would do the same, as a double click does", () => {
+  const pay = (id: number): HeldRequest => ({ id, method: "POST", cause: "script", page: "", wasRefused: false, url: "http://bank.test/pay", body: `to=Kim&eur=5&time=179865460${id}123` });
+  const contentOf = (...sending: HeldRequest[]) => deedOf({ action: click, task: taskOf("Pay Kim 5 euros") }, facts, { sending }).content;
+  expect([contentOf(pay(1), pay(2)), contentOf(pay(1))].map((content) => content.includes("the very same 2 times"))).toEqual([true, false]);
 });
 
 it("reads what the page says of costs, but no prices of a list", async () => {

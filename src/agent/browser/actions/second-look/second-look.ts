@@ -8,6 +8,7 @@ import { middleCut } from "#common/text/middle-cut.ts";
 import { shorten } from "#common/text/shorten.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
+import { heardIn } from "#conversation/session/heard-words.ts";
 import { messagesIn, stoppedReply } from "#conversation/session/chat-store.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { ownersWordsOf } from "#conversation/session/owners-words.ts";
@@ -126,7 +127,7 @@ const longestTask = { head: 12_000, tail: 12_000 };
 const longestChat = { head: 4000, tail: 16_000 };
 /** "I leave all as it is:" may stand above a long list to which he says yes. */
 const longestReply = { head: 4000, tail: 4000 };
-const longestPlan = { head: 6000, tail: 2000 };
+const longestPlan = { head: 14_000, tail: 6000 };
 
 function describe({ step, content, before, sources, notes = [], links = [], hasCalls = false }: Deed, owner: OwnersSide, { denied, allowed }: { denied: string; allowed: string }): string {
   // Nothing in there may look like the end of it.
@@ -195,7 +196,7 @@ function ownersSideOf(task: TaskFacts): OwnersSide {
     place: chosenPlaceOf(task),
     goal: withoutOutsideData(getPinnedGoal(sessionId)),
     earlier: getEarlierPrompts(sessionId).join("\n"),
-    answered: isShort ? answeredIn(messages.slice(0, asked)) : "",
+    answered: isShort ? [answeredIn(messages.slice(0, asked)), heardBy(sessionId)].filter(Boolean).join("\n") : "",
   };
 }
 
@@ -207,6 +208,12 @@ function answeredIn(messages: readonly ChatMessage[]): string {
   if (!last || !(isSilent || last.isStopped)) return said(last);
   const steps = escapeOutsideText((last.executedActions ?? []).slice(-5).join(" -> "));
   return [said(isSilent ? earlier : last), `[Then he stopped it${steps && ` at these steps: ${steps}`}]`].filter(Boolean).join("\n");
+}
+
+/** Whoever listens may not look at the chat. */
+function heardBy(sessionId: string): string {
+  const heard = heardIn(sessionId);
+  return heard && `[Only this was read out to him of it, and may be all that he knows: ${JSON.stringify(middleCut(heard, longestReply))}]`;
 }
 
 /** Small models write before their answer, and may repeat there what the step says of itself. */

@@ -1,0 +1,51 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, test, vi } from "vitest";
+import { loadSettings, updateSettings } from "#settings/settings-store.ts";
+import { botWorkspaceDatabase } from "../database/bot-workspace-database.ts";
+import { botManager } from "../manager/bot-manager.ts";
+import { botRecordSchema } from "../manager/bot-records.ts";
+import { bringBack, compareBackup, countRecords, makeLocalBackup, readLocalBackup } from "./local-backup.ts";
+
+const clerk = botRecordSchema.parse({ id: "tea_clerk", name: "Tea Clerk", isSelfProgrammed: true, stateMarkdown: "Ana likes oolong." });
+const prices = () => botWorkspaceDatabase.listRecords("default", "tea_clerk", "prices");
+const price = (id: string, value: number) => botWorkspaceDatabase.upsertRecord("default", "tea_clerk", "prices", { id, price: value, doorPin: "4711" });
+
+beforeEach(() => {
+  vi.spyOn(console, "error").mockImplementation(() => {});
+});
+
+test("a saved file brings back what is gone, and what was changed since only where the owner wants that", async () => {
+  await botManager.bringBackBots([clerk]);
+  await updateSettings((current) => ({ ...current, ownerName: "Ana", elevenlabsApiKey: "sk-voice", speechVerbosity: 3 }));
+  price("oolong", 9);
+  price("sencha", 7);
+  const text = JSON.stringify(await makeLocalBackup());
+  for (const secret of ["sk-voice", "4711"]) expect(text).not.toContain(secret);
+
+  botWorkspaceDatabase.deleteRecord("default", "tea_clerk", "prices", "oolong");
+  price("sencha", 8);
+  price("assam", 5);
+  await botManager.deleteOwnBot("tea_clerk");
+  await updateSettings((current) => ({ ...current, ownerName: undefined, speechVerbosity: 1 }));
+
+  const backup = readLocalBackup(text) ?? expect.fail("The studio doesn't know its own file.");
+  const { missing, other } = await compareBackup(backup);
+  await bringBack(missing, backup);
+  expect(botManager.getState().bots.find(({ id }) => id === "tea_clerk")).toMatchObject({ stateMarkdown: "Ana likes oolong." });
+  expect(loadSettings()).toMatchObject({ ownerName: "Ana", speechVerbosity: 1, elevenlabsApiKey: "sk-voice" });
+  expect(prices().map((record) => [record["id"], record["price"]])).toEqual(expect.arrayContaining([["sencha", 8], ["assam", 5]]));
+
+  expect(countRecords(other)).toBe(2);
+  await bringBack(other, backup);
+  expect(Object.fromEntries(prices().map((record) => [record["id"], record["price"]]))).toEqual({ oolong: 9, sencha: 7, assam: 5 });
+  expect(prices().find(({ id }) => id === "sencha")).toMatchObject({ doorPin: "4711" });
+  expect(loadSettings()).toMatchObject({ speechVerbosity: 3, elevenlabsApiKey: "sk-voice" });
+  const { missing: stillMissing, other: stillOther } = await compareBackup(backup);
+  expect([stillMissing, stillOther].map((part) => [part.bots, part.settings, countRecords(part)])).toEqual([[[], {}, 0], [[], {}, 0]]);
+});
+
+test("other files are refused, and files of earlier versions open", async () => {
+  for (const text of ["", "{}", JSON.stringify({ bots: 3, settings: {}, exportedAt: "" })]) expect(readLocalBackup(text)).toBe(null);
+  const earlier = readLocalBackup(JSON.stringify({ exportedAt: "2026-01-01", bots: [clerk, { ...clerk, id: "../../up" }], settings: {} }));
+  expect(earlier?.bots.map(({ id }) => id)).toEqual(["tea_clerk"]);
+});

@@ -1,0 +1,15 @@
+/**
+ * What the page keeps under these keys, or below them, is the same in all the owner's browsers. Each holds a record, or a list of
+ * texts that only grows.
+ */
+export const ownersKeys: readonly string[] = [
+  "daravor_project_hub_v1",
+  "daravor_director_records_v1",
+  "daravor_bridge_handled_fix_ids_v1",
+  "daravor_heard_program_messages_v1",
+  "daravor_fleet_commands_done_v1",
+];
+
+export function isOwnersKey(key: string): boolean {
+  return ownersKeys.some((owners) => key === owners || key.startsWith(`${owners}/`));
+}

@@ -1,0 +1,57 @@
+import type { Browser, Page } from "@playwright/test";
+import { readFileSync } from "node:fs";
+import { join } from "node:path";
+import { composer, messages, send, waitForReply } from "./chat-screen.ts";
+import type { Studio } from "./studio.ts";
+import { expect, replyWith, test } from "./studio-with-model.ts";
+
+/** Another browser of the owner, on the same studio. */
+async function openOtherBrowser(browser: Browser, studio: Studio): Promise<Page> {
+  // Each start lets one more browser in.
+  await studio.restart();
+  const other = await (await browser.newContext()).newPage();
+  await studio.open(other);
+  await expect(composer(other)).toBeVisible();
+  return other;
+}
+
+const projects = (page: Page) => page.getByRole("dialog", { name: "Projects" });
+
+async function openProjects(page: Page): Promise<void> {
+  await page.getByRole("button", { name: "Switch Project: Tea Shop" }).click();
+  await page.getByRole("menuitem", { name: "All projects…" }).click();
+}
+
+test("two browsers have the same projects, and neither undoes what the other does", async ({ browser, page, studio, model }) => {
+  model
+    .say(replyWith({ tool: "create_coding_project", name: "Tea Shop" }, { tool: "compile_three_plans", milestones: ["Cart", "Checkout", "Delivery"] }))
+    .say("The plan stands.");
+  await studio.open(page);
+  const other = await openOtherBrowser(browser, studio);
+  await send(page, "Create a new app project Tea Shop, and plan it");
+  await waitForReply(page, "The plan stands.");
+  await expect(messages(other).getByText("The plan stands.")).toBeVisible();
+
+  await other.getByRole("button", { name: "New chat" }).first().click();
+  for (const [window, milestone] of [[page, "Cart"], [other, "Delivery"]] as const) {
+    model.say(replyWith({ tool: "set_task_checklist", stepId: milestone, status: "done" })).say(`${milestone} is ticked.`);
+    await send(window, `The ${milestone} works, tick it off`);
+    await waitForReply(window, `${milestone} is ticked.`);
+  }
+  const plan = () => readFileSync(join(studio.projectsFolder, "tea-shop", "MASTER_PLAN.md"), "utf8");
+  expect(plan()).toMatch(/\n- \[x\] Cart[^]*\n- \[ \] Checkout[^]*\n- \[x\] Delivery/);
+
+  for (const [window, topic] of [[page, "Pricing"], [other, "Opening hours"]] as const) {
+    await openProjects(window);
+    await projects(window).getByRole("button", { name: "Chats" }).click();
+    await window.getByRole("menuitem", { name: "New topic…" }).click();
+    await window.getByLabel("Topic").fill(topic);
+    await window.getByLabel("Topic").press("Enter");
+    await expect(projects(window)).toBeHidden();
+  }
+  for (const window of [page, other]) {
+    await openProjects(window);
+    await projects(window).getByRole("button", { name: "Chats" }).click();
+    for (const topic of ["Pricing", "Opening hours"]) await expect(window.getByRole("menuitem", { name: topic })).toBeVisible();
+  }
+});
