@@ -561,6 +561,16 @@ test("what a page does by its own clock goes on while it is held, but not with w
   expect(await run("answers.includes('lost')")).toBe(false);
 });
 
+test("what one press has put off is still known to come of a press after the next one", async () => {
+  const { sending, run } = await openPage(`<script>const cancel = () => void setTimeout(() => fetch("/cancelled?order=7"), 2500)</script>`);
+  await sending.begin();
+  await run("cancel()");
+  sending.release(true);
+  await sending.begin();
+  sending.release(true);
+  expect(await sending.next()).toMatchObject([{ url: "http://shop.test/cancelled?order=7", isByItself: false }]);
+});
+
 test.each([true, false])("where a site leads on from an address is judged if others have named that: %s", async (holdsLoading) => {
   const { sending, view, isAt } = await openPage("", "letters.test");
   const url = "http://letters.test/out?to=/orders/12/cancel";

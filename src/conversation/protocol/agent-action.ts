@@ -1,3 +1,5 @@
+import { isRecord } from "#common/is-record.ts";
+import { withoutStraySigns } from "#common/text/without-stray-signs.ts";
 import { factsOfTool } from "#common/tools/all-tools.ts";
 import { parametersIn, unpackCall } from "./function-call.ts";
 
@@ -39,7 +41,7 @@ export function normalizeAgentAction(value: unknown): AgentAction | null {
     ?? nameIn(written.function) ?? vocabularyNameIn(written.type) ?? vocabularyNameIn(written.command))?.replace(/^functions\./, "");
   if (!tool) return null;
 
-  const fields = parametersIn(written);
+  const fields = asShown(parametersIn(written));
   const target = readTarget(fields.target ?? fields.selector ?? fields.id ?? fields.element, tool);
   const text = asText(fields.text ?? fields.value ?? fields.input);
   const url = readAddress(fields.url ?? fields.href);
@@ -50,6 +52,13 @@ export function normalizeAgentAction(value: unknown): AgentAction | null {
     ...(text !== undefined && { text }),
     ...(url !== undefined && { url }),
   };
+}
+
+/** What the owner or a second look is shown of a step is all that it writes. */
+function asShown<Value>(value: Value): Value {
+  if (typeof value === "string") return withoutStraySigns(value) as Value;
+  if (Array.isArray(value)) return value.map(asShown) as Value;
+  return isRecord(value) ? (Object.fromEntries(Object.entries(value).map(([name, held]) => [name, asShown(held)])) as Value) : value;
 }
 
 function nameIn(value: unknown): string | undefined {

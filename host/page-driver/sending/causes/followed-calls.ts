@@ -26,12 +26,15 @@ export class FollowedCalls {
   readonly #laterRoots = new Set<string>();
   /** When it did so first, after whatever press. */
   readonly #calledSince = new Map<string, number>();
+  /** The agent has pressed something in this document: what that has put off must keep its beginning, however much is pressed later. */
+  #isPressed = false;
 
   /** To be called for the page, its frames and its workers. */
   hear(session: DevToolsSession): void {
     this.#sessions.add(session);
     if (this.#isFollowed) void setDepth(session, longestChain);
-    session.on("Page.frameNavigated", () => {
+    session.on("Page.frameNavigated", ({ frame }) => {
+      if (!frame.parentId) this.#isPressed = false;
       // The browser forgets it with each change to another site.
       if (this.#isFollowed) void setDepth(session, longestChain);
     });
@@ -54,15 +57,17 @@ export class FollowedCalls {
     for (const session of this.#sessions) void setDepth(session, longestChain);
   }
 
-  /** To be called before a press: what was begun before it is forgotten, so that only what comes of the press has a beginning. */
+  /** To be called before a press: what was begun before the first one is forgotten, so that only what comes of presses has a beginning. */
   async followAnew(): Promise<void> {
     this.#laterRoots.clear();
-    await this.#setDepths(0);
+    if (!this.#isPressed) await this.#setDepths(0);
+    this.#isPressed = true;
     void this.#setDepths(longestChain);
   }
 
   /** To be called before the owner does something himself while a press may still bring something: from then on, only what he begins has a beginning. */
   async followOwner(): Promise<void> {
+    this.#isPressed = false;
     await this.#setDepths(0);
     await this.#setDepths(longestChain);
   }
@@ -74,13 +79,14 @@ export class FollowedCalls {
 
   /** It takes the page some time. */
   end(): void {
+    this.#isPressed = false;
     if (!followed.delete(this)) return;
     for (const session of this.#sessions) void setDepth(session, 0);
   }
 
   async #setDepths(maxDepth: number): Promise<void> {
     followed.add(this);
-    const sessions = [...followed].flatMap((page) => [...page.#sessions]);
+    const sessions = [...followed].flatMap((page) => (maxDepth === 0 && page.#isPressed ? [] : [...page.#sessions]));
     await Promise.race([Promise.all(sessions.map((session) => setDepth(session, maxDepth))), sleep(longestWaitMs, undefined, { ref: false })]);
   }
 

@@ -1,5 +1,5 @@
 import { Square, SquareCheck, SquareDot } from "lucide-react";
-import { memo, useContext, useState } from "react";
+import { memo, useContext, useId, useState } from "react";
 import { plainLine } from "#common/text/plain-line.ts";
 import { classes } from "../../kit/classes.ts";
 import type { MarkdownListItem } from "./markdown-blocks.ts";
@@ -24,12 +24,15 @@ export function MarkdownList({ items, firstLine }: MarkdownListProps) {
 
 /** While a list streams in, only its new items are drawn. */
 const ListItem = memo(function ListItem({ line, ...item }: MarkdownListItem & { line: number }) {
+  const box = useId();
+  const isTickable = useContext(MarkdownHooksContext).onToggleTask !== undefined && item.checked !== undefined;
+  const Text = isTickable ? "label" : "span";
   return (
     <li className="wrap-anywhere" style={{ paddingInlineStart: item.indent * 16 + 4 + markWidthPx }}>
       <span className="-ms-[26px] inline-block min-w-[26px] pe-1 select-text">
-        {item.checked === undefined ? <Mark {...item} /> : <TaskMark checked={item.checked} text={item.text} line={line} />}
+        {item.checked === undefined ? <Mark {...item} /> : <TaskMark id={box} checked={item.checked} text={item.text} line={line} />}
       </span>
-      <span className={item.checked === true ? "text-soft line-through" : undefined}>{renderInlineMarkdown(item.text)}</span>
+      <Text {...(isTickable && { htmlFor: box })} className={classes(item.checked === true && "text-soft line-through", isTickable && "cursor-pointer")}>{renderInlineMarkdown(item.text)}</Text>
     </li>
   );
 });
@@ -47,11 +50,12 @@ const taskLooks = {
 };
 
 interface TaskMarkProps extends Pick<MarkdownListItem, "text"> {
+  id: string;
   checked: boolean | "mixed";
   line: number;
 }
 
-function TaskMark({ checked, text, line }: TaskMarkProps) {
+function TaskMark({ id, checked, text, line }: TaskMarkProps) {
   const { onToggleTask } = useContext(MarkdownHooksContext);
   // The owner sees his tick at once, and sees it go if it could not be kept.
   const [ticked, setTicked] = useState<boolean | null>(null);
@@ -74,6 +78,7 @@ function TaskMark({ checked, text, line }: TaskMarkProps) {
       </span>
       {onToggleTask && (
         <input
+          id={id}
           type="checkbox"
           aria-label={plainLine(text)}
           checked={shown === true}

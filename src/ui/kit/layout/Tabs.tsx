@@ -29,14 +29,15 @@ export function Tabs<Id extends string>({ label, tabs, current, onChange, childr
         ref={list}
         aria-label={label}
         onMouseDown={focusHasMoved}
-        className="flex h-10 shrink-0 scroll-px-8 scrollbar-none fade-cut-ends gap-1 overflow-x-auto border-b border-line px-2 pointer-coarse:h-12"
+        // A phone has room for one row, in which the owner swipes. Elsewhere, all are in sight.
+        className="flex shrink-0 gap-x-1 border-b border-line px-2 max-tablet:scroll-px-8 max-tablet:scrollbar-none max-tablet:fade-cut-ends max-tablet:overflow-x-auto tablet:flex-wrap"
       >
         {tabs.map(({ id, label: name, icon: Icon, count }) => (
           <Radix.Trigger
             key={id}
             value={id}
             onPointerDown={focusWithoutRing}
-            className="relative flex items-center gap-1.5 rounded-control px-2 font-medium whitespace-nowrap text-soft transition-colors -outline-offset-4 select-none after:absolute after:inset-x-2 after:-bottom-px after:h-0.5 after:rounded-full after:transition-colors hover:text-strong data-[state=active]:text-strong data-[state=active]:after:bg-accent"
+            className="relative flex h-10 items-center gap-1.5 rounded-control px-2 font-medium whitespace-nowrap text-soft transition-colors -outline-offset-4 select-none pointer-coarse:h-12 after:absolute after:inset-x-2 after:-bottom-px after:h-0.5 after:rounded-full after:transition-colors hover:text-strong data-[state=active]:text-strong data-[state=active]:after:bg-accent"
           >
             {Icon && <Icon aria-hidden />}
             {name}

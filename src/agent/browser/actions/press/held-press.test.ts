@@ -86,7 +86,7 @@ async function press({ sends = [], hasSocket = false, element, facts: some, tool
     pageAnswerSending: async ({ isAllowed, ids = [] }: { isAllowed: boolean; ids?: readonly number[] }) => void (isAllowed ? left : stopped).push(...ids.map((id) => sent.get(id) ?? "")),
   } as unknown as ShellBridge);
   const agent = {
-    viewMode: "compact", whileLooking: (lookAt: () => unknown) => lookAt(), logActivity() {}, waitIfUserInControl: async () => {}, getActiveWebview: () => ({ getWebContentsId: () => 1 }), forgetVisibleText() {}, taskTabs: { news: [] }, waitForNetworkAndDomIdle: () => new Promise((goOn) => setTimeout(goOn, pause, waits++)), readPageSnapshot: () => new Promise((read) => setTimeout(read, 2 * pause, "")), refreshPageFacts: async () => "",
+    viewMode: "compact", whileLooking: (lookAt: () => unknown) => lookAt(), getActiveProjectIdentityLock: () => ({}), memories: [], logActivity() {}, waitIfUserInControl: async () => {}, getActiveWebview: () => ({ getWebContentsId: () => 1 }), forgetVisibleText() {}, taskTabs: { news: [] }, waitForNetworkAndDomIdle: () => new Promise((goOn) => setTimeout(goOn, pause, waits++)), readPageSnapshot: () => new Promise((read) => setTimeout(read, 2 * pause, "")), refreshPageFacts: async () => "",
     lastReadFrames: [], execScriptInPage: async (script: string) => ({ ok: scripts.push(script) > 0 }),
     requestMandatoryApproval: async (_: unknown, text: string, _signal: unknown, { reason = "" } = {}) => asked.push(`${text}\n${reason}`) > 0 && says,
   } as unknown as DockedBrowserAgent;
