@@ -45,7 +45,11 @@ export default defineConfig({
             tags: ["$initial"],
             test: /\/(?:node_modules|src)\/(?!app\/main\.tsx|app\/entries\/|ui\/kit\/page\/)/,
           }, {
-            // What main.tsx loads as soon as the window rests, with all that it needs: a hundred small files otherwise.
+            // What main.tsx loads as soon as the first screen stands.
+            name: "behind-first-screen",
+            test: /\/src\/app\/start-studio\.ts$/,
+          }, {
+            // What that loads as soon as the window rests, with all that it needs: a hundred small files otherwise.
             name: "first-prompt",
             test: /\/src\/(?:turn\/take-prompt|agent\/browser\/actions\/run-action|agent\/browser\/sign-in\/sign-in-steps)\.ts$/,
           }],

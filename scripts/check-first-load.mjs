@@ -1,12 +1,12 @@
-// Opening the studio loads these packages and no others. A new one loads with the screen or the step that needs it:
-// by `lazy(() => import(…))` or `await import(…)`. Add it here only if nothing can be shown without it.
+// Before the first screen stands, the studio loads these packages and no others. A new one loads with the screen or the step
+// that needs it: by `laterScreen`, `laterPart`, `lazyPart` or `await import(…)`. Add it here only if nothing can be shown without it.
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { gzipSync } from "node:zlib";
 import { root } from "./prepare.mjs";
 
-const allowedPackages = ["idb", "ipaddr.js", "lucide-react", "radix-ui", "react", "react-dom", "tldts", "zod"];
-const mostKilobytes = 600;
+const allowedPackages = ["idb", "ipaddr.js", "lucide-react", "radix-ui", "react", "react-dom", "zod"];
+const mostKilobytes = 250;
 
 const { scripts, packages } = JSON.parse(readFileSync(join(root, "dist/first-load.json"), "utf8"));
 const bytes = scripts.reduce((sum, script) => sum + gzipSync(readFileSync(join(root, "dist/page", script))).length, 0);

@@ -70,8 +70,8 @@ function openSound(path: string, { families, isKnownSound = false }: { families:
   let isReadable = false;
   try {
     // With a rollback journal this build doesn't undo what a killed host left half written. The write-ahead log is
-    // sound, and needs the exclusive mode because the build has no shared memory.
-    database.exec("PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL");
+    // sound, and needs the exclusive mode because the build has no shared memory. When it goes into the file, the safe copy says.
+    database.exec("PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL; PRAGMA wal_autocheckpoint = 0");
     if (!isKnownSound) checkAll(database);
     if (isHeaderDamaged(database, path)) throw new Error("malformed: version");
     isReadable = true;

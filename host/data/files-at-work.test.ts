@@ -1,4 +1,4 @@
-import { cpSync, mkdtempSync, readdirSync, readFileSync, renameSync, rmSync } from "node:fs";
+import { cpSync, mkdtempSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { beforeEach, expect, test, vi } from "vitest";
@@ -50,6 +50,22 @@ test.each(gone)("while the folder is gone that %s nothing counts as saved, the o
   expect(saved()).toEqual([1, 2, 3]);
   expect(data.notices).toEqual([]);
   expect(readFileSync(join(folder, "vault.key"), "utf8")).toBe("key");
+});
+
+test.each([true, false])("a backup that is copied over the running studio's database stays whole, also where that has nothing yet: %s", (isEmpty) => {
+  const file = join(folder, "studio.db");
+  save(1);
+  save(2);
+  data.close();
+  const backup = readFileSync(file);
+  if (isEmpty) rmSync(folder, { recursive: true });
+  data = openDataFolder(folder);
+  if (!isEmpty) save(3);
+  writeFileSync(file, backup);
+  expect(() => save(4)).toThrow("End the studio and start it again to go on with that one.");
+  data.close();
+  data = openDataFolder(folder);
+  expect(saved()).toEqual([1, 2]);
 });
 
 test("a backup that is put back while the studio runs stays as it is, and so does what the studio had", async () => {

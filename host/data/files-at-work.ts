@@ -93,7 +93,7 @@ export class FilesAtWork {
     if (place !== "nothing") this.#goneSince = null;
     if (place === "own" && !this.#hasDiskFault) return null;
     if (place === "other") {
-      const kept = copy.keepDeleted();
+      const kept = copy.yieldPlace();
       if (kept) keepNotice(this.#folder, `The studio's data in ${this.#folder} was replaced while the studio was running. What it had until then is kept for a month as ${kept}.`);
       return `In ${this.#folder} lies another database than the one that the studio works with. End the studio and start it again to go on with that one.`;
     }

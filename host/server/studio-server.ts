@@ -1,7 +1,7 @@
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
 import type { AddressInfo, Socket } from "node:net";
 import type { Duplex } from "node:stream";
-import { protectStudioPort } from "#common/guards/navigation-blocklist.ts";
+import { protectStudioPort } from "#common/guards/studio-port.ts";
 import { hostPassHeader, hostPassMark, lockedPath, passPath } from "#common/operations/host-socket.ts";
 import type { OperationFamily } from "../operations/operation-family.ts";
 import { Access } from "./access.ts";

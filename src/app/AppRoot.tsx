@@ -1,39 +1,40 @@
 import { Suspense, useState } from "react";
-import { pairPagePath } from "#common/fleet/door-protocol.ts";
+import { pairPagePath } from "#common/fleet/door-names.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { isPairedPhone } from "#models/home-base/home-base-pairing.ts";
+import { laterPart, onceStudioRuns } from "#platform/later-part.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { botOfWindow } from "#platform/windows/main-window.ts";
 import { currentSettings } from "#settings/settings-store.ts";
 import { sendChatMessage } from "#turn/send-chat-message.ts";
-import { stopFromChat } from "#turn/stop/stop-elsewhere.ts";
-import { ChatStage } from "#ui/bots/stage/place/ChatStage.tsx";
-import { FloatingStage } from "#ui/bots/stage/place/FloatingStage.tsx";
 import { ChatPanel } from "#ui/chat/panel/ChatPanel.tsx";
 import { LeftSidebar } from "#ui/chat/sidebar/LeftSidebar.tsx";
 import { SidebarRail } from "#ui/chat/sidebar/SidebarRail.tsx";
-import { RightDock } from "#ui/docks/right-dock/RightDock.tsx";
 import { ChatHeader } from "#ui/frame/ChatHeader.tsx";
 import { MainFrame } from "#ui/frame/MainFrame.tsx";
-import { RecoveryReminder } from "#ui/frame/RecoveryReminder.tsx";
 import { SavingBanner } from "#ui/frame/SavingBanner.tsx";
 import { useServiceState } from "#ui/kit/hooks/use-service-state.ts";
 import { useToday } from "#ui/kit/hooks/use-today.ts";
+import { HostLostNote } from "#ui/kit/layout/HostLostNote.tsx";
+import { laterScreen } from "#ui/kit/later-screen.tsx";
 import { lazyPart } from "#ui/kit/lazy-part.ts";
-import { QuestionCards, TaskNotices } from "./screens/ChatNotices.tsx";
-import { BotMarketWindow } from "./screens/BotMarketWindow.tsx";
 import { HostLostBanner } from "./screens/HostLostBanner.tsx";
 import { KeyboardShortcuts } from "./screens/KeyboardShortcuts.tsx";
-import { OfflineResilienceBanner } from "./screens/OfflineResilienceBanner.tsx";
-import { ProjectsWindow } from "./screens/ProjectsWindow.tsx";
 import { openNewChat } from "./open-new-chat.ts";
 
-const BotWindow = lazyPart(() => import("./screens/BotWindow.tsx").then((module) => module.BotWindow));
-const PairPage = lazyPart(() => import("#ui/devices/phone/PairPage.tsx").then((module) => module.PairPage));
-const FleetBanner = lazyPart(() => import("#ui/devices/fleet/FleetBanner.tsx").then((module) => module.FleetBanner));
-const PushInstallDialog = lazyPart(() => import("#ui/devices/install/PushInstallDialog.tsx").then((module) => module.PushInstallDialog));
-const UrgentCallerBanner = lazyPart(() => import("#ui/devices/UrgentCallerBanner.tsx").then((module) => module.UrgentCallerBanner));
-const FirstStart = lazyPart(() => import("./screens/FirstStart.tsx").then((module) => module.FirstStart));
+const BotWindow = lazyPart(() => onceStudioRuns(() => import("./screens/BotWindow.tsx")).then((module) => module.BotWindow));
+const PairPage = lazyPart(() => onceStudioRuns(() => import("#ui/devices/phone/PairPage.tsx")).then((module) => module.PairPage));
+const FirstStart = lazyPart(() => onceStudioRuns(() => import("./screens/FirstStart.tsx")).then((module) => module.FirstStart));
+
+const laterScreens = () => import("./screens/later-screens.tsx");
+const Banners = laterScreen(async () => (await laterScreens()).Banners);
+const RecoveryReminder = laterScreen(async () => (await laterScreens()).RecoveryReminder);
+const ChatNotices = laterScreen(async () => (await laterScreens()).ChatNotices);
+const QuestionCards = laterScreen(async () => (await laterScreens()).QuestionCards);
+const RightDock = laterScreen(async () => (await laterScreens()).RightDock, <HostLostNote />);
+const OtherWindows = laterScreen(async () => (await laterScreens()).OtherWindows);
+
+const stopping = laterPart(() => import("#turn/stop/stop-elsewhere.ts"));
 
 export function AppRoot() {
   // What says "today", or only the time of a moment, says the day from tomorrow on.
@@ -74,31 +75,23 @@ export function AppRoot() {
 function Studio() {
   return (
     <>
-      <OfflineResilienceBanner />
-      <Suspense>
-        <FleetBanner />
-        <UrgentCallerBanner />
-        <PushInstallDialog />
-      </Suspense>
+      <Banners />
       <MainFrame
         sidebar={<LeftSidebar onNewChat={openNewChat} />}
         sidebarRail={<SidebarRail onNewChat={openNewChat} />}
         header={<ChatHeader />}
         chat={
           <>
-            <TaskNotices />
-            <ChatStage />
-            <ChatPanel onSend={(...message) => void sendChatMessage(...message)} onStop={stopFromChat}>
+            <ChatNotices />
+            <ChatPanel onSend={(...message) => void sendChatMessage(...message)} onStop={() => void stopping.use(({ stopFromChat }) => stopFromChat())}>
               <QuestionCards />
             </ChatPanel>
           </>
         }
         dock={<RightDock />}
       />
-      <FloatingStage />
       <KeyboardShortcuts />
-      <ProjectsWindow />
-      <BotMarketWindow />
+      <OtherWindows />
     </>
   );
 }

@@ -5,8 +5,8 @@ import { createRoot } from "react-dom/client";
 import { hostPass } from "#platform/shell/host-pass.ts";
 import { connectShell } from "#platform/shell/shell-bridge.ts";
 import { copyStoreWithHost } from "#platform/storage/copy-with-host.ts";
-import { isPanelWindow } from "#platform/windows/main-window.ts";
-import { whenIdle } from "#platform/windows/when-idle.ts";
+import { isPanelWindow, isPopout } from "#platform/windows/main-window.ts";
+import { startBehindScreen } from "#platform/later-part.ts";
 import { isPopoutCompanionWindow } from "#platform/windows/companion-window.ts";
 import { KitRoot } from "#ui/kit/KitRoot.tsx";
 import { EmptyState } from "#ui/kit/layout/EmptyState.tsx";
@@ -14,9 +14,9 @@ import { lazyPart } from "#ui/kit/lazy-part.ts";
 import "#ui/kit/theme.css";
 import { AppRoot } from "./AppRoot.tsx";
 import { RootErrorBoundary } from "./screens/RootErrorBoundary.tsx";
+import { firstScreenStands } from "./first-screen.ts";
+import { firstServices } from "./first-services.ts";
 import { runServices } from "./run-services.ts";
-import { services } from "./start-services.ts";
-import { wirePorts } from "./wire-ports.ts";
 
 const PopoutPanelHost = lazyPart(() => import("./screens/PopoutPanelHost.tsx").then((module) => module.PopoutPanelHost));
 const CompanionWindow = lazyPart(() => import("./screens/CompanionWindow.tsx").then((module) => module.CompanionWindow));
@@ -38,8 +38,14 @@ const patience = setTimeout(() => {
 await connectShell();
 clearTimeout(patience);
 await copyStoreWithHost();
-wirePorts();
-runServices(services);
+runServices(firstServices);
+// A window of its own for one thing has no first screen: it shows all of that at once.
+const studio = startBehindScreen(async () => {
+  if (!isPopout()) await firstScreenStands();
+  const { startStudio } = await import("./start-studio.ts");
+  return startStudio;
+});
+if (isPopout()) await studio;
 
 root.render(
   <StrictMode>
@@ -56,13 +62,4 @@ function whatThisWindowShows(): ReactNode {
   if (!isPanelWindow()) return <AppRoot />;
   const asked = new URLSearchParams(location.search);
   return <PopoutPanelHost panel={asked.get("popout") ?? ""} initialMiniHud={asked.get("mini") === "1"} />;
-}
-
-// What the first prompt and the first step are made of: the host has these files, and may be gone for a moment later.
-if (!isPanelWindow()) {
-  whenIdle(() => void Promise.allSettled([
-    import("#turn/take-prompt.ts"),
-    import("#agent/browser/actions/run-action.ts"),
-    import("#agent/browser/sign-in/sign-in-steps.ts"),
-  ]));
 }

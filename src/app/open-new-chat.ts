@@ -1,23 +1,13 @@
-import { chatStore, whenChatsAreThere } from "#conversation/session/chat-store.ts";
-import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
-import { botOnScreen } from "#turn/sessions/bot-on-screen.ts";
-import { startNewChatSession } from "#turn/sessions/start-new-chat-session.ts";
+import { whenChatsAreThere } from "#conversation/session/chat-store.ts";
+import { laterPart } from "#platform/later-part.ts";
+import { openChatWith } from "#ui/chat/coming-chat.ts";
 import { focusComposer } from "#ui/chat/composer/focus-composer.ts";
 import { frameLayout } from "#ui/frame/frame-layout.ts";
 
-/** Opens the chat that was begun last and never written in, where there is one: else they pile up in the list. */
+const opening = laterPart(() => import("./open-unused-chat.ts"));
+
 export function openNewChat(): void {
-  whenChatsAreThere(openUnusedChat);
+  openChatWith(opening, ({ openUnusedChat }) => void whenChatsAreThere(openUnusedChat));
   frameLayout.uncoverChat();
   focusComposer();
-}
-
-function openUnusedChat(): void {
-  const botId = botOnScreen()?.id;
-  const projectId = projectOnScreen()?.id;
-  const unused = chatStore.getState().sessions.find(
-    (chat) => chat.isUntitled && chat.messages?.length === 0 && chat.botId === botId && chat.projectId === projectId,
-  );
-  if (unused) chatStore.setActiveSession(unused.id);
-  else startNewChatSession();
 }

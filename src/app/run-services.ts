@@ -10,31 +10,38 @@ export interface Service {
   windows: "all" | "studio" | "main";
 }
 
+/** What ends each of those that run, in the order in which they began. */
+let running: readonly (() => void)[] = [];
+
 /**
  * Starts the services that this window needs, in their order. One that fails keeps neither the others nor the screen from
  * coming. They end in reverse order, when the window closes or with what this gives back.
  */
 export function runServices(services: readonly Service[]): () => void {
-  const ends: (() => void)[] = [];
-  const endAll = () => {
-    removeEventListener("pagehide", onPageHide);
-    for (const end of ends.splice(0).toReversed()) end();
-  };
-  // A page that the browser only lays aside goes on when the owner comes back.
-  const onPageHide = ({ persisted }: PageTransitionEvent) => {
-    if (persisted) return;
-    notePageClosing();
-    endAll();
-  };
   // Before the services' own listeners, which their ends take away: else they would do their last work twice.
   addEventListener("pagehide", onPageHide);
-
+  const begun: (() => void)[] = [];
   for (const service of services) {
     if (isPanelWindow() && service.windows !== "all") continue;
     const start = () => startService(service);
-    ends.push(service.windows === "main" ? runInMainWindow(start) : start());
+    begun.push(service.windows === "main" ? runInMainWindow(start) : start());
   }
-  return endAll;
+  running = [...running, ...begun];
+  return () => endThese(begun);
+}
+
+// A page that the browser only lays aside goes on when the owner comes back.
+function onPageHide({ persisted }: PageTransitionEvent): void {
+  if (persisted) return;
+  notePageClosing();
+  endThese(running);
+}
+
+function endThese(ends: readonly (() => void)[]): void {
+  const ending = running.filter((end) => ends.includes(end));
+  running = running.filter((end) => !ends.includes(end));
+  if (running.length === 0) removeEventListener("pagehide", onPageHide);
+  for (const end of ending.toReversed()) end();
 }
 
 function startService({ name, start }: Service): () => void {

@@ -12,9 +12,12 @@ import { runAgentLoop } from "#turn/loop/agent-loop.ts";
 import { sendChatMessage } from "#turn/send-chat-message.ts";
 import { openBotConversation } from "#turn/sessions/open-bot-conversation.ts";
 import { turnState } from "#turn/turn-state.ts";
+import { firstServices } from "./first-services.ts";
 import { openNewChat } from "./open-new-chat.ts";
 import { runServices } from "./run-services.ts";
-import { services } from "./start-services.ts";
+import { services as laterServices } from "./start-services.ts";
+
+const services = [...firstServices, ...laterServices];
 
 vi.mock("#turn/loop/agent-loop.ts", () => ({ runAgentLoop: vi.fn(async () => "") }));
 

@@ -1,5 +1,4 @@
 import { loadSettings, updateSettings } from "#settings/settings-store.ts";
-import { startXrayMode } from "./limits/xray-mode.ts";
 import { startChatSaving } from "./saving/chat-saving.ts";
 import { loadChats } from "./saving/load-chats.ts";
 import { openChatOnScreen } from "./saving/open-chats.ts";
@@ -12,7 +11,6 @@ const firstChatsPatienceMs = 10_000;
 
 /** Fetches the stored chats, and saves what becomes of them. Gives back what ends that. */
 export function startConversation(): () => void {
-  const endXrayMode = startXrayMode();
   const endSaving = startChatSaving();
   void chatsLoaded.then(skipOnboarding);
   chatStore.beginLoading();
@@ -21,7 +19,6 @@ export function startConversation(): () => void {
   const endOpening = openChatOnScreen();
   return () => {
     endOpening();
-    endXrayMode();
     endSaving();
   };
 }

@@ -18,7 +18,13 @@ export async function loadPart<Part>(load: () => Promise<Part>, files: readonly 
     brought.set(file, isThere);
     return isThere;
   }));
-  return load();
+  try {
+    return await load();
+  } catch (error) {
+    // The cache may have lost it again, or keep none.
+    dispatchEvent(new Event(partIsGone));
+    throw error;
+  }
 }
 
 async function bring(address: string): Promise<void> {

@@ -7,6 +7,7 @@ import { nothingSaid, type Reading } from "#conversation/reading/reading.ts";
 import type { ReasoningTimelineEntry } from "#conversation/reply/live-progress.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import type { TokenUsageRecord } from "#models/metering/token-usage-record.ts";
+import type { ProjectRecord } from "#projects/hub/project-records.ts";
 import type { RoutedMessage } from "./routed-message.ts";
 import { isOwnersPrompt, type SendChatOptions } from "./send-chat-options.ts";
 import type { RecordedWorkflowStep } from "./loop/workflow-recorder.ts";
@@ -73,6 +74,8 @@ export class TurnRun {
   lastDeed: { label: string; outcome: StepOutcome; turnedDown?: string | undefined } | null = null;
   /** One outside of pages has done so. What pages have sent, `hasSentDeed` knows. */
   hasChanged = false;
+  /** Another project than the chat's, to which the task has turned, and what its last deed was by then. */
+  visit: { project: ProjectRecord; deedBefore: TurnRun["lastDeed"] } | null = null;
   /** A page has said something new after such a step. */
   hasHeardPage = false;
   /** Each step with what came of it, for whoever has not seen it. */

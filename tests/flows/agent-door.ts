@@ -1,7 +1,7 @@
 import type { JSHandle, Page } from "@playwright/test";
 import type { WritableAgent } from "../../src/agent/browser/core/contract.ts";
 import type { AgentAction } from "../../src/conversation/protocol/agent-action.ts";
-import { composer } from "./chat-screen.ts";
+import { wholeStudio } from "./chat-screen.ts";
 import { expect, test as studioTest } from "./studio-with-model.ts";
 
 export type Agent = JSHandle<WritableAgent>;
@@ -12,8 +12,7 @@ export const test = studioTest.extend({ program: "dist/for-tests" });
 
 /** The agent itself; `agent.evaluate` calls it in its page. */
 export async function findAgent(page: Page): Promise<Agent> {
-  // The studio has reached its host by then.
-  await composer(page).waitFor({ state: "attached" });
+  await wholeStudio(page);
   return page.evaluateHandle(() => (globalThis as PageWithDoor).browserAgent);
 }
 

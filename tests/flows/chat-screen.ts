@@ -7,6 +7,9 @@ export const attachments = (page: Page) => page.getByRole("main").locator("input
 export const approvalCard = (page: Page) =>
   page.getByRole("main").getByRole("alertdialog", { name: /asks for your approval$/ });
 
+/** What the owner sees first stands without the rest, which comes a moment later: a flow that speaks to that waits for it. */
+export const wholeStudio = (page: Page) => page.locator('main [aria-label="Add files and more"]').waitFor({ state: "attached" });
+
 export async function send(page: Page, prompt: string): Promise<void> {
   await composer(page).fill(prompt);
   await composer(page).press("Enter");

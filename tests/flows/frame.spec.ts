@@ -1,5 +1,6 @@
 import { AxeBuilder } from "@axe-core/playwright";
 import type { Page } from "@playwright/test";
+import { wholeStudio } from "./chat-screen.ts";
 import { expect, test } from "./studio.ts";
 
 test("the dock changes place without losing its page, the panes keep their sizes, and all can use them", async ({ page, studio }) => {
@@ -95,7 +96,7 @@ async function drag(page: Page, name: string, distance: number): Promise<void> {
 
 test("beside a coding program, the browser stays as wide as the owner has made it", async ({ page, studio }) => {
   const width = async () => {
-    await expect(page.getByRole("button", { name: "Open the dock" })).toBeVisible();
+    await wholeStudio(page);
     await page.evaluate(() => dispatchEvent(new CustomEvent("daravor-open-right-dock", { detail: "platform" })));
     await page.getByRole("button", { name: "Show the browser beside it" }).click();
     return Number(await strip(page, "Width of the browser").getAttribute("aria-valuenow"));
@@ -112,7 +113,7 @@ test("what is first opened while the host is gone says so, and fills when it is 
   const dock = page.getByRole("complementary", { name: "Dock" });
   const stopped = dock.getByText("The studio has stopped on this computer.");
   const opener = page.getByRole("button", { name: "Open the dock" });
-  await expect(opener).toBeVisible();
+  await wholeStudio(page);
   await studio.restart("SIGKILL", async () => {
     await opener.click();
     await expect(stopped).toBeVisible();

@@ -17,6 +17,8 @@ async function openPrivacy(page: Page): Promise<void> {
   await page.getByLabel("Passphrase").fill(passphrase);
 }
 
+const fileOf = (page: Page, section: string) => page.getByRole("region", { name: section }).locator("input[type=file]");
+
 test("a kit opens a second installation, and chats there answer with the key that it brings", async ({ page, studio, model, models, program, browser }) => {
   await studio.open(page);
   const agent = await findAgent(page);
@@ -46,7 +48,7 @@ test("a kit opens a second installation, and chats there answer with the key tha
   await send(there, "Good morning");
   await there.getByRole("button", { name: "Your recovery kit" }).click();
   await there.getByLabel("Passphrase").fill("wrong passphrase");
-  const restore = there.locator("input[type=file][accept='.json']");
+  const restore = fileOf(there, "Recovery kit");
   await restore.setInputFiles(kit);
   await expect(there.getByText("❌ Restore rejected: Invalid passphrase")).toBeVisible();
   await there.getByLabel("Passphrase").fill(passphrase);
@@ -82,7 +84,7 @@ test("after the vault's key is lost, the kit brings back all that it has sealed"
   await expect(messages(page).getByText("Your recovery kit brings everything back: Settings, Privacy.")).toBeVisible();
 
   await openPrivacy(page);
-  await page.locator("input[type=file][accept='.json']").setInputFiles(kit);
+  await fileOf(page, "Recovery kit").setInputFiles(kit);
   await expect(page.getByText(/re-sealed 1 Vault credential\(s\) on this computer/)).toBeVisible();
   model.say("Good morning, Ana.");
   await send(page, "Good morning");
@@ -123,7 +125,7 @@ test("bots, what they keep and the settings open on a second computer, and repla
   await there.goto(second.openingAddress);
   await there.getByRole("button", { name: "Settings" }).click();
   await there.getByRole("tab", { name: "Privacy" }).click();
-  const open = there.locator("input[type=file][accept='.json']").last();
+  const open = fileOf(there, "Bots and settings");
   await open.setInputFiles(file);
   await expect(there.getByRole("dialog", { name: "Bring these back?" })).toContainText("Tea Clerk");
   await there.getByRole("button", { name: "Bring back" }).click();

@@ -1,4 +1,4 @@
-import { messages, send, waitForReply } from "./chat-screen.ts";
+import { send, waitForReply } from "./chat-screen.ts";
 import { expect, lastRequest, replyWith, test } from "./studio-with-model.ts";
 
 test("a way that the agent has found once is known the next time, without whom it was gone for", async ({ page, studio, model }) => {
@@ -12,7 +12,7 @@ test("a way that the agent has found once is known the next time, without whom i
   await send(page, "Just look up on http://books.test/ what the invoice of Ana Smith says");
   await waitForReply(page, "She owes 120.00.");
   expect(lastRequest(model)).toContain("Ana Smith owes 120.00");
-  await expect(messages(page).getByText("(Saved local-only read-only route(s): books.test)", { exact: true })).toBeVisible();
+  await expect.poll(() => page.evaluate(() => JSON.stringify({ ...localStorage }))).toContain("Remembered the way through books.test");
 
   await page.getByRole("button", { name: "New chat" }).first().click();
   model.say("One moment.");

@@ -2,6 +2,7 @@ import { execFileSync } from "node:child_process";
 import { copyFileSync, mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { wholeStudio } from "./chat-screen.ts";
 import { expect, test } from "./studio.ts";
 
 test("the owner finds a program that others can reach, and ends it", async ({ page, studio }) => {
@@ -13,6 +14,7 @@ test("the owner finds a program that others can reach, and ends it", async ({ pa
   // Started by nobody who still runs, as what comes by itself is.
   execFileSync("sh", ["-c", '"$0" -e "$1" >/dev/null 2>&1 &', program, script]);
   await studio.open(page);
+  await wholeStudio(page);
   await page.getByRole("button", { name: "Open the dock" }).click();
   await page.evaluate(() => dispatchEvent(new CustomEvent("daravor-open-right-dock", { detail: "system" })));
   const card = page.getByRole("article").filter({ hasText: program });

@@ -46,7 +46,7 @@ function isOfOtherRun(path: string, seal: FileSeal): boolean {
   const pages = new StoredPages(path, seal);
   const [run, lastRun] = [runNumberOf(file.get(1)), runNumberOf(copy.get(1))];
   const isEarlier = run !== null && lastRun !== null && run < lastRun;
-  const isOther = run !== null && file.version !== seal.version && [...pages.damaged].some((number) => number > 1 || isEarlier);
+  const isOther = run !== null && !file.hasVersion(seal.version) && [...pages.damaged].some((number) => number > 1 || isEarlier);
   for (const each of [file, copy, pages]) each.close();
   return isOther;
 }

@@ -30,13 +30,13 @@ export function setAsideForeignLog(path: string): string | null {
 function isForeign(path: string, isOtherThanCopied: boolean): boolean {
   const file = new PageFile(path);
   const inFile = runNumberOf(file.get(1));
-  const { version } = file;
+  const seal = readSeal(path);
+  const isSealed = seal !== null && file.hasVersion(seal.version);
   file.close();
   const inLog = firstPagesIn(`${path}-wal`).map(runNumberOf).filter((number) => number !== null);
   const [first = 0, last = Infinity] = [inLog[0], inLog.at(-1)];
   // A kill may have come while the log was brought into the file.
   if (inFile !== null && (inFile < first - 1 || inFile > last)) return true;
-  const seal = readSeal(path);
-  if (!seal || !isOtherThanCopied || seal.version !== version || seal.loggedBytes === 0) return false;
+  if (!isSealed || !isOtherThanCopied || seal.loggedBytes === 0) return false;
   return readWriteAheadLog([`${lastGoodCopyOf(path)}-wal`]).soundBytes >= seal.loggedBytes;
 }

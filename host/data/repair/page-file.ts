@@ -29,6 +29,12 @@ export class PageFile {
     return first && sumOf(Buffer.concat([first.subarray(24, 40), first.subarray(68, 72)]));
   }
 
+  hasVersion(version: number): boolean {
+    const first = this.get(1);
+    // Older studios took less into account.
+    return first !== undefined && (this.version === version || sumOf(first.subarray(24, 40)) === version);
+  }
+
   /** Good until another one is asked for. Undefined where the file ends before, or the disk can't read it. */
   get(number: number): Buffer | undefined {
     const isRead = number >= this.#first && (number - this.#first + 1) * databasePageSize <= this.#read.length;

@@ -1,5 +1,5 @@
 import { randomInt } from "node:crypto";
-import { closeSync, fstatSync, openSync, readSync, rmSync, statSync, writeSync } from "node:fs";
+import { closeSync, existsSync, fstatSync, openSync, readSync, renameSync, rmSync, statSync, writeSync } from "node:fs";
 import type { Database } from "node-sqlite3-wasm";
 import { writeFileAtomically } from "../atomic-file.ts";
 import { bringLogInto, earlierNameOf, keepEarlierCopy, lastGoodCopyOf } from "./earlier-copies.ts";
@@ -30,7 +30,11 @@ export class SafeCopy {
   #log = new GrowingLog();
   /** Of the file's pages; none while the database is empty. */
   #sums: number[];
+  /** Those that it had when it was opened, for as long as there are no others. */
+  readonly #firstSums: readonly number[];
   #copiedRecords: number;
+  /** When the studio has last written into the file. It does so only as it stores something. */
+  #writtenAt = 0n;
   #isSettled = false;
   #isCopyWhole = false;
   /** The file and its copy are as the last run has left them. */
@@ -46,12 +50,14 @@ export class SafeCopy {
     this.#file = openSync(path, "r");
     this.#logFile = openSync(`${path}-wal`, "a+", 0o600);
     this.#isAsLeft = seal !== null && fstatSync(this.#logFile).size === 0 && fstatSync(this.#file).size === statSync(lastGoodCopyOf(path), { throwIfNoEntry: false })?.size;
+    this.#firstSums = this.#sums.length > 0 ? [] : Array.from(new PageFile(this.#file).sums());
     this.#countUp();
     this.follow();
     if (!this.#isAsLeft) return;
     this.#isAsLeft = false;
     // The disk may have lost some of the copy. To look through it all takes the longer, the more the owner has.
     this.#lookingThrough = setTimeout(() => {
+      if (this.findPlace() !== "own") return;
       this.#isSettled = false;
       this.follow();
     }, lookThroughMs).unref();
@@ -68,6 +74,8 @@ export class SafeCopy {
       if (!isDue || !this.#settle(true)) this.#copyLog();
     } catch (error) {
       console.error("[DaraVor Host] the database could not be copied.", error);
+    } finally {
+      this.#writtenAt = fstatSync(this.#file, { bigint: true }).mtimeNs;
     }
   };
 
@@ -90,15 +98,20 @@ export class SafeCopy {
     const there = statSync(this.#path, { bigint: true, throwIfNoEntry: false });
     if (!there) return "nothing";
     const own = fstatSync(this.#file, { bigint: true });
-    if (there.ino === own.ino && there.dev === own.dev) return "own";
-    return this.#isHeldBy(this.#path) ? "same" : "other";
+    const isOwn = there.ino === own.ino && there.dev === own.dev;
+    if (isOwn && own.mtimeNs === this.#writtenAt) return "own";
+    // Somebody may have copied another database into the very file.
+    if (!this.#isHeldBy(this.#path)) return "other";
+    if (!isOwn) return "same";
+    this.#writtenAt = own.mtimeNs;
+    return "own";
   }
 
   #isHeldBy(path: string): boolean {
     const file = new PageFile(path);
     const found = file.sums();
     file.close();
-    const sums = this.#sums.length > 0 ? this.#sums : Array.from(new PageFile(this.#file).sums());
+    const sums = this.#sums.length > 0 ? this.#sums : this.#firstSums;
     return found.length === sums.length && found.every((sum, index) => sum === sums[index]) && this.#log.isIn(`${path}-wal`);
   }
 
@@ -107,8 +120,16 @@ export class SafeCopy {
     return fstatSync(this.#file).nlink === 0;
   }
 
-  /** For when others lie in the place of files that were deleted. Gives back where they are kept, null where that isn't needed. */
-  keepDeleted(): string | null {
+  /**
+   * For when something else lies in the database's place. Its log would be brought into that, so it goes to the copy. Gives back
+   * where the database is kept when that has no copy any more.
+   */
+  yieldPlace(): string | null {
+    const [log, copy] = [`${this.#path}-wal`, lastGoodCopyOf(this.#path)];
+    if (statSync(log, { bigint: true, throwIfNoEntry: false })?.ino === fstatSync(this.#logFile, { bigint: true }).ino) {
+      if (existsSync(copy)) renameSync(log, `${copy}-wal`);
+      else rmSync(log);
+    }
     if (!this.isDeleted || this.#sums.length === 0 || this.#isHeldBy(lastGoodCopyOf(this.#path))) return null;
     const kept = earlierNameOf(this.#path, new Date());
     this.writeOut(kept);

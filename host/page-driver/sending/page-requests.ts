@@ -297,6 +297,7 @@ export class PageRequests {
     // Data and the like never leave.
     if (!paused.request.url.startsWith("http")) return true;
     const begun = await this.#news.begunWith(paused);
+    if (madeUpReferrer(paused, begun)) return false;
     const source = { address: this.address, originsBefore: this.#originsBefore, begun, redirectedFrom: this.#redirectedFrom(paused), isByItself, holdsLoading };
     if (this.#free.include(paused, source)) return !(await this.#actsAsOwner(paused, begun)) && !(await this.#mayHoldTexts(paused));
     if (paused.resourceType === "Ping") return this.#free.includeCounter(paused) && (await this.#causeOfOther(paused, begun)) === "counter";
@@ -341,11 +342,13 @@ export class PageRequests {
     const body = middleCut(bodyOf(request), { head: halfBody, tail: halfBody });
     const sent = { ...request, body: bodyOf(request) };
     const createdIds = await this.#created.namedIn(sent, this.address);
-    return { method: request.method, url: request.url, headers: this.#headersOf(request), body, cause, page: this.address, createdIds, followsSuccess };
+    return { method: request.method, url: request.url, headers: this.#headersOf(paused, begun), body, cause, page: this.address, createdIds, followsSuccess };
   }
 
-  #headersOf({ headers }: PausedRequest["request"]): string {
-    return tellingHeaders(headers).split("\n").filter((header) => !this.#usualHeaders.has(header)).join("\n");
+  #headersOf(paused: PausedRequest, begun: BegunRequest | undefined): string {
+    const referrer = madeUpReferrer(paused, begun);
+    const telling = tellingHeaders(paused.request.headers).split("\n").filter((header) => !this.#usualHeaders.has(header));
+    return [...telling, referrer && `referer: ${referrer}`].filter(Boolean).join("\n");
   }
 
   /** A window that has just been opened shows nothing yet. */
@@ -402,4 +405,12 @@ export class PageRequests {
     if (resourceType !== "Ping" || isOwn) return "script";
     return (await this.#learnsWhose(url)) === false ? "counter" : "script";
   }
+}
+
+/** A script may say that it asks from another page of its site: that can tell anything. */
+function madeUpReferrer({ request: { headers }, resourceType }: PausedRequest, begun: BegunRequest | undefined): string {
+  const [, referrer = ""] = Object.entries(headers).find(([name]) => name.toLowerCase() === "referer") ?? [];
+  if (!referrer || !begun?.isByScript || (resourceType !== "XHR" && resourceType !== "Fetch")) return "";
+  const { origin = "" } = URL.parse(begun.documentURL) ?? {};
+  return [begun.documentURL.replace(/#.*/, ""), `${origin}/`].includes(referrer) ? "" : referrer;
 }

@@ -30,7 +30,8 @@ export async function startTestServer(
   return (await isOwnServer(folder, url)) ? { ok: true, running: true, url } : manage(request).catch(asFailure);
 }
 
-async function isOwnServer(cwd: string, url: string): Promise<boolean> {
+/** Whether the project's own program answers there. */
+export async function isOwnServer(cwd: string, url: string): Promise<boolean> {
   const reply = await getShellBridge()?.qaServesProject?.({ cwd, url }).catch(() => null);
   return reply?.ok === true && reply.isOwn === true;
 }

@@ -116,7 +116,7 @@ function nameOfSign(element: Element, hasValue: boolean): string {
   const id = /^[a-z][a-z_-]{2,40}$/i.exec(element.id)?.[0] ?? "";
   // What is drawn in a box to tick is its state.
   const isTicked = /^(?:checkbox|radio|menuitemcheckbox|menuitemradio)$/.test(kindOf(element));
-  if (hasValue) return id || (isField(element) ? wordsBefore(element) : "");
+  if (hasValue) return id || (isField(element) && !isOneOfList(element) ? wordsBefore(element) : "");
   const hidden = allWords(element).replace(/\s+/g, " ").trim();
   const drawn = ["::before", "::after"].map((part) => /^"(.*\p{L}{2}.*)"$/u.exec(getComputedStyle(element, part).content)?.[1]);
   // What is longer is no name, but what the button opens.

@@ -1,31 +1,10 @@
-import { z } from "zod";
-import { entriesOf } from "#common/stored/entries.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import { isContinueWord } from "#conversation/ledger/prompt-intents.ts";
-import { checklistStepSchema, completeSteps, countDone, currentStep, type ChecklistStep } from "./checklist.ts";
+import type { ActiveTaskArtifact } from "./active-task-record.ts";
+import { completeSteps, countDone, currentStep, type ChecklistStep } from "./checklist.ts";
 import { joinUnique } from "./join-unique.ts";
 import { inferTaskDomainScope } from "./task-domain-scope.ts";
-
-export const activeTaskSchema = z.object({
-  status: z.enum(["active", "paused_for_user", "completed"]),
-  title: z.string(),
-  /** The service or site the task is about, or "". */
-  domainScope: z.string(),
-  /** The owner's goal as first given. */
-  originalPrompt: z.string(),
-  /** What the owner added later, in order. */
-  refinements: entriesOf(z.string()),
-  checklist: entriesOf(checklistStepSchema),
-  executionLog: entriesOf(z.string()),
-  pausedQuestion: z.string().optional(),
-  /** The chat in which the task is worked on, and asked about. */
-  sessionId: z.string().optional(),
-  updatedAt: z.number(),
-});
-
-/** The one pinned task that the agent works on: its memory from step to step. */
-export type ActiveTaskArtifact = z.infer<typeof activeTaskSchema>;
 
 export interface TaskPlan {
   title?: string;

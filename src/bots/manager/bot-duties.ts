@@ -1,4 +1,5 @@
-import { defaultCriticRules, learnedBy, ownFeatures, withCriticRules, withHeading } from "./bot-program.ts";
+import { featuresBeside, isToldIn, ownFeatures } from "./bot-features.ts";
+import { defaultCriticRules, learnedBy, withCriticRules, withHeading } from "./bot-program.ts";
 import type { BotRecord } from "./bot-records.ts";
 
 /** What a bot is told with each of its tasks, as its owner reads and rewrites it. Lists have an entry a line. */
@@ -48,15 +49,6 @@ function withPrompt(bot: BotRecord, systemPrompt: string): BotRecord {
     // No refresh from the market replaces it.
     isSelfProgrammed: true,
   };
-}
-
-/** Without those that only repeat what its prompt says. */
-export function featuresBeside(bot: BotRecord): string[] {
-  return ownFeatures(bot).filter((feature) => !isToldIn(bot.systemPrompt, feature));
-}
-
-function isToldIn(prompt: string, text: string): boolean {
-  return text.trim() !== "" && prompt.includes(text.trim());
 }
 
 function linesIn(text: string): string[] {

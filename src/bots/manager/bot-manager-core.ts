@@ -9,7 +9,7 @@ import { storedRecord } from "#platform/storage/stored-record.ts";
 import { windowStore } from "#platform/storage/window-store.ts";
 import { onBroadcast } from "#platform/windows/broadcast.ts";
 import { botOfWindow, isPanelWindow, isPopout } from "#platform/windows/main-window.ts";
-import { activeTaskSchema, type ActiveTaskArtifact } from "./active-task.ts";
+import { activeTaskSchema, type ActiveTaskArtifact } from "./active-task-record.ts";
 import type { BotManagerState } from "./bot-manager-types.ts";
 import type { BotRecord } from "./bot-records.ts";
 import type { PlatformStudioBridge } from "./platform-studio.ts";
@@ -57,8 +57,12 @@ export class BotManagerCore implements Observable<BotManagerState> {
   readonly getState = (): BotManagerState => this.#state;
   readonly subscribe = this.#told.subscribe;
 
-  /** Brings back what is stored, and follows what other windows store. Gives back what ends that. */
+  #isLoaded = false;
+
+  /** Brings back what is stored, and follows what other windows store, unless it does so already. Gives back what ends that. */
   load(): () => void {
+    if (this.#isLoaded) return () => {};
+    this.#isLoaded = true;
     const stored = this.#stored.getState();
     this.#isPopout = isPopout();
     if (stored) {
@@ -83,7 +87,10 @@ export class BotManagerCore implements Observable<BotManagerState> {
       this.#storedTask.subscribe((task) => this.#followTask(task)),
       onBroadcast("daravor_bots", (news) => this.#takeFromOthers(readBotStore({ ...persistedForm(this.#state), ...news })), () => void this.#takeShellsCopy()),
     ];
-    return () => ends.forEach((end) => end());
+    return () => {
+      this.#isLoaded = false;
+      ends.forEach((end) => end());
+    };
   }
 
   find(botId: string | null): BotRecord | undefined {

@@ -1,6 +1,7 @@
 import type { BotVoiceProfile } from "#common/voice/voice-profile.ts";
 import type { Observable } from "#platform/state/observable.ts";
-import type { ActiveTaskArtifact, TaskPlan } from "./active-task.ts";
+import type { TaskPlan } from "./active-task.ts";
+import type { ActiveTaskArtifact } from "./active-task-record.ts";
 import type { BotDuties } from "./bot-duties.ts";
 import type { BotRecord } from "./bot-records.ts";
 import type { Checklist, ChecklistStep } from "./checklist.ts";

@@ -14,9 +14,9 @@ import { createRegistryOperations } from "./operations/registry-operations.ts";
 import { createToolSandboxOperations } from "./operations/tool-sandbox-operations.ts";
 import { createVoiceOperations } from "./operations/voice-operations.ts";
 import type { PlatformStudioBridge } from "./platform-studio.ts";
+import { knownBots } from "./known-bots.ts";
 
-export function createBotManager(): BotManager {
-  const core = new BotManagerCore();
+export function createBotManager(core = new BotManagerCore()): BotManager {
   const { getState, subscribe } = core;
   const start = () => {
     const end = core.load();
@@ -44,5 +44,5 @@ export function createBotManager(): BotManager {
 }
 
 /** The one bot manager of this window. */
-export const botManager = createBotManager();
+export const botManager = createBotManager(knownBots);
 

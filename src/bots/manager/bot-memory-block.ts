@@ -1,6 +1,7 @@
 import { recallNotes } from "#common/search/recall-notes.ts";
 import { middleCut } from "#common/text/middle-cut.ts";
-import { learnedBy, ownFeatures } from "./bot-program.ts";
+import { ownFeatures } from "./bot-features.ts";
+import { learnedBy } from "./bot-program.ts";
 import type { BotRecord } from "./bot-records.ts";
 
 /** In characters. */

@@ -1,11 +1,10 @@
 import { localDay } from "#common/text/local-day.ts";
+import { criticFeature, usualFeature } from "./bot-features.ts";
 import type { BotProgram } from "./bot-manager-types.ts";
 import type { BotRecord } from "./bot-records.ts";
 import { completeSteps } from "./checklist.ts";
 import { joinUnique } from "./join-unique.ts";
 
-const usualFeature = "Autonomous AI Workflow & Custom Tools";
-const criticFeature = "Autonomous Critic-Actor State Machine + STATE.md Memory";
 const usualDescription = (name: string) => `Custom specialist bot programmed by Vyra Bot for ${name}.`;
 const addition = "\n\nADDITIONAL PROGRAMMED CAPABILITIES:\n";
 /** What the model is told with every request anyway. */
@@ -107,11 +106,6 @@ export function withHeading({ name }: BotRecord, text: string): string {
 /** Whether a text tells what the bot's prompt does: who makes a bot with one sentence has it as description, feature and prompt. */
 export function isInPrompt({ systemPrompt }: BotRecord, text: string): boolean {
   return systemPrompt.split(addition).some((part) => part.trim() === text.trim());
-}
-
-/** What sets the bot apart from any other new one. */
-export function ownFeatures({ customFeatures }: Pick<BotRecord, "customFeatures">): string[] {
-  return customFeatures.filter((feature) => feature !== usualFeature && feature !== criticFeature);
 }
 
 export function learnedBy({ stateMarkdown = "" }: BotRecord): string {

@@ -1,6 +1,8 @@
 import { z } from "zod";
 import { approvalCardSchema } from "../guards/approvals/approval-card.ts";
 
+export { doorTokenHeader, pairPagePath } from "./door-names.ts";
+
 /*
  * How the owner's devices talk with each other. Each studio has a second door, on the local network: closed until he opens it,
  * and without the page's own socket, the vault or any file behind it.
@@ -8,7 +10,6 @@ import { approvalCardSchema } from "../guards/approvals/approval-card.ts";
 
 /** The same on every computer, so that devices find each other. */
 export const doorPort = 47821;
-export const doorTokenHeader = "x-fleet-token";
 
 export const infoPath = "/api/fleet/info";
 export const pairPath = "/api/fleet/pair";
@@ -20,8 +21,6 @@ export const gpuHealthPath = "/api/fleet/gpu-health";
 export const gpuInferPath = "/api/fleet/gpu-infer";
 export const headlessFetchPath = "/api/bridge/headless-fetch";
 export const voiceSynthesizePath = "/api/bridge/voice-synthesize";
-/** The page that a phone opens with the secret of a pairing behind the "#". */
-export const pairPagePath = "/pair";
 
 /** What only the studio's own page can answer: path behind "/api/fleet/" → how it is asked. */
 export const peerPaths = {

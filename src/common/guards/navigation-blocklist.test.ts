@@ -1,5 +1,6 @@
 import { expect, it } from "vitest";
-import { checkNavigationBlocklist, protectStudioPort } from "./navigation-blocklist.ts";
+import { checkNavigationBlocklist } from "./navigation-blocklist.ts";
+import { protectStudioPort } from "./studio-port.ts";
 
 it.each([
   ["FILE:///etc/passwd", "local file://"],

@@ -1,17 +1,12 @@
 import ipaddr from "ipaddr.js";
 import { hostOf, parseAddress } from "../net/address.ts";
 import { isLoopbackHost, isMetadataHost } from "../net/private-address.ts";
+import { isStudioPort } from "./studio-port.ts";
 
 const pageSchemes = new Set(["http:", "https:", "vyra-app:"]);
 /** The studio itself, model servers and debuggers. */
 const protectedPorts = new Set(["47821", "11434", "8091", "9222", "9229"]);
-/** Where the studio runs when its owner has chosen another port. */
-let studioPort = "";
 const numericHost = /^(?:0x[0-9a-f]*|\d+)(?:\.(?:0x[0-9a-f]*|\d+))*$/;
-
-export function protectStudioPort(port: string): void {
-  studioPort = port;
-}
 
 /**
  * Why an address must not be opened, or null. What is judged is `parseAddress(address)`: open its
@@ -36,7 +31,7 @@ export function checkNavigationBlocklist(address: string): string | null {
   const host = hostOf(parsed);
   if (isMetadataHost(host)) return `Cloud metadata / link-local endpoint (${host}) is permanently blocked.`;
   const port = parsed.port || (parsed.protocol === "http:" ? "80" : "");
-  if (protectedPorts.has(port) || (port === studioPort && port && isLoopbackHost(host))) {
+  if (protectedPorts.has(port) || (isStudioPort(port) && isLoopbackHost(host))) {
     return `Browser navigation to protected local Vyra Bot / LLM / CDP daemon port (:${port}) is blocked.`;
   }
   return null;

@@ -8,6 +8,8 @@ interface UnreadEntry {
 
 /** What was left out of a list, or of entries by name, because this version can't read it. */
 const leftOut = new WeakMap<object, readonly UnreadEntry[]>();
+/** Hardly ever is there any, and then nothing has to be looked through. */
+let isAnyLeftOut = false;
 
 /** A stored list, read entry by entry: one that this version can't read hides no other, and `withUnread` stores it again. */
 export function entriesOf<Entry>(schema: z.ZodType<Entry>) {
@@ -39,7 +41,7 @@ export function withUnread(value: unknown, read: unknown): unknown {
 
 /** Where something was left out, and why. */
 export function unreadIn(read: unknown): string[] {
-  if (!isFilled(read)) return [];
+  if (!isAnyLeftOut || !isFilled(read)) return [];
   const here = (leftOut.get(read) ?? []).map(({ place, reason }) => `${place}: ${reason}`);
   if (Array.isArray(read)) return here;
   return [...here, ...Object.entries(read).flatMap(([name, field]) => unreadIn(field).map((text) => `${name}.${text}`))];
@@ -57,7 +59,10 @@ function readEach<Place extends string | number, Entry>(stored: readonly (readon
 }
 
 function remember<Entries extends object>(read: Entries, unread: readonly UnreadEntry[]): Entries {
-  if (unread.length > 0) leftOut.set(read, unread);
+  if (unread.length > 0) {
+    leftOut.set(read, unread);
+    isAnyLeftOut = true;
+  }
   return read;
 }
 

@@ -1,5 +1,6 @@
 import { expect, it } from "vitest";
-import { getToolTimeoutMs, runStepWithTimeout } from "./step-timeout.ts";
+import { runStepWithTimeout } from "../run-with-timeout.ts";
+import { getToolTimeoutMs } from "./step-timeout.ts";
 
 it.each([
   [{ tool: "watch_video" }, 315_000],

@@ -1,4 +1,3 @@
-import { reasonOf } from "../text/reason-of.ts";
 import { factsOfTool } from "./all-tools.ts";
 
 const defaultLimitMs = 30_000;
@@ -10,10 +9,6 @@ const takesHalfAnHour = new Set([
   // It stands for any of these.
   "execute_plugin_tool", "run_desktop_app_bridge",
 ]);
-
-export type StepRunResult<Value> =
-  | { ok: true; value: Value; timedOut: false; aborted: false; durationMs: number }
-  | { ok: false; timedOut: boolean; aborted: boolean; durationMs: number; error?: string };
 
 /** How long a tool may take. */
 export function getToolTimeoutMs({ tool, waitMs }: { tool: string; waitMs?: unknown }): number {
@@ -31,35 +26,4 @@ export function getToolTimeoutMs({ tool, waitMs }: { tool: string; waitMs?: unkn
 export function wantedWait(waitMs: unknown, usualMs: number): number {
   const wanted = Math.round(Number(waitMs));
   return wanted > 0 ? wanted : usualMs;
-}
-
-/**
- * The first of the step's end, its time limit and the signal decides; never rejects. The step itself runs on:
- * whoever started it stops it through the signal.
- */
-export function runStepWithTimeout<Value>(
-  run: () => Promise<Value>,
-  { timeoutMs = defaultLimitMs, signal }: { timeoutMs?: number; signal?: AbortSignal },
-): Promise<StepRunResult<Value>> {
-  const startedAt = Date.now();
-  const failed = (how: { timedOut?: boolean; aborted?: boolean; error?: string }): StepRunResult<Value> => {
-    return { ok: false, timedOut: false, aborted: false, ...how, durationMs: Date.now() - startedAt };
-  };
-  if (signal?.aborted) return Promise.resolve(failed({ aborted: true }));
-
-  return new Promise((resolve) => {
-    const settle = (result: StepRunResult<Value>) => {
-      clearTimeout(timer);
-      signal?.removeEventListener("abort", onAbort);
-      resolve(result);
-    };
-    const onAbort = () => settle(failed({ aborted: true }));
-    const timer = setTimeout(() => settle(failed({ timedOut: true })), Math.max(50, Math.round(timeoutMs)));
-    signal?.addEventListener("abort", onAbort);
-    // In a promise of its own, so that a step that throws at once has failed like any other.
-    new Promise<Value>((begin) => begin(run())).then(
-      (value) => settle({ ok: true, value, timedOut: false, aborted: false, durationMs: Date.now() - startedAt }),
-      (error: unknown) => settle(failed({ aborted: signal?.aborted ?? false, error: reasonOf(error, "Execution failed") })),
-    );
-  });
 }

@@ -1,6 +1,6 @@
 import { createId } from "#common/ids.ts";
 import type { TaskCapsule } from "#common/operations/chat-archive-operations.ts";
-import { runStepWithTimeout } from "#common/tools/step-timeout.ts";
+import { runStepWithTimeout } from "#common/run-with-timeout.ts";
 import { inferDomainScope } from "../ledger/domain-scope.ts";
 import type { MissionLedger } from "../ledger/ledger-record.ts";
 import { getMissionLedger } from "../ledger/mission-ledger.ts";

@@ -1,7 +1,7 @@
 import type { ColdSearchRequest } from "#common/operations/chat-archive-operations.ts";
 import { countWanted } from "#common/search/rank-messages.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
-import { runStepWithTimeout } from "#common/tools/step-timeout.ts";
+import { runStepWithTimeout } from "#common/run-with-timeout.ts";
 import { extractCancelledDomains } from "../ledger/domain-scope.ts";
 import { findSession, messagesIn } from "../session/chat-store.ts";
 import { getColdArchive, type ColdArchive } from "./cold-archive.ts";

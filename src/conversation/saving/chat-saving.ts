@@ -1,5 +1,6 @@
 import type { SavedNote } from "#common/operations/chat-archive-operations.ts";
 import { pause } from "#common/pause.ts";
+import { laterPart } from "#platform/later-part.ts";
 import { getShellConnection } from "#platform/shell/shell-bridge.ts";
 import { copyTrouble } from "#platform/storage/copy-with-host.ts";
 import { onBroadcast, sendBroadcast, windowId } from "#platform/windows/broadcast.ts";
@@ -9,7 +10,6 @@ import { asChange, type ChatChange } from "./chat-changes.ts";
 import { chatsToForget, followDeletedChats } from "./deleted-chats.ts";
 import { loadMissedChats } from "./load-chats.ts";
 import { openChats } from "./open-chats.ts";
-import { archiveOldLedgers } from "./old-ledgers.ts";
 import { followReplies, tellOwnReplies } from "./replies-elsewhere.ts";
 import {
   chatsLoaded, countAsSaved, findUnsavedChanges, forgetDeletedChats, isOnlyStreaming, settleUnknown, takeOverSaved, takeOverUnsaved,
@@ -18,7 +18,9 @@ import {
 import { savingTrouble } from "./saving-trouble.ts";
 import { archiveChatChanges, saveChatSessions, withStoredFiles } from "./session-storage.ts";
 import { forgetUnsaved, keepUnsaved, unsavedChanges, withoutSavedNotes, type UnsavedChanges } from "./unsaved-changes.ts";
-import { applyWarmWindow, makeRoom } from "./warm-window.ts";
+
+/** What makes room, and needs more of the studio than the first screen does. */
+const tidying = laterPart(async () => ({ ...(await import("./warm-window.ts")), ...(await import("./old-ledgers.ts")) }));
 
 const soonMs = 50;
 /** Browsers pass stored texts on to other windows with a delay. */
@@ -137,7 +139,7 @@ async function save(): Promise<void> {
   if (unknownChats.length > 0) {
     planSave();
   } else if (saved.length < changes.length) {
-    makeRoom();
+    void tidying.use(({ makeRoom }) => makeRoom());
     saveWithin(retryMs);
   } else if (findUnsavedChanges().length > 0) {
     planSave();
@@ -152,8 +154,10 @@ function rest(): void {
   takenOver = [];
   forgetUnsaved(windowId);
   if (!isMainWindow) return;
-  applyWarmWindow();
-  archiveOldLedgers();
+  void tidying.use(({ applyWarmWindow, archiveOldLedgers }) => {
+    applyWarmWindow();
+    archiveOldLedgers();
+  });
 }
 
 /** Two windows that write to one chat at the same moment undo each other's work in the page's store. The main one puts it right. */

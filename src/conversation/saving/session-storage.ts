@@ -1,7 +1,7 @@
 import { z } from "zod";
 import type { ArchivedChatChange, ArchivedListEntry, ArchivedSession, SavedNote, UnknownChat } from "#common/operations/chat-archive-operations.ts";
 import { entriesOf } from "#common/stored/entries.ts";
-import { runStepWithTimeout } from "#common/tools/step-timeout.ts";
+import { runStepWithTimeout } from "#common/run-with-timeout.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { keyValueStore } from "#platform/storage/key-value-store.ts";
 import { storedList } from "#platform/storage/stored-list.ts";

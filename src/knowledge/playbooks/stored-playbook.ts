@@ -1,5 +1,4 @@
 import { z } from "zod";
-import { withoutNulls } from "#common/stored/without-nulls.ts";
 import type { PlaybookStep, SitePlaybook, VerificationAssertion } from "./playbook-types.ts";
 
 /** As older versions, and other programs, may have stored one: all but its steps can be put right. */
@@ -8,9 +7,14 @@ export type ReadablePlaybook = Partial<SitePlaybook> & Pick<SitePlaybook, "domai
 const text = z.string().optional();
 const texts = z.array(z.string()).optional();
 
+const stepTexts = [
+  "targetUrlPattern", "exactText", "cssSelector", "ariaRole", "ariaName", "tagName", "testIdSelector", "popoverFollowUpIntent", "popoverFollowUpSelector", "key",
+  "valuePlaceholder", "description",
+] as const;
+
 export const stepSchema: z.ZodType<PlaybookStep> = z.looseObject({
-  action: z.string(), targetUrlPattern: text, exactText: text, cssSelector: text, ariaRole: text, ariaName: text, tagName: text, testIdSelector: text,
-  popoverFollowUpIntent: text, popoverFollowUpSelector: text, key: text, valuePlaceholder: text, description: text,
+  action: z.string(),
+  ...(Object.fromEntries(stepTexts.map((name) => [name, text])) as Record<(typeof stepTexts)[number], typeof text>),
 });
 const assertionSchema: z.ZodType<VerificationAssertion> = z.looseObject({
   expectedUrlContains: text, expectedSelectorPresent: text, expectedToastRegex: text, confirmationSignals: texts,
@@ -25,15 +29,17 @@ const wholeSchema: z.ZodType<SitePlaybook> = z.looseObject({
   status: z.enum(["candidate", "verified", "invalid"]), confirmationSignal: text, successCount: z.number(), failCount: z.number(),
   updatedAt: z.string(), source: z.enum(["local", "hive_vault"]), isBorrowed: z.boolean().optional(),
 });
-const readableSchema = z.looseObject({
-  domain: z.string().min(1),
-  urlPathPattern: z.string().min(1),
-  // Where a step can't be read, the others lead elsewhere.
-  stepsJson: z.array(z.preprocess(withoutNulls, stepSchema.nullable())),
-});
-
+/** Without a schema: there may be a thousand, and all are asked before the first is looked up. */
 export function isReadablePlaybook(entry: unknown): boolean {
-  return readableSchema.safeParse(entry).success;
+  const { domain, urlPathPattern, stepsJson } = (entry ?? {}) as Partial<Record<string, unknown>>;
+  const isNamed = [domain, urlPathPattern].every((name) => typeof name === "string" && name !== "");
+  // Where a step can't be read, the others lead elsewhere.
+  return isNamed && Array.isArray(stepsJson) && stepsJson.every((step) => step === null || isReadableStep(step as unknown));
+}
+
+function isReadableStep(step: unknown): boolean {
+  const given = (typeof step === "object" ? step : {}) as Partial<Record<string, unknown>>;
+  return typeof given["action"] === "string" && stepTexts.every((name) => typeof (given[name] ?? "") === "string");
 }
 
 /** Whether nothing has to be put right. */

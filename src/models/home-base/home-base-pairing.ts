@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { doorTokenHeader } from "#common/fleet/door-protocol.ts";
+import { doorTokenHeader } from "#common/fleet/door-names.ts";
 import { entriesOf } from "#common/stored/entries.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";

@@ -26,7 +26,8 @@ export function refreshPlanCards(summary: PlanSummary): void {
 /** Plans go on while the chats in which their cards stand are closed. Gives back what ends it. */
 export function refreshCardsOnOpening(): () => void {
   const refreshed = new Set<string>();
-  return chatStore.subscribe(({ activeSessionId }) => {
+  const refresh = () => {
+    const { activeSessionId } = chatStore.getState();
     const messages = findSession(activeSessionId)?.messages;
     if (!messages || refreshed.has(activeSessionId)) return;
     refreshed.add(activeSessionId);
@@ -37,7 +38,9 @@ export function refreshCardsOnOpening(): () => void {
         plansOf(company).filter(isOlder).forEach(refreshPlanCards);
       });
     }
-  });
+  };
+  refresh();
+  return chatStore.subscribe(refresh);
 }
 
 /** For a plan that is deleted. Gives back what puts its cards where they stood. */

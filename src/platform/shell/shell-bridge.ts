@@ -1,4 +1,4 @@
-import { protectStudioPort } from "#common/guards/navigation-blocklist.ts";
+import { protectStudioPort } from "#common/guards/studio-port.ts";
 import { lockedPath } from "#common/operations/host-socket.ts";
 import type { HostOffer } from "#common/operations/operation-types.ts";
 import type { ShellChannels, ShellEvents, ShellOperations } from "#common/operations/shell-operations.ts";

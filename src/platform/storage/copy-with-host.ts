@@ -3,7 +3,7 @@ import { createId } from "#common/ids.ts";
 import { isOwnersKey } from "#common/stored/owners-keys.ts";
 import { parseJson } from "#common/text/parse-json.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
-import { runStepWithTimeout } from "#common/tools/step-timeout.ts";
+import { runStepWithTimeout } from "#common/run-with-timeout.ts";
 import { getShellBridge } from "../shell/shell-bridge.ts";
 import { observable } from "../state/observable.ts";
 import { keyValueStore } from "./key-value-store.ts";

@@ -8,6 +8,7 @@ import type { AppSettings } from "#settings/app-settings.ts";
 import type { WorkspaceSignal } from "#turn/sessions/workspace-signal.ts";
 import type { VocalGestureDetail } from "#voice/voice-types.ts";
 import type { XRayScopeApproval } from "#workbench/xray/xray-proposal.ts";
+import { isStudioStarting } from "../later-part.ts";
 import type { OfflineItem } from "../offline-queue.ts";
 import type { RightDockOpenRequest, RightDockTab } from "./dock-request.ts";
 
@@ -88,8 +89,14 @@ export function sendWindowEvent<Name extends keyof WindowEvents>(
   name: Name,
   ...[detail]: DetailArgument<WindowEvents[Name]>
 ): void {
-  dispatchEvent(new CustomEvent(name, { detail }));
+  const event = new CustomEvent(name, { detail });
+  if (isStudioStarting() && !listening.get(name)) unheard.push(event);
+  else dispatchEvent(event);
 }
+
+const listening = new Map<string, number>();
+/** What the owner has asked for before anybody could hear it. */
+let unheard: Event[] = [];
 
 /** Gives back what ends the listening. */
 export function onWindowEvent<Name extends keyof WindowEvents>(
@@ -98,5 +105,13 @@ export function onWindowEvent<Name extends keyof WindowEvents>(
 ): () => void {
   const tell = (event: Event) => listener((event as CustomEvent<WindowEvents[Name]>).detail);
   addEventListener(name, tell);
-  return () => removeEventListener(name, tell);
+  listening.set(name, (listening.get(name) ?? 0) + 1);
+  const waiting = unheard.filter(({ type }) => type === name);
+  unheard = unheard.filter(({ type }) => type !== name);
+  // Whoever listens may not be ready himself before he has what ends it.
+  if (waiting.length > 0) queueMicrotask(() => waiting.forEach((event) => dispatchEvent(event)));
+  return () => {
+    removeEventListener(name, tell);
+    listening.set(name, (listening.get(name) ?? 0) - 1);
+  };
 }

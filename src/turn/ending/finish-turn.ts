@@ -17,6 +17,7 @@ import { takeNewXRayProposal } from "#workbench/xray/xray-scope.ts";
 import { lastTurnIn, waitedForYes } from "../context/previous-steps.ts";
 import { leaveQueue } from "../relay/queued-task.ts";
 import { joinTexts } from "../replies/shown-text.ts";
+import { endVisit } from "../sessions/visit-project.ts";
 import type { TurnRun } from "../turn-run.ts";
 import { judgeTestedFix, keepLearnedWay } from "./after-turn-checks.ts";
 import { endTask } from "./end-task.ts";
@@ -53,6 +54,7 @@ export async function finishTurn(run: TurnRun, ending: TurnEnding): Promise<stri
   dockedBrowserAgent.endLearnedWay(hasWorked);
   tellLessons(run, hasWorked);
   layMissionAside(run.sessionId);
+  endVisit(run);
   if (hasSucceeded) await Promise.all([endTask(run, answer), leaveQueue(run)]);
   const xrayScopeProposal = takeNewXRayProposal(run.sessionId);
   const links = checkedLinks(dockedBrowserAgent, run.task, answer);

@@ -23,6 +23,7 @@ import { noteDeed } from "../ending/shown-deeds.ts";
 import { withoutOutdatedReadings } from "../replies/page-readings.ts";
 import { joinTexts } from "../replies/shown-text.ts";
 import { moveChatToProject } from "../sessions/follow-chat-project.ts";
+import { visitProject } from "../sessions/visit-project.ts";
 import type { TurnRun } from "../turn-run.ts";
 import type { LoopWatch } from "./loop-watch.ts";
 import { stepLabel, stepNote } from "./step-label.ts";
@@ -107,7 +108,8 @@ async function runAction(run: TurnRun, action: AgentAction, nextActions: readonl
   const step: DoneStep = { action, result, urlBefore, urlAfter: dockedBrowserAgent.getState().currentUrl, wasShown };
   if (result.turnsTo) {
     run.task.project = result.turnsTo;
-    moveChatToProject(run.sessionId, result.turnsTo);
+    if (action.tool === "open_project") visitProject(run, result.turnsTo);
+    else moveChatToProject(run.sessionId, result.turnsTo);
     if (action.tool === "create_coding_project") goOnInCompany();
   }
   if (run.isStopped) return step;

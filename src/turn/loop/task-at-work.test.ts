@@ -26,6 +26,7 @@ import { projectHub } from "#projects/hub/project-hub.ts";
 import { loadSettings, saveSettings } from "#settings/settings-store.ts";
 import { buildRequestContext } from "../context/request-context.ts";
 import { claimsPrompt } from "../ending/unshown-claims.ts";
+import { moveChatToProject } from "../sessions/follow-chat-project.ts";
 import { runChatTurn } from "../run-chat-turn.ts";
 import { resumeCrashedTask } from "../stop/resume-crashed-task.ts";
 import { stopAllActivity } from "../stop/stop-all-activity.ts";
@@ -100,6 +101,20 @@ it("goes on in the project that it has made", async () => {
   modelSays([open, { tool: "create_coding_project", name: "Tea Shop" }, open].map(act).join(""), "It is there.");
   await runChatTurn("Make a tea shop like this one");
   expect(requests[1]?.split("Opened.")).toHaveLength(3);
+});
+
+it.each([
+  ["looks something up in another", [{ tool: "read_project_file", filePath: "PLAN.md" }], "Tea"],
+  ["changes something there", [{ tool: "write_code_file", filePath: "PLAN.md", content: "Desks" }], "Oak"],
+  ["was only to go there", [], "Oak"],
+])("leaves a chat with its project where the task %s", async (_case, steps, place) => {
+  const [tea, oak] = await Promise.all(["Tea", "Oak"].map((companyName) => projectHub.upsertProjectFromIdentityLock({ companyName, projectName: companyName, projectPath: `/work/${companyName}` })));
+  const { activeSessionId: chat } = chatStore.getState();
+  if (tea) moveChatToProject(chat, tea);
+  runStep.mockImplementation(async ({ tool }) => ({ ...resultOf("Done."), ...(tool === "open_project" && oak && { turnsTo: oak }) }));
+  modelSays([{ tool: "open_project", name: "Oak" }, ...steps].map(act).join(""), "Four desks.");
+  await runChatTurn("And what does Oak sell?");
+  expect(chatStore.getState().sessions.find(({ id }) => id === chat)?.projectName).toBe(place);
 });
 
 it("names steps by the words of their elements", async () => {

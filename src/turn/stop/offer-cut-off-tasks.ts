@@ -1,4 +1,4 @@
-import { runStepWithTimeout } from "#common/tools/step-timeout.ts";
+import { runStepWithTimeout } from "#common/run-with-timeout.ts";
 import { openChat } from "#conversation/saving/open-chats.ts";
 import { findSession, whenChatsAreThere } from "#conversation/session/chat-store.ts";
 import { whenChatIsFree } from "#conversation/session/chats-at-work.ts";

@@ -5,8 +5,7 @@ import { showToast } from "../kit/overlays/show-toast.ts";
 import { deleteBot } from "./delete-bot.ts";
 
 /** Asks before the owner's own bot goes for good, and before any other starts anew. */
-export function RemoveBotDialog({ bot, onClose }: { bot: BotRecord | null; onClose: () => void }) {
-  if (!bot) return null;
+export function RemoveBotDialog({ bot, onClose }: { bot: BotRecord; onClose: () => void }) {
   const isOwn = isOwnBot(bot);
   return (
     <ConfirmDialog

@@ -1,19 +1,24 @@
-import { Menu } from "lucide-react";
+import { LayoutGrid, Menu } from "lucide-react";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { isPairedPhone } from "#models/home-base/home-base-pairing.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { withoutUnknownSign } from "../bots/stage/bot-sign.ts";
-import { QuickSwitcherMenu } from "../bots/QuickSwitcherMenu.tsx";
-import { TabletTopBar } from "../chat/mobile/TabletTopBar.tsx";
 import { useViewportClass } from "../chat/mobile/viewport-class.ts";
 import { BotIcon } from "../chat/sidebar/BotIcon.tsx";
 import { ChatsButton } from "../chat/sidebar/ChatsButton.tsx";
+import { IconButton } from "../kit/controls/IconButton.tsx";
 import { useServiceState } from "../kit/hooks/use-service-state.ts";
+import { laterScreen } from "../kit/later-screen.tsx";
 import { frameLayout } from "./frame-layout.ts";
 import { DockButton, SettingsButton, SwapPanesButton } from "./header-buttons.tsx";
-import { ProjectChoice } from "./ProjectChoice.tsx";
-import { SpendPill } from "./SpendPill.tsx";
 import { useChatBot } from "./use-chat-bot.ts";
+
+const parts = () => import("./header-parts.ts");
+const ProjectChoice = laterScreen(async () => (await parts()).ProjectChoice);
+const SpendPill = laterScreen(async () => (await parts()).SpendPill);
+const TabletTopBar = laterScreen(async () => (await parts()).TabletTopBar, <span className="flex-1" />);
+// Keeps its place, and with it that of its neighbours.
+const QuickSwitcherMenu = laterScreen(async () => (await parts()).QuickSwitcherMenu, <IconButton icon={LayoutGrid} label="Go to" />);
 
 const phoneTitles = { chat: undefined, map: "Map", bots: "Active Swarm Roster", system: "System", cockpit: "Your computer" };
 

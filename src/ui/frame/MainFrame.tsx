@@ -2,9 +2,9 @@ import { Suspense, useEffect, type CSSProperties, type ReactNode } from "react";
 import { isPairedPhone } from "#models/home-base/home-base-pairing.ts";
 import { countWaiting, homeMission } from "#workbench/mission/phone/home-mission.ts";
 import { MobileBottomNav } from "../chat/mobile/MobileBottomNav.tsx";
-import { useBrowserAgent } from "../kit/hooks/use-browser-agent.ts";
 import { useServiceState } from "../kit/hooks/use-service-state.ts";
 import { useViewport } from "../kit/hooks/use-viewport.ts";
+import { useLaterAgent } from "../kit/later-agent.ts";
 import { HostLostNote } from "../kit/layout/HostLostNote.tsx";
 import { PaneStrip } from "../kit/layout/PaneStrip.tsx";
 import { lazyPart } from "../kit/lazy-part.ts";
@@ -100,7 +100,7 @@ export function MainFrame({ sidebar, sidebarRail, header, chat, dock }: MainFram
 }
 
 function PhoneTabs({ activeTab }: { activeTab: PhoneTab }) {
-  const isAsked = useBrowserAgent(({ pendingApproval }) => pendingApproval !== null);
+  const isAsked = useLaterAgent(({ pendingApproval }) => pendingApproval !== null, false);
   const waiting = useServiceState(homeMission, countWaiting);
   return (
     <MobileBottomNav

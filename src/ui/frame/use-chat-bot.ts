@@ -1,5 +1,5 @@
 import { botOrCofounder } from "#bots/catalogue/official-bot-catalogue.ts";
-import { botManager } from "#bots/manager/bot-manager.ts";
+import { knownBots } from "#bots/manager/known-bots.ts";
 import type { BotRecord } from "#bots/manager/bot-records.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { useServiceState } from "../kit/hooks/use-service-state.ts";
@@ -21,5 +21,5 @@ export function useBotAtWork(): BotRecord | undefined {
 
 function useBotOf(chatId: string | null): BotRecord | undefined {
   const botId = useServiceState(chatStore, ({ sessions }) => sessions.find(({ id }) => id === chatId)?.botId);
-  return useServiceState(botManager, ({ bots, activeBotId }) => botOrCofounder(bots, botId || activeBotId));
+  return useServiceState(knownBots, ({ bots, activeBotId }) => botOrCofounder(bots, botId || activeBotId));
 }

@@ -1,4 +1,4 @@
-import { Tooltip } from "radix-ui";
+import * as Tooltip from "radix-ui/tooltip";
 import { useLayoutEffect, type ReactNode } from "react";
 import { tellOfFailures } from "./overlays/tell-of-failures.ts";
 import { Toasts } from "./overlays/Toasts.tsx";

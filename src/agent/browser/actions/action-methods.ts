@@ -1,7 +1,8 @@
 import { currentTask } from "#agent/task/take-task-facts.ts";
 import { anySignal } from "#common/any-signal.ts";
+import { runStepWithTimeout } from "#common/run-with-timeout.ts";
 import { browserToolFacts } from "#common/tools/browser-tools.ts";
-import { getToolTimeoutMs, runStepWithTimeout } from "#common/tools/step-timeout.ts";
+import { getToolTimeoutMs } from "#common/tools/step-timeout.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import type { ActionFields, ActionMethods, WritableAgent } from "../core/contract.ts";
 import { makeApprovals } from "./approvals.ts";

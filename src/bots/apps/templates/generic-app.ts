@@ -1,5 +1,5 @@
 import { escapeHtml } from "#common/text/escape-html.ts";
-import { ownFeatures } from "../../manager/bot-program.ts";
+import { ownFeatures } from "../../manager/bot-features.ts";
 import type { AppBot } from "./app-bot.ts";
 import { card, sendButton } from "./html.ts";
 

@@ -9,8 +9,9 @@ import { findSession } from "#conversation/session/chat-store.ts";
 import { forgetInflightTask } from "#conversation/session/inflight-task.ts";
 import { getPinnedGoal, getPinnedPrompt, getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import {
-  completedTask, formatActiveTask, isOpen, newActiveTask, pausedTask, refinedTask, withToolStep, type ActiveTaskArtifact,
+  completedTask, formatActiveTask, isOpen, newActiveTask, pausedTask, refinedTask, withToolStep,
 } from "../active-task.ts";
+import type { ActiveTaskArtifact } from "../active-task-record.ts";
 import { botOrCofounder } from "../../catalogue/official-bot-catalogue.ts";
 import type { BotManagerCore } from "../bot-manager-core.ts";
 import type { ActiveTaskOperations, BotManager } from "../bot-manager-types.ts";

@@ -268,6 +268,7 @@ it.each<[string, string[], string[], string[]]>([
   ["a column more", ["# | Cost | €", "1 | Tent | 90", "2 | Ads | 50"], ["# | Cost | From | €", "1 | Tent | Ann | 90"], ["2 | Ads |  | 50"]],
   ["bars in its cells", ["Type | Use", "a \\| b | one", "a \\| c | two"], ["Type | Use | From", "a \\| b | one | Ann"], ["a \\| c | two | "]],
   ["a column before the others", ["Cost | €", "Tent | 90", "Ads | 50"], ["# | Cost | €", "1 | Tent | 90", "2 | Ads | 50"], []],
+  ["a row in other words", ["Cost | €", "Stand, 3 weekends | 300", "Ads | 50", "Total | 350"], ["Cost | €", "Stand, 4 weekends | 400", "Total | 450"], ["Ads | 50"]],
   ["other heads", ["Cost | €", "Tent | 90", "Ads | 50", "Band | 70"], ["Cost | € net", "Tent | 75", "Ads | 42"], ["Band | 70"]],
 ])("takes a table with %s for the old one", (_, was, written, lost) => {
   const table = ([head = "", ...rows]: string[]) => [head, head.replace(/[^|]+/g, "---"), ...rows].map((row) => `| ${row} |`).join("\n");

@@ -1,3 +1,4 @@
+import { wordsIn } from "#common/text/words-in.ts";
 import { findFileMentions } from "../file-paths.ts";
 import { cellsOf, linesOf, readPlanLines } from "../plan-lines.ts";
 
@@ -72,7 +73,8 @@ function restoreTables(original: string, staged: string): Restored {
     const alike = isChanged ? withNewHeads.filter((other) => isRewritten(table, other)) : unchanged;
     const keysIn = isChanged ? cellKeysOf : keysOf;
     const keys = new Set(alike.flatMap(keysIn));
-    const lostRows = table.rows.filter(({ key }) => !keys.has(key)).map(({ rawLine }) => rawLine);
+    const newRows = alike.flatMap(({ rows }) => rows).filter(({ key }) => !keysOf(table).includes(key));
+    const lostRows = table.rows.filter((row) => !keys.has(row.key) && !newRows.some((other) => isNewFormOf(other, row))).map(({ rawLine }) => rawLine);
     const same = alike.find((other) => keysIn(other).some((key) => keysOf(table).includes(key))) ?? alike[0];
     count += lostRows.length;
     if (!same) lostTables.push(table.rawBlock);
@@ -82,6 +84,14 @@ function restoreTables(original: string, staged: string): Restored {
     }
   }
   return { body: [...lostTables, body].join("\n\n"), count };
+}
+
+/** "Stand, 4 weekends" takes the place of "Stand, 3 weekends". Two files are never one. */
+function isNewFormOf({ key }: MarkdownTableBlock["rows"][number], { key: old, rawLine }: MarkdownTableBlock["rows"][number]): boolean {
+  const telling = (text: string) => wordsIn(text).filter((word) => /\p{L}{3}/u.test(word));
+  const words = telling(old);
+  const kept = telling(key).filter((word) => words.includes(word));
+  return words.length > 0 && filesIn(rawLine).length === 0 && kept.length * 2 > words.length;
 }
 
 /** The same table with further columns, or with heads in other words. */

@@ -1,12 +1,12 @@
 // @vitest-environment happy-dom
 import { expect, it, vi } from "vitest";
-import { botManager } from "#bots/manager/bot-manager.ts";
+import { knownBots } from "#bots/manager/known-bots.ts";
 import { botRecordSchema } from "#bots/manager/bot-records.ts";
 import { getBotWorkspaceDescriptor, openBotWorkspacePopout } from "./bot-workspace-popout.ts";
 
 it("finds a bot in any letter case, and gives each its window", () => {
   const baker = botRecordSchema.parse({ id: "Baker & Co", name: "Baker", badge: "Bread", icon: "🥐" });
-  vi.spyOn(botManager, "getState").mockReturnValue({ ...botManager.getState(), bots: [baker] });
+  vi.spyOn(knownBots, "getState").mockReturnValue({ ...knownBots.getState(), bots: [baker] });
   expect(getBotWorkspaceDescriptor(" baker & co ")).toMatchObject({
     agentId: "Baker & Co", subtitle: "Bread", browserPartition: "persist:bot_baker_co", defaultWorkspaceTitle: "Baker App", botBlueprint: baker,
   });

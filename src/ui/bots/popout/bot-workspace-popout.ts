@@ -1,5 +1,5 @@
 import { cofounderBot, officialBotCatalogue } from "#bots/catalogue/official-bot-catalogue.ts";
-import { botManager } from "#bots/manager/bot-manager.ts";
+import { knownBots } from "#bots/manager/known-bots.ts";
 import type { BotRecord } from "#bots/manager/bot-records.ts";
 import { partitionOfBot } from "#common/bots/bot-partition.ts";
 import { openStudioWindow } from "#platform/windows/open-studio-window.ts";
@@ -21,7 +21,7 @@ const accentColor = "#FDE68A";
 
 export function getBotWorkspaceDescriptor(agentId = ""): BotWorkspaceDescriptor {
   const id = agentId.trim() || cofounderBot.id;
-  const installed = findBot(botManager.getState().bots, id);
+  const installed = findBot(knownBots.getState().bots, id);
   if (installed) return { ...describeBot(installed), botBlueprint: installed };
   const official = findBot(officialBotCatalogue, id);
   if (official) return describeBot(official);

@@ -1,6 +1,5 @@
 import { Suspense, useState, useSyncExternalStore, type ComponentProps } from "react";
 import { resolveFaceDisplayMode, portraitOf, type FaceDisplayMode, type FacedBot } from "#bots/faces/face-choice.ts";
-import { botManager } from "#bots/manager/bot-manager.ts";
 import { isPlatformBot } from "#bots/manager/platform-studio.ts";
 import type { FaceBundle } from "#common/bots/face-bundle.ts";
 import { usualPoints } from "#common/bots/usual-points.ts";
@@ -8,6 +7,7 @@ import { botVoiceEngine } from "#voice/voice-engine.ts";
 import { classes } from "../../kit/classes.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { lazyPart } from "../../kit/lazy-part.ts";
+import { laterBotManager } from "../later-bot-manager.ts";
 import { activeExpression, restingExpression } from "./active-expression.ts";
 import { initialsOf } from "./bot-sign.ts";
 import { CachedFaceFrameCanvas } from "./CachedFaceFrameCanvas.tsx";
@@ -49,7 +49,7 @@ export function BotFace({
     const calibration = moveLandmark(face.calibration ?? usualPoints, landmark, x, y);
     setAdjusted({ portrait, isOpen: true });
     setFace({ ...face, neutral: portrait, calibration });
-    if (commit) void botManager.moveFacePoints(botId, portrait, calibration);
+    if (commit) void laterBotManager.use((manager) => manager.moveFacePoints(botId, portrait, calibration));
   }
 
   return (

@@ -1,4 +1,4 @@
-import { botManager } from "#bots/manager/bot-manager.ts";
+import { knownBots } from "#bots/manager/known-bots.ts";
 import { onBroadcast, openBroadcast, type BroadcastMessage } from "#platform/windows/broadcast.ts";
 import { observable } from "#platform/state/observable.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
@@ -79,7 +79,7 @@ function listen(onMove: () => void): () => void {
 
 /** Other bots and coding programs speak in this browser, too. "main" is the voice of nobody in particular. */
 function isOwnVoice(speakerId: string): boolean {
-  return speakerId === "main" || speakerId === (agentOfWindow() ?? programOfWindow() ?? botManager.getState().activeBotId);
+  return speakerId === "main" || speakerId === (agentOfWindow() ?? programOfWindow() ?? knownBots.getState().activeBotId);
 }
 
 function isSpeaking(voiceState: unknown): boolean {

@@ -1,8 +1,8 @@
 import { findSavedFace } from "#bots/faces/saved-faces.ts";
-import { botManager } from "#bots/manager/bot-manager.ts";
 import { isStudioAi6FrameBundle, type FaceBundle } from "#common/bots/face-bundle.ts";
 import { onBroadcast } from "#platform/windows/broadcast.ts";
 import { onWindowEvent } from "#platform/windows/window-events.ts";
+import { laterBotManager } from "../later-bot-manager.ts";
 
 interface OwnFace {
   botId: string;
@@ -24,7 +24,7 @@ export function followOwnFace({ botId, portrait, customFrames, needsPoints }: Ow
     if (own !== question) return;
     show(face);
     if (!needsPoints || isStudioAi6FrameBundle(face) || face.calibration || customFrames?.calibration) return;
-    const calibration = await botManager.extractAvatarFacialCalibrationWithAI(portrait);
+    const calibration = await laterBotManager.use((manager) => manager.extractAvatarFacialCalibrationWithAI(portrait));
     if (calibration && own === question) show({ neutral: portrait, calibration });
   }
 

@@ -1,4 +1,5 @@
-import { hasPlan, type ActiveTaskArtifact } from "#bots/manager/active-task.ts";
+import { hasPlan } from "#bots/manager/active-task.ts";
+import type { ActiveTaskArtifact } from "#bots/manager/active-task-record.ts";
 import { countDone, currentStep } from "#bots/manager/checklist.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { Tooltip } from "../../kit/overlays/Tooltip.tsx";

@@ -1,10 +1,11 @@
 // @vitest-environment happy-dom
 import { act } from "react";
 import { createRoot, type Root } from "react-dom/client";
-import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
 import { getIntentOverride, setIntentOverride } from "#conversation/intent/session-intent.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { changeDraft, composerDraft, returnToComposer, takeDraft } from "#conversation/session/composer-draft.ts";
+import { bringLaterParts } from "#platform/later-part.ts";
 import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import type { ProjectRecord } from "#projects/hub/project-records.ts";
@@ -26,6 +27,7 @@ let root: Root;
 const onSend = vi.fn<SendMessage>();
 const onStop = vi.fn<() => void>();
 
+beforeAll(bringLaterParts);
 beforeEach(async () => {
   takeDraft();
   vi.clearAllMocks();

@@ -1,17 +1,18 @@
 import { useEffect, useEffectEvent, useLayoutEffect, useRef, type ClipboardEvent, type KeyboardEvent } from "react";
 import { changeDraft, composerDraft, noteMoved, notePaste } from "#conversation/session/composer-draft.ts";
+import { laterPart } from "#platform/later-part.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { directPlatformRelay } from "#workbench/platforms/direct-platform-relay.ts";
 import { classes } from "../../kit/classes.ts";
 import { useChatBot } from "../../frame/use-chat-bot.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
-import { ingestComposerFiles } from "../attachments/ingest-files.ts";
+import { ingestLater } from "../attachments/ingest-later.ts";
 import { composerHeight } from "./composer-height.ts";
-import { attachDiagnostics } from "./context/draft-pills.ts";
 import { composerFieldId } from "./focus-composer.ts";
-import { composerTokenAt, replaceComposerToken, type ComposerSuggestion } from "./suggestions/composer-token.ts";
-import { suggestionListId } from "./suggestions/SuggestionList.tsx";
+import { composerTokenAt, replaceComposerToken, suggestionListId, type ComposerSuggestion } from "./suggestions/composer-token.ts";
 import type { ComposerSuggestions } from "./suggestions/use-composer-suggestions.ts";
+
+const diagnostics = laterPart(() => import("./context/attach-diagnostics.ts"));
 
 /** More characters than fit into the highest field. To measure them anew for each letter would slow the typing down. */
 const certainlyFull = 10_000;
@@ -77,10 +78,10 @@ export function ComposerField({ suggestions, onPick, onSend }: ComposerFieldProp
     // Text from an office program brings a picture of itself along, and a file from some systems its name.
     const isText = types.includes("text/plain") && (files.length === 0 || types.includes("text/html"));
     const text = event.clipboardData.getData("text/plain");
-    if (isText && !attachDiagnostics(text)) return notePaste(text);
+    if (isText && !diagnostics.now?.attachDiagnostics(text)) return notePaste(text);
     if (!isText && files.length === 0) return;
     event.preventDefault();
-    if (!isText) void ingestComposerFiles([...files]);
+    if (!isText) ingestLater([...files]);
   }
 
   return (

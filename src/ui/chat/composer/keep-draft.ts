@@ -3,9 +3,9 @@ import { createId } from "#common/ids.ts";
 import { composerDraft, returnToComposer } from "#conversation/session/composer-draft.ts";
 import { contextPillSchema } from "#conversation/session/context-pill.ts";
 import { pastedIn } from "#conversation/session/others-words.ts";
+import { laterPart } from "#platform/later-part.ts";
 import { storedList } from "#platform/storage/stored-list.ts";
 import { windowId } from "#platform/windows/broadcast.ts";
-import { giveBack } from "#turn/give-back.ts";
 import { isOwnersPrompt } from "#turn/send-chat-options.ts";
 import { turnState, type RouteClarificationCard, type UnsentPrompt } from "#turn/turn-state.ts";
 import { detectTypedSecret, withoutTypedSecrets } from "../secure/typed-secret.ts";
@@ -35,6 +35,7 @@ const drafts = storedList({
   schema: draftSchema,
   idOf: (draft) => draft.windowId,
 });
+const givingBack = laterPart(() => import("#turn/give-back.ts"));
 let isWindowOpen = false;
 
 /** What the owner typed and nobody has read yet outlasts the window: the next one that opens takes it over. Gives back what ends that. */
@@ -82,14 +83,15 @@ function withoutSecrets<Kept extends Typed>(parts: readonly Kept[]): Kept[] {
 }
 
 async function takeOverWhenLeft(otherWindow: string): Promise<void> {
-  const takeOver = () => {
+  const takeOver = async () => {
     const left = drafts.getState().filter((draft) => draft.windowId === otherWindow);
     returnToComposer(left);
     // Each goes in front of those that are there already.
-    for (const prompt of left.flatMap(({ waiting }) => waiting).toReversed()) {
-      if (isAskedAgain(prompt)) continue;
-      const { sessionId, text, pills, pastes } = prompt;
-      giveBack({ sessionId, text, attachments: [], options: { composed: { text, pills, pastes } } });
+    const waiting = left.flatMap((draft) => draft.waiting).toReversed().filter((prompt) => !isAskedAgain(prompt));
+    if (waiting.length > 0) {
+      await givingBack.use(({ giveBack }) => {
+        for (const { sessionId, text, pills, pastes } of waiting) giveBack({ sessionId, text, attachments: [], options: { composed: { text, pills, pastes } } });
+      });
     }
     store();
     drafts.update((all) => all.filter((draft) => draft.windowId !== otherWindow));

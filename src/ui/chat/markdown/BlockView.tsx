@@ -1,12 +1,14 @@
 import { createContext, memo, useContext, useMemo } from "react";
+import { laterScreen } from "../../kit/later-screen.tsx";
 import { Callout } from "./Callout.tsx";
 import { CodeBlock } from "./CodeBlock.tsx";
 import { parseMarkdownBlocks, type MarkdownBlock } from "./markdown-blocks.ts";
 import { MarkdownHooksContext } from "./markdown-hooks.ts";
 import { MarkdownList } from "./MarkdownList.tsx";
 import { MarkdownTable } from "./MarkdownTable.tsx";
-import { MermaidBlock } from "./MermaidBlock.tsx";
 import { renderInlineMarkdown } from "./render-inline-markdown.tsx";
+
+const MermaidBlock = laterScreen(() => import("./MermaidBlock.tsx").then((module) => module.MermaidBlock));
 
 const headingLook = [
   "mt-2 border-b border-line pb-1.5 text-heading font-semibold tracking-tight",

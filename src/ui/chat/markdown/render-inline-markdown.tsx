@@ -1,8 +1,10 @@
 import { Fragment, useContext, type ReactNode } from "react";
 import { readInlineTokens, type InlineToken } from "./inline-tokens.ts";
 import { MarkdownHooksContext, type MarkdownHooks } from "./markdown-hooks.ts";
+import { laterScreen } from "../../kit/later-screen.tsx";
 import { BareAddress, MarkdownLink } from "./MarkdownLink.tsx";
-import { MarkdownPicture } from "./MarkdownPicture.tsx";
+
+const MarkdownPicture = laterScreen(() => import("./MarkdownPicture.tsx").then((module) => module.MarkdownPicture));
 
 /** The only way to a second line in the cell of a table. */
 const lineBreak = /<br\s*\/?>/i;

@@ -1,12 +1,11 @@
 import type { ReactNode } from "react";
+import { laterPart } from "#platform/later-part.ts";
 import { classes } from "../../kit/classes.ts";
 import { CopyButton } from "../../kit/controls/CopyButton.tsx";
 import { clock, shortMoment } from "../../kit/dates.ts";
 import { useToday } from "../../kit/hooks/use-today.ts";
-import { markdownToHtml } from "../markdown/markdown-to-html.ts";
-import { nameOfSource } from "../media/media-address.ts";
-import { GrowingMessage } from "../media/message-segments.ts";
 
+const copying = laterPart(() => import("./message-to-html.ts"));
 const calendar = new Intl.DateTimeFormat(undefined, { dateStyle: "full", timeStyle: "short" });
 
 interface MessageFooterProps {
@@ -35,18 +34,11 @@ export function MessageFooter({ timestamp, text, isMarkdown = false, isBesideTex
         className,
       )}
     >
-      {text && <CopyButton size="small" label="Copy message" getText={() => text} getHtml={isMarkdown ? () => messageToHtml(text) : undefined} />}
+      {text && <CopyButton size="small" label="Copy message" getText={() => text} getHtml={isMarkdown ? () => copying.now?.messageToHtml(text) : undefined} />}
       <time dateTime={new Date(timestamp).toISOString()} title={calendar.format(timestamp)} className="shrink-0">
         {isBesideText ? clock.format(timestamp) : shortMoment(timestamp)}
       </time>
       {children}
     </footer>
   );
-}
-
-/** A reply as mail and office programs take it. */
-function messageToHtml(text: string): string {
-  return new GrowingMessage().read(text)
-    .map((segment) => markdownToHtml(segment.kind === "markdown" ? segment.text : `[${segment.title || nameOfSource(segment.src) || "Media"}](${segment.src})`))
-    .join("");
 }

@@ -7,18 +7,19 @@ import { renderCouncilResults } from "#plans/council/papers/council-archive.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { useChatBot } from "../../frame/use-chat-bot.ts";
+import { laterScreen } from "../../kit/later-screen.tsx";
 import { lazyPart } from "../../kit/lazy-part.ts";
 import { MessageCards } from "../../plans/cards/MessageCards.tsx";
-import { HonestTaskProgressBar } from "../cards/HonestTaskProgressBar.tsx";
 import { MessageBody } from "../media/MessageBody.tsx";
 import { FoldedLines } from "./Fold.tsx";
 import { describeUsage, formatUsage } from "./format-usage.ts";
 import { LinksOfReply } from "./LinksOfReply.tsx";
 import { MessageFooter } from "./MessageFooter.tsx";
 import { Reasoning } from "./Reasoning.tsx";
-import { ReplyError } from "./ReplyError.tsx";
 import { StepLine } from "./StepLine.tsx";
 
+const HonestTaskProgressBar = laterScreen(() => import("../cards/HonestTaskProgressBar.tsx").then((module) => module.HonestTaskProgressBar));
+const ReplyError = laterScreen(() => import("./ReplyError.tsx").then((module) => module.ReplyError));
 const RoutedChat = lazyPart(() => import("./RoutedChat.tsx").then((module) => module.RoutedChat));
 const XRayScopeApprovalCard = lazyPart(() => import("../cards/XRayScopeApprovalCard.tsx").then((module) => module.XRayScopeApprovalCard));
 

@@ -2,7 +2,7 @@
 import { act } from "react";
 import { createRoot, type Root } from "react-dom/client";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import { chatStore } from "#conversation/session/chat-store.ts";
+import { chatStore, messagesIn } from "#conversation/session/chat-store.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { sendChatMessage } from "#turn/send-chat-message.ts";
 import { ReplyError } from "./ReplyError.tsx";
@@ -34,6 +34,8 @@ it.each<[string, Partial<ChatMessage>, unknown[]]>([
   await show(reply);
   await act(async () => buttons().at(-1)?.click());
   expect(sendChatMessage).toHaveBeenLastCalledWith(...sent);
+  // What is sent again doesn't stand there twice.
+  expect(messagesIn("chat")).toHaveLength(sent[0] === "continue" ? 2 : 0);
   await act(async () => chatStore.appendMessages("chat", { ...prompt, id: "msg_3_u" }));
   expect(buttons()).toEqual([]);
 });

@@ -1,25 +1,27 @@
-import { humanControlHandoff } from "#agent/browser/handoff/human-control-handoff.ts";
 import { stepInWords } from "#common/tools/step-in-words.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
+import { laterPart } from "#platform/later-part.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { useChatBot } from "../../frame/use-chat-bot.ts";
 import { Button } from "../../kit/controls/Button.tsx";
-import { useBrowserAgent } from "../../kit/hooks/use-browser-agent.ts";
+import { useLaterAgent } from "../../kit/later-agent.ts";
 import { StatusLine } from "../../kit/layout/StatusLine.tsx";
 import { Spinner } from "../../kit/signs/Spinner.tsx";
 
+const handoff = laterPart(() => import("#agent/browser/handoff/human-control-handoff.ts"));
+
 /** What happens at this moment, under a reply that is still being written; `number` counts a step with those that are done. */
 export function StepLine({ message: { liveStepStatus, liveProgress, content }, number }: { message: ChatMessage; number: number }) {
-  const isHeld = useBrowserAgent(({ controlMode }) => controlMode === "user");
+  const isHeld = useLaterAgent(({ controlMode }) => controlMode === "user", false);
   const name = useChatBot()?.name ?? BrandConfig.assistantName;
-  const doing = useBrowserAgent(({ isAgentActing, agentStatusText }) => (isAgentActing ? agentStatusText : ""));
+  const doing = useLaterAgent(({ isAgentActing, agentStatusText }) => (isAgentActing ? agentStatusText : ""), "");
   const [, helper = "", shown = ""] = /^(\[🎓[^\]]*\] )?(.*)$/su.exec(liveStepStatus ?? "") ?? [];
   // The dock, where the browser is handed back as well, may be closed.
   if (isHeld && shown.startsWith("Step ")) {
     return (
       <div className="flex h-control-small items-center gap-2 text-control">
         <StatusLine tone="waiting">{`${name} waits for the browser.`}</StatusLine>
-        <Button size="small" onClick={() => humanControlHandoff.handBackToAgent()}>
+        <Button size="small" onClick={() => handoff.use(({ humanControlHandoff }) => humanControlHandoff.handBackToAgent())}>
           Hand it back
         </Button>
       </div>

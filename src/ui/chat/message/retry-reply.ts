@@ -20,14 +20,17 @@ export function useReplyRetry({ id, content, executedActions = [] }: ChatMessage
   if (!prompt) return null;
   // What was done in the browser must not be done twice.
   if (content || executedActions.length > 0) return { label: "Continue", start: () => sendChatMessage("continue") };
-  return { label: "Try again", start: () => sendAgain(prompt) };
+  return { label: "Try again", start: () => sendAgain(prompt, id) };
 }
 
-function sendAgain(prompt: ChatMessage): Promise<void> {
+/** In the place of what has failed: else the chat would hold the question as often as he has tried. */
+function sendAgain(prompt: ChatMessage, failedId: string): Promise<void> {
   const { id, content, pasted, isPastedWhole, attachments, displayLabel, backgroundSteps, hasTyped } = prompt;
   const ownersWords = ownersWordsOf(prompt);
   // The window may have been loaded anew since.
   if (isPastedWhole) notePastesHere([ownersWords]);
+  const chat = chatStore.getState().sessions.find(({ messages }) => messages?.at(-1)?.id === failedId);
+  if (chat) chatStore.updateMessages(chat.id, (messages) => messages.filter((message) => message.id !== id && message.id !== failedId));
   return sendChatMessage(content, attachments, {
     ownersWords,
     pasted,

@@ -1,38 +1,37 @@
-import { Suspense, useCallback, useEffect, useRef, useState, type ReactNode } from "react";
+import { useCallback, useEffect, useRef, useState, type ReactNode } from "react";
 import { hasMessages } from "#conversation/saving/saved-chats.ts";
 import { wasLastChatWrittenIn } from "#conversation/saving/session-storage.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { isOtherWindowReplying } from "#conversation/session/chats-at-work.ts";
 import { answersElsewhere } from "#models/home-base/answers-elsewhere.ts";
+import { laterPart } from "#platform/later-part.ts";
 import { currentSettings } from "#settings/settings-store.ts";
-import { giveBack } from "#turn/give-back.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
 import { directPlatformRelay } from "#workbench/platforms/direct-platform-relay.ts";
 import { useDrop } from "../../kit/hooks/use-drop.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { useViewport } from "../../kit/hooks/use-viewport.ts";
 import { HostLostNote } from "../../kit/layout/HostLostNote.tsx";
-import { lazyPart } from "../../kit/lazy-part.ts";
-import { ingestComposerFiles } from "../attachments/ingest-files.ts";
+import { laterScreen } from "../../kit/later-screen.tsx";
+import { ingestLater } from "../attachments/ingest-later.ts";
 import { Composer } from "../composer/Composer.tsx";
 import { focusComposer } from "../composer/focus-composer.ts";
 import { outgoingMessages, takeBackOutgoingMessages } from "../composer/sending/outgoing-messages.ts";
 import type { SendMessage } from "../composer/sending/send-composer-contents.ts";
-import { PlanModeNote } from "../composer/PlanModeNote.tsx";
-import { WaitingPrompts } from "../composer/WaitingPrompts.tsx";
 import { followUnseenReplies } from "../sidebar/unseen-replies.ts";
 import { EmptyChat } from "../start/EmptyChat.tsx";
 import { ExampleRequests } from "../start/ExampleRequests.tsx";
 import { ModelChoiceContext } from "../start/model-choice-context.ts";
 import { needsProviderKey } from "../start/needs-provider-key.ts";
 import { NoModelNote } from "../start/NoModelNote.tsx";
-import { ProviderKeyDialog } from "../start/ProviderKeyDialog.tsx";
 import { useIsBotSpeaking } from "../voice/use-is-bot-speaking.ts";
 import { MessageList, type MessageListHandle } from "./MessageList.tsx";
 import { useEscapeToStop } from "./use-escape-to-stop.ts";
 import { useTypingAnywhere } from "./use-typing-anywhere.ts";
 
-const VoiceNotes = lazyPart(() => import("../voice/VoiceNotes.tsx").then((module) => module.VoiceNotes));
+const NotesAboveComposer = laterScreen(() => import("../composer/NotesAboveComposer.tsx").then((module) => module.NotesAboveComposer));
+const ProviderKeyDialog = laterScreen(() => import("../start/ProviderKeyDialog.tsx").then((module) => module.ProviderKeyDialog));
+const givingBack = laterPart(() => import("#turn/give-back.ts"));
 
 /**
  * On a low screen, a card and the text field may not fit below each other: then both scroll. Not elsewhere, since that cuts
@@ -69,7 +68,7 @@ export function ChatPanel({ onSend, onStop, children }: ChatPanelProps) {
   const needsKey = useServiceState(currentSettings, needsProviderKey) && !isAnsweredElsewhere;
   const [isChoosingModel, setIsChoosingModel] = useState(false);
   const { isDraggedOver, dropHandlers } = useDrop("Files", ({ dataTransfer }) => {
-    void ingestComposerFiles([...dataTransfer.files]);
+    ingestLater([...dataTransfer.files]);
     focusComposer();
   });
   const isPhone = useViewport() === "phone";
@@ -94,7 +93,7 @@ export function ChatPanel({ onSend, onStop, children }: ChatPanelProps) {
   const send: SendMessage = (text, attachments, options) => {
     // A coding program brings its own model.
     if (needsKey && !directPlatformRelay.getActiveDirectPlatform()) {
-      giveBack({ text, attachments: attachments ?? [], options: options ?? {} });
+      void givingBack.use(({ giveBack }) => giveBack({ text, attachments: attachments ?? [], options: options ?? {} }));
       return chooseModel();
     }
     onSend(text, attachments, options);
@@ -129,11 +128,7 @@ export function ChatPanel({ onSend, onStop, children }: ChatPanelProps) {
         >
           {children}
           {needsKey && !isEmpty && <NoModelNote onAddKey={chooseModel} />}
-          <PlanModeNote sessionId={sessionId} onSend={send} />
-          <WaitingPrompts sessionId={sessionId} />
-          <Suspense>
-            <VoiceNotes />
-          </Suspense>
+          <NotesAboveComposer sessionId={sessionId} onSend={send} />
           <Composer sessionId={sessionId} isBusy={isBusy} onSend={send} onStop={stop} />
         </div>
         {isEmpty && (

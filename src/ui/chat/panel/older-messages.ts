@@ -1,7 +1,7 @@
-import { runStepWithTimeout } from "#common/tools/step-timeout.ts";
-import { getColdArchive } from "#conversation/memory/cold-archive.ts";
+import { runStepWithTimeout } from "#common/run-with-timeout.ts";
 import { chatStore, findSession, messagesIn } from "#conversation/session/chat-store.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
+import { laterPart } from "#platform/later-part.ts";
 import { observable, type Observable } from "#platform/state/observable.ts";
 
 export interface OlderMessagesState {
@@ -12,6 +12,7 @@ export interface OlderMessagesState {
   status: "ready" | "loading" | "failed";
 }
 
+const coldArchive = laterPart(() => import("#conversation/memory/cold-archive.ts"));
 const archivePatienceMs = 10_000;
 
 /** The newest part of a chat's archive, as far as the owner has looked at it since the chat was opened. */
@@ -43,7 +44,7 @@ export class OlderMessages implements Observable<OlderMessagesState> {
     if (status === "loading") return;
     this.#patch({ status: "loading" });
     const request = { sessionId: this.#sessionId, offset: messages.length, limit };
-    const answer = await runStepWithTimeout(() => getColdArchive().loadPage(request), { timeoutMs: archivePatienceMs });
+    const answer = await runStepWithTimeout(async () => coldArchive.use(({ getColdArchive }) => getColdArchive().loadPage(request)), { timeoutMs: archivePatienceMs });
     // An archive that can't be read may seem empty.
     if (!answer.ok || (answer.value.totalColdCount === 0 && this.#countArchived() > 0)) {
       console.error("[DaraVor Chat] older messages could not be loaded.", answer.ok ? "The archive is empty." : (answer.error ?? "No answer."));

@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, type RefObject } from "react";
-import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { laterAgent } from "../../kit/later-agent.ts";
 
 /** Escape stops what runs, unless it means something else where the focus is. */
 export function useEscapeToStop(panel: RefObject<HTMLElement | null>, isBusy: boolean, onStop: () => void): void {
@@ -10,7 +10,7 @@ export function useEscapeToStop(panel: RefObject<HTMLElement | null>, isBusy: bo
       const { target } = event;
       if (event.key !== "Escape" || event.isComposing || !(target instanceof Element)) return;
       // It is a "No" to what the owner is asked.
-      if (event.defaultPrevented || dockedBrowserAgent.pendingApproval) return;
+      if (event.defaultPrevented || laterAgent.now?.pendingApproval) return;
       const isHere = target === document.body || panel.current?.contains(target);
       // Behind an open dialog all else is hidden, and the key is the dialog's.
       if (!isHere || panel.current?.closest("[inert], [aria-hidden='true']") || target.closest("[role='alertdialog']")) return;

@@ -5,7 +5,8 @@ import { BrandConfig } from "#settings/brand-config.ts";
 import { sendChatMessage } from "#turn/send-chat-message.ts";
 import { showToast } from "../../kit/overlays/show-toast.ts";
 import { describeSavedKey, saveSecret, signInWithSaved, type SecureBlockFields } from "./save-secret.ts";
-import { askAbout, closeSecureBlockIn, forgetAnswer, noteFormDone, removedSecrets, type OpenSecureBlock } from "./secure-block.ts";
+import { askAbout, closeSecureBlockIn, forgetAnswer, noteFormDone, type OpenSecureBlock } from "./secure-block.ts";
+import { removedSecrets } from "./removed-secrets.ts";
 import { detectTypedSecret, vaultPlaceholder, withoutSavedSecret, type TypedSecretDetection } from "./typed-secret.ts";
 
 const readingTimeMs = 1100;

@@ -20,9 +20,6 @@ let lastNumber = 0;
 const openBlock = observable<OpenSecureBlock | null>(null);
 export const secureBlock: Observable<OpenSecureBlock | null> = openBlock;
 
-/** How many secrets were taken out of the text field. After each it is a new one: the browser's undo would bring them back. */
-export const removedSecrets = observable<number>(0);
-
 /** A key that is held down, or pressed twice by habit, is no answer to what appears meanwhile. */
 const glanceMs = 700;
 let asked: { secret: string; at: number } | null = null;

@@ -1,5 +1,5 @@
 import { lookOf } from "#bots/faces/face-choice.ts";
-import { botManager } from "#bots/manager/bot-manager.ts";
+import { knownBots } from "#bots/manager/known-bots.ts";
 import type { BotRecord } from "#bots/manager/bot-records.ts";
 import { BotFace } from "../../bots/stage/BotFace.tsx";
 import { signOf } from "../../bots/stage/bot-sign.ts";
@@ -15,7 +15,7 @@ interface BotIconProps {
 /** A bot in a list; a dot tells that it has something to say. */
 export function BotIcon({ bot, isActive = false, size = "normal" }: BotIconProps) {
   const isLarge = size === "large";
-  const needsSign = useServiceState(botManager, ({ bots }) => isLarge && hasFaceOfAnother(bot, bots));
+  const needsSign = useServiceState(knownBots, ({ bots }) => isLarge && hasFaceOfAnother(bot, bots));
   return (
     <span aria-hidden className="relative shrink-0">
       <BotFace

@@ -3,7 +3,7 @@ import { flushSync } from "react-dom";
 import { wasDeleted } from "#conversation/saving/saved-chats.ts";
 import { loadChatSessions } from "#conversation/saving/session-storage.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
-import { renameChatSession } from "#turn/sessions/manage-chats.ts";
+import { laterPart } from "#platform/later-part.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { useToday } from "../../kit/hooks/use-today.ts";
 import { ScrollArea } from "../../kit/layout/ScrollArea.tsx";
@@ -11,11 +11,12 @@ import { ContextMenu } from "../../kit/overlays/ContextMenu.tsx";
 import { archiveSearch, searchArchive } from "./archive-matches.ts";
 import { findChats, groupByAge, type ChatEntry } from "./chat-entries.ts";
 import { ConversationEntry } from "./ConversationEntry.tsx";
-import { deleteConversation, undoDeletion } from "./delete-conversation.ts";
 import { EntriesInSight } from "./EntriesInSight.tsx";
 import { chatAt, chatFrom, entriesOf, entryOf } from "./list-entries.ts";
 import { RenameField } from "./RenameField.tsx";
 import { unseenReplies } from "./unseen-replies.ts";
+
+const managing = laterPart(async () => ({ ...(await import("#turn/sessions/manage-chats.ts")), ...(await import("./delete-conversation.ts")) }));
 
 interface ConversationListProps {
   /** Blank for all chats. */
@@ -53,14 +54,14 @@ export function ConversationList({ query, onOpen }: ConversationListProps) {
     const index = entries.findIndex(({ dataset }) => dataset["chat"] === id);
     const isFocused = entries[index]?.closest("li")?.contains(document.activeElement);
     const next = entries[index + 1] ?? entries[index - 1];
-    deleteConversation(id);
+    void managing.use(({ deleteConversation }) => deleteConversation(id));
     // Later than the composer, which takes the focus when another chat opens.
     if (isFocused) requestAnimationFrame(() => next?.focus());
   });
 
   function endRenaming(id: string, title?: string) {
     setRenamingId(null);
-    if (title) renameChatSession(id, title);
+    if (title) void managing.use(({ renameChatSession }) => renameChatSession(id, title));
     requestAnimationFrame(() => {
       // Unless the owner has gone on to something else.
       if (document.activeElement?.matches("body, [role='dialog']")) entryOf(list.current, id)?.focus();
@@ -84,7 +85,7 @@ export function ConversationList({ query, onOpen }: ConversationListProps) {
     else if (event.key === "Delete") {
       // Held down, it would go through the whole list.
       if (!event.repeat) remove(id);
-    } else if (event.key === "z" && (event.ctrlKey || event.metaKey)) undoDeletion();
+    } else if (event.key === "z" && (event.ctrlKey || event.metaKey)) void managing.use(({ undoDeletion }) => undoDeletion());
     else if (!moveFocus(id, event.key)) return;
     event.preventDefault();
   }

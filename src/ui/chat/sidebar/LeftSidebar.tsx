@@ -11,7 +11,7 @@ import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { useViewport } from "../../kit/hooks/use-viewport.ts";
 import { searchIsDone } from "./archive-matches.ts";
 import { ChatSearchField } from "./ChatSearchField.tsx";
-import { chooseBot, chooseConversation } from "./choose-bot.ts";
+import { chooseBotLater, chooseConversation } from "./choose-conversation.ts";
 import { ConversationList } from "./ConversationList.tsx";
 import { PinnedBots } from "./PinnedBots.tsx";
 import { ProgramsOfOwner } from "./ProgramsOfOwner.tsx";
@@ -69,7 +69,7 @@ export function LeftSidebar({ onNewChat }: { onNewChat: () => void }) {
       </div>
       {!searched.trim() && (
         <>
-          <PinnedBots onChoose={chooseBot} />
+          <PinnedBots onChoose={chooseBotLater} />
           <ProgramsOfOwner />
         </>
       )}

@@ -1,5 +1,5 @@
 import { Plus } from "lucide-react";
-import { botManager } from "#bots/manager/bot-manager.ts";
+import { knownBots } from "#bots/manager/known-bots.ts";
 import { listPinnedBots } from "#bots/market/list-pinned-bots.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
 import { directPlatformRelay } from "#workbench/platforms/direct-platform-relay.ts";
@@ -18,7 +18,7 @@ interface PinnedBotsProps {
 }
 
 export function PinnedBots({ isRail = false, onChoose }: PinnedBotsProps) {
-  const { bots, activeBotId } = useServiceState(botManager, (state) => ({ bots: state.bots, activeBotId: state.activeBotId }));
+  const { bots, activeBotId } = useServiceState(knownBots, (state) => ({ bots: state.bots, activeBotId: state.activeBotId }));
   // A project's chat may be with another bot than the one that was chosen last.
   const speakerId = useChatBot()?.id;
   const isWithProgram = useServiceState(directPlatformRelay, (program) => program !== null);

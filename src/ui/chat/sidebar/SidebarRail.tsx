@@ -2,7 +2,7 @@ import { PanelLeftOpen, Search, SquarePen } from "lucide-react";
 import { IconButton } from "../../kit/controls/IconButton.tsx";
 import { ChatsButton } from "./ChatsButton.tsx";
 import { searchChats } from "./ChatSearchField.tsx";
-import { chooseBot } from "./choose-bot.ts";
+import { chooseBotLater } from "./choose-conversation.ts";
 import { PinnedBots } from "./PinnedBots.tsx";
 import { ProgramsOfOwner } from "./ProgramsOfOwner.tsx";
 
@@ -16,7 +16,7 @@ export function SidebarRail({ onNewChat }: { onNewChat: () => void }) {
       <div className="flex min-h-0 flex-1 scrollbar-none flex-col items-center gap-1 overflow-y-auto py-2">
         <IconButton icon={SquarePen} label="New chat" keys="Ctrl Shift O" onClick={onNewChat} />
         <IconButton icon={Search} label="Search" keys="Ctrl K" onClick={searchChats} className="mb-2" />
-        <PinnedBots isRail onChoose={chooseBot} />
+        <PinnedBots isRail onChoose={chooseBotLater} />
         <ProgramsOfOwner isRail />
       </div>
     </>

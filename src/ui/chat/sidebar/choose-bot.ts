@@ -1,9 +1,8 @@
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { botOfChat } from "#bots/manager/bot-of-chat.ts";
-import { chatStore, findSession, getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
+import { findSession, getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
 import { updateSettings } from "#settings/settings-store.ts";
 import { activateBot, openBotConversation } from "#turn/sessions/open-bot-conversation.ts";
-import { messageToShow } from "../panel/message-to-show.ts";
 import { arrangePanes } from "../../frame/arrange-panes.ts";
 import { frameLayout } from "../../frame/frame-layout.ts";
 import { getViewport } from "../../kit/hooks/use-viewport.ts";
@@ -21,11 +20,7 @@ export function chooseBot(botId: string): void {
   if (bot && (!wasActive || !isItsChat)) openBotConversation(bot);
 }
 
-/** The chat opens, at its end or where the message stands, and the studio turns to the bot that it belongs to. */
-export function chooseConversation(sessionId: string, messageId?: string): void {
-  frameLayout.uncoverChat();
-  messageToShow.update(messageId ? { sessionId, messageId } : null);
-  chatStore.setActiveSession(sessionId);
+export function activateBotOfChat(sessionId: string): void {
   const bot = botOfChat(sessionId);
   if (bot && bot.id !== botManager.getState().activeBotId) activateBot(bot.id, applyPersonality);
 }

@@ -1,6 +1,6 @@
 import { Code, NotebookPen, Search, Sparkle, Table2, type LucideIcon } from "lucide-react";
 import { cofounderBot, defaultStudioBotId } from "#bots/catalogue/official-bot-catalogue.ts";
-import { featuresBeside } from "#bots/manager/bot-duties.ts";
+import { featuresBeside } from "#bots/manager/bot-features.ts";
 import type { BotRecord } from "#bots/manager/bot-records.ts";
 import { changeDraft } from "#conversation/session/composer-draft.ts";
 import { useChatBot } from "../../frame/use-chat-bot.ts";

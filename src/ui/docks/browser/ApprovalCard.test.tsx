@@ -1,10 +1,13 @@
 // @vitest-environment happy-dom
 import { act } from "react";
 import { createRoot } from "react-dom/client";
-import { expect, it, vi } from "vitest";
+import { beforeAll, expect, it, vi } from "vitest";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { bringLaterParts } from "#platform/later-part.ts";
 import { useEscapeToStop } from "../../chat/panel/use-escape-to-stop.ts";
 import { ApprovalCard } from "./ApprovalCard.tsx";
+
+beforeAll(bringLaterParts);
 
 it("says first what happens and why he is asked, and keeps the rest for who wants to see it", async () => {
   Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });

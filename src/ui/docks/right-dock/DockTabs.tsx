@@ -1,5 +1,5 @@
 import { ChevronDown, Ellipsis } from "lucide-react";
-import { Tabs } from "radix-ui";
+import * as Tabs from "radix-ui/tabs";
 import { useState, type ComponentProps } from "react";
 import { isPairedPhone } from "#models/home-base/home-base-pairing.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";

@@ -12,8 +12,10 @@ import { dockState } from "./dock-state.ts";
 
 /** Opens and turns the dock as the whole studio asks for it, and keeps it as the agent has it. Gives back what ends that. */
 export function followDockRequests(): () => void {
-  // A task may have begun before the dock was there.
-  showView(dockedBrowserAgent.getState());
+  // A task may have begun before the dock was there, or the owner have opened that while it loaded.
+  const { dockMode: wanted } = frameLayout.getState();
+  if (wanted !== "closed" && dockedBrowserAgent.viewMode === "closed") void dockedBrowserAgent.setViewMode(wanted);
+  else showView(dockedBrowserAgent.getState());
   const stops = [
     frameLayout.subscribe(({ dockMode }) => {
       // There the agent goes on, whatever the dock does.

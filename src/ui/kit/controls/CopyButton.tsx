@@ -7,7 +7,7 @@ interface CopyButtonProps {
   /** Called on the click, so that long texts aren't built for nothing. */
   getText: () => string;
   /** The same for programs that show more than plain text. */
-  getHtml?: (() => string) | undefined;
+  getHtml?: (() => string | undefined) | undefined;
   label?: string;
   size?: ButtonSize;
 }

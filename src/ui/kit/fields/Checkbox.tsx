@@ -1,5 +1,5 @@
 import { Check } from "lucide-react";
-import { Checkbox as Radix } from "radix-ui";
+import * as Radix from "radix-ui/checkbox";
 import { useId } from "react";
 
 interface CheckboxProps {

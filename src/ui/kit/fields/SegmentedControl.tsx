@@ -1,5 +1,5 @@
 import type { LucideIcon } from "lucide-react";
-import { RadioGroup } from "radix-ui";
+import * as RadioGroup from "radix-ui/radio-group";
 import { useFieldLink } from "./field-context.ts";
 
 interface SegmentedControlProps<Value extends string> {

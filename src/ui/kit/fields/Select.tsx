@@ -1,5 +1,5 @@
 import { Check, ChevronsUpDown } from "lucide-react";
-import { Select as Radix } from "radix-ui";
+import * as Radix from "radix-ui/select";
 import { classes } from "../classes.ts";
 import { menuItemLook, menuLook } from "../overlays/menu-look.ts";
 import { useSurroundingOverlay } from "../overlays/overlay-layer.ts";

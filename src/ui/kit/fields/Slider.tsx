@@ -1,4 +1,4 @@
-import { Slider as Radix } from "radix-ui";
+import * as Radix from "radix-ui/slider";
 
 interface SliderProps {
   label: string;

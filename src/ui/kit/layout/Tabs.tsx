@@ -1,5 +1,5 @@
 import type { LucideIcon } from "lucide-react";
-import { Tabs as Radix } from "radix-ui";
+import * as Radix from "radix-ui/tabs";
 import { useEffect, useRef, type ReactNode } from "react";
 import { focusHasMoved, focusWithoutRing } from "./focus-without-ring.ts";
 

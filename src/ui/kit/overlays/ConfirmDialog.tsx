@@ -1,4 +1,4 @@
-import { Dialog as Radix } from "radix-ui";
+import * as Radix from "radix-ui/dialog";
 import { Button } from "../controls/Button.tsx";
 import { Overlay } from "./Overlay.tsx";
 

@@ -1,4 +1,4 @@
-import { ContextMenu as Radix } from "radix-ui";
+import * as Radix from "radix-ui/context-menu";
 import type { ReactElement } from "react";
 import { classes } from "../classes.ts";
 import { MenuEntries, type MenuEntry } from "./menu-entries.tsx";

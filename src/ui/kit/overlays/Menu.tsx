@@ -1,4 +1,4 @@
-import { DropdownMenu } from "radix-ui";
+import * as DropdownMenu from "radix-ui/dropdown-menu";
 import { useRef, type ReactElement } from "react";
 import { classes } from "../classes.ts";
 import { MenuEntries, type MenuEntry } from "./menu-entries.tsx";

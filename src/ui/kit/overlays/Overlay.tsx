@@ -1,5 +1,5 @@
 import { X } from "lucide-react";
-import { Dialog } from "radix-ui";
+import * as Dialog from "radix-ui/dialog";
 import { useRef, type ReactNode, type SyntheticEvent } from "react";
 import { classes } from "../classes.ts";
 import { IconButton } from "../controls/IconButton.tsx";

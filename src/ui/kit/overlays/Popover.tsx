@@ -1,4 +1,4 @@
-import { Popover as Radix } from "radix-ui";
+import * as Radix from "radix-ui/popover";
 import { useState, type ReactElement, type ReactNode } from "react";
 import { classes } from "../classes.ts";
 import { SurroundingOverlayContext, useSurroundingOverlay } from "./overlay-layer.ts";

@@ -1,4 +1,4 @@
-import { Tooltip as Radix } from "radix-ui";
+import * as Radix from "radix-ui/tooltip";
 import type { FocusEvent, ReactElement } from "react";
 import { classes } from "../classes.ts";
 import { KeyHint } from "../signs/KeyHint.tsx";

@@ -2,10 +2,11 @@ import "../theme.css";
 import { StrictMode } from "react";
 import { createRoot } from "react-dom/client";
 import { KitRoot } from "../KitRoot.tsx";
-import { KitPage } from "./KitPage.tsx";
 
 const root = document.getElementById("root");
 if (root) {
+  // With all kinds of fields, it would make the studio's own first file larger.
+  const { KitPage } = await import("./KitPage.tsx");
   createRoot(root).render(
     <StrictMode>
       <KitRoot>

@@ -1,4 +1,4 @@
-import { Progress } from "radix-ui";
+import * as Progress from "radix-ui/progress";
 import { classes } from "../classes.ts";
 import type { Tone } from "../tone.ts";
 

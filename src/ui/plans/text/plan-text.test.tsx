@@ -1,8 +1,9 @@
 // @vitest-environment happy-dom
 import { act } from "react";
 import { createRoot, type Root } from "react-dom/client";
-import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
 import { parseBlueprintMarkdown } from "#plans/blueprint/parse-blueprint.ts";
+import { bringLaterParts } from "#platform/later-part.ts";
 import { PlanText } from "./PlanText.tsx";
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
@@ -10,6 +11,7 @@ Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
 let root: Root;
 const onToggleStep = vi.fn<(position: number) => Promise<void>>();
 const onOpenFile = vi.fn<(path: string) => void>();
+beforeAll(bringLaterParts);
 beforeEach(() => {
   root = createRoot(document.body.appendChild(document.createElement("div")));
 });

@@ -1,9 +1,7 @@
 import { useEffect, useRef, type MouseEvent } from "react";
 import { classes } from "../../../kit/classes.ts";
 import { menuLook } from "../../../kit/overlays/menu-look.ts";
-import type { ComposerSuggestion } from "./composer-token.ts";
-
-export const suggestionListId = "composer-suggestions";
+import { suggestionListId, type ComposerSuggestion } from "./composer-token.ts";
 
 /** HTML's own lists take the focus, which stays in the text field, even when the owner drags the scroll bar. */
 const list = { role: "listbox", tabIndex: 0, onMouseDown: (event: MouseEvent) => event.preventDefault() } as const;

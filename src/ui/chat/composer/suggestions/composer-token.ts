@@ -1,5 +1,7 @@
 import type { PillCategory } from "#conversation/session/context-pill.ts";
 
+export const suggestionListId = "composer-suggestions";
+
 /** The word at the cursor that asks for suggestions. */
 export interface ComposerToken {
   kind: "slash" | "mention";

@@ -1,5 +1,5 @@
 import { useRef, useState } from "react";
-import { buildComposerSuggestions } from "./composer-suggestions.ts";
+import { laterPart } from "#platform/later-part.ts";
 import { composerTokenAt, type ComposerSuggestion, type ComposerToken } from "./composer-token.ts";
 
 /** The list for the word at the cursor. */
@@ -11,6 +11,8 @@ export interface ComposerSuggestions {
   follow: (text: string, cursor: number) => void;
   close: () => void;
 }
+
+const building = laterPart(() => import("./composer-suggestions.ts"));
 
 const closed = { rows: [], selectedIndex: 0 };
 
@@ -35,7 +37,8 @@ export function useComposerSuggestions(): ComposerSuggestions {
       const left = rows.filter((row) => stillFits(row, token));
       return { rows: left, selectedIndex: bestMatch(left, token) };
     });
-    void buildComposerSuggestions(token).then((rows) => {
+    void building.use(async ({ buildComposerSuggestions }) => {
+      const rows = await buildComposerSuggestions(token);
       if (lastToken.current === token) setList({ rows, selectedIndex: bestMatch(rows, token) });
     });
   }

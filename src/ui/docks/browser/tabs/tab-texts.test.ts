@@ -17,18 +17,13 @@ test.each<[Partial<AgentTab>, ReturnType<typeof accountBadgeOf>]>([
   expect(accountBadgeOf({ ...tab, ...fields })).toEqual(badge);
 });
 
-test("a tab says all that is known of it", () => {
-  expect(describeTab({ ...tab, url: "", title: "" })).toBe("Tab\nPartition: persist:company_tea");
+test("a tab says what its owner may want to know of it", () => {
+  expect(describeTab({ ...tab, url: "", title: "" })).toBe("Tab");
   const known = { ...tab, ...ana, expectedAccount: "bob@oak.test", companyName: "Tea", userProtected: true };
   expect(describeTab({ ...known, accountMatchStatus: "mismatch", mismatchReason: "", matchedWrongCompany: "Oak" })).toBe(
-    [
-      "Shop", "URL: http://shop.test/", "Partition: persist:company_tea", "Expected Account: bob@oak.test",
-      "Signed-In Account: ana@tea.test (⚠️ MISMATCH: Oak)", "Workspace Partition: Tea",
-      "✋ User-Protected Tab (Vyra Bot will not overwrite)",
-    ].join("\n"),
+    ["Shop", "http://shop.test/", "Signed in as ana@tea.test", "This page is signed in for “Oak”.", "For Tea", "✋ Yours: the agent leaves it alone"].join("\n"),
   );
-  expect(describeTab({ ...tab, ...ana })).toContain("ana@tea.test (✅ Matched)");
-  expect(describeTab({ ...tab, profileLabel: "ana@tea" })).toContain("Profile Partition: ana@tea (unknown)");
+  expect(describeTab({ ...tab, profileLabel: "ana@tea" })).toContain("Has the sign-ins of ana@tea");
 });
 
 test("a tab's company is named only beside those of others", () => {
@@ -39,7 +34,8 @@ test("a tab's company is named only beside those of others", () => {
 
 test("a mismatch is told in words", () => {
   expect(describeMismatch({ ...tab, ...ana })).toBe("");
-  expect(describeMismatch({ ...tab, accountMatchStatus: "mismatch" })).toBe('Signed into "different account" instead of "expected profile".');
+  expect(describeMismatch({ ...tab, accountMatchStatus: "mismatch" })).toBe("This page is signed in to another account.");
+  expect(describeMismatch({ ...tab, ...ana, expectedAccount: "bob@tea.test", accountMatchStatus: "mismatch" })).toBe("This page is signed in to “ana@tea.test”, and not to “bob@tea.test”.");
 });
 
 test("an account isn't wrong because the owner has asked for another one, which has its own tab", () => {

@@ -30,24 +30,23 @@ export function companySigns(tabs: readonly AgentTab[]): (tab: AgentTab) => stri
 }
 
 export function describeTab(tab: AgentTab): string {
-  const { url, partition, expectedAccount, signedInAccount, profileLabel, accountMatchStatus, companyName, userProtected } = tab;
-  const match = accountMatchStatus === "mismatch" ? `⚠️ MISMATCH: ${tab.mismatchReason || tab.matchedWrongCompany}` : "✅ Matched";
-  const profile = profileLabel && `Profile Partition: ${profileLabel} (${accountMatchStatus || "unknown"})`;
+  const { url, signedInAccount, profileLabel, companyName, userProtected } = tab;
   return [
     tab.title || "Tab",
-    url && `URL: ${url}`,
-    partition && `Partition: ${partition}`,
-    expectedAccount && `Expected Account: ${expectedAccount}`,
-    signedInAccount ? `Signed-In Account: ${signedInAccount} (${match})` : profile,
-    companyName && `Workspace Partition: ${companyName}`,
-    userProtected && "✋ User-Protected Tab (Vyra Bot will not overwrite)",
+    url,
+    signedInAccount ? `Signed in as ${signedInAccount}` : profileLabel && `Has the sign-ins of ${profileLabel}`,
+    describeMismatch(tab),
+    companyName && `For ${companyName}`,
+    userProtected && "✋ Yours: the agent leaves it alone",
   ].filter(Boolean).join("\n");
 }
 
 /** What is wrong with the account of a tab; "" when nothing is. */
-export function describeMismatch({ accountMatchStatus, mismatchReason, signedInAccount, expectedAccount }: AgentTab): string {
+export function describeMismatch({ accountMatchStatus, matchedWrongCompany, signedInAccount, expectedAccount }: AgentTab): string {
   if (accountMatchStatus !== "mismatch") return "";
-  return mismatchReason || `Signed into "${signedInAccount || "different account"}" instead of "${expectedAccount || "expected profile"}".`;
+  if (matchedWrongCompany) return `This page is signed in for “${matchedWrongCompany}”.`;
+  const account = signedInAccount ? `“${signedInAccount}”` : "another account";
+  return `This page is signed in to ${account}${expectedAccount && expectedAccount !== signedInAccount ? `, and not to “${expectedAccount}”` : ""}.`;
 }
 
 export function describeChromeTab({ title, url, accountEmail }: RealChromeTab): string {

@@ -1,5 +1,5 @@
 import { Check } from "lucide-react";
-import { RadioGroup } from "radix-ui";
+import * as RadioGroup from "radix-ui/radio-group";
 import { Pill } from "../../../kit/signs/Pill.tsx";
 
 const cards = [
