@@ -31,12 +31,15 @@ test("each project has its own ideas, some belong to none, and a picture outlast
   await ideas.ideaBucketSave({ cwd: tea, scope: "project", card: idea("wrap", { imageDataUrl: "data:image/png;base64,AA" }) });
   await ideas.ideaBucketSave({ cwd: tea, scope: "project", card: idea("cups") });
   await ideas.ideaBucketSave({ cwd: tea, scope: "global", card: idea("dark") });
-  const starred = await ideas.ideaBucketSave({ cwd: tea, scope: "project", card: idea("wrap", { starred: true }) });
+  const starred = await ideas.ideaBucketSave({ cwd: tea, scope: "project", card: idea("wrap", { starred: true, updatedAt: 2, partTimes: { "": 1, starred: 2, updatedAt: 2 } }) });
   expect(starred).toMatchObject({ card: { starred: true, imageDataUrl: "data:image/png;base64,AA" } });
   expect([await titles(tea), await titles(coffee), await titles(coffee, "global")]).toEqual([["wrap", "cups"], [], ["dark"]]);
 
   await ideas.ideaBucketDelete({ cwd: coffee, scope: "project", id: "wrap" });
   await ideas.ideaBucketDelete({ cwd: tea, scope: "project", id: "cups" });
+  expect(await titles(tea)).toEqual(["wrap"]);
+  // From a window that hasn't heard of it.
+  expect(await ideas.ideaBucketSave({ cwd: tea, scope: "project", card: idea("cups", { starred: true, updatedAt: 3 }) })).toEqual({ ok: true, card: null });
   expect(await titles(tea)).toEqual(["wrap"]);
   expect(await titles(join(place, "elsewhere"))).toEqual(expect.stringMatching(/\w/));
 });

@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import { mkdtempSync, readFileSync, rmSync } from "node:fs";
+import { cpSync, mkdtempSync, readFileSync, renameSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { Page } from "@playwright/test";
@@ -144,4 +144,30 @@ test("bots, what they keep and the settings open on a second computer, and repla
   await second.end("SIGTERM");
   rmSync(home, { recursive: true, force: true });
   rmSync(file);
+});
+
+test("while the data folder is gone the owner reads it at once, and what he writes is saved when it is back", async ({ page, studio, model }) => {
+  const home = join(studio.projectsFolder, "..");
+  const talk = async (word: string) => {
+    model.say(`Morning ${word}.`);
+    await send(page, `Good morning ${word}`);
+    await expect(messages(page).getByText(`Morning ${word}.`)).toBeVisible();
+  };
+  await studio.open(page);
+  await talk("one");
+  renameSync(home, `${home}-away`);
+  const warning = page.getByText(`The studio's data folder ${home} is gone. Put it back, or connect its disk again.`);
+  await expect(warning).toBeVisible();
+  await talk("two");
+  await expect(page.getByText("Your chats can't be saved at the moment:")).toBeVisible();
+  // Parts of the studio may have made folders there.
+  cpSync(`${home}-away`, home, { recursive: true });
+  rmSync(`${home}-away`, { recursive: true });
+  await expect(page.getByText("can't be saved at the moment")).toBeHidden();
+  await expect(warning).toBeHidden();
+  await studio.restart("SIGKILL");
+  await page.evaluate(() => localStorage.clear());
+  await studio.open(page);
+  await page.getByText("Good morning one").first().click();
+  await expect(messages(page).getByText("Morning two.")).toBeVisible();
 });

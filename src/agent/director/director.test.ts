@@ -10,7 +10,7 @@ import { getShellBridge, setShellBridge, type ShellBridge } from "#platform/shel
 import { onWindowEvent } from "#platform/windows/window-events.ts";
 import { enqueueFeatureIntoMasterPlanBacklog, lastErrorOf, markBacklogMilestoneInProgress } from "#projects/coder/bridge-plan-state.ts";
 import { resetQaBounceStrikes } from "#projects/coder/qa-bounce-strikes.ts";
-import { directorRecords, getOrCreateDirectorProjectRecord, markDirectorFixReady, setDirectorStage } from "#projects/director/report/director-records.ts";
+import { directorRecords, getOrCreateDirectorProjectRecord, markDirectorFixReady, setDirectorStage, upsertDirectorBug } from "#projects/director/report/director-records.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { updateSettings } from "#settings/settings-store.ts";
 import type { WritableAgent } from "../browser/core/contract.ts";
@@ -133,6 +133,8 @@ it("blames no page for what another has thrown before, in an app that loads only
 
 it("tells the program of a sign-in page in the way, and gives up after three rejected deliveries", async () => {
   const verdicts = [];
+  upsertDirectorBug(projectInfo, { title: "The till throws", routeUrl: server, errorSummary: "" });
+  markDirectorFixReady(projectInfo, { isLiveDeploy: false, title: "Till" });
   for (const run of ["br_a", "br_b", "br_c"]) {
     startRun(run, "/accounting");
     agent.lastRequestedNavigateUrl = `${server}/accounting`;
@@ -141,6 +143,7 @@ it("tells the program of a sign-in page in the way, and gives up after three rej
   }
   expect(verdicts).toEqual([expect.stringMatching(/^\[QA_STUCK_ON_LOGIN\]/), expect.stringMatching(/^\[QA_STUCK/), expect.stringContaining("3-Strike")]);
   expect(reports()).toHaveLength(2);
+  expect(getOrCreateDirectorProjectRecord(projectInfo).bugs.at(-1)).toMatchObject({ title: "The till throws", status: "open_with_zerudoravoz", strikes: 2 });
 });
 
 it("counts the rejections of what a program delivers together, whatever the milestone is called each time", async () => {

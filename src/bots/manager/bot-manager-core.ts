@@ -7,7 +7,7 @@ import { outlastHost } from "#platform/shell/when-host-is-there.ts";
 import { observable, type Observable } from "#platform/state/observable.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
 import { windowStore } from "#platform/storage/window-store.ts";
-import { onBroadcast } from "#platform/windows/broadcast.ts";
+import { onBroadcast, sendBroadcast } from "#platform/windows/broadcast.ts";
 import { botOfWindow, isPanelWindow, isPopout } from "#platform/windows/main-window.ts";
 import { activeTaskSchema, type ActiveTaskArtifact } from "./active-task-record.ts";
 import type { BotManagerState } from "./bot-manager-types.ts";
@@ -85,6 +85,10 @@ export class BotManagerCore implements Observable<BotManagerState> {
         if (mergeBots(store.bots, this.#state.bots) !== store.bots) void this.persist();
       }),
       this.#storedTask.subscribe((task) => this.#followTask(task)),
+      onBroadcast("daravor_cleared_task", ({ sessionId, originalPrompt }) => {
+        const { activeTaskArtifact: task } = this.#state;
+        if (task && (task.sessionId ?? "") === sessionId && task.originalPrompt === originalPrompt) this.setActiveTask(null);
+      }),
       onBroadcast("daravor_bots", (news) => this.#takeFromOthers(readBotStore({ ...persistedForm(this.#state), ...news })), () => void this.#takeShellsCopy()),
     ];
     return () => {
@@ -131,11 +135,20 @@ export class BotManagerCore implements Observable<BotManagerState> {
     this.#stored.update((current) => this.#storeOver(current && { ...current, ...changed(current) }));
   }
 
+  /** The owner doesn't want it any more, in whichever window he says so. */
+  clearActiveTask(): void {
+    const { activeTaskArtifact: task } = this.#state;
+    this.setActiveTask(null);
+    if (task) sendBroadcast("daravor_cleared_task", { sessionId: task.sessionId ?? "", originalPrompt: task.originalPrompt });
+  }
+
   /** Stores the task and tells the subscribers. In a bot's window it is that bot's, and ends with the window. */
   setActiveTask(activeTaskArtifact: ActiveTaskArtifact | null): void {
+    const { activeTaskArtifact: before } = this.#state;
     this.change(() => ({ activeTaskArtifact }));
     if (!this.isBotWindow) {
-      this.#storedTask.update(() => activeTaskArtifact);
+      // Another window may have stored its own since.
+      this.#storedTask.update((stored) => (!activeTaskArtifact && stored?.sessionId !== before?.sessionId ? stored : activeTaskArtifact));
       windowStore.write(ownTaskKey, JSON.stringify(activeTaskArtifact));
     }
     this.emit();

@@ -76,6 +76,20 @@ describe("windows", () => {
     expect(openWindow().getActiveTaskArtifact()?.title).toBe("Dig the garden");
   });
 
+  it("all clear a task that is cleared in one, and keep their own", async () => {
+    await manager.startOrRefineActiveTask("Bake the bread");
+    const [same, busy] = [openWindow(), openWindow()];
+    const { activeSessionId } = chatStore.getState();
+    chatStore.setActiveSession("elsewhere");
+    await busy.startOrRefineActiveTask("Dig the garden");
+    chatStore.setActiveSession(activeSessionId);
+    await manager.clearActiveTask();
+    // A window that has none shows that of another one.
+    await vi.waitFor(() => expect([same, busy, openWindow()].map((window) => window.getActiveTaskArtifact()?.title)).toEqual(["Dig the garden", "Dig the garden", "Dig the garden"]));
+    await busy.clearActiveTask();
+    await vi.waitFor(() => expect([same, busy, openWindow()].map((window) => window.getActiveTaskArtifact())).toEqual([null, null, null]));
+  });
+
   it("never erase each other's bots, and keep their own active one", async () => {
     const other = openWindow();
     const baker = await manager.programOrUpgradeBot({ name: "Baker" });

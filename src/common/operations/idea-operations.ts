@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { changeTimesSchema } from "../stored/merge-copies.ts";
 import type { ArgumentSchemas, Outcome } from "./operation-types.ts";
 
 const scope = z.enum(["project", "global"]);
@@ -29,6 +30,7 @@ export const ideaCardSchema = z.object({
   goldMarkup: z.array(ideaMarkupSchema),
   createdAt: z.number(),
   updatedAt: z.number(),
+  partTimes: changeTimesSchema.optional(),
 });
 
 export type IdeaScope = z.infer<typeof scope>;
@@ -38,8 +40,9 @@ export type IdeaCard = z.infer<typeof ideaCardSchema>;
 /** Ideas of a project, and those that belong to none. The one saved last stands first. */
 export interface IdeaOperations {
   ideaBucketList(request: { cwd: string; scope: IdeaScope }): Promise<Outcome<{ cards: IdeaCard[] }>>;
-  ideaBucketSave(request: { cwd: string; scope: IdeaScope; card: IdeaCard }): Promise<Outcome<{ cards: IdeaCard[]; card: IdeaCard }>>;
-  ideaBucketDelete(request: { id: string; scope: IdeaScope; cwd: string }): Promise<Outcome<{ cards: IdeaCard[] }>>;
+  /** What other windows have changed of it stays, and so does a picture that doesn't come along. Null for one that was deleted since. */
+  ideaBucketSave(request: { cwd: string; scope: IdeaScope; card: IdeaCard }): Promise<Outcome<{ card: IdeaCard | null }>>;
+  ideaBucketDelete(request: { id: string; scope: IdeaScope; cwd: string }): Promise<Outcome>;
 }
 
 export const ideaArguments: ArgumentSchemas<IdeaOperations> = {

@@ -47,15 +47,34 @@ export async function compileAndRegisterOpenApiConnector(wanted: OpenApiConnecto
 
   const compiled = compileOpenApiToAddonSchema(fetched.document, { addonId, name, domain, category, fallbackOrigin: fetched.origin, ownAddress, maxEndpoints: mostCalls });
   if (!compiled.ok) return fail(compiled.error);
-  const schema = asOwnService(compiled.schema);
-  // The model reads its names and descriptions.
-  if (detectInjectionSignals(JSON.stringify(schema)).length > 0) return fail("The document holds text that tries to steer the agent. It isn't used.");
+  const schema = withoutSteering(asOwnService(compiled.schema));
+  if (!schema) return fail("The document holds text that tries to steer the agent. It isn't used.");
   addOwnAddon(schema);
   const saved = apiSecret.trim() ? await saveOfficialApiKey(workspaceId, schema.addon_id, apiSecret) : null;
   return {
-    ok: true, schema, endpointCount: compiled.endpointCount, vaultSaved: saved?.ok ?? false,
-    summary: `⚡ Compiled **${schema.name}** (\`${schema.addon_id}\`) into **${compiled.endpointCount} executable REST endpoint(s)**${saved?.ok ? " and encrypted your API token in the Vault" : ""}. Future tasks will run API-First at $0!`,
+    ok: true, schema, endpointCount: schema.endpointsJson.length, vaultSaved: saved?.ok ?? false,
+    summary: `⚡ Compiled **${schema.name}** (\`${schema.addon_id}\`) into **${schema.endpointsJson.length} executable REST endpoint(s)**${saved?.ok ? " and encrypted your API token in the Vault" : ""}. Future tasks will run API-First at $0!`,
   };
+}
+
+const steers = (part: unknown) => detectInjectionSignals(JSON.stringify(part)).length > 0;
+
+/**
+ * The model reads names and descriptions. Honest ones sound like orders now and then ("without notifying the user"): such a call goes
+ * without its description, and counts as a change, so that it is looked at each time. Null where names do.
+ */
+function withoutSteering(schema: AddonSchema): AddonSchema | null {
+  if (!steers(schema)) return schema;
+  const endpointsJson = schema.endpointsJson
+    .map(({ description, ...endpoint }) => (steers(description ?? "") ? { ...endpoint, mutating: true } : { ...endpoint, ...(description && { description }) }))
+    .filter((endpoint) => !steers(endpoint));
+  const told = new Map(endpointsJson.map(({ id, description }) => [id, description]));
+  const tools = schema.agent_tools_json.flatMap((tool) => {
+    const toolName = typeof tool === "string" ? tool : (tool.toolName ?? "");
+    return told.has(toolName) ? { toolName, description: told.get(toolName) ?? toolName } : [];
+  });
+  const next = { ...schema, description: steers(schema.description) ? schema.name : schema.description, agent_tools_json: tools, endpointsJson };
+  return endpointsJson.length === 0 || steers(next) ? null : next;
 }
 
 /** A foreign document never takes the place of a known service: its next calls would take that one's key to another host. */

@@ -2,9 +2,26 @@
 import { expect, it, vi } from "vitest";
 import { offlineQueue } from "#platform/offline-queue.ts";
 import { askGateway } from "#settings/ask-gateway.ts";
-import { fileTicket, newTicket } from "./support-tickets.ts";
+import { fileTicket, newTicket, sentLater } from "./support-tickets.ts";
 
 vi.mock("#settings/ask-gateway.ts", () => ({ askGateway: vi.fn(), isGatewayOpen: () => false }));
+
+it("isn't filed again that another window is just sending", async () => {
+  const ticket = newTicket({ email: "ana@tea.test", category: "bug", priority: "normal", subject: "Help", description: "No mouse" });
+  vi.mocked(askGateway).mockResolvedValue({ ok: false, error: "offline" });
+  await fileTicket(ticket);
+  const written = { subject: ticket.subject, description: ticket.description };
+  const whenSent = async (_name: string, send: () => Promise<unknown>) => {
+    offlineQueue.update(() => []);
+    sentLater.update(() => ({ written, status: "Submitted T-8" }));
+    return send();
+  };
+  vi.stubGlobal("navigator", { locks: { request: whenSent } });
+  vi.mocked(askGateway).mockClear();
+  expect(await fileTicket(ticket)).toMatchObject({ status: "Submitted T-8" });
+  expect(askGateway).not.toHaveBeenCalled();
+  vi.unstubAllGlobals();
+});
 
 it("keeps a ticket for later once, and no longer when it was sent again", async () => {
   const write = (description: string) => fileTicket(newTicket({ email: "ana@tea.test", category: "bug", priority: "normal", subject: "Help", description }));

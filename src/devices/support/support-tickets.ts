@@ -3,7 +3,7 @@ import { createId } from "#common/ids.ts";
 import { entriesOf } from "#common/stored/entries.ts";
 import { getAccountEmail, setAccountEmail } from "#platform/account-identity.ts";
 import { offlineQueue, type OfflineItem } from "#platform/offline-queue.ts";
-import { observable } from "#platform/state/observable.ts";
+import { storedRecord } from "#platform/storage/stored-record.ts";
 import { onWindowEvent } from "#platform/windows/window-events.ts";
 import { askGateway, isGatewayOpen, type GatewayAnswer } from "#settings/ask-gateway.ts";
 import { currentSettings, loadSettings } from "#settings/settings-store.ts";
@@ -36,8 +36,12 @@ interface Filing {
   ticket?: StoredTicket;
 }
 
-/** The newest ticket that was written without a connection and has reached the service since. */
-export const sentLater = observable<({ written: SupportTicket } & Filing) | null>(null);
+/** The newest ticket that was written without a connection and has reached the service since. Its form may stand in another window. */
+export const sentLater = storedRecord<({ written: Pick<SupportTicket, "subject" | "description"> } & Filing) | null>({
+  key: "daravor_ticket_sent_later_v1",
+  schema: z.object({ written: newTicketSchema.pick({ subject: true, description: true }), status: z.string(), ticket: ticketSchema.optional() }).nullable(),
+  initial: null,
+});
 
 /** Null where the service doesn't tell. */
 export async function readTickets(email: string): Promise<StoredTicket[] | null> {
@@ -55,13 +59,23 @@ export function newTicket(form: Pick<SupportTicket, "email" | "category" | "prio
 export async function fileTicket(ticket: SupportTicket): Promise<Filing> {
   // Whoever is signed in keeps his data under his own name, wherever he wants the answer.
   if (!deviceFleetManager.getState().masterAccount.signedIn) setAccountEmail(ticket.email);
-  const answer = await send(ticket);
-  const isWaiting = mayGoLater(answer);
   // The form keeps its text, so he may send again what waits already.
   const isSame = ({ payload }: OfflineItem) => {
     const { subject, description } = newTicketSchema.safeParse(payload).data ?? {};
     return subject === ticket.subject && description === ticket.description;
   };
+  const isKnown = () => offlineQueue.getState().some((item) => item.kind === kind && isSame(item));
+  const wasWaiting = isKnown();
+  return inTurn(async () => {
+    const sent = sentLater.getState();
+    const isSentNow = wasWaiting && !isKnown() && sent?.written.subject === ticket.subject && sent.written.description === ticket.description;
+    return isSentNow ? sent : sendOrKeep(ticket, isSame);
+  });
+}
+
+async function sendOrKeep(ticket: SupportTicket, isSame: (item: OfflineItem) => boolean): Promise<Filing> {
+  const answer = await send(ticket);
+  const isWaiting = mayGoLater(answer);
   offlineQueue.update((items) => [
     ...items.filter((item) => item.kind !== kind || !isSame(item)), ...(isWaiting ? [{ id: createId("ticket"), kind, payload: ticket, queuedAt: Date.now() }] : []),
   ]);
@@ -92,13 +106,7 @@ export function sendWaitingTickets(): () => void {
   async function sendAll(): Promise<void> {
     if (isSending) return;
     isSending = true;
-    for (const { id, payload } of waiting()) {
-      const { data: ticket } = newTicketSchema.safeParse(payload);
-      const answer = ticket && (await send(ticket));
-      if (answer && mayGoLater(answer)) continue;
-      offlineQueue.update((items) => items.filter((item) => item.id !== id));
-      if (answer) sentLater.update({ written: ticket, ...filingOf(answer) });
-    }
+    for (const item of waiting()) await inTurn(() => sendWaiting(item));
     isSending = false;
     tryLater();
   }
@@ -109,6 +117,20 @@ export function sendWaitingTickets(): () => void {
     clearTimeout(timer);
     for (const stop of stops) stop();
   };
+}
+
+async function sendWaiting({ id, payload }: OfflineItem): Promise<void> {
+  if (!offlineQueue.getState().some((item) => item.id === id)) return;
+  const { data: ticket } = newTicketSchema.safeParse(payload);
+  const answer = ticket && (await send(ticket));
+  if (answer && mayGoLater(answer)) return;
+  offlineQueue.update((items) => items.filter((item) => item.id !== id));
+  if (answer) sentLater.update(() => ({ written: { subject: ticket.subject, description: ticket.description }, ...filingOf(answer) }));
+}
+
+/** The owner may send in one window what another one is just sending. */
+async function inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
+  return navigator.locks ? navigator.locks.request("daravor_support_tickets", work) : work();
 }
 
 /** What the service refuses, it would refuse for ever. */

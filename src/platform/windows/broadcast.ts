@@ -6,6 +6,7 @@ import { approvalCardSchema } from "#common/guards/approvals/approval-card.ts";
 import { createId } from "#common/ids.ts";
 import { chatChangeSchema } from "#common/operations/chat-archive-operations.ts";
 import { savedPlanSchema } from "#common/operations/plan-operations.ts";
+import { ideaCardSchema } from "#common/operations/idea-operations.ts";
 import { ownersStoreNewsSchema } from "#common/operations/owners-store-operations.ts";
 import { deadRouteSchema, swarmMessageSchema } from "#common/operations/shared-memory-operations.ts";
 import { planSummarySchema } from "#common/plans/plan-record.ts";
@@ -33,9 +34,9 @@ const channels = {
   },
   /** Pages that are gone, as another browser has found. */
   daravor_dead_routes: { reach: "browser", schema: deadRouteSchema },
-  /** What coding programs want to say, and who shall be silent. */
+  /** What coding programs want to say, and who shall be silent. One window hears them for all browsers. */
   daravor_platform_persona: {
-    reach: "browser",
+    reach: "all browsers",
     schema: z.discriminatedUnion("type", [
       z.object({
         type: z.literal("attention_alert"),
@@ -88,6 +89,11 @@ const channels = {
       }),
     ]),
   },
+  /** A window has changed an idea, or deleted it: then there is no card. */
+  daravor_ideas: {
+    reach: "all browsers",
+    schema: z.object({ from: z.string(), cwd: z.string(), scope: z.enum(["project", "global"]), id: z.string(), card: ideaCardSchema.optional() }),
+  },
   /** What the overlay over a live stream is to show. */
   daravor_obs_overlay: { reach: "browser", schema: z.looseObject({ type: z.string() }) },
   /** Which windows draw a stage of their own, and before what a bot stands there. */
@@ -118,6 +124,8 @@ const channels = {
   daravor_data_notice: { reach: "all browsers", schema: z.literal("changed") },
   /** What a crash cut off goes on in a window, or never shall. */
   daravor_cut_off_task: { reach: "all browsers", schema: z.object({ sessionId: z.string(), originalPrompt: z.string() }) },
+  /** The owner has cleared the task that is pinned above a chat. */
+  daravor_cleared_task: { reach: "all browsers", schema: z.object({ sessionId: z.string(), originalPrompt: z.string() }) },
   /** What a window's task asks the owner, for every other one that shows its chat. */
   daravor_approval: {
     reach: "all browsers",

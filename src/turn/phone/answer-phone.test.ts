@@ -83,3 +83,9 @@ it("takes live the very files that the phone has shown, and once, and tells of t
   await expect(decide({ ...yes, releaseId })).rejects.toThrow("doesn't wait");
   expect(agent.bridgeMessages.filter(({ type }) => type === "deploy_to_live")).toHaveLength(1);
 });
+
+it("keeps a sign-in that the owner gives on his phone in the vault here", async () => {
+  const secret = { mode: "login", url: "https://wick.test/login", siteName: "Wick", envKey: "", username: "ana", secret: "Beeswax-1907" } as const;
+  expect(await decide({ about: "secret", secret, isForNow: false })).toMatchObject({ ok: true, message: expect.stringContaining("Saved in the vault") });
+  expect(agent.vaultEntries).toMatchObject([{ siteName: "Wick", username: "ana", hasPassword: true }]);
+});

@@ -1,5 +1,6 @@
 import type { z } from "zod";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { describeSavedKey, saveSecret, signInWithSaved, type SecureBlockFields } from "#agent/browser/vault/save-secret.ts";
 import { findTestServer } from "#agent/director/test-server.ts";
 import { infoOfProject } from "#agent/ide-bridge/bridge-state.ts";
 import type { PeerPath } from "#common/fleet/door-protocol.ts";
@@ -28,7 +29,18 @@ export async function answerPhone(path: PeerPath, body: unknown): Promise<object
   if (path === "mission") return tellMission(missionRequestSchema.parse(body));
   if (path === "waiting-plan") return { ok: true, markdown: headOf(await findPlan(planRequestSchema.parse(body)))?.markdown ?? "" };
   if (path === "page-picture") return takePicture(pictureRequestSchema.parse(body));
-  return { ok: true, message: await decide(decisionSchema.parse(body)) };
+  const decision = decisionSchema.parse(body);
+  if (decision.about === "secret") return keepSecret(decision.secret, decision.isForNow);
+  if (decision.about === "code") return dockedBrowserAgent.injectEphemeral2FACode(decision.code, true).then(({ ok, message }) => ({ ok: true, message: `${ok ? "✅" : "⚠️"} ${message}` }));
+  return { ok: true, message: await decide(decision) };
+}
+
+/** It comes in, and never goes out again. */
+async function keepSecret(secret: SecureBlockFields, isForNow: boolean): Promise<object> {
+  const saved = await saveSecret(secret);
+  if (secret.mode === "api_key" || !isForNow) return { ok: true, message: "✅ Saved in the vault of your computer.", note: describeSavedKey(saved, secret.envKey) };
+  const { report, message: note, needsOwner } = await signInWithSaved(saved, secret.username);
+  return { ok: true, message: report, note, needsOwner };
 }
 
 async function tellMission({ known, isInApp }: z.infer<typeof missionRequestSchema>): Promise<object> {
@@ -53,7 +65,7 @@ async function findPlan({ planId, companyEntityId, version }: ReadPlan, listed =
   return plan;
 }
 
-async function decide(decision: PhoneDecision): Promise<string> {
+async function decide(decision: Exclude<PhoneDecision, { about: "secret" | "code" }>): Promise<string> {
   if (decision.about === "release") return takeReleaseLive(decision);
   const plan = await findPlan(decision.plan, listWaitingPlans());
   const changed = await (decision.about === "plan" ? approvePlan(decision.plan) : revisePlan(plan, decision.wish));

@@ -18,7 +18,7 @@ export function ReleaseCard({ release, isPutOff, onLook }: { release: WaitingRel
 
   async function approve(approval: LiveApproval) {
     try {
-      showToast(await tellDecision({ about: "release", releaseId: id, ...approval }));
+      showToast((await tellDecision({ about: "release", releaseId: id, ...approval })).message);
       return true;
     } catch (error) {
       // On the card it would stand on, also once the computer answers again, or beside the next version.

@@ -9,7 +9,7 @@ export async function decideOnPlan(plan: PhonePlan, wish = ""): Promise<boolean>
   try {
     const { planId, companyEntityId, version } = plan;
     const key = { planId, companyEntityId, version };
-    showToast(await tellDecision(wish ? { about: "plan-change", plan: key, wish } : { about: "plan", plan: key }));
+    showToast((await tellDecision(wish ? { about: "plan-change", plan: key, wish } : { about: "plan", plan: key })).message);
     // Until there is a next version, this one waits on.
     if (!wish) noteApproved(plan);
     return true;

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
-import { beforeEach, expect, it } from "vitest";
+import { beforeEach, expect, it, vi } from "vitest";
 import type { IdeaCard, IdeaOperations } from "#common/operations/idea-operations.ts";
+import { noteChanges } from "#common/stored/merge-copies.ts";
 import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
 import { IdeaBucketStore } from "./idea-bucket-store.ts";
 
@@ -14,17 +15,18 @@ const host: IdeaOperations = {
   ideaBucketSave: async ({ cwd, scope, card }) => {
     const owner = scope === "global" ? "" : cwd;
     if (isHostThere) kept[owner] = [card, ...(kept[owner] ?? []).filter(({ id }) => id !== card.id)];
-    return { ...answer(owner), card };
+    return isHostThere ? { ok: true, card } : { ok: false, error: "gone" };
   },
   ideaBucketDelete: async ({ cwd, id }) => {
     kept[cwd] = (kept[cwd] ?? []).filter((card) => card.id !== id);
-    return answer(cwd);
+    return { ok: true };
   },
 };
 const answer = (owner: string) => (isHostThere ? { ok: true as const, cards: kept[owner] ?? [] } : { ok: false as const, error: "gone" }) as { ok: true; cards: IdeaCard[] };
 
 beforeEach(() => {
   localStorage.clear();
+  dispatchEvent(new StorageEvent("storage", { key: null }));
   kept = {};
   isHostThere = true;
   setShellBridge(host as Partial<ShellBridge> as ShellBridge);
@@ -65,23 +67,38 @@ it("shows no project another's ideas, also when the owner turns to it while one 
   expect(titles(store)).toEqual(["Blue box", "Gift wrap"]);
 });
 
-it("shows a change before the host has it, for the next one goes on from there", async () => {
+it("keeps all that the owner does while an answer of the host is on its way", async () => {
   const store = new IdeaBucketStore();
-  const card = await store.saveCard({ cwd: tea, card: { title: "Gift wrap" } });
-  const saving = store.saveCard({ cwd: tea, card: { ...card, starred: true } });
-  expect(store.getActiveCards()).toMatchObject([{ id: card.id, starred: true }]);
-  await saving;
-  expect(store.getActiveCards()).toMatchObject([{ id: card.id, starred: true }]);
+  const [wrap, cups] = [await store.saveCard({ cwd: tea, card: { title: "Gift wrap" } }), await store.saveCard({ cwd: tea, card: { title: "Cups" } })];
+  const line = (x: number) => ({ points: [{ x, y: 0 }] });
+  const listed = host.ideaBucketList({ cwd: tea, scope: "project" });
+  setShellBridge({ ...host, ideaBucketList: () => listed } as Partial<ShellBridge> as ShellBridge);
+  const changes = [
+    store.saveCard({ cwd: tea, card: { ...wrap, goldMarkup: [line(1)] } }),
+    store.saveCard({ cwd: tea, card: { ...wrap, goldMarkup: [line(1), line(2)], starred: true } }),
+    store.deleteCard({ cwd: tea, id: cups.id }),
+    store.refresh(tea),
+  ];
+  expect(store.getActiveCards()).toMatchObject([{ goldMarkup: [line(1), line(2)], starred: true }, {}]);
+  await Promise.all(changes);
+  expect(store.getActiveCards()).toMatchObject([{ goldMarkup: [line(1), line(2)], starred: true }]);
+  // The owner takes that back.
+  await store.saveCard({ cwd: tea, card: cups });
+  expect(titles(store)).toEqual(["Cups", "Gift wrap"]);
 });
 
-it("shows what another window has changed", async () => {
+it("sends a picture once, and shows what another window has changed beside it", async () => {
+  const imageDataUrl = "data:image/png;base64,AA";
+  const sent: (string | undefined)[] = [];
+  setShellBridge({ ...host, ideaBucketSave: async (request) => (sent.push(request.card.imageDataUrl), host.ideaBucketSave(request)) } as Partial<ShellBridge> as ShellBridge);
   const store = new IdeaBucketStore();
-  const card = await store.saveCard({ cwd: tea, card: { title: "Gift wrap", imageDataUrl: "data:image/png;base64,AA" } });
   await store.refresh(tea);
-  const changed = { ...card, note: "With a bow" };
-  kept[tea] = [changed];
-  const key = "daravor_ideas_project_v1";
-  localStorage.setItem(key, JSON.stringify({ [tea]: [{ ...changed, imageDataUrl: undefined }] }));
-  dispatchEvent(new StorageEvent("storage", { key }));
-  expect(store.getActiveCards()).toMatchObject([{ note: "With a bow", imageDataUrl: "data:image/png;base64,AA" }]);
+  const card = await store.saveCard({ cwd: tea, card: { title: "Gift wrap", imageDataUrl } });
+  await store.saveCard({ cwd: tea, card: { ...card, starred: true } });
+  expect(sent).toEqual([imageDataUrl, undefined]);
+  const channel = new BroadcastChannel("daravor_ideas");
+  const changed = noteChanges(card, { ...card, note: "With a bow", imageDataUrl: undefined });
+  channel.postMessage({ from: "other", cwd: tea, scope: "project", id: card.id, card: changed });
+  await vi.waitFor(() => expect(store.getActiveCards()).toMatchObject([{ note: "With a bow", starred: true, imageDataUrl }]));
+  channel.close();
 });

@@ -3,9 +3,11 @@ import { createId } from "#common/ids.ts";
 import { parseWebAddress } from "#common/net/address.ts";
 import { ideaCardSchema, type IdeaCard, type IdeaScope } from "#common/operations/idea-operations.ts";
 import { entriesByName, entriesOf } from "#common/stored/entries.ts";
+import { isSameVersion, mergeCopies, noteChanges } from "#common/stored/merge-copies.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { observable, type Listener } from "#platform/state/observable.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
+import { onBroadcast, sendBroadcast, windowId } from "#platform/windows/broadcast.ts";
 
 interface IdeaBucketState {
   /** What the panel shows. */
@@ -24,7 +26,7 @@ interface Bucket {
   scope: IdeaScope;
 }
 
-/** `isUnsent`: the host doesn't have it yet. */
+/** `isUnsent`: the host doesn't have it yet, or not as it is now. */
 const mirroredSchema = ideaCardSchema.extend({ isUnsent: z.boolean().optional() });
 type MirroredIdea = z.infer<typeof mirroredSchema>;
 
@@ -33,12 +35,14 @@ const projectMirror = storedRecord<Readonly<Record<string, readonly MirroredIdea
   key: "daravor_ideas_project_v1", schema: entriesByName(entriesOf(mirroredSchema)), initial: {},
 });
 const globalMirror = storedRecord<readonly MirroredIdea[]>({ key: "daravor_ideas_global_v1", schema: entriesOf(mirroredSchema), initial: [] });
-/** What this window writes there itself is no news. */
-let isKeeping = false;
 
-/** The owner's ideas for his apps. */
+/** The owner's ideas for his apps. What he did last stands, whatever the host or another window tells of it later. */
 export class IdeaBucketStore {
   readonly #state = observable<IdeaBucketState>({ scope: "project", projectCards: [], globalCards: [], loaded: false });
+  /** By id, those that the host has. */
+  readonly #hostsPictures = new Map<string, string>();
+  /** Deleted here: an answer that was on its way brings none of them back. */
+  readonly #deletedIds = new Set<string>();
   /** Whose cards the project's are; null before the first. */
   #cwd: string | null = null;
   #isFollowing = false;
@@ -47,7 +51,7 @@ export class IdeaBucketStore {
   subscribe = (listener: Listener<IdeaBucketState>): (() => void) => this.#state.subscribe(listener);
 
   getActiveCards(): readonly IdeaCard[] {
-    return this.#cards(this.getState().scope);
+    return this.#shown(this.getState().scope);
   }
 
   /** Also those that belong to no project, but none that is built already. */
@@ -68,12 +72,15 @@ export class IdeaBucketStore {
     this.#followOthers();
     await Promise.all((["project", "global"] as const).map(async (scope) => {
       const bucket = { cwd, scope };
-      const bridge = getShellBridge();
-      for (const { isUnsent, ...card } of mirrored(bucket).toReversed()) {
-        if (isUnsent && (await bridge?.ideaBucketSave?.({ ...bucket, card }).catch(() => null))?.ok) this.#markSent(bucket, card.id);
-      }
-      const answer = await bridge?.ideaBucketList?.(bucket).catch(() => null);
-      if (answer?.ok) this.#take(bucket, answer.cards);
+      for (const { id, isUnsent } of mirrored(bucket).toReversed()) if (isUnsent) await this.#send(bucket, id);
+      const answer = await getShellBridge()?.ideaBucketList?.(bucket).catch(() => null);
+      if (!answer?.ok) return;
+      const cards = answer.cards.filter(({ id }) => !this.#deletedIds.has(id));
+      for (const { id, imageDataUrl } of cards) if (imageDataUrl) this.#hostsPictures.set(id, imageDataUrl);
+      this.#change(bucket, (known) => [
+        ...known.filter(({ id, isUnsent }) => isUnsent && !cards.some((card) => card.id === id)),
+        ...cards.map((card) => merged(known.find(({ id }) => id === card.id), card)),
+      ]);
     }));
     this.#state.update((state) => ({ ...state, loaded: true }));
   }
@@ -82,21 +89,19 @@ export class IdeaBucketStore {
     // What was begun in one project may end while the owner looks at another.
     if (this.#cwd === null) this.#turnTo(cwd);
     const bucket = { cwd, scope };
-    const record = completeIdea(card, scope);
+    const known = this.#cards(bucket).find(({ id }) => id === card.id);
+    const given = completeIdea(card, scope);
+    const record = known ? noteChanges<IdeaCard>(known, given) : given;
+    this.#deletedIds.delete(record.id);
     // At once: the owner's next line on its picture goes on from this one.
-    this.#show(bucket, [record, ...this.#cards(scope).filter(({ id }) => id !== record.id)]);
-    const answer = await getShellBridge()?.ideaBucketSave?.({ ...bucket, card: record }).catch(() => null);
-    if (answer?.ok) {
-      this.#take(bucket, answer.cards);
-      return answer.card;
-    }
-    this.#keep(bucket, [{ ...record, isUnsent: true }, ...mirrored(bucket).filter(({ id }) => id !== record.id)]);
-    return record;
+    this.#change(bucket, (cards) => [{ ...record, isUnsent: true }, ...cards.filter(({ id }) => id !== record.id)]);
+    await this.#send(bucket, record.id);
+    return this.#cards(bucket).find(({ id }) => id === record.id) ?? record;
   }
 
   /** All else that the owner has done to it meanwhile stays, also that he has deleted it. */
   async setStatus({ id, scope, status }: Pick<IdeaCard, "id" | "scope" | "status">, cwd: string): Promise<void> {
-    const [card] = this.#withPictures(scope, mirrored({ cwd, scope }).filter((known) => known.id === id));
+    const card = this.#cards({ cwd, scope }).find((known) => known.id === id);
     if (card) await this.saveCard({ cwd, scope, card: { ...card, status } });
   }
 
@@ -104,67 +109,77 @@ export class IdeaBucketStore {
   async deleteCard({ id, scope = this.getState().scope, cwd }: { id: string; scope?: IdeaScope; cwd: string }): Promise<boolean> {
     const bucket = { cwd, scope };
     const remove = getShellBridge()?.ideaBucketDelete;
+    this.#deletedIds.add(id);
     const answer = await remove?.({ ...bucket, id }).catch(() => null);
-    const isUnsent = mirrored(bucket).some((card) => card.id === id && card.isUnsent);
-    if (remove && !answer?.ok && !isUnsent) return false;
-    const others = mirrored(bucket).filter((card) => card.id !== id);
-    if (answer?.ok) this.#take(bucket, answer.cards, others);
-    else this.#keep(bucket, others);
+    if (remove && !answer?.ok && !mirrored(bucket).some((card) => card.id === id && card.isUnsent)) {
+      this.#deletedIds.delete(id);
+      return false;
+    }
+    this.#remove(bucket, id);
+    sendBroadcast("daravor_ideas", { from: windowId, ...bucket, id });
     return true;
   }
 
-  #cards(scope: IdeaScope): readonly IdeaCard[] {
+  async #send(bucket: Bucket, id: string): Promise<void> {
+    const known = this.#cards(bucket).find((idea) => idea.id === id);
+    if (!known) return;
+    const { isUnsent: _unsent, ...card } = known;
+    const isPictureKnown = this.#hostsPictures.get(id) === card.imageDataUrl;
+    const sent = isPictureKnown ? { ...card, imageDataUrl: undefined } : card;
+    const answer = await getShellBridge()?.ideaBucketSave?.({ ...bucket, card: sent }).catch(() => null);
+    if (answer?.ok && card.imageDataUrl) this.#hostsPictures.set(id, card.imageDataUrl);
+    const saved = answer?.ok ? answer.card : card;
+    if (!saved) this.#remove(bucket, id);
+    else if (answer?.ok) this.#take(bucket, saved, (now) => !isSameVersion(now, card) && now.isUnsent === true);
+    sendBroadcast("daravor_ideas", { from: windowId, ...bucket, id, ...(saved && { card: isPictureKnown ? { ...saved, imageDataUrl: undefined } : saved }) });
+  }
+
+  /** Into the card as it is now. One that has gone meanwhile stays so. */
+  #take(bucket: Bucket, card: IdeaCard, isUnsent: (now: MirroredIdea) => boolean): void {
+    this.#change(bucket, (cards) => cards.map((known) => (known.id === card.id ? { ...merged(known, card), isUnsent: isUnsent(known) } : known)));
+  }
+
+  #remove(bucket: Bucket, id: string): void {
+    this.#change(bucket, (cards) => cards.filter((card) => card.id !== id));
+  }
+
+  #shown(scope: IdeaScope): readonly IdeaCard[] {
     const { projectCards, globalCards } = this.getState();
     return scope === "global" ? globalCards : projectCards;
+  }
+
+  /** With their pictures, as far as they are here. */
+  #cards(bucket: Bucket): readonly MirroredIdea[] {
+    const pictures = new Map(this.#shown(bucket.scope).map(({ id, imageDataUrl }) => [id, imageDataUrl]));
+    return mirrored(bucket).map((card) => ({ ...card, imageDataUrl: card.imageDataUrl ?? pictures.get(card.id) ?? this.#hostsPictures.get(card.id) }));
   }
 
   #turnTo(cwd: string): void {
     if (cwd === this.#cwd) return;
     this.#cwd = cwd;
-    const [projectCards, globalCards] = [mirrored({ cwd, scope: "project" }), mirrored({ cwd, scope: "global" })];
+    const [projectCards, globalCards] = [this.#cards({ cwd, scope: "project" }), this.#cards({ cwd, scope: "global" })];
     this.#state.update((state) => ({ ...state, projectCards, globalCards, loaded: false }));
   }
 
-  /** What another window changes shows here, too: the next change of that card goes on from it. */
+  /** The next change of a card goes on from what other windows have made of it. */
   #followOthers(): void {
     if (this.#isFollowing) return;
     this.#isFollowing = true;
-    const follow = () => {
-      const cwd = this.#cwd;
-      if (isKeeping || cwd === null) return;
-      for (const scope of ["project", "global"] as const) this.#show({ cwd, scope }, this.#withPictures(scope, mirrored({ cwd, scope })));
-      void this.refresh(cwd);
-    };
-    projectMirror.subscribe(follow);
-    globalMirror.subscribe(follow);
+    onBroadcast("daravor_ideas", ({ from, cwd, scope, id, card }) => {
+      if (from === windowId) return;
+      const bucket = { cwd, scope };
+      if (!card) return this.#remove(bucket, id);
+      if (mirrored(bucket).some((known) => known.id === id)) this.#take(bucket, card, (now) => now.isUnsent === true);
+      else this.#change(bucket, (cards) => [card, ...cards]);
+    }, () => void (this.#cwd !== null && this.refresh(this.#cwd)));
   }
 
-  #markSent(bucket: Bucket, id: string): void {
-    this.#keep(bucket, mirrored(bucket).map((card) => (card.id === id ? { ...card, isUnsent: false } : card)));
-  }
-
-  /** What the host has, behind what it hasn't taken. */
-  #take(bucket: Bucket, cards: readonly IdeaCard[], known = mirrored(bucket)): void {
-    this.#keep(bucket, [...known.filter(({ id, isUnsent }) => isUnsent && !cards.some((card) => card.id === id)), ...cards]);
-  }
-
-  #keep({ cwd, scope }: Bucket, kept: readonly MirroredIdea[]): void {
-    const mirror = kept.map((card) => (card.isUnsent ? card : { ...card, imageDataUrl: undefined }));
-    const cards = this.#withPictures(scope, kept);
-    isKeeping = true;
+  #change(bucket: Bucket, change: (cards: readonly MirroredIdea[]) => readonly MirroredIdea[]): void {
+    const { cwd, scope } = bucket;
+    const cards = change(this.#cards(bucket));
+    const mirror = cards.map((card) => (card.isUnsent ? card : { ...card, imageDataUrl: undefined }));
     if (scope === "global") globalMirror.update(() => mirror);
     else projectMirror.update((all) => ({ ...all, [cwd]: mirror }));
-    isKeeping = false;
-    this.#show({ cwd, scope }, cards);
-  }
-
-  /** Those that show already go on showing while the host is gone. */
-  #withPictures(scope: IdeaScope, kept: readonly MirroredIdea[]): IdeaCard[] {
-    const pictures = new Map(this.#cards(scope).map(({ id, imageDataUrl }) => [id, imageDataUrl]));
-    return kept.map((card) => ({ ...card, imageDataUrl: card.imageDataUrl ?? pictures.get(card.id) }));
-  }
-
-  #show({ cwd, scope }: Bucket, cards: readonly IdeaCard[]): void {
     if (scope === "global") this.#state.update((state) => ({ ...state, globalCards: cards }));
     // The owner may have turned to another project meanwhile.
     else if (cwd === this.#cwd) this.#state.update((state) => ({ ...state, projectCards: cards }));
@@ -175,6 +190,12 @@ export const ideaBucketStore = new IdeaBucketStore();
 
 function mirrored({ cwd, scope }: Bucket): readonly MirroredIdea[] {
   return scope === "global" ? globalMirror.getState() : projectMirror.getState()[cwd] ?? [];
+}
+
+/** The picture doesn't come along each time. */
+function merged(known: MirroredIdea | undefined, card: IdeaCard): MirroredIdea {
+  const idea = known ? mergeCopies<MirroredIdea>(known, card) : card;
+  return { ...idea, imageDataUrl: idea.imageDataUrl ?? card.imageDataUrl ?? known?.imageDataUrl };
 }
 
 function completeIdea(given: NewIdea, scope: IdeaScope): IdeaCard {

@@ -6,6 +6,7 @@ import type { PageAuthContext } from "./sign-in-contract.ts";
 
 const longestName = 42;
 const titleTail = /\s*[-–—|•·]\s*(?:log ?in|sign ?in|google chrome|facebook|dashboard)[\s\S]*$/i;
+const titleLead = /^(?:log|sign) ?[io]n (?:at|into|on|to) /i;
 const noSigns: AuthSigns = { hasPasswordInput: false, has2faPrompt: false, email: "" };
 
 export async function detectAuthContext(agent: DockedBrowserAgent): Promise<PageAuthContext> {
@@ -20,6 +21,6 @@ export async function detectAuthContext(agent: DockedBrowserAgent): Promise<Page
 export function nameSite(address: string, title: string): string {
   const domain = extractRegistrableDomain(address);
   if (domain === "google.com") return "Google Account";
-  const name = (title || domain || "Website Login").replace(titleTail, "").trim().slice(0, longestName);
+  const name = (title || domain || "Website Login").replace(titleTail, "").replace(titleLead, "").trim().slice(0, longestName);
   return name || domain || "Website Login";
 }

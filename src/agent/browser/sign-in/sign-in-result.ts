@@ -68,7 +68,7 @@ export async function awaitSignInResult(
 }
 
 const plainRefusal = new RegExp(
-  "\\b(?:wrong|incorrect|invalid) (?:password|credentials?|user ?name|e-?mail|log-?in|sign-?in|account)|"
+  "\\b(?:wrong|incorrect|invalid) (?:\\S+ (?:and|or) )?(?:password|credentials?|(?:user ?)?name|e-?mail|log-?in|sign-?in|account)|"
     + "\\byour account (?:has been|is|was) (?:\\w+ )?(?:blocked|disabled|locked|suspended)|\\btoo many .{0,30}attempts",
   "i",
 );

@@ -4,6 +4,7 @@ import { isLocalServerUrl } from "#common/net/local-server.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import type { E2eQaPlan } from "#projects/director/qa/e2e-plan.ts";
 import { buildQaPassSummary, type QaGateVerdict } from "#projects/director/qa/qa-gate.ts";
+import { recordDirectorQaResult } from "#projects/director/report/director-records.ts";
 import { createDirectorQaSession, type DirectorQaSession, type QaSignal } from "#projects/director/qa/qa-routes.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { loadSettings } from "#settings/settings-store.ts";
@@ -97,6 +98,8 @@ async function passRun(agent: DockedBrowserAgent, { signalId, signalTitle, miles
 async function rejectRun(agent: DockedBrowserAgent, session: DirectorQaSession, gate: QaGateVerdict, url: string): Promise<string | null> {
   const { signalTitle } = session;
   const { reasons, loginRedirectRoutes } = gate;
+  // Whatever the program hears of it, what was to be mended is open again.
+  recordDirectorQaResult(agent.projectInfo, { passed: false, routeUrl: url });
   const reasonLines = reasons.map((reason) => `\n- ${reason}`).join("");
   if (loginRedirectRoutes.length > 0) {
     const title = `[QA_STUCK_ON_LOGIN] Autonomous QA redirected to /login (${loginRedirectRoutes.join(", ")})`;

@@ -114,7 +114,7 @@ export function createActiveTaskOperations(core: BotManagerCore, manager: BotMan
     async clearActiveTask() {
       const sessionId = getTask()?.sessionId ?? getTurnSessionId();
       forgetInflightTask(sessionId);
-      core.setActiveTask(null);
+      core.clearActiveTask();
       core.changeBot(manager.resolveTargetBot(botIn(sessionId)).id, (bot) => ({ ...bot, autonomousChecklist: [] }));
       await core.save();
     },

@@ -5,6 +5,7 @@ import { extractRegistrableDomain } from "#common/net/registrable-domain.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { someNames } from "#common/text/some-names.ts";
 import { composerDraft } from "#conversation/session/composer-draft.ts";
+import { isPairedPhone } from "#models/home-base/home-base-pairing.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { useChatBot } from "../../frame/use-chat-bot.ts";
 import { Button } from "../../kit/controls/Button.tsx";
@@ -44,6 +45,9 @@ export function SecretForm({ mode, block, onSend, onClose }: SecretFormProps) {
   const userNames = isKey || typed.username.trim() ? [] : savedUserNames(typed.url);
   // Else it would take the place of one of them.
   const missingUser = userNames.length > 1 ? `Say which account it is for. Saved are ${someNames(userNames, mostUserNames)}.` : null;
+  // Some sites want a password alone: then he saves once more.
+  const [isNameless, setNameless] = useState(false);
+  const leftOut = !isKey && !typed.username.trim() && !missingUser;
   const missingSecret = typed.secret.trim() ? null : "Nothing is typed here yet.";
   const set = (change: Partial<typeof typed>) => setTyped((current) => ({ ...current, ...change }));
 
@@ -58,6 +62,7 @@ export function SecretForm({ mode, block, onSend, onClose }: SecretFormProps) {
   async function save(shouldContinue: boolean) {
     setIsChecked(true);
     if (progress === "saving" || missingSite || missingUser || missingSecret) return;
+    if (leftOut && !isNameless) return setNameless(true);
     setProgress("saving");
     setStatus("");
     const showStatus = (text: string) => {
@@ -86,6 +91,7 @@ export function SecretForm({ mode, block, onSend, onClose }: SecretFormProps) {
           <p role={isHoldingBack ? "alert" : undefined} className="-mt-2 text-soft">
             {isHoldingBack && `Your message is not sent yet: it holds ${isKey ? "a key" : "a password"}. `}
             From the vault, the agent can use it without seeing it.
+            {isPairedPhone() && !isSecureContext && " The way to your computer isn't encrypted: send it only in a Wi-Fi that you trust."}
           </p>
           <div className="grid grid-cols-2 gap-x-3 gap-y-2 max-tablet:[&>*:nth-child(n+3)]:col-span-2">
             <Field label="Site" error={isChecked ? missingSite : null}>
@@ -103,7 +109,7 @@ export function SecretForm({ mode, block, onSend, onClose }: SecretFormProps) {
                 <TextInput value={typed.envKey} onChange={(envKey) => set({ envKey })} spellCheck={false} className="font-mono" />
               </Field>
             ) : (
-              <Field label="User name" error={isChecked ? missingUser : null}>
+              <Field label="User name" error={isChecked ? (missingUser ?? (leftOut && isNameless ? "Who signs in there? Save again if the site wants no name." : null)) : null}>
                 <TextInput value={typed.username} onChange={(username) => set({ username })} autoComplete="off" spellCheck={false} />
               </Field>
             )}

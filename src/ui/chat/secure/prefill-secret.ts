@@ -1,4 +1,5 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import type { SecureBlockFields } from "#agent/browser/vault/save-secret.ts";
 import { parseWebAddress, siteNamed } from "#common/net/address.ts";
 import { hasSameAccounts } from "#common/net/public-site.ts";
 import type { VaultEntry } from "#common/operations/vault-operations.ts";
@@ -7,7 +8,6 @@ import { webAddressesIn } from "#common/text/web-addresses.ts";
 import { wordsIn } from "#common/text/words-in.ts";
 import { isSameSiteDomain } from "#knowledge/sites/same-site.ts";
 import { ProviderCatalog } from "#settings/provider-catalog.ts";
-import type { SecureBlockFields } from "./save-secret.ts";
 import type { TypedSecretDetection } from "./typed-secret.ts";
 
 /** Where the keys that programs read from these variables come from. */

@@ -1,10 +1,12 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { describeSavedKey, saveSecret, signInWithSaved, type SecureBlockFields } from "#agent/browser/vault/save-secret.ts";
 import { getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
 import { changeDraft, composerDraft } from "#conversation/session/composer-draft.ts";
+import { isPairedPhone } from "#models/home-base/home-base-pairing.ts";
+import { reasonOf } from "#common/text/reason-of.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { sendChatMessage } from "#turn/send-chat-message.ts";
 import { showToast } from "../../kit/overlays/show-toast.ts";
-import { describeSavedKey, saveSecret, signInWithSaved, type SecureBlockFields } from "./save-secret.ts";
 import { askAbout, closeSecureBlockIn, forgetAnswer, noteFormDone, type OpenSecureBlock } from "./secure-block.ts";
 import { removedSecrets } from "./removed-secrets.ts";
 import { detectTypedSecret, vaultPlaceholder, withoutSavedSecret, type TypedSecretDetection } from "./typed-secret.ts";
@@ -31,6 +33,7 @@ export async function saveSecureBlockToVault(save: SecureBlockSave): Promise<boo
   const sessionId = getCurrentChatSessionId();
   // While the vault is at work, an Enter in the composer doesn't send the secret after all.
   forgetAnswer();
+  if (isPairedPhone()) return saveAtHome(save, sessionId);
   const saved = await saveSecret(typed);
   if (block.detection) takeOutOfDraft(block.detection, typed);
   if (saved.injectionError) showToast(`The key is in the vault only. ${saved.injectionError}`, { tone: "waiting" });
@@ -55,8 +58,26 @@ export async function saveSecureBlockToVault(save: SecureBlockSave): Promise<boo
   return needsOwner;
 }
 
+/** The computer has the vault, and the page that asks. */
+async function saveAtHome(save: SecureBlockSave, sessionId: string): Promise<boolean> {
+  const { typed, block, shouldContinue, showStatus } = save;
+  const { tellDecision } = await import("#workbench/mission/phone/ask-home.ts");
+  const { message, note, needsOwner } = await tellDecision({ about: "secret", secret: typed, isForNow: shouldContinue });
+  if (block.detection) takeOutOfDraft(block.detection, typed);
+  showStatus(message);
+  if (!needsOwner) noteFormDone();
+  if (!shouldContinue) return false;
+  if (!needsOwner) closeSecureBlockIn(readingTimeMs);
+  tellAgent(note, `${typed.siteName || typed.url} is in the vault`, sessionId, save);
+  return needsOwner;
+}
+
 /** Types a one-time code into the page in front. It is kept nowhere. */
 export async function typeOneTimeCode(code: string): Promise<string> {
+  if (isPairedPhone()) {
+    const { tellDecision } = await import("#workbench/mission/phone/ask-home.ts");
+    return tellDecision({ about: "code", code }).then(({ message }) => message, (error: unknown) => `⚠️ ${reasonOf(error)}`);
+  }
   const { ok, message } = await dockedBrowserAgent.injectEphemeral2FACode(code, true);
   if (ok) closeSecureBlockIn(codeReadingTimeMs);
   return `${ok ? "✅" : "⚠️"} ${message}`;

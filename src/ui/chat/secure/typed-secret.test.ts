@@ -79,6 +79,7 @@ test.each([
   ["Open help.test and sign me in there: ana, password hello-ana", "ana", "", "Open help.test and sign me in there: ana, password •••"],
   ["Sign me in (ana@shop.test, password hello-ana, drum) and read on", "ana@shop.test", ", drum", "Sign me in (ana@shop.test, password •••) and read on"],
   ["My password is hello-ana", undefined, "", ""],
+  ["ana, password is oak-and-ash-7", "ana", "", "ana, password is •••"],
   ["Sign in at shop.test, the user is ana@shop.test and the password is hello-ana. Go on", "ana@shop.test", "", "Sign in at shop.test, the user is ana@shop.test and the password is •••. Go on"],
   ["Sign in with ana@shop.test / hello-ana1, then read on", "ana@shop.test", "", "Sign in with ana@shop.test / •••, then read on"],
   ["Write to ben@post.test: my password is hello-ana", undefined, "", "Write to ben@post.test: my password is •••"],

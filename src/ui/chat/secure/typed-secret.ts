@@ -61,10 +61,13 @@ export function detectTypedSecret(text: string): TypedSecretDetection | null {
   const spoken = findSpokenPassword(typed);
   if (!spoken) return null;
   const [namePhrase = "", named] = userPhrase.exec(typed) ?? [];
-  const username = named ?? (findSignInName(typed.slice(0, typed.indexOf(spoken.phrase))) || addressIn(typed.slice(Math.max(0, spoken.start - longestSentence), spoken.start)));
+  const username = named ?? (findSignInName(typed.slice(0, typed.indexOf(spoken.phrase))) || loneName.exec(typed.slice(0, Math.min(longestSentence, typed.indexOf(spoken.phrase))))?.[1] || addressIn(typed.slice(Math.max(0, spoken.start - longestSentence), spoken.start)));
   const strippedText = replaceFirst(replaceFirst(typed, spoken.phrase, ""), namePhrase, "");
   return { mode: "login", secret: spoken.password, ...(username && { username }), strippedText };
 }
+
+/** "ana, password is …" */
+const loneName = /^\s*([^\s,;:/]{1,40})\s*[,/]\s*(?:(?:and|my|the|with)\s+){0,3}$/i;
 
 function addressIn(before: string): string {
   const [sentence = ""] = before.split(/[.!?]\s|\n/).slice(-1);

@@ -11,7 +11,7 @@ import { emptySnapshot, type MissionSnapshot } from "../mission-snapshot.ts";
 import { pairCompanion } from "../pair-companion.ts";
 import { homeMission } from "./home-mission.ts";
 import {
-  decisionAnswerSchema, missionAnswerSchema, pictureAnswerSchema, planAnswerSchema, type PhoneDecision, type PhoneMission, type PhonePlan, type ShownPage,
+  decisionAnswerSchema, missionAnswerSchema, pictureAnswerSchema, planAnswerSchema, type DecisionAnswer, type PhoneDecision, type PhoneMission, type PhonePlan, type ShownPage,
 } from "./phone-mission.ts";
 
 const lookAgainMs = 3000;
@@ -35,10 +35,10 @@ export async function followHome(signal: AbortSignal): Promise<void> {
 }
 
 /** Gives what follows from his word. Throws when it doesn't count. */
-export async function tellDecision(decision: PhoneDecision): Promise<string> {
-  const { message } = valueOf(await ask("owners-decision", decisionAnswerSchema, decision));
+export async function tellDecision(decision: PhoneDecision): Promise<DecisionAnswer> {
+  const answer = valueOf(await ask("owners-decision", decisionAnswerSchema, decision));
   lookNow();
-  return message;
+  return answer;
 }
 
 export async function readPlanAtHome({ planId, companyEntityId, version }: Pick<PhonePlan, "planId" | "companyEntityId" | "version">): Promise<string> {

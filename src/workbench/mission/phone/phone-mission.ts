@@ -111,6 +111,13 @@ export const decisionSchema = z.discriminatedUnion("about", [
     /** The phone's browser itself says that a hand has pressed the button. */
     isOwnersHand: z.boolean(),
   }),
+  z.object({
+    about: z.literal("secret"),
+    /** The vault is the computer's, and a page that asks for it is open there. */
+    secret: z.object({ mode: z.enum(["api_key", "login"]), url: text, siteName: text, envKey: text, username: text, secret: text.min(1) }),
+    isForNow: z.boolean(),
+  }),
+  z.object({ about: z.literal("code"), code: text.trim().min(1).max(40) }),
 ]);
 /** The owner's word, given on his phone. */
 export type PhoneDecision = z.infer<typeof decisionSchema>;
@@ -118,4 +125,7 @@ export const decisionAnswerSchema = z.object({
   ok: z.literal(true),
   /** What follows from it. */
   message: text,
+  /** Of a secret: what the assistant reads of it, and whether the site asks for more. */
+  note: text.catch(""), needsOwner: z.boolean().catch(false),
 });
+export type DecisionAnswer = z.infer<typeof decisionAnswerSchema>;

@@ -2,9 +2,9 @@
 import "fake-indexeddb/auto";
 import { expect, it } from "vitest";
 import { dockedBrowserAgent as agent } from "#agent/browser/core/docked-browser-agent.ts";
+import { saveSecret } from "#agent/browser/vault/save-secret.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { readSignInPage } from "./prefill-secret.ts";
-import { saveSecret } from "./save-secret.ts";
 
 it("takes a new password for the account that several companies sign in to, and a first one for the company on screen", async () => {
   const work = (companyName: string) => projectHub.upsertProjectFromIdentityLock({ companyName, projectName: `${companyName} app` });

@@ -1,5 +1,3 @@
-import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
-import { pageOnScreen } from "#agent/browser/tabs/page-on-screen.ts";
 import { createId } from "#common/ids.ts";
 import { extractRegistrableDomain } from "#common/net/registrable-domain.ts";
 import { companyIdentityOf } from "#common/projects/company-identity.ts";
@@ -7,8 +5,10 @@ import { reasonOf } from "#common/text/reason-of.ts";
 import { findSameLogin } from "#common/vault/entry-choice.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
+import { dockedBrowserAgent } from "../core/docked-browser-agent.ts";
+import { pageOnScreen } from "../tabs/page-on-screen.ts";
 
-/** What stands in the form. */
+/** As the owner has typed it. */
 export interface SecureBlockFields {
   mode: "api_key" | "login";
   url: string;
@@ -33,7 +33,7 @@ export interface SavedSecret {
 export async function saveSecret({ mode, url, siteName, username, secret, ...typed }: SecureBlockFields): Promise<SavedSecret> {
   const envKey = typed.envKey.trim();
   const project = projectOnScreen();
-  const companyName = project ? companyIdentityOf(project).companyDisplayName : "Default Workspace";
+  const companyName = companyIdentityOf(project).companyDisplayName;
   const address = (url || pageOnScreen(dockedBrowserAgent).url).trim();
   const domain = extractRegistrableDomain(address);
   const isKey = mode === "api_key";
@@ -51,9 +51,7 @@ export async function saveSecret({ mode, url, siteName, username, secret, ...typ
     ...(!known && {
       companyName,
       projectName: project?.name || companyName,
-      notes: isKey
-        ? `Encrypted API Key (${envKey || "secret"}) saved via Chat Secure Block for ${companyName}`
-        : `Origin-bound login (${domain || address}) saved via Chat Secure Block for ${companyName}`,
+      notes: "",
     }),
   });
   const saved = { id, siteName: name, domain, injected: "" };
