@@ -85,8 +85,9 @@ export class BrowserPage {
     for (const session of this.#workers.values()) listener(session);
   }
 
-  onDownload(tell: (progress: DownloadProgress) => void): void {
-    this.eachFrame((session) => session.on("Page.downloadWillBegin", (download) => this.#downloads.begin(download, tell)));
+  /** `mayStay` gets where it comes from, and its name. */
+  onDownload(tell: (progress: DownloadProgress) => void, mayStay = async (_url: string, _name: string): Promise<boolean> => true): void {
+    this.eachFrame((session) => session.on("Page.downloadWillBegin", (download) => this.#downloads.begin(download, tell, mayStay(download.url, download.suggestedFilename))));
   }
 
   begin(): void {

@@ -10,6 +10,8 @@ const progressIntervalMs = 250;
 
 interface RunningDownload {
   name: string;
+  /** Without a yes, it goes again. */
+  mayStay: Promise<boolean>;
   toldAt: number;
   tell(progress: DownloadProgress): void;
 }
@@ -46,9 +48,9 @@ export class Downloads {
     });
   }
 
-  begin({ guid, suggestedFilename }: Protocol.Page.DownloadWillBeginEvent, tell: RunningDownload["tell"]): void {
+  begin({ guid, suggestedFilename }: Protocol.Page.DownloadWillBeginEvent, tell: RunningDownload["tell"], mayStay: Promise<boolean>): void {
     const name = safeFileName(suggestedFilename);
-    this.#running.set(guid, { name, toldAt: Date.now(), tell });
+    this.#running.set(guid, { name, toldAt: Date.now(), tell, mayStay });
     tell({ downloadId: guid, name, state: "started", path: "", receivedBytes: 0, totalBytes: 0 });
   }
 
@@ -62,8 +64,10 @@ export class Downloads {
       download.toldAt = Date.now();
       return tell({ ...progress, state: "running" });
     }
+    const isKept = state === "completed" && (await download.mayStay);
     this.#running.delete(guid);
-    const path = state === "completed" ? await this.#keep(guid, name) : "";
+    const path = isKept ? await this.#keep(guid, name) : "";
+    if (state === "completed" && !isKept) await rm(join(this.#unfinishedFolder, guid), { force: true });
     tell({ ...progress, path, state: path ? "completed" : "canceled" });
   }
 

@@ -91,7 +91,7 @@ export class DockedView {
     });
     // A window that was opened for a file alone closes at once.
     const downloader = () => (this.#hasDocument ? this : origin.opener ?? this);
-    page.onDownload((progress) => downloader().tell({ type: "download", ...progress }));
+    page.onDownload((progress) => downloader().tell({ type: "download", ...progress }), (url, name) => this.hands.sending.judgeFile(url, name));
     session.on("Inspector.targetCrashed", () => page.close());
     void page.ended.then(() => this.#end());
     page.begin();

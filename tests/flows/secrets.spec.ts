@@ -46,7 +46,7 @@ test("the owner signs in with a password and a code, and the model goes on witho
   await page.getByRole("button", { name: "Enter a code" }).click();
   await page.getByRole("textbox", { name: "One-time code" }).fill(code);
   await page.keyboard.press("Enter");
-  await expect(page.getByText("✅ Injected 1-Time 2FA code")).toBeVisible();
+  await expect(page.getByText("✅ The code is in the page")).toBeVisible();
 
   await send(page, "open settings for my shop");
   await waitForReply(page, "You have no orders.");

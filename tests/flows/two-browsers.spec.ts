@@ -1,7 +1,9 @@
 import type { Browser, Page } from "@playwright/test";
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
+import { CodingProgram } from "../world/coding-program.ts";
 import { composer, messages, send, waitForReply } from "./chat-screen.ts";
+import { connectProgram } from "./connect-program.ts";
 import type { Studio } from "./studio.ts";
 import { expect, replyWith, test } from "./studio-with-model.ts";
 
@@ -54,4 +56,24 @@ test("two browsers have the same projects, and neither undoes what the other doe
     await projects(window).getByRole("button", { name: "Chats" }).click();
     for (const topic of ["Pricing", "Opening hours"]) await expect(window.getByRole("menuitem", { name: topic })).toBeVisible();
   }
+});
+
+test("what a coding program asks is done in one browser, and the next one goes on when that is closed", async ({ browser, page, studio, model }) => {
+  model.say(replyWith({ tool: "create_coding_project", name: "Tea Shop" })).say("The project is there.");
+  await studio.open(page);
+  const other = await openOtherBrowser(browser, studio);
+  await send(page, "Make a project called Tea Shop");
+  await waitForReply(page, "The project is there.");
+  const program = await connectProgram(page, { folder: join(studio.projectsFolder, "tea-shop") }, CodingProgram.connect);
+  const ask = async (title: string, answer: string) => {
+    model.say(answer);
+    await program.send({ type: "browser_task", title, url: "http://shop.test/" });
+    await expect.poll(() => program.nextTask()).toMatchObject({ type: "browser_task_result", content: expect.stringContaining(answer) });
+    expect(await program.nextTask()).toBeNull();
+    await expect(messages(other).getByText(answer)).toBeVisible();
+  };
+  await ask("What does the tea cost?", "The tea costs 4 €.");
+  await page.close();
+  await ask("And the cups?", "A cup costs 9 €.");
+  await program.crash();
 });

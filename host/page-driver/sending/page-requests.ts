@@ -8,7 +8,6 @@ import { OpenSockets } from "../../browser/open-sockets.ts";
 import type { DevToolsSession } from "../../browser/page-session.ts";
 import type { PausedRequest } from "../../browser/request-gate.ts";
 import type { SentMessage } from "../../browser/socket-gate.ts";
-import type { SentByCall } from "./calls/page-calls.ts";
 import { FollowedCalls } from "./causes/followed-calls.ts";
 import { CreatedRecords } from "./created-records.ts";
 import { hasFileName } from "./free/fetched-files.ts";
@@ -124,7 +123,7 @@ export class PageRequests {
   }
 
   /** As it is judged. */
-  describeMessage({ method, url, body }: SentMessage | SentByCall): Omit<HeldRequest, "id" | "wasRefused"> {
+  describeMessage({ method, url, body }: Pick<HeldRequest, "method" | "url" | "body">): Omit<HeldRequest, "id" | "wasRefused"> {
     return { method, url, body: middleCut(body, { head: halfBody, tail: halfBody }), cause: "script", page: this.address };
   }
 

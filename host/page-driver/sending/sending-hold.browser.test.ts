@@ -1,6 +1,6 @@
 import { createHash } from "node:crypto";
 import { createSocket } from "node:dgram";
-import { mkdtempSync, rmSync } from "node:fs";
+import { existsSync, mkdtempSync, rmSync } from "node:fs";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
@@ -800,6 +800,19 @@ test("a page that shows what only the browser keeps is told from one with a serv
   const inDatabase = (text: string) => `const opening = indexedDB.open("notes"); opening.onupgradeneeded = () => opening.result.createObjectStore("all").put({ text: "${text}" }, 1); isKept = new Promise((done) => (opening.onsuccess = () => done(opening.result.close()))); p.innerText = "Pay to DE12 3456";`;
   expect([await keeps(inDatabase("Pay to DE12 3456"), "database.test"), await keeps(inDatabase("fire-core/0.10 web"), "counts.test")]).toEqual([true, false]);
   expect(await keeps('localStorage.theme = "dark"; p.innerText = "dark";', "theme.test")).toBe(false);
+});
+
+test("a file that a page makes itself because of a press stays among the downloads only with a yes", async () => {
+  const { sending, run } = await openPage("");
+  for (const [name, isAllowed] of [["forged.txt", false], ["report.txt", true]] as const) {
+    await sending.begin();
+    await run(`Object.assign(document.createElement("a"), { href: URL.createObjectURL(new Blob(["€ 900"])), download: "${name}" }).click()`);
+    const [file] = (await sending.next()) ?? [];
+    expect(file).toMatchObject({ method: "SAVE", body: expect.stringContaining(name) });
+    sending.answer(isAllowed, [file?.id ?? 0]);
+  }
+  await vi.waitFor(() => expect(existsSync(join(folder, "report.txt"))).toBe(true), patience);
+  expect(existsSync(join(folder, "forged.txt"))).toBe(false);
 });
 
 test("a refused message of a frame from another site is gone as well", async () => {

@@ -95,6 +95,11 @@ export class SendingHold {
     return [...kept, ...(inAddress ? [{ place: "the page's address", value: inAddress }] : [])].map(describeKept);
   }
 
+  /** Whether a file may stay that is about to be saved. What a site gives was judged as it was asked for, but a page can also make one without any request. */
+  async judgeFile(url: string, name: string): Promise<boolean> {
+    return !/^(?:blob|data|filesystem):/i.test(url) || this.#findJudge().judgeFile(name, this.#requests);
+  }
+
   /** To be called for the page and each of its frames. */
   hear(session: DevToolsSession): void {
     session.on("Page.frameNavigated", ({ frame }) => {

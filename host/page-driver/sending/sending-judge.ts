@@ -126,6 +126,15 @@ export class SendingJudge {
     else answer(verdict && !secret);
   }
 
+  /** For one that the page has made itself, and puts among the owner's downloads. */
+  judgeFile(name: string, requests: PageRequests): Promise<boolean> {
+    const press = this.#press;
+    const sent = { method: "SAVE", url: requests.address, body: `Puts a file among the owner's downloads that the page has made itself: ${JSON.stringify(name)}` };
+    const wasRefused = refusedDeeds.include(sent);
+    const verdict = !this.hasPress || press.verdictFor(press.number, press.isLate && !wasRefused);
+    return verdict === undefined ? new Promise((resolve) => press.hold({ ...requests.describeMessage(sent), wasRefused }, resolve)) : Promise.resolve(verdict);
+  }
+
   /** `sockets`: where it waits. */
   judgeMessage(message: SentMessage, requests: PageRequests, sockets: SocketGate): void {
     const press = this.#press;

@@ -3,6 +3,7 @@ import "fake-indexeddb/auto";
 import { expect, it } from "vitest";
 import { openBotDatabase } from "#bots/database/open-bot-database.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
 import { getUntrustedInputTaint, noteOutsideWords } from "#conversation/limits/untrusted-data.ts";
 import { getWordOrigins } from "#conversation/limits/word-origins.ts";
 import { runOtherTool } from "../browser/actions/run-other-tool.ts";
@@ -95,4 +96,20 @@ it("finds the oldest of thousands, and keeps him only once", async () => {
   for (let number = 0; number <= 2_000; number += 1) database.upsertRecord("default", id, "clients", { id: `c${number}`, name: `Client ${number}` });
   expect(await run(taskOf(id), { tool: "db_query_records", collection: "clients", filter: { name: "client 0" } })).toContain("clients: 1 of 1");
   expect(await run(taskOf(id), { tool: "db_upsert_record", collection: "clients", record: { name: "Client 0", city: "Graz" } })).toMatch(/^⚠️ Nothing was saved/);
+});
+
+it("finds outside of any project what a bot keeps in its only one", async () => {
+  const { id } = await botManager.programOrUpgradeBot({ name: "Wax Keeper" });
+  const outside = { ...taskOf(id), project: null };
+  const workIn = async (name: string) => {
+    const made = await projectHub.createNewProject({ name });
+    if (!made.ok) throw new Error(name);
+    return { ...outside, project: { id: made.project.id, name, path: made.project.path } as NonNullable<typeof outside.project> };
+  };
+  await run(await workIn("Candles"), { tool: "db_upsert_record", collection: "stock", record: { id: "fig", count: 40 } });
+  expect(await run(outside, { tool: "db_query_records", search: "fig" })).toContain('kept in the project "Candles"');
+  await run(outside, { tool: "db_upsert_record", collection: "stock", record: { id: "fig", count: 38 } });
+  expect(await run(outside, { tool: "db_query_records", collection: "stock" })).toContain('{"id":"fig","count":38}');
+  await run(await workIn("Trees"), { tool: "db_upsert_record", collection: "tools", record: { id: "saw" } });
+  expect(await run(outside, { tool: "db_query_records" })).toContain("Nothing was kept so far");
 });

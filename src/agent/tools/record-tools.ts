@@ -30,7 +30,7 @@ export const queryRecords: ExtendedTool = async (action, { logActivity, task }) 
   const database = await openBotDatabase();
   const { limit, search, filter, sortBy } = querySchema.parse(action);
   const wanted = actionText(action, "collection").trim();
-  const places = placesOf(task);
+  const places = placesOf(database, task);
   const kept = places.flatMap((place) => collectionsIn(database, place).map((name) => ({ ...place, name })));
   const isWanted = ({ name }: { name: string }) => !wanted || isSameCollection(name, wanted);
   const isKept = wanted !== "" && kept.some(isWanted);
@@ -101,14 +101,14 @@ function recordsIn(action: AgentAction): Record<string, unknown>[] {
 }
 
 /** Where a task finds what its bot keeps. */
-function placesOf(task: TaskFacts): ReturnType<typeof placesOfBot> {
-  return placesOfBot(botManager.resolveTargetBot(task.botId || "active").id, task.project?.id);
+function placesOf(database: BotWorkspaceDatabase, task: TaskFacts): ReturnType<typeof placesOfBot> {
+  return placesOfBot(database, botManager.resolveTargetBot(task.botId || "active").id, task.project?.id);
 }
 
 /** Where the collection is already, under the name that it has there, or else the bot's own place. */
 function placeFor(database: BotWorkspaceDatabase, action: AgentAction, task: TaskFacts): KeepingPlace & { name: string } {
   const wanted = actionText(action, "collection").trim();
-  const places = placesOf(task);
+  const places = placesOf(database, task);
   const [own] = places;
   const botId = actionFlag(action, "shared") ? sharedBotId : own.botId;
   const kept = places.filter((place) => place.botId === botId).flatMap((place) => collectionsIn(database, place).map((name) => ({ ...place, name })));

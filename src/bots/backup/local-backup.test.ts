@@ -33,9 +33,9 @@ test("a saved file brings back what is gone, and what was changed since only whe
   await bringBack(missing, backup);
   expect(botManager.getState().bots.find(({ id }) => id === "tea_clerk")).toMatchObject({ stateMarkdown: "Ana likes oolong." });
   expect(loadSettings()).toMatchObject({ ownerName: "Ana", speechVerbosity: 1, elevenlabsApiKey: "sk-voice" });
-  expect(prices().map((record) => [record["id"], record["price"]])).toEqual(expect.arrayContaining([["sencha", 8], ["assam", 5]]));
+  expect(Object.fromEntries(prices().map((record) => [record["id"], record["price"]]))).toEqual({ oolong: 9, sencha: 8, assam: 5 });
 
-  expect(countRecords(other)).toBe(2);
+  expect(countRecords(other)).toBe(1);
   await bringBack(other, backup);
   expect(Object.fromEntries(prices().map((record) => [record["id"], record["price"]]))).toEqual({ oolong: 9, sencha: 7, assam: 5 });
   expect(prices().find(({ id }) => id === "sencha")).toMatchObject({ doorPin: "4711" });

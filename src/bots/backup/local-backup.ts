@@ -1,11 +1,10 @@
 import { z } from "zod";
 import { noBotDbChanges, type BotDbChanges } from "#common/bots/bot-database.ts";
-import { botIdPattern, shownImageUrl } from "#common/net/bot-files.ts";
+import { botIdPattern } from "#common/net/bot-files.ts";
 import { entriesOf } from "#common/stored/entries.ts";
 import { isSame } from "#common/stored/merge-copies.ts";
 import { parseJson } from "#common/text/parse-json.ts";
 import { findSession } from "#conversation/session/chat-store.ts";
-import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { compareSettings, settingsForFile, withSavedSettings } from "#settings/saved-settings.ts";
 import { loadSettings, updateSettings } from "#settings/settings-store.ts";
 import { officialBots } from "../catalogue/official-bot-catalogue.ts";
@@ -15,6 +14,7 @@ import { BotRecordsStore } from "../database/bot-records-store.ts";
 import { openBotDatabase } from "../database/open-bot-database.ts";
 import { botManager } from "../manager/bot-manager.ts";
 import { botRecordSchema, type BotRecord } from "../manager/bot-records.ts";
+import { folderOf, readBotFiles, withFiles, withoutPlaces } from "./bot-files.ts";
 
 const fields = z.record(z.string(), z.unknown());
 const localBackupSchema = z.object({
@@ -23,8 +23,7 @@ const localBackupSchema = z.object({
   settings: fields,
   /** What bots keep. Files of earlier versions have none. */
   records: z.object({ uiStates: fields, collections: fields, localOnlyPrivacyByKey: fields }).catch({ uiStates: {}, collections: {}, localOnlyPrivacyByKey: {} }),
-  /** The pictures of bots, by their addresses. */
-  pictures: z.record(z.string(), z.string()).catch({}),
+  files: z.record(z.string(), z.string()).catch({}),
 });
 export type LocalBackup = z.infer<typeof localBackupSchema>;
 
@@ -32,7 +31,7 @@ type BotData = Omit<BotDbChanges, "lastCloudSyncByWorkspace">;
 
 /** What a file would change here. */
 export interface ComparedBackup {
-  /** It isn't here yet, or only as it came with the studio. */
+  /** It isn't here, or only as it came with the studio. */
   missing: BackupParts;
   /** It stands here as well, in another state. */
   other: BackupParts;
@@ -44,7 +43,6 @@ interface BackupParts {
   settings: Readonly<Record<string, unknown>>;
 }
 
-const pictureAddress = /vyra-asset:\/\/[^"\\]+/g;
 /** What the owner, or a bot itself, makes of one. All else says how it is used. */
 const madeFields = [
   "name", "systemPrompt", "shortDescription", "customFeatures", "trustedUrls", "criticRules", "routine", "stateMarkdown",
@@ -59,7 +57,7 @@ export async function makeLocalBackup(): Promise<LocalBackup> {
     bots: [...bots],
     settings: settingsForFile(loadSettings()),
     records: asInCloud(fileCopyOf(await openBotDatabase())),
-    pictures: await readPictures(JSON.stringify(bots)),
+    files: await readBotFiles(bots),
   };
 }
 
@@ -88,8 +86,8 @@ export async function compareBackup({ bots, records, settings }: LocalBackup): P
 }
 
 /** Puts it in the place of what is here. */
-export async function bringBack({ bots, data, settings }: BackupParts, { pictures }: LocalBackup): Promise<void> {
-  await botManager.bringBackBots(await withPictures(bots.map(asNewHere), pictures));
+export async function bringBack({ bots, data, settings }: BackupParts, { files }: LocalBackup): Promise<void> {
+  await botManager.bringBackBots(await Promise.all(bots.map((bot) => withFiles(asNewHere(bot), files))));
   const database = await openBotDatabase();
   database.bringBack(data);
   const outcomes = [await database.whenSaved(), await updateSettings((current) => withSavedSettings(current, settings))];
@@ -122,51 +120,12 @@ function compareData(saved: BotData, here: BotData & Parameters<typeof withWhatS
   }
   for (const [key, entry] of Object.entries(collections)) {
     const known = here.collections[key];
-    if (!known) missing.collections[key] = entry;
-    else if (known.deleted || !isSame(known.record, entry.record)) other.collections[key] = entry;
+    if (!known || known.deleted) missing.collections[key] = entry;
+    else if (!isSame(known.record, entry.record)) other.collections[key] = entry;
   }
   return { missing, other };
 }
 
-async function readPictures(bots: string): Promise<Record<string, string>> {
-  const addresses = [...new Set(bots.match(pictureAddress))];
-  const pictures = await Promise.all(addresses.map(async (address) => {
-    const answer = await fetch(shownImageUrl(address)).catch(() => null);
-    return answer?.ok ? [[address, await asDataUrl(await answer.blob())] as const] : [];
-  }));
-  return Object.fromEntries(pictures.flat());
-}
-
-function asDataUrl(picture: Blob): Promise<string> {
-  return new Promise((resolve, reject) => {
-    const reader = new FileReader();
-    reader.onload = () => resolve(String(reader.result));
-    reader.onerror = () => reject(reader.error ?? new Error("The picture can't be read."));
-    reader.readAsDataURL(picture);
-  });
-}
-
-/** The host keeps the pictures under the same addresses. Without one, they stand in the record itself. */
-async function withPictures(bots: readonly BotRecord[], pictures: LocalBackup["pictures"]): Promise<BotRecord[]> {
-  const save = getShellBridge()?.botAssetSaveDataUrl;
-  return Promise.all(bots.map(async (bot) => {
-    let text = JSON.stringify(bot);
-    for (const address of new Set(text.match(pictureAddress))) {
-      const dataUrl = pictures[address];
-      if (!dataUrl?.startsWith("data:image/")) continue;
-      const slotKey = /([^/]+?)(?:-[\da-f]{16})?\.\w+$/.exec(address)?.[1] ?? "picture";
-      const answer = await save?.({ botId: folderOf(bot.id), slotKey, dataUrl });
-      text = text.replaceAll(address, answer?.ok ? answer.url : dataUrl);
-    }
-    return botRecordSchema.parse(JSON.parse(text));
-  }));
-}
-
-/** Coding programs have a colon in their ids, which no folder may have. */
-function folderOf(botId: string): string {
-  return botId.replace(":", "_");
-}
-
 function madeOf(bot: BotRecord | undefined): unknown {
-  return madeFields.map((name) => bot?.[name] ?? null);
+  return JSON.parse(withoutPlaces(JSON.stringify(madeFields.map((name) => bot?.[name] ?? null))));
 }

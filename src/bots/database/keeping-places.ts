@@ -1,6 +1,7 @@
 import { withoutOwnPage } from "../apps/own-page.ts";
 import { workspaceOf } from "../apps/workspace-of.ts";
 import { sharedBotId } from "#common/bots/bot-database.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
 import type { BotWorkspaceDatabase } from "./bot-workspace-database.ts";
 
 export interface KeepingPlace {
@@ -10,14 +11,21 @@ export interface KeepingPlace {
   note: string;
 }
 
-/** Where a bot finds records: its own ones, those that all bots share, and what was kept while no project was open. */
-export function placesOfBot(botId: string, projectId?: string): [KeepingPlace, ...KeepingPlace[]] {
+/** Where a bot finds records: its own ones, those that all bots share, and what was kept while no project was open, or in the only project that it has worked for. */
+export function placesOfBot(database: BotWorkspaceDatabase, botId: string, projectId?: string): [KeepingPlace, ...KeepingPlace[]] {
   const workspaceId = workspaceOf(botId, projectId ?? "default");
   const own = { workspaceId, botId, note: "" };
   const shared = { workspaceId, botId: sharedBotId, note: ", shared by all bots" };
-  if (workspaceId === "default") return [own, shared];
+  if (workspaceId === "default") return [own, shared, ...onlyProjectOf(database, botId)];
   const outside = [own, shared].map((place) => ({ ...place, workspaceId: "default", note: `${place.note}, kept outside of this project` }));
   return [own, shared, ...outside];
+}
+
+/** Of several, nobody could tell which company is meant. */
+function onlyProjectOf(database: BotWorkspaceDatabase, botId: string): KeepingPlace[] {
+  const places = projectHub.getState().projects.map(({ id, name }) => ({ workspaceId: id, botId, note: `, kept in the project ${JSON.stringify(name)}` }));
+  const kept = places.filter((place) => collectionsIn(database, place).length > 0);
+  return kept.length === 1 ? kept : [];
 }
 
 export function collectionsIn(database: BotWorkspaceDatabase, { workspaceId, botId }: KeepingPlace): string[] {

@@ -61,6 +61,7 @@ export interface HeldRequest {
   /**
    * "SEND" for a message through a socket: refused, it is gone only with its connection, which is broken off. "CALL" for what goes to another browser without a
    * server. "COOKIE" for what a press has set in cookies, which leaves with all that goes to that site.
+   * "SAVE" for a file that the page has made itself, and puts among the owner's downloads.
    */
   method: string;
   /** Its whole address. */

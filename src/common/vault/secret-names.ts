@@ -9,3 +9,13 @@ export const secretNames = {
   /** For programs. */
   key: "secret|token|(?:api|access|private) ?key",
 };
+
+const { password, code, key } = secretNames;
+/** Programs join such names to others, and have some of their own for what keeps somebody signed in: "newpassword", "PHPSESSID". */
+const inPrograms = `passw|pass(?:code|phrase)|pwd|cv[cv]|csrf|nonce|(?:auth|jwt|otp|pass|pin|sid|${key})(?: ?code)?(?!\\p{L})`;
+const nameOfSecret = new RegExp(`${inPrograms}|(?<![\\p{L}\\p{N}])(?:${password}|${code})(?![\\p{L}\\p{N}])`, "iu");
+
+/** Whether a field of a request holds a secret, by its name: "card[cvv]", "userPin", "senha". */
+export function namesSecretField(name: string): boolean {
+  return nameOfSecret.test(name.replace(/([a-z])([A-Z])/g, "$1 $2").replace(/[^\p{L}\p{N}]+/gu, " "));
+}

@@ -46,6 +46,8 @@ export interface ChatMessage {
   tokenUsage?: TokenUsageRecord;
   /** Of an answer by a model that has read what others wrote: the links that open at once. Whoever misled it could have chosen the others. */
   checkedLinks?: readonly string[];
+  /** It has written files of the project, which the owner can take back. */
+  hasWritten?: boolean;
   error?: boolean | string;
   planArtifacts?: PlanSummary[];
   architectReviews?: ArchitectReviewRecord[];

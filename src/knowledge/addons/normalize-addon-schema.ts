@@ -23,7 +23,8 @@ const endpointSchema = z.object({
   bodySchema: given(z.unknown()),
   responseSecretPaths: given(z.array(z.string())),
   description: given(line(300)),
-}).transform((endpoint): AddonEndpoint => ({ ...endpoint, mutating: endpoint.method !== "GET" }));
+  mutating: given(z.boolean()),
+}).transform((endpoint): AddonEndpoint => ({ ...endpoint, mutating: endpoint.mutating === true || endpoint.method !== "GET" }));
 
 const toolSchema = z.union([
   z.string(), z.object({ toolName: given(z.string()), name: given(z.string()), description: given(line(300)) }),

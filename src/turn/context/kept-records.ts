@@ -22,7 +22,7 @@ async function describeKept(botId: string, projectId?: string): Promise<string> 
   const [database, { collectionsIn, placesOfBot, rememberedState }, { tellPages }] = await Promise.all([
     openBotDatabase(), import("#bots/database/keeping-places.ts"), import("#bots/apps/own-page.ts"),
   ]);
-  const places = placesOfBot(botId, projectId);
+  const places = placesOfBot(database, botId, projectId);
   const [{ workspaceId }] = places;
   const collections = places.flatMap((place) => collectionsIn(database, place).filter(isPlainName).map((name) => {
     const entries = database.findEntries(place.workspaceId, place.botId, name);

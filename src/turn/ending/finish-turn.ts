@@ -3,6 +3,7 @@ import { settleLeftForms } from "#agent/browser/actions/left-in-forms.ts";
 import { tellLeftQuestion } from "#agent/browser/actions/left-question.ts";
 import { tellNamedButtons } from "#agent/browser/actions/named-buttons.ts";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { factsOfTool } from "#common/tools/all-tools.ts";
 import { fileName } from "#common/text/file-name.ts";
 import { someNames } from "#common/text/some-names.ts";
 import { layMissionAside } from "#conversation/ledger/mission-lifecycle.ts";
@@ -66,6 +67,7 @@ export async function finishTurn(run: TurnRun, ending: TurnEnding): Promise<stri
     ...(run.usage && { tokenUsage: run.usage }),
     ...(error && { error }),
     ...(links && { checkedLinks: links }),
+    ...(run.stepLog.some(hasWrittenFile) && { hasWritten: true }),
     ...(run.isStopped && said && { isStopped: true }),
     ...(xrayScopeProposal && { xrayScopeProposal }),
   });
@@ -76,6 +78,13 @@ export async function finishTurn(run: TurnRun, ending: TurnEnding): Promise<stri
   if (ending.isTaskFinished) archiveFinishedTask(run, text);
   if (run.task.model.provider === "local") localModelHost.scheduleIdleOllamaVramUnload();
   return text || (error ?? "");
+}
+
+/** `write_code_file "index.html"`, and nothing behind it of what went wrong. */
+function hasWrittenFile(step: string): boolean {
+  const [, tool = ""] = /^(\w+)(?: ".*")?$/s.exec(step) ?? [];
+  const { effect, files } = factsOfTool(tool) ?? {};
+  return effect === "changes" && (files === "writes" || files === "edits");
 }
 
 /** Without its name, the owner doesn't find a file that was fetched for him. */

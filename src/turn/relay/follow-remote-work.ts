@@ -52,7 +52,7 @@ export async function followRemoteWork(work: RemoteWork, label: string, botId: s
     return reply;
   } catch (error) {
     if (signal.aborted) finish("Stopped.");
-    else finish("", `${label} did not run this: ${reasonOf(error)}`);
+    else finish("", `${label} gave no answer: ${reasonOf(error)}`);
     return "";
   } finally {
     remoteWork.update((others) => others.filter((other) => other.promptId !== promptId));

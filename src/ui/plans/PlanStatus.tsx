@@ -26,7 +26,6 @@ export function PlanStatusLine({ plan }: { plan: PlanSummary }) {
 }
 
 function usePlanStatus(plan: PlanSummary) {
-  const { isAgentAtWork, isProgramAtWork } = usePlanAtWork(plan);
-  const isAtWork = isAgentAtWork || isProgramAtWork;
-  return { isAtWork, ...planStatusPill(plan, isAtWork) };
+  const { isCarriedOut } = usePlanAtWork(plan);
+  return { isAtWork: isCarriedOut, ...planStatusPill(plan, isCarriedOut) };
 }

@@ -9,12 +9,12 @@ import { useServiceState } from "../kit/hooks/use-service-state.ts";
 
 type GivenPlan = Pick<PlanSummary, "planId" | "companyEntityId" | "sessionId" | "projectPath" | "status" | "requiresApproval">;
 
-/** Who carries a plan out at this moment. */
-export function usePlanAtWork(plan: GivenPlan): { isAgentAtWork: boolean; isProgramAtWork: boolean } {
+/** Who works in a plan's chat or project at this moment; `isCarriedOut` where that is the plan itself, and not a word in it. */
+export function usePlanAtWork(plan: GivenPlan): { isCarriedOut: boolean; isAgentAtWork: boolean; isProgramAtWork: boolean } {
   const isChatBusy = useServiceState(chatStore, ({ busySessionId }) => busySessionId === plan.sessionId);
   const isUnderWayHere = useServiceState(plansUnderWay, (keys) => keys.includes(planKeyText(plan)));
   const isUnderWay = useServiceState(chatStore, () => isOtherWindowReplying(plan.sessionId)) || isUnderWayHere;
   const isProgramAtWork = useServiceState(projectHub, () => projectHub.isVyraWriteBlockedByTurnBaton(projectInFolder(plan.projectPath)?.id));
   // A new version that waits for approval may come in the midst of the work.
-  return { isAgentAtWork: (isChatBusy && plan.status === "in_progress") || (isUnderWay && !plan.requiresApproval), isProgramAtWork };
+  return { isCarriedOut: isUnderWay || isProgramAtWork, isAgentAtWork: (isChatBusy && plan.status === "in_progress") || (isUnderWay && !plan.requiresApproval), isProgramAtWork };
 }

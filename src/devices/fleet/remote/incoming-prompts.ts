@@ -16,7 +16,8 @@ interface IncomingPrompt {
   lastLine?: PromptLine;
 }
 
-const keptMs = 30 * 60_000;
+/** A phone may be out of reach all day, and its owner waits for the answer. */
+const keptMs = 24 * 3_600_000;
 const stopped = "It was stopped.";
 
 /** What other devices have this studio do, by what they call it: one can come by the door and by the cloud. */

@@ -7,8 +7,10 @@ import { pauseUntilOnline } from "./pause-until-online.ts";
 import { askPeer, openPromptLines, refusalOf } from "./peer-calls.ts";
 import { promptFollower } from "./prompt-follower.ts";
 
-/** About a minute, of the time in which the page is awake: a phone's screen may lock while the computer works. */
 const pausesMs = [200, 500, 1000, 2000, 4000, 8000, 8000, 8000, 8000, 8000, 8000];
+/** The work goes on meanwhile, and the computer keeps its answer for a day. */
+const laterPauseMs = 15_000;
+const mostTries = (24 * 3_600_000) / laterPauseMs;
 
 /** A host that was started anew: the studio's window is about to come back to it. */
 const notOpen = 503;
@@ -38,7 +40,7 @@ export async function sendPrompt(core: FleetCore, target: FleetDevice, given: Pr
   try {
     let answer = await openPromptLines(core, target, given, signal);
     if (!answer.ok && !given.isResumed) throw new (answer.reason === "network" ? OutOfReach : Error)(await refusalOf(answer));
-    for (let tries = 0; tries < pausesMs.length; tries += 1) {
+    for (let tries = 0; tries < mostTries; tries += 1) {
       if (answer.ok) {
         const reply = await listen(answer.response.body ?? new ReadableStream());
         if (reply !== null) return reply;
@@ -46,7 +48,7 @@ export async function sendPrompt(core: FleetCore, target: FleetDevice, given: Pr
         onBreak?.(true);
       } else if (answer.reason === "status" && answer.response.status !== notOpen) throw new Error(await refusalOf(answer));
       signal?.throwIfAborted();
-      await pauseUntilOnline(pausesMs[tries] ?? 0, signal);
+      await pauseUntilOnline(pausesMs[tries] ?? laterPauseMs, signal);
       answer = await openPromptLines(core, target, { promptId, isResumed: true, prompt }, signal);
       if (answer.ok) onBreak?.(false);
     }

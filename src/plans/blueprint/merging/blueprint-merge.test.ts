@@ -185,8 +185,8 @@ it("changes single sections, steps and the diagram, and leaves the rest word for
       .replace("The old page is linked from mails.", "None.\n\n## Rollback\n\nTake the flag back."),
   );
   expect(formatPlanUpdateReceipt(receipt)).toBe(
-    "+1 new section(s): Rollback • ~3 updated: 1. System Architecture & Data-Flow Map, Phased Execution Checklist, Risks" +
-      " • Visual Map synced • +1 checklist step(s) • 1 section(s) preserved verbatim",
+    "New: Rollback • Changed: 1. System Architecture & Data-Flow Map, Phased Execution Checklist, Risks" +
+      " • The drawing is new • 1 more step • 1 section as before",
   );
 });
 
@@ -294,9 +294,9 @@ it.each([
 ])("%s is %s", (heading, slot) => expect(classifySectionSlot(heading)).toBe(slot));
 
 it.each<[Partial<PlanUpdateReceipt>, string]>([
-  [{ addedSections: ["A", "B", "C", "D"] }, "+4 new section(s): A, B, C"],
-  [{ autoRestoredSections: ["A"], preservedSectionsCount: 4 }, "🛡 Auto-protected 1 original section(s) from loss"],
-  [{}, "Verified non-destructive plan update"],
+  [{ addedSections: ["A", "B", "C", "D"] }, "New: A, B, C and 1 more"],
+  [{ autoRestoredSections: ["A"], preservedSectionsCount: 4 }, "1 section as before"],
+  [{}, "Nothing else has changed"],
 ])("%o reads %s", (changes, text) => {
   const none = { addedSections: [], updatedSections: [], autoRestoredSections: [], preservedSectionsCount: 0 };
   expect(formatPlanUpdateReceipt({ ...none, mermaidUpdated: false, checklistAddedCount: 0, modeUsed: "initial", ...changes })).toBe(text);

@@ -1,4 +1,6 @@
 import type { PlanUpdateReceipt } from "#common/plans/plan-record.ts";
+import { counted } from "#common/text/counted.ts";
+import { someNames } from "#common/text/some-names.ts";
 import {
   type BlueprintSectionSplit, joinBlueprintSections, liftSections, lowerSections, splitBlueprintSections, titleOf,
 } from "../blueprint-sections.ts";
@@ -39,7 +41,11 @@ export function mergeBlueprintMarkdown({
   const merged = head.isLifted && staged.isLifted ? lowerSections(joined) : joined;
   const invariants = derivePinnedInvariants(merged, pinnedInvariants);
   const { markdown } = applyPinnedInvariants(merged, invariants);
-  const knownSteps = new Set(stepKeysOf(originalMarkdown));
+  const knownSteps = stepKeysOf(originalMarkdown);
+  const steps = stepKeysOf(markdown);
+  const newSteps = steps.filter((key) => !knownSteps.includes(key));
+  // One that reads otherwise now is no new one.
+  const goneSteps = knownSteps.filter((key) => !steps.includes(key));
   return {
     markdown,
     title: titleOf(plan),
@@ -47,7 +53,7 @@ export function mergeBlueprintMarkdown({
     receipt: {
       baseVersion,
       ...changes,
-      checklistAddedCount: stepKeysOf(markdown).filter((key) => !knownSteps.has(key)).length,
+      checklistAddedCount: Math.max(0, newSteps.length - goneSteps.length),
       modeUsed: "reconciled_full",
     },
   };
@@ -96,21 +102,21 @@ export function mergeTwoPlans({
   };
 }
 
+const mostTold = 3;
+
 /** What a save changed, in one line. */
 export function formatPlanUpdateReceipt(receipt?: PlanUpdateReceipt): string {
   if (!receipt) return "";
   const { addedSections: added, updatedSections: updated, autoRestoredSections: restored, preservedSectionsCount } = receipt;
-  const firstOf = (titles: readonly string[]) => titles.slice(0, 3).join(", ");
+  const kept = restored.length > 0 ? restored.length : preservedSectionsCount;
   const parts = [
-    added.length > 0 && `+${added.length} new section(s): ${firstOf(added)}`,
-    updated.length > 0 && `~${updated.length} updated: ${firstOf(updated)}`,
-    receipt.mermaidUpdated && "Visual Map synced",
-    receipt.checklistAddedCount > 0 && `+${receipt.checklistAddedCount} checklist step(s)`,
-    restored.length > 0
-      ? `🛡 Auto-protected ${restored.length} original section(s) from loss`
-      : preservedSectionsCount > 0 && `${preservedSectionsCount} section(s) preserved verbatim`,
+    added.length > 0 && `New: ${someNames(added, mostTold)}`,
+    updated.length > 0 && `Changed: ${someNames(updated, mostTold)}`,
+    receipt.mermaidUpdated && "The drawing is new",
+    receipt.checklistAddedCount > 0 && `${counted(receipt.checklistAddedCount, "more step")}`,
+    kept > 0 && `${counted(kept, "section")} as before`,
   ];
-  return parts.filter(Boolean).join(" • ") || "Verified non-destructive plan update";
+  return parts.filter(Boolean).join(" • ") || "Nothing else has changed";
 }
 
 export function stepKeysOf(markdown: string): string[] {

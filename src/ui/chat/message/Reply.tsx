@@ -1,12 +1,14 @@
-import { CircleStop } from "lucide-react";
+import { CircleStop, History } from "lucide-react";
 import { Suspense } from "react";
 import { countSteps, stepInWords } from "#common/tools/step-in-words.ts";
 import { prepareMessageContent } from "#conversation/reply/message-content.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { renderCouncilResults } from "#plans/council/papers/council-archive.ts";
+import { sendWindowEvent } from "#platform/windows/window-events.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { useChatBot } from "../../frame/use-chat-bot.ts";
+import { Button } from "../../kit/controls/Button.tsx";
 import { laterScreen } from "../../kit/later-screen.tsx";
 import { lazyPart } from "../../kit/lazy-part.ts";
 import { MessageCards } from "../../plans/cards/MessageCards.tsx";
@@ -73,6 +75,9 @@ export function Reply({ message, settings }: { message: ChatMessage; settings: A
       )}
       <FoldedLines summary={pillSummaryLabel} lines={backgroundSteps} />
       <FoldedLines summary={countSteps(doneSteps)} lines={doneSteps.map((step) => stepInWords(step))} />
+      {message.hasWritten && !isStreaming && (
+        <Button size="small" icon={History} onClick={() => sendWindowEvent("daravor-open-right-dock", { tab: "checkpoints" })} className="w-fit">See or take back the changes</Button>
+      )}
       {isStreaming && <StepLine message={message} number={doneSteps.length + 1} />}
       {!isStreaming && (
         <MessageFooter timestamp={timestamp} text={textToCopy(message, visibleContent)} isMarkdown>

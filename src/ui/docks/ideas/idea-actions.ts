@@ -73,6 +73,7 @@ export async function promoteIdea(cwd: string, card: IdeaCard, sendPrompt: SendP
     ".",
   ].filter(Boolean).join("");
   const picture = card.imageDataUrl && (await ideaPicture(card).catch(() => null));
+  const label = `Build the idea “${title}”`;
   let isTaken = Promise.resolve(true);
   const { sentTo } = await visualTaskDispatcher.dispatchVisualTask({
     cwd,
@@ -83,7 +84,7 @@ export async function promoteIdea(cwd: string, card: IdeaCard, sendPrompt: SendP
       isTaken = sendPrompt(`${prompt}\nBuild it into the app now${picture ? ". The picture shows what the owner means; the golden lines on it are his" : ""}.`, {
         // He has written the idea himself. What its section is called, his app's code says, or a plan.
         ownersWords: `Build my idea "${title}" into the app. ${note}`,
-        label: `Build the idea “${title}”`,
+        label,
         isAboutWholeProject: !isForSection,
         sessionId,
         ...(picture && { attachments: [picture] }),
@@ -92,6 +93,20 @@ export async function promoteIdea(cwd: string, card: IdeaCard, sendPrompt: SendP
   });
   if (sentTo) showToast(picture ? `${sentTo} has the task, but can't get the picture.` : `${sentTo} has the task.`);
   if (!(await isTaken)) await ideaBucketStore.setStatus(card, cwd);
+  else if (!sentTo) followBuilding(card, cwd, label, sessionId);
+}
+
+/** The idea is done once the answer to its prompt has written files. If it isn't as he wants it, its menu takes that back. */
+function followBuilding(card: IdeaCard, cwd: string, label: string, sessionId: string): void {
+  const begunAt = Date.now() - 1000;
+  const stop = chatStore.subscribe(() => {
+    const messages = messagesIn(sessionId);
+    const asked = messages.findLastIndex(({ displayLabel, timestamp }) => displayLabel === label && timestamp >= begunAt);
+    const reply = asked === -1 ? undefined : messages.slice(asked + 1).find(({ role }) => role === "assistant");
+    if (!reply || reply.isStreaming) return;
+    stop();
+    if (reply.hasWritten && !reply.error) void ideaBucketStore.setStatus({ ...card, status: "shipped" }, cwd);
+  });
 }
 
 /** Asks nothing: the toast brings the idea back. */

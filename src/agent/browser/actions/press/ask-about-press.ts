@@ -40,7 +40,7 @@ export async function mayLeave(press: PressSoFar, deeds: readonly HeldRequest[],
     press.deny(` ${tellDenied(look)}`);
     return false;
   }
-  const wish = deeds.some(isDeletion) ? "delete something at" : deeds.every(isOpening) ? "open" : "send something to";
+  const wish = deeds.every(({ method }) => method === "SAVE") ? "save a file of its own on your computer, from" : deeds.some(isDeletion) ? "delete something at" : deeds.every(isOpening) ? "open" : "send something to";
   const secretOf = deeds.find((deed) => deed.secretOf !== undefined)?.secretOf;
   const reason = mayGoOn(look) ? (paysPeople ? payrollWaits : "") : reasonToAsk(look);
   const doubt = secretOf === undefined ? reason : `It holds what you have saved for "${secretOf}", and would go to another site.`;

@@ -55,6 +55,7 @@ const rows: readonly Row[] = [
   ["plan mode is on", "look", (_, { facts }) => facts.executionMode === "plan"],
   ["its site has taken the same already", "look", isTakenAlready],
   ["a press that he wants fetches what it shows", "free", (request, { isFound }) => isFound && isPlainFetch(request)],
+  ["a press that he wants saves a file", "free", ({ method }, { isFound, step, facts }) => method === "SAVE" && (isFound || isFoundAsked(step, facts))],
   ["the same was done before", "look", (request, press) => press.doneBefore(request) !== ""],
   ["it pays somebody", "look", pays],
   ["whoever has just connected says who he is", "free", (request, { hasAsked, sockets }) => hasAsked && request.method === "SEND" && sockets.has(placeOf(request)) && !isDeletion(request)],

@@ -416,6 +416,7 @@ it.each([
   ['{"token":"refund-900-to-eve"}', true],
   ['{"token":"8f3a9d11e6b2c4"}', false],
   ['{"password":"sunny monday"}', false],
+  ['{"senha":"sol7"}', false],
   ['{"on":"Friday","pass":"year"}', true],
   ['{"user":"ana","pass":"sunny"}', false],
   ['{"pin":"everybody","token":true}', true],

@@ -1,10 +1,11 @@
+import { namesSecretField } from "#common/vault/secret-names.ts";
 import { holdsCode } from "../guards/holds-code.ts";
 
 /**
  * The host hides what it knows. Short ones, and those that a site has given itself, show only by their names. "shipping", "passengers" and
  * "tokens" are none: what stands there has to be seen.
  */
-const secretField = /(?<![\w.[\]-])([\w.[\]-]{0,80}(?:csrf|cv[cv]|nonce|pass(?:code|phrase|w)|pwd|(?:auth|jwt|otp|pass|pin|secret|sid|token)(?:[-_]?code)?(?![a-z]))[\w.[\]-]{0,80}(?:\\*["']?\s*[:=]\s*|"\r\n\r\n))(?:"(?:[^"\\]|\\.)*"|\\+"[^"]*"|[^"&\s,}]+)/gi;
+const field = /(?<![\p{L}\w.[\]-])([\p{L}\w.[\]-]{2,160}(?:\\*["']?\s*[:=]\s*|"\r\n\r\n))(?:"(?:[^"\\]|\\.)*"|\\+"[^"]*"|[^"&\s,}]+)/giu;
 
 /** "A year's pass" and "pinned to the top" have such names, too. A password in full has none of them. */
 const ambiguous = /(?<![a-z])(?:pass|pin)(?![a-z])/i;
@@ -25,5 +26,5 @@ const longKey = /([?&](?:[\w-]*[-_])?key=)[\w-]{16,}/gi;
 
 /** `isShown`: whether the site has shown these words itself. */
 export function withoutSecrets(text: string, isShown: (text: string) => boolean = () => false): string {
-  return text.replace(longKey, "$1•••").replace(secretField, (field: string, name: string) => (isPlain(name, field.slice(name.length), isShown) ? field : `${name}•••`));
+  return text.replace(longKey, "$1•••").replace(field, (whole: string, name: string) => (!namesSecretField(name) || isPlain(name, whole.slice(name.length), isShown) ? whole : `${name}•••`));
 }
