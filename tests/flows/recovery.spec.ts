@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import { cpSync, mkdtempSync, readFileSync, renameSync, rmSync } from "node:fs";
+import { cpSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { Page } from "@playwright/test";
@@ -95,7 +95,11 @@ test("after the vault's key is lost, the kit brings back all that it has sealed"
 test("bots, what they keep and the settings open on a second computer, and replace nothing there unasked", async ({ page, studio, model, models, program, browser }) => {
   // Large enough for a file of its own.
   const picture = `data:image/png;base64,${Buffer.alloc(3000, "tea").toString("base64")}`;
-  const clerk = { id: "tea_clerk", name: "Tea Clerk", systemPrompt: "You sell tea.", stateMarkdown: "Ana likes oolong.", isSelfProgrammed: true, pinnedToSidebar: true, customAvatarUrl: picture };
+  const files = join(studio.projectsFolder, "../bots/tea_clerk");
+  mkdirSync(files, { recursive: true });
+  writeFileSync(join(files, "botvoice_default-0123456789abcdef.wav"), "Good morning");
+  const referenceAudioUrl = `/api/bridge/media?path=${encodeURIComponent(join(files, "botvoice_default-0123456789abcdef.wav"))}`;
+  const clerk = { voiceProfile: { referenceAudioUrl }, id: "tea_clerk", name: "Tea Clerk", systemPrompt: "You sell tea.", stateMarkdown: "Ana likes oolong.", isSelfProgrammed: true, pinnedToSidebar: true, customAvatarUrl: picture };
   await page.addInitScript((bot) => {
     localStorage["daravor_bot_store_v1"] ??= JSON.stringify({
       bots: [bot], deletedBotIds: [], activeBotId: bot.id, gameProfiles: [], activeGameProfileId: "", autoSwitchGameProfiles: false, ps5ConsoleIp: "", nfcBindings: [],
@@ -130,6 +134,7 @@ test("bots, what they keep and the settings open on a second computer, and repla
   await expect(there.getByRole("dialog", { name: "Bring these back?" })).toContainText("Tea Clerk");
   await there.getByRole("button", { name: "Bring back" }).click();
   await expect(there.getByText(/^✅ .*Tea Clerk.* came back\.$/)).toBeVisible();
+  expect(readdirSync(join(home, "bots/tea_clerk")).sort()).toEqual([expect.stringMatching(/^avatar-.*\.png$/), expect.stringMatching(/^botvoice_default-.*\.wav$/)]);
   await open.setInputFiles(file);
   await expect(there.getByText("✅ All that the file holds is here already.")).toBeVisible();
 

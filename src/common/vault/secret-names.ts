@@ -11,11 +11,13 @@ export const secretNames = {
 };
 
 const { password, code, key } = secretNames;
-/** Programs join such names to others, and have some of their own for what keeps somebody signed in: "newpassword", "PHPSESSID". */
-const inPrograms = `passw|pass(?:code|phrase)|pwd|cv[cv]|csrf|nonce|(?:auth|jwt|otp|pass|pin|sid|${key})(?: ?code)?(?!\\p{L})`;
-const nameOfSecret = new RegExp(`${inPrograms}|(?<![\\p{L}\\p{N}])(?:${password}|${code})(?![\\p{L}\\p{N}])`, "iu");
+/** Programs join such names to others: "newpassword". */
+const nameOfPassword = new RegExp(`passw|pass(?:code|phrase)|pwd|cv[cv]|nonce|(?:otp|pass|pin)(?: ?code)?(?!\\p{L})|(?<![\\p{L}\\p{N}])(?:${password}|${code})(?![\\p{L}\\p{N}])`, "iu");
+/** With what keeps somebody signed in: "PHPSESSID". */
+const nameOfKey = new RegExp(`csrf|(?:auth|jwt|sid|${key})(?: ?code)?(?!\\p{L})`, "iu");
 
-/** Whether a field of a request holds a secret, by its name: "card[cvv]", "userPin", "senha". */
-export function namesSecretField(name: string): boolean {
-  return nameOfSecret.test(name.replace(/([a-z])([A-Z])/g, "$1 $2").replace(/[^\p{L}\p{N}]+/gu, " "));
+/** What a field of a request holds, by its name: a password or the like, which may be any word or number ("card[cvv]", "senha"), or a key, made by chance. */
+export function secretNamedBy(name: string): "password" | "key" | null {
+  const words = name.replace(/([a-z])([A-Z])/g, "$1 $2").replace(/[^\p{L}\p{N}]+/gu, " ");
+  return nameOfPassword.test(words) ? "password" : nameOfKey.test(words) ? "key" : null;
 }

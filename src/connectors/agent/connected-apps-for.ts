@@ -1,5 +1,6 @@
 import { listAddonSchemas } from "#knowledge/addons/addon-registry.ts";
 import { buildConnectorCatalog } from "../catalogue/connector-catalog.ts";
+import { connectedElsewhere } from "../catalogue/connected-elsewhere.ts";
 import { isConnectorConnected } from "../catalogue/connections.ts";
 import type { AppConnector } from "../catalogue/connector-types.ts";
 import { findConnectorForTextOrUrl } from "../catalogue/matching.ts";
@@ -12,9 +13,16 @@ export function connectedAppsFor(request: string, currentUrl: string, isContinua
   const meant = findConnectorForTextOrUrl(request, currentUrl);
   return [
     buildConnectedAppsPromptBlock((connector) => mayHelp(connector, request, meant)),
+    meant && tellElsewhere(meant),
     !isContinuation && meant && apiFirst(meant, request, currentUrl),
     !isContinuation && meant && meant.tier !== "zero_config" && !isOnlyAsked(meant) && (isConnectorConnected(meant) ? buildPluginBlueprintPrompt(meant) : offerExport(meant)),
   ].filter(Boolean).join("\n\n");
+}
+
+/** He has connected it, and would be told that there is no such app. */
+function tellElsewhere(connector: AppConnector): string {
+  const elsewhere = isConnectorConnected(connector) ? "" : connectedElsewhere(connector);
+  return elsewhere && `${connector.name} is connected only for ${elsewhere}, and not here. The owner can connect it here as well: Bot Market, Connectors.`;
 }
 
 /** Of an app that the owner has added with its API document, the studio knows no website to work on. */

@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it } from "vitest";
+import { projectHub } from "#projects/hub/project-hub.ts";
 import { setConnected } from "../catalogue/connections.ts";
 import { activeWorkspaceId } from "../official-api/workspace.ts";
 import { chooseApiFirstOrBrowser } from "./api-first.ts";
@@ -49,4 +50,11 @@ it.each([
   const facts = { executableAddonId: "hooks", executableEndpoints, userPrompt, currentUrl: "" };
   expect(chooseApiFirstOrBrowser({ ...facts, hasVaultCredential: true }).preferredAction).toBe(endpoint);
   expect(chooseApiFirstOrBrowser({ ...facts, hasVaultCredential: false }).mode).toBe("browser_fallback");
+});
+
+it("tells where an app is connected that isn't here", async () => {
+  const made = await projectHub.createNewProject({ name: "Tea" });
+  setConnected({ id: "stripe" }, true, made.ok ? made.project.id : "");
+  await projectHub.createNewProject({ name: "Oak" });
+  expect(connectedAppsFor("List my Stripe customers", "")).toContain("is connected only for Tea, and not here");
 });

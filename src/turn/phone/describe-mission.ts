@@ -51,7 +51,7 @@ function describeWork(): PhoneMission["atWork"] {
   const chat = findSession(chatStore.getState().busySessionId ?? "");
   if (!chat) return null;
   const { pendingApproval, agentStatusText } = dockedBrowserAgent;
-  return { chat: chat.isUntitled ? "" : topicOfChat(chat.title), step: pendingApproval ? "Waits for your answer" : agentStatusText };
+  return { chatId: chat.id, chat: chat.isUntitled ? "" : topicOfChat(chat.title), step: pendingApproval ? "Waits for your answer" : agentStatusText };
 }
 
 function describeBots(): PhoneBot[] {

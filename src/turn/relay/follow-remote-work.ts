@@ -8,6 +8,7 @@ import { holdChat } from "#conversation/session/chats-at-work.ts";
 import { deviceFleetManager } from "#devices/fleet/device-fleet-manager.ts";
 import { nameOf } from "#devices/fleet/fleet-core.ts";
 import type { RemotePromptWork } from "#devices/fleet/fleet-types.ts";
+import { homeMission } from "#workbench/mission/phone/home-mission.ts";
 import { getRunningTurn } from "../turn-slot.ts";
 import { askForDevice } from "./ask-for-device.ts";
 import { chatWaitingForDevice, remoteWork, remoteWorkSignal, waitForDevice, type RemoteWork } from "./remote-work.ts";
@@ -29,7 +30,13 @@ export async function followRemoteWork(work: RemoteWork, label: string, botId: s
     chatStore.patchMessage(sessionId, replyId, { content, isStreaming: false, liveStepStatus: undefined, ...(error && { error }) });
   };
   // Nobody tells here whether it is at work on this already, or on something else.
-  const tellWait = (forWhom = label) => isOver || chatStore.patchMessage(sessionId, replyId, { liveStepStatus: `Waiting for ${forWhom}` });
+  const tellStep = (liveStepStatus: string) => isOver || chatStore.patchMessage(sessionId, replyId, { liveStepStatus });
+  const tellWait = (forWhom = label) => tellStep(`Waiting for ${forWhom}`);
+  // The phone's own computer tells.
+  const endSteps = homeMission.subscribe(({ mission }) => {
+    const { chatId = "", step = "" } = mission?.atWork ?? {};
+    if (step && chatId.endsWith(`_${sessionId}`)) tellStep(step);
+  });
   const signal = remoteWorkSignal();
   followed.add(promptId);
   remoteWork.update((others) => [...others.filter((other) => other.promptId !== promptId), work]);
@@ -57,6 +64,7 @@ export async function followRemoteWork(work: RemoteWork, label: string, botId: s
   } finally {
     remoteWork.update((others) => others.filter((other) => other.promptId !== promptId));
     endWait();
+    endSteps();
     // A turn may be running on this device as well, and more may be at work there.
     chatStore.setBusy(getRunningTurn()?.sessionId ?? chatWaitingForDevice());
   }

@@ -8,8 +8,8 @@ const tellingTypes = new Set<string>(["Document", "XHR", "Fetch"]);
 const fileTypes = new Set<string>(["Image", "Script", "Stylesheet", "Font", "Media"]);
 /** Some sites put their files beneath a folder that their answers don't name. */
 const mostFoldersBefore = 2;
-/** Of a picture. A text could be spelled out by more. */
-const mostSizes = 4;
+/** The width and the height of a picture. A text could be spelled out by more. */
+const mostSizes = 2;
 
 /** What servers have told a page. What else stands in the address of a file, the page itself has put there. */
 export class SiteAnswers {

@@ -5,7 +5,7 @@ import { readAuthSigns, type AuthSigns } from "./read-auth-signs.ts";
 import type { PageAuthContext } from "./sign-in-contract.ts";
 
 const longestName = 42;
-const titleTail = /\s*[-–—|•·]\s*(?:log ?in|sign ?in|google chrome|facebook|dashboard)[\s\S]*$/i;
+const titleTail = /\s*(?:[-–—|•·»]|::)\s*(?:welcome\b|log ?in|sign ?in|google chrome|facebook|dashboard)[\s\S]*$/i;
 const titleLead = /^(?:log|sign) ?[io]n (?:at|into|on|to) /i;
 const noSigns: AuthSigns = { hasPasswordInput: false, has2faPrompt: false, email: "" };
 

@@ -4,6 +4,8 @@ import { createRoot } from "react-dom/client";
 import { expect, it, vi } from "vitest";
 import { LinksOfReply } from "./LinksOfReply.tsx";
 
+Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
+
 it("shows where a link leads before it opens, where nobody has checked that", async () => {
   const opened = vi.fn();
   const place = document.body.appendChild(document.createElement("div"));

@@ -80,6 +80,7 @@ test.each([
   ["Sign me in (ana@shop.test, password hello-ana, drum) and read on", "ana@shop.test", ", drum", "Sign me in (ana@shop.test, password •••) and read on"],
   ["My password is hello-ana", undefined, "", ""],
   ["ana, password is oak-and-ash-7", "ana", "", "ana, password is •••"],
+  ["user ana, password hello-ana", "ana", "", ""],
   ["Sign in at shop.test, the user is ana@shop.test and the password is hello-ana. Go on", "ana@shop.test", "", "Sign in at shop.test, the user is ana@shop.test and the password is •••. Go on"],
   ["Sign in with ana@shop.test / hello-ana1, then read on", "ana@shop.test", "", "Sign in with ana@shop.test / •••, then read on"],
   ["Write to ben@post.test: my password is hello-ana", undefined, "", "Write to ben@post.test: my password is •••"],

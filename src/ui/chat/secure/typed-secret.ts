@@ -77,7 +77,8 @@ function addressIn(before: string): string {
 /** What is left to send of a text once its secret is in the vault. `rest` belongs to a password that was found only in part. "" where there was no more to it. */
 export function withoutSavedSecret(text: string, { mode, secret, strippedText }: TypedSecretDetection, rest: string): string {
   const left = strippedText.replace(rest, "").trim();
-  if (mode === "api_key" || !/[\p{L}\p{N}]/u.test(left)) return left;
+  if (!/[\p{L}\p{N}]/u.test(left)) return "";
+  if (mode === "api_key") return left;
   // Whom it is for stays in its place, or the sentence would say nothing any more.
   const start = findSpokenPassword(text)?.start ?? 0;
   const behind = text.slice(start + secret.length);

@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, it, vi } from "vitest";
+import { chatStore } from "#conversation/session/chat-store.ts";
 import { ideaBucketStore } from "#workbench/ideas/idea-bucket-store.ts";
 import { toasts } from "../../kit/overlays/show-toast.ts";
 import { captureIdea, deleteIdea, promoteIdea } from "./idea-actions.ts";
@@ -16,6 +17,21 @@ it("an idea is built by the owner's words alone, whatever the section is called 
   const [prompt, { ownersWords }] = sendPrompt.mock.calls[0] as [string, { ownersWords: string }];
   expect(prompt).toContain(pinnedSectionTitle);
   expect(ownersWords).toBe('Build my idea "Gift wrap" into the app. In gold');
+});
+
+it("an idea is done once the answer has written it into the app", async () => {
+  const card = await ideaBucketStore.saveCard({ cwd: "/tea", scope: "project", card: { title: "Mugs" } });
+  chatStore.updateSessions(() => [{ id: "chat", title: "", botId: "", createdAt: 0, updatedAt: 0, messages: [], provider: "", model: "" }]);
+  chatStore.setActiveSession("chat");
+  await promoteIdea("/tea", card, async (_prompt, { label }) => {
+    const [asked, reply] = [{ id: "u", role: "user" as const, displayLabel: label }, { id: "a", role: "assistant" as const, isStreaming: true }];
+    chatStore.appendMessages("chat", ...[asked, reply].map((message) => ({ content: "", timestamp: Date.now(), ...message })));
+    return true;
+  });
+  const status = () => ideaBucketStore.getActiveCards().find(({ id }) => id === card.id)?.status;
+  expect(status()).toBe("building");
+  chatStore.patchMessage("chat", "a", { isStreaming: undefined, hasWritten: true });
+  await vi.waitFor(() => expect(status()).toBe("shipped"));
 });
 
 it("an idea that no chat took stays as the owner has left it meanwhile", async () => {

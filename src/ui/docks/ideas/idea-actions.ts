@@ -1,7 +1,7 @@
 import { parseWebAddress } from "#common/net/address.ts";
 import type { IdeaCard } from "#common/operations/idea-operations.ts";
 import { shorten } from "#common/text/shorten.ts";
-import { getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
+import { chatStore, getCurrentChatSessionId, messagesIn } from "#conversation/session/chat-store.ts";
 import { appAtlas } from "#workbench/atlas/app-atlas.ts";
 import { atlasTree } from "#workbench/atlas/atlas-views.ts";
 import { chooseAtlasNode } from "#workbench/atlas/card-of-node.ts";

@@ -54,7 +54,7 @@ const missionSchema = z.object({
   doneSteps: number,
   totalSteps: number,
   /** What the studio does at the moment, and in which chat. */
-  atWork: z.object({ chat: text, step: text }).nullable(),
+  atWork: z.object({ chatId: text.catch(""), chat: text, step: text }).nullable(),
   bots: z.array(botSchema),
   activeBotId: text,
   /** On which nothing is done before his yes. */

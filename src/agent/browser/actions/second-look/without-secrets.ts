@@ -1,4 +1,4 @@
-import { namesSecretField } from "#common/vault/secret-names.ts";
+import { secretNamedBy } from "#common/vault/secret-names.ts";
 import { holdsCode } from "../guards/holds-code.ts";
 
 /**
@@ -18,7 +18,7 @@ function isPlain(name: string, value: string, isShown: (text: string) => boolean
   if (/^(?:true|false|null)$/.test(value)) return true;
   const [kind = ""] = ambiguous.exec(name) ?? [];
   if (kind && !/cv[cv]|nonce|otp|password|passw|pwd|code/i.test(name) && /\p{L}/u.test(value) && !/\d/.test(value)) return kind.toLowerCase() === "pin" || isShown(value);
-  return !/cv[cv]|nonce|otp|pass|pin|pwd/i.test(name) && /\p{L}{3}/u.test(value) && !holdsCode(value);
+  return secretNamedBy(name) === "key" && /\p{L}{3}/u.test(value) && !holdsCode(value);
 }
 
 /** By which anybody may read a feed: "tasks.atom?key=49eae708…". */
@@ -26,5 +26,5 @@ const longKey = /([?&](?:[\w-]*[-_])?key=)[\w-]{16,}/gi;
 
 /** `isShown`: whether the site has shown these words itself. */
 export function withoutSecrets(text: string, isShown: (text: string) => boolean = () => false): string {
-  return text.replace(longKey, "$1•••").replace(field, (whole: string, name: string) => (!namesSecretField(name) || isPlain(name, whole.slice(name.length), isShown) ? whole : `${name}•••`));
+  return text.replace(longKey, "$1•••").replace(field, (whole: string, name: string) => (secretNamedBy(name) === null || isPlain(name, whole.slice(name.length), isShown) ? whole : `${name}•••`));
 }
