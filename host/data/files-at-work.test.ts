@@ -31,7 +31,7 @@ const gone: [string, { leave(): void; comeBack(): void; notice?: RegExp }][] = [
     // Another connection of the same disk has other files for the system.
     comeBack: () => cpSync(`${folder}-moved`, folder, { recursive: true }),
   }],
-  ["was deleted", { leave: () => rmSync(folder, { recursive: true }), comeBack: () => {}, notice: /was deleted while the studio was running\. Your chats, .* are back/ }],
+  ["was deleted", { leave: () => rmSync(place, { recursive: true }), comeBack: () => {}, notice: /was deleted while the studio was running\. Your chats, .* are back/ }],
 ];
 
 test.each(gone)("while the folder is gone that %s nothing counts as saved, the owner hears of it, and then it goes on", async (_, { leave, comeBack, notice }) => {

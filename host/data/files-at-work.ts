@@ -1,5 +1,5 @@
 import { existsSync, mkdirSync, readdirSync, rmdirSync, rmSync } from "node:fs";
-import { dirname, join } from "node:path";
+import { join } from "node:path";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { writeFileAtomically } from "./atomic-file.ts";
 import { openDatabase } from "./database.ts";
@@ -101,7 +101,7 @@ export class FilesAtWork {
       this.#goneSince ??= performance.now();
       const gone = `The studio's data folder ${this.#folder} is gone. Put it back, or connect its disk again.`;
       this.#clearPlace();
-      if (!copy.isDeleted || !existsSync(dirname(this.#folder)) || performance.now() - this.#goneSince < deletingMs) return gone;
+      if (!copy.isDeleted || performance.now() - this.#goneSince < deletingMs) return gone;
       this.#putBack();
     }
     // Where this fails, the disk has its reasons. Otherwise the open files are no good any more.
@@ -131,7 +131,7 @@ export class FilesAtWork {
     mkdirSync(this.#folder, { recursive: true, mode: 0o700 });
     this.#files.copy.writeOut(this.#file);
     putBackKeptRecords(this.#folder);
-    keepNotice(this.#folder, `The studio's data in ${this.#folder} was deleted while the studio was running. Your chats, projects, passwords and settings are back. Files that lay beside them, such as attachments and downloads, are gone.`);
+    keepNotice(this.#folder, `The studio's data in ${this.#folder} was deleted while the studio was running. Your chats, projects, passwords and settings are back. Files that lay beside them, such as attachments and downloads, may be gone.`);
   }
 
   #openAnew(): void {

@@ -1,3 +1,5 @@
+import { chatsToForget } from "#conversation/saving/deleted-chats.ts";
+import { goneChats } from "#conversation/session/chat-fact.ts";
 import { chatStore, findSession } from "#conversation/session/chat-store.ts";
 import { returnToComposer, takeDraft } from "#conversation/session/composer-draft.ts";
 import { observable, type Observable } from "#platform/state/observable.ts";
@@ -16,18 +18,26 @@ export function giveBack(prompt: Omit<UnsentPrompt, "sessionId"> & { sessionId?:
 }
 
 const left = observable<UnsentPrompt | null>(null);
-/** What the owner was writing when he turned to another project. */
+/** What the owner was writing when he turned to another project or bot, or from one chat without a project to the next. */
 export const leftDraft: Observable<UnsentPrompt | null> = left;
 
 /** Gives back what ends it. */
 export function followGivenBack(): () => void {
   let shownId = chatStore.getState().activeSessionId;
-  return chatStore.subscribe(({ activeSessionId }) => {
-    const leftId = shownId;
-    shownId = activeSessionId;
-    if (leftId !== activeSessionId && areOfTwoProjects(leftId, activeSessionId)) leaveDraft(leftId);
-    bringWithChat();
-  });
+  const stops = [
+    chatStore.subscribe(({ activeSessionId }) => {
+      const leftId = shownId;
+      shownId = activeSessionId;
+      if (!sharesDraft(leftId, activeSessionId)) leaveDraft(leftId);
+      bringWithChat();
+    }),
+    goneChats.subscribe((chatIds) => {
+      const { givenBack } = turnState.getState();
+      const kept = givenBack.filter(({ sessionId }) => !chatIds.includes(sessionId));
+      if (kept.length < givenBack.length) turnState.patch({ givenBack: kept });
+    }),
+  ];
+  return () => stops.forEach((stop) => stop());
 }
 
 /** He wants to go on with it where he is now. */
@@ -47,17 +57,24 @@ function leaveDraft(sessionId: string): void {
   left.update(draft);
 }
 
-function areOfTwoProjects(leftId: string, nextId: string): boolean {
-  const { projects } = projectHub.getState();
+/**
+ * Whether what he has begun to write in one chat goes along to the other. Two chats of one bot are about the same company only
+ * where they have the same project: without one, nothing tells.
+ */
+export function sharesDraft(leftId: string, nextId: string): boolean {
   const [chat, next] = [findSession(leftId), findSession(nextId)];
-  const project = chat && projectOfChat(chat, projects);
-  return project !== undefined && next !== undefined && projectOfChat(next, projects)?.id !== project.id;
+  if (leftId === nextId || !chat || !next) return true;
+  const { projects } = projectHub.getState();
+  const project = projectOfChat(chat, projects);
+  return project !== undefined && projectOfChat(next, projects)?.id === project.id && next.botId === chat.botId;
 }
 
 function bringWithChat(): void {
   const { activeSessionId, isLoading } = chatStore.getState();
   const { givenBack } = turnState.getState();
-  const isHere = ({ sessionId }: UnsentPrompt) => sessionId === activeSessionId || !findSession(sessionId);
+  // What was written in a deleted chat comes back with it.
+  const isGone = (sessionId: string) => !findSession(sessionId) && !chatsToForget.getState().includes(sessionId);
+  const isHere = ({ sessionId }: UnsentPrompt) => sessionId === activeSessionId || isGone(sessionId);
   const here = isLoading ? [] : givenBack.filter(isHere);
   if (here.length === 0) return;
   turnState.patch({ givenBack: givenBack.filter((prompt) => !isHere(prompt)) });

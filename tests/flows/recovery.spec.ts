@@ -97,9 +97,12 @@ test("bots, what they keep and the settings open on a second computer, and repla
   const picture = `data:image/png;base64,${Buffer.alloc(3000, "tea").toString("base64")}`;
   const files = join(studio.projectsFolder, "../bots/tea_clerk");
   mkdirSync(files, { recursive: true });
-  writeFileSync(join(files, "botvoice_default-0123456789abcdef.wav"), "Good morning");
-  const referenceAudioUrl = `/api/bridge/media?path=${encodeURIComponent(join(files, "botvoice_default-0123456789abcdef.wav"))}`;
-  const clerk = { voiceProfile: { referenceAudioUrl }, id: "tea_clerk", name: "Tea Clerk", systemPrompt: "You sell tea.", stateMarkdown: "Ana likes oolong.", isSelfProgrammed: true, pinnedToSidebar: true, customAvatarUrl: picture };
+  const clip = join(files, "botvoice_default-90a90a48e23dcc51.wav");
+  writeFileSync(clip, "Good morning");
+  const clerk = {
+    voiceProfile: { referenceAudioUrl: `/api/bridge/media?path=${encodeURIComponent(clip)}` },
+    id: "tea_clerk", name: "Tea Clerk", systemPrompt: "You sell tea.", stateMarkdown: "Ana likes oolong.", isSelfProgrammed: true, pinnedToSidebar: true, customAvatarUrl: picture,
+  };
   await page.addInitScript((bot) => {
     localStorage["daravor_bot_store_v1"] ??= JSON.stringify({
       bots: [bot], deletedBotIds: [], activeBotId: bot.id, gameProfiles: [], activeGameProfileId: "", autoSwitchGameProfiles: false, ps5ConsoleIp: "", nfcBindings: [],

@@ -123,6 +123,24 @@ describe.each([["the host's archive", hostBridge], ["the page alone", () => null
     expect((await openWindow()).getState().activeSessionId).toBe("b");
   });
 
+  it("stores nothing of the chats again with a reload that has changed none", async () => {
+    const window = await openWindow();
+    window.updateSessions(() => [chat("a", message("m1")), chat("b", message("m2"))]);
+    await eventually(async () => expect((await openWindow()).show()).toHaveLength(2));
+    window.close();
+    await openWindow();
+    const store = localStorage;
+    const written: string[] = [];
+    const setItem = (key: string, text: string) => {
+      written.push(key);
+      store.setItem(key, text);
+    };
+    const heard = new Proxy(store, { get: (_store, name) => (name === "setItem" ? setItem : Reflect.get(store, name)) });
+    vi.spyOn(globalThis, "localStorage", "get").mockReturnValue(heard);
+    await openWindow({ isReload: true });
+    expect(written.filter((key) => key.startsWith("daravor_chat_sessions_v1"))).toEqual([]);
+  });
+
   it("finds after a reload what was there, and not what was removed", async () => {
     const before = await openWindow();
     before.updateSessions(() => [chat("a", message("m1")), chat("b", message("m2")), chat("c", message("m3"))]);

@@ -1,10 +1,9 @@
-import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { chatStore, getCurrentChatSessionId } from "../session/chat-store.ts";
-import type { ChatSession, ListedChat } from "../session/chat-types.ts";
+import type { ListedChat } from "../session/chat-types.ts";
 import { findChatsAtWork } from "../session/chats-at-work.ts";
 import { applyChatChanges, asChange, withoutStreaming } from "./chat-changes.ts";
 import { followReplies } from "./replies-elsewhere.ts";
-import { hasMessages, idsOfChatsHere, isUnsaved, openLastChat, setLoadedChats, showOpenChat, takeOverMissed } from "./saved-chats.ts";
+import { hasMessages, idsOfChatsHere, openLastChat, setLoadedChats, takeOverMissed } from "./saved-chats.ts";
 import { listArchivedChats, loadArchivedChats, noteLastChats } from "./session-storage.ts";
 
 const retryMs = 3_000;
@@ -15,10 +14,7 @@ const retryMs = 3_000;
  */
 export async function loadChats(): Promise<void> {
   try {
-    const open = await loadOpenChat(getCurrentChatSessionId());
-    // Here he reads on while the list of all is on its way.
-    if (open) showOpenChat(open);
-    const chats = await withEndedReplies(await listArchivedChats(open));
+    const chats = await withEndedReplies(await listArchivedChats(getCurrentChatSessionId()));
     showChats(chats);
     noteLastChats();
     followReplies(chats.map(asChange));
@@ -52,16 +48,11 @@ export async function withEndedReplies<Chat extends ListedChat>(chats: readonly 
   });
 }
 
-async function loadOpenChat(id: string): Promise<ChatSession | undefined> {
-  if (!id || !getShellBridge()?.chatArchiveListSessions) return undefined;
-  const [open] = await withEndedReplies(await loadArchivedChats([id]));
-  return open;
-}
-
 function showChats(loaded: readonly ListedChat[]): void {
-  const begun = chatStore.getState().sessions.filter(isUnsaved);
   const archived = setLoadedChats(loaded);
-  const written = begun.filter(hasMessages);
-  chatStore.updateSessions(() => applyChatChanges(archived, (written.length > 0 || archived.some(hasMessages) ? written : begun).map(asChange)));
+  chatStore.updateSessions((begun) => {
+    const written = begun.filter(hasMessages);
+    return applyChatChanges(archived, (written.length > 0 || archived.some(hasMessages) ? written : begun).map(asChange));
+  });
   openLastChat();
 }

@@ -23,21 +23,8 @@ let tellLoaded: (chats: readonly ListedChat[]) => void = () => {};
 /** The chats that the archive had when this window opened. */
 export const chatsLoaded = new Promise<readonly ListedChat[]>((resolve) => (tellLoaded = resolve));
 
-/** The one on screen comes before all others. */
-export function showOpenChat(chat: ChatSession): void {
-  if (wasDeleted(chat) || findSession(chat.id)) return;
-  saved.set(chat.id, chat);
-  chatStore.updateSessions((begun) => [...begun, chat]);
-  if (!chatStore.getState().activeSessionId) chatStore.setActiveSession(chat.id);
-}
-
-export function isUnsaved(chat: ListedChat): boolean {
-  return saved.get(chat.id) !== chat;
-}
-
 /** Gives back those for the list. */
 export function setLoadedChats(chats: readonly ListedChat[]): readonly ListedChat[] {
-  saved.clear();
   for (const chat of chats) saved.set(chat.id, chat);
   keepOffList(chats.filter(wasDeleted));
   lastOnScreen = getCurrentChatSessionId();

@@ -34,13 +34,14 @@ const storedChats = storedList<ChatSession>({
 });
 
 /**
- * The chats, without their messages where the shell's archive can give those later; the open one comes as it is given.
- * Rejects while the archive can't be read.
+ * The chats, without their messages where the shell's archive can give those later; the one that is `openId` comes with
+ * them. Rejects while the archive can't be read.
  */
-export async function listArchivedChats(open?: ChatSession): Promise<readonly ListedChat[]> {
+export async function listArchivedChats(openId = ""): Promise<readonly ListedChat[]> {
   const list = getShellBridge()?.chatArchiveListSessions;
   if (!list) return loadArchivedChats();
-  return (await list()).map((chat) => {
+  const [[open], listed] = await Promise.all([openId ? loadArchivedChats([openId]) : [], list()]);
+  return listed.map((chat) => {
     if (chat.id === open?.id) return open;
     return chat.messages ? withReadableParts({ ...chat, messages: chat.messages }) : withFacts(chat);
   });

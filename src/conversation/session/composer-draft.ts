@@ -3,7 +3,7 @@ import type { ChatAttachment } from "./chat-attachment.ts";
 import type { ContextPill } from "./context-pill.ts";
 import { pastedIn } from "./others-words.ts";
 
-/** What the owner has not sent yet. It stays when another chat of the same project is opened. */
+/** What the owner has not sent yet. It goes along to another chat of the same project and bot. */
 export interface DraftContent {
   text: string;
   attachments: readonly ChatAttachment[];

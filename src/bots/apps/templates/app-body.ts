@@ -36,6 +36,5 @@ export function buildSpecializedBodyForBot(bot: AppBot, customBody = ""): string
   }
   return `<section class="card own-page">
   <div id="customBotInjectedBody">${customBody}</div>
-  <footer class="not-printed">⚡ LIVE CUSTOM BOT WEB APP MODULE · Hot-Reloaded via open_bot_workspace_ui</footer>
 </section>`;
 }

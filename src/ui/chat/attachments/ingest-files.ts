@@ -2,9 +2,7 @@ import { createId } from "#common/ids.ts";
 import { getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
 import { changeDraft } from "#conversation/session/composer-draft.ts";
 import { observable, type Observable } from "#platform/state/observable.ts";
-import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
-import type { ProjectRecord } from "#projects/hub/project-records.ts";
-import { giveBack } from "#turn/give-back.ts";
+import { giveBack, sharesDraft } from "#turn/give-back.ts";
 import { showToast } from "../../kit/overlays/show-toast.ts";
 import { readAttachment } from "./read-attachment.ts";
 
@@ -12,8 +10,8 @@ import { readAttachment } from "./read-attachment.ts";
 export interface IncomingFile {
   id: string;
   file: File;
-  /** Of the chat that it was given to. */
-  projectId: string | undefined;
+  /** The chat that it was given to. */
+  sessionId: string;
   /** From 0 to 1; null before the first of it is stored. */
   storedShare: number | null;
   leaveOut: AbortController;
@@ -23,14 +21,14 @@ const incoming = observable<readonly IncomingFile[]>([]);
 export const incomingFiles: Observable<readonly IncomingFile[]> = incoming;
 
 /** Else a company's papers would go to another one, where the owner has turned to that while they were read. */
-export function isFor(project: ProjectRecord | null, { projectId }: IncomingFile): boolean {
-  return projectId === undefined || projectId === project?.id;
+export function isFor(shownId: string, { sessionId }: IncomingFile): boolean {
+  return sharesDraft(sessionId, shownId);
 }
 
 /** Turns files into attachments of the composer, one after the other, each as soon as it is ready. */
 export async function ingestComposerFiles(files: readonly File[]): Promise<void> {
-  const [sessionId, projectId] = [getCurrentChatSessionId(), projectOnScreen()?.id];
-  const added = files.map((file): IncomingFile => ({ id: createId("file"), file, projectId, storedShare: null, leaveOut: new AbortController() }));
+  const sessionId = getCurrentChatSessionId();
+  const added = files.map((file): IncomingFile => ({ id: createId("file"), file, sessionId, storedShare: null, leaveOut: new AbortController() }));
   incoming.update((all) => [...all, ...added]);
   for (const entry of added) {
     const { id, file, leaveOut } = entry;
@@ -42,7 +40,7 @@ export async function ingestComposerFiles(files: readonly File[]): Promise<void>
     try {
       const attachment = signal.aborted ? null : await readAttachment(file, { signal, onProgress });
       if (!attachment || signal.aborted) continue;
-      if (isFor(projectOnScreen(), entry)) changeDraft(({ attachments }) => ({ attachments: [...attachments, attachment] }));
+      if (isFor(getCurrentChatSessionId(), entry)) changeDraft(({ attachments }) => ({ attachments: [...attachments, attachment] }));
       else giveBack({ sessionId, text: "", attachments: [attachment], options: {} });
       // Nobody had room for it, and it is too large for the chat itself.
       const isKept = attachment.mediaUrl !== undefined || !attachment.dataUrl?.startsWith("blob:");

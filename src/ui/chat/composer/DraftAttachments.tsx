@@ -1,6 +1,6 @@
 import { Suspense } from "react";
+import { chatStore } from "#conversation/session/chat-store.ts";
 import { changeDraft, composerDraft } from "#conversation/session/composer-draft.ts";
-import { shownProject } from "#projects/chats/project-on-screen.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { lazyPart } from "../../kit/lazy-part.ts";
 import { AttachmentChip } from "../attachments/AttachmentChip.tsx";
@@ -13,8 +13,8 @@ const UnheardRecordings = lazyPart(() => import("../attachments/UnheardRecording
 /** The files that go with the next message. */
 export function DraftAttachments() {
   const attachments = useServiceState(composerDraft, (draft) => draft.attachments);
-  const project = useServiceState(shownProject);
-  const incoming = useServiceState(incomingFiles).filter((file) => isFor(project, file));
+  const shownId = useServiceState(chatStore, ({ activeSessionId }) => activeSessionId);
+  const incoming = useServiceState(incomingFiles).filter((file) => isFor(shownId, file));
   if (attachments.length + incoming.length === 0) return null;
 
   function remove(id: string) {

@@ -57,10 +57,9 @@ it("hands on what was typed when its window is gone, once and without a secret",
   expect(reloaded.asked()).toMatchObject({ text: "Is it deployed?", options: { sessionId: "oak" } });
   reloaded.showChat("tea");
   reloaded.endLoading();
-  expect(reloaded.typed()).toContain("Compare the chairs");
-  expect(reloaded.typed()).not.toContain("Fix the cart");
+  expect(reloaded.typed()).toBe("");
   reloaded.showChat("oak");
-  expect(reloaded.typed()).toMatch(/^Fix the cart\n\n/);
+  expect(reloaded.typed()).toMatch(/^Fix the cart\n\n[^]*Compare the chairs/);
 
   first.type("Use sk-ant-api03-0123456789abcdef0123 for it");
   expect(JSON.stringify({ ...localStorage })).not.toContain("sk-ant");

@@ -1,5 +1,6 @@
 import { z } from "zod";
 import { createId } from "#common/ids.ts";
+import { getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
 import { composerDraft, returnToComposer } from "#conversation/session/composer-draft.ts";
 import { contextPillSchema } from "#conversation/session/context-pill.ts";
 import { pastedIn } from "#conversation/session/others-words.ts";
@@ -26,6 +27,8 @@ const unreadSchema = typedSchema.extend({ sessionId: z.string(), question: quest
 type Unread = z.infer<typeof unreadSchema>;
 const draftSchema = typedSchema.extend({
   windowId: z.string(),
+  /** Where it was written; "" where no chat was open. */
+  sessionId: z.string().default(""),
   /** What has left the text field comes back with its own chat. */
   waiting: z.array(unreadSchema).readonly().default([]),
 });
@@ -71,7 +74,7 @@ function store(): void {
   const { text, pills, pastes } = composerDraft.getState();
   const [typed] = withoutSecrets([{ text, pills, pastes }]);
   const waiting = withoutSecrets(unreadPrompts());
-  const kept = typed || waiting.length > 0 ? [{ windowId, text: "", pills: [], ...typed, waiting }] : [];
+  const kept = typed || waiting.length > 0 ? [{ windowId, sessionId: getCurrentChatSessionId(), text: "", pills: [], ...typed, waiting }] : [];
   drafts.update((all) => [...all.filter((other) => other.windowId !== windowId), ...kept]);
 }
 
@@ -85,9 +88,11 @@ function withoutSecrets<Kept extends Typed>(parts: readonly Kept[]): Kept[] {
 async function takeOverWhenLeft(otherWindow: string): Promise<void> {
   const takeOver = async () => {
     const left = drafts.getState().filter((draft) => draft.windowId === otherWindow);
-    returnToComposer(left);
+    const isHere = ({ sessionId }: { sessionId: string }) => !sessionId || sessionId === getCurrentChatSessionId();
+    returnToComposer(left.filter(isHere));
+    const elsewhere = left.filter((draft) => !isHere(draft) && (draft.text || draft.pills.length > 0));
     // Each goes in front of those that are there already.
-    const waiting = left.flatMap((draft) => draft.waiting).toReversed().filter((prompt) => !isAskedAgain(prompt));
+    const waiting = [...elsewhere, ...left.flatMap((draft) => draft.waiting).toReversed().filter((prompt) => !isAskedAgain(prompt))];
     if (waiting.length > 0) {
       await givingBack.use(({ giveBack }) => {
         for (const { sessionId, text, pills, pastes } of waiting) giveBack({ sessionId, text, attachments: [], options: { composed: { text, pills, pastes } } });

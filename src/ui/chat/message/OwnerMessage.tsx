@@ -7,7 +7,9 @@ import { MessageFooter } from "./MessageFooter.tsx";
 import { OwnersText } from "./OwnersText.tsx";
 
 export function OwnerMessage({ message }: { message: ChatMessage }) {
-  const { displayLabel, attachments = [], timestamp } = message;
+  const { displayLabel, attachments = [], timestamp, ownersWords, hasTyped } = message;
+  // He has pressed a button, such as "Save and sign in": the studio says what came of it, and no word is his.
+  const isNote = displayLabel !== undefined && ownersWords === "continue" && !hasTyped;
   const { visibleContent, backgroundSteps, pillSummaryLabel } = prepareMessageContent(
     displayLabel ?? saidIn(message),
     message.backgroundSteps,
@@ -19,7 +21,7 @@ export function OwnerMessage({ message }: { message: ChatMessage }) {
       <AttachmentsView attachments={attachments} />
       <div className="flex w-full items-center justify-end gap-2">
         <MessageFooter timestamp={timestamp} text={visibleContent} isBesideText className="pointer-coarse:hidden" />
-        <OwnersText text={visibleContent} />
+        {isNote ? <p className="text-control text-soft">{visibleContent}</p> : <OwnersText text={visibleContent} />}
       </div>
       <FoldedLines summary={pillSummaryLabel} lines={backgroundSteps} />
     </article>

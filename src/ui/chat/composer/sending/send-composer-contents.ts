@@ -2,11 +2,10 @@ import { createId } from "#common/ids.ts";
 import { isStopCommand } from "#common/prompts/stop-command.ts";
 import { someNames } from "#common/text/some-names.ts";
 import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
-import { chatsAreThere, chatStore, findSession, messagesIn } from "#conversation/session/chat-store.ts";
+import { chatsAreThere, chatStore, findSession, getCurrentChatSessionId, messagesIn } from "#conversation/session/chat-store.ts";
 import { composerDraft, returnToComposer, takeDraft, type DraftContent } from "#conversation/session/composer-draft.ts";
 import type { ContextPill } from "#conversation/session/context-pill.ts";
 import { pastedBesideWords } from "#conversation/session/others-words.ts";
-import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
 import { secretsAreFetched } from "#settings/settings-store.ts";
 import type { SendChatOptions } from "#turn/send-chat-options.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
@@ -54,7 +53,7 @@ export function sendComposerContents(sessionId: string, onSend: SendMessage, not
 
 /** Else he would take the reply for an answer about them. */
 function tellOfLateFiles(): void {
-  const late = incomingFiles.getState().filter((file) => isFor(projectOnScreen(), file)).map(({ file }) => `“${file.name}”`);
+  const late = incomingFiles.getState().filter((file) => isFor(getCurrentChatSessionId(), file)).map(({ file }) => `“${file.name}”`);
   if (late.length > 0) showToast(`Sent without ${someNames(late, 3)}. Your next message takes along what is still being read.`, { tone: "waiting" });
 }
 
