@@ -43,7 +43,7 @@ test("the host offers every operation that it can have", async () => {
     hello: {
       operations: expect.toSatisfy(hasAllOperations),
       events: ["onDockedViewEvent", "onOllamaSetupProgress", "onLlamaCppSetupProgress", "onSystemHeartbeat",
-        "onWindowUnknown", "onBroadcastElsewhere", "onChatsAtWorkElsewhere", "onBridgeUpdate", "onSpeechModelProgress", "onAtlasChanged", "onAtlasAssignmentUpdated", "onAtlasDragStart", "onSystemGuardDetail",
+        "onWindowUnknown", "onMainWindowChosen", "onBroadcastElsewhere", "onChatsAtWorkElsewhere", "onBridgeUpdate", "onSpeechModelProgress", "onAtlasChanged", "onAtlasAssignmentUpdated", "onAtlasDragStart", "onSystemGuardDetail",
         "onFleetDoorChange", "onFleetPeerRequest", "onFleetPeerGone", "onWebsiteQuestion", "onStudioRestart"],
     },
   });

@@ -1,6 +1,6 @@
 import type { Database } from "node-sqlite3-wasm";
 import type { OwnersStoreNews, OwnersStoreOperations } from "#common/operations/owners-store-operations.ts";
-import { mergeTexts } from "#common/stored/merge-copies.ts";
+import { mergeTexts, withAnyTime } from "#common/stored/merge-copies.ts";
 import { inTransaction } from "../data/database.ts";
 import type { PageWindow } from "../operations/operation-family.ts";
 import type { OwnersWindows } from "./owners-windows.ts";
@@ -23,7 +23,7 @@ export function ownersStoreFamily(database: Database, windows: Pick<OwnersWindow
         for (const [key, text] of Object.entries(texts)) {
           const known = database.get(findText, [key])?.["text"] as string | undefined;
           if (text === known) continue;
-          const merged = known === undefined ? text : mergeTexts(text, known);
+          const merged = known === undefined ? withAnyTime(text) : mergeTexts(text, known);
           if (merged !== text) changedByOthers[key] = merged;
           if (known !== undefined && mergeTexts(known, merged) === known) continue;
           news[key] = merged;

@@ -53,7 +53,7 @@ function leaveDraft(sessionId: string): void {
   const { text, pills, pastes, attachments } = takeDraft();
   if (!text.trim() && pills.length + attachments.length === 0) return;
   const draft = { sessionId, text, attachments, options: { composed: { text, pills, pastes } } };
-  turnState.patch({ givenBack: [draft, ...turnState.getState().givenBack] });
+  turnState.patch({ givenBack: [...turnState.getState().givenBack, draft] });
   left.update(draft);
 }
 

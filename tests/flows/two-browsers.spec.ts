@@ -1,9 +1,10 @@
-import type { Browser, Page } from "@playwright/test";
+import type { Browser, Locator, Page } from "@playwright/test";
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { CodingProgram } from "../world/coding-program.ts";
 import { composer, messages, send, waitForReply } from "./chat-screen.ts";
 import { connectProgram } from "./connect-program.ts";
+import { openDockTab } from "./open-project.ts";
 import type { Studio } from "./studio.ts";
 import { expect, replyWith, test } from "./studio-with-model.ts";
 
@@ -42,6 +43,27 @@ test("two browsers have the same projects, and neither undoes what the other doe
   }
   const plan = () => readFileSync(join(studio.projectsFolder, "tea-shop", "MASTER_PLAN.md"), "utf8");
   expect(plan()).toMatch(/\n- \[x\] Cart[^]*\n- \[ \] Checkout[^]*\n- \[x\] Delivery/);
+
+  const ideas = [];
+  for (const window of [page, other]) {
+    await window.getByRole("button", { name: "Open the dock" }).click();
+    await openDockTab(window, "App");
+    await window.getByRole("tab", { name: "Ideas" }).click();
+    ideas.push(window.getByRole("list", { name: "Ideas" }).getByRole("listitem").filter({ hasText: "Gift wrap" }));
+  }
+  const [idea, sameIdea] = ideas as [Locator, Locator];
+  await page.getByRole("textbox", { name: "Idea" }).fill("Gift wrap");
+  await page.getByRole("complementary", { name: "Dock" }).locator("input[type=file]").setInputFiles({ name: "cart.png", mimeType: "image/png", buffer: await page.screenshot() });
+  await page.getByRole("button", { name: "Keep it" }).click();
+  await sameIdea.getByRole("button", { name: "Important" }).click();
+  await idea.getByRole("img", { name: "Gift wrap" }).hover({ position: { x: 20, y: 20 }, force: true });
+  await page.mouse.down();
+  await idea.getByRole("img", { name: "Gift wrap" }).hover({ position: { x: 90, y: 60 }, force: true });
+  await page.mouse.up();
+  for (const shown of ideas) {
+    await expect(shown.getByRole("button", { name: "Important" })).toHaveAttribute("aria-pressed", "true");
+    await expect(shown.getByRole("button", { name: "Take back the last line" })).toBeVisible();
+  }
 
   for (const [window, topic] of [[page, "Pricing"], [other, "Opening hours"]] as const) {
     await openProjects(window);

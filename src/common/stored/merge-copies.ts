@@ -60,6 +60,12 @@ export function mergeTexts(own: string, other: string): string {
   return merged === ownValue ? own : JSON.stringify(merged);
 }
 
+/** For the first copy of a record that doesn't say when it was changed: older ones, which don't either, are not to undo it. */
+export function withAnyTime(text: string): string {
+  const stored = parseJson(text);
+  return isRecord(stored) && newestOf(timesOf(stored)) === 0 ? JSON.stringify({ ...stored, partTimes: 1 }) : text;
+}
+
 /** A record that was removed: only the time of that is left. */
 export function isGone(stored: unknown): boolean {
   return isRecord(stored) && "partTimes" in stored && Object.keys(stored).length === 1;

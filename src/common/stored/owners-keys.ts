@@ -3,11 +3,18 @@
  * texts that only grows.
  */
 export const ownersKeys: readonly string[] = [
+  "vyra_bot_settings_v1",
   "daravor_project_hub_v1",
   "daravor_director_records_v1",
   "daravor_bridge_handled_fix_ids_v1",
   "daravor_heard_program_messages_v1",
   "daravor_fleet_commands_done_v1",
+  "daravor_mission_v1",
+  "daravor_website_chat_v1",
+  "daravor_receptionists_v1",
+  "daravor_tcg_buy_orders_v1",
+  "daravor_buyer_stacks_v1",
+  "daravor_agent_memories_v1",
 ];
 
 export function isOwnersKey(key: string): boolean {

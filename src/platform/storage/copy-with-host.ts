@@ -44,8 +44,8 @@ export async function copyStoreWithHost(): Promise<void> {
   const found = await runStepWithTimeout(findBoth, { timeoutMs: hostCopyPatienceMs });
   const [lost, news] = found.ok ? found.value : [{}, null];
   for (const [key, text] of Object.entries(lost)) {
-    // Older versions have copied these, too.
-    if (isOwnersKey(key)) continue;
+    // Of these, a copy from an older version only helps who has none.
+    if (isOwnersKey(key) && (text === null || keyValueStore.read(key) !== null)) continue;
     if (text === null) keyValueStore.remove(key);
     else keyValueStore.write(key, text);
   }

@@ -3,6 +3,7 @@ import "fake-indexeddb/auto";
 import { expect, it, vi } from "vitest";
 import { dockedBrowserAgent as agent } from "#agent/browser/core/docked-browser-agent.ts";
 import { chatStore, getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
+import { chatOfDevice } from "#devices/fleet/remote/incoming-prompts.ts";
 import { companyOnScreen } from "#plans/store/plan-company.ts";
 import { upsertPlanArtifact } from "#plans/store/changes/save-plan.ts";
 import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
@@ -88,4 +89,13 @@ it("keeps a sign-in that the owner gives on his phone in the vault here", async 
   const secret = { mode: "login", url: "https://wick.test/login", siteName: "Wick", envKey: "", username: "ana", secret: "Beeswax-1907" } as const;
   expect(await decide({ about: "secret", secret, isForNow: false })).toMatchObject({ ok: true, message: expect.stringContaining("Saved in the vault") });
   expect(agent.vaultEntries).toMatchObject([{ siteName: "Wick", username: "ana", hasPassword: true }]);
+});
+
+it("shows on the phone what was begun from there, also while another chat stands on screen", async () => {
+  const made = await projectHub.createNewProject({ name: "Tall Oak" });
+  await projectHub.createNewProject({ name: "Candles" });
+  const { id: projectId } = made.ok ? made.project : { id: "" };
+  const chat = { id: chatOfDevice("phone", "chat"), title: "Website", botId: "", projectId, messages: [], createdAt: 1, updatedAt: Date.now() + 1000, provider: "", model: "" };
+  chatStore.updateSessions((sessions) => [...sessions, chat]);
+  expect((await askMission()).mission?.projectName).toContain("Tall Oak");
 });

@@ -12,11 +12,11 @@ import { getPlansWorkspaceSnapshot } from "#plans/store/plan-store.ts";
 import { headOf } from "#plans/store/plan-revision.ts";
 import { lastHeartbeat } from "#platform/heartbeat.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
-import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
 import { decisionSchema, missionRequestSchema, pictureRequestSchema, planRequestSchema, type PhoneDecision } from "#workbench/mission/phone/phone-mission.ts";
 import { approvePlan, type ReadPlan } from "../answers/execute-approved-plan.ts";
 import { revisePlan } from "../answers/revise-plan.ts";
 import { describeMission, listWaitingPlans } from "./describe-mission.ts";
+import { projectForPhone } from "./project-for-phone.ts";
 import { findTestedVersion, takeReleaseLive } from "./waiting-release.ts";
 import { noteWish } from "./wished-changes.ts";
 
@@ -76,7 +76,7 @@ async function decide(decision: Exclude<PhoneDecision, { about: "secret" | "code
 
 /** The app is started for it, and opened as somebody who has never been there. */
 async function takePicture({ route, releaseId }: z.infer<typeof pictureRequestSchema>): Promise<object> {
-  const shown = projectOnScreen();
+  const shown = projectForPhone();
   if (!releaseId && !shown?.path) throw new Error("No project is open on your computer.");
   const tested = releaseId ? await findTestedVersion(releaseId) : null;
   // In safe mode, the owner decides whether it starts: he has just asked for it.

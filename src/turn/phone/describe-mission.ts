@@ -4,10 +4,10 @@ import { rosterEntryOf } from "#bots/manager/roster-progress.ts";
 import type { PlanSummary } from "#common/plans/plan-record.ts";
 import { chatStore, findSession } from "#conversation/session/chat-store.ts";
 import { getPlansWorkspaceSnapshot, isOpenPlan } from "#plans/store/plan-store.ts";
-import { shownProject } from "#projects/chats/project-on-screen.ts";
 import { nameWithCompany } from "#projects/hub/project-records.ts";
 import type { PhoneBot, PhoneMission, PhonePlan } from "#workbench/mission/phone/phone-mission.ts";
 import { topicOfChat } from "../relay/device-chat-title.ts";
+import { projectForPhone } from "./project-for-phone.ts";
 import { readProjectWork } from "./project-work.ts";
 import { replyToWish } from "./wished-changes.ts";
 import { describeDeployment, describeReleases } from "./waiting-release.ts";
@@ -16,7 +16,7 @@ const mostPlans = 6;
 
 /** What the owner's phone shows of this computer. */
 export async function describeMission(): Promise<PhoneMission> {
-  const project = shownProject.getState();
+  const project = projectForPhone();
   const { plans, activePlanId } = getPlansWorkspaceSnapshot();
   const plan = plans.find(({ planId }) => planId === activePlanId);
   return {

@@ -4,7 +4,6 @@ import { triggerLiveServerDeployment } from "#agent/director/release/live-releas
 import { programForTask } from "#agent/ide-bridge/bridge-programs.ts";
 import type { SyncedProjectInfo } from "#common/operations/bridge-operations.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
-import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
 import type { DirectorProjectRecord, DirectorStage } from "#projects/director/report/director-record.ts";
 import { directorRecords, getOrCreateDirectorProjectRecord } from "#projects/director/report/director-records.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
@@ -13,6 +12,7 @@ import { normalizeProjectPath } from "#projects/hub/project-names.ts";
 import { nameWithCompany } from "#projects/hub/project-records.ts";
 import type { PhoneDecision, WaitingRelease } from "#workbench/mission/phone/phone-mission.ts";
 import { judgeCheck, lastProjectCheck, type ProjectCheck } from "#workbench/studio/security/check-project.ts";
+import { projectForPhone } from "./project-for-phone.ts";
 
 /** From one check of a project to the next, however often its files change. */
 const pauseMs = 15_000;
@@ -46,7 +46,7 @@ export async function describeReleases(): Promise<WaitingRelease[]> {
     const { text, isBlocked } = judgeCheck(found);
     return {
       id, projectName: name, address: record.liveServerUrl, standing: isChecking && !found ? "It is being checked…" : text,
-      isBlocked: isBlocked || !found, isOnScreen: folder !== "" && folder === projectOnScreen()?.path,
+      isBlocked: isBlocked || !found, isOnScreen: folder !== "" && folder === projectForPhone()?.path,
     };
   });
 }

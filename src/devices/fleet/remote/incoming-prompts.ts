@@ -27,6 +27,10 @@ const stoppedBefore = new Set<string>();
 
 const devicesChat = "session_device_";
 
+export function isChatOfDevice(id: string): boolean {
+  return id.startsWith(devicesChat);
+}
+
 /** A device's chats are its own: the owner's screen stays as he has left it. */
 export function chatOfDevice(deviceId: string, chatId = ""): string {
   return `${devicesChat}${deviceId}_${chatId}`;

@@ -6,6 +6,7 @@ import { projectHub } from "#projects/hub/project-hub.ts";
 import { followGivenBack } from "#turn/give-back.ts";
 import { deleteChatSession } from "#turn/sessions/manage-chats.ts";
 import { newSession } from "#turn/sessions/new-session.ts";
+import { turnState } from "#turn/turn-state.ts";
 import { toasts } from "../../kit/overlays/show-toast.ts";
 import { ingestComposerFiles } from "../attachments/ingest-files.ts";
 import { tellOfLeftDrafts } from "./left-drafts.ts";
@@ -52,6 +53,7 @@ it("leaves it, with its files, in a chat without a project or with another bot, 
   ]);
   chatStore.setActiveSession("books");
   changeDraft(() => ({ text: "", attachments: [] }));
+  turnState.patch({ givenBack: [] });
   stops.push(followGivenBack());
   changeDraft(() => ({ text: "Who owes me most?" }));
   await ingestComposerFiles([new File(["Ada,40"], "clients.csv")]);

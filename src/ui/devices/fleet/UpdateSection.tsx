@@ -9,7 +9,7 @@ import { SettingsSection } from "../../docks/settings/SettingsSection.tsx";
 import { Button } from "../../kit/controls/Button.tsx";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 
-/** Whether there is another version, and what brings it to the owner's devices. Nothing where nobody knows of one. */
+/** Which version runs here, whether there is another one, and what brings that to the owner's devices. */
 export function UpdateSection() {
   const canLook = canLookForUpdates();
   const { centralUpdateStatus: status, isPushingUpdate, isCheckingUpdates, masterAccount, activeDaraVorDevices: devices, lastStatusMessage } = useServiceState(deviceFleetManager);
@@ -19,8 +19,6 @@ export function UpdateSection() {
     if (canLook) void deviceFleetManager.checkCentralUpdates(true);
   }, [canLook]);
   const hasOthers = devices.some((device) => takesUpdates(fleetCore, device));
-  if (!canLook && !hasOthers) return null;
-
   const shell = getShellBridge();
   const isNewer = status?.githubUpdateAvailable ?? false;
   const isOwnWork = shell !== null && !shell.fleetSelfUpdate;

@@ -1,0 +1,14 @@
+import { chatStore, findSession } from "#conversation/session/chat-store.ts";
+import { isChatOfDevice } from "#devices/fleet/remote/incoming-prompts.ts";
+import { projectOfChat } from "#projects/chats/project-of-chat.ts";
+import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
+import type { ProjectRecord } from "#projects/hub/project-records.ts";
+
+/** What the owner has worked on last, be it from his phone or here. */
+export function projectForPhone(): ProjectRecord | null {
+  const { sessions, activeSessionId } = chatStore.getState();
+  const [latest] = sessions.filter(({ id }) => isChatOfDevice(id)).toSorted((one, other) => other.updatedAt - one.updatedAt);
+  const isNewest = latest !== undefined && latest.updatedAt > (findSession(activeSessionId)?.updatedAt ?? 0);
+  return (isNewest && projectOfChat(latest, projectHub.getState().projects)) || projectOnScreen();
+}
