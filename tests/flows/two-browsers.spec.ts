@@ -54,6 +54,7 @@ test("two browsers have the same projects, and neither undoes what the other doe
   const [idea, sameIdea] = ideas as [Locator, Locator];
   await page.getByRole("textbox", { name: "Idea" }).fill("Gift wrap");
   await page.getByRole("complementary", { name: "Dock" }).locator("input[type=file]").setInputFiles({ name: "cart.png", mimeType: "image/png", buffer: await page.screenshot() });
+  await expect(page.getByRole("img", { name: "Picture of the idea" })).toBeVisible();
   await page.getByRole("button", { name: "Keep it" }).click();
   await sameIdea.getByRole("button", { name: "Important" }).click();
   await idea.getByRole("img", { name: "Gift wrap" }).hover({ position: { x: 20, y: 20 }, force: true });

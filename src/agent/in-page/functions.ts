@@ -21,7 +21,7 @@ export { readRows } from "./harvest/read-rows.ts";
 export { scrollOn } from "./harvest/scroll-on.ts";
 export { surveyTable } from "./harvest/survey-table.ts";
 export { maskSecrets } from "./mask-secrets.ts";
-export { isTargetPassword, prepareSecretField } from "./prepare-secret-field.ts";
+export { isTargetPassword, prepareSecretField, readSecretField } from "./prepare-secret-field.ts";
 export { emptyPasswords } from "./sign-in/empty-passwords.ts";
 export { findCodeField, isCodeStanding } from "./sign-in/find-code-field.ts";
 export { findSignInForm } from "./sign-in/find-sign-in-form.ts";

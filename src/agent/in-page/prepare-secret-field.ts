@@ -1,3 +1,4 @@
+import { numbered } from "./found.ts";
 import { markAsSecret } from "./secrets.ts";
 import { controls } from "./sign-in/controls.ts";
 import { step } from "./step.ts";
@@ -14,15 +15,21 @@ export interface SecretField {
 
 /**
  * Before a secret goes into the field that `findTarget` found: from now on neither pictures nor readings show what it holds, and
- * the browser doesn't remember it. Null when that can't be promised.
+ * the browser doesn't remember it. False when that can't be promised.
  */
-export function prepareSecretField(): SecretField | null {
+export function prepareSecretField(): boolean {
   const field = step.target ?? null;
-  if (!isTextField(field)) return null;
+  if (!isTextField(field)) return false;
   markAsSecret(field);
   field.autocomplete = "off";
   field.style.setProperty("-webkit-text-security", "disc", "important");
+  return true;
+}
 
+/** Of the element with that number, or else the step's. Null for what is no field. */
+export function readSecretField(number = ""): SecretField | null {
+  const field = (number ? numbered().get(number) : step.target) ?? null;
+  if (!isTextField(field)) return null;
   const visible = (selector: string) => [...field.ownerDocument.querySelectorAll(selector)].filter((element) => element.checkVisibility());
   const heading = visible("h1, h2, h3, h4, h5, legend, [role=heading]")
     .findLast((element) => (field.compareDocumentPosition(element) & Node.DOCUMENT_POSITION_PRECEDING) !== 0);

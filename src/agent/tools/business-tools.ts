@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { crewRateUsd, nameOfOwnersCrm } from "#bots/vertical/field-service.ts";
+import { crewRateUsd, isOwnersCrewRate, nameOfOwnersCrm } from "#bots/vertical/field-service.ts";
 import { stageJobsiteQuote } from "#bots/vertical/jobsite-quote.ts";
 import { performStreamCue } from "#bots/vertical/obs-connection.ts";
 import { evaluateStreamVoiceOrGestureTrigger } from "#bots/vertical/stream-cues.ts";
@@ -108,7 +108,7 @@ const stageQuote: ExtendedTool = async (action, { logActivity }) => {
   const basePriceUsd = named > 0 ? named : hours * rateUsd;
   if (basePriceUsd <= 0) return { outcome: "failed", text: '⚠️ The quote needs "crewHours" or "basePriceUsd": how long such work takes on an easy site, or what it costs there. Ask the owner if you don\'t know.' };
   const { totalUsd, summary } = stageJobsiteQuote({
-    description: actionText(action, "description"), absent: JSON.stringify(action.absent ?? ""), basePriceUsd, ...(named <= 0 && { basedOn: `${hours} h at $${rateUsd}, the crew rate in Settings, Business` }),
+    description: actionText(action, "description"), absent: JSON.stringify(action.absent ?? ""), basePriceUsd, ...(named <= 0 && { basedOn: `${hours} h at $${rateUsd}, ${isOwnersCrewRate() ? "the crew rate in Settings, Business" : "the studio's usual crew rate. The owner can set his own in Settings, Business"}` }),
     zipOrCity: textIn(action, "zipOrCity"), regionalMultiplier: numberIn(action, "regionalMultiplier"),
   });
   logActivity(action.tool, `Worked out a quote of $${totalUsd.toFixed(2)}`);

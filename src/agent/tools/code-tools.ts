@@ -2,6 +2,7 @@ import { unfinishedLines } from "#common/projects/unfinished-lines.ts";
 import type { codeToolFacts } from "#common/tools/code-tools.ts";
 import { middleCut } from "#common/text/middle-cut.ts";
 import { planFileNames } from "#common/projects/new-project-record.ts";
+import { checkCleanRoomPathWall } from "#conversation/limits/xray-mode.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { documentEnding, readDocument } from "#platform/documents/read-document.ts";
@@ -166,7 +167,9 @@ const searchCodebase: ExtendedTool = async (action, { getShellBridge, logActivit
   const found = await searchInSteps(query, (how) => search({ cwd, ...how }));
   if (!found.ok) return `❌ The files could not be searched: ${found.error}`;
   logActivity(action.tool, `Searched the project's files for "${query}"`);
-  const { matches, isCut, isByWords } = found;
+  const { isCut, isByWords } = found;
+  // What may not be read may not be found either.
+  const matches = found.matches.filter(({ filePath }) => checkCleanRoomPathWall(filePath).decision === "allow");
   const none = `No line of the project's files holds "${query}".`;
   if (matches.length === 0) return none;
   const lines = matches.map(({ filePath, line, text }) => `${filePath}:${line}: ${text}`).join("\n");

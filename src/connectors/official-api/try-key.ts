@@ -14,7 +14,7 @@ export type KeyTrial =
 export async function tryKey(providerId: string, key: string, workspaceId: string): Promise<KeyTrial> {
   if (providerId === "jobber") return tryJobber(key);
   // Others have written its document: "GET /report" may mail one.
-  if (isOwnAddon(providerId)) return { kind: "untested", reason: "nobody has looked yet at what its calls do. The first one in the chat shows it." };
+  if (isOwnAddon(providerId)) return { kind: "untested", reason: "trying it could already change something in the app. Ask for something from it in the chat: that shows whether it works." };
   const schema = listAddonSchemas().find(({ addon_id: id }) => id === providerId);
   const reading = schema?.endpointsJson.find(({ method, pathTemplate, responseSecretPaths = [] }) => method === "GET" && !/\{(?!account_sid)/.test(pathTemplate) && responseSecretPaths.length === 0);
   if (!schema || !reading) return { kind: "untested", reason: "" };

@@ -6,7 +6,6 @@ import { botManager } from "#bots/manager/bot-manager.ts";
 import { getMissionLedger } from "#conversation/ledger/mission-ledger.ts";
 import { noteDownload } from "#conversation/limits/task-downloads.ts";
 import { wrapUntrustedExternalData } from "#conversation/limits/untrusted-data.ts";
-import { composerDraft, takeDraft } from "#conversation/session/composer-draft.ts";
 import { chatStore, findSession } from "#conversation/session/chat-store.ts";
 import type { ChatMessage, ChatSession } from "#conversation/session/chat-types.ts";
 import { inflightTask } from "#conversation/session/inflight-task.ts";
@@ -378,7 +377,7 @@ describe("prompts", () => {
     expect(requests()[1]?.map(({ content }) => content)).toEqual(["First", "One.", "Second"]);
   });
 
-  it("for a chat that is deleted meanwhile go back to the owner", async () => {
+  it("for a chat that is deleted meanwhile come back with that chat", async () => {
     modelSays(click, "One.");
     runStep.mockImplementation(async () => {
       chatStore.setActiveSession("other");
@@ -390,7 +389,7 @@ describe("prompts", () => {
     });
     await runChatTurn("First");
     expect(texts()).toEqual(["First", "One."]);
-    expect(composerDraft.getState().text).toBe("Second");
+    expect(turnState.getState().givenBack).toMatchObject([{ text: "Second", sessionId: "other" }]);
   });
 
   it("of the hidden worker get all that a turn knows, and leave the chats alone", async () => {

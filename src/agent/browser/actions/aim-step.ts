@@ -6,6 +6,7 @@ import { locateTarget } from "../page/locate-target.ts";
 import { callInPage } from "../page/script-methods.ts";
 import { noteMissedTarget } from "../session-memory/learning/learned-way.ts";
 import type { FrameWay } from "../snapshot/snapshot-contract.ts";
+import { judgeField } from "../vault/fill-secret.ts";
 import { vaultHandleIn } from "../vault/vault-handle.ts";
 import { mayHoldOwnersText, noElement, type Aim } from "./guards/step-facts.ts";
 import { pressOf, signIns } from "./press/press-of-step.ts";
@@ -25,6 +26,11 @@ export async function aimStep(step: ToolStep): Promise<(Aim & { action: AgentAct
   const handle = "problem" in aimed ? "" : vaultHandleIn(aimed.action);
   if ("problem" in aimed) return aimed;
   const savedSecret = (handle && (await step.agent.findVaultEntry(handle))) || null;
+  if (savedSecret && "element" in aimed && aimed.element.id) {
+    const { id: number, label } = aimed.element;
+    const judged = await judgeField(step.agent, savedSecret, { label, number, frame: step.agent.lastElementFrames.get(number) ?? [] });
+    if ("problem" in judged) return { problem: await withPage(step, `⚠️ ${judged.problem}`) };
+  }
   // What the studio knows of services loads with the first call.
   const service = aimed.action.tool === "call_official_api" ? (await import("./guards/service-deed.ts")).deedAtService(aimed.action) : null;
   const formPlace = savedSecret || signIns.has(step.action.tool) ? await callInPage(step.agent, "readFormPlace", []) : null;

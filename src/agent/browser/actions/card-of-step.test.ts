@@ -12,8 +12,8 @@ const cardOf = (action: { tool: string; [name: string]: unknown }, { surrounding
 it("leads with the sentence of a second look, beside what the step itself does", () => {
   const sends = "The page wants to send something to shop.test/refunds.";
   const refund = cardOf({ tool: "click" }, { button: "OK", beside: "Ana Schmidt · €41.25" }, { deed: "Refund €41.25 to Ana Schmidt", reason: `You have not asked for this: a refund\n${sends}`, sends });
-  expect(refund).toMatchObject({ headline: "Refund €41.25 to Ana Schmidt", facts: ["Press “OK”", "Ana Schmidt · €41.25"], why: "You have not asked for this: a refund" });
-  expect(cardOf({ tool: "click" }, { button: "✕ · Delete", beside: "Bob" })).toMatchObject({ headline: "Press “Delete” next to “Bob”", facts: [] });
+  expect(refund).toMatchObject({ headline: "Refund €41.25 to Ana Schmidt", facts: ["Press “OK”", "Ana Schmidt · €41.25", "Orders"], why: "You have not asked for this: a refund" });
+  expect(cardOf({ tool: "click" }, { button: "✕ · Delete", beside: "Bob" })).toMatchObject({ headline: "Press “Delete” next to “Bob”", facts: ["Orders"] });
   const letter = { button: "Send", surroundings: { isFilledIn: true, entries: "Note: It leaves tomorrow." } };
   expect([cardOf({ tool: "click" }, letter), cardOf({ tool: "click" }, letter, { deed: "Tell Ana when it leaves" })].map(({ content }) => content)).toEqual(["Note: It leaves tomorrow.", ""]);
   const text = `Dear Ana, it leaves tomorrow. ${"We are sorry. ".repeat(5)}`;

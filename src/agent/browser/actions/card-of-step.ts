@@ -38,7 +38,7 @@ export function cardOfStep(action: AgentAction, facts: StepFacts, { deed = "", r
   const reasons = reason.split("\n").filter((line) => !(deed && line === sends));
   return {
     headline: deed || [says, beside && !says.includes(named(beside)) && `next to ${named(beside)}`].filter(Boolean).join(" "),
-    facts: [deed && says, deed ? about || beside : about, Object.hasOwn(browserToolFacts, action.tool) ? "" : project].filter(Boolean),
+    facts: [deed && says, deed && beside, about, Object.hasOwn(browserToolFacts, action.tool) ? "" : project].filter(Boolean),
     why: [wrongAccountOf(action, facts), ...reasons].filter(Boolean).join("\n"),
     content: content || letter || entriesToRead(action, facts, deed !== ""),
     isCode, yes,
@@ -87,11 +87,13 @@ function sayPlainly(action: AgentAction, facts: StepFacts): Plain {
   }
 }
 
-/** Whose button it is: what stands beside it, as in the row of a list, or else over the page. */
+/** Whose button it is: what stands beside it, as in the row of a list, and over the page. */
 function placeOf({ element: { beside, label, surroundings }, pageHeadings, currentTitle }: StepFacts): Pick<Plain, "about" | "beside"> {
   // Beside the button of a form stand the names of its fields.
   const row = beside === label || surroundings.isFilledIn ? "" : beside;
-  return row && row.length <= longestQuote ? { beside: row } : { about: shorten(row || pageHeadings || currentTitle || "", 120) };
+  const page = pageHeadings || currentTitle || "";
+  if (row.length > longestQuote) return { about: shorten(row, 120) };
+  return { ...(row && { beside: row }), ...(!row.includes(page) && { about: shorten(page, 120) }) };
 }
 
 /** The one that counts: a checkout names the price of each thing as well. */

@@ -6,7 +6,7 @@ import { isRecordInCompanyScope } from "../accounts/company-records.ts";
 import type { AgentMemory, AutonomyMethods } from "./autonomy-contract.ts";
 import type { CoreFields, WritableAgent } from "./contract.ts";
 
-const memorySchema: z.ZodType<AgentMemory> = z.object({
+export const memorySchema: z.ZodType<AgentMemory> = z.object({
   id: z.string(),
   category: z.string(),
   title: z.string(),
@@ -73,6 +73,20 @@ export function storeMemory(
 export function forgetMemory(memory: AgentMemory): () => void {
   storedMemories.update((memories) => memories.filter(({ id }) => id !== memory.id));
   return () => storedMemories.update((memories) => [memory, ...memories.filter(({ id }) => id !== memory.id)]);
+}
+
+export const memoriesOfAll = storedMemories.getState;
+
+/** The one that stands here for it, if only in other words. */
+export function findSameMemory({ id, title, companyEntityId }: AgentMemory): AgentMemory | undefined {
+  const memories = storedMemories.getState();
+  return memories.find((memory) => memory.id === id) ?? memories.find((memory) => memory.title === title && memory.companyEntityId === companyEntityId);
+}
+
+/** Each in the place of the one that stands here for it. */
+export function bringBackMemories(memories: readonly AgentMemory[]): void {
+  const replaced = new Set(memories.map((memory) => findSameMemory(memory)?.id));
+  storedMemories.update((all) => [...memories, ...all.filter(({ id }) => !replaced.has(id))]);
 }
 
 export function isOfCompany({ companyEntityId, companyName }: AgentMemory, activeCompanyId: string): boolean {

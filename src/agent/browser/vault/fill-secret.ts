@@ -2,6 +2,7 @@ import { matchVaultKeyToTargetField } from "#common/guards/secrets/vault-field-m
 import { hasSameAccounts } from "#common/net/public-site.ts";
 import { escapePattern } from "#common/text/escape-pattern.ts";
 import type { VaultEntry } from "#common/operations/vault-operations.ts";
+import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { actionText } from "#conversation/protocol/agent-action.ts";
 import type { ToolStep } from "../actions/tool-step.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
@@ -66,27 +67,36 @@ function withoutNames(text: string, names: readonly (string | undefined)[]): str
 }
 
 /** Hides what the field is going to hold; says why it must not hold this secret. */
-async function prepareField(
-  { agent }: ToolStep,
-  entry: VaultEntry,
-  { label, frame }: HitTarget,
-): Promise<Problem | { isPassword: boolean }> {
+async function prepareField({ agent }: ToolStep, entry: VaultEntry, { label, frame }: HitTarget): Promise<Problem | { isPassword: boolean }> {
+  const judged = await judgeField(agent, entry, { label, frame });
+  if ("problem" in judged) return judged;
   const prepared = await callInPage(agent, "prepareSecretField", [], { frame });
-  if (!prepared.ok) return { problem: prepared.error };
-  if (!prepared.value) return { problem: "Secrets go into input fields only." };
-  if (isOwnLogin(entry, prepared.value.isPassword, agent.currentUrl)) return prepared.value;
+  return prepared.ok && prepared.value ? judged : { problem: prepared.ok ? noField : prepared.error };
+}
+
+const noField = "Secrets go into input fields only.";
+
+/** Whether the secret belongs into this field, which is the step's target or has a number. The owner is asked only about what can be done. */
+export async function judgeField(
+  agent: DockedBrowserAgent, entry: VaultEntry, { label, frame, number = "" }: Pick<HitTarget, "label" | "frame"> & { number?: string },
+): Promise<Problem | { isPassword: boolean }> {
+  const field = await callInPage(agent, "readSecretField", [number], { frame });
+  if (!field.ok) return { problem: field.error };
+  if (!field.value) return { problem: noField };
+  const { isPassword, activeSubTabs, heading } = field.value;
+  if (isOwnLogin(entry, isPassword, agent.currentUrl)) return { isPassword };
   const { companyName, projectName } = agent.getActiveProjectIdentityLock();
-  const strip = (text: string) => withoutNames(text, [companyName, projectName, entry.companyName, entry.projectName]);
+  const strip = (text: string) => escapeOutsideText(withoutNames(text, [companyName, projectName, entry.companyName, entry.projectName]));
   const match = matchVaultKeyToTargetField({
     vaultEntryType: entry.entryType ?? "login",
     vaultSiteName: entry.siteName,
     vaultUrl: entry.url,
     vaultNotes: strip(entry.notes),
-    targetLabel: label,
-    activeSubTabs: prepared.value.activeSubTabs.map(strip),
-    visibleSectionContext: strip(prepared.value.heading),
+    targetLabel: escapeOutsideText(label),
+    activeSubTabs: activeSubTabs.map(strip),
+    visibleSectionContext: strip(heading),
   });
-  if (match.matched) return prepared.value;
+  if (match.matched) return { isPassword };
   agent.taskMemory.lastKeyBlockReason = match.reason;
   const isLogin = (entry.entryType ?? "login") === "login";
   return { problem: match.reason + (isLogin ? ` To sign in, use {"tool":"login","siteName":"${entry.siteName}"}.` : "") };

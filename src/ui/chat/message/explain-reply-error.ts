@@ -76,13 +76,16 @@ const refusals: readonly Cause[] = [
 
 const names = Object.values(ProviderCatalog).map(({ name }) => name).join("|");
 const providersWords = new RegExp(`^(?:${names})(?:: | API error )`);
+/** Why nothing more was spent is for the log. The sentence says what to do. */
+const fallbackDecision = /\s*Blocked silent paid hosted fallback on HTTP 429 \([^)]*\)\./;
 const advice = /\b(?:(?:try|ask) again|check|choose|click|say|send|add|wait|open|start)\b/i;
 
 export function explainReplyError(error: string | true): ReplyFailure {
   const reason = error === true ? "" : error.trim();
   const causes = providersWords.test(reason) ? [...ownFindings, ...refusals] : ownFindings;
   const cause = causes.find(({ about }) => about.test(reason));
-  if (cause) return { sentence: cause.sentence, detail: reason, isAboutModel: cause.isAboutModel ?? false };
+  const detail = reason.replace(fallbackDecision, "");
+  if (cause) return { sentence: cause.sentence, ...(detail && { detail }), isAboutModel: cause.isAboutModel ?? false };
   // The studio's own sentences mostly say what to do.
   const sentence = advice.test(reason) ? reason : `${reason || "The reply failed."} Try again.`;
   return { sentence, isAboutModel: /\bchoose\b|API key/i.test(reason) };

@@ -1,4 +1,4 @@
-import { usualCrm } from "#bots/vertical/field-service.ts";
+import { proposedCrewRateUsd, usualCrm } from "#bots/vertical/field-service.ts";
 import type { AppSettings, ProviderId } from "#settings/app-settings.ts";
 import { ProviderCatalog } from "#settings/provider-catalog.ts";
 import { withDetectedKey } from "../../docks/settings/providers/provider-changes.ts";
@@ -38,7 +38,6 @@ export function firstExperienceOf(answers: OnboardingAnswers): FirstExperience {
   return firstExperiences(answers).find(({ value }) => value === answers.firstExperience)?.value ?? "";
 }
 
-export const usualHourlyRateUsd = 125;
 const gamingPack = "gaming_arpg_pack";
 
 export function firstAnswers({ ownerName = "", preferredIde = "vscode", fieldServiceConfig }: AppSettings): OnboardingAnswers {
@@ -47,7 +46,7 @@ export function firstAnswers({ ownerName = "", preferredIde = "vscode", fieldSer
     pinnedCards: ["everyday_web"],
     preferredIde,
     crmProvider: fieldServiceConfig?.crmProvider ?? usualCrm,
-    crewHourlyRateUsd: fieldServiceConfig?.defaultHourlyRateUsd ?? usualHourlyRateUsd,
+    crewHourlyRateUsd: fieldServiceConfig?.defaultHourlyRateUsd ?? proposedCrewRateUsd,
     hasPhoneDesk: false,
     localModel: "",
     providerKey: "",

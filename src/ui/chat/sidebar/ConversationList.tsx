@@ -4,12 +4,13 @@ import { wasDeleted } from "#conversation/saving/saved-chats.ts";
 import { loadChatSessions } from "#conversation/saving/session-storage.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { laterPart } from "#platform/later-part.ts";
+import { turnState } from "#turn/turn-state.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { useToday } from "../../kit/hooks/use-today.ts";
 import { ScrollArea } from "../../kit/layout/ScrollArea.tsx";
 import { ContextMenu } from "../../kit/overlays/ContextMenu.tsx";
 import { archiveSearch, searchArchive } from "./archive-matches.ts";
-import { findChats, groupByAge, type ChatEntry } from "./chat-entries.ts";
+import { findChats, groupByAge, withoutUnused, type ChatEntry } from "./chat-entries.ts";
 import { ConversationEntry } from "./ConversationEntry.tsx";
 import { EntriesInSight } from "./EntriesInSight.tsx";
 import { chatAt, chatFrom, entriesOf, entryOf } from "./list-entries.ts";
@@ -31,6 +32,7 @@ export function ConversationList({ query, onOpen }: ConversationListProps) {
   const { sessions, activeSessionId, busySessionId, isLoading } = useServiceState(chatStore);
   const archive = useServiceState(archiveSearch);
   const unseen = useServiceState(unseenReplies);
+  const withDrafts = useServiceState(turnState, ({ givenBack }) => givenBack);
   const today = useToday();
   const [renamingId, setRenamingId] = useState<string | null>(null);
   const [focusedId, setFocusedId] = useState("");
@@ -38,8 +40,9 @@ export function ConversationList({ query, onOpen }: ConversationListProps) {
   const list = useRef<HTMLDivElement>(null);
   const isSearching = query.trim() !== "";
   // The page itself knows the titles before the chats are there.
-  const listed = isLoading ? loadChatSessions().filter((chat) => !wasDeleted(chat)) : sessions;
-  const groups = isSearching ? [{ heading: "Found", chats: findChats(sessions, query, archive.matches) }] : groupByAge(listed, today);
+  const known = isLoading ? loadChatSessions().filter((chat) => !wasDeleted(chat)) : sessions;
+  const listed = withoutUnused(known, [activeSessionId, ...withDrafts.map(({ sessionId }) => sessionId)]);
+  const groups = isSearching ? [{ heading: "Found", chats: findChats(listed, query, archive.matches) }] : groupByAge(listed, today);
   const ids = groups.flatMap(({ chats }) => chats.map(({ id }) => id));
   const tabStop = [focusedId, activeSessionId].find((id) => ids.includes(id)) ?? ids[0];
 

@@ -19,6 +19,11 @@ interface ChatGroup {
 
 export const untitled = "Untitled conversation";
 
+/** Without those that were only opened. One that the owner has named stays, and so does each that he is at, or has begun a message in. */
+export function withoutUnused(sessions: readonly ListedChat[], inUse: readonly string[]): ListedChat[] {
+  return sessions.filter(({ id, messages, isUntitled }) => messages?.length !== 0 || isUntitled === false || inUse.includes(id));
+}
+
 /** The chats by how long ago they were last written in; newest first, as they come. */
 export function groupByAge(sessions: readonly ListedChat[], now: number): ChatGroup[] {
   const today = new Date(now).setHours(0, 0, 0, 0);

@@ -141,6 +141,7 @@ const rows: Reached[] = [
     asked: "the section that you keep edits to",
   },
   { guard: "clean room", action: { tool: "read_code_range", filePath: "a/../.daravor/xray-raw/x.js" }, refused: "CLEAN-ROOM WALL" },
+  { guard: "clean room", action: { tool: "run_local_script", command: "cat .daravor/xray-raw/a.json" }, refused: "CLEAN-ROOM WALL" },
   { guard: "live debugging", action: { tool: "mcp_call_tool", mcpTool: "frida_attach" }, refused: "MCP HARD-DENY" },
 ];
 

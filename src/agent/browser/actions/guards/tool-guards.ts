@@ -15,11 +15,17 @@ export function checkBotSandbox({ tool }: AgentAction, { bot }: StepFacts): Obje
 
 export function checkFiles(action: AgentAction, { cardLock }: StepFacts): Objection | null {
   const use = factsOfTool(action.tool)?.files;
-  if (!use) return null;
+  if (!use) return checkCommand(actionText(action, "command"));
   const path = actionText(action, "filePath");
   const decisions = [checkCleanRoomPathWall(path), ...(use === "reads" ? [] : [checkCardScopeFileAccess(path, cardLock)])];
   const denied = decisions.find(({ decision }) => decision === "deny");
   return verdictOf(denied ?? decisions.find(({ decision }) => decision === "ask"));
+}
+
+/** A program that prints a file shows it as well. */
+function checkCommand(command: string): Objection | null {
+  const words = command.match(/[^\s"'`;|&<>()=]+/g) ?? [];
+  return verdictOf(words.map((word) => checkCleanRoomPathWall(word)).find(({ decision }) => decision === "deny"));
 }
 
 export function checkMcpTool(action: AgentAction): Objection | null {

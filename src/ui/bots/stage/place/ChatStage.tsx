@@ -20,7 +20,7 @@ export function ChatStage() {
   if (place !== "sidebar" || !isSidebarRail || isPhone) return null;
   const height = Math.max(104, Math.min(220, inChat));
   return (
-    <section aria-label="Stage" className="flex shrink-0 flex-col bg-window [@media(height<640px)]:hidden">
+    <section aria-label="Stage" className="flex shrink-0 flex-col bg-window [@media(height<760px)]:hidden">
       <p className="flex items-center gap-2 px-4 pt-2 text-label text-soft">
         <Sparkle aria-hidden className="size-3 fill-accent text-accent" />
         <span className="flex-1 truncate">{botName ?? BrandConfig.assistantName}</span>

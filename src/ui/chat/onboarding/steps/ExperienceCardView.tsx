@@ -1,3 +1,4 @@
+import { proposedCrewRateUsd } from "#bots/vertical/field-service.ts";
 import { readAmount } from "../../../docks/settings/providers/read-amount.ts";
 import { SavedText } from "../../../docks/settings/SavedText.tsx";
 import { classes } from "../../../kit/classes.ts";
@@ -5,7 +6,6 @@ import { Checkbox } from "../../../kit/fields/Checkbox.tsx";
 import { Select } from "../../../kit/fields/Select.tsx";
 import { businessCardId, softwareCardId, type ExperienceCard } from "../experience-cards.ts";
 import { ideChoiceCatalog } from "../ide-choices.ts";
-import { usualHourlyRateUsd } from "../onboarding-answers.ts";
 import type { StepProps } from "./OwnerStep.tsx";
 
 interface ExperienceCardViewProps extends StepProps {
@@ -57,7 +57,7 @@ export function ExperienceCardView({ card, isPinned, onToggle, answers, onChange
                 placeholder="Crew $/hr"
                 inputMode="decimal"
                 value={String(answers.crewHourlyRateUsd)}
-                onSave={(typed) => onChange({ crewHourlyRateUsd: readAmount(typed) || usualHourlyRateUsd })}
+                onSave={(typed) => onChange({ crewHourlyRateUsd: readAmount(typed) || proposedCrewRateUsd })}
               />
             </span>
           </span>

@@ -1,7 +1,8 @@
 import { useState } from "react";
-import { bringBack, compareBackup, countRecords, makeLocalBackup, readLocalBackup, type ComparedBackup, type LocalBackup } from "#bots/backup/local-backup.ts";
+import { bringBack, compareBackup, countRecords, makeLocalBackup, readLocalBackup, type ComparedBackup, type LocalBackup } from "#agent/backup/local-backup.ts";
 import { localDay } from "#common/text/local-day.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
+import { someNames } from "#common/text/some-names.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
 import { FileButton } from "../../../kit/controls/FileButton.tsx";
 import { downloadText } from "../../../kit/download-text.ts";
@@ -51,7 +52,7 @@ export function LocalBackupSection() {
   return (
     <SettingsSection
       title="Bots and settings"
-      hint="For a new computer: your bots with their notes and records, and your settings, in one file. Passwords and keys come with the recovery kit. Chats and projects aren't in it."
+      hint="For a new computer: your bots with their notes and records, your plans, what you have had remembered, and your settings, in one file. Passwords and keys come with the recovery kit. Your chats and your projects' files aren't in it."
     >
       <div className="flex flex-wrap gap-2">
         <Button onClick={() => run(exportLocalBackup())}>Save bots and settings</Button>
@@ -77,15 +78,25 @@ export function LocalBackupSection() {
 }
 
 function isEmpty(part: Part): boolean {
-  return part.bots.length + countRecords(part) + Object.keys(part.settings).length === 0;
+  return [part.bots, part.plans, part.memories, Object.keys(part.settings)].every(({ length }) => length === 0) && countRecords(part) === 0;
 }
 
-/** "2 bots (Ann and Tea Clerk), 12 records and 4 settings" */
+/** "2 bots (Ann and Tea Clerk), 12 records and 1 setting (owner name)" */
 function describe(part: Part): string {
-  const named = part.bots.length > 0 && part.bots.length <= mostNamed ? ` (${names.format(part.bots.map(({ name }) => name))})` : "";
-  const counts = { bot: part.bots.length, record: countRecords(part), setting: Object.keys(part.settings).length };
-  const told = Object.entries(counts).filter(([, count]) => count > 0).map(([name, count]) => `${count.toLocaleString("en")} ${name}${count === 1 ? "" : "s"}${name === "bot" ? named : ""}`);
-  return names.format(told);
+  const kinds: [string, string, number, (readonly string[])?][] = [
+    ["bot", "bots", part.bots.length, part.bots.map(({ name }) => name)],
+    ["record", "records", countRecords(part)],
+    ["plan", "plans", part.plans.length, part.plans.map(({ title }) => title)],
+    ["remembered fact", "remembered facts", part.memories.length, part.memories.map(({ title }) => title)],
+    ["setting", "settings", Object.keys(part.settings).length, Object.keys(part.settings).map(inWords)],
+  ];
+  return names.format(kinds.filter(([, , count]) => count > 0).map(([one, several, count, called = []]) =>
+    `${count.toLocaleString("en")} ${count === 1 ? one : several}${called.length > 0 ? ` (${someNames(called, mostNamed)})` : ""}`));
+}
+
+/** "speechVerbosity" is the speech verbosity. */
+function inWords(field: string): string {
+  return field.replace(/[A-Z]+(?![a-z])|[A-Z]/g, (capital) => ` ${capital.length > 1 ? capital : capital.toLowerCase()}`);
 }
 
 function tellRights({ bots }: Part): string {

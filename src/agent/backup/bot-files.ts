@@ -1,8 +1,8 @@
+import { botRecordSchema, type BotRecord } from "#bots/manager/bot-records.ts";
 import { isBotAssetUrl, shownImageUrl } from "#common/net/bot-files.ts";
 import { finishBridgeAddress, readBridgeAddress } from "#platform/bridge-address.ts";
 import { loadCachedBridgeTokens } from "#platform/bridge-tokens.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
-import { botRecordSchema, type BotRecord } from "../manager/bot-records.ts";
 
 /** Pictures and recordings of bots by the addresses that stand in their records. */
 export type BotFiles = Readonly<Record<string, string>>;

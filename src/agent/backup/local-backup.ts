@@ -1,20 +1,23 @@
 import { z } from "zod";
+import { officialBots } from "#bots/catalogue/official-bot-catalogue.ts";
+import { fileCopyOf, withWhatStayed } from "#bots/database/bot-db-snapshot.ts";
+import { BotRecordsStore } from "#bots/database/bot-records-store.ts";
+import { asHere, asInCloud } from "#bots/database/cloud-places.ts";
+import { openBotDatabase } from "#bots/database/open-bot-database.ts";
+import { botManager } from "#bots/manager/bot-manager.ts";
+import { botRecordSchema, type BotRecord } from "#bots/manager/bot-records.ts";
 import { noBotDbChanges, type BotDbChanges } from "#common/bots/bot-database.ts";
 import { botIdPattern } from "#common/net/bot-files.ts";
+import { planArtifactSchema } from "#common/plans/plan-record.ts";
 import { entriesOf } from "#common/stored/entries.ts";
 import { isSame } from "#common/stored/merge-copies.ts";
 import { parseJson } from "#common/text/parse-json.ts";
 import { findSession } from "#conversation/session/chat-store.ts";
 import { compareSettings, settingsForFile, withSavedSettings } from "#settings/saved-settings.ts";
 import { loadSettings, updateSettings } from "#settings/settings-store.ts";
-import { officialBots } from "../catalogue/official-bot-catalogue.ts";
-import { asHere, asInCloud } from "../database/cloud-places.ts";
-import { fileCopyOf, withWhatStayed } from "../database/bot-db-snapshot.ts";
-import { BotRecordsStore } from "../database/bot-records-store.ts";
-import { openBotDatabase } from "../database/open-bot-database.ts";
-import { botManager } from "../manager/bot-manager.ts";
-import { botRecordSchema, type BotRecord } from "../manager/bot-records.ts";
+import { memorySchema } from "../browser/core/agent-memories.ts";
 import { folderOf, readBotFiles, withFiles, withoutPlaces } from "./bot-files.ts";
+import { bringBackNotes, compareNotes, readOwnersNotes, type OwnersNotes } from "./owners-notes.ts";
 
 const fields = z.record(z.string(), z.unknown());
 const localBackupSchema = z.object({
@@ -24,6 +27,8 @@ const localBackupSchema = z.object({
   /** What bots keep. Files of earlier versions have none. */
   records: z.object({ uiStates: fields, collections: fields, localOnlyPrivacyByKey: fields }).catch({ uiStates: {}, collections: {}, localOnlyPrivacyByKey: {} }),
   files: z.record(z.string(), z.string()).catch({}),
+  memories: entriesOf(memorySchema).catch([]),
+  plans: entriesOf(planArtifactSchema).catch([]),
 });
 export type LocalBackup = z.infer<typeof localBackupSchema>;
 
@@ -37,7 +42,7 @@ export interface ComparedBackup {
   other: BackupParts;
 }
 
-interface BackupParts {
+interface BackupParts extends OwnersNotes {
   bots: readonly BotRecord[];
   data: BotData;
   settings: Readonly<Record<string, unknown>>;
@@ -49,15 +54,18 @@ const madeFields = [
   "facePresetId", "customAvatarUrl", "customFrames", "voiceProfile", "voiceIdOverride",
 ] as const;
 
-/** Everything for a new computer but secrets, chats and projects. */
+/** Everything for a new computer but secrets, chats and the projects' files. */
 export async function makeLocalBackup(): Promise<LocalBackup> {
   const { bots } = botManager.getState();
+  const notes = await readOwnersNotes();
   return {
     exportedAt: new Date().toISOString(),
     bots: [...bots],
     settings: settingsForFile(loadSettings()),
     records: asInCloud(fileCopyOf(await openBotDatabase())),
     files: await readBotFiles(bots),
+    memories: [...notes.memories],
+    plans: [...notes.plans],
   };
 }
 
@@ -67,7 +75,7 @@ export function readLocalBackup(text: string): LocalBackup | null {
   return data ? { ...data, bots: data.bots.filter(({ id }) => botIdPattern.test(folderOf(id))) } : null;
 }
 
-export async function compareBackup({ bots, records, settings }: LocalBackup): Promise<ComparedBackup> {
+export async function compareBackup({ bots, records, settings, memories, plans }: LocalBackup): Promise<ComparedBackup> {
   const database = await openBotDatabase();
   const here = new Map(botManager.getState().bots.map((bot) => [bot.id, bot]));
   const delivered = new Map(officialBots().map((bot) => [bot.id, bot]));
@@ -79,19 +87,21 @@ export async function compareBackup({ bots, records, settings }: LocalBackup): P
 
   const data = compareData(readData(records), database.store);
   const { free, chosen } = compareSettings(settings, loadSettings());
+  const notes = await compareNotes({ memories, plans });
   return {
-    missing: { bots: changed.filter(isNew), data: data.missing, settings: free },
-    other: { bots: changed.filter((bot) => !isNew(bot)), data: data.other, settings: chosen },
+    missing: { bots: changed.filter(isNew), data: data.missing, settings: free, ...notes.missing },
+    other: { bots: changed.filter((bot) => !isNew(bot)), data: data.other, settings: chosen, ...notes.other },
   };
 }
 
 /** Puts it in the place of what is here. */
-export async function bringBack({ bots, data, settings }: BackupParts, { files }: LocalBackup): Promise<void> {
+export async function bringBack({ bots, data, settings, memories, plans }: BackupParts, { files }: LocalBackup): Promise<void> {
   await botManager.bringBackBots(await Promise.all(bots.map((bot) => withFiles(asNewHere(bot), files))));
   const database = await openBotDatabase();
   database.bringBack(data);
   const outcomes = [await database.whenSaved(), await updateSettings((current) => withSavedSettings(current, settings))];
   for (const outcome of outcomes) if (!outcome.ok) throw new Error(outcome.error);
+  await bringBackNotes({ memories, plans });
 }
 
 export function countRecords({ data: { uiStates, collections } }: BackupParts): number {

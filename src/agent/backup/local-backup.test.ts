@@ -1,9 +1,14 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from "vitest";
+import { botWorkspaceDatabase } from "#bots/database/bot-workspace-database.ts";
+import { botManager } from "#bots/manager/bot-manager.ts";
+import { botRecordSchema } from "#bots/manager/bot-records.ts";
+import { planArtifactSchema } from "#common/plans/plan-record.ts";
+import { planArchive } from "#plans/store/archive/plan-archive.ts";
+import { savedPlanOf } from "#plans/store/archive/saved-plan.ts";
+import { companyOfProject } from "#plans/store/plan-company.ts";
 import { loadSettings, updateSettings } from "#settings/settings-store.ts";
-import { botWorkspaceDatabase } from "../database/bot-workspace-database.ts";
-import { botManager } from "../manager/bot-manager.ts";
-import { botRecordSchema } from "../manager/bot-records.ts";
+import { forgetMemory, memoriesOfAll, storeMemory } from "../browser/core/agent-memories.ts";
 import { bringBack, compareBackup, countRecords, makeLocalBackup, readLocalBackup } from "./local-backup.ts";
 
 const clerk = botRecordSchema.parse({ id: "tea_clerk", name: "Tea Clerk", isSelfProgrammed: true, stateMarkdown: "Ana likes oolong." });
@@ -19,6 +24,15 @@ test("a saved file brings back what is gone, and what was changed since only whe
   await updateSettings((current) => ({ ...current, ownerName: "Ana", elevenlabsApiKey: "sk-voice", speechVerbosity: 3 }));
   price("oolong", 9);
   price("sencha", 7);
+  const note = (title: string, content: string) => storeMemory({ title, content }, { companyEntityId: "", companyName: "" });
+  note("Invoices", "Due after 14 days");
+  note("Van", "Serviced in May");
+  const revision = { version: 1, markdown: "- [ ] Rent a van", changeSummary: "", source: "agent", createdAt: 1, checklist: [], comments: [] };
+  const plan = planArtifactSchema.parse({
+    planId: "plan_office", sessionId: "", companyEntityId: companyOfProject(null), title: "New office", version: 1, status: "draft", riskTier: "low", requiresApproval: false, topBullets: [],
+    totalSteps: 1, completedSteps: 0, canUndo: false, canRedo: false, createdAt: 1, updatedAt: 1, pinnedInvariants: [], revisions: [revision], undoneRevisions: [],
+  });
+  await planArchive.plansSave(savedPlanOf(plan, null));
   const text = JSON.stringify(await makeLocalBackup());
   for (const secret of ["sk-voice", "4711"]) expect(text).not.toContain(secret);
 
@@ -26,6 +40,9 @@ test("a saved file brings back what is gone, and what was changed since only whe
   price("sencha", 8);
   price("assam", 5);
   await botManager.deleteOwnBot("tea_clerk");
+  memoriesOfAll().filter(({ title }) => title === "Invoices").forEach(forgetMemory);
+  note("Van", "Sold");
+  await planArchive.plansDelete(plan);
   await updateSettings((current) => ({ ...current, ownerName: undefined, speechVerbosity: 1 }));
 
   const backup = readLocalBackup(text) ?? expect.fail("The studio doesn't know its own file.");
@@ -35,13 +52,18 @@ test("a saved file brings back what is gone, and what was changed since only whe
   expect(loadSettings()).toMatchObject({ ownerName: "Ana", speechVerbosity: 1, elevenlabsApiKey: "sk-voice" });
   expect(Object.fromEntries(prices().map((record) => [record["id"], record["price"]]))).toEqual({ oolong: 9, sencha: 8, assam: 5 });
 
+  const facts = () => Object.fromEntries(memoriesOfAll().map(({ title, content }) => [title, content]));
+  expect(facts()).toEqual({ Invoices: "Due after 14 days", Van: "Sold" });
+  expect((await planArchive.plansGet(plan)).stored?.plan.revisions.at(-1)?.markdown).toContain("Rent a van");
+
   expect(countRecords(other)).toBe(1);
   await bringBack(other, backup);
   expect(Object.fromEntries(prices().map((record) => [record["id"], record["price"]]))).toEqual({ oolong: 9, sencha: 7, assam: 5 });
+  expect(facts()).toEqual({ Invoices: "Due after 14 days", Van: "Serviced in May" });
   expect(prices().find(({ id }) => id === "sencha")).toMatchObject({ doorPin: "4711" });
   expect(loadSettings()).toMatchObject({ speechVerbosity: 3, elevenlabsApiKey: "sk-voice" });
   const { missing: stillMissing, other: stillOther } = await compareBackup(backup);
-  expect([stillMissing, stillOther].map((part) => [part.bots, part.settings, countRecords(part)])).toEqual([[[], {}, 0], [[], {}, 0]]);
+  expect([stillMissing, stillOther].map((part) => [part.bots, part.settings, countRecords(part), part.memories, part.plans])).toEqual([[[], {}, 0, [], []], [[], {}, 0, [], []]]);
 });
 
 test("other files are refused, and files of earlier versions open", async () => {
