@@ -7,6 +7,7 @@ import { getMissionLedger } from "#conversation/ledger/mission-ledger.ts";
 import { noteDownload } from "#conversation/limits/task-downloads.ts";
 import { wrapUntrustedExternalData } from "#conversation/limits/untrusted-data.ts";
 import { chatStore, findSession } from "#conversation/session/chat-store.ts";
+import { takeDraft } from "#conversation/session/composer-draft.ts";
 import type { ChatMessage, ChatSession } from "#conversation/session/chat-types.ts";
 import { inflightTask } from "#conversation/session/inflight-task.ts";
 import type { ChatCompletion } from "#models/clients/stream-callbacks.ts";

@@ -18,7 +18,7 @@ const ProjectChoice = laterScreen(async () => (await parts()).ProjectChoice);
 const SpendPill = laterScreen(async () => (await parts()).SpendPill);
 const TabletTopBar = laterScreen(async () => (await parts()).TabletTopBar, <span className="flex-1" />);
 // Keeps its place, and with it that of its neighbours.
-const QuickSwitcherMenu = laterScreen(async () => (await parts()).QuickSwitcherMenu, <IconButton icon={LayoutGrid} label="Go to" />);
+const QuickSwitcherMenu = laterScreen(async () => (await parts()).QuickSwitcherMenu, <IconButton icon={LayoutGrid} label="Go to" disabled />);
 
 const phoneTitles = { chat: undefined, map: "Map", bots: "Active Swarm Roster", system: "System", cockpit: "Your computer" };
 

@@ -41,7 +41,8 @@ interface ReviewCompletion extends Display, Partial<ToldFacts> {
 
 /** The store of a browser holds a few thousand, and the settings stand beside them. */
 const mostKeptReviews = 400;
-const emptyAnswer = "Reviewer returned an empty response. Click Retry Follow-Up.";
+const emptyAnswer = "Reviewer returned an empty response.";
+const askAgain = " Click Retry Follow-Up.";
 const abandoned = "The studio was closed or reloaded before the review was there. Ask again.";
 
 export function startArchitectReview(start: ReviewStart): string {
@@ -117,7 +118,7 @@ function endReview(
   const text = stripThinkBlocks(fullText || stream.text).trim();
   const thoughts = thoughtText || stream.thoughts;
   const question = told.userQuestion?.trim() || questionOf(reviewId) || "";
-  const failure = ok && text ? undefined : errorText || emptyAnswer;
+  const failure = ok && text ? undefined : errorText || emptyAnswer + (known.gate === "stuck_dom_rescue" ? "" : askAgain);
   const { verdict, topBullets, cleanedMarkdown } = failure
     ? { verdict: "error" as const, topBullets: [failure], cleanedMarkdown: text }
     : parseReviewVerdict(text, known.gate);

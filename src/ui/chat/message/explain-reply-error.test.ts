@@ -33,7 +33,7 @@ it.each<[string, RegExp]>([
   ["Local model timed out after 35s waiting for initial response.", /took too long/],
   ["Google Gemini refused the request (SAFETY).", /other words/],
 ])("%s", (error, sentence) => {
-  expect(explainReplyError(error)).toMatchObject({ sentence: expect.stringMatching(sentence), detail: error });
+  expect(explainReplyError(error)).toMatchObject({ sentence: expect.stringMatching(sentence), detail: error.replace(` ${blocked}`, "") });
 });
 
 it.each<[string | true, string, boolean]>([

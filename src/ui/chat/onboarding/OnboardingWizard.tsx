@@ -70,11 +70,13 @@ export function OnboardingWizard({ settings, onComplete }: OnboardingWizardProps
       return form.current?.querySelector<HTMLElement>("[role='combobox']")?.focus();
     }
     // A key that failed may still be the right one, as when the connection is down.
-    if (providerId && state.success === undefined) {
-      const result = await test(providerId, settingsWith(answers, settings));
-      if (!result?.success) return;
-    }
+    if (providerId && state.success === undefined) return tryKey(providerId);
     await finish();
+  }
+
+  async function tryKey(providerId = detectProviderFromApiKey(answers.providerKey, answers.keyProvider).providerId) {
+    const result = providerId && await test(providerId, settingsWith(answers, settings));
+    if (result && result.success) await finish();
   }
 
   return (
@@ -117,6 +119,7 @@ export function OnboardingWizard({ settings, onComplete }: OnboardingWizardProps
               Skip the rest
             </Button>
           )}
+          {isLast && state.success === false && <Button onClick={() => tryKey()}>Try again</Button>}
           <Button kind={state.success === false ? "secondary" : "primary"} type="submit" isBusy={state.loading || isFinishing}>
             {!isLast ? "Continue" : state.success === false ? "Start anyway" : "Start"}
           </Button>

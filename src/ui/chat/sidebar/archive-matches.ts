@@ -1,5 +1,5 @@
 import { pause } from "#common/pause.ts";
-import type { ConversationMatch } from "#common/search/conversation-match.ts";
+import { wordsOf, type ConversationMatch } from "#common/search/conversation-match.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { observable } from "#platform/state/observable.ts";
@@ -14,6 +14,8 @@ interface ArchiveSearch {
 
 /** While the owner types, each letter would begin another search. */
 const pauseMs = 120;
+/** Each goes through all that was ever said. */
+const mostSpreadWords = 6;
 const nothing: ArchiveSearch = { query: "", matches: new Map(), isSearching: false };
 
 /** What was said in all chats: this window has the messages of few, and of long ones only the end. */
@@ -58,5 +60,20 @@ async function findMatches(query: string): Promise<ReadonlyMap<string, Conversat
   for (const [others, chatIds] of namedChats) {
     for (const { chatId, ...match } of (await find?.({ query: others, chatIds })) ?? []) matches.set(chatId, match);
   }
-  return matches;
+  return matches.size > 0 ? matches : findSpread(query);
+}
+
+/** The chats in which all the words stand, each in another message. */
+async function findSpread(query: string): Promise<ReadonlyMap<string, ConversationMatch>> {
+  const find = getShellBridge()?.chatArchiveMatchChats;
+  const [longest, ...others] = wordsOf(query).toSorted((one, other) => other.length - one.length).slice(0, mostSpreadWords);
+  if (!longest || others.length === 0) return nothing.matches;
+  let found = (await find?.({ query: longest })) ?? [];
+  for (const word of others) {
+    if (found.length === 0) break;
+    const chatIds = found.map(({ chatId }) => chatId);
+    const holding = new Set((await find?.({ query: word, chatIds }))?.map(({ chatId }) => chatId));
+    found = found.filter(({ chatId }) => holding.has(chatId));
+  }
+  return new Map(found.map(({ chatId, ...match }) => [chatId, match]));
 }

@@ -61,7 +61,8 @@ export function ReviewDetail({ review }: { review: ArchitectReviewRecord }) {
           <Button onClick={() => stopReviewWork(reviewId)}>Stop the review</Button>
         </footer>
       )}
-      {status === "completed" && critique !== null && <ReviewActions review={review} critique={critique} />}
+      {/* Help with a step in a browser is no finding on any plan. */}
+      {status === "completed" && critique !== null && gate !== "stuck_dom_rescue" && <ReviewActions review={review} critique={critique} />}
     </div>
   );
 }

@@ -35,7 +35,7 @@ export function ModelStep({ answers, onChange, isProviderMissing, isKeyRefused, 
   return (
     <>
       <div className="flex flex-col gap-2">
-        <Field label="Paste an API key" hint={hint} error={isInDoubt && !providerId ? hint : null}>
+        <Field label="Paste an API key" hint={isKeyRefused ? undefined : hint} error={isInDoubt && !providerId ? hint : null}>
           <SecretInput value={providerKey} onChange={(key) => onChange({ providerKey: keyInPastedLine(key) })} />
         </Field>
         {isInDoubt && (

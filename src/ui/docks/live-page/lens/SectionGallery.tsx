@@ -2,6 +2,7 @@ import { Code, Hammer, Plus, RefreshCw } from "lucide-react";
 import { useState, type RefObject } from "react";
 import { getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
 import { appAtlas } from "#workbench/atlas/app-atlas.ts";
+import { patchActiveVisualCard } from "#workbench/card-context/card-context-store.ts";
 import { resolvePickedElement } from "#workbench/card-context/picked-element.ts";
 import { visualTaskDispatcher } from "#workbench/visual-task/visual-task-dispatcher.ts";
 import { focusComposer } from "../../../chat/composer/focus-composer.ts";
@@ -54,8 +55,8 @@ export function SectionGallery({ cwd, view, onSendPrompt, onStatus }: SectionGal
       sectionTitle: title,
       themeGuideTokens: [`surface:${theme.surfaceHex}`, `accent:${theme.accentHex}`, `radius:${theme.radiusPx}px`, `fontScale:${theme.fontScale}`],
     });
-    // One that is only planned has its own button.
-    if (section.isNew) return;
+    // One that is only planned has its own button, and nothing picked before belongs to it.
+    if (section.isNew) return patchActiveVisualCard({ pickedElement: null });
     const found = resolvePickedElement({ route, selector, tagName: "section", textSnippet: headline || title, dataVyraSource: nodeId, candidateWorkspaceFiles: [] });
     onStatus(keepPickedElement(nodeId ? found : { ...found, componentName: title }));
     focusComposer();
@@ -69,7 +70,7 @@ export function SectionGallery({ cwd, view, onSendPrompt, onStatus }: SectionGal
       instruction: `Add a section "${title}" to the page${sourceFile && `, in ${sourceFile}`}. ${headline}. ${subcopy}`,
       sectionTitle: title,
       files: sourceFile ? [sourceFile] : [],
-      onNativeDispatch: (prompt) => void onSendPrompt(prompt, { ownersWords: `Add a section "${title}" to the page.`, label: `Add a section “${title}”`, sessionId }),
+      onNativeDispatch: (prompt) => void onSendPrompt(prompt, { ownersWords: `Add a section "${title}" to the page.`, label: `Add a section “${title}”`, sessionId, isAboutWholeProject: true }),
     });
     if (sentTo) onStatus(`${sentTo} has the task.`);
   }

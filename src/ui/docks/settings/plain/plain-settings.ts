@@ -43,6 +43,7 @@ function placeOfNew(dockTab: "Plans" | "Reviews", field: FieldOf<string>): Plain
       { value: "both", label: "Chat and dock" },
       { value: "inline", label: "Chat" },
       { value: "dock", label: "Dock" },
+      ...(dockTab === "Reviews" ? [{ value: "auto_on_warning", label: "Chat, and the dock on a warning" }] : []),
     ],
   };
 }
