@@ -8,14 +8,14 @@ import { basename, dirname, join } from "node:path";
 export const unfinishedFile = /^\..+\.[\da-f]{8}-[\da-f]{4}-4[\da-f]{3}-[89ab][\da-f]{3}-[\da-f]{12}$/;
 
 /** Replaces a file as a whole: a kill leaves the old text or the new one. Without a mode given, it keeps its own. */
-export function writeFileAtomically(path: string, text: string | Uint8Array | ((file: number) => void), mode = modeOf(path)): void {
+export function writeFileAtomically(path: string, content: string | Uint8Array | ((file: number) => void), mode = modeOf(path)): void {
   const temporary = join(dirname(path), `.${basename(path)}.${randomUUID()}`);
   try {
     const file = openSync(temporary, "wx", mode);
     try {
       if (mode !== undefined) fchmodSync(file, mode);
-      if (typeof text === "function") text(file);
-      else writeFileSync(file, text);
+      if (typeof content === "function") content(file);
+      else writeFileSync(file, content);
       fsyncSync(file);
     } finally {
       closeSync(file);

@@ -68,3 +68,12 @@ test.each([
   ["rm -r apps/new && mkdir apps/new && echo API_TOKEN=later-token-79 > apps/new/.env; cat apps/new/.env", "API_TOKEN=•••"],
   ["echo Planted tulips in the garden, your-token-2024, port 3000 of db.test; cat apps/shop/.env | wc -l", "Planted tulips in the garden, your-token-2024, port 3000 of db.test\n5"],
 ])("%s", async (command, shown) => expect(await print(command)).toBe(shown));
+
+test("reads them again after a fault of the disk", async () => {
+  const listFolders = vi.fn((): string[] => []).mockImplementationOnce(() => {
+    throw new Error("disk I/O error");
+  });
+  const secrets = new OwnersSecrets(new PrintedSecrets(new KnownSecrets()), listFolders);
+  await expect(secrets.hide("SHOP_TOKEN=from-outside-4711")).rejects.toThrow("disk I/O error");
+  expect(await secrets.hide("SHOP_TOKEN=from-outside-4711")).toBe("SHOP_TOKEN=•••");
+});

@@ -39,9 +39,9 @@ export class OwnersSecrets {
     return this.#printed.hide(value);
   }
 
-  /** One after the other: whoever asks meanwhile needs what is being read. */
+  /** One after the other: whoever asks meanwhile needs what is being read. After a fault, the next one tries again. */
   learn(): Promise<void> {
-    this.#learning = this.#learning.then(() => this.#learnChanged());
+    this.#learning = this.#learning.catch(() => {}).then(() => this.#learnChanged());
     return this.#learning;
   }
 

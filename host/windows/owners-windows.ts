@@ -53,7 +53,8 @@ export class OwnersWindows {
   /** Each piece of work is done once: whoever has been at it longest goes on, also with a host that has started anew. True when it is another now. */
   #chooseMain(): boolean {
     const candidates = [...this.#descriptions].filter(([, { mainSince }]) => mainSince !== undefined);
-    const rankOf = ([window, { mainSince }]: [PageWindow, WindowDescription]) => mainSince ?? Date.now() + Number(window !== this.#main);
+    const now = Date.now();
+    const rankOf = ([window, { mainSince }]: [PageWindow, WindowDescription]) => mainSince ?? now + Number(window !== this.#main);
     const chosen = candidates.toSorted((one, other) => rankOf(one) - rankOf(other))[0]?.[0];
     if (chosen === this.#main) return false;
     const before = this.#main;

@@ -1,5 +1,6 @@
 /** Null where nothing is being started: the studio runs, or this window shows nothing before it does. */
 let start: Promise<void> | null = null;
+let isComing = false;
 const bringing: (() => Promise<unknown>)[] = [];
 
 /** What the first screen does without: it loads as soon as that stands, or with its first use. */
@@ -36,18 +37,20 @@ export async function onceStudioRuns<Part>(load: () => Promise<Part>): Promise<P
   return load();
 }
 
+/** Also while what was left for later is on its way: only then can all be heard that is asked of it. */
 export function isStudioStarting(): boolean {
-  return start !== null;
+  return isComing;
 }
 
 /** Starts the studio behind the first screen, and brings all that this has left for later: the host may be gone when it is needed. */
 export async function startBehindScreen(load: () => Promise<() => void>): Promise<void> {
+  isComing = true;
   start = load().then((run) => {
     start = null;
     run();
   });
   await start;
-  void bringLaterParts();
+  void bringLaterParts().then(() => (isComing = false));
 }
 
 export function bringLaterParts(): Promise<unknown> {

@@ -1,4 +1,3 @@
-/** "SQLite format 3" and a zero. */
 const beginning = Buffer.from("SQLite format 3\0");
 
 /** Each run of the studio counts one on. Null where the page isn't whole. */

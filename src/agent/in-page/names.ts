@@ -124,15 +124,20 @@ function nameOfSign(element: Element, hasValue: boolean): string {
   return [isName ? hidden : "", ...drawn, captionOfTick(element)?.textContent, id, isTicked ? "" : makersName(element), columnNameOf(element)].find(Boolean) ?? "";
 }
 
-const sharedNames = perReading(() => new Map<string, boolean>());
+const shared = perReading(() => new Map<string, boolean>());
+
+/** Whether it fits more than one element. */
+function isShared(selector: string): boolean {
+  const fitsMany = shared().get(selector) ?? document.querySelectorAll(selector).length > 1;
+  shared().set(selector, fitsMany);
+  return fitsMany;
+}
 
 /** What its maker calls an element in tests. One that many have, such as "cell-button", tells only what they are. */
 function testName(element: Element): string {
   const name = element.getAttribute("data-testid") ?? "";
   if (!name) return "";
-  const isShared = sharedNames().get(name) ?? document.querySelectorAll(`[data-testid=${JSON.stringify(name)}]`).length > 1;
-  sharedNames().set(name, isShared);
-  return isShared ? name.replace(/[-_]+/g, " ").replace(general, "") : withoutMark(name);
+  return isShared(`[data-testid=${JSON.stringify(name)}]`) ? name.replace(/[-_]+/g, " ").replace(general, "") : withoutMark(name);
 }
 
 /** "ivQJiW" is made for styles. "closeButton" has words. */
@@ -150,7 +155,7 @@ function isMadeUp(name: string): boolean {
 /** All boxes of a list are called "ids[]": what stands beside each says which one it is. */
 function isOneOfList(element: Element): boolean {
   const name = element.getAttribute("name");
-  return Boolean(name) && element.matches("input[type=checkbox], input[type=radio]") && document.querySelectorAll(`input[name=${JSON.stringify(name)}]`).length > 1;
+  return Boolean(name) && element.matches("input[type=checkbox], input[type=radio]") && isShared(`input[name=${JSON.stringify(name)}]`);
 }
 
 const described = perReading(() => new Map<Element, ElementDescription>());

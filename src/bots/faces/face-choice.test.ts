@@ -3,7 +3,7 @@ import { existsSync } from "node:fs";
 import { beforeEach, expect, it } from "vitest";
 import { faceCategories, faceFrames, isStudioAi6FrameBundle } from "#common/bots/face-bundle.ts";
 import { officialBotCatalogue } from "../catalogue/official-bot-catalogue.ts";
-import { builtInFace, builtInFaceIdOf, presetIdForCategory, resolveFaceDisplayMode } from "./face-choice.ts";
+import { builtInFace, builtInFaceIdOf, faceForNewBot, presetIdForCategory, resolveFaceDisplayMode } from "./face-choice.ts";
 import { builtInFacePresets } from "./face-presets.ts";
 
 beforeEach(() => localStorage.clear());
@@ -24,6 +24,13 @@ it.each([
 ])("gives a bot for %s the face %s", (category, face) => {
   expect(presetIdForCategory(category)).toBe(face);
   expect(builtInFaceIdOf({ id: "b", category, facePresetId: "toString" })).toBe(face);
+});
+
+it("gives a new bot another face than those beside it have", () => {
+  const pinned = officialBotCatalogue.filter(({ facePresetId }) => facePresetId === "vyra_orb");
+  const face = faceForNewBot("custom", pinned);
+  expect([face, faceForNewBot("custom", [])]).toEqual([expect.not.stringMatching("vyra_orb"), "vyra_orb"]);
+  expect(faceForNewBot("custom", [...pinned, { id: "b", facePresetId: face }])).not.toBe(face);
 });
 
 it.each([

@@ -38,6 +38,14 @@ export function builtInFaceIdOf({ id, facePresetId, category, avatarDisplayMode 
   return facePresetId && Object.hasOwn(builtInCalibrations, facePresetId) ? facePresetId : presetIdForCategory(category);
 }
 
+/** For a new bot: the face of its kind, or another where that would stand beside its like. */
+export function faceForNewBot(category: string | undefined, others: readonly FacedBot[]): string {
+  const taken = new Set(others.map((bot) => (portraitOf(bot) ? "" : builtInFaceIdOf(bot))));
+  const characters = Object.keys(builtInCalibrations).filter((id) => !faceCategories.some((style) => style === id));
+  const usual = presetIdForCategory(category);
+  return [usual, ...characters].find((id) => !taken.has(id)) ?? usual;
+}
+
 const built = new Map<string, FaceBundle>();
 
 /** The same object each time. */

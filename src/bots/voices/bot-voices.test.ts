@@ -73,7 +73,7 @@ describe("a change", () => {
   it("comes back with the face", async () => {
     await manager.updateBotVoiceProfile(ann.id, { geminiVoiceName: "Kore" });
     const portrait = "data:image/png;base64,AAAA";
-    expect(await manager.getVoiceProfileForAvatarFace(ann)).toMatchObject({ geminiVoiceName: "Kore", boundFaceId: `face_preset_${ann.id}_realistic_3d` });
+    expect(await manager.getVoiceProfileForAvatarFace(ann)).toMatchObject({ geminiVoiceName: "Kore", boundFaceId: `face_preset_${ann.id}_${ann.facePresetId}` });
     expect(await manager.getVoiceProfileForAvatarFace(ann, "anime", portrait, "A playful boy")).toMatchObject({ geminiVoiceName: "Puck" });
     expect(await manager.getVoiceProfileForAvatarFace(bea, " Anime ")).toMatchObject({ geminiVoiceName: "Aoede" });
   });

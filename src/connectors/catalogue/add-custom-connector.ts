@@ -69,7 +69,7 @@ export async function generateCustomConnector(wanted: CustomConnectorRequest): P
   const connected = await connectAppConnector(connector, key || noKeyMarker, workspaceId);
   const made = `✨ Generated custom connector **${connector.icon} ${name}** with dynamic tools \`${connector.defaultTools.join("`, `")}\``;
   if (!connected.ok) return { ok: true, connector, summary: `${made}. ${connected.message}` };
-  const reason = /^http:/i.test(docs) ? "An API document is read only from an https address on the internet. From this one" : "Without an API document";
+  const reason = /^http:/i.test(docs) ? "An API document is read only from an https address on the internet. Without one" : "Without an API document";
   const unused = !schema && key ? `${reason}, the agent works on the website, and the key isn't used.` : "";
   return { ok: true, connector, summary: [`${made} and enabled it in your workspace!`, connected.found ?? unused].filter(Boolean).join(" ") };
 }

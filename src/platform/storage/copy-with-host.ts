@@ -7,7 +7,7 @@ import { runStepWithTimeout } from "#common/run-with-timeout.ts";
 import { getShellBridge } from "../shell/shell-bridge.ts";
 import { observable } from "../state/observable.ts";
 import { keyValueStore } from "./key-value-store.ts";
-import { findOwnersNews, ownersNumberKey, saveOwners, takeOwnersNews } from "./owners-store.ts";
+import { findOwnersNews, ownersNumberKey, saveOwners, takeAllNews } from "./owners-store.ts";
 
 const stampKey = "daravor_store_stamp_v1";
 const stampSchema = z.object({ browserId: z.string(), lastChangeAt: z.number() });
@@ -49,7 +49,7 @@ export async function copyStoreWithHost(): Promise<void> {
     if (text === null) keyValueStore.remove(key);
     else keyValueStore.write(key, text);
   }
-  if (news) takeOwnersNews(news);
+  if (news) takeAllNews(news);
   stampChange();
   keyValueStore.followOwnChanges(copySoon);
 }

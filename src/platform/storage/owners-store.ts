@@ -4,7 +4,7 @@ import { ownersKeys } from "#common/stored/owners-keys.ts";
 import { getShellBridge } from "../shell/shell-bridge.ts";
 import { keyValueStore } from "./key-value-store.ts";
 
-/** Here stands which of the changes that the host counts was the last to come to this browser. */
+/** Here stands up to which of the changes that the host counts this browser has missed none. */
 export const ownersNumberKey = "daravor_owners_number_v1";
 
 /** What other browsers have changed of the owner's since the last that this one knows. Null without a host. */
@@ -14,14 +14,19 @@ export async function findOwnersNews(since = Number(keyValueStore.read(ownersNum
   return news && news.number < since ? findOwnersNews(0) : (news ?? null);
 }
 
-/** What was changed last stands, here or there. */
-export function takeOwnersNews({ number, texts }: OwnersStoreNews): void {
+/** What the host has found since this browser asked last. */
+export function takeAllNews({ number, texts }: OwnersStoreNews): void {
+  takeOwnersNews({ texts });
+  if (String(number) !== keyValueStore.read(ownersNumberKey)) keyValueStore.write(ownersNumberKey, String(number));
+}
+
+/** What was changed last stands, here or there. After a break in the line, this may come before what was missed. */
+export function takeOwnersNews({ texts }: Pick<OwnersStoreNews, "texts">): void {
   for (const [key, text] of Object.entries(texts)) {
     const own = keyValueStore.read(key);
     const merged = own === null ? text : mergeTexts(own, text);
     if (merged !== own) keyValueStore.takeOver(key, merged);
   }
-  if (String(number) !== keyValueStore.read(ownersNumberKey)) keyValueStore.write(ownersNumberKey, String(number));
 }
 
 export async function saveOwners(keys: readonly string[]): Promise<void> {

@@ -1,7 +1,7 @@
 import { getShellBridge } from "../shell/shell-bridge.ts";
 import { observable, type Observable } from "../state/observable.ts";
 import { copySoon, getBrowserId } from "../storage/copy-with-host.ts";
-import { findOwnersNews, storedOwnersKeys, takeOwnersNews } from "../storage/owners-store.ts";
+import { findOwnersNews, storedOwnersKeys, takeAllNews, takeOwnersNews } from "../storage/owners-store.ts";
 import { onBroadcast } from "./broadcast.ts";
 import { runInMainWindow } from "./main-window.ts";
 import { mainSince } from "./owners-main-window.ts";
@@ -58,7 +58,7 @@ export function whenOtherBrowsersAreKnown(): Promise<void> {
 /** The host tells this window of changes once it knows it; either may have missed some before. */
 function catchUp(): void {
   void described.then(() => findOwnersNews()).then((news) => {
-    if (news) takeOwnersNews(news);
+    if (news) takeAllNews(news);
     storedOwnersKeys().forEach(copySoon);
   }).catch(() => {});
 }

@@ -59,3 +59,15 @@ it.each<[string, (index: number) => [AgentAction, string]]>([
   expect(levels.indexOf("halt")).toBeGreaterThan(levels.indexOf("warn"));
   expect(levels.indexOf("halt")).toBeLessThan(12);
 });
+
+it.each<[string, string, string]>([
+  ["a button that does nothing", "Continue", url],
+  ["one file after the other", "", ""],
+])("help is asked for where the agent presses %s", async (_case, button, stuckOn) => {
+  const watch = new LoopWatch();
+  for (let index = 0; index < 4; index += 1) {
+    const action = { tool: "click", target: button || `Invoice ${index}` };
+    await watch.check({ action, result: resultOf(`✅ Clicked.\n\n${page("Choose a day")}`), urlBefore: url, urlAfter: url });
+  }
+  expect(watch.stuckOn).toBe(stuckOn);
+});

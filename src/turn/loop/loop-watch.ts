@@ -26,6 +26,7 @@ export class LoopWatch {
   readonly #prints: string[] = [];
   /** Where each step came to nothing; "" for one that didn't. */
   readonly #fruitlessOn: string[] = [];
+  #lastReading = "";
   #waits = 0;
   #hasJustWaited = false;
 
@@ -54,7 +55,11 @@ export class LoopWatch {
     };
     const checks = [detectSameUrlNoProgress(this.#steps, step), detectUrlPingPong(this.#steps, step)];
     this.#steps.push(step);
-    const isPagesFault = result.outcome === "failed" || (!hasFailed && isAtEnd);
+    // A button may do nothing at all. Others load down one file after the other.
+    const before = this.#steps.at(-2);
+    const isSamePress = action.tool === "click" && before?.tool === "click" && before.target === step.target;
+    const isDeadPress = this.#standsStill(result.text) && isSamePress && !step.didMeaningfulWriteOrCapture;
+    const isPagesFault = result.outcome === "failed" || (!hasFailed && (isAtEnd || isDeadPress));
     this.#fruitlessOn.push(isPagesFault && isInBrowser ? urlAfter : "");
     return checks.find(({ level }) => level === "halt") ?? checks.find(({ level }) => level === "warn") ?? { level: "none", reason: "" };
   }
@@ -68,6 +73,15 @@ export class LoopWatch {
   get stuckOn(): string {
     const [before, last] = this.#fruitlessOn.slice(-2);
     return last && last === before ? last : "";
+  }
+
+  /** Whether the page reads just as after the step before. */
+  #standsStill(text: string): boolean {
+    const at = findReading(text);
+    const reading = at < 0 ? "" : text.slice(at).replace(passingMarks, "");
+    const isSame = reading !== "" && reading === this.#lastReading;
+    this.#lastReading = reading;
+    return isSame;
   }
 
   /** Maps, drawings and sheets change without a word. */

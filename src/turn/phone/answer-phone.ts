@@ -38,7 +38,10 @@ export async function answerPhone(path: PeerPath, body: unknown): Promise<object
 /** It comes in, and never goes out again. */
 async function keepSecret(secret: SecureBlockFields, isForNow: boolean): Promise<object> {
   const saved = await saveSecret(secret);
-  if (secret.mode === "api_key" || !isForNow) return { ok: true, message: "✅ Saved in the vault of your computer.", note: describeSavedKey(saved, secret.envKey) };
+  if (secret.mode === "api_key" || !isForNow) {
+    const trouble = saved.injectionError ? ` The project there hasn't got the key: ${saved.injectionError}` : "";
+    return { ok: true, message: `✅ Saved in the vault of your computer.${trouble}`, note: describeSavedKey(saved, secret.envKey) };
+  }
   const { report, message: note, needsOwner } = await signInWithSaved(saved, secret.username);
   return { ok: true, message: report, note, needsOwner };
 }

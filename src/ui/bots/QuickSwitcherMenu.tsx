@@ -15,7 +15,7 @@ type Workspace = WindowEvents["daravor-switch-workspace"]["workspace"];
 const workspaces: { name: Workspace; label: string; icon: LucideIcon }[] = [
   { name: "chat", label: "Chat alone", icon: MessageSquare },
   { name: "browser", label: "Browser", icon: Globe },
-  { name: "command_center", label: "Command center", icon: AppWindow },
+  { name: "command_center", label: "Workbench", icon: AppWindow },
   { name: "studio", label: "Plans", icon: ClipboardList },
 ];
 

@@ -88,8 +88,8 @@ export function makeActionMethods(agent: WritableAgent<ActionFields>): ActionMet
   function describeTimeout(tool: string, task: TaskFacts, limitMs: number): StepResult {
     const seconds = Math.max(1, Math.round(limitMs / 1000));
     const { hasSent } = stepSoFar(task);
-    const sofar = hasSent === "yes" ? "What it has sent has left, and is probably done" : "It was broken off, but part of it may be done";
-    const text = `⚠️ [BROWSER ACTION WATCHDOG TIMEOUT (${seconds}s)]: Tool "${tool}" on ${agent.currentUrl || "current tab"} exceeded its ${seconds}s limit. ${sofar}: don't repeat it before you have seen that it isn't. Inspect the tab state (check for offline local servers, redirects, or embedded Turnstile/login verification) or call ask_user before retrying.`;
+    const soFar = hasSent === "yes" ? "What it has sent has left, and is probably done" : "It was broken off, but part of it may be done";
+    const text = `⚠️ [BROWSER ACTION WATCHDOG TIMEOUT (${seconds}s)]: Tool "${tool}" on ${agent.currentUrl || "current tab"} exceeded its ${seconds}s limit. ${soFar}: don't repeat it before you have seen that it isn't. Inspect the tab state (check for offline local servers, redirects, or embedded Turnstile/login verification) or call ask_user before retrying.`;
     return { outcome: "failed", text, reason: `It took longer than ${seconds} seconds.` };
   }
 }

@@ -100,6 +100,13 @@ it("signs nobody in among the sign-ins of another company", async () => {
   projectHub.setProjectAside();
 });
 
+it("tells the owner in a whole sentence what the site wants of him", async () => {
+  const agent = createDockedBrowserAgent();
+  Object.assign(agent, { viewMode: "compact", currentUrl: entry.url, vaultEntries: [entry], readPageSnapshot: async () => "" });
+  vi.mocked(signIn).mockResolvedValue({ kind: "owner" });
+  expect(await agent.performVaultLoginFlow({ tool: "login", username: "ana" }, signal)).toMatchObject({ reason: '"Shop" as ana: the site wants a code, an approval or a human now.' });
+});
+
 it("tries another account where the site has refused one", async () => {
   const agent = createDockedBrowserAgent();
   agent.viewMode = "compact";

@@ -114,7 +114,7 @@ export function makeVaultLogin(agent: DockedBrowserAgent): Pick<SignInMethods, "
     await agent.waitIfUserInControl(signal);
     signal.throwIfAborted();
     const text = `${said.summary}\n${said.advice}`.trim() + `\n\n${await agent.readPageSnapshot()}`;
-    return { ...resultOf(text), reason: said.summary.replace(/^\P{L}+/u, "") };
+    return { ...resultOf(text), reason: said.summary.replace(/^\S+ /, "") };
   }
 }
 

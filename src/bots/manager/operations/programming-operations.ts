@@ -2,6 +2,7 @@ import { scrubSensitiveText } from "#common/guards/data-safety/scrub-sensitive-t
 import { botIdPattern } from "#common/net/bot-files.ts";
 import { slugOf } from "#common/text/slug-of.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
+import { faceForNewBot } from "../../faces/face-choice.ts";
 import type { BotManagerCore } from "../bot-manager-core.ts";
 import type { BotManager, ProgrammingOperations } from "../bot-manager-types.ts";
 import type { BotRecord } from "../bot-records.ts";
@@ -17,7 +18,7 @@ export function createProgrammingOperations(core: BotManagerCore, manager: BotMa
       const id = targetIdOf(program);
       const known = core.find(id);
       if (known) core.changeBot(id, (bot) => upgradedBot(bot, program));
-      else core.putBot(newBot(id, program));
+      else core.putBot({ ...newBot(id, program), facePresetId: faceForNewBot(program.category, core.getState().bots.filter(({ pinnedToSidebar }) => pinnedToSidebar)) });
       if (known) renameChats(known, manager.resolveTargetBot(id));
       core.activate(id);
       await core.save();

@@ -113,7 +113,7 @@ export function formatPlanUpdateReceipt(receipt?: PlanUpdateReceipt): string {
     added.length > 0 && `New: ${someNames(added, mostTold)}`,
     updated.length > 0 && `Changed: ${someNames(updated, mostTold)}`,
     receipt.mermaidUpdated && "The drawing is new",
-    receipt.checklistAddedCount > 0 && `${counted(receipt.checklistAddedCount, "more step")}`,
+    receipt.checklistAddedCount > 0 && counted(receipt.checklistAddedCount, "more step"),
     kept > 0 && `${counted(kept, "section")} as before`,
   ];
   return parts.filter(Boolean).join(" • ") || "Nothing else has changed";

@@ -44,7 +44,7 @@ export function useAppPlaces(url: string): { workspaceId: string; isEmptyHere: b
   const nameOf = (id: string) => {
     if (id === "default") return "without a project";
     const project = projects.find((known) => known.id === id);
-    return project ? `in "${project.name}"` : "in a project that isn’t open here";
+    return project ? `in "${project.name}"` : "in a project that isn’t here";
   };
   const open = async (id: string) => {
     // It brings the templates of all apps along.

@@ -47,6 +47,6 @@ export function LinksOfReply({ message, children }: { message: ChatMessage; chil
 function opensAtOnce({ id, isStreaming, checkedLinks }: ChatMessage, address: string): boolean {
   const at = normalizeUrlForComparison(address);
   // Which links may open is known once the answer is whole.
-  const isOpen = isStreaming && chatStore.getState().sessions.some(({ hasReadOutside, messages }) => hasReadOutside && messages?.at(-1)?.id === id);
-  return at === "" || (!isOpen && (checkedLinks?.includes(at) ?? true));
+  const isUndecided = isStreaming && chatStore.getState().sessions.some(({ hasReadOutside, messages }) => hasReadOutside && messages?.at(-1)?.id === id);
+  return at === "" || (!isUndecided && (checkedLinks?.includes(at) ?? true));
 }

@@ -39,3 +39,11 @@ it.each<[string, Partial<ChatMessage>, unknown[]]>([
   await act(async () => chatStore.appendMessages("chat", { ...prompt, id: "msg_3_u" }));
   expect(buttons()).toEqual([]);
 });
+
+it("keeps a prompt that fails again before the next click, which is taken for the same one", async () => {
+  for (let failures = 0; failures < 2; failures += 1) {
+    await show({});
+    await act(async () => buttons().at(-1)?.click());
+  }
+  expect(messagesIn("chat")).toHaveLength(2);
+});

@@ -6,6 +6,10 @@ import { notePastesHere } from "#conversation/session/pastes-here.ts";
 import { sendChatMessage } from "#turn/send-chat-message.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 
+/** So soon, the same words count as the second click on one button, and are sent nowhere. */
+const sameClickMs = 1000;
+let sentAgainAt = -Infinity;
+
 export interface ReplyRetry {
   label: string;
   start: () => Promise<void>;
@@ -24,14 +28,15 @@ export function useReplyRetry({ id, content, executedActions = [] }: ChatMessage
 }
 
 /** In the place of what has failed: else the chat would hold the question as often as he has tried. */
-function sendAgain(prompt: ChatMessage, failedId: string): Promise<void> {
+async function sendAgain(prompt: ChatMessage, failedId: string): Promise<void> {
+  if (performance.now() - sentAgainAt < sameClickMs) return;
   const { id, content, pasted, isPastedWhole, attachments, displayLabel, backgroundSteps, hasTyped } = prompt;
   const ownersWords = ownersWordsOf(prompt);
   // The window may have been loaded anew since.
   if (isPastedWhole) notePastesHere([ownersWords]);
   const chat = chatStore.getState().sessions.find(({ messages }) => messages?.at(-1)?.id === failedId);
   if (chat) chatStore.updateMessages(chat.id, (messages) => messages.filter((message) => message.id !== id && message.id !== failedId));
-  return sendChatMessage(content, attachments, {
+  const sending = sendChatMessage(content, attachments, {
     ownersWords,
     pasted,
     hasTyped,
@@ -39,4 +44,6 @@ function sendAgain(prompt: ChatMessage, failedId: string): Promise<void> {
     ...(displayLabel && { compactDisplayLabel: displayLabel }),
     ...(backgroundSteps && { backgroundSteps }),
   });
+  sentAgainAt = performance.now();
+  await sending;
 }

@@ -80,6 +80,8 @@ test.each([
   ["Sign me in (ana@shop.test, password hello-ana, drum) and read on", "ana@shop.test", ", drum", "Sign me in (ana@shop.test, password •••) and read on"],
   ["My password is hello-ana", undefined, "", ""],
   ["ana, password is oak-and-ash-7", "ana", "", "ana, password is •••"],
+  ["Hello, my password is oak-and-ash-7", undefined, "", "Hello, my password is •••"],
+  ["shop.test, password is oak-and-ash-7", undefined, "", "shop.test, password is •••"],
   ["user ana, password hello-ana", "ana", "", ""],
   ["Sign in at shop.test, the user is ana@shop.test and the password is hello-ana. Go on", "ana@shop.test", "", "Sign in at shop.test, the user is ana@shop.test and the password is •••. Go on"],
   ["Sign in with ana@shop.test / hello-ana1, then read on", "ana@shop.test", "", "Sign in with ana@shop.test / •••, then read on"],

@@ -1,6 +1,6 @@
 import { providerKeyPattern } from "#common/guards/data-safety/scrub-sensitive-text.ts";
 import { secretNames } from "#common/vault/secret-names.ts";
-import { being, findSignInName, findSpokenPassword, withoutSpokenPasswords } from "#common/vault/spoken-password.ts";
+import { being, findSignInName, findSpokenPassword, withoutSpokenPasswords, type SpokenPassword } from "#common/vault/spoken-password.ts";
 
 export interface TypedSecretDetection {
   mode: "api_key" | "login";
@@ -42,6 +42,8 @@ const userPhrase = new RegExp(
 
 /** "Log in with ana@shop.test and the password …": it is hers, but not that of whom a letter goes to. */
 const addressBefore = /(?<![^\s(,:"'])(?<!(?<!\p{L})(?:an|for|für|para|pour|to|à)\s{1,3})[^\s(,;:@"']{1,80}@[\w-]{1,60}(?:\.[\w-]{1,60}){1,4}/giu;
+/** "ana, password is …", but neither "Hello, my password is …" nor "shop.test, password …" */
+const loneName = /^\s*(?!\S{1,80}\.\p{L}{2,20}\s*[,/])([\p{Ll}\d][^\s,;:/]{0,39})\s*[,/]\s*(?:(?:and|my|the|with)\s+){0,3}$/u;
 /** As much as is looked at before a password. */
 const longestSentence = 200;
 
@@ -61,13 +63,15 @@ export function detectTypedSecret(text: string): TypedSecretDetection | null {
   const spoken = findSpokenPassword(typed);
   if (!spoken) return null;
   const [namePhrase = "", named] = userPhrase.exec(typed) ?? [];
-  const username = named ?? (findSignInName(typed.slice(0, typed.indexOf(spoken.phrase))) || loneName.exec(typed.slice(0, Math.min(longestSentence, typed.indexOf(spoken.phrase))))?.[1] || addressIn(typed.slice(Math.max(0, spoken.start - longestSentence), spoken.start)));
+  const username = named ?? nameBefore(typed, spoken);
   const strippedText = replaceFirst(replaceFirst(typed, spoken.phrase, ""), namePhrase, "");
   return { mode: "login", secret: spoken.password, ...(username && { username }), strippedText };
 }
 
-/** "ana, password is …" */
-const loneName = /^\s*([^\s,;:/]{1,40})\s*[,/]\s*(?:(?:and|my|the|with)\s+){0,3}$/i;
+function nameBefore(typed: string, { phrase, start }: SpokenPassword): string {
+  const before = typed.slice(0, typed.indexOf(phrase));
+  return findSignInName(before) || (loneName.exec(before)?.[1] ?? addressIn(typed.slice(Math.max(0, start - longestSentence), start)));
+}
 
 function addressIn(before: string): string {
   const [sentence = ""] = before.split(/[.!?]\s|\n/).slice(-1);

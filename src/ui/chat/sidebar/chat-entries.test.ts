@@ -1,6 +1,6 @@
 import { expect, it } from "vitest";
 import type { ChatSession } from "#conversation/session/chat-types.ts";
-import { findChats, groupByAge } from "./chat-entries.ts";
+import { findChats, groupByAge, withoutUnused } from "./chat-entries.ts";
 
 const now = new Date(2026, 2, 30, 0, 30).getTime();
 const hour = 3_600_000;
@@ -18,6 +18,13 @@ it("groups by the owner's days, not by hours", () => {
     ["Last 7 days", "c"],
     ["Earlier", "d", "e"],
   ]);
+});
+
+it("leaves out what was only opened, and keeps what was written in also before its messages are there", () => {
+  const noted = { ...chat("Estimator"), messages: [] };
+  const opened = { ...noted, id: "opened", updatedAt: noted.createdAt };
+  const listed = [noted, opened, { ...opened, id: "named", isUntitled: false }, { ...opened, id: "on screen" }];
+  expect(withoutUnused(listed, ["on screen"]).map(({ id }) => id)).toEqual(["Estimator", "named", "on screen"]);
 });
 
 it("finds chats by their title and by what was said", () => {

@@ -21,7 +21,9 @@ export const untitled = "Untitled conversation";
 
 /** Without those that were only opened. One that the owner has named stays, and so does each that he is at, or has begun a message in. */
 export function withoutUnused(sessions: readonly ListedChat[], inUse: readonly string[]): ListedChat[] {
-  return sessions.filter(({ id, messages, isUntitled }) => messages?.length !== 0 || isUntitled === false || inUse.includes(id));
+  // Before the chats are there, only these times tell that one was written in.
+  const isWrittenIn = ({ messages, createdAt, updatedAt }: ListedChat) => messages?.length !== 0 || updatedAt > createdAt;
+  return sessions.filter((chat) => isWrittenIn(chat) || chat.isUntitled === false || inUse.includes(chat.id));
 }
 
 /** The chats by how long ago they were last written in; newest first, as they come. */

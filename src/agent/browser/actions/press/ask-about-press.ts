@@ -40,16 +40,21 @@ export async function mayLeave(press: PressSoFar, deeds: readonly HeldRequest[],
     press.deny(` ${tellDenied(look)}`);
     return false;
   }
-  const wish = deeds.every(({ method }) => method === "SAVE") ? "save a file of its own on your computer, from" : deeds.some(isDeletion) ? "delete something at" : deeds.every(isOpening) ? "open" : "send something to";
   const secretOf = deeds.find((deed) => deed.secretOf !== undefined)?.secretOf;
   const reason = mayGoOn(look) ? (paysPeople ? payrollWaits : "") : reasonToAsk(look);
   const doubt = secretOf === undefined ? reason : `It holds what you have saved for "${secretOf}", and would go to another site.`;
-  const sends = `The page wants to ${wish} ${places}.`;
+  const sends = `The page wants to ${wishOf(deeds)} ${places}.`;
   const isLetGo = await askAboutPress(press, look, { reason: `${wasDenied ? "You have denied this before." : doubt}\n${sends}`.trim(), sends, letter: letterIn(deeds, typedIn(task)) });
   if (!isLetGo && secretOf !== undefined) await emptyPasswords(agent);
   press.maySpend ||= isLetGo && look?.pays === true;
   if (isLetGo && !look?.pays && !paysPeople) keepSent(press, deeds, { isFound: false });
   return isLetGo;
+}
+
+function wishOf(deeds: readonly HeldRequest[]): string {
+  if (deeds.every(({ method }) => method === "SAVE")) return "save a file of its own on your computer, from";
+  if (deeds.some(isDeletion)) return "delete something at";
+  return deeds.every(isOpening) ? "open" : "send something to";
 }
 
 /** `isFound`: a look has found that it is asked for. The owner's own yes may be an exception. */

@@ -108,7 +108,7 @@ const longestShown = 3000;
 export function deedOf({ action, task }: Pick<ToolStep, "action" | "task">, facts: StepFacts, known: Known = {}): Deed {
   const { sending, records = [], entries = [], sentBefore = [], doneBefore = "" } = known;
   const isElsewhere = !browserTools.has(action.tool) && !action.tool.includes("vault");
-  const step = isElsewhere ? `${nameTool(action.tool)}${describeProject(action, task)}` : `${[{ action, facts }, ...entries].map((entry) => describeStep(entry.action, entry.facts)).join("\n")}${sending ? describeFields(action, facts) : describeOpening(action, facts)}${describePage(facts)}`;
+  const step = isElsewhere ? `${nameTool(action.tool)}${describeProject(action, task)}${describeLock(facts)}` : `${[{ action, facts }, ...entries].map((entry) => describeStep(entry.action, entry.facts)).join("\n")}${sending ? describeFields(action, facts) : describeOpening(action, facts)}${describePage(facts)}`;
   const content = [sending && describeSending(sending, facts), isElsewhere && describeCall(action, facts, known)].filter(Boolean).join("\n\n");
   const { steps, typed } = doneBy.get(task) ?? nothing;
   // What a page sends comes after its step was noted, and has a number there.
@@ -188,6 +188,11 @@ function nameTool(tool: string): string {
 function describeProject({ tool }: AgentAction, { project }: TaskFacts): string {
   const { worksOn } = factsOfTool(tool) ?? {};
   return project && worksOn === "project" ? `\nThe project that is open: ${JSON.stringify(project.name)}` : "";
+}
+
+/** The tools that edit a file ask him by themselves; a command could change any. */
+function describeLock({ cardLock }: StepFacts): string {
+  return cardLock?.allowedFiles.length ? `\nThe owner keeps edits to "${cardLock.cardTitle}" at the moment, which is ${JSON.stringify(cardLock.allowedFiles)}. He hasn't asked for a change to any other file.` : "";
 }
 
 /** All that the model wrote: a question to the owner has no room for it. */

@@ -417,6 +417,8 @@ it.each([
   ['{"token":"8f3a9d11e6b2c4"}', false],
   ['{"password":"sunny monday"}', false],
   ['{"senha":"sol7"}', false],
+  ['{"query":"{\\"password\\":\\"sunny monday\\"}"}', false],
+  ["next=https://shop.test/in?password=sunny", false],
   ['{"on":"Friday","pass":"year"}', true],
   ['{"user":"ana","pass":"sunny"}', false],
   ['{"pin":"everybody","token":true}', true],

@@ -5,7 +5,8 @@ import { holdsCode } from "../guards/holds-code.ts";
  * The host hides what it knows. Short ones, and those that a site has given itself, show only by their names. "shipping", "passengers" and
  * "tokens" are none: what stands there has to be seen.
  */
-const field = /(?<![\p{L}\w.[\]-])([\p{L}\w.[\]-]{2,160}(?:\\*["']?\s*[:=]\s*|"\r\n\r\n))(?:"(?:[^"\\]|\\.)*"|\\+"[^"]*"|[^"&\s,}]+)/giu;
+const fieldName = /(?<![\p{L}\w.[\]-])[\p{L}\w.[\]-]{2,160}(?:\\*["']?\s*[:=]\s*|"\r\n\r\n)/giu;
+const fieldValue = /^(?:"(?:[^"\\]|\\.)*"|\\+"[^"]*"|[^"&\s,}]+)/;
 
 /** "A year's pass" and "pinned to the top" have such names, too. A password in full has none of them. */
 const ambiguous = /(?<![a-z])(?:pass|pin)(?![a-z])/i;
@@ -26,5 +27,16 @@ const longKey = /([?&](?:[\w-]*[-_])?key=)[\w-]{16,}/gi;
 
 /** `isShown`: whether the site has shown these words itself. */
 export function withoutSecrets(text: string, isShown: (text: string) => boolean = () => false): string {
-  return text.replace(longKey, "$1•••").replace(field, (whole: string, name: string) => (secretNamedBy(name) === null || isPlain(name, whole.slice(name.length), isShown) ? whole : `${name}•••`));
+  const whole = text.replace(longKey, "$1•••");
+  let told = "";
+  let end = 0;
+  for (const { 0: name, index } of whole.matchAll(fieldName)) {
+    // What any other field holds may have fields of its own, as an address does.
+    if (index < end || secretNamedBy(name) === null) continue;
+    const start = index + name.length;
+    const [value = ""] = fieldValue.exec(whole.slice(start)) ?? [];
+    told += whole.slice(end, start) + (value === "" || isPlain(name, value, isShown) ? value : "•••");
+    end = start + value.length;
+  }
+  return told + whole.slice(end);
 }

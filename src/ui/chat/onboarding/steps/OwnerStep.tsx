@@ -18,7 +18,8 @@ export function OwnerStep({ answers, onChange }: StepProps) {
         <TextInput value={ownerName} onChange={(name) => onChange({ ownerName: name })} placeholder="Friend" autoComplete="given-name" />
       </Field>
       <fieldset className="flex flex-col gap-2">
-        <legend className="mb-2 font-medium">What will you work on?</legend>
+        <legend className="font-medium">What will you work on?</legend>
+        <p className="text-soft">The bots for what you pin stand beside the chat.</p>
         {experienceCards.map((card) => {
           const isPinned = pinnedCards.includes(card.id);
           const others = pinnedCards.filter((id) => id !== card.id);

@@ -6,6 +6,7 @@ import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts"
 import { pageOnScreen } from "#agent/browser/tabs/page-on-screen.ts";
 import { tokenUsageMeter } from "#models/metering/token-usage-meter.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { shownProject } from "#projects/chats/project-on-screen.ts";
 import { currentSettings } from "#settings/settings-store.ts";
 import { missionControlService } from "#workbench/mission/mission-control-service.ts";
 import { projectNameOf } from "#workbench/mission/mission-report.ts";
@@ -59,7 +60,9 @@ function pageOfCompany(state: AgentStateSnapshot): string {
 function ShownPanel({ isPopout = false, isMiniHud = false, alwaysOnTop = false, onToggleAlwaysOnTop, onToggleMiniHud }: PopoutPanelProps) {
   const snapshot = useServiceState(mission);
   const currentUrl = useBrowserAgent(pageOfCompany);
-  const { workspacePath, reportTail, progress: { build, qa } } = snapshot;
+  const { reportTail, progress: { build, qa } } = snapshot;
+  const isWithoutProject = useServiceState(shownProject) === null && !isPopout;
+  const workspacePath = isWithoutProject ? "" : snapshot.workspacePath;
   useEffect(() => {
     const shownAt = performance.now();
     return () => {
@@ -118,8 +121,9 @@ function SessionCost() {
   return <span title="What this session's replies cost">{`$${sessionCostUsd.toFixed(sessionCostUsd < 1 ? 3 : 2)}`}</span>;
 }
 
-function Figures({ snapshot: { reportTail, progress: { build, qa } } }: { snapshot: MissionSnapshot }) {
+function Figures({ snapshot: { isRead, reportTail, progress: { build, qa } } }: { snapshot: MissionSnapshot }) {
   const checked = qa.passedCount + qa.failedCount;
+  if (!isRead) return <p className="text-soft">Looking through the project…</p>;
   return (
     <dl className="flex flex-col gap-2">
       <Figure label="Branch">{reportTail.branchName ? <><GitBranch aria-hidden className="mr-1 inline size-3.5" />{reportTail.branchName}</> : "None"}</Figure>

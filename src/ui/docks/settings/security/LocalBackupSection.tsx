@@ -66,7 +66,7 @@ export function LocalBackupSection() {
           title={question.asksAbout === "missing" ? "Bring these back?" : "Replace what is here?"}
           text={question.asksAbout === "missing"
             ? `${describe(part)}, as they were on ${new Date(question.backup.exportedAt).toLocaleString("en")}.${tellRights(part)} Nothing that is here is replaced.`
-            : `${describe(part)} stand here in another state than in the file. What is here would be gone.${tellRights(part)}`}
+            : `The file holds another state of ${describe(part)} than there is here. What is here would be gone.${tellRights(part)}`}
           confirmLabel={question.asksAbout === "missing" ? "Bring back" : "Replace"}
           isDangerous={question.asksAbout === "other"}
           onConfirm={() => void run(take(question))}
