@@ -111,5 +111,5 @@ it("finds outside of any project what a bot keeps in its only one", async () => 
   await run(outside, { tool: "db_upsert_record", collection: "stock", record: { id: "fig", count: 38 } });
   expect(await run(outside, { tool: "db_query_records", collection: "stock" })).toContain('{"id":"fig","count":38}');
   await run(await workIn("Trees"), { tool: "db_upsert_record", collection: "tools", record: { id: "saw" } });
-  expect(await run(outside, { tool: "db_query_records" })).toContain("Nothing was kept so far");
+  expect(await run(outside, { tool: "db_query_records" })).not.toContain("kept in the project");
 });

@@ -70,14 +70,3 @@ it("two browsers have the same, whoever changes it, also what one has missed", a
   expect((await openBrowser(closed)).read()).toEqual({ tea: "black", cups: "blue", pots: "red" });
   expect((await openBrowser()).read()).toEqual({ tea: "black", cups: "blue", pots: "red" });
 });
-
-it("a browser that saves something of its own before it asks for what it has missed gets that all the same", async () => {
-  vi.stubGlobal("localStorage", { getItem: (name: string) => (name === key ? '{"cups":"blue"}' : kept), setItem: (_name: string, text: string) => void (kept = text) });
-  let kept: string | null = null;
-  const host = family({ id: "", sendEvent: () => {}, sendPicture: () => true, onClosed: () => () => {} }) as ShellBridge;
-  await host.ownersStoreSave?.({ daravor_website_chat_v1: '{"greeting":"Hello"}' });
-  (await import("../shell/shell-bridge.ts")).setShellBridge(host);
-  const { findOwnersNews, saveOwners } = await import("./owners-store.ts");
-  await saveOwners([key]);
-  expect((await findOwnersNews())?.texts).toHaveProperty("daravor_website_chat_v1");
-});

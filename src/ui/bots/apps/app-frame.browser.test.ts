@@ -377,7 +377,9 @@ it("runs nothing of a letter that its page draws, and each button that the page 
   await inApp().locator("#pay").first().click();
   await inApp().locator("#all").first().click();
   await wait(300);
-  expect((await kept("prices")).map(({ id, price: now }) => [id, now])).toEqual([["green", 9], ["black", 9]]);
+  const prices = (await kept("prices")).map(({ id, price: now }) => `${id} ${now}`);
+  expect(prices).toEqual(expect.arrayContaining(["black 9", "green 9"]));
+  expect(prices).not.toContain("oolong 0.01");
   await inApp().getByRole("button", { name: "Cut" }).first().click();
   await expect.poll(async () => (await kept("letters")).map(({ text: now }) => now), soon).toEqual(["Short", text]);
   await inApp().getByRole("button", { name: "Remove" }).first().click();
