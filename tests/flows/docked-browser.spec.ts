@@ -21,7 +21,7 @@ test("the owner looks back through the agent's steps, and sorts out a wrong acco
     const wrong = { signedInAccount: "ana@tea.test", expectedAccount: "bob@oak.test", accountMatchStatus: "mismatch" } as const;
     browserAgent.updateTabAccountMetadata(browserAgent.activeTabId, wrong);
   });
-  await expect(page.getByText("This page is signed in to “ana@tea.test”, and not to “bob@oak.test”.")).toBeVisible();
+  await expect(page.getByText('Signed into "ana@tea.test" instead of "bob@oak.test".')).toBeVisible();
   expect(await view.boundingBox()).toEqual(before);
   await page.getByRole("button", { name: "Use Current" }).click();
   await expect(page.getByRole("button", { name: "Account: ana@tea.test" })).toBeVisible();

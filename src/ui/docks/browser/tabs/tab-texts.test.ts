@@ -20,8 +20,8 @@ test.each<[Partial<AgentTab>, ReturnType<typeof accountBadgeOf>]>([
 test("a tab says what its owner may want to know of it", () => {
   expect(describeTab({ ...tab, url: "", title: "" })).toBe("Tab");
   const known = { ...tab, ...ana, expectedAccount: "bob@oak.test", companyName: "Tea", userProtected: true };
-  expect(describeTab({ ...known, accountMatchStatus: "mismatch", mismatchReason: "", matchedWrongCompany: "Oak" })).toBe(
-    ["Shop", "http://shop.test/", "Signed in as ana@tea.test", "This page is signed in for “Oak”.", "For Tea", "✋ Yours: the agent leaves it alone"].join("\n"),
+  expect(describeTab({ ...known, accountMatchStatus: "mismatch", mismatchReason: "It is Oak's.", matchedWrongCompany: "Oak" })).toBe(
+    ["Shop", "http://shop.test/", "Signed in as ana@tea.test", "It is Oak's.", "For Tea", "✋ Yours: the agent leaves it alone"].join("\n"),
   );
   expect(describeTab({ ...tab, profileLabel: "ana@tea" })).toContain("Has the sign-ins of ana@tea");
 });
@@ -34,8 +34,7 @@ test("a tab's company is named only beside those of others", () => {
 
 test("a mismatch is told in words", () => {
   expect(describeMismatch({ ...tab, ...ana })).toBe("");
-  expect(describeMismatch({ ...tab, accountMatchStatus: "mismatch" })).toBe("This page is signed in to another account.");
-  expect(describeMismatch({ ...tab, ...ana, expectedAccount: "bob@tea.test", accountMatchStatus: "mismatch" })).toBe("This page is signed in to “ana@tea.test”, and not to “bob@tea.test”.");
+  expect(describeMismatch({ ...tab, accountMatchStatus: "mismatch" })).toBe('Signed into "different account" instead of "expected profile".');
 });
 
 test("an account isn't wrong because the owner has asked for another one, which has its own tab", () => {

@@ -42,11 +42,9 @@ export function describeTab(tab: AgentTab): string {
 }
 
 /** What is wrong with the account of a tab; "" when nothing is. */
-export function describeMismatch({ accountMatchStatus, matchedWrongCompany, signedInAccount, expectedAccount }: AgentTab): string {
+export function describeMismatch({ accountMatchStatus, mismatchReason, signedInAccount, expectedAccount }: AgentTab): string {
   if (accountMatchStatus !== "mismatch") return "";
-  if (matchedWrongCompany) return `This page is signed in for “${matchedWrongCompany}”.`;
-  const account = signedInAccount ? `“${signedInAccount}”` : "another account";
-  return `This page is signed in to ${account}${expectedAccount && expectedAccount !== signedInAccount ? `, and not to “${expectedAccount}”` : ""}.`;
+  return mismatchReason || `Signed into "${signedInAccount || "different account"}" instead of "${expectedAccount || "expected profile"}".`;
 }
 
 export function describeChromeTab({ title, url, accountEmail }: RealChromeTab): string {
