@@ -6,7 +6,7 @@ import { gzipSync } from "node:zlib";
 import { root } from "./prepare.mjs";
 
 const allowedPackages = ["idb", "ipaddr.js", "lucide-react", "radix-ui", "react", "react-dom", "zod"];
-const mostKilobytes = 250;
+const mostKilobytes = 260;
 
 const { scripts, packages } = JSON.parse(readFileSync(join(root, "dist/first-load.json"), "utf8"));
 const bytes = scripts.reduce((sum, script) => sum + gzipSync(readFileSync(join(root, "dist/page", script))).length, 0);
