@@ -44,7 +44,7 @@ test("the owner points at a button of his running app, says what should change, 
   await expect.poll(() => runIn(app, 'getComputedStyle(document.querySelector(".button")).backgroundColor')).toBe("rgb(0, 128, 0)");
   expect(git("status", "--short")).toBe(" M src/components/Button.tsx\n");
 
-  await page.getByRole("button", { name: /^Point at nothing/ }).click();
+  // What comes next may be about something else.
   await expect(chip).toBeHidden();
 });
 
