@@ -215,7 +215,13 @@ it.each([
 });
 
 it("the model reads what he has heard of a question, where that isn't what the chat shows", async () => {
+  const chat = { id: "heard", title: "", botId: "", createdAt: 1, updatedAt: 1, provider: "", model: "", messages: [] };
+  chatStore.updateSessions((sessions) => [...sessions, chat]);
+  const ask = (id: string) => chatStore.appendMessages("heard", { id, role: "user", content: id, timestamp: 1 });
+  ask("Tidy up");
   noteHeard("heard", "<vyra_speak>Shall I leave all as it is?</vyra_speak> I delete secret.txt. All right?");
+  ask("Yes");
+  noteHeard("heard", "I begin.");
   await takeSecondLook(taskOf("Yes", "heard"), { step: "Delete", content: "", before: [], sources: [] });
   expect(asked.mock.lastCall?.[0].prompt).toContain("Shall I leave all as it is?");
 });
