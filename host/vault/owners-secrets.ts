@@ -28,6 +28,7 @@ export class OwnersSecrets {
   readonly #listFolders: () => string[];
   readonly #projects = new Map<string, SecretFiles>();
   #learning = Promise.resolve();
+  #isClosed = false;
 
   constructor(printed: PrintedSecrets, listFolders: () => string[]) {
     this.#printed = printed;
@@ -46,12 +47,15 @@ export class OwnersSecrets {
   }
 
   close(): void {
+    this.#isClosed = true;
     for (const files of this.#projects.values()) files.close();
     this.#projects.clear();
   }
 
   async #learnChanged(): Promise<void> {
     await pause(arrivalMs);
+    // The projects' list is closed then as well.
+    if (this.#isClosed) return;
     const folders = new Set(this.#listFolders());
     for (const [folder, files] of this.#projects) {
       if (folders.has(folder)) continue;
