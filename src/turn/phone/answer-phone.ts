@@ -31,8 +31,13 @@ export async function answerPhone(path: PeerPath, body: unknown): Promise<object
   if (path === "page-picture") return takePicture(pictureRequestSchema.parse(body));
   const decision = decisionSchema.parse(body);
   if (decision.about === "secret") return keepSecret(decision.secret, decision.isForNow);
-  if (decision.about === "code") return dockedBrowserAgent.injectEphemeral2FACode(decision.code, true).then(({ ok, message }) => ({ ok: true, message: `${ok ? "✅" : "⚠️"} ${message}` }));
+  if (decision.about === "code") return typeCode(decision.code);
   return { ok: true, message: await decide(decision) };
+}
+
+async function typeCode(code: string): Promise<object> {
+  const { ok, message } = await dockedBrowserAgent.injectEphemeral2FACode(code, true);
+  return { ok: true, message: `${ok ? "✅" : "⚠️"} ${message}` };
 }
 
 /** It comes in, and never goes out again. */

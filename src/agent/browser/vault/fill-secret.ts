@@ -13,6 +13,8 @@ import type { FrameWay } from "../snapshot/snapshot-contract.ts";
 
 type Problem = { problem: string };
 
+const noField = "Secrets go into input fields only.";
+
 /**
  * Has the host type the secret of a vault entry into the page: it never comes here, and so into no prompt, picture or
  * log.
@@ -73,8 +75,6 @@ async function prepareField({ agent }: ToolStep, entry: VaultEntry, { label, fra
   const prepared = await callInPage(agent, "prepareSecretField", [], { frame });
   return prepared.ok && prepared.value ? judged : { problem: prepared.ok ? noField : prepared.error };
 }
-
-const noField = "Secrets go into input fields only.";
 
 /** Whether the secret belongs into this field, which is the step's target or has a number. The owner is asked only about what can be done. */
 export async function judgeField(
