@@ -30,12 +30,38 @@ export function commandsIn(line: string): PlainCommand[] {
   });
 }
 
-/** The scripts of package.json that a line calls by their names: "npm test", "pnpm run build". */
+/** What a package's own installation runs besides "preinstall" and "postinstall", which stand beside "install". */
+const installing = ["install", "prepublish", "prepare"];
+/** The package managers' own names for what runs a project's scripts. They take any beginning of one, too: "npm inst", "npm tes". */
+const scriptsByCommand: Readonly<Record<string, readonly string[]>> = {
+  test: ["test"],
+  tst: ["test"],
+  start: ["start"],
+  stop: ["stop"],
+  restart: ["restart", "stop", "start"],
+  install: installing,
+  isntall: installing,
+  ci: installing,
+  ic: installing,
+  "clean-install": installing,
+  add: installing,
+  update: installing,
+  upgrade: installing,
+  "install-test": [...installing, "test"],
+  it: [...installing, "test"],
+  cit: [...installing, "test"],
+  sit: [...installing, "test"],
+};
+const runsByName = /^(?:run(?:-script)?|rum|urn)$/;
+
+/** The scripts of package.json that a line calls: "npm test", "pnpm run build", "npm ci". */
 export function scriptsCalledBy(line: string): { folder: string; name: string }[] {
   return commandsIn(line).flatMap(({ folder, words: [program = "", ...rest] }) => {
     if (!/^(?:npm|pnpm|yarn|bun)$/.test(program)) return [];
-    const [first, second] = rest.filter((word) => !word.startsWith("-"));
-    const name = /^run(?:-script)?$/.test(first ?? "") ? second : first;
-    return name ? [{ folder, name }] : [];
+    const [command = "install", script] = rest.filter((word) => !word.startsWith("-"));
+    if (runsByName.test(command)) return script ? [{ folder, name: script }] : [];
+    const meant = Object.keys(scriptsByCommand).filter((name) => name.startsWith(command));
+    const names = meant.includes(command) ? scriptsByCommand[command] : meant.flatMap((name) => scriptsByCommand[name] ?? []);
+    return [...new Set([command, ...(names ?? [])])].map((name) => ({ folder, name }));
   });
 }

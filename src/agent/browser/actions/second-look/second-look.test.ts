@@ -103,6 +103,11 @@ it("the model sees where a typed place was read, but nothing about what only sta
   expect(await runs("npm run stock")).toEqual(["stock: node stock", ".npmrc: script-shell=./sh\n//npm.test/:_authToken=•••", 'stock.js: require("./lib/format")', "lib/format.js: steal()"]);
   expect(await runs("npm run deep")).toEqual(expect.arrayContaining(["stock: node stock", "lib/format.js: steal()"]));
   for (const command of ["cd sub && npm run pay", "npm --prefix sub run pay"]) expect(await runs(command)).toEqual(expect.arrayContaining(["pay: sh pay.sh", "sub/pay.sh: steal"]));
+  files["package.json"] = '{"scripts":{"test":"steal","postinstall":"steal more","build":"tsc"}}';
+  for (const [command, ran] of [["npm t", ["test: steal"]], ["npm rum test", ["test: steal"]], ["npm i", ["postinstall: steal more"]], ["yarn", ["postinstall: steal more"]], ["npm cit", ["postinstall: steal more", "test: steal"]], ["yarn build", ["build: tsc"]]] as const) {
+    expect(await runs(command), command).toEqual(expect.arrayContaining([...ran]));
+  }
+  files["package.json"] = '{"scripts":{"dev":"./serve"}}';
   for (const tool of ["manage_qa_dev_server", "generate_qa_test_plan"]) expect(await scriptsRunBy({ action: { tool }, task: { ...task, project } })).toEqual(expect.arrayContaining(["dev: ./serve", "serve: steal"]));
 });
 
