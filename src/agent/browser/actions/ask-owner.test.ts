@@ -15,7 +15,7 @@ it.each(["as it is said", "while he talks, before it begins"])("says no more of 
   botVoiceEngine.speakSingleSentence = vi.fn(() => new Promise<void>(() => {}));
   await updateSettings((settings) => ({ ...settings, voiceEnabled: true, autoSpeak: true }));
   let answer = (_isYes: boolean) => {};
-  const agent = { viewMode: "chrome", requestMandatoryApproval: () => new Promise<boolean>((resolve) => (answer = resolve)) };
+  const agent = { requestMandatoryApproval: () => new Promise<boolean>((resolve) => (answer = resolve)) };
   const step = { agent, task: { sessionId: "here", ownersWords: "" }, action: { tool: "click", target: "#1" }, signal: new AbortController().signal } as unknown as ToolStep;
   const facts = { ownersWords: "", element: { ...noElement, button: "Send" } } as Partial<StepFacts> as StepFacts;
   const isAllowed = askOwner(step, facts, { text: "Send?", reason: "" });

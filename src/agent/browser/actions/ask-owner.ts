@@ -17,12 +17,6 @@ import { pressOf } from "./press/press-of-step.ts";
 import { noteSoFar } from "./step-so-far.ts";
 import type { ToolStep } from "./tool-step.ts";
 
-/** The one way in which a step asks the owner. `text` says what it is about to do, and what speaks against it. */
-export async function askOwner(step: ToolStep, facts: StepFacts, question: Question): Promise<boolean> {
-  await pointAtTarget(step.agent, step.action);
-  return ask(step, facts, question);
-}
-
 /** Asks before anything has happened. He may also press the button in the page himself: then nothing is left to do. */
 export async function askBeforeStep(step: ToolStep, facts: StepFacts, question: Question): Promise<"yes" | "no" | "done by him"> {
   const { agent, action, signal } = step;
@@ -30,13 +24,16 @@ export async function askBeforeStep(step: ToolStep, facts: StepFacts, question: 
   const page = action.tool === "click" && found?.frame.length === 0 ? agent.getActiveWebview() : null;
   const done = new AbortController();
   const stopFollowing = page && followOwnersPress(page, () => done.abort());
-  const isApproved = await ask(step, facts, question, done.signal).finally(() => stopFollowing?.());
+  const isApproved = await askOwner(step, facts, question, done.signal).finally(() => stopFollowing?.());
   signal.throwIfAborted();
   return done.signal.aborted ? "done by him" : isApproved ? "yes" : "no";
 }
 
-/** False as well when `isSettled` ends the question. */
-async function ask({ agent, action, signal, task }: ToolStep, facts: StepFacts, question: Question, isSettled?: AbortSignal): Promise<boolean> {
+/**
+ * The one way in which a step asks the owner. `text` says what it is about to do, and what speaks against it. False as well when `isSettled` ends the
+ * question. After a press, the pointer rests at its button, and a page whose form waits to be sent runs no script: nothing here may ask the page.
+ */
+export async function askOwner({ agent, action, signal, task }: ToolStep, facts: StepFacts, question: Question, isSettled?: AbortSignal): Promise<boolean> {
   signal.throwIfAborted();
   const { text, reason, more = "" } = question;
   if (answersLeftQuestion(task, question, facts)) {
