@@ -59,6 +59,7 @@ export async function finishTurn(run: TurnRun, ending: TurnEnding): Promise<stri
   if (hasSucceeded) await Promise.all([endTask(run, answer), leaveQueue(run)]);
   const xrayScopeProposal = takeNewXRayProposal(run.sessionId);
   const links = checkedLinks(dockedBrowserAgent, run.task, answer);
+  const asksToSignIn = !run.isStopped && (await waitsForPassword());
   chatStore.patchMessage(run.sessionId, run.replyId, {
     content: answer,
     isStreaming: undefined,
@@ -67,6 +68,7 @@ export async function finishTurn(run: TurnRun, ending: TurnEnding): Promise<stri
     ...(run.usage && { tokenUsage: run.usage }),
     ...(error && { error }),
     ...(links && { checkedLinks: links }),
+    ...(asksToSignIn && { asksToSignIn }),
     ...(run.stepLog.some(hasWrittenFile) && { hasWritten: true }),
     ...(run.isStopped && said && { isStopped: true }),
     ...(xrayScopeProposal && { xrayScopeProposal }),
@@ -78,6 +80,12 @@ export async function finishTurn(run: TurnRun, ending: TurnEnding): Promise<stri
   if (ending.isTaskFinished) archiveFinishedTask(run, text);
   if (run.task.model.provider === "local") localModelHost.scheduleIdleOllamaVramUnload();
   return text || (error ?? "");
+}
+
+async function waitsForPassword(): Promise<boolean> {
+  if (!dockedBrowserAgent.getActiveWebview()) return false;
+  const page = await dockedBrowserAgent.detectActivePageAuthContext().catch(() => null);
+  return page?.hasPasswordInput ?? false;
 }
 
 /** `write_code_file "index.html"`, and nothing behind it of what went wrong. */

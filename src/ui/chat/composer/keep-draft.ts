@@ -9,7 +9,8 @@ import { storedList } from "#platform/storage/stored-list.ts";
 import { windowId } from "#platform/windows/broadcast.ts";
 import { isOwnersPrompt } from "#turn/send-chat-options.ts";
 import { turnState, type RouteClarificationCard, type UnsentPrompt } from "#turn/turn-state.ts";
-import { detectTypedSecret, withoutTypedSecrets } from "../secure/typed-secret.ts";
+import { secretInDraft } from "../secure/secret-in-draft.ts";
+import { withoutTypedSecrets } from "../secure/typed-secret.ts";
 import { outgoingMessages } from "./sending/outgoing-messages.ts";
 
 /** Writing a long text again for each letter would slow the typing down. */
@@ -82,7 +83,7 @@ function store(): void {
 function withoutSecrets<Kept extends Typed>(parts: readonly Kept[]): Kept[] {
   return parts.map((part) => ({ ...part, text: withoutTypedSecrets(part.text) }))
     .map((part) => ({ ...part, pastes: pastedIn(part.text, part.pastes ?? []) }))
-    .filter(({ text, pills }) => (text || pills.length > 0) && !detectTypedSecret(text));
+    .filter(({ text, pills }) => (text || pills.length > 0) && !secretInDraft(text));
 }
 
 async function takeOverWhenLeft(otherWindow: string): Promise<void> {

@@ -1,8 +1,17 @@
 import { useState } from "react";
+import { siteNamed } from "#common/net/address.ts";
+import { isPairedPhone } from "#models/home-base/home-base-pairing.ts";
+import { homeMission } from "#workbench/mission/phone/home-mission.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { Form } from "../../kit/fields/Form.tsx";
 import { TextInput } from "../../kit/fields/TextInput.tsx";
 import { typeOneTimeCode } from "./secure-block-actions.ts";
+
+function whereTo(): string {
+  if (!isPairedPhone()) return "the page in front";
+  const site = siteNamed(homeMission.getState().mission?.pageOfWork ?? "");
+  return site ? `${site} on your computer` : "the page on your computer";
+}
 
 /** For the code that a site has sent to the owner. */
 export function CodeForm() {
@@ -18,7 +27,7 @@ export function CodeForm() {
 
   return (
     <Form onSubmit={submit} className="flex flex-col gap-2">
-      <p className="-mt-2 text-soft">It goes straight into the page in front, and is kept nowhere.</p>
+      <p className="-mt-2 text-soft">{`It goes straight into ${whereTo()}, and is kept nowhere.`}</p>
       <div className="flex gap-2">
         <TextInput
           aria-label="One-time code"

@@ -6,6 +6,7 @@ import { reasonOf } from "#common/text/reason-of.ts";
 import { someNames } from "#common/text/some-names.ts";
 import { composerDraft } from "#conversation/session/composer-draft.ts";
 import { isPairedPhone } from "#models/home-base/home-base-pairing.ts";
+import { homeMission } from "#workbench/mission/phone/home-mission.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { useChatBot } from "../../frame/use-chat-bot.ts";
 import { Button } from "../../kit/controls/Button.tsx";
@@ -16,7 +17,7 @@ import { TextInput } from "../../kit/fields/TextInput.tsx";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { prefillSecret, readSignInPage, savedUserNames } from "./prefill-secret.ts";
 import { letSecretPass, openSecureBlock, type OpenSecureBlock } from "./secure-block.ts";
-import { saveSecureBlockToVault } from "./secure-block-actions.ts";
+import { continueAtHome, saveSecureBlockToVault } from "./secure-block-actions.ts";
 
 interface SecretFormProps {
   mode: "api_key" | "login";
@@ -28,13 +29,18 @@ interface SecretFormProps {
 
 const mostUserNames = 4;
 
+/** A phone's task has its pages on the computer. */
+function addressInFront(): string {
+  return isPairedPhone() ? (homeMission.getState().mission?.pageOfWork ?? "") : pageOnScreen(dockedBrowserAgent).url;
+}
+
 type Progress = "open" | "saving" | "saved";
 
 export function SecretForm({ mode, block, onSend, onClose }: SecretFormProps) {
   const { detection, notes } = block;
   // The owner may have deleted it himself.
   const isHoldingBack = useServiceState(composerDraft, ({ text }) => block.isHoldingBack && text.includes(detection?.secret ?? ""));
-  const [typed, setTyped] = useState(() => prefillSecret(mode, detection, { text: composerDraft.getState().text, currentUrl: pageOnScreen(dockedBrowserAgent).url }));
+  const [typed, setTyped] = useState(() => prefillSecret(mode, detection, { text: composerDraft.getState().text, currentUrl: addressInFront() }));
   const [status, setStatus] = useState("");
   const [progress, setProgress] = useState<Progress>("open");
   const [needsCode, setNeedsCode] = useState(false);
@@ -83,6 +89,11 @@ export function SecretForm({ mode, block, onSend, onClose }: SecretFormProps) {
     onSend(notes);
   }
 
+  function done() {
+    onClose();
+    continueAtHome();
+  }
+
   const goOn = isKey ? (detection ? "Save and send" : `Save and tell ${botName}`) : "Save and sign in";
   return (
     <Form onSubmit={() => void save(true)} className="flex flex-col gap-3">
@@ -123,7 +134,7 @@ export function SecretForm({ mode, block, onSend, onClose }: SecretFormProps) {
       <footer className="flex flex-wrap justify-end gap-2">
         {progress === "saved" ? (
           <>
-            <Button onClick={onClose}>Done</Button>
+            <Button onClick={done}>Done</Button>
             {needsCode && (
               <Button kind="primary" onClick={() => openSecureBlock("2fa")}>
                 Enter a code

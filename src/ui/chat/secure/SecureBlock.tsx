@@ -4,7 +4,7 @@ import { Button } from "../../kit/controls/Button.tsx";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { lazyPart } from "../../kit/lazy-part.ts";
 import { forgetAnswer, openSecureBlock, secureBlock } from "./secure-block.ts";
-import { detectTypedSecret } from "./typed-secret.ts";
+import { secretInDraft } from "./secret-in-draft.ts";
 
 const SecureBlockCard = lazyPart(() => import("./SecureBlockCard.tsx").then((module) => module.SecureBlockCard));
 
@@ -17,7 +17,7 @@ interface SecureBlockProps {
 export function SecureBlock({ onSend }: SecureBlockProps) {
   const block = useServiceState(secureBlock);
   const text = useServiceState(composerDraft, (draft) => draft.text);
-  const detection = useMemo(() => detectTypedSecret(text), [text]);
+  const detection = useMemo(() => secretInDraft(text), [text]);
   const hasSecret = detection !== null;
   useEffect(() => {
     if (!hasSecret) forgetAnswer();

@@ -1,6 +1,8 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { describeSavedKey, saveSecret, signInWithSaved, type SecureBlockFields } from "#agent/browser/vault/save-secret.ts";
-import { getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
+import { siteNamed } from "#common/net/address.ts";
+import { chatStore, getCurrentChatSessionId, messagesIn } from "#conversation/session/chat-store.ts";
+import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { changeDraft, composerDraft } from "#conversation/session/composer-draft.ts";
 import { isPairedPhone } from "#models/home-base/home-base-pairing.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
@@ -9,7 +11,8 @@ import { sendChatMessage } from "#turn/send-chat-message.ts";
 import { showToast } from "../../kit/overlays/show-toast.ts";
 import { askAbout, closeSecureBlockIn, forgetAnswer, noteFormDone, type OpenSecureBlock } from "./secure-block.ts";
 import { removedSecrets } from "./removed-secrets.ts";
-import { detectTypedSecret, vaultPlaceholder, withoutSavedSecret, type TypedSecretDetection } from "./typed-secret.ts";
+import { secretInDraft } from "./secret-in-draft.ts";
+import { vaultPlaceholder, withoutSavedSecret, type TypedSecretDetection } from "./typed-secret.ts";
 
 const readingTimeMs = 1100;
 const codeReadingTimeMs = 1200;
@@ -62,25 +65,56 @@ export async function saveSecureBlockToVault(save: SecureBlockSave): Promise<boo
 async function saveAtHome(save: SecureBlockSave, sessionId: string): Promise<boolean> {
   const { typed, block, shouldContinue, showStatus } = save;
   const { tellDecision } = await import("#workbench/mission/phone/ask-home.ts");
-  const { message, note, needsOwner } = await tellDecision({ about: "secret", secret: typed, isForNow: shouldContinue });
+  const { message, note, needsOwner } = await tellDecision({ about: "secret", secret: typed, isForNow: shouldContinue, chatId: sessionId });
   if (block.detection) takeOutOfDraft(block.detection, typed);
   showStatus(message);
   if (!needsOwner) noteFormDone();
   if (!shouldContinue) return false;
-  if (!needsOwner) closeSecureBlockIn(readingTimeMs);
-  tellAgent(note, `${typed.siteName || typed.url} is in the vault`, sessionId, save);
-  return needsOwner;
+  const tell = () => tellAgent(note, `${typed.siteName || siteNamed(typed.url)} is in the vault`, sessionId, save);
+  waiting = { after: messagesIn(sessionId).at(-1), sessionId, tell };
+  // Before he has entered the code, the task could only ask for it.
+  if (needsOwner) return true;
+  closeSecureBlockIn(readingTimeMs);
+  continueAtHome();
+  return false;
+}
+
+/** What the computer's task goes on with, unless the owner has written on since. */
+let waiting: { after: ChatMessage | undefined; sessionId: string; tell: () => void } | null = null;
+
+/** Once the owner has done what the site wanted beside the password. False where nothing waits for that. */
+export function continueAtHome(): boolean {
+  const { after, sessionId = "", tell } = waiting ?? {};
+  waiting = null;
+  if (!tell || messagesIn(sessionId).at(-1)?.id !== after?.id) return false;
+  tell();
+  return true;
 }
 
 /** Types a one-time code into the page in front. It is kept nowhere. */
 export async function typeOneTimeCode(code: string): Promise<string> {
   if (isPairedPhone()) {
     const { tellDecision } = await import("#workbench/mission/phone/ask-home.ts");
-    return tellDecision({ about: "code", code }).then(({ message }) => message, (error: unknown) => `⚠️ ${reasonOf(error)}`);
+    try {
+      const { message, note, needsOwner } = await tellDecision({ about: "code", code });
+      if (!needsOwner) goOnWithCode(note);
+      return message;
+    } catch (error) {
+      return `⚠️ ${reasonOf(error)}`;
+    }
   }
   const { ok, message } = await dockedBrowserAgent.injectEphemeral2FACode(code, true);
   if (ok) closeSecureBlockIn(codeReadingTimeMs);
   return `${ok ? "✅" : "⚠️"} ${message}`;
+}
+
+function goOnWithCode(note: string): void {
+  closeSecureBlockIn(codeReadingTimeMs);
+  if (continueAtHome()) return;
+  // A task that is still at work sees by itself what the site says now.
+  const { activeSessionId: sessionId, busySessionId } = chatStore.getState();
+  const hasAsked = messagesIn(sessionId).at(-1)?.role === "assistant";
+  if (hasAsked && busySessionId !== sessionId) void sendChatMessage(note, undefined, { sessionId, ownersWords: "continue", compactDisplayLabel: "The code is in the page" });
 }
 
 /** The owner may have written on meanwhile. */
@@ -91,7 +125,7 @@ function takeOutOfDraft({ mode, secret, envKey = "" }: TypedSecretDetection, typ
   // A password that is a word may mean just that elsewhere.
   const isWord = /^\p{L}+$/u.test(secret);
   changeDraft(({ text }) => {
-    const standing = detectTypedSecret(text);
+    const standing = secretInDraft(text);
     const stripped = standing?.secret === secret ? withoutSavedSecret(text, standing, rest) : text;
     const signed = stripped.replace(vaultPlaceholder(envKey), () => sign);
     return { text: isWord ? signed : signed.replaceAll(secret, () => sign) };
@@ -106,7 +140,7 @@ function tellAgent(note: string, label: string, sessionId: string, { block: { de
   const allNotes = [notes, note].filter(Boolean).join("\n");
   // A sign-in takes a while, and the owner may have opened another chat.
   if (detection && hasMore && sessionId === getCurrentChatSessionId()) {
-    const next = detectTypedSecret(text);
+    const next = secretInDraft(text);
     return next ? askAbout(next, allNotes) : sendDraft(allNotes);
   }
   if (detection && !hasMore) changeDraft(() => ({ text: "" }));

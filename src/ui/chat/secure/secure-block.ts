@@ -1,6 +1,7 @@
 import { noteTypedPassword } from "#common/vault/typed-passwords.ts";
 import { observable, type Observable } from "#platform/state/observable.ts";
-import { detectTypedSecret, type TypedSecretDetection } from "./typed-secret.ts";
+import { secretInDraft } from "./secret-in-draft.ts";
+import type { TypedSecretDetection } from "./typed-secret.ts";
 
 export interface OpenSecureBlock {
   /** Another number is another form. */
@@ -36,7 +37,7 @@ export function noteFormShown(number: number): void {
  * first. Sending the same secret again is his answer.
  */
 export function holdsBackSecret(text: string): boolean {
-  const detection = detectTypedSecret(text);
+  const detection = secretInDraft(text);
   if (!detection) {
     openBlock.update((open) => (open?.isDone ? null : open));
     return false;

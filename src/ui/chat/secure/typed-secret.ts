@@ -84,7 +84,7 @@ export function withoutSavedSecret(text: string, { mode, secret, strippedText }:
   if (!/[\p{L}\p{N}]/u.test(left)) return "";
   if (mode === "api_key") return left;
   // Whom it is for stays in its place, or the sentence would say nothing any more.
-  const start = findSpokenPassword(text)?.start ?? 0;
+  const start = findSpokenPassword(text)?.start ?? text.indexOf(secret);
   const behind = text.slice(start + secret.length);
   return `${text.slice(0, start)}•••${rest ? behind.replace(rest, "").replace(/^\s+(?=[\s,;.)])/, "") : behind}`;
 }

@@ -1,0 +1,20 @@
+// @vitest-environment happy-dom
+import { expect, test } from "vitest";
+import { chatStore } from "#conversation/session/chat-store.ts";
+import { secretInDraft } from "./secret-in-draft.ts";
+
+test("an answer to who asked for a sign-in holds the password, with no word that says so", () => {
+  const answer = (text: string) => {
+    const { secret, username } = secretInDraft(text) ?? {};
+    return [username, secret];
+  };
+  expect(answer("office@greentree.test  Oak-and-Elm-22")).toEqual([undefined, undefined]);
+  chatStore.updateSessions(() => [{ id: "chat", title: "", botId: "", createdAt: 0, updatedAt: 0, messages: [], provider: "", model: "" }]);
+  chatStore.setActiveSession("chat");
+  chatStore.appendMessages("chat", { id: "asks", role: "assistant", content: "With which ones shall I sign in?", timestamp: 1, asksToSignIn: true });
+  expect(answer("office@greentree.test  Oak-and-Elm-22")).toEqual(["office@greentree.test", "Oak-and-Elm-22"]);
+  expect(answer("office@greentree.test, sunflower")).toEqual(["office@greentree.test", "sunflower"]);
+  expect(answer("greentree / Oak-and-Elm-22")).toEqual(["greentree", "Oak-and-Elm-22"]);
+  expect(answer("Oak-and-Elm-22")).toEqual([undefined, "Oak-and-Elm-22"]);
+  for (const plain of ["Yes, the usual one", "Use office@greentree.test for that", "Leave it, and look at www.greentree.test instead"]) expect(answer(plain)).toEqual([undefined, undefined]);
+});
