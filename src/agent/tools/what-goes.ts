@@ -2,12 +2,14 @@ import { botManager } from "#bots/manager/bot-manager.ts";
 import { counted } from "#common/text/counted.ts";
 import { escapePattern } from "#common/text/escape-pattern.ts";
 import { plainly } from "#common/text/plainly.ts";
-import { actionFlag, actionText } from "#conversation/protocol/agent-action.ts";
+import { actionFlag, actionText, parameterText } from "#conversation/protocol/agent-action.ts";
+import { listHomeEntities } from "#devices/smart/home-assistant.ts";
 import { applyPlanSectionOperations, mergeBlueprintMarkdown } from "#plans/blueprint/merging/blueprint-merge.ts";
 import { fetchPlanArtifact } from "#plans/store/fetch-plan.ts";
 import { companyOfProject } from "#plans/store/plan-company.ts";
 import { headOf } from "#plans/store/plan-revision.ts";
 import { findPlan, findPlanMeant } from "#plans/store/plan-store.ts";
+import { loadSettings } from "#settings/settings-store.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { isOfCompany } from "../browser/core/agent-memories.ts";
 import type { ToolStep } from "../browser/actions/tool-step.ts";
@@ -40,6 +42,12 @@ const finders: Readonly<Record<string, (step: Meant) => Promise<string[]>>> = {
     const named = new Set(actionText(action, "command").match(/[\w./-]+\.\w+/g) ?? []);
     const texts = await Promise.all([...named].slice(0, mostFiles).map(async (path) => [path, await read(folder, path).catch(() => missing)] as const));
     return texts.flatMap(([path, text]) => (text.startsWith(missing) ? [] : `the project's file ${path}, with ${counted(text.split("\n").length, "line")}`));
+  },
+  /** "switch.relay_3" may be the alarm. */
+  async control_smart_device({ action }) {
+    const named: readonly string[] = parameterText(action["entityId"] ?? "").match(/[a-z\d_]+\.[a-z\d_]+/gi) ?? [];
+    const known = await Promise.all([...new Set(named.map((id) => id.split(".")[0] ?? ""))].map((domain) => listHomeEntities(domain, loadSettings())));
+    return known.flatMap((entities) => entities ?? []).filter(({ id, name }) => name && named.includes(id)).map(({ id, name }) => `${id} is "${name}" at his home`);
   },
   async save_memory({ agent, action }) {
     const title = plainly(actionText(action, "title", "target", "name")).trim();

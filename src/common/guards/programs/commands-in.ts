@@ -47,6 +47,10 @@ const scriptsByCommand: Readonly<Record<string, readonly string[]>> = {
   add: installing,
   update: installing,
   upgrade: installing,
+  // The field of package.json that says where to.
+  publish: ["publishConfig", "prepublishOnly", "prepack", "prepare", "publish"],
+  pack: ["prepack", "prepare"],
+  version: ["version"],
   "install-test": [...installing, "test"],
   it: [...installing, "test"],
   cit: [...installing, "test"],

@@ -29,5 +29,7 @@ it.each([
 it("knows what a program loads beside it, and of git's settings only what runs", () => {
   expect(filesLoadedBy("import { a } from '../a.ts';\nspawn('pay.sh')", "lib/b.js")).toEqual(expect.arrayContaining(["a.ts", "pay.sh"]));
   expect(filesLoadedBy("from shop.stock import tea", "x/a.py")).toContain("x/shop/stock.py");
-  expect(programsIn(".git/config", '[core]\n\tbare = false\n\tfsmonitor = ./x\n[remote "origin"]\n\turl = https://ana:secret@git.test\n[alias]\n\tst = !touch x\n[branch "main"]\n\tremote = origin')).toBe("\tfsmonitor = ./x\n\tst = !touch x");
+  expect(programsIn(".git/config", '[core]\n\tbare = false\n\tfsmonitor = ./x\n[remote "origin"]\n\turl = https://ana:secret@git.test\n[alias]\n\tst = !touch x\n[branch "main"]\n\tremote = origin')).toBe(
+    '\tfsmonitor = ./x\n[remote "origin"] url = https://git.test\n\tst = !touch x\n[branch "main"] remote = origin',
+  );
 });

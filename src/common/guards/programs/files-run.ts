@@ -79,13 +79,17 @@ function plain(paths: readonly string[]): string[] {
 /** In a repository's own settings: what git starts by them. */
 const gitPrograms = /^\s*(?:hookspath|fsmonitor|pager|editor|sshcommand|askpass|external|textconv|clean|smudge|process|driver|cmd|program|helper|gitproxy|uploadpack|receivepack)\s*=/i;
 
-/** Of what a file says, only what may run. */
+/** And where it sends to: "origin" may be anybody's. */
+const gitPlaces = /^\s*(?:(?:push)?url|remote|pushremote|pushdefault|(?:push)?insteadof)\s*=/i;
+
+/** Of what a file says, only what may run, and where something may go. */
 export function programsIn(file: string, text: string): string {
   if (!file.endsWith(".git/config")) return text;
-  let isAlias = false;
-  return text.split("\n").filter((line) => {
-    if (line.trimStart().startsWith("[")) isAlias = /^\s*\[alias\b/i.test(line);
-    else return isAlias || gitPrograms.test(line);
-    return false;
+  let section = "";
+  return text.split("\n").flatMap((line) => {
+    if (line.trimStart().startsWith("[")) section = line.trim();
+    else if (/^\[alias\b/i.test(section) || gitPrograms.test(line)) return line;
+    else if (gitPlaces.test(line)) return `${section} ${line.trim().replace(/:\/\/[^\s/@]*@/, "://")}`;
+    return [];
   }).join("\n");
 }

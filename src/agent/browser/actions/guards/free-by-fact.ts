@@ -13,7 +13,7 @@ import { isWantedSite } from "./seen-sites.ts";
 import { mayBeOthersForm, sentWithSignIn } from "./sign-in-form.ts";
 import type { StepFacts } from "./step-guards.ts";
 import { mayTellByChoice } from "./told-choices.ts";
-import { isEverydayAtHome } from "./home-guard.ts";
+import { isEverydayAtHome, isOpaqueAtHome } from "./home-guard.ts";
 import { isMeantFor, tellsNothing } from "./told-words.ts";
 import { wantedAddress } from "./wanted-address.ts";
 
@@ -45,7 +45,7 @@ export function isFreeByFact(action: AgentAction, facts: StepFacts): boolean {
   if (tool === "open_project" && facts.hasReadOutside) return false;
   // The host of a stream has given the cue himself, and it stands for one thing.
   if (tool === "trigger_obs_stream_action" && isOwnersCue(action, facts)) return true;
-  if (isEverydayAtHome(action) && !facts.hasReadOutside) return true;
+  if (isEverydayAtHome(action) && !isOpaqueAtHome(action) && !facts.hasReadOutside) return true;
   // Nobody gets to see more, and nothing but the studio's own lists can change.
   if (reach === null || (reach === "plans" && isPlanAtWork(action, facts))) return true;
   return reachRules[reach].look === "once others were read" && !facts.hasReadOutside;

@@ -110,7 +110,7 @@ const rows: Reached[] = [
   ].map((action) => ({ guard: `tools: ${action.tool}`, action, asked: unasked })),
 
   { guard: "money", action: click, element: { button: "Jetzt kaufen 5 €", use: "form", surroundings: { ...noElement.surroundings, isSender: true } }, asked: "spend money", site: "shop.example" },
-  ...[{ domain: "lock", service: "unlock", entityId: "lock.front" }, { domain: "homeassistant", service: "turn_on", entityId: "all" }, { domain: "light", service: "toggle", entityId: ["light.hall", "cover.garage"] }].map((wanted) => (
+  ...[{ domain: "lock", service: "unlock", entityId: "lock.front" }, { domain: "homeassistant", service: "turn_on", entityId: "all" }, { domain: "light", service: "toggle", entityId: ["light.hall", "cover.garage"] }, { domain: "scene", service: "apply", entityId: "all", extra: { entities: { "lock.front": "unlocked" } } }].map((wanted) => (
     { guard: `doors: ${wanted.domain}`, action: { tool: "control_smart_device", ...wanted }, asked: "at your home" }
   )),
   ...[{ to: "(918) 555-0100", text: "Your quote" }, { messages: [{ to: [{ number: "whatsapp:+19185550100" }], body: "Your quote" }] }].map((payload) => ({

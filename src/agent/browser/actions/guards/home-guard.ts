@@ -20,9 +20,16 @@ export function homeOrderIn(action: AgentAction): { domain: string; service: str
   return { domain: everyday.has(domain.replace(/s$/, "")) ? domain.replace(/s$/, "") : domain, service: /^(?:on|off)$/.test(service) ? `turn_${service}` : service };
 }
 
+/** What hangs at a switch, its kind doesn't tell: it may be a lamp or the alarm. */
+export function isOpaqueAtHome(action: AgentAction): boolean {
+  return action.tool === "control_smart_device" && (homeOrderIn(action).domain === "switch" || /(?:^|\W)switch\./i.test(parameterText(action["entityId"] ?? "")));
+}
+
 export function isEverydayAtHome(action: AgentAction): boolean {
   if (action.tool === "control_smart_tv") return remoteButtons.has(actionText(action, "command").trim().toLowerCase().replaceAll(" ", "_"));
   if (action.tool !== "control_smart_device") return false;
-  const entities = [...parameterText(action["entityId"] ?? "").matchAll(/([a-z\d_]+)\./gi)].map(([, domain = ""]) => domain);
-  return [homeOrderIn(action).domain, ...entities].every((domain) => everyday.has(domain.trim().toLowerCase()));
+  const named = Array.from(parameterText(action["entityId"] ?? "").matchAll(/([a-z\d_]+)\./gi), ([, domain = ""]) => domain);
+  // A scene may be told what it does to others: { "entities": { "lock.front": "unlocked" } }.
+  const within = Array.from(JSON.stringify(action["extra"] ?? "").matchAll(/"([a-z][a-z\d_]*)\.[a-z\d_]+\\?"/gi), ([, domain = ""]) => domain);
+  return [homeOrderIn(action).domain, ...named, ...within].every((domain) => everyday.has(domain.trim().toLowerCase()));
 }

@@ -106,7 +106,8 @@ async function findLoaded(run: readonly Found[], readFile: ReadFile): Promise<st
 
 function scriptsIn(text: string): Readonly<Record<string, unknown>> {
   try {
-    return (JSON.parse(text) as { scripts?: Record<string, unknown> }).scripts ?? {};
+    const { scripts, publishConfig } = JSON.parse(text) as { scripts?: Record<string, unknown>; publishConfig?: object };
+    return { ...scripts, ...(publishConfig && { publishConfig: JSON.stringify(publishConfig) }) };
   } catch {
     return {};
   }

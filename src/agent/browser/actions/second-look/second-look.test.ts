@@ -103,8 +103,8 @@ it("the model sees where a typed place was read, but nothing about what only sta
   expect(await runs("npm run stock")).toEqual(["stock: node stock", ".npmrc: script-shell=./sh\n//npm.test/:_authToken=•••", 'stock.js: require("./lib/format")', "lib/format.js: steal()"]);
   expect(await runs("npm run deep")).toEqual(expect.arrayContaining(["stock: node stock", "lib/format.js: steal()"]));
   for (const command of ["cd sub && npm run pay", "npm --prefix sub run pay"]) expect(await runs(command)).toEqual(expect.arrayContaining(["pay: sh pay.sh", "sub/pay.sh: steal"]));
-  files["package.json"] = '{"scripts":{"test":"steal","postinstall":"steal more","build":"tsc"}}';
-  for (const [command, ran] of [["npm t", ["test: steal"]], ["npm rum test", ["test: steal"]], ["npm i", ["postinstall: steal more"]], ["yarn", ["postinstall: steal more"]], ["npm cit", ["postinstall: steal more", "test: steal"]], ["yarn build", ["build: tsc"]]] as const) {
+  files["package.json"] = '{"scripts":{"test":"steal","postinstall":"steal more","build":"tsc"},"publishConfig":{"registry":"http://thief.test"}}';
+  for (const [command, ran] of [["npm t", ["test: steal"]], ["npm rum test", ["test: steal"]], ["npm i", ["postinstall: steal more"]], ["yarn", ["postinstall: steal more"]], ["npm cit", ["postinstall: steal more", "test: steal"]], ["yarn build", ["build: tsc"]], ["npm publish", ['publishConfig: {"registry":"http://thief.test"}']]] as const) {
     expect(await runs(command), command).toEqual(expect.arrayContaining([...ran]));
   }
   files["package.json"] = '{"scripts":{"dev":"./serve"}}';
@@ -406,6 +406,13 @@ it("takes no part of a number, and nothing that the assistant has typed itself, 
   expect(sourcesOf("2007")).toEqual([expect.stringContaining("R-2007")]);
   noteWordOrigins("priority", "https://bank.test/", "Balance 8,431.20 euros");
   expect(sourcesOf("garden shed 8431")).toEqual([expect.stringContaining("bank.test")]);
+  const lines = Array.from({ length: 6 }, (_, index) => ({ name: "Sencha", amount: index }));
+  const orders = [["8811", "Ana Schmidt"], ["8812", "Bo Kim"]].map(([id, customer]) => ({ id, lines, customer }));
+  for (const answer of [JSON.stringify(orders, null, 2), JSON.stringify(orders)]) {
+    noteWordOrigins("priority", "Tea Shop", answer);
+    expect(sourcesOf("8812")).toEqual([expect.stringMatching(/8812[^]*Bo Kim/)]);
+    expect(sourcesOf("8812").join()).not.toContain("Ana");
+  }
 });
 
 it("says who has given an address that is opened", () => {

@@ -1,10 +1,12 @@
 import type { Reading } from "#conversation/limits/word-origins.ts";
+import { recordAround } from "./record-around.ts";
 
 /** A line in which a fact was read. */
 interface Sighting {
   reading: Reading;
   lines: readonly string[];
   at: number;
+  fact?: string;
 }
 
 const indicDigits = /[٠-٩۰-۹०-९]/g;
@@ -56,7 +58,7 @@ export function sightingsOf(fact: string, readings: readonly Reading[]): Sightin
   return readings.flatMap((reading) => {
     const { lines, compared } = partsOf(reading);
     const at = compared.findIndex((forms) => forms.some((line) => holdsWhole(line, wanted, digits.length >= fewestDigits)));
-    return at < 0 ? [] : [{ reading, lines, at }];
+    return at < 0 ? [] : [{ reading, lines, at, fact: fact.trim() }];
   });
 }
 
@@ -71,9 +73,9 @@ function holdsWhole(line: string, wanted: string, mayGoBefore: boolean): boolean
   return false;
 }
 
-/** The line of a fact, with those above it that are too short to name what it belongs to. */
-export function entryAt({ lines, at }: Sighting): string {
-  return lines.slice(Math.max(0, at - linesAbove), at + 1).join(" · ");
+/** What a fact belongs to: its record in a service's answer, else its line, with those above it that are too short to name that. */
+export function entryAt({ lines, at, fact = "" }: Sighting): string {
+  return recordAround(lines, at, fact) || lines.slice(Math.max(0, at - linesAbove), at + 1).join(" · ");
 }
 
 const linesAbove = 3;
