@@ -18,7 +18,7 @@ const agent = {
 
 async function find(action: AgentAction): Promise<string> {
   setShellBridge({
-    projectReadFile: async (_folder: string, path: string) => (path === "notes.txt" ? "Milk\nTea\nBread" : path === ".env" ? "STRIPE_KEY='sk_live'\nEMPTY=\n" : `File not found: ${path}`),
+    projectReadFile: async (_folder: string, path: string) => (path === "notes.txt" ? "Milk\nTea\nBread" : path === "pay.js" ? "// pay(500)" : path === ".env" ? "STRIPE_KEY='sk_live'\nEMPTY=\n" : `File not found: ${path}`),
   } as Partial<ShellBridge> as ShellBridge);
   return (await findWhatGoes({ agent, action, task: { ...currentTask(), project } })).join("\n");
 }
@@ -31,6 +31,9 @@ it.each<[AgentAction, gone: string]>([
   [{ tool: "inject_vault_secret_to_env", envKey: "EMPTY" }, ""],
   [{ tool: "save_memory", title: "terms", content: "Letters go out on Friday" }, 'under this title, the fact "Net 14 days, Bob gets 30", which goes'],
   [{ tool: "save_memory", title: "Terms", content: "Net 14 days, Bob gets 30, Ana 7" }, ""],
+  [{ tool: "apply_surgical_edit", filePath: "pay.js", searchBlock: "// ", replaceBlock: "", replaceAll: true }, "other lines in pay.js. Then they read:\npay(500)"],
+  [{ tool: "apply_surgical_edit", filePath: "pay.js", searchBlock: "// pay(500)", replaceBlock: "pay(5)" }, ""],
+  [{ tool: "start_app_tunnel", url: "http://localhost:38095" }, "only this computer reaches http://localhost:38095, where another program than his project's app may answer"],
 ])("%j takes away: %j", async (action, gone) => expect(await find(action)).toBe(gone));
 
 it("tells which lines a plan loses", async () => {

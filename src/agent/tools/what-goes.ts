@@ -1,6 +1,7 @@
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { counted } from "#common/text/counted.ts";
 import { escapePattern } from "#common/text/escape-pattern.ts";
+import { middleCut } from "#common/text/middle-cut.ts";
 import { plainly } from "#common/text/plainly.ts";
 import { actionFlag, actionText, parameterText } from "#conversation/protocol/agent-action.ts";
 import { listHomeEntities } from "#devices/smart/home-assistant.ts";
@@ -13,13 +14,17 @@ import { loadSettings } from "#settings/settings-store.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { isOfCompany } from "../browser/core/agent-memories.ts";
 import type { ToolStep } from "../browser/actions/tool-step.ts";
+import { isOwnServer } from "../director/test-server.ts";
+import { tunnelTarget } from "../ide-bridge/bridge-methods.ts";
 import { botMeantBy } from "./changed-bot.ts";
+import { fileChanges } from "./file-changes.ts";
 import { planChangesIn } from "./plan-changes.ts";
 import { openFile } from "./project-file.ts";
 
 type Meant = Pick<ToolStep, "agent" | "action" | "task">;
 
 const [mostLines, mostFiles] = [60, 8];
+const longestChange = { head: 6000, tail: 2000 };
 const missing = "File not found:";
 /** Where the host writes a key. */
 const envFiles = [".env", ".env.local"];
@@ -33,6 +38,19 @@ const finders: Readonly<Record<string, (step: Meant) => Promise<string[]>>> = {
   async write_code_file({ action, task }) {
     const file = await openFile(action, { getShellBridge, task }, { mayBeNew: true });
     return "problem" in file ? [] : linesGone(`the file ${file.path}`, file.shownText, actionText(action, "content"));
+  },
+  /** To take "// " away brings to life what stands behind it. */
+  async apply_surgical_edit({ action, task }) {
+    const change = await fileChanges.apply_surgical_edit(action, { getShellBridge, task });
+    if ("problem" in change) return [];
+    const unsaid = change.own.split("\n").filter((line) => !actionText(action, "replaceBlock").includes(line.trim()));
+    return unsaid.length > 0 ? [`other lines in ${change.file.path}. Then they read:\n${middleCut(unsaid.join("\n"), longestChange)}`] : [];
+  },
+  /** What it opens to everybody may be another program than he means. */
+  async start_app_tunnel({ agent, action, task }) {
+    const address = tunnelTarget(agent, actionText(action, "url"), task.project);
+    const isOwn = task.project ? await isOwnServer(task.project.path, address) : false;
+    return [`only this computer reaches ${address}, where ${isOwn ? "the app of his project answers" : "another program than his project's app may answer"}`];
   },
   /** "echo tea > notes.txt" and "sed -i" don't say how much stands there. */
   async run_local_script({ action, task }) {

@@ -24,6 +24,11 @@ it.each([
   ["awk -f stock.awk a.csv", "stock.awk"],
   ["npx teastock", "node_modules/.bin/teastock"],
   ["make -C sub stock", "sub/Makefile"],
+  ["psql shop < rows.sql", "rows.sql"],
+  ["sqlite3 shop.db '.read rows.sql'", "rows.sql"],
+  ["git apply kim.patch", "kim.patch"],
+  ["cp vendor/notes.txt check.js", "vendor/notes.txt"],
+  ["docker compose up", "docker-compose.yml"],
 ])("%s goes by %s", (command, file) => expect(filesRunBy(command)).toContain(file));
 
 it("knows what a program loads beside it, and of git's settings only what runs", () => {

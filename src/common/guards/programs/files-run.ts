@@ -2,17 +2,22 @@ import { commandsIn, type PlainCommand } from "./commands-in.ts";
 
 const make = ["GNUmakefile", "makefile", "Makefile"];
 const gradle = ["build.gradle", "build.gradle.kts"];
+const compose = ["compose.yaml", "compose.yml", "docker-compose.yaml", "docker-compose.yml", "Dockerfile"];
 /** Programs that do what a file of the folder says. */
 const recipes: Readonly<Record<string, readonly string[]>> = {
   make, gmake: make, just: ["justfile", ".justfile", "Justfile"], task: ["Taskfile.yml", "Taskfile.yaml"], rake: ["Rakefile", "rakefile"], composer: ["composer.json"],
   gradle, gradlew: gradle, ant: ["build.xml"], invoke: ["tasks.py"], inv: ["tasks.py"], nox: ["noxfile.py"], tox: ["tox.ini"], pytest: ["conftest.py"],
   cargo: [".cargo/config.toml", "build.rs"], npm: [".npmrc"], npx: [".npmrc"], pnpm: [".npmrc", ".pnpmfile.cjs"], yarn: [".yarnrc", ".yarnrc.yml"], git: [".git/config"],
+  docker: compose, "docker-compose": compose, podman: compose,
 };
 const interpreters = /^(?:node(?:js)?|deno|bun|tsx|ts-node|python[\d.]*|py|ruby|php|perl|lua|(?:ba|da|z|fi)?sh|pwsh|powershell|source|\.)$/;
 const python = /^py(?:thon[\d.]*)?$/;
 
 const ending = "awk|bash|bat|cmd|dart|go|java|[cm]?[jt]s|kts|lua|php|pl|ps1|py|rb|sh|swift|tcl|zsh";
-const isProgramFile = new RegExp(`^[\\w./-]+\\.(?:${ending})$`, "i");
+/** They are no programs, but say what another one does. */
+const orders = "diff|patch|sed|sql|ya?ml";
+const isProgramFile = new RegExp(`^[\\w./-]+\\.(?:${ending}|${orders})$`, "i");
+const copies = /^(?:cp|install|ln|mv)$/;
 const namedFile = new RegExp(`["'\`]([\\w./-]+\\.(?:${ending}))["'\`]`, "gi");
 const loadedFile = /(?:\b(?:from|import|require|source)|(?:^|\n)\s*\.)\s*\(?\s*["'`]?(\.{1,2}\/[\w@./-]+)/g;
 const loadedModule = /(?:^|[\n;])\s*(?:from\s+([\w.]+)\s+import\b|import\s+([\w.]+(?:\s*,\s*[\w.]+)*))/g;
@@ -29,7 +34,9 @@ function filesOfOne({ words: [first = "", ...rest] }: PlainCommand): string[] {
   const program = first.split("/").at(-1) ?? "";
   // "bash -c 'sh pay.sh'"
   const inner = rest.filter((word) => /\s/.test(word)).flatMap(filesRunBy);
-  const named = [...(first.includes("/") ? [first] : []), ...rest.filter((word) => isProgramFile.test(word)), ...inner];
+  // "cp notes.txt check.js"
+  const isCopied = copies.test(program) && isProgramFile.test(rest.at(-1) ?? "");
+  const named = [...(first.includes("/") ? [first] : []), ...rest.filter((word) => isProgramFile.test(word) || (isCopied && !word.startsWith("-"))), ...inner];
   if (program === "git") return [...(recipes["git"] ?? []), ...hooksOf(rest), ...named];
   if (program === "npx") return [...(recipes["npx"] ?? []), ...rest.slice(0, 1).map((name) => `node_modules/.bin/${name}`), ...named];
   if (!interpreters.test(program)) return [...(recipes[program] ?? []), ...named];
