@@ -48,8 +48,8 @@ export interface ChatMessage {
   checkedLinks?: readonly string[];
   /** It has written files of the project, which the owner can take back. */
   hasWritten?: boolean;
-  /** The page in front waited for a password as it ended: what he answers may be one. */
-  asksToSignIn?: boolean;
+  /** What the page in front waited for as it ended: his answer may be just that. */
+  asksToSignIn?: "password" | "code";
   error?: boolean | string;
   planArtifacts?: PlanSummary[];
   architectReviews?: ArchitectReviewRecord[];

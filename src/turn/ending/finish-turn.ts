@@ -10,6 +10,7 @@ import { layMissionAside } from "#conversation/ledger/mission-lifecycle.ts";
 import { getMissionLedger } from "#conversation/ledger/mission-ledger.ts";
 import { takeNewDownloads } from "#conversation/limits/task-downloads.ts";
 import { evictToColdStorage } from "#conversation/memory/cold-eviction.ts";
+import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { chatStore, findSession, stoppedReply } from "#conversation/session/chat-store.ts";
 import { reportLessons } from "#knowledge/lessons/lesson-hints.ts";
 import { shareTeachersWay } from "#knowledge/lessons/share-teachers-way.ts";
@@ -59,7 +60,7 @@ export async function finishTurn(run: TurnRun, ending: TurnEnding): Promise<stri
   if (hasSucceeded) await Promise.all([endTask(run, answer), leaveQueue(run)]);
   const xrayScopeProposal = takeNewXRayProposal(run.sessionId);
   const links = checkedLinks(dockedBrowserAgent, run.task, answer);
-  const asksToSignIn = !run.isStopped && (await waitsForPassword());
+  const asksToSignIn = run.isStopped ? null : await findSignIn();
   chatStore.patchMessage(run.sessionId, run.replyId, {
     content: answer,
     isStreaming: undefined,
@@ -82,10 +83,10 @@ export async function finishTurn(run: TurnRun, ending: TurnEnding): Promise<stri
   return text || (error ?? "");
 }
 
-async function waitsForPassword(): Promise<boolean> {
-  if (!dockedBrowserAgent.getActiveWebview()) return false;
+async function findSignIn(): Promise<ChatMessage["asksToSignIn"] | null> {
+  if (!dockedBrowserAgent.getActiveWebview()) return null;
   const page = await dockedBrowserAgent.detectActivePageAuthContext().catch(() => null);
-  return page?.hasPasswordInput ?? false;
+  return page?.hasPasswordInput ? "password" : page?.has2faPrompt ? "code" : null;
 }
 
 /** `write_code_file "index.html"`, and nothing behind it of what went wrong. */

@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { siteNamed } from "#common/net/address.ts";
 import { isPairedPhone } from "#models/home-base/home-base-pairing.ts";
+import { changeDraft } from "#conversation/session/composer-draft.ts";
 import { homeMission } from "#workbench/mission/phone/home-mission.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { Form } from "../../kit/fields/Form.tsx";
@@ -13,15 +14,21 @@ function whereTo(): string {
   return site ? `${site} on your computer` : "the page on your computer";
 }
 
+interface CodeFormProps {
+  /** He has written it into the chat, where it doesn't belong. */
+  typed: string;
+}
+
 /** For the code that a site has sent to the owner. */
-export function CodeForm() {
-  const [code, setCode] = useState("");
+export function CodeForm({ typed }: CodeFormProps) {
+  const [code, setCode] = useState(typed);
   const [status, setStatus] = useState("");
 
   async function submit() {
     if (!code.trim()) return;
     setStatus("");
     setCode("");
+    if (typed) changeDraft(({ text }) => ({ text: text.replace(/\D/g, "").includes(typed) ? "" : text }));
     setStatus(await typeOneTimeCode(code));
   }
 

@@ -68,7 +68,8 @@ export function SecretForm({ mode, block, onSend, onClose }: SecretFormProps) {
   async function save(shouldContinue: boolean) {
     setIsChecked(true);
     if (progress === "saving" || missingSite || missingUser || missingSecret) return;
-    if (leftOut && !isNameless) return setNameless(true);
+    // A phone's computer knows whose account he has saved there, and asks by itself.
+    if (leftOut && !isNameless && !isPairedPhone()) return setNameless(true);
     setProgress("saving");
     setStatus("");
     const showStatus = (text: string) => {
@@ -77,9 +78,10 @@ export function SecretForm({ mode, block, onSend, onClose }: SecretFormProps) {
       set({ secret: "" });
     };
     try {
-      setNeedsCode(await saveSecureBlockToVault({ typed, block, shouldContinue, sendDraft: onSend, showStatus }));
+      setNeedsCode(await saveSecureBlockToVault({ typed, block, shouldContinue, isNameless, sendDraft: onSend, showStatus }));
     } catch (error) {
       setStatus(`It is not in the vault: ${reasonOf(error)}`);
+      setNameless(leftOut);
       setProgress("open");
     }
   }
@@ -120,7 +122,7 @@ export function SecretForm({ mode, block, onSend, onClose }: SecretFormProps) {
                 <TextInput value={typed.envKey} onChange={(envKey) => set({ envKey })} spellCheck={false} className="font-mono" />
               </Field>
             ) : (
-              <Field label="User name" error={isChecked ? (missingUser ?? (leftOut && isNameless ? "Who signs in there? Save again if the site wants no name." : null)) : null}>
+              <Field label="User name" error={isChecked ? (missingUser ?? (leftOut && isNameless && !isPairedPhone() ? "Who signs in there? Save again if the site wants no name." : null)) : null}>
                 <TextInput value={typed.username} onChange={(username) => set({ username })} autoComplete="off" spellCheck={false} />
               </Field>
             )}

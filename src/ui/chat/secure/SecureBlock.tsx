@@ -5,8 +5,15 @@ import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { lazyPart } from "../../kit/lazy-part.ts";
 import { forgetAnswer, openSecureBlock, secureBlock } from "./secure-block.ts";
 import { secretInDraft } from "./secret-in-draft.ts";
+import type { TypedSecretDetection } from "./typed-secret.ts";
 
 const SecureBlockCard = lazyPart(() => import("./SecureBlockCard.tsx").then((module) => module.SecureBlockCard));
+
+const looksLike: Record<TypedSecretDetection["mode"], string> = {
+  api_key: "That looks like an API key.",
+  login: "That looks like a password.",
+  "2fa": "That looks like a one-time code.",
+};
 
 interface SecureBlockProps {
   /** Sends what stands in the composer, with a note for the model. */
@@ -28,10 +35,10 @@ export function SecureBlock({ onSend }: SecureBlockProps) {
     <div className="relative z-1 -mb-2 h-0">
       <div className="absolute inset-x-0 bottom-2 flex animate-fade items-center gap-2 rounded-control border border-line-strong bg-hover py-1 pr-1.5 pl-3 shadow-menu">
         <output className="min-w-0 flex-1">
-          {detection.mode === "api_key" ? "That looks like an API key." : "That looks like a password."}
+          {looksLike[detection.mode]}
         </output>
         <Button size="small" onClick={() => openSecureBlock(detection.mode, detection)}>
-          Keep it in the vault
+          {detection.mode === "2fa" ? "Type it into the page" : "Keep it in the vault"}
         </Button>
       </div>
     </div>

@@ -59,7 +59,7 @@ export function SecureBlockCard({ block, onSend }: SecureBlockCardProps) {
         <h2 className="min-w-0 flex-1 font-semibold">{titles[mode]}</h2>
         <IconButton icon={X} label="Close" size="small" onClick={closeSecureBlock} />
       </header>
-      {mode === "2fa" ? <CodeForm /> : <SecretForm mode={mode} block={block} onSend={onSend} onClose={closeSecureBlock} />}
+      {mode === "2fa" ? <CodeForm typed={block.detection?.secret ?? ""} /> : <SecretForm mode={mode} block={block} onSend={onSend} onClose={closeSecureBlock} />}
     </div>
   );
 }

@@ -11,10 +11,13 @@ test("an answer to who asked for a sign-in holds the password, with no word that
   expect(answer("office@greentree.test  Oak-and-Elm-22")).toEqual([undefined, undefined]);
   chatStore.updateSessions(() => [{ id: "chat", title: "", botId: "", createdAt: 0, updatedAt: 0, messages: [], provider: "", model: "" }]);
   chatStore.setActiveSession("chat");
-  chatStore.appendMessages("chat", { id: "asks", role: "assistant", content: "With which ones shall I sign in?", timestamp: 1, asksToSignIn: true });
+  chatStore.appendMessages("chat", { id: "asks", role: "assistant", content: "With which ones shall I sign in?", timestamp: 1, asksToSignIn: "password" });
   expect(answer("office@greentree.test  Oak-and-Elm-22")).toEqual(["office@greentree.test", "Oak-and-Elm-22"]);
   expect(answer("office@greentree.test, sunflower")).toEqual(["office@greentree.test", "sunflower"]);
   expect(answer("greentree / Oak-and-Elm-22")).toEqual(["greentree", "Oak-and-Elm-22"]);
   expect(answer("Oak-and-Elm-22")).toEqual([undefined, "Oak-and-Elm-22"]);
   for (const plain of ["Yes, the usual one", "Use office@greentree.test for that", "Leave it, and look at www.greentree.test instead"]) expect(answer(plain)).toEqual([undefined, undefined]);
+  chatStore.patchMessage("chat", "asks", { asksToSignIn: "code" });
+  expect(["482913", "It's 482 913.", "G-482913"].map((text) => secretInDraft(text)?.secret)).toEqual(["482913", "482913", "482913"]);
+  for (const plain of ["It hasn't come yet", "Send it to 555 and 556 again"]) expect(secretInDraft(plain)).toBeNull();
 });

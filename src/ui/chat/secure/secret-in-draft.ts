@@ -4,13 +4,17 @@ import { detectTypedSecret, type TypedSecretDetection } from "./typed-secret.ts"
 
 const address = /^[^\s@]+@[^\s@]+\.\p{L}{2,}$/u;
 
+/** "482913", "it's 482 913", "G-482913" */
+const code = /^\D{0,30}(?<!\d)(\d(?:[ -]?\d){3,9})\D{0,10}$/;
+
 /** The secret in what the owner writes: one that its own words tell, or his answer to who asked him for a sign-in. */
 export function secretInDraft(text: string): TypedSecretDetection | null {
-  return detectTypedSecret(text) ?? (isAskedToSignIn() ? detectAnsweredLogin(text.trim()) : null);
-}
-
-function isAskedToSignIn(): boolean {
-  return messagesIn(chatStore.getState().activeSessionId).findLast(({ role }) => role === "assistant")?.asksToSignIn ?? false;
+  const told = detectTypedSecret(text);
+  if (told) return told;
+  const asked = messagesIn(chatStore.getState().activeSessionId).findLast(({ role }) => role === "assistant")?.asksToSignIn;
+  if (asked === "password") return detectAnsweredLogin(text.trim());
+  const [, secret = ""] = (asked === "code" && code.exec(text.trim())) || [];
+  return secret ? { mode: "2fa", secret: secret.replace(/\D/g, ""), strippedText: "" } : null;
 }
 
 /** "office@shop.test  Oak-and-Elm-22", "office@shop.test, sunflower", "Oak-and-Elm-22" */

@@ -22,6 +22,8 @@ interface SecureBlockSave {
   block: OpenSecureBlock;
   /** Lets the agent go on with it. */
   shouldContinue: boolean;
+  /** The owner has been asked for a user name, and has left it out again. */
+  isNameless: boolean;
   /** Sends what stands in the composer, with a note for the model. */
   sendDraft: (note: string) => void;
   showStatus: (status: string) => void;
@@ -63,9 +65,9 @@ export async function saveSecureBlockToVault(save: SecureBlockSave): Promise<boo
 
 /** The computer has the vault, and the page that asks. */
 async function saveAtHome(save: SecureBlockSave, sessionId: string): Promise<boolean> {
-  const { typed, block, shouldContinue, showStatus } = save;
+  const { typed, block, shouldContinue, isNameless, showStatus } = save;
   const { tellDecision } = await import("#workbench/mission/phone/ask-home.ts");
-  const { message, note, needsOwner } = await tellDecision({ about: "secret", secret: typed, isForNow: shouldContinue, chatId: sessionId });
+  const { message, note, needsOwner } = await tellDecision({ about: "secret", secret: typed, isForNow: shouldContinue, isNameless, chatId: sessionId });
   if (block.detection) takeOutOfDraft(block.detection, typed);
   showStatus(message);
   if (!needsOwner) noteFormDone();
@@ -104,7 +106,9 @@ export async function typeOneTimeCode(code: string): Promise<string> {
     }
   }
   const { ok, message } = await dockedBrowserAgent.injectEphemeral2FACode(code, true);
-  if (ok) closeSecureBlockIn(codeReadingTimeMs);
+  const isAsked = messagesIn(chatStore.getState().activeSessionId).at(-1)?.asksToSignIn === "code";
+  if (ok && isAsked) goOnWithCode("I have typed the one-time code into the page.");
+  else if (ok) closeSecureBlockIn(codeReadingTimeMs);
   return `${ok ? "✅" : "⚠️"} ${message}`;
 }
 

@@ -3,7 +3,7 @@ import { secretNames } from "#common/vault/secret-names.ts";
 import { being, findSignInName, findSpokenPassword, withoutSpokenPasswords, type SpokenPassword } from "#common/vault/spoken-password.ts";
 
 export interface TypedSecretDetection {
-  mode: "api_key" | "login";
+  mode: "api_key" | "login" | "2fa";
   secret: string;
   /** For keys: the name of the environment variable. */
   envKey?: string;
