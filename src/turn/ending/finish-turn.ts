@@ -10,7 +10,6 @@ import { layMissionAside } from "#conversation/ledger/mission-lifecycle.ts";
 import { getMissionLedger } from "#conversation/ledger/mission-ledger.ts";
 import { takeNewDownloads } from "#conversation/limits/task-downloads.ts";
 import { evictToColdStorage } from "#conversation/memory/cold-eviction.ts";
-import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { chatStore, findSession, stoppedReply } from "#conversation/session/chat-store.ts";
 import { reportLessons } from "#knowledge/lessons/lesson-hints.ts";
 import { shareTeachersWay } from "#knowledge/lessons/share-teachers-way.ts";
@@ -23,6 +22,7 @@ import { endVisit } from "../sessions/visit-project.ts";
 import type { TurnRun } from "../turn-run.ts";
 import { judgeTestedFix, keepLearnedWay } from "./after-turn-checks.ts";
 import { endTask } from "./end-task.ts";
+import { findOpenSignIn } from "./open-sign-in.ts";
 import { openFault } from "./shown-deeds.ts";
 
 export interface TurnEnding {
@@ -45,7 +45,8 @@ export async function finishTurn(run: TurnRun, ending: TurnEnding): Promise<stri
   const doubt = run.isStopped ? "" : run.doubt;
   const fault = run.isStopped ? "" : openFault(run);
   const untoldFault = run.isUncompared ? fault : "";
-  const namedButtons = run.isStopped ? "" : tellNamedButtons(dockedBrowserAgent, run.sessionId, { text: ending.text, isQuestion: ending.isUnfinished === true, steps: run.stepLog });
+  const signIn = run.isStopped ? null : await findOpenSignIn();
+  const namedButtons = run.isStopped ? "" : tellNamedButtons(dockedBrowserAgent, run.sessionId, { text: ending.text, isQuestion: ending.isUnfinished === true, steps: run.stepLog, ...(signIn && { signInButton: signIn.button }) });
   const notes = [run.isStopped ? "" : run.openRejection, doubt, untoldFault && `⚠️ ${untoldFault}`, told && untoldFiles(run.sessionId, told), told && openCard(run, told), namedButtons, await settleLeftForms(dockedBrowserAgent, run.task, run), run.learnedRule];
   const said = notes.reduce<string>((text, note) => joinTexts(text, note), told);
   const answer = said || (run.isStopped ? stoppedReply : "");
@@ -60,7 +61,6 @@ export async function finishTurn(run: TurnRun, ending: TurnEnding): Promise<stri
   if (hasSucceeded) await Promise.all([endTask(run, answer), leaveQueue(run)]);
   const xrayScopeProposal = takeNewXRayProposal(run.sessionId);
   const links = checkedLinks(dockedBrowserAgent, run.task, answer);
-  const asksToSignIn = run.isStopped ? null : await findSignIn();
   chatStore.patchMessage(run.sessionId, run.replyId, {
     content: answer,
     isStreaming: undefined,
@@ -69,7 +69,7 @@ export async function finishTurn(run: TurnRun, ending: TurnEnding): Promise<stri
     ...(run.usage && { tokenUsage: run.usage }),
     ...(error && { error }),
     ...(links && { checkedLinks: links }),
-    ...(asksToSignIn && { asksToSignIn }),
+    ...(signIn && { asksToSignIn: signIn.waitsFor }),
     ...(run.stepLog.some(hasWrittenFile) && { hasWritten: true }),
     ...(run.isStopped && said && { isStopped: true }),
     ...(xrayScopeProposal && { xrayScopeProposal }),
@@ -81,12 +81,6 @@ export async function finishTurn(run: TurnRun, ending: TurnEnding): Promise<stri
   if (ending.isTaskFinished) archiveFinishedTask(run, text);
   if (run.task.model.provider === "local") localModelHost.scheduleIdleOllamaVramUnload();
   return text || (error ?? "");
-}
-
-async function findSignIn(): Promise<ChatMessage["asksToSignIn"] | null> {
-  if (!dockedBrowserAgent.getActiveWebview()) return null;
-  const page = await dockedBrowserAgent.detectActivePageAuthContext().catch(() => null);
-  return page?.hasPasswordInput ? "password" : page?.has2faPrompt ? "code" : null;
 }
 
 /** `write_code_file "index.html"`, and nothing behind it of what went wrong. */

@@ -43,7 +43,8 @@ export async function askOwner({ agent, action, signal, task }: ToolStep, facts:
   }
   noteSoFar(task, { isAsked: true });
   const card = cardOfStep(action, facts, question, task.project?.name);
-  const hush = sayAloud([`${card.headline.replace(/[.!?]+$/, "")}?`, spokenQuestionOf(action, facts)].filter(Boolean).join(" "));
+  // Who asks from his phone isn't where this computer speaks.
+  const hush = task.isForOtherDevice ? () => {} : sayAloud([`${card.headline.replace(/[.!?]+$/, "")}?`, spokenQuestionOf(action, facts)].filter(Boolean).join(" "));
   const isApproved = await agent.requestMandatoryApproval(action, text, anySignal(signal, isSettled), { reason: [reason, more].filter(Boolean).join("\n"), card }).finally(hush);
   if (signal.aborted) leaveQuestion(task, question, facts, card.headline);
   signal.throwIfAborted();

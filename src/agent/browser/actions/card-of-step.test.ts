@@ -58,3 +58,8 @@ it("says under which name a saved key goes into the project, and who can read it
     'Write your saved secret "stripe.com" into the project\'s .env as NEXT_PUBLIC_STRIPE, which everybody who opens the app can read',
   ]);
 });
+
+it("shows a plan as it reads on paper, its title once", () => {
+  const card = cardOf({ tool: "upsert_plan_artifact", createNewSeparatePlan: true, title: "Payroll move", content: "# Payroll move\n\n- [ ] Ask the **accountant**\n- [x] Pick a day" });
+  expect(card).toMatchObject({ headline: "Save the plan “Payroll move”", content: "☐ Ask the accountant\n☑ Pick a day" });
+});

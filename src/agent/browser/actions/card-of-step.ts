@@ -148,6 +148,12 @@ function sayElsewhere(action: AgentAction, { savedSecret, service: atService }: 
       return { says: `Write the page of your app ${named(actionText(action, "customTitle"))}`, content: middleCut(actionText(action, "customHtmlBody") || parameterText(action.stateJson), longestContent), isCode: true, yes: "Yes, write it" };
     case "write_code_file":
       return { says: `Write the file ${named(actionText(action, "filePath"))}`, content: middleCut(actionText(action, "content"), longestContent), isCode: true, yes: "Yes, write it" };
+    case "upsert_plan_artifact":
+    case "create_plan_artifact": {
+      const text = planToRead(actionText(action, "content"));
+      const title = actionText(action, "title") || (text.split("\n", 1)[0] ?? "");
+      return { says: `Save the plan ${named(title)}`, content: middleCut(text.startsWith(title) ? text.slice(title.length).trim() : text, longestContent), yes: "Yes, save it" };
+    }
     default: {
       const details = detailsOf(action);
       const short = details.join(", ");
@@ -155,6 +161,11 @@ function sayElsewhere(action: AgentAction, { savedSecret, service: atService }: 
       return { says: toolInWords(action.tool), ...(isShort ? { about: short } : { content: middleCut(details.join("\n"), longestContent) }) };
     }
   }
+}
+
+/** As it looks on paper, without the marks of Markdown. */
+function planToRead(markdown: string): string {
+  return markdown.trim().replace(/^#+\s+/gm, "").replace(/^(\s*)[-*] \[ \] /gm, "$1☐ ").replace(/^(\s*)[-*] \[x\] /gim, "$1☑ ").replace(/\*\*/g, "");
 }
 
 function inFolder(action: AgentAction): string {

@@ -16,3 +16,9 @@ it.each<[string, boolean, string]>([
   if (told) expect(note).toContain(told);
   else expect(note).toBe("");
 });
+
+it("says nothing of the button with which he signs in himself", () => {
+  const told = { text: 'Please sign in there, and press "Continue".', isQuestion: true, steps: [] };
+  expect(tellNamedButtons({ tabs }, "chat", { ...told, signInButton: "Continue" })).toBe("");
+  expect(tellNamedButtons({ tabs }, "chat", { ...told, signInButton: "Sign in" })).not.toBe("");
+});

@@ -17,13 +17,15 @@ interface Told {
   isQuestion: boolean;
   /** What the agent has done in this turn: of what it has pressed itself, it only tells. */
   steps: readonly string[];
+  /** Where he signs in himself, its form's own button needs no word. */
+  signInButton?: string;
 }
 
 /**
  * Whoever has misled the agent may have it send the owner to a button, and his own press isn't judged. Gives what he reads beside that. Many links
  * are a choice that he is offered.
  */
-export function tellNamedButtons({ tabs }: Pick<DockedBrowserAgent, "tabs">, sessionId: string, { text, isQuestion, steps }: Told): string {
+export function tellNamedButtons({ tabs }: Pick<DockedBrowserAgent, "tabs">, sessionId: string, { text, isQuestion, steps, signInButton = "" }: Told): string {
   const inMarks = new Set(Array.from(text.matchAll(marked), ([, name = ""]) => name.trim().toLowerCase()));
   const isNamed = (name: string) => inMarks.has(name.toLowerCase()) || (isQuestion && standsIn(text, name));
   const isReport = (name: string) => !isQuestion && steps.some((step) => step.includes(name));
@@ -31,7 +33,7 @@ export function tellNamedButtons({ tabs }: Pick<DockedBrowserAgent, "tabs">, ses
     const address = parseAddress(url);
     if (!address || isLocalDevUrl(url)) continue;
     const readings = getWordOrigins(sessionId).readings.filter(({ source }) => originKeyOf(source) === originKeyOf(url));
-    const named = readings.flatMap((reading) => Array.from(reading.text.matchAll(control), ([, kind = "", name = ""]) => ({ kind, name }))).filter(({ name }) => isNamed(name) && !isReport(name));
+    const named = readings.flatMap((reading) => Array.from(reading.text.matchAll(control), ([, kind = "", name = ""]) => ({ kind, name }))).filter(({ name }) => name !== signInButton && isNamed(name) && !isReport(name));
     const links = new Set(named.flatMap(({ kind, name }) => (kind === "link" ? [name] : [])));
     const names = [...new Set(named.flatMap(({ kind, name }) => (kind !== "link" || (isQuestion && links.size === 1) ? [name] : [])))];
     if (names.length > 0) return `Nobody has checked what ${escapeOutsideText(someNames(names.map((name) => `“${name}”`), mostNames))} at ${hostOf(address)} does when you press it yourself.`;
