@@ -72,10 +72,12 @@ export class AppPictures {
       stop.abort();
       if (!isLoaded) throw new Error(errorText ? explainFailure(url, errorText) : "The page has not loaded in time.");
       await pause(settleMs);
-      const { cssContentSize } = await session.send("Page.getLayoutMetrics");
-      const height = Math.min(screen.tallest, Math.max(screen.height, Math.ceil(cssContentSize.height)));
+      const { cssContentSize, cssLayoutViewport: { clientWidth: width } } = await session.send("Page.getLayoutMetrics");
+      // A page that isn't made for phones is laid out for a wider screen, and shown smaller.
+      const scale = screen.width / width;
+      const height = Math.min(screen.tallest, Math.max(screen.height, Math.ceil(cssContentSize.height * scale)));
       const { data } = await page.withoutSecrets(() => session.send("Page.captureScreenshot", {
-        format: "jpeg", quality: 75, captureBeyondViewport: true, clip: { x: 0, y: 0, width: screen.width, height, scale: 1 },
+        format: "jpeg", quality: 75, captureBeyondViewport: true, clip: { x: 0, y: 0, width, height: height / scale, scale },
       }));
       return { dataUrl: `data:image/jpeg;base64,${data}`, width: screen.width, height };
     } finally {

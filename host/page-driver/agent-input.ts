@@ -10,6 +10,8 @@ type KeyCheck = () => Promise<void>;
 
 /** At a person's pace a longer text takes more time than a step has. */
 const longestTyped = 1000;
+/** A page may take each key slowly, as on a busy computer. What is left by then goes in at once. */
+const longestTypingMs = 12_000;
 const selectAllModifier = process.platform === "darwin" ? { meta: true } : { control: true };
 
 /** Clicks and types in one page as a person would, one request after the other. */
@@ -88,8 +90,15 @@ async function type(
   // For a line break, Enter would send off half a message, and "\n" alone leaves the cursor in the line before.
   const isLong = plainText.length > longestTyped;
   const isWhole = isLong || (plainText.includes("\n") && !hasSoftBreaks);
-  const parts = isLong && hasSoftBreaks ? plainText.split(/(\n)/) : isWhole ? [plainText] : plainText;
-  for (const character of parts) {
+  let parts = isLong && hasSoftBreaks ? plainText.split(/(\n)/) : isWhole ? [plainText] : [...plainText];
+  let isSlow = false;
+  const startedAt = performance.now();
+  while (parts.length > 0) {
+    if (!isSlow && performance.now() - startedAt > longestTypingMs) {
+      isSlow = true;
+      parts = parts.join("").split(/(\n)/);
+    }
+    const character = parts.shift() ?? "";
     const key = characterKeys.get(character);
     await checkBeforeKey();
     if (hasSoftBreaks && character === "\n") await hand.pressKey({ key: "Enter", code: "Enter", keyCode: 13 }, { shift: true });

@@ -7,7 +7,7 @@ import { approvalCard, composer, messages, send, waitForReply } from "./chat-scr
 import { connectProgram } from "./connect-program.ts";
 import { openDockTab, openProject } from "./open-project.ts";
 import { startPhone, type Phone } from "./phone.ts";
-import { expect, replyWith, test as studioTest } from "./studio-with-model.ts";
+import { expect, lastRequest, replyWith, test as studioTest } from "./studio-with-model.ts";
 
 const test = studioTest.extend<{ phone: Phone }>({
   phone: async ({ studio }, provide) => {
@@ -70,7 +70,7 @@ test("at a customer's door, the owner sees what his computer does, reads its pla
   await look(phone, "6-page");
   await phone.getByRole("button", { name: "Close" }).click();
   await tab(phone, "Open Oriwen Driving Nebula Cockpit").click();
-  await expect(phone.getByRole("img", { name: "The screen of your computer" })).toBeVisible();
+  await expect(phone.getByRole("img", { name: "The page at work" })).toBeVisible();
   await look(phone, "7-cockpit");
   await tab(phone, "System").click();
   await expect(phone.getByText("Home PC Online")).toBeVisible();
@@ -118,7 +118,53 @@ test("the bots on his phone are those of his computer, and the one that he taps 
   await look(phone, "11-own-bot");
 });
 
-test("he looks at his tested app on the phone, and takes it live from there", async ({ page, phone: device, studio }) => {
+test("a site asks for his password and a code while he is away: he types both on the phone, and the task goes on", async ({ page, phone: device, studio, model }) => {
+  const phone = device.page;
+  await studio.open(page);
+  await connect(page, device);
+  model.say(replyWith({ tool: "navigate", url: "http://portal.test/login" })).say(replyWith({ tool: "login" })).say("Which password do you have there?");
+  await send(phone, "Which orders are open at portal.test?");
+  await waitForReply(phone, "Which password do you have there?");
+  await look(phone, "13-asked");
+  await phone.getByRole("button", { name: "Add files and more" }).click();
+  await phone.getByRole("menuitem", { name: "Login…" }).click();
+  await expect(phone.getByLabel("Site")).toHaveValue("http://portal.test/login");
+  await phone.getByLabel("User name").fill("ana@portal.test");
+  await phone.getByLabel("Password", { exact: true }).fill("tin drum 7");
+  await look(phone, "14-login");
+  await phone.getByRole("button", { name: "Save and sign in" }).click();
+  await phone.getByRole("button", { name: "Enter a code" }).click();
+  await phone.getByRole("textbox", { name: "One-time code" }).fill("482 913");
+  await look(phone, "15-code");
+  model.say(replyWith({ tool: "read_page" })).say("No orders are open.");
+  await phone.getByRole("button", { name: "Type it into the page" }).click();
+  await waitForReply(phone, "No orders are open.");
+  await expect(phone.getByRole("textbox", { name: "One-time code" })).toBeHidden();
+  await look(phone, "16-signed-in");
+  expect(lastRequest(model)).toContain("Hello, ana@portal.test");
+  expect(JSON.stringify(model.requests)).not.toMatch(/tin drum 7|482.?913/);
+});
+
+test("while another chat has his computer, the phone says which, and shows none of its pages", async ({ page, phone: device, studio, model }) => {
+  const phone = device.page;
+  await studio.open(page);
+  await connect(page, device);
+  model.answerSecondLook = () => ({ asked: false });
+  const plan = { tool: "upsert_plan_artifact", content: "# Deliver the lamps\n\n- [ ] Load the van" };
+  model.say(replyWith({ tool: "navigate", url: "http://clients.test/" })).say(replyWith(plan)).say("Then not.").say("Green tea.");
+  await send(page, "Look who gets lamps");
+  await expect(approvalCard(page)).toBeVisible();
+  await send(phone, "Which tea is the best?");
+  await expect(messages(phone)).toContainText("“Look who gets lamps” comes first, then yours");
+  await look(phone, "17-busy");
+  await tab(phone, "Open Oriwen Driving Nebula Cockpit").click();
+  await expect(phone.getByText("No page is open for what you have asked for here.")).toBeVisible();
+  await tab(phone, /^Chat/).click();
+  await approvalCard(phone).getByRole("button", { name: "No" }).click();
+  await waitForReply(phone, "Green tea.");
+});
+
+test("he looks at his tested app on the phone, takes it live from there, and says which project he asks about", async ({ page, phone: device, studio, model }) => {
   const phone = device.page;
   const folder = join(studio.projectsFolder, "shop");
   await studio.open(page);
@@ -145,6 +191,16 @@ test("he looks at his tested app on the phone, and takes it live from there", as
   await card.getByRole("button", { name: "Take it live" }).click();
   await expect(card).toBeHidden();
   await expect.poll(() => program.nextTask()).toMatchObject({ type: "deploy_to_live", projectPath: folder });
+
+  await tab(phone, /^Chat/).click();
+  await phone.getByRole("button", { name: /^Switch Project: .*tea/i }).click();
+  await look(phone, "18-projects");
+  await phone.getByRole("menuitemcheckbox", { name: /shop/i }).click();
+  model.say("It sells lamps.");
+  await send(phone, "What does it sell?");
+  await waitForReply(phone, "It sells lamps.");
+  expect(lastRequest(model)).toContain(folder);
+  await look(phone, "19-project");
   await program.crash();
 });
 
@@ -162,7 +218,7 @@ test("a phone that has the studio open in its companion app registers at the rel
   await page.keyboard.press("Enter");
   await expect(page.getByRole("img", { name: "Pairing link for the phone" })).toBeVisible();
 
-  const device = await startPhone(studio.doorAddress, true);
+  const device = await startPhone(studio.doorAddress);
   await device.page.addInitScript(() => Object.assign(window, { VyraAndroidBridge: { getFcmToken: () => "token of the phone" } }));
   await device.page.route("https://relay.test/**", async (route) => {
     const { pathname, search } = new URL(route.request().url());

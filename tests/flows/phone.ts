@@ -14,13 +14,11 @@ export interface Phone {
   close(): Promise<void>;
 }
 
-/** A phone in the same network as the studio whose door stands at the address. With `isSafeWay`, its browser trusts the way as it would a tunnel's. */
-export async function startPhone(doorAddress: string, isSafeWay = false): Promise<Phone> {
+/** A phone in the same network as the studio whose door stands at the address. */
+export async function startPhone(doorAddress: string): Promise<Phone> {
   const name = `${hostname().toLowerCase()}.local`;
   const wifi = await startWifi(doorAddress);
-  const browser = await chromium.launch({ executablePath: chromiumForTests(), args: [
-    `--host-resolver-rules=MAP ${name} ${wifi.address}`, ...(isSafeWay ? [`--unsafely-treat-insecure-origin-as-secure=http://${name}:${doorPort}`] : []),
-  ] });
+  const browser = await chromium.launch({ executablePath: chromiumForTests(), args: [`--host-resolver-rules=MAP ${name} ${wifi.address}`] });
   const page = await browser.newPage({
     viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true,
     userAgent: "Mozilla/5.0 (Linux; Android 14; Pixel 8) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/130.0.0.0 Mobile Safari/537.36",

@@ -1,5 +1,6 @@
 import { z } from "zod";
 import { approvalCardSchema } from "../guards/approvals/approval-card.ts";
+import { planSummarySchema } from "#common/plans/plan-record.ts";
 
 export { doorTokenHeader, pairPagePath } from "./door-names.ts";
 
@@ -42,6 +43,8 @@ export const peerPaths = {
   mission: ["POST"],
   "waiting-plan": ["POST"],
   "page-picture": ["POST"],
+  /** The page in which the device's own task is at work. */
+  "work-picture": ["POST"],
   "owners-decision": ["POST"],
 } as const satisfies Record<string, readonly ("GET" | "POST")[]>;
 export type PeerPath = keyof typeof peerPaths;
@@ -135,6 +138,8 @@ export const promptRequestSchema = z.object({
   isResumed: z.boolean().optional(),
   /** The chat there: each has one of its own here. */
   chatId: text.max(80).optional(),
+  /** What a new chat is for; "" for no project, and without it what is open there. */
+  projectId: text.optional(),
   prompt: text.min(1),
   /** What of it he has typed. Others may have written the rest, such as the text of a card or of a page. */
   ownersWords: text.optional(),
@@ -163,6 +168,9 @@ export type OpenQuestion = z.infer<typeof openQuestionSchema>;
 export const openQuestionRequestSchema = z.object({ shown: text });
 export const openQuestionAnswerSchema = z.object({ ok: z.literal(true), question: openQuestionSchema.nullable() });
 
+/** They stand beside the reply, to be read. */
+export const plansOfReplySchema = z.array(planSummarySchema).optional().catch(undefined);
+
 /**
  * A prompt's answer comes as lines of JSON: questions as they arise, then the end. The work goes on when the line breaks, as a phone's does when
  * its screen locks.
@@ -171,7 +179,7 @@ export const promptLineSchema = z.discriminatedUnion("type", [
   openQuestionSchema.extend({ type: z.literal("question") }),
   /** It was answered at the computer itself, or its step has ended. */
   z.object({ type: z.literal("question-over"), questionId: text }),
-  z.object({ type: z.literal("done"), reply: text }),
+  z.object({ type: z.literal("done"), reply: text, plans: plansOfReplySchema }),
   z.object({ type: z.literal("failed"), error: text }),
 ]);
 export type PromptLine = z.infer<typeof promptLineSchema>;

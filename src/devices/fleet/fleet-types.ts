@@ -2,6 +2,7 @@ import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
 import type { AskedThere } from "#common/fleet/door-protocol.ts";
 import type { FleetDevice, FleetMasterAccount, GoogleProfileDevice } from "#common/fleet/fleet-device.ts";
 import type { FleetPeer } from "#common/operations/fleet-operations.ts";
+import type { PlanSummary } from "#common/plans/plan-record.ts";
 import type { Observable } from "#platform/state/observable.ts";
 import type { UpdateOperations, UpdateState } from "./updates/update-types.ts";
 
@@ -139,6 +140,8 @@ export interface RemotePromptWork {
   signal?: AbortSignal;
   /** The device needs its owner's word. The signal ends with the question. */
   onQuestion?: (text: string, signal: AbortSignal, asked?: AskedThere | undefined) => Promise<boolean>;
+  /** The plans that stand beside the reply there. */
+  onPlans?: (plans: PlanSummary[]) => void;
   /** No door is within reach: the device finds the prompt with its next look at the gateway. */
   onDetour?: () => void;
   /** The connection has broken off, or stands again. The work goes on. */
@@ -150,6 +153,8 @@ export interface RemotePromptWork {
   attachments?: readonly ChatAttachment[];
   isPlanOnly?: boolean;
   chatId?: string;
+  /** Of the other device's projects, the one that the chat is for; "" for none. */
+  projectId?: string | undefined;
 }
 
 export interface RemoteOperations {

@@ -1,6 +1,6 @@
 import { z } from "zod";
 import { pairAnswerSchema, pairPath } from "#common/fleet/door-protocol.ts";
-import { headersForHome, saveHomeBasePairing } from "#models/home-base/home-base-pairing.ts";
+import { headersForHome, loadHomeBasePairing, saveHomeBasePairing } from "#models/home-base/home-base-pairing.ts";
 import { request } from "#platform/http/request.ts";
 import { updateSettings } from "#settings/settings-store.ts";
 
@@ -18,6 +18,7 @@ export async function pairThisDevice(secret: string, deviceName: string): Promis
   const { data: paired } = pairAnswerSchema.safeParse(body);
   if (!paired) return refusalSchema.safeParse(body).data?.error ?? "There is no studio at this address.";
   const { deviceId, token: fleetToken, studio, lanUrls, tailscaleUrls, tunnelUrl } = paired;
+  const isFirst = loadHomeBasePairing() === null;
   const isKept = saveHomeBasePairing({
     fleetToken, deviceId, deviceName: paired.deviceName, lanUrls, tailscaleUrls, tunnelUrl, hostOrigin: location.origin,
     studio: { id: studio.deviceId, name: studio.deviceName, os: studio.os, appVersion: studio.version },
@@ -27,6 +28,8 @@ export async function pairThisDevice(secret: string, deviceName: string): Promis
   if (isKept) {
     await updateSettings((settings) => ({
       ...settings, remoteBridgeUrl: location.origin,
+      // He may hold it among strangers.
+      ...(isFirst && { autoSpeak: false }),
       ...(!settings.isAwaitingSecrets && !settings.providers[settings.activeProvider].apiKey.trim() && { activeProvider: "local" as const, activeModel: studio.deviceName }),
     }));
   }

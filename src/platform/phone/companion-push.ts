@@ -36,7 +36,7 @@ async function register(pairing: CompanionPairing, deviceToken: string): Promise
   const { workerOrigin, pairingSecretHex, deviceLabel = "Android Companion", fetch = globalThis.fetch } = pairing;
   const roomId = pairing.roomId.trim();
   if (!roomId) return false;
-  const payload = await buildPushRegistration({ roomId, deviceToken, pairingSecretHex, platform: "android", deviceLabel });
+  const payload = buildPushRegistration({ roomId, deviceToken, pairingSecretHex, platform: "android", deviceLabel });
   const address = `${workerOrigin.replace(/\/+$/, "")}/v1/mission/fcm-register?room=${encodeURIComponent(roomId)}`;
   const response = await fetch(address, {
     method: "POST",

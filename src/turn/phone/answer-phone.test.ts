@@ -87,8 +87,20 @@ it("takes live the very files that the phone has shown, and once, and tells of t
 
 it("keeps a sign-in that the owner gives on his phone in the vault here", async () => {
   const secret = { mode: "login", url: "https://wick.test/login", siteName: "Wick", envKey: "", username: "ana", secret: "Beeswax-1907" } as const;
-  expect(await decide({ about: "secret", secret, isForNow: false })).toMatchObject({ ok: true, message: expect.stringContaining("Saved in the vault") });
+  expect(await decide({ about: "secret", secret, isForNow: false, isNameless: false, chatId: "" })).toMatchObject({ ok: true, message: expect.stringContaining("Saved in the vault") });
   expect(agent.vaultEntries).toMatchObject([{ siteName: "Wick", username: "ana", hasPassword: true }]);
+
+  // He needn't say whose it is where the vault knows one alone, and what he asks for another company is kept for that.
+  await decide({ about: "secret", secret: { ...secret, username: "", secret: "Tallow-1908" }, isForNow: false, isNameless: false, chatId: "" });
+  expect(agent.vaultEntries).toMatchObject([{ siteName: "Wick", username: "ana" }]);
+  const made = await projectHub.createNewProject({ name: "Post Oak" });
+  await projectHub.createNewProject({ name: "Beeswax" });
+  const chat = { id: chatOfDevice("phone", "oak"), title: "", botId: "", projectId: made.ok ? made.project.id : "", messages: [], createdAt: 1, updatedAt: 1, provider: "", model: "" };
+  chatStore.updateSessions((sessions) => [...sessions, chat]);
+  const forOak = { about: "secret", secret: { ...secret, url: "https://post.test/", siteName: "Post" }, isForNow: true, isNameless: false, chatId: "oak" } as const;
+  await expect(decide({ ...forOak, secret: { ...forOak.secret, username: "" } })).rejects.toThrow("Who signs in there?");
+  expect(await decide(forOak)).toMatchObject({ message: expect.stringContaining("Your task signs in"), note: expect.stringContaining("not finished yet") });
+  expect(agent.vaultEntries.find(({ siteName }) => siteName === "Post")?.companyName).toBe("Post Oak");
 });
 
 it("shows on the phone what was begun from there, also while another chat stands on screen", async () => {

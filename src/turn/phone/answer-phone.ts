@@ -1,26 +1,40 @@
 import type { z } from "zod";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
-import { describeSavedKey, saveSecret, signInWithSaved, type SecureBlockFields } from "#agent/browser/vault/save-secret.ts";
+import { describeSavedKey, describeSavedLogin, saveSecret, signInWithSaved } from "#agent/browser/vault/save-secret.ts";
 import { findTestServer } from "#agent/director/test-server.ts";
 import { infoOfProject } from "#agent/ide-bridge/bridge-state.ts";
 import type { PeerPath } from "#common/fleet/door-protocol.ts";
+import { hasSameAccounts } from "#common/net/public-site.ts";
 import { createId } from "#common/ids.ts";
 import type { PlanArtifact } from "#common/plans/plan-record.ts";
-import { getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
+import { someNames } from "#common/text/some-names.ts";
+import { mayUseEntry } from "#common/vault/entry-choice.ts";
+import { chatStore, findSession, getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
+import { isChatOfDevice } from "#devices/fleet/remote/incoming-prompts.ts";
+import { companyOfProject } from "#plans/store/plan-company.ts";
 import { fetchPlanArtifact } from "#plans/store/fetch-plan.ts";
 import { getPlansWorkspaceSnapshot } from "#plans/store/plan-store.ts";
 import { headOf } from "#plans/store/plan-revision.ts";
 import { lastHeartbeat } from "#platform/heartbeat.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { projectOfChat } from "#projects/chats/project-of-chat.ts";
+import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
+import type { ProjectRecord } from "#projects/hub/project-records.ts";
 import { decisionSchema, missionRequestSchema, pictureRequestSchema, planRequestSchema, type PhoneDecision } from "#workbench/mission/phone/phone-mission.ts";
 import { approvePlan, type ReadPlan } from "../answers/execute-approved-plan.ts";
 import { revisePlan } from "../answers/revise-plan.ts";
-import { describeMission, listWaitingPlans } from "./describe-mission.ts";
+import { describeMission, listWaitingPlans, nameForPhone } from "./describe-mission.ts";
+import { findPageOfWork, noteBegunFromPhone, turnToPageOfWork } from "./page-of-work.ts";
 import { projectForPhone } from "./project-for-phone.ts";
 import { findTestedVersion, takeReleaseLive } from "./waiting-release.ts";
 import { noteWish } from "./wished-changes.ts";
 
 const otherPlan = "This plan has changed meanwhile, or doesn't wait for your yes any more.";
+
+const noPictures = { ok: false, error: "This computer takes no pictures of pages." };
+
+const mostNames = 4;
 
 let told = { stamp: "", text: "" };
 
@@ -29,26 +43,47 @@ export async function answerPhone(path: PeerPath, body: unknown): Promise<object
   if (path === "mission") return tellMission(missionRequestSchema.parse(body));
   if (path === "waiting-plan") return { ok: true, markdown: headOf(await findPlan(planRequestSchema.parse(body)))?.markdown ?? "" };
   if (path === "page-picture") return takePicture(pictureRequestSchema.parse(body));
+  if (path === "work-picture") return takePictureOfWork();
   const decision = decisionSchema.parse(body);
-  if (decision.about === "secret") return keepSecret(decision.secret, decision.isForNow);
+  if (decision.about === "secret") return keepSecret(decision);
   if (decision.about === "code") return typeCode(decision.code);
   return { ok: true, message: await decide(decision) };
 }
 
 async function typeCode(code: string): Promise<object> {
-  const { ok, message } = await dockedBrowserAgent.injectEphemeral2FACode(code, true);
-  return { ok: true, message: `${ok ? "✅" : "⚠️"} ${message}` };
+  const { ok, message } = (await turnToPageOfWork())
+    ? await dockedBrowserAgent.injectEphemeral2FACode(code, true)
+    : { ok: false, message: "Another task has the browser at the moment. Type the code once it is done." };
+  return { ok: true, message: `${ok ? "✅" : "⚠️"} ${message}`, needsOwner: !ok, note: ok ? "🔒 [The owner has typed the one-time code into the page.] Please continue our current task." : "" };
 }
 
 /** It comes in, and never goes out again. */
-async function keepSecret(secret: SecureBlockFields, isForNow: boolean): Promise<object> {
-  const saved = await saveSecret(secret);
+async function keepSecret({ secret: given, isForNow, isNameless, chatId }: Extract<PhoneDecision, { about: "secret" }>): Promise<object> {
+  const chat = chatStore.getState().sessions.find(({ id }) => isChatOfDevice(id) && chatId !== "" && id.endsWith(`_${chatId}`));
+  const project = chat ? (projectOfChat(chat, projectHub.getState().projects) ?? null) : projectOnScreen();
+  const isUnnamed = given.mode === "login" && !given.username.trim() && !isNameless;
+  const secret = isUnnamed ? { ...given, username: findUserName(given.url, project) } : given;
+  const saved = await saveSecret(secret, project);
   if (secret.mode === "api_key" || !isForNow) {
     const trouble = saved.injectionError ? ` The project there hasn't got the key: ${saved.injectionError}` : "";
     return { ok: true, message: `✅ Saved in the vault of your computer.${trouble}`, note: describeSavedKey(saved, secret.envKey) };
   }
+  // Else it would sign in with another company's cookies, or in the middle of another task. The phone's own does it as it goes on.
+  const isInFront = companyOfProject(project) === companyOfProject(projectHub.getActiveProject()) && (await turnToPageOfWork());
+  if (!isInFront) return { ok: true, message: "✅ Saved in the vault of your computer. Your task signs in with it.", note: describeSavedLogin(saved, secret.username) };
   const { report, message: note, needsOwner } = await signInWithSaved(saved, secret.username);
   return { ok: true, message: report, note, needsOwner };
+}
+
+/** The phone knows none of the saved names. Throws where the owner has to say whose password it is. */
+function findUserName(url: string, project: ProjectRecord | null): string {
+  const company = companyOfProject(project);
+  const logins = dockedBrowserAgent.vaultEntries.filter((entry) =>
+    (entry.entryType ?? "login") === "login" && mayUseEntry(entry, company) && hasSameAccounts(entry.url, url));
+  const [name, ...others] = new Set(logins.map(({ username }) => username.trim()).filter(Boolean));
+  if (others.length > 0) throw new Error(`Say which account it is for. Saved are ${someNames([name ?? "", ...others], mostNames)}.`);
+  if (name === undefined && logins.length === 0) throw new Error("Who signs in there? Save again if the site wants no name.");
+  return name ?? "";
 }
 
 async function tellMission({ known, isInApp }: z.infer<typeof missionRequestSchema>): Promise<object> {
@@ -78,8 +113,17 @@ async function decide(decision: Exclude<PhoneDecision, { about: "secret" | "code
   const plan = await findPlan(decision.plan, listWaitingPlans());
   const changed = await (decision.about === "plan" ? approvePlan(decision.plan) : revisePlan(plan, decision.wish));
   if (!changed.ok) throw new Error(changed.reason);
+  noteBegunFromPhone(plan.sessionId);
   if (decision.about === "plan-change") noteWish(plan, getCurrentChatSessionId());
   return decision.about === "plan" ? "Your computer begins with it." : "Your computer writes the next version.";
+}
+
+async function takePictureOfWork(): Promise<object> {
+  const page = findPageOfWork();
+  const chat = findSession(page?.chatId ?? "");
+  if (!page || !chat) return { ok: true, picture: null };
+  const taken = await getShellBridge()?.missionPictureTab?.({ webContentsId: page.webContentsId });
+  return taken?.ok ? { ok: true, picture: { dataUrl: taken.dataUrl, chat: nameForPhone(chat) } } : (taken ?? noPictures);
 }
 
 /** The app is started for it, and opened as somebody who has never been there. */
@@ -93,5 +137,5 @@ async function takePicture({ route, releaseId }: z.infer<typeof pictureRequestSc
   const page = url && URL.parse(route, url);
   if (!page) throw new Error(reason || "Your app doesn't run on your computer at the moment.");
   if (page.origin !== new URL(url).origin) throw new Error("This is no page of your app.");
-  return (await getShellBridge()?.missionPicturePage?.({ url: page.href })) ?? { ok: false, error: "This computer takes no pictures of pages." };
+  return (await getShellBridge()?.missionPicturePage?.({ url: page.href })) ?? noPictures;
 }

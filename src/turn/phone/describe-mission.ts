@@ -2,29 +2,49 @@ import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts"
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { rosterEntryOf } from "#bots/manager/roster-progress.ts";
 import type { PlanSummary } from "#common/plans/plan-record.ts";
+import { oneLine } from "#common/text/one-line.ts";
+import { shorten } from "#common/text/shorten.ts";
+import { hideSpokenSecrets } from "#common/vault/hide-spoken-secrets.ts";
 import { chatStore, findSession } from "#conversation/session/chat-store.ts";
+import type { ListedChat } from "#conversation/session/chat-types.ts";
+import { isChatOfDevice } from "#devices/fleet/remote/incoming-prompts.ts";
 import { getPlansWorkspaceSnapshot, isOpenPlan } from "#plans/store/plan-store.ts";
+import { projectOfChat } from "#projects/chats/project-of-chat.ts";
+import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
 import { nameWithCompany } from "#projects/hub/project-records.ts";
 import type { PhoneBot, PhoneMission, PhonePlan } from "#workbench/mission/phone/phone-mission.ts";
 import { topicOfChat } from "../relay/device-chat-title.ts";
+import { getRunningTurn } from "../turn-slot.ts";
+import { turnState } from "../turn-state.ts";
+import { findPageOfWork } from "./page-of-work.ts";
 import { projectForPhone } from "./project-for-phone.ts";
 import { readProjectWork } from "./project-work.ts";
 import { replyToWish } from "./wished-changes.ts";
 import { describeDeployment, describeReleases } from "./waiting-release.ts";
 
 const mostPlans = 6;
+const mostChats = 40;
+const longestName = 60;
 
 /** What the owner's phone shows of this computer. */
 export async function describeMission(): Promise<PhoneMission> {
   const project = projectForPhone();
+  const { projects } = projectHub.getState();
+  const phoneChats = chatStore.getState().sessions.filter(({ id }) => isChatOfDevice(id)).slice(0, mostChats);
   const { plans, activePlanId } = getPlansWorkspaceSnapshot();
   const plan = plans.find(({ planId }) => planId === activePlanId);
   return {
     projectName: project ? nameWithCompany(project) : "",
+    projects: projects.map((one) => ({ id: one.id, name: nameWithCompany(one) })),
+    openProjectId: projectOnScreen()?.id ?? "",
+    chatProjects: Object.fromEntries(phoneChats.map((chat) => [chat.id, projectOfChat(chat, projects)?.id ?? ""])),
     ...(await readProjectWork(project?.path ?? "")),
     doneSteps: plan?.completedSteps ?? 0,
     totalSteps: plan?.totalSteps ?? 0,
     atWork: describeWork(),
+    waitingChats: turnState.getState().waitingPrompts.map(({ sessionId }) => sessionId),
+    pageOfWork: findPageOfWork()?.url ?? "",
     bots: describeBots(),
     activeBotId: botManager.getState().activeBotId,
     plans: listWaitingPlans().slice(0, mostPlans).map(describePlan),
@@ -51,12 +71,19 @@ function describeWork(): PhoneMission["atWork"] {
   const chat = findSession(chatStore.getState().busySessionId ?? "");
   if (!chat) return null;
   const { pendingApproval, agentStatusText } = dockedBrowserAgent;
-  return { chatId: chat.id, chat: chat.isUntitled ? "" : topicOfChat(chat.title), step: pendingApproval ? "Waits for your answer" : agentStatusText };
+  return { chatId: chat.id, chat: nameForPhone(chat), step: pendingApproval ? "Waits for your answer" : agentStatusText };
+}
+
+/** One that has no name yet is known by what he has asked there. */
+export function nameForPhone(chat: ListedChat): string {
+  if (!chat.isUntitled) return topicOfChat(chat.title);
+  const turn = getRunningTurn();
+  return turn?.sessionId === chat.id ? shorten(oneLine(hideSpokenSecrets(turn.request)), longestName) : "";
 }
 
 function describeBots(): PhoneBot[] {
   const { bots, activeBotId } = botManager.getState();
-  return bots.map(({ id, name, icon, category, shortDescription, facePresetId, autonomousChecklist }) => (
-    { id, name, icon, category, shortDescription, facePresetId, ...rosterEntryOf(autonomousChecklist, id === activeBotId) }
+  return bots.map(({ id, name, icon, category, shortDescription, facePresetId, pinnedToSidebar, autonomousChecklist }) => (
+    { id, name, icon, category, shortDescription, facePresetId, pinnedToSidebar, ...rosterEntryOf(autonomousChecklist, id === activeBotId) }
   ));
 }

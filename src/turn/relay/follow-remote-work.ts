@@ -1,6 +1,8 @@
 import { anySignal } from "#common/any-signal.ts";
 import type { FleetDevice } from "#common/fleet/fleet-device.ts";
+import type { PlanSummary } from "#common/plans/plan-record.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
+import { shorten } from "#common/text/shorten.ts";
 import { noteOutsideWords } from "#conversation/limits/untrusted-data.ts";
 import { openChat } from "#conversation/saving/open-chats.ts";
 import { chatStore, findSession } from "#conversation/session/chat-store.ts";
@@ -8,35 +10,44 @@ import { holdChat } from "#conversation/session/chats-at-work.ts";
 import { deviceFleetManager } from "#devices/fleet/device-fleet-manager.ts";
 import { nameOf } from "#devices/fleet/fleet-core.ts";
 import type { RemotePromptWork } from "#devices/fleet/fleet-types.ts";
+import { isPairedPhone } from "#models/home-base/home-base-pairing.ts";
 import { homeMission } from "#workbench/mission/phone/home-mission.ts";
+import type { PhoneMission } from "#workbench/mission/phone/phone-mission.ts";
 import { getRunningTurn } from "../turn-slot.ts";
 import { askForDevice } from "./ask-for-device.ts";
 import { chatWaitingForDevice, remoteWork, remoteWorkSignal, waitForDevice, type RemoteWork } from "./remote-work.ts";
 
 export const workingNote = (label: string) => `🖥️ **Executing on Remote Device (${label})...**`;
 
+/** In one line of a phone. */
+const longestName = 28;
+
 /** What this window has waited for. */
 const followed = new Set<string>();
 
-type Given = Pick<RemotePromptWork, "target" | "attachments" | "ownersWords" | "pasted" | "isPlanOnly" | "isResumed">;
+type Given = Pick<RemotePromptWork, "target" | "attachments" | "ownersWords" | "pasted" | "isPlanOnly" | "isResumed" | "projectId">;
 
 /** Writes into the chat what the other device answers. Gives its reply, "" where it has none. */
 export async function followRemoteWork(work: RemoteWork, label: string, botId: string, given: Given): Promise<string> {
   const { promptId, sessionId, replyId, prompt } = work;
   const show = (content: string) => chatStore.patchMessage(sessionId, replyId, { content });
   let isOver = false;
+  let planArtifacts: PlanSummary[] | undefined;
   const finish = (content: string, error?: string) => {
     isOver = true;
-    chatStore.patchMessage(sessionId, replyId, { content, isStreaming: false, liveStepStatus: undefined, ...(error && { error }) });
+    chatStore.patchMessage(sessionId, replyId, { content, isStreaming: false, liveStepStatus: undefined, ...(planArtifacts && { planArtifacts }), ...(error && { error }) });
   };
-  // Nobody tells here whether it is at work on this already, or on something else.
   const tellStep = (liveStepStatus: string) => isOver || chatStore.patchMessage(sessionId, replyId, { liveStepStatus });
-  const tellWait = (forWhom = label) => tellStep(`Waiting for ${forWhom}`);
-  // The phone's own computer tells.
-  const endSteps = homeMission.subscribe(({ mission }) => {
-    const { chatId = "", step = "" } = mission?.atWork ?? {};
-    if (step && chatId.endsWith(`_${sessionId}`)) tellStep(step);
-  });
+  // The phone's own computer tells what it is at. Of others, nobody knows here whether they have begun.
+  const tellHome = () => {
+    const step = describeStep(homeMission.getState().mission, sessionId);
+    if (step) tellStep(step);
+  };
+  const tellWait = () => {
+    tellStep(`Waiting for ${label}`);
+    tellHome();
+  };
+  const endSteps = homeMission.subscribe(tellHome);
   const signal = remoteWorkSignal();
   followed.add(promptId);
   remoteWork.update((others) => [...others.filter((other) => other.promptId !== promptId), work]);
@@ -48,8 +59,10 @@ export async function followRemoteWork(work: RemoteWork, label: string, botId: s
       ...given, promptId, signal, chatId: sessionId,
       onDetour: () => show(`${workingNote(label)}\n\nIt gets this by the cloud: within seconds while you work on it, else within five minutes.`),
       onBreak: (isBroken) => show(isBroken ? `📡 **The connection to ${label} has broken off.** This device tries to reach it again…` : workingNote(label)),
+      // Another computer's stand in its own list.
+      ...(isPairedPhone() && { onPlans: (plans: PlanSummary[]) => (planArtifacts = plans) }),
       onQuestion: (text, over, asked) => {
-        tellWait("your answer");
+        tellStep("Waiting for your answer");
         return askForDevice(label, text, anySignal(signal, over), asked).finally(() => tellWait());
       },
     });
@@ -68,6 +81,17 @@ export async function followRemoteWork(work: RemoteWork, label: string, botId: s
     // A turn may be running on this device as well, and more may be at work there.
     chatStore.setBusy(getRunningTurn()?.sessionId ?? chatWaitingForDevice());
   }
+}
+
+/** "" where the computer has told nothing of this chat. */
+function describeStep(mission: PhoneMission | null, sessionId: string): string {
+  if (!mission?.atWork) return "";
+  const isThis = (chatId: string) => chatId.endsWith(`_${sessionId}`);
+  const { atWork: { chatId, chat, step }, waitingChats } = mission;
+  if (isThis(chatId)) return step;
+  const place = waitingChats.findIndex(isThis);
+  if (place < 0) return "";
+  return `${chat ? `“${shorten(chat, longestName)}”` : "Another task"} comes first, then ${place > 0 ? `${place} more, then ` : ""}yours`;
 }
 
 /** After a reload. The work has gone on meanwhile, also where the owner has turned to this device again. Gives back what ends the wait for the others. */

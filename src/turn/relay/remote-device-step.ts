@@ -7,6 +7,7 @@ import { nameOf } from "#devices/fleet/fleet-core.ts";
 import { isPairedPhone } from "#models/home-base/home-base-pairing.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
+import { homeMission, projectAtHome } from "#workbench/mission/phone/home-mission.ts";
 import { writeOwnersMessage } from "../owners-message.ts";
 import type { RoutedMessage } from "../routed-message.ts";
 import { withCardContext } from "../with-card-context.ts";
@@ -26,7 +27,9 @@ export async function runOnRemoteDevice(message: RoutedMessage): Promise<string 
   const work = { promptId: createId("rp", 8), deviceId: target.id, sessionId: session.id, replyId, prompt: withCardContext(message) };
   // A phone's chats are with the bots of its computer.
   const botId = (isPairedPhone() && session.botId) || target.activeBotId || session.botId || botManager.getActiveBot()?.id || "";
-  const reply = await followRemoteWork(work, label, botId, { attachments, ownersWords: message.ownersWords, pasted: options.pasted, isPlanOnly: chosenExecutionMode.getState() === "plan" });
+  const { mission } = homeMission.getState();
+  const projectId = mission ? projectAtHome(mission, session) : undefined;
+  const reply = await followRemoteWork(work, label, botId, { attachments, ownersWords: message.ownersWords, pasted: options.pasted, isPlanOnly: chosenExecutionMode.getState() === "plan", projectId });
   const settings = loadSettings();
   // He may have silenced the studio meanwhile, or hear something newer.
   const isWanted = reply && speechAbortId === botVoiceEngine.speechAbortId;

@@ -1,5 +1,6 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
+import type { PlanSummary } from "#common/plans/plan-record.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { slugOf } from "#common/text/slug-of.ts";
@@ -29,7 +30,7 @@ export async function runRemotePrompt(asked: RemotePrompt): Promise<void> {
   if (!signal?.aborted) await deviceFleetManager.reportCloudCommandReply(cloudCommandId, result);
 }
 
-async function answerTo(asked: RemotePrompt, ownersWords: string): Promise<{ reply: string } | { error: string }> {
+async function answerTo(asked: RemotePrompt, ownersWords: string): Promise<{ reply: string; plans?: PlanSummary[] | undefined } | { error: string }> {
   await chatsAreThere();
   const sessionId = openDeviceChat(asked, ownersWords);
   const { prompt, pasted, attachments, isPlanOnly, signal, ask } = asked;
@@ -37,25 +38,26 @@ async function answerTo(asked: RemotePrompt, ownersWords: string): Promise<{ rep
   const stopAsking = ask ? passQuestionsOn(sessionId, ask) : () => {};
   try {
     const reply = await runChatTurn(prompt, attachments, { sessionId, isRemoteIncoming: true, ownersWords, pasted, isPlanOnly, signal });
-    const { error, content } = messagesIn(sessionId).at(-1) ?? {};
-    if (reply && !(error && !content)) return { reply };
+    const { error, content, planArtifacts } = messagesIn(sessionId).at(-1) ?? {};
+    if (reply && !(error && !content)) return { reply, plans: planArtifacts };
     return { error: typeof error === "string" ? error : "It was stopped there." };
   } finally {
     stopAsking();
   }
 }
 
-function openDeviceChat({ sessionId, fromDevice, botId }: RemotePrompt, ownersWords: string): string {
+function openDeviceChat({ sessionId, projectId, fromDevice, botId }: RemotePrompt, ownersWords: string): string {
   const id = sessionId ?? `session_device_${slugOf(fromDevice)}`;
   const bot = botManager.getState().bots.find((known) => known.id === botId)?.id;
   if (!findSession(id)) {
     const session = newSession({ id, title: chatTitleOfDevice(fromDevice, firstCharacters(ownersWords, longestTopic)), botId: bot ?? defaultBotId });
     chatStore.updateSessions((sessions) => [session, ...sessions]);
   } else if (bot) chatStore.updateSession(id, (session) => (session.botId === bot ? session : { ...session, botId: bot }));
-  // He means the project that he has left open here. Each chat of his device then stays with its own, whatever is on screen by now.
+  // Unless he says another one, he means the project that he has left open here. Each chat of his device then stays with its own, whatever is on screen by now.
   const chat = sessionId === undefined ? undefined : findSession(sessionId);
   const isPlaced = chat && projectOfChat(chat, projectHub.getState().projects) !== undefined;
-  const project = isPlaced ? null : projectOnScreen();
+  const wanted = projectId === undefined ? projectOnScreen() : projectHub.findProject(projectId);
+  const project = isPlaced ? null : wanted;
   if (project) moveChatToProject(id, project);
   return id;
 }

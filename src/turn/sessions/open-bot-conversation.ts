@@ -3,6 +3,7 @@ import type { BotRecord } from "#bots/manager/bot-records.ts";
 import { sayWhatWaits } from "#bots/voices/say-what-waits.ts";
 import { chatStore, whenChatsAreThere } from "#conversation/session/chat-store.ts";
 import type { ChatSession, ListedChat } from "#conversation/session/chat-types.ts";
+import { isPairedPhone } from "#models/home-base/home-base-pairing.ts";
 import { chatsOfProject } from "#projects/chats/project-of-chat.ts";
 import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
@@ -44,7 +45,11 @@ export function activateBot(botId: string, applyPersonality?: (personalityId: st
 }
 
 function addBotSession(bot: BotRecord, project: ProjectRecord | null): ChatSession {
-  const details = { id: `session_bot_${bot.id}_${Date.now()}`, title: `${bot.icon} ${bot.name}`, botId: bot.id };
+  const details = {
+    id: `session_bot_${bot.id}_${Date.now()}`, title: `${bot.icon} ${bot.name}`, botId: bot.id,
+    // In its short list, the first prompt tells them apart.
+    ...(isPairedPhone() && { isUntitled: true }),
+  };
   const session = newSession(details, project);
   chatStore.updateSessions((sessions) => [session, ...sessions]);
   return session;

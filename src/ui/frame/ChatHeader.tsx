@@ -15,6 +15,7 @@ import { useChatBot } from "./use-chat-bot.ts";
 
 const parts = () => import("./header-parts.ts");
 const ProjectChoice = laterScreen(async () => (await parts()).ProjectChoice);
+const HomeProjectChoice = laterScreen(async () => (await parts()).HomeProjectChoice);
 const SpendPill = laterScreen(async () => (await parts()).SpendPill);
 const TabletTopBar = laterScreen(async () => (await parts()).TabletTopBar, <span className="flex-1" />);
 // Keeps its place, and with it that of its neighbours.
@@ -54,6 +55,7 @@ export function ChatHeader() {
       </h1>
       {!isGuest && (isTablet ? <TabletTopBar /> : !title && <ProjectChoice />)}
       {(isGuest || !isTablet) && <span className="flex-1" />}
+      {isGuest && !title && <HomeProjectChoice />}
       {isGuest && <SettingsButton />}
       {isDesktop && !isGuest && (
         <>

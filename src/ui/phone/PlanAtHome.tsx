@@ -2,7 +2,7 @@ import { SendHorizontal } from "lucide-react";
 import { useEffect, useState } from "react";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { readPlanAtHome } from "#workbench/mission/phone/ask-home.ts";
-import { planIdOf } from "#workbench/mission/phone/home-mission.ts";
+import { homeMission, isBeingChanged, planIdOf } from "#workbench/mission/phone/home-mission.ts";
 import type { PhonePlan } from "#workbench/mission/phone/phone-mission.ts";
 import { MarkdownView } from "../chat/markdown/MarkdownView.tsx";
 import { PlanText } from "../plans/text/PlanText.tsx";
@@ -10,6 +10,7 @@ import { Button } from "../kit/controls/Button.tsx";
 import { IconButton } from "../kit/controls/IconButton.tsx";
 import { Form } from "../kit/fields/Form.tsx";
 import { TextArea } from "../kit/fields/TextArea.tsx";
+import { useServiceState } from "../kit/hooks/use-service-state.ts";
 import { ScrollArea } from "../kit/layout/ScrollArea.tsx";
 import { Sheet } from "../kit/overlays/Sheet.tsx";
 import { Spinner } from "../kit/signs/Spinner.tsx";
@@ -27,6 +28,7 @@ interface PlanAtHomeProps {
 export function PlanAtHome({ plan, doesWait = false, isOpen, onClose }: PlanAtHomeProps) {
   const [text, setText] = useState<{ markdown: string } | { error: string } | null>(null);
   const [wish, setWish] = useState("");
+  const isChanging = useServiceState(homeMission, (home) => isBeingChanged(home, plan));
   // The plan itself comes anew with each look at the computer.
   const { planId, companyEntityId, version } = plan;
   useEffect(() => {
@@ -56,7 +58,7 @@ export function PlanAtHome({ plan, doesWait = false, isOpen, onClose }: PlanAtHo
             <TextArea aria-label="What is to change in the plan" placeholder="Ask for a change…" rows={1} value={wish} onChange={setWish} />
             <IconButton type="submit" icon={SendHorizontal} label="Ask for this change" disabled={!wish.trim()} />
           </Form>
-          <Button kind="primary" answers={planIdOf(plan)} disabled={text === null || "error" in text || wish.trim() !== ""} onClick={() => decide()}>Yes, begin</Button>
+          <Button kind="primary" answers={planIdOf(plan)} disabled={isChanging || text === null || "error" in text || wish.trim() !== ""} onClick={() => decide()}>Yes, begin</Button>
         </footer>
       )}
     </Sheet>

@@ -1,6 +1,6 @@
 import { reasonOf } from "#common/text/reason-of.ts";
 import { tellDecision } from "#workbench/mission/phone/ask-home.ts";
-import { noteApproved } from "#workbench/mission/phone/home-mission.ts";
+import { noteApproved, noteWished } from "#workbench/mission/phone/home-mission.ts";
 import type { PhonePlan } from "#workbench/mission/phone/phone-mission.ts";
 import { showToast } from "../kit/overlays/show-toast.ts";
 
@@ -10,8 +10,8 @@ export async function decideOnPlan(plan: PhonePlan, wish = ""): Promise<boolean>
     const { planId, companyEntityId, version } = plan;
     const key = { planId, companyEntityId, version };
     showToast((await tellDecision(wish ? { about: "plan-change", plan: key, wish } : { about: "plan", plan: key })).message);
-    // Until there is a next version, this one waits on.
-    if (!wish) noteApproved(plan);
+    if (wish) noteWished(plan);
+    else noteApproved(plan);
     return true;
   } catch (error) {
     showToast(reasonOf(error), { tone: "failed" });

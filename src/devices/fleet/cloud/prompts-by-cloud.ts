@@ -18,10 +18,11 @@ function noteOpen(core: FleetCore, id: string, isOpen: boolean): void {
 }
 
 /** Has a device run a prompt that no door leads to. It finds it with its next look at the gateway. */
-export async function sendPromptByCloud(core: FleetCore, target: FleetDevice, asked: PromptRequest, { signal, onQuestion, onDetour }: RemotePromptWork): Promise<string> {
+export async function sendPromptByCloud(core: FleetCore, target: FleetDevice, asked: PromptRequest, work: RemotePromptWork): Promise<string> {
   const { promptId, ...payload } = asked;
+  const { signal, onDetour } = work;
   const tell = (commandType: string, told: object) => sendCloudCommand(core, target.id, commandType, told);
-  const follower = promptFollower(onQuestion, (answer) => void tell("answer_question", answer));
+  const follower = promptFollower(work, (answer) => void tell("answer_question", answer));
   const over = new AbortController();
   noteOpen(core, promptId, true);
   try {

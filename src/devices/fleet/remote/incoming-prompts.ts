@@ -1,4 +1,4 @@
-import { promptRequestSchema, type AskedThere, type PromptLine } from "#common/fleet/door-protocol.ts";
+import { plansOfReplySchema, promptRequestSchema, type AskedThere, type PromptLine } from "#common/fleet/door-protocol.ts";
 import { createId } from "#common/ids.ts";
 import type { PeerRequest } from "#common/operations/fleet-operations.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
@@ -55,7 +55,7 @@ export function beginPrompt(device: PeerRequest["device"], body: unknown, tell: 
   prompts.set(id, prompt);
   sendWindowEvent("daravor-remote-fleet-prompt", {
     cloudCommandId: id, prompt: asked.prompt, ownersWords: asked.ownersWords, pasted: asked.pasted, attachments: asked.attachments ?? [], isPlanOnly: asked.isPlanOnly, ...(asked.botId && { botId: asked.botId }), fromDevice: device.name,
-    sessionId: chatOfDevice(device.id, asked.chatId), signal: prompt.stop.signal, ask: (text, over, asked) => ask(prompt, { text, asked }, over),
+    sessionId: chatOfDevice(device.id, asked.chatId), projectId: asked.projectId, signal: prompt.stop.signal, ask: (text, over, asked) => ask(prompt, { text, asked }, over),
   });
 }
 
@@ -96,10 +96,10 @@ function end(prompt: IncomingPrompt, error: string): void {
 }
 
 /** Whether a reply belongs to a prompt that came through the door; then it is on its way. */
-export function answerPeerPrompt(id: string, { reply, error }: Readonly<Record<string, unknown>>): boolean {
+export function answerPeerPrompt(id: string, { reply, error, plans }: Readonly<Record<string, unknown>>): boolean {
   const prompt = prompts.get(id);
   if (!prompt) return false;
-  if (!prompt.lastLine) finish(prompt, error ? { type: "failed", error: String(error) } : { type: "done", reply: String(reply ?? "") });
+  if (!prompt.lastLine) finish(prompt, error ? { type: "failed", error: String(error) } : { type: "done", reply: String(reply ?? ""), plans: plansOfReplySchema.parse(plans) });
   return true;
 }
 

@@ -191,6 +191,7 @@ const answerTo: Record<Exclude<PeerPath, "execute-prompt">, Answer> = {
   mission: answerAtDesk,
   "waiting-plan": answerAtDesk,
   "page-picture": answerAtDesk,
+  "work-picture": answerAtDesk,
   "owners-decision": answerAtDesk,
 
   async "let-in"(core, { device, body }) {

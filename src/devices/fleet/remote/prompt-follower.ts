@@ -10,7 +10,7 @@ interface PromptFollower {
 
 /** Takes what a device tells about a prompt, whichever way it comes. Its questions go to the owner, each once. */
 export function promptFollower(
-  onQuestion: RemotePromptWork["onQuestion"], answer: (answer: { questionId: string; isApproved: boolean }) => void,
+  { onQuestion, onPlans }: Pick<RemotePromptWork, "onQuestion" | "onPlans">, answer: (answer: { questionId: string; isApproved: boolean }) => void,
 ): PromptFollower {
   const questions = new Map<string, AbortController>();
 
@@ -25,7 +25,10 @@ export function promptFollower(
 
   return {
     take(line) {
-      if (line?.type === "done") return line.reply;
+      if (line?.type === "done") {
+        onPlans?.(line.plans ?? []);
+        return line.reply;
+      }
       if (line?.type === "failed") throw new Error(line.error);
       if (line?.type === "question-over") questions.get(line.questionId)?.abort();
       if (line?.type === "question") ask(line);

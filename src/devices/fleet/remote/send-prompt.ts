@@ -19,10 +19,11 @@ const notOpen = 503;
 export class OutOfReach extends Error {}
 
 /** Runs a prompt on the device, and comes back to it when the connection breaks off. */
-export async function sendPrompt(core: FleetCore, target: FleetDevice, given: PromptRequest, { signal, onQuestion, onBreak }: RemotePromptWork): Promise<string> {
+export async function sendPrompt(core: FleetCore, target: FleetDevice, given: PromptRequest, work: RemotePromptWork): Promise<string> {
   const { promptId, prompt } = given;
+  const { signal, onBreak } = work;
   const tell = (path: PeerPath, body: object) => tellDoor(core, target, path, body);
-  const follower = promptFollower(onQuestion, (answer) => void tell("answer-question", answer));
+  const follower = promptFollower(work, (answer) => void tell("answer-question", answer));
   const stop = () => void tell("stop-prompt", { promptId });
   signal?.addEventListener("abort", stop, { once: true });
 

@@ -38,7 +38,7 @@ export function MessageList({ sessionId, ref }: { sessionId: string; ref: Ref<Me
   useImperativeHandle(ref, () => ({ scrollToEnd }), [scrollToEnd]);
   useLayoutEffect(() => archive.follow(), [archive]);
 
-  const messages = [...older.messages, ...(session?.messages ?? [])].filter(isForOwner);
+  const messages = [...older.messages, ...(session?.messages ?? [])].filter(isForOwner).filter(isOfUse);
   const mostHidden = Math.max(0, messages.length - pageSize);
   // Counted from the start: a new message must not push out the one that the owner reads.
   const [hidden, setHidden] = useState(mostHidden);
@@ -140,6 +140,11 @@ export function MessageList({ sessionId, ref }: { sessionId: string; ref: Ref<Me
       )}
     </div>
   );
+}
+
+/** Once he has written something, the welcome only stands in his way. */
+function isOfUse({ id }: ChatMessage, _place: number, { length }: readonly ChatMessage[]): boolean {
+  return length === 1 || !id.endsWith("_welcome");
 }
 
 function isForOwner({ id }: ChatMessage): boolean {

@@ -1,6 +1,7 @@
 import { Plus } from "lucide-react";
 import { knownBots } from "#bots/manager/known-bots.ts";
 import { listPinnedBots } from "#bots/market/list-pinned-bots.ts";
+import { isPairedPhone } from "#models/home-base/home-base-pairing.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
 import { directPlatformRelay } from "#workbench/platforms/direct-platform-relay.ts";
 import { useChatBot } from "../../frame/use-chat-bot.ts";
@@ -50,9 +51,12 @@ export function PinnedBots({ isRail = false, onChoose }: PinnedBotsProps) {
           </BotMenu>
         );
       })}
-      <li className={isRail ? "" : "flex justify-center pt-2.5"}>
-        <IconButton icon={Plus} label="Open Bot Market" onClick={() => sendWindowEvent("daravor-open-bot-market")} />
-      </li>
+      {/* A phone's market stands on its computer. */}
+      {!isPairedPhone() && (
+        <li className={isRail ? "" : "flex justify-center pt-2.5"}>
+          <IconButton icon={Plus} label="Open Bot Market" onClick={() => sendWindowEvent("daravor-open-bot-market")} />
+        </li>
+      )}
     </ul>
   );
 }

@@ -11,7 +11,8 @@ import { emptySnapshot, type MissionSnapshot } from "../mission-snapshot.ts";
 import { pairCompanion } from "../pair-companion.ts";
 import { homeMission } from "./home-mission.ts";
 import {
-  decisionAnswerSchema, missionAnswerSchema, pictureAnswerSchema, planAnswerSchema, type DecisionAnswer, type PhoneDecision, type PhoneMission, type PhonePlan, type ShownPage,
+  decisionAnswerSchema, missionAnswerSchema, pictureAnswerSchema, planAnswerSchema, workPictureAnswerSchema, type DecisionAnswer, type PhoneDecision, type PhoneMission, type PhonePlan,
+  type ShownPage,
 } from "./phone-mission.ts";
 
 const lookAgainMs = 3000;
@@ -48,6 +49,11 @@ export async function readPlanAtHome({ planId, companyEntityId, version }: Pick<
 /** A page of the owner's app, as his customers' phones show it. */
 export async function takePictureAtHome(page: ShownPage) {
   return valueOf(await ask("page-picture", pictureAnswerSchema, page)).picture;
+}
+
+/** The page in which this phone's own task is at work. */
+export async function takePictureOfWork() {
+  return valueOf(await ask("work-picture", workPictureAnswerSchema, {})).picture;
 }
 
 async function look(signal: AbortSignal): Promise<void> {

@@ -1,11 +1,13 @@
 import { z } from "zod";
 import type { HeartbeatSample } from "#common/operations/local-model-operations.ts";
+import type { ChatSession } from "#conversation/session/chat-types.ts";
 import { observable } from "#platform/state/observable.ts";
 import { windowStore } from "#platform/storage/window-store.ts";
 import type { PhoneMission } from "./phone-mission.ts";
 
 const declinedKey = "daravor_declined_at_home_v1";
 const mostDeclined = 100;
+const longestBeginningMs = 10_000;
 
 export interface HomeMission {
   /** As it was told last; null before the first time. */
@@ -17,10 +19,18 @@ export interface HomeMission {
   declined: readonly string[];
   /** The plans that he has just said yes to: his computer may not have told of that yet. */
   approved: readonly string[];
+  /** The plans of which he has wished the next version, and when: until that is there, his yes would be for the old one. */
+  wished: Readonly<Record<string, number>>;
 }
 
 /** On a phone: how far the work on its computer is, and what waits there for the owner. */
-export const homeMission = observable<HomeMission>({ mission: null, heartbeat: null, problem: "", approved: [], declined: windowStore.readJson(declinedKey, z.array(z.string())) ?? [] });
+export const homeMission = observable<HomeMission>({ mission: null, heartbeat: null, problem: "", approved: [], wished: {}, declined: windowStore.readJson(declinedKey, z.array(z.string())) ?? [] });
+
+/** For which of the computer's projects a chat here is; "" for none. A chat that has begun stays with its own. */
+export function projectAtHome(mission: PhoneMission | null, chat: Pick<ChatSession, "id" | "projectId"> | undefined): string {
+  const begun = chat && Object.entries(mission?.chatProjects ?? {}).find(([id]) => id.endsWith(`_${chat.id}`));
+  return begun?.[1] ?? chat?.projectId ?? mission?.openProjectId ?? "";
+}
 
 /** By what the owner has been shown: the next version is another one. */
 export function waitingIn({ mission, declined, approved }: HomeMission, arePutOff = false) {
@@ -44,6 +54,17 @@ export function countWaiting(home: HomeMission): number {
 export function decline(id: string): void {
   homeMission.update((home) => ({ ...home, declined: [...home.declined.slice(1 - mostDeclined), id] }));
   windowStore.write(declinedKey, JSON.stringify(homeMission.getState().declined));
+}
+
+export function noteWished(plan: PhoneMission["plans"][number]): void {
+  homeMission.update((home) => ({ ...home, wished: { ...home.wished, [planIdOf(plan)]: performance.now() } }));
+}
+
+/** The computer may need a moment to begin, and answer with words in place of a version. */
+export function isBeingChanged({ mission, wished }: HomeMission, plan: PhoneMission["plans"][number]): boolean {
+  const since = wished[planIdOf(plan)];
+  const isAtWork = mission?.atWork !== null || performance.now() - (since ?? 0) < longestBeginningMs;
+  return since !== undefined && plan.reply === "" && isAtWork;
 }
 
 export function noteApproved(plan: PhoneMission["plans"][number]): void {

@@ -17,6 +17,8 @@ const botSchema = z.object({
   /** What it is doing. */
   step: text.optional(),
   percent: number, isWorking: z.boolean(),
+  /** It stands in the list of bots there. */
+  pinnedToSidebar: z.boolean().optional(),
 });
 export type PhoneBot = z.infer<typeof botSchema>;
 
@@ -49,12 +51,22 @@ const heartbeatSchema: z.ZodType<Pick<HeartbeatSample, "cpuPct" | "ramUsedMb" | 
 const missionSchema = z.object({
   /** "" for none. */
   projectName: text,
+  /** Those for which he can ask for something. */
+  projects: z.array(z.object({ id: text, name: text })).catch([]),
+  /** What he has left open there; "" for none. */
+  openProjectId: text.catch(""),
+  /** The project of each chat that was begun on a phone, by the chat's id there; "" for none. */
+  chatProjects: z.record(text, text).catch({}),
   modules: z.array(moduleSchema),
   changes: z.array(z.object({ filePath: text, additions: number, deletions: number })),
   doneSteps: number,
   totalSteps: number,
   /** What the studio does at the moment, and in which chat. */
   atWork: z.object({ chatId: text.catch(""), chat: text, step: text }).nullable(),
+  /** The chats whose prompts wait for that to end, in their order. */
+  waitingChats: z.array(text).catch([]),
+  /** The address of the page in which the phone's own task is at work, or has left off; "" for none. */
+  pageOfWork: text.catch(""),
   bots: z.array(botSchema),
   activeBotId: text,
   /** On which nothing is done before his yes. */
@@ -97,6 +109,12 @@ export const pictureAnswerSchema = z.object({
   ok: z.literal(true), picture: z.object({ dataUrl: text.startsWith("data:image/"), width: number, height: number }),
 });
 
+export const workPictureAnswerSchema = z.object({
+  ok: z.literal(true),
+  /** The page of the phone's own task, and what that is called. Null where none is open for it. */
+  picture: z.object({ dataUrl: text.startsWith("data:image/"), chat: text }).nullable(),
+});
+
 export const decisionSchema = z.discriminatedUnion("about", [
   z.object({ about: z.literal("plan"), plan: planKeySchema }),
   z.object({
@@ -116,6 +134,10 @@ export const decisionSchema = z.discriminatedUnion("about", [
     /** The vault is the computer's, and a page that asks for it is open there. */
     secret: z.object({ mode: z.enum(["api_key", "login"]), url: text, siteName: text, envKey: text, username: text, secret: text.min(1) }),
     isForNow: z.boolean(),
+    /** He has said that the site wants no user name. */
+    isNameless: z.boolean().catch(false),
+    /** The phone's chat in which he has given it. */
+    chatId: text.catch(""),
   }),
   z.object({ about: z.literal("code"), code: text.trim().min(1).max(40) }),
 ]);
@@ -125,7 +147,7 @@ export const decisionAnswerSchema = z.object({
   ok: z.literal(true),
   /** What follows from it. */
   message: text,
-  /** Of a secret: what the assistant reads of it, and whether the site asks for more. */
+  /** Of a secret or a code: what the assistant reads of it, and whether the site still asks for something. */
   note: text.catch(""), needsOwner: z.boolean().catch(false),
 });
 export type DecisionAnswer = z.infer<typeof decisionAnswerSchema>;

@@ -29,7 +29,7 @@ export function PhonePairing() {
           <div className="flex flex-wrap items-center gap-4">
             <QRCodeSVG value={pairUrl} size={148} marginSize={2} title="Pairing link for the phone" className="rounded-control" />
             <div className="flex min-w-40 flex-1 flex-col items-start gap-2">
-              <p className="text-soft">A phone that is connected over https, and has the studio open in its companion app, registers there by itself. Other apps read this picture. This studio itself sends the relay nothing.</p>
+              <p className="text-soft">A connected phone that has the studio open in its companion app registers there by itself. Other apps read this picture. This studio itself sends the relay nothing.</p>
               <Button size="small" onClick={() => change("")}>End the pairing</Button>
             </div>
           </div>
