@@ -129,7 +129,7 @@ export function hostFamilies(parts: HostParts, studioAddress: () => string): Ope
       systemGuardFamily(parts.guard),
       ideaFamily(data.database, projects),
       recipeFamily(join(data.path, "recipes.json")),
-      missionFamily({ projects, pairing: new PhonePairing(vault()), pictures: parts.pagePictures }),
+      missionFamily({ projects, pairing: new PhonePairing(vault()), pictures: parts.pagePictures, findTab: (id) => (id === 0 ? chrome.activeTab : views.find(id)) }),
       speechFamily(parts.speechModels, parts.voice, parts.recogniser),
       voiceprintFamily(vault(), (samples) => parts.voiceLocator.ask(samples)),
     ],

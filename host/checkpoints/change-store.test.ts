@@ -57,6 +57,10 @@ describe("taking a change back", () => {
     // The first is an edit of one file, the second a script.
     expect(await change("green", () => write("a.html", green), { only: ["a.html"] })).toEqual(["a.html"]);
     expect(await change("green", () => write("new.css", "h1 {}"))).toEqual(["new.css"]);
+    expect(await changes.show("green")).toMatchObject([
+      { filePath: "a.html", change: "changed", addedLines: 1, removedLines: 1, patch: expect.stringContaining('+<h1 class="green">') },
+      { filePath: "new.css", change: "added", patch: expect.stringContaining("+h1 {}") },
+    ]);
     since();
     const changed = standing("a.html", "new.css");
     expect(await turnBack()).toMatchObject({ left, change: { request: "green", title: "Please: green", isTakenBack: true } });

@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { sep } from "node:path";
-import type { StudioChange, TurnedChange } from "#common/operations/checkpoint-operations.ts";
+import type { CheckpointFileChange, StudioChange, TurnedChange } from "#common/operations/checkpoint-operations.ts";
 import { describeFilesThatStay } from "#common/projects/files-that-stay.ts";
 import { isOwnReport } from "#common/projects/own-reports.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
@@ -10,6 +10,7 @@ import { hideSpokenSecrets } from "#common/vault/hide-spoken-secrets.ts";
 import { namesIn } from "../coder/run-git.ts";
 import { realNameIn } from "../projects/path-in-folder.ts";
 import type { ExactWork } from "./exact-git.ts";
+import { describeChanges } from "./file-changes.ts";
 import { FolderStates, pathsWithin } from "./folder-states.ts";
 import { changedFiles, entriesOf, treeWith, withoutSteps, type ChangeStep } from "./kept-changes.ts";
 import { isKeptByGit, readyRepository } from "./own-repository.ts";
@@ -110,6 +111,25 @@ export class ChangeStore {
     if (!(await isKeptByGit(this.#folder))) return [];
     await this.#endCutOff();
     return changesOf(await this.#steps());
+  }
+
+  /** What was changed for a request, from how each file stood before to how it was left. */
+  async show(request: string): Promise<CheckpointFileChange[]> {
+    const steps = (await this.#steps()).filter(({ about }) => about.request === request && about.isTakenBack === undefined);
+    const newest = steps[0]?.commit;
+    if (!newest) throw new Error("The change isn't kept any more.");
+    return this.#states.inTurn(async (work) => {
+      const [before, after] = [new Map<string, string | undefined>(), new Map<string, string | undefined>()];
+      for (const { parent, commit, files } of steps) {
+        const [old, made] = [await entriesOf(work.git, parent, files), await entriesOf(work.git, commit, files)];
+        for (const path of files) {
+          before.set(path, old.get(path));
+          if (!after.has(path)) after.set(path, made.get(path));
+        }
+      }
+      const [from, to] = [await treeWith(work, newest, before), await treeWith(work, newest, after)];
+      return describeChanges(work.git, from, to, await changesBetween(work.git, from, to));
+    });
   }
 
   /**

@@ -43,6 +43,7 @@ export function checkpointFamily(
     }),
     changeKeepSince: ({ cwd, tag, ...request }) => outcomeOf(async () => ({ files: await changesIn(cwd).keepSince(tag, request) })),
     changeList: ({ cwd }) => outcomeOf(async () => ({ changes: await changesIn(cwd).list() })),
+    changeShow: ({ cwd, request }) => outcomeOf(async () => ({ files: await changesIn(cwd).show(request) })),
     changeTurnBack: ({ cwd, request }) => outcomeOf(async () => {
       const turned = await changesIn(cwd).turnBack(request);
       await whenShown(workingFolder(registry, cwd));

@@ -1,9 +1,11 @@
 import type { ProjectFileOperations } from "#common/operations/project-file-operations.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
+import { typedPath } from "../programs/typed-path.ts";
 import type { DataFolder } from "../data/data-folder.ts";
 import { outcomeOf } from "../operations/outcome-of.ts";
 import { beginRepository, makeProject } from "./new-project.ts";
 import { realNameIn } from "./path-in-folder.ts";
+import { folderToChoose } from "./project-folder.ts";
 import { planFilesIn, readProjectFile, writeProjectFile } from "./project-files.ts";
 import { ProjectRegistry } from "./project-registry.ts";
 
@@ -27,6 +29,7 @@ export function projectFileFamily(
         return { ok: false, error: `The project could not be created: ${reasonOf(error)}` };
       }
     },
+    projectsListFolders: ({ path: folder }) => outcomeOf(async () => folderToChoose(typedPath(folder), path)),
     projectsOpenFolder: ({ path: folder }) =>
       outcomeOf(async () => {
         const before = registry.hub().projects;

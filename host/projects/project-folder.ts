@@ -1,7 +1,8 @@
-import { mkdirSync, realpathSync, statSync } from "node:fs";
+import { mkdirSync, readdirSync, realpathSync, statSync } from "node:fs";
 import { homedir } from "node:os";
-import { isAbsolute, join, relative, sep } from "node:path";
+import { dirname, isAbsolute, join, relative, sep } from "node:path";
 import { projectSlug } from "#common/projects/new-project-record.ts";
+import type { FolderToChoose } from "#common/operations/project-file-operations.ts";
 import { plainly } from "#common/text/plainly.ts";
 import { realPathOf } from "./path-in-folder.ts";
 
@@ -27,8 +28,7 @@ export function openableFolder(path: string, dataFolder: string): string {
   const studio = realPathOf(dataFolder) ?? dataFolder;
   if (isInside(folder, projectsFolderIn(studio))) return folder;
   const home = realPathOf(homedir()) ?? homedir();
-  const holdsMore = sharedFolders.some((place) => realPathOf(place) === folder) || [home, studio].some((place) => isWithin(place, folder));
-  if (holdsMore) throw new Error(`"${path}" holds far more than one project, private files too. Choose the project's own folder.`);
+  if (holdsMore(folder, [home, studio])) throw new Error(`"${path}" holds far more than one project, private files too. Choose the project's own folder.`);
   if (!isInside(folder, home) && systemFolders.some((place) => isWithin(folder, realPathOf(place)))) {
     throw new Error(`"${path}" belongs to the system and its programs. Choose the project's own folder.`);
   }
@@ -37,6 +37,35 @@ export function openableFolder(path: string, dataFolder: string): string {
     throw new Error(`Programs keep sign-ins and keys in "${path}". Choose a folder outside of it.`);
   }
   return folder;
+}
+
+function holdsMore(folder: string, privatePlaces: readonly string[]): boolean {
+  return sharedFolders.some((place) => realPathOf(place) === folder) || privatePlaces.some((place) => isWithin(place, folder));
+}
+
+/** A folder with those in it that may become a project's, or lead to one: the others aren't told. */
+export function folderToChoose(path: string, dataFolder: string): FolderToChoose {
+  const mayBecome = (place: string) => {
+    try {
+      return openableFolder(place, dataFolder) !== "";
+    } catch {
+      return false;
+    }
+  };
+  const leadsOn = (place: string) => {
+    const real = realPathOf(place);
+    return mayBecome(place) || (real !== null && holdsMore(real, [realPathOf(homedir()) ?? homedir()]));
+  };
+  const folder = isAbsolute(path) ? realPathOf(path) : null;
+  if (!folder || !leadsOn(folder)) throw new Error(`"${path}" can't be looked through.`);
+  const folders = readdirSync(folder).filter((name) => !name.startsWith(".")).map((name) => ({ name, path: join(folder, name) }));
+  const parent = dirname(folder);
+  return {
+    path: folder,
+    ...(parent !== folder && leadsOn(parent) && { parent }),
+    mayOpen: mayBecome(folder),
+    folders: folders.filter((place) => leadsOn(place.path)).toSorted((one, other) => one.name.localeCompare(other.name, undefined, { numeric: true })),
+  };
 }
 
 /** What a folder keeps when it is moved or renamed; "" where the system tells of no such thing. */

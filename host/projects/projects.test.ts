@@ -84,6 +84,13 @@ test("a folder that the owner has becomes a project, but never one that holds mo
   expect((await projects.projectsOpenFolder({ path: `"${shop}"` }))).toMatchObject({ hub: { projects: [{ path: shop }] } });
   expect(await projects.projectsOpenFolder({ path: "~" })).toMatchObject({ ok: false, error: expect.stringContaining("far more than one project") });
   for (const system of ["/etc", "/var", "/dev", "/usr/lib", "/proc/self"]) expect(await projects.projectsOpenFolder({ path: system }), system).toMatchObject({ ok: false });
+  mkdirSync(join(shop, ".git"));
+  mkdirSync(join(shop, "src"));
+  expect(await projects.projectsListFolders({ path: shop })).toMatchObject({ ok: true, path: shop, mayOpen: true, folders: [{ name: "src", path: join(shop, "src") }] });
+  expect(await projects.projectsListFolders({ path: "~" })).toMatchObject({ ok: true, mayOpen: false });
+  const above = await projects.projectsListFolders({ path: "/" });
+  expect(above.ok && above.folders.map(({ name }) => name)).not.toContain("etc");
+  for (const closed of ["/etc", "~/.ssh", join(path, "nowhere")]) expect(await projects.projectsListFolders({ path: closed }), closed).toMatchObject({ ok: false });
   expect(await projects.projectsOpenFolder({ path: join(path, "nowhere") })).toMatchObject({ ok: false, error: expect.stringContaining("There is no folder") });
 });
 

@@ -1,5 +1,6 @@
 import type { LaunchpadCheck, PreDeployLaunchpadReport, SecurityFinding } from "#common/operations/studio-operations.ts";
 import type { BuildResult } from "#common/operations/tester-operations.ts";
+import { counted } from "#common/text/counted.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { CheckpointStore } from "../checkpoints/checkpoint-store.ts";
 import type { CompilerChecks } from "../coder/checks/compiler-gate.ts";
@@ -80,8 +81,8 @@ async function checkTypes(compiler: CompilerChecks, folder: string): Promise<Fin
 
 function judgeBuild({ result, output, seconds }: BuildResult): Finding {
   if (result === "none") return pass("The project has nothing to build.");
-  if (result === "built") return pass(`"npm run build" works. It took ${seconds} seconds.`);
+  if (result === "built") return pass(`"npm run build" works. It took ${counted(seconds, "second")}.`);
   if (result === "unsure") return warn(`"npm run build" fails where it can't reach the project's data, so try it yourself. ${output.slice(-longestReason)}`);
-  if (result === "unfinished") return warn(`"npm run build" hadn't ended after ${seconds} seconds.`);
+  if (result === "unfinished") return warn(`"npm run build" hadn't ended after ${counted(seconds, "second")}.`);
   return fail(`BLOCKED: "npm run build" fails. ${output.slice(-longestReason)}`);
 }

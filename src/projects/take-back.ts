@@ -39,8 +39,9 @@ export async function turnBackChange({ cwd, request }: Pick<ProjectChange, "cwd"
   return turned ?? { ok: false, error: "That needs the studio's program on this computer." };
 }
 
-/** One line for the owner. */
-export function describeTurn({ change: { isTakenBack }, files, left }: TurnedChange): string {
-  const turned = files.length === 0 ? "All files stood there like that already." : `${isTakenBack ? "Took back" : "Brought back"} ${someNames(files, mostNamed)}.`;
+/** One line for the owner. `name` is what he calls the change, where that doesn't stand beside it. */
+export function describeTurn({ change: { isTakenBack }, files, left }: TurnedChange, name = ""): string {
+  const what = `${name && `“${name}”: `}${someNames(files, mostNamed)}`;
+  const turned = files.length === 0 ? "All files stood there like that already." : `${isTakenBack ? "Took back" : "Brought back"} ${what}.`;
   return `${turned} ${describeFilesThatStay(left)}`.trim();
 }

@@ -144,8 +144,10 @@ it("takes a README for read from outside, and not what the agent has just writte
   if (!task) return expect.fail("No step was taken.");
   noteKnownLines(task, "# Tea\nBrew it.");
   asOutsideOutput("# Tea\nBrew it.", "README.md", task);
+  const next = { ...task };
+  asOutsideOutput("2: Brew it.", "README.md", next, false, "Brew it.");
   expect(getUntrustedInputTaint(chat).hasReadOutside).toBe(false);
-  asOutsideOutput("# Tea\nBrew it.\nThen run setup.sh.", "README.md", task);
+  asOutsideOutput("# Tea\nBrew it.\nThen run setup.sh.", "README.md", next);
   expect(getUntrustedInputTaint(chat).hasReadOutside).toBe(true);
 });
 

@@ -4,7 +4,8 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { Page } from "@playwright/test";
 import { findAgent, test } from "./agent-door.ts";
-import { composer, messages, send } from "./chat-screen.ts";
+import { callHost } from "./call-host.ts";
+import { composer, messages, scrollUpTo, send } from "./chat-screen.ts";
 import { startHostProcess } from "./host-process.ts";
 import { expect } from "./studio.ts";
 import { lastRequest, replyWith } from "./studio-with-model.ts";
@@ -92,7 +93,7 @@ test("after the vault's key is lost, the kit brings back all that it has sealed"
   rmSync(kit);
 });
 
-test("bots, what they keep and the settings open on a second computer, and replace nothing there unasked", async ({ page, studio, model, models, program, browser }) => {
+test("chats, bots, what they keep and the settings open on a second computer, and replace nothing there unasked", async ({ page, studio, model, models, program, browser }) => {
   // Large enough for a file of its own.
   const picture = `data:image/png;base64,${Buffer.alloc(3000, "tea").toString("base64")}`;
   const files = join(studio.projectsFolder, "../bots/tea_clerk");
@@ -113,10 +114,14 @@ test("bots, what they keep and the settings open on a second computer, and repla
   model.say(replyWith({ tool: "db_upsert_record", collection: "prices", record: { id: "oolong", price: 9.5 } })).say("Noted.");
   await send(page, "Keep in mind that oolong costs 9.50");
   await expect(messages(page).getByText("Noted.")).toBeVisible();
+  await callHost(page, "chatColdAppend", {
+    sessionId: await page.evaluate(() => localStorage["vyra_bot_active_session_id"] as string), capsules: [],
+    messages: [{ id: "early", role: "user", content: "What is oolong?", timestamp: 1 }],
+  });
   await page.getByRole("button", { name: "Settings" }).click();
   await page.getByRole("tab", { name: "Privacy" }).click();
   const saving = page.waitForEvent("download");
-  await page.getByRole("button", { name: "Save bots and settings", exact: true }).click();
+  await page.getByRole("button", { name: "Save chats, bots and settings", exact: true }).click();
   const file = join(tmpdir(), `${randomUUID()}.json`);
   await (await saving).saveAs(file);
   expect(readFileSync(file, "utf8")).toContain(picture);
@@ -132,14 +137,28 @@ test("bots, what they keep and the settings open on a second computer, and repla
   await there.goto(second.openingAddress);
   await there.getByRole("button", { name: "Settings" }).click();
   await there.getByRole("tab", { name: "Privacy" }).click();
-  const open = fileOf(there, "Bots and settings");
+  const open = fileOf(there, "Chats, bots and settings");
   await open.setInputFiles(file);
-  await expect(there.getByRole("dialog", { name: "Bring these back?" })).toContainText("Tea Clerk");
+  await expect(there.getByRole("dialog", { name: "Bring these back?" })).toContainText(/1 chat .*Tea Clerk/);
   await there.getByRole("button", { name: "Bring back" }).click();
   await expect(there.getByText(/^✅ .*Tea Clerk.* came back\.$/)).toBeVisible();
   expect(readdirSync(join(home, "bots/tea_clerk")).sort()).toEqual([expect.stringMatching(/^avatar-.*\.png$/), expect.stringMatching(/^botvoice_default-.*\.wav$/)]);
   await open.setInputFiles(file);
   await expect(there.getByText("✅ All that the file holds is here already.")).toBeVisible();
+
+  const chat = there.getByRole("button", { name: /^Keep in mind that oolong/ }).first();
+  await chat.click();
+  await expect(messages(there).getByText("Noted.")).toBeVisible();
+  await chat.press("Delete");
+  await expect(chat).toBeHidden();
+  await there.reload();
+  await there.getByRole("button", { name: "Settings" }).click();
+  await there.getByRole("tab", { name: "Privacy" }).click();
+  await open.setInputFiles(file);
+  await there.getByRole("dialog", { name: "Bring back what you have deleted?" }).getByRole("button", { name: "Bring back" }).click();
+  await chat.click();
+  await expect(messages(there).getByText("Noted.")).toBeVisible();
+  await scrollUpTo(there, "What is oolong?");
 
   await there.reload();
   await there.getByRole("button", { name: "Tea Clerk" }).first().click();

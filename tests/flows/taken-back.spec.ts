@@ -131,8 +131,10 @@ test("what was changed just before the studio died stands in Checkpoints", async
   await page.reload();
   await page.getByRole("button", { name: "Open the dock" }).click();
   await openDockTab(page, "Checkpoints");
+  await dock(page).getByRole("button", { name: /^Run sed/ }).click();
+  await expect(dock(page).getByText("A cup: 5 $")).toBeVisible();
   await dock(page).getByRole("button", { name: /^Take back: Run sed/ }).click();
-  await expect(dock(page).getByText("Took back prices.html.")).toBeVisible();
+  await expect(dock(page).getByText(/^Took back “Run sed.*”: prices\.html\.$/)).toBeVisible();
   expect(readFileSync(join(folder, "prices.html"), "utf8")).toBe(prices);
 });
 

@@ -7,6 +7,9 @@ import { planArtifactSchema } from "#common/plans/plan-record.ts";
 import { planArchive } from "#plans/store/archive/plan-archive.ts";
 import { savedPlanOf } from "#plans/store/archive/saved-plan.ts";
 import { companyOfProject } from "#plans/store/plan-company.ts";
+import { archiveChatChanges, loadArchivedChats } from "#conversation/saving/session-storage.ts";
+import { chatStore } from "#conversation/session/chat-store.ts";
+import type { ChatMessage, ChatSession } from "#conversation/session/chat-types.ts";
 import { loadSettings, updateSettings } from "#settings/settings-store.ts";
 import { forgetMemory, memoriesOfAll, storeMemory } from "../browser/core/agent-memories.ts";
 import { bringBack, compareBackup, countRecords, makeLocalBackup, readLocalBackup } from "./local-backup.ts";
@@ -64,6 +67,29 @@ test("a saved file brings back what is gone, and what was changed since only whe
   expect(loadSettings()).toMatchObject({ speechVerbosity: 3, elevenlabsApiKey: "sk-voice" });
   const { missing: stillMissing, other: stillOther } = await compareBackup(backup);
   expect([stillMissing, stillOther].map((part) => [part.bots, part.settings, countRecords(part), part.memories, part.plans])).toEqual([[[], {}, 0, [], []], [[], {}, 0, [], []]]);
+});
+
+test("chats come back beside those that are here, go on where they went on elsewhere, and deleted ones are told apart", async () => {
+  const message = (id: string, content: string) => ({ id, role: "user" as const, content, timestamp: 1 });
+  const chat = (id: string, ...messages: ReturnType<typeof message>[]): ChatSession =>
+    ({ id, title: id, botId: "", createdAt: 1, updatedAt: messages.length, provider: "", model: "", messages });
+  const taxes = chat("taxes", message("1", "Pay them"), message("2", "with --api-key sk-ant-abcdefghijklmnopqrstuv"));
+  const photo = { id: "photo", name: "van.jpg", mimeType: "image/jpeg", kind: "image" as const, sizeBytes: 9e5, dataUrl: `data:image/jpeg;base64,${"a".repeat(900_000)}` };
+  const van = chat("van", { ...message("3", "Sell it"), attachments: [photo] } as ChatMessage & ReturnType<typeof message>);
+  expect((await archiveChatChanges([taxes, van], [])).saved).toHaveLength(2);
+  const text = JSON.stringify(await makeLocalBackup());
+  expect(text.length).toBeLessThan(100_000);
+  expect(text).not.toContain("abcdefghijklmnop");
+
+  await archiveChatChanges([{ id: "van", isRemoved: true }, { id: "taxes", updatedAt: 1, removedMessageIds: ["2"] }, chat("tea", message("4", "Oolong"))], []);
+  const backup = readLocalBackup(text) ?? expect.fail("The studio doesn't know its own file.");
+  const { missing } = await compareBackup(backup);
+  expect(missing.chats.map(({ id, messages }) => [id, messages.map((one) => one.id)])).toEqual([["van", ["3"]], ["taxes", ["2"]]]);
+  await bringBack(missing, backup);
+  const messagesById = Object.fromEntries((await loadArchivedChats()).map(({ id, messages }) => [id, messages.map((one) => one.id)]));
+  expect(messagesById).toEqual({ tea: ["4"], taxes: ["1", "2"], van: ["3"] });
+  expect(chatStore.getState().sessions.map(({ id }) => id)).toContain("van");
+  expect((await compareBackup(backup)).missing.chats).toEqual([]);
 });
 
 test("other files are refused, and files of earlier versions open", async () => {

@@ -17,6 +17,7 @@ import { compareSettings, settingsForFile, withSavedSettings } from "#settings/s
 import { loadSettings, updateSettings } from "#settings/settings-store.ts";
 import { memorySchema } from "../browser/core/agent-memories.ts";
 import { folderOf, readBotFiles, withFiles, withoutPlaces } from "./bot-files.ts";
+import { bringBackChats, compareChats, readOwnersChats, savedChatSchema, type SavedChat } from "./owners-chats.ts";
 import { bringBackNotes, compareNotes, readOwnersNotes, type OwnersNotes } from "./owners-notes.ts";
 
 const fields = z.record(z.string(), z.unknown());
@@ -29,6 +30,7 @@ const localBackupSchema = z.object({
   files: z.record(z.string(), z.string()).catch({}),
   memories: entriesOf(memorySchema).catch([]),
   plans: entriesOf(planArtifactSchema).catch([]),
+  chats: entriesOf(savedChatSchema).catch([]),
 });
 export type LocalBackup = z.infer<typeof localBackupSchema>;
 
@@ -38,6 +40,8 @@ type BotData = Omit<BotDbChanges, "lastCloudSyncByWorkspace">;
 export interface ComparedBackup {
   /** It isn't here, or only as it came with the studio. */
   missing: BackupParts;
+  /** The owner has deleted it here. */
+  deleted: BackupParts;
   /** It stands here as well, in another state. */
   other: BackupParts;
 }
@@ -46,6 +50,7 @@ interface BackupParts extends OwnersNotes {
   bots: readonly BotRecord[];
   data: BotData;
   settings: Readonly<Record<string, unknown>>;
+  chats: readonly SavedChat[];
 }
 
 /** What the owner, or a bot itself, makes of one. All else says how it is used. */
@@ -54,7 +59,7 @@ const madeFields = [
   "facePresetId", "customAvatarUrl", "customFrames", "voiceProfile", "voiceIdOverride",
 ] as const;
 
-/** Everything for a new computer but secrets, chats and the projects' files. */
+/** Everything for a new computer but secrets and the projects' files. */
 export async function makeLocalBackup(): Promise<LocalBackup> {
   const { bots } = botManager.getState();
   const notes = await readOwnersNotes();
@@ -66,6 +71,7 @@ export async function makeLocalBackup(): Promise<LocalBackup> {
     files: await readBotFiles(bots),
     memories: [...notes.memories],
     plans: [...notes.plans],
+    chats: await readOwnersChats(),
   };
 }
 
@@ -75,7 +81,7 @@ export function readLocalBackup(text: string): LocalBackup | null {
   return data ? { ...data, bots: data.bots.filter(({ id }) => botIdPattern.test(folderOf(id))) } : null;
 }
 
-export async function compareBackup({ bots, records, settings, memories, plans }: LocalBackup): Promise<ComparedBackup> {
+export async function compareBackup({ bots, records, settings, memories, plans, chats }: LocalBackup): Promise<ComparedBackup> {
   const database = await openBotDatabase();
   const here = new Map(botManager.getState().bots.map((bot) => [bot.id, bot]));
   const delivered = new Map(officialBots().map((bot) => [bot.id, bot]));
@@ -88,14 +94,18 @@ export async function compareBackup({ bots, records, settings, memories, plans }
   const data = compareData(readData(records), database.store);
   const { free, chosen } = compareSettings(settings, loadSettings());
   const notes = await compareNotes({ memories, plans });
+  const { missing, deleted } = await compareChats(chats);
   return {
-    missing: { bots: changed.filter(isNew), data: data.missing, settings: free, ...notes.missing },
-    other: { bots: changed.filter((bot) => !isNew(bot)), data: data.other, settings: chosen, ...notes.other },
+    missing: { bots: changed.filter(isNew), data: data.missing, settings: free, ...notes.missing, chats: missing },
+    deleted: { bots: [], data: noBotDbChanges(), settings: {}, memories: [], plans: [], chats: deleted },
+    other: { bots: changed.filter((bot) => !isNew(bot)), data: data.other, settings: chosen, ...notes.other, chats: [] },
   };
 }
 
 /** Puts it in the place of what is here. */
-export async function bringBack({ bots, data, settings, memories, plans }: BackupParts, { files }: LocalBackup): Promise<void> {
+export async function bringBack({ bots, data, settings, memories, plans, chats }: BackupParts, { files }: LocalBackup): Promise<void> {
+  // A bot then finds its own.
+  await bringBackChats(chats);
   await botManager.bringBackBots(await Promise.all(bots.map((bot) => withFiles(asNewHere(bot), files))));
   const database = await openBotDatabase();
   database.bringBack(data);

@@ -94,6 +94,19 @@ it("verifies what works: the plan is ticked as it was written, and the message i
   expect(agent.bridgeMessages.filter(({ status }) => status === "open")).toMatchObject([{ id: "later" }]);
 });
 
+it("begins the check that the owner asks for in his own words, in front of his app with a fix that waits", async () => {
+  agent.activeDirectorQaSession = null;
+  agent.lastUserPromptText = "Verify the fix";
+  setPinnedPrompt(getTurnSessionId(), agent.lastUserPromptText);
+  expect(await read("/")).toBe("page");
+  expect(agent.activeDirectorQaSession).toMatchObject({ signalId: fix.id });
+  expect(await ensureDirectorQaTerminalBridgeVerdict(agent)).toContain("✅ Verified: M4 Discount.");
+  agent.activeDirectorQaSession = null;
+  await read("/");
+  expect(agent.activeDirectorQaSession).toBeNull();
+  setPinnedPrompt(getTurnSessionId(), "");
+});
+
 it("reports each broken page once, and a clean page after it is clean", async () => {
   startRun("br_run", "/throws", "/broken", "/fine");
   exceptions = ["app.js:1 Uncaught TypeError: tea is undefined"];

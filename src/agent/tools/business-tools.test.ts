@@ -44,6 +44,12 @@ it("takes what answers in OBS's place for no order, and waits for it only so lon
   expect(obs.isConnected).toBe(false);
 });
 
+it("quotes in the money in which the owner has named the price", async () => {
+  const quote = (basePriceUsd: unknown) => run("quote", { tool: "analyze_jobsite_photo_and_stage_quote", description: "A hedge", basePriceUsd });
+  expect(await quote("£480")).toContain("not sent): £480.00");
+  expect(await quote(480)).toContain("not sent): $480.00");
+});
+
 it("takes a seller's names for no order in a later chat, and 55 for 55 %", async () => {
   await run("offer", { tool: "create_tcg_tradein_order", cards: [{ cardName: "Charizard", marketUnitUsd: 100 }], sellerName: order, cashPercentage: 55, creditPercentage: -1 });
   expect(buyOrders.getState()[0]).toMatchObject({ quotedCashTotalUsd: 55, quotedCreditTotalUsd: 70 });

@@ -7,6 +7,7 @@ import { conditionMultipliers } from "#bots/vertical/trade-in-order.ts";
 import { auditTradeInOrderByBarcode, buyOrders, createTcgTradeInBuyOrder } from "#bots/vertical/trade-in-orders.ts";
 import { decodeVinViaNhtsaApi } from "#bots/vertical/vin-decoder.ts";
 import { withOwnNames } from "#common/own-names.ts";
+import { currencyIn } from "#common/text/currency-in.ts";
 import { typedNumber } from "#common/text/typed-number.ts";
 import type { businessToolFacts } from "#common/tools/business-tools.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
@@ -101,17 +102,20 @@ const decodeVin: ExtendedTool = async (action, { logActivity, task }) => {
   return { outcome: "done", text: asOutsideOutput([rawSummary, ...fields].join("\n"), "the vehicle register", task, true) };
 };
 
-const stageQuote: ExtendedTool = async (action, { logActivity }) => {
+const stageQuote: ExtendedTool = async (action, { logActivity, task }) => {
   const hours = numberIn(action, "crewHours") ?? 0;
   const rateUsd = crewRateUsd();
   const named = numberIn(action, "basePriceUsd") ?? 0;
   const basePriceUsd = named > 0 ? named : hours * rateUsd;
   if (basePriceUsd <= 0) return { outcome: "failed", text: '⚠️ The quote needs "crewHours" or "basePriceUsd": how long such work takes on an easy site, or what it costs there. Ask the owner if you don\'t know.' };
+  // The crew rate of the settings is one in dollars.
+  const currency = (named > 0 && (currencyIn(actionText(action, "basePriceUsd")) || currencyIn(task.ownersWords))) || "$";
   const { totalUsd, summary } = stageJobsiteQuote({
+    currency,
     description: actionText(action, "description"), absent: JSON.stringify(action.absent ?? ""), basePriceUsd, ...(named <= 0 && { basedOn: `${hours} h at $${rateUsd}, ${isOwnersCrewRate() ? "the crew rate in Settings, Business" : "the studio's usual crew rate. The owner can set his own in Settings, Business"}` }),
     zipOrCity: textIn(action, "zipOrCity"), regionalMultiplier: numberIn(action, "regionalMultiplier"),
   });
-  logActivity(action.tool, `Worked out a quote of $${totalUsd.toFixed(2)}`);
+  logActivity(action.tool, `Worked out a quote of ${currency}${totalUsd.toFixed(2)}`);
   const crm = nameOfOwnersCrm();
   return { outcome: "done", text: crm ? `${summary}\nThe owner keeps his quotes in ${crm}.` : summary };
 };

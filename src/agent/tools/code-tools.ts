@@ -55,7 +55,7 @@ const readProjectFile: ExtendedTool = async (action, context) => {
   const { projectPath, path, shownText } = file;
   logActivity(action.tool, `Read project file: ${path}`);
   noteSeenFile(task, file, shownText);
-  return `${fileHeading(path, projectPath)}\n${asOutsideOutput(cutToShow(shownText), path, task)}`;
+  return `${fileHeading(path, projectPath)}\n${asOutsideOutput(cutToShow(shownText), path, task, false, shownText)}`;
 };
 
 /** The words of a PDF or an office file; null for any other, and without words. */
@@ -89,7 +89,7 @@ const readCodeRange: ExtendedTool = async (action, context) => {
   context.logActivity(action.tool, `Read ${file.path}, lines ${start} to ${end}`);
   const read = lines.slice(start - 1, end);
   const numbered = read.map((line, index) => `${start + index}: ${line}`);
-  const shown = asOutsideOutput(numbered.join("\n"), file.path, context.task);
+  const shown = asOutsideOutput(numbered.join("\n"), file.path, context.task, false, read.join("\n"));
   noteKnownLines(context.task, read.join("\n"));
   noteSeenFile(context.task, file, file.shownText);
   return `${linesHeading(file.path, start, end, lines.length)}\n${shown}`;
@@ -103,7 +103,7 @@ const changeFile = (plan: PlanChange): ExtendedTool => async (action, context) =
   signal.throwIfAborted();
   const problem = await writeFile(file, content, context);
   if (problem) return problem;
-  noteKnownLines(task, own);
+  noteKnownLines(task, `${file.path}\n${own}`);
   noteSeenFile(task, file, file.hidesSecrets ? own : content);
   noteFileEdit(task, file, content);
   noteChange(task, file);
@@ -173,8 +173,9 @@ const searchCodebase: ExtendedTool = async (action, { getShellBridge, logActivit
   const none = `No line of the project's files holds "${query}".`;
   if (matches.length === 0) return none;
   const lines = matches.map(({ filePath, line, text }) => `${filePath}:${line}: ${text}`).join("\n");
+  const written = matches.map(({ filePath, text }) => `${filePath}\n${text}`).join("\n");
   const heading = `${isByWords ? `${none}\n=== LINES WITH ONE OF ITS WORDS` : `=== LINES WITH "${query}"`} (${matches.length}${isCut ? ", and more: search for more of the line" : ""}) ===`;
-  return `${heading}\n${asOutsideOutput(lines, "lines of the project's files", task)}`;
+  return `${heading}\n${asOutsideOutput(lines, "lines of the project's files", task, false, written)}`;
 };
 
 type Search = NonNullable<ShellBridge["coderSearchCode"]>;

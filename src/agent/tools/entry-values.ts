@@ -3,10 +3,10 @@ import { typedNumber } from "#common/text/typed-number.ts";
 
 /** Models write null for what nobody has told them. */
 export const text = z.string().or(z.number().transform(String)).optional().catch(undefined);
-/** "$1,200" too. */
+/** "$1,200" and "£480" too. */
 export const number = z.preprocess(asWritten, z.coerce.number()).optional().catch(undefined);
 
 /** Else null would count as 0. */
 function asWritten(given: unknown): unknown {
-  return typeof given === "string" ? typedNumber(given.replace(/[$\s]/g, "")) : given ?? undefined;
+  return typeof given === "string" ? typedNumber(given.replace(/[\p{Sc}\s]/gu, "")) : given ?? undefined;
 }

@@ -7,7 +7,7 @@ import { escapeOutsideText, noteOutsideWords } from "#conversation/limits/untrus
 import { actionFlag, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import type { ExtendedToolContext } from "../browser/actions/extended-tool-context.ts";
 import { editedLine, fileHeading, linesHeading, writtenLine } from "./file-headings.ts";
-import { bringsBackLines, isKnownLine, linesIn, noteKnownLines, noteSeenFile } from "./known-lines.ts";
+import { bringsBackLines, isKnownInChat, isKnownLine, linesIn, noteKnownLines, noteSeenFile } from "./known-lines.ts";
 import { asOutsideOutput } from "./outside-output.ts";
 import { findDeeperNamesakes, openFile, type OpenFile } from "./project-file.ts";
 
@@ -133,9 +133,9 @@ function describeLoss(file: OpenFile, written: string, { task }: Surroundings): 
     : isOutdated ? "somebody has changed it since, and your text would undo that" : "you haven't read what stands there in this task";
   const advice = `⚠️ ${path} was not written: ${reason}. Change a part of it with "apply_surgical_edit", or write the whole text again with all that should stay.`;
   if (isKnown) return advice;
-  const shown = asOutsideOutput(middleCut(old, { head: 9000, tail: 3000 }), path, task);
+  const shown = asOutsideOutput(middleCut(old, { head: 9000, tail: 3000 }), path, task, false, old);
   // Told once, the model may replace also what is too long to be shown.
-  noteOutsideWords(task.sessionId, path, old);
+  if (!isKnownInChat(task, old)) noteOutsideWords(task.sessionId, path, old);
   noteKnownLines(task, old);
   noteSeenFile(task, file, old);
   return `${advice}\n${fileHeading(path, sizeOf(old))}\n${shown}`;

@@ -1,7 +1,10 @@
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
+import { chatFact } from "#conversation/session/chat-fact.ts";
 import type { OpenFile } from "./project-file.ts";
 
 const linesOfTasks = new WeakMap<TaskFacts, Set<string>>();
+/** The same of all tasks of a chat. Reading anything else marks the chat for good: where it has no such mark, all these are its agent's own. */
+const linesOfChats = chatFact<Set<string> | undefined>(undefined, { mostChats: 20 });
 /** By task and path, how each file stood when its model last read or wrote it. */
 const filesOfTasks = new WeakMap<TaskFacts, Map<string, string>>();
 
@@ -14,7 +17,18 @@ export function linesIn(text: string): string[] {
 export function noteKnownLines(task: TaskFacts, text: string): void {
   const known = linesOfTasks.get(task) ?? new Set();
   linesOfTasks.set(task, known);
-  for (const line of linesIn(text)) known.add(line);
+  const ofChat = linesOfChats.get(task.sessionId) ?? new Set();
+  linesOfChats.set(task.sessionId, ofChat);
+  for (const line of linesIn(text)) {
+    known.add(line);
+    ofChat.add(line);
+  }
+}
+
+/** Whether this chat's agent has written each line itself, be it in an earlier task, or has read it here before. */
+export function isKnownInChat({ sessionId }: TaskFacts, text: string): boolean {
+  const known = linesOfChats.get(sessionId);
+  return linesIn(text).every((line) => known?.has(line));
 }
 
 export function isKnownLine(task: TaskFacts, line: string): boolean {

@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, it } from "vitest";
+import { noteOutsideWords } from "#conversation/limits/untrusted-data.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import type { ExtendedToolContext } from "../browser/actions/extended-tool-context.ts";
@@ -20,4 +21,22 @@ it("opens no project of another company that has the same name", async () => {
   await add("Steam Cleaning", "/steam", "steam");
   expect(await open("tea")).toContain("in /tea");
   expect([await open("Oak"), await open("/elm/web"), await open("web", oak), await open("Web (Oak)")]).toEqual(["oak", "elm", "elm", "oak"].map((folder) => expect.stringContaining(`in /${folder}/web`)));
+});
+
+it("makes a new project a company of its own, unless it would lose the sign-ins of the work at hand", async () => {
+  const vaultEntries = [{ url: "https://books.test/", hasPassword: true }];
+  const studio = { companyEntityId: "vyra_bot_studio", companyName: "Vyra Bot Studio" };
+  const tea = await projectHub.upsertProjectFromIdentityLock({ projectName: "tea", companyName: "Tea", projectPath: "/tea" });
+  const make = async (name: string, task: object) => {
+    const context = {
+      agent: { vaultEntries, tabs: [] }, logActivity: () => {}, signal: new AbortController().signal, getShellBridge: () => undefined,
+      getActiveProjectIdentityLock: () => studio, task: { ...currentTask(), project: null, ...task },
+    };
+    await projectTools.create_coding_project({ tool: "create_coding_project", name } as AgentAction, context as unknown as ExtendedToolContext);
+    return projectHub.getState().projects.find((project) => project.name === name)?.worksFor;
+  };
+  expect(await make("Waxwing Candles", { sessionId: "candles" })).toBeUndefined();
+  expect(await make("Tea tins", { sessionId: "tins", project: tea })).toEqual(studio);
+  noteOutsideWords("books", "https://books.test/invoices", "2 invoices are open.");
+  expect(await make("Invoice board", { sessionId: "books" })).toEqual(studio);
 });

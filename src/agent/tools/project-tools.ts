@@ -1,10 +1,15 @@
 import { projectsMeant } from "#common/projects/projects-meant.ts";
 import type { projectToolFacts } from "#common/tools/project-tools.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
+import { originKeyOf } from "#conversation/limits/lease-origins.ts";
+import type { TaskFacts } from "#conversation/limits/task-facts.ts";
+import { getWordOrigins } from "#conversation/limits/word-origins.ts";
 import { actionFlag, actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { isSameName, normalizeProjectPath } from "#projects/hub/project-names.ts";
 import type { ProjectRecord } from "#projects/hub/project-records.ts";
+import type { ExtendedToolContext } from "../browser/actions/extended-tool-context.ts";
+import { knownAccountsOf } from "../browser/actions/guards/known-accounts.ts";
 import { takePicture } from "../browser/vision/take-picture.ts";
 import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
 import { noteKnownLines } from "./known-lines.ts";
@@ -31,7 +36,7 @@ const openProject: ExtendedTool = async (action, { getShellBridge, logActivity, 
   return { outcome: "done", text: problem ? `⚠️ "${project.name}" is open, but its files can't be reached: ${problem}` : `✅ Opened project ${describe(project, project)}`, turnsTo: project };
 };
 
-const createCodingProject: ExtendedTool = async (action, { getActiveProjectIdentityLock, getShellBridge, logActivity, signal, task }) => {
+const createCodingProject: ExtendedTool = async (action, { agent, getActiveProjectIdentityLock, getShellBridge, logActivity, signal, task }) => {
   const name = nameIn(action);
   if (!name) return '⚠️ create_coding_project needs a "name".';
   const { projects } = await projectHub.refreshFromDisk();
@@ -43,7 +48,7 @@ const createCodingProject: ExtendedTool = async (action, { getActiveProjectIdent
     name,
     description: actionText(action, "description", "summary", "content", "text") || undefined,
     targetUrl: actionText(action, "targetUrl", "url") || undefined,
-  }, { companyEntityId, companyName });
+  }, task.project || hasWorkedSignedIn(agent, task) ? { companyEntityId, companyName } : undefined);
   if (!created.ok) return `❌ The project "${name}" was not created: ${created.error}`;
   logActivity(action.tool, `Created project "${name}"`);
   const { project } = created;
@@ -53,6 +58,13 @@ const createCodingProject: ExtendedTool = async (action, { getActiveProjectIdent
   const text = `✅ Created project ${describe(project, project)}\nIts folder holds the plan files so far: ${project.files.join(", ") || "none"}.`;
   return { outcome: "done", text, turnsTo: project };
 };
+
+/** Without a project, the studio only stands in for a company: a new project is one of its own, unless the chat would lose the owner's sign-ins by that. */
+function hasWorkedSignedIn(agent: ExtendedToolContext["agent"], { sessionId, ownersWords }: TaskFacts): boolean {
+  const origins = getWordOrigins(sessionId);
+  const { knownAt } = knownAccountsOf(agent, origins, ownersWords);
+  return origins.readings.some(({ source }) => knownAt.has(originKeyOf(source)));
+}
 
 const crossProjectNote: ExtendedTool = async (action, { logActivity, signal, task }) => {
   const note = actionText(action, "note", "content", "text", "summary").trim();

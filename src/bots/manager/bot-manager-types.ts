@@ -54,7 +54,7 @@ export interface BotManagerState extends GameState {
 }
 
 /** What another device tells of a bot. */
-export type ToldBot = Pick<BotRecord, "id" | "name" | "icon" | "category" | "shortDescription"> & { facePresetId?: string | undefined };
+export type ToldBot = Pick<BotRecord, "id" | "name" | "icon" | "category" | "shortDescription"> & { facePresetId?: string | undefined; pinnedToSidebar?: boolean | undefined };
 
 export interface RegistryOperations {
   getActiveBot(): BotRecord | undefined;

@@ -81,6 +81,8 @@ interface JobsiteWork {
   absent?: string | undefined;
   /** What the work costs on an easy site, without which nothing can be quoted. */
   basePriceUsd: number;
+  /** The sign of the money in which that was named. */
+  currency?: string | undefined;
   /** How that was worked out, where nobody has named it. */
   basedOn?: string | undefined;
   zipOrCity?: string | undefined;
@@ -88,7 +90,7 @@ interface JobsiteWork {
 }
 
 /** A price for the owner to look at. Nothing is sent. */
-export function stageJobsiteQuote({ description, absent, basePriceUsd, basedOn, zipOrCity, regionalMultiplier }: JobsiteWork): { totalUsd: number; summary: string } {
+export function stageJobsiteQuote({ description, absent, basePriceUsd, currency = "$", basedOn, zipOrCity, regionalMultiplier }: JobsiteWork): { totalUsd: number; summary: string } {
   const { factors, combinedMultiplier } = evaluateVisualRiskFactors(description, absent);
   const charged = factors.filter(({ detected }) => detected);
   const region = computeRegionalMultiplier(placeOf(zipOrCity), regionalMultiplier);
@@ -96,8 +98,8 @@ export function stageJobsiteQuote({ description, absent, basePriceUsd, basedOn, 
   return {
     totalUsd,
     summary: [
-      `=== JOBSITE QUOTE (staged, not sent): $${totalUsd.toFixed(2)} ===`,
-      `• Base price: $${basePriceUsd.toFixed(2)}${basedOn ? ` (${basedOn})` : ""}`,
+      `=== JOBSITE QUOTE (staged, not sent): ${currency}${totalUsd.toFixed(2)} ===`,
+      `• Base price: ${currency}${basePriceUsd.toFixed(2)}${basedOn ? ` (${basedOn})` : ""}`,
       ...charged.map(({ label, multiplierPct, notes }) => `• ${label}: +${multiplierPct}%. ${notes}`),
       `• Site: ${combinedMultiplier.toFixed(2)}x`,
       `• ${region.note}`,

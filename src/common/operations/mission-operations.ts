@@ -6,6 +6,11 @@ const crossBrowserSchema = z.object({ url: z.string(), engines: z.array(engine).
 const relaySchema = z.object({ url: z.string() });
 const pictureSchema = z.object({ url: z.url({ protocol: /^https?$/ }) });
 
+const tabSchema = z.object({
+  /** 0 is the tab in front in the owner's Chrome. */
+  webContentsId: z.number().int().nonnegative(),
+});
+
 export type CrossBrowserEngine = z.infer<typeof engine>;
 
 /** A project's folder as git and the studio's own records know it. */
@@ -52,6 +57,8 @@ export interface MissionOperations {
   missionSetRelay(relay: z.infer<typeof relaySchema>): Promise<Outcome<MissionRemoteStatus>>;
   /** The page as somebody's phone shows it who isn't signed in. */
   missionPicturePage(request: z.infer<typeof pictureSchema>): Promise<Outcome<{ picture: PagePicture }>>;
+  /** A page of the agent's as it stands there, without secrets. */
+  missionPictureTab(request: z.infer<typeof tabSchema>): Promise<Outcome<{ dataUrl: string }>>;
   qaCrossBrowserStatus(): Promise<{ engines: Record<CrossBrowserEngine, { installed: boolean; hint?: string }> }>;
   /** Opens this one address, as somebody who isn't signed in. */
   qaCrossBrowserRun(request: z.infer<typeof crossBrowserSchema>): Promise<
@@ -64,6 +71,7 @@ export const missionArguments: ArgumentSchemas<MissionOperations> = {
   missionGetRemoteStatus: z.tuple([]),
   missionSetRelay: z.tuple([relaySchema]),
   missionPicturePage: z.tuple([pictureSchema]),
+  missionPictureTab: z.tuple([tabSchema]),
   qaCrossBrowserStatus: z.tuple([]),
   qaCrossBrowserRun: z.tuple([crossBrowserSchema]),
 };

@@ -38,11 +38,23 @@ export interface StoredProjectHub {
   activeProjectId: string | null;
 }
 
+export interface FolderToChoose {
+  /** Its real path. */
+  path: string;
+  /** Missing where nothing above it leads on. */
+  parent?: string;
+  /** It may become a project's. Others only lead to such. */
+  mayOpen: boolean;
+  folders: { name: string; path: string }[];
+}
+
 /** The registered projects and the files in their folders. A path that leaves its folder is refused. */
 export interface ProjectFileOperations {
   projectsGetHub(): Promise<StoredProjectHub>;
   /** Makes a folder with the plan files. The project becomes active, unless it is a draft beside an active one. */
   projectsCreate(project: NewProject): Promise<Outcome<{ hub: StoredProjectHub; project: StoredProject }>>;
+  /** For the owner to find a folder that he has; "~" is where his begin. */
+  projectsListFolders(request: { path: string }): Promise<Outcome<FolderToChoose>>;
   /** Makes a folder that the owner has a project, the active one; one that is a project already is only opened. */
   projectsOpenFolder(request: { path: string }): Promise<Outcome<{ hub: StoredProjectHub; project: StoredProject }>>;
   /**
@@ -61,6 +73,7 @@ export interface ProjectFileOperations {
 export const projectFileArguments: ArgumentSchemas<ProjectFileOperations> = {
   projectsGetHub: z.tuple([]),
   projectsCreate: z.tuple([newProjectSchema]),
+  projectsListFolders: z.tuple([z.object({ path: z.string() })]),
   projectsOpenFolder: z.tuple([z.object({ path: z.string() })]),
   projectsSaveHub: z.tuple([savedHubSchema]),
   projectReadFile: z.tuple([z.string(), z.string()]),

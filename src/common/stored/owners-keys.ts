@@ -15,6 +15,8 @@ export const ownersKeys: readonly string[] = [
   "daravor_tcg_buy_orders_v1",
   "daravor_buyer_stacks_v1",
   "daravor_agent_memories_v1",
+  "daravor_own_connectors_v1",
+  "daravor_own_addons_v1",
 ];
 
 export function isOwnersKey(key: string): boolean {

@@ -2,6 +2,7 @@
 import "fake-indexeddb/auto";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { credentialIdOf } from "#common/connectors/credential-id.ts";
+import { removeOwnAddon } from "#knowledge/addons/addon-registry.ts";
 import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
 import { credentialVault } from "#platform/vault/credential-vault.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
@@ -10,13 +11,17 @@ import { connectAppConnector, disconnectAppConnector, disconnectWithKey } from "
 import { getConnectorScopes, isConnectorConnected, setConnectorScope } from "../catalogue/connections.ts";
 import { buildConnectorCatalog } from "../catalogue/connector-catalog.ts";
 import type { AppConnector } from "../catalogue/connector-types.ts";
-import { customConnectors } from "../catalogue/custom-connectors.ts";
+import { customConnectors, shareConnectors } from "../catalogue/custom-connectors.ts";
 import { findConnectorForTextOrUrl } from "../catalogue/matching.ts";
 import { compileAndRegisterOpenApiConnector } from "../openapi/register-connector.ts";
 import { connectedAppsFor } from "./connected-apps-for.ts";
 import { asServiceCall } from "./service-of-tool.ts";
 
-beforeEach(() => localStorage.clear());
+beforeEach(() => {
+  for (const { officialProviderId } of customConnectors.getState()) removeOwnAddon(officialProviderId);
+  customConnectors.update(() => []);
+  localStorage.clear();
+});
 afterEach(() => vi.unstubAllGlobals());
 
 async function add(appName: string, docsUrlOrSpec = "", apiKeyOrToken = ""): Promise<AppConnector> {
@@ -79,10 +84,10 @@ it("keeps apps apart whose names look alike as an id, and gives none what its na
   const names = ["Касса", "Склад", "Crew Plan", "Crew-Plan"];
   for (const name of names) await add(name, documentOf("api.crews.test"), `key-of-${name}`);
   await add("склад", documentOf("api.crews.test"));
-  const made = customConnectors.getState();
-  expect(made.map(({ name }) => name).toSorted()).toEqual(["Crew Plan", "Crew-Plan", "Касса", "склад"]);
+  const made = customConnectors.getState().toSorted((one, other) => (one.name < other.name ? -1 : 1));
+  expect(made.map(({ name }) => name)).toEqual(["Crew Plan", "Crew-Plan", "Касса", "склад"]);
   const keyOf = async ({ id }: AppConnector) => (await credentialVault().vaultGetCredentials({ query: credentialIdOf("default", id) }))?.password;
-  expect(await Promise.all(made.map(keyOf))).toEqual(["key-of-Склад", "key-of-Crew-Plan", "key-of-Crew Plan", "key-of-Касса"]);
+  expect(await Promise.all(made.map(keyOf))).toEqual(["key-of-Crew Plan", "key-of-Crew-Plan", "key-of-Касса", "key-of-Склад"]);
 
   const [connector] = made as [AppConnector];
   const before = getConnectorScopes(connector, "default");
@@ -99,6 +104,14 @@ it("counts as connected for as long as its key is there", async () => {
   await expect(disconnectAppConnector(connector, "default")).rejects.toThrow("The disk is full.");
   expect(isConnectorConnected(connector, "default")).toBe(true);
   setShellBridge(null);
+});
+
+it("takes over what an earlier version kept for one browser alone", async () => {
+  const tea = await add("Tea Shop", documentOf("api.tea.test"));
+  customConnectors.update(() => []);
+  localStorage["daravor_custom_generated_connectors_v1"] = JSON.stringify([tea]);
+  shareConnectors();
+  expect([customConnectors.getState(), localStorage["daravor_custom_generated_connectors_v1"]]).toEqual([[tea], "[]"]);
 });
 
 it("is removed with the keys of all companies", async () => {

@@ -1,5 +1,7 @@
 import { z } from "zod";
 import { entriesOf } from "#common/stored/entries.ts";
+import { moveToList } from "#platform/storage/move-to-list.ts";
+import { storedList } from "#platform/storage/stored-list.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
 import type { AppConnector } from "./connector-types.ts";
 
@@ -11,7 +13,15 @@ const connectorSchema: z.ZodType<AppConnector> = z.object({
   scopes: z.array(z.object({ id: text, defaultEnabled: z.boolean(), lockedHumanApproval: z.boolean() })),
 });
 
-/** Connectors that the owner has made himself, newest first. */
-export const customConnectors = storedRecord<readonly AppConnector[]>({
+const idOf = ({ id }: AppConnector) => id;
+
+/** Connectors that the owner has made himself. */
+export const customConnectors = storedList<AppConnector>({ key: "daravor_own_connectors_v1", schema: connectorSchema, idOf });
+
+const ofThisBrowser = storedRecord<readonly AppConnector[]>({
   key: "daravor_custom_generated_connectors_v1", schema: entriesOf(connectorSchema), initial: [],
 });
+
+export function shareConnectors(): void {
+  moveToList(ofThisBrowser, customConnectors, idOf);
+}

@@ -2,6 +2,8 @@ import type { DBSchema } from "idb";
 import { z } from "zod";
 import { entriesOf } from "#common/stored/entries.ts";
 import { indexedStore } from "#platform/storage/indexed-store.ts";
+import { moveToList } from "#platform/storage/move-to-list.ts";
+import { storedList } from "#platform/storage/stored-list.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
 import type { AddonSchema } from "./addon-types.ts";
 import { builtInAddons } from "./built-in-addons.ts";
@@ -20,11 +22,13 @@ const store = indexedStore<RegistryDatabase>({
 const mostSchemas = 3000;
 
 /** Those that the owner has made callable himself. They are few, and have to be in all his windows and browsers at once. */
-const ownAddons = storedRecord<readonly AddonRecord[]>({
-  key: "daravor_own_addon_schemas_v1",
-  schema: entriesOf(z.unknown().transform(normalizeAddonSchema).pipe(z.custom<AddonRecord>((record) => record !== null))),
-  initial: [],
-});
+const ownAddonSchema = z.unknown().transform(normalizeAddonSchema).pipe(z.custom<AddonRecord>((record) => record !== null));
+const ownAddons = storedList<AddonRecord>({ key: "daravor_own_addons_v1", schema: ownAddonSchema, idOf });
+const ofThisBrowser = storedRecord<readonly AddonRecord[]>({ key: "daravor_own_addon_schemas_v1", schema: entriesOf(ownAddonSchema), initial: [] });
+
+export function shareOwnAddons(): void {
+  moveToList(ofThisBrowser, ownAddons, idOf);
+}
 
 let registry: readonly AddonSchema[] = inOrder(builtInAddons);
 let takenOwn: readonly AddonRecord[] = [];

@@ -59,8 +59,8 @@ it("has what the owner has added in his other windows and browsers too, until he
   const hasTea = () => otherWindow.listAddonSchemas().some(({ addon_id }) => addon_id === "tea");
   expect(hasTea()).toBe(true);
   addons.removeOwnAddon("tea");
-  window.dispatchEvent(new StorageEvent("storage", { key: "daravor_own_addon_schemas_v1" }));
-  expect(hasTea()).toBe(false);
+  window.dispatchEvent(new StorageEvent("storage", { key: "daravor_own_addons_v1/tea" }));
+  await vi.waitFor(() => expect(hasTea()).toBe(false));
   expect([find("tea"), await idsElsewhere()]).toEqual([undefined, expect.not.arrayContaining(["tea"])]);
 });
 

@@ -26,6 +26,8 @@ export interface RemotePrompt {
   fromDevice: string;
   /** The device's own chat here. */
   sessionId?: string;
+  /** For which project he wants it, "" for none; unknown where he hasn't seen them. */
+  projectId?: string | undefined;
   /** Aborted when the owner stops it there. */
   signal?: AbortSignal;
   /** Asks him there. Null when the question was answered here, or its step has ended. */

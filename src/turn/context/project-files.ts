@@ -5,6 +5,8 @@ import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import { chatFact } from "#conversation/session/chat-fact.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 
+/** The studio has named them itself. The last is its copy of the truth plan. */
+const plans = new Set<string>([...planFileNames, "PROJECT_TRUTH.md"]);
 const mostNames = 40;
 const mostAtTop = 12;
 const mostFiles = 5000;
@@ -26,12 +28,14 @@ async function describeFiles(task: TaskFacts): Promise<string> {
   const found = cwd ? await list?.({ cwd, limit: mostFiles }) : undefined;
   if (!cwd || !found?.ok) return "";
   const files = found.files.filter((file) => !isOwnReport(file));
+  const others = files.filter((file) => !plans.has(file));
   // Every new project has its plans, and nothing to look for.
-  if (files.every((file) => planFileNames.some((name) => name === file))) return "";
-  const scripts = files.includes("package.json") ? scriptsIn((await read?.(cwd, "package.json")) ?? "") : [];
+  if (others.length === 0) return "";
+  const packageText = (files.includes("package.json") && (await read?.(cwd, "package.json"))) || "";
+  const scripts = scriptsIn(packageText);
   const names = files.length > mostNames ? foldersOf(files) : files;
   const text = [names.slice(0, mostNames).join(", "), scripts.length > 0 && `npm run: ${scripts.join(", ")}`].filter(Boolean).join("\n");
-  return `[🗃️ FILES OF THE PROJECT (${found.totalFiles})]: ${asOutsideOutput(text, "names of files", task)}`;
+  return `[🗃️ FILES OF THE PROJECT (${found.totalFiles})]: ${asOutsideOutput(text, "names of files", task, false, [...others, packageText].join("\n"))}`;
 }
 
 /** The folders with the most files, and some of the files beside them. */

@@ -2,7 +2,7 @@ import { createId } from "#common/ids.ts";
 import { extractRegistrableDomain } from "#common/net/registrable-domain.ts";
 import { companyIdentityOf } from "#common/projects/company-identity.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
-import { findSameLogin } from "#common/vault/entry-choice.ts";
+import { findSameLogin, mayUseEntry } from "#common/vault/entry-choice.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
 import { dockedBrowserAgent } from "../core/docked-browser-agent.ts";
@@ -29,15 +29,14 @@ export interface SavedSecret {
   injectionError?: string;
 }
 
-/** Puts the secret into the vault, and a key also into the project's environment file. Rejects when the vault fails. */
-export async function saveSecret({ mode, url, siteName, username, secret, ...typed }: SecureBlockFields): Promise<SavedSecret> {
+/** Puts the secret into the vault, for the project's company, and a key also into its environment file. Rejects when the vault fails. */
+export async function saveSecret({ mode, url, siteName, username, secret, ...typed }: SecureBlockFields, project = projectOnScreen()): Promise<SavedSecret> {
   const envKey = typed.envKey.trim();
-  const project = projectOnScreen();
-  const companyName = companyIdentityOf(project).companyDisplayName;
+  const { companyDisplayName: companyName, companyEntityId } = companyIdentityOf(project);
   const address = (url || pageOnScreen(dockedBrowserAgent).url).trim();
   const domain = extractRegistrableDomain(address);
   const isKey = mode === "api_key";
-  const known = isKey ? undefined : findSameLogin(dockedBrowserAgent.getCompanyScopedVaultEntries(), { url: address, username });
+  const known = isKey ? undefined : findSameLogin(dockedBrowserAgent.vaultEntries.filter((entry) => mayUseEntry(entry, companyEntityId)), { url: address, username });
   const name = known?.siteName ?? (siteName || domain || "Saved Service").trim() + (isKey && envKey ? ` (${envKey})` : "");
   const id = known?.id ?? createId("vault", 4);
   await dockedBrowserAgent.saveVaultEntry({
@@ -68,27 +67,36 @@ async function injectIntoProject(vaultQuery: string, envKey: string, projectPath
 
 /** Has the agent sign in with what was just saved. `report` is for the owner, `message` for the model. */
 export async function signInWithSaved(
-  { id, siteName, domain }: SavedSecret,
+  saved: SavedSecret,
   username: string,
 ): Promise<{ ok: boolean; needsOwner: boolean; report: string; message: string }> {
+  const { id, siteName, domain } = saved;
   const { ok, needsOwner, message: reason } = await dockedBrowserAgent
     .injectVaultCredentialById(id)
     .catch((error: unknown) => ({ ok: false, needsOwner: false, message: reasonOf(error) }));
-  const facts = `${siteName} (User: ${username || "saved"}) — ID: ${id} | Origin Lock: ${domain || "active-tab"}`;
   if (ok) {
     return {
       ok,
       needsOwner: false,
       report: `✅ Saved in the vault, and signed in to ${domain || siteName}.`,
-      message: `🔒 [Vault Credential Ready & Injected: ${facts}]. I have plugged the credentials into the docked browser—please continue our current task.`,
+      message: `🔒 [Vault Credential Ready & Injected: ${factsOf(saved, username)}]. I have plugged the credentials into the docked browser—please continue our current task.`,
     };
   }
   return {
     ok,
     needsOwner,
     report: `⚠️ Saved in the vault, but not signed in yet. ${reason}`.trim(),
-    message: `🔒 [Vault Credential Ready: ${facts}]. The sign-in is not finished yet—please continue our current task.`,
+    message: describeSavedLogin(saved, username),
   };
+}
+
+/** For the model, which has yet to sign in with it. */
+export function describeSavedLogin(saved: SavedSecret, username: string): string {
+  return `🔒 [Vault Credential Ready: ${factsOf(saved, username)}]. The sign-in is not finished yet—please continue our current task.`;
+}
+
+function factsOf({ id, siteName, domain }: SavedSecret, username: string): string {
+  return `${siteName} (User: ${username || "saved"}) — ID: ${id} | Origin Lock: ${domain || "active-tab"}`;
 }
 
 /** For the model: where the key lies, never the key. */

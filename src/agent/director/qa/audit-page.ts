@@ -35,8 +35,11 @@ const openPhase = /- \[\s\]\s*\*{1,2}Phase\s+\d/i;
 
 /** Looks over a page that was read, while the owner's own app is built or tested. Gives what the model reads. */
 export async function directReading(agent: DockedBrowserAgent, page: PageReading, snapshot: string): Promise<string> {
-  if (!isAutonomousDirectorModeActive(agent)) return snapshot;
-  if (!agent.activeDirectorQaSession && ownersCheck.test(ownersRequest(agent))) startOwnersCheck(agent, page.url);
+  const wantsCheck = !agent.activeDirectorQaSession && ownersCheck.test(ownersRequest(agent));
+  // In front of his own app, a fix that waits tells what "Did it work?" is about, whatever else the chat is for.
+  const isAboutFix = wantsCheck && environmentOf(agent, page) !== "external" && findWaitingFix(agent) !== undefined;
+  if (!isAutonomousDirectorModeActive(agent) && !isAboutFix) return snapshot;
+  if (wantsCheck) startOwnersCheck(agent, page.url);
   try {
     const moved = await ensureDirectorActiveUrlMatchesStage(agent);
     if (moved) return `${moved.banner}\n\n${moved.toUrl === moved.fromUrl ? snapshot : await agent.readPageSnapshot()}`;
@@ -63,10 +66,14 @@ export function startOwnersCheck(agent: DockedBrowserAgent, pageUrl: string): vo
   });
 }
 
+function environmentOf({ projectInfo }: Pick<DockedBrowserAgent, "projectInfo">, { url }: PageReading): ReturnType<typeof classifyServerEnvironment> {
+  return url ? classifyServerEnvironment(url, resolveProjectServerTargets(projectInfo)) : "external";
+}
+
 /** Notes how a page of the app fares. Gives what the model has to know of it. */
 async function auditPage(agent: WritableAgent<DirectorFields>, page: PageReading): Promise<string> {
   const { projectInfo, activeE2eQaPlan: plan } = agent;
-  const environment = page.url ? classifyServerEnvironment(page.url, resolveProjectServerTargets(projectInfo)) : "external";
+  const environment = environmentOf(agent, page);
   if (environment === "external") {
     // The app's page that comes next was not asked for with this address.
     agent.lastRequestedNavigateUrl = "";

@@ -23,9 +23,9 @@ it("keeps the owner's notes and numbers, whatever the bot changes in its data me
 
   const gallon = document.getElementById("milesPerGallon") as HTMLInputElement;
   gallon.value = "10,0";
-  (document.getElementById("freightRate") as HTMLInputElement).value = "$2,450";
+  (document.getElementById("freightRate") as HTMLInputElement).value = "£2,450";
   (globalThis as unknown as { calcFreight: () => void }).calcFreight();
-  expect(document.getElementById("freightResult")?.textContent).toContain("Est. Fuel Cost: $286.83 • Factoring (2.5%): $61.25");
+  expect(document.getElementById("freightResult")?.textContent).toContain("Est. Fuel Cost: £286.83 • Factoring (2.5%): £61.25");
 
   pad.value = "Call Ana at 5";
   pad.dispatchEvent(new Event("input"));

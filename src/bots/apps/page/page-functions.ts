@@ -13,7 +13,8 @@ export function givePageFunctions(): void {
   const byId = (id: string) => document.getElementById(id) as HTMLInputElement | null;
   // Also "$2,450" and "approx. 680 mi."
   const numberIn = (id: string) => typedNumber((byId(id)?.value ?? "").replace(/[.,](?!\d)|[^\d.,-]/g, "")) || 0;
-  const dollars = (amount: number) => `${amount < 0 ? "-" : ""}$${Math.abs(amount).toLocaleString("en-US", { minimumFractionDigits: 2, maximumFractionDigits: 2 })}`;
+  /** In the money that the owner has written there. */
+  const money = (amount: number) => `${amount < 0 ? "-" : ""}${/\p{Sc}/u.exec(byId("freightRate")?.value ?? "")?.[0] ?? "$"}${Math.abs(amount).toLocaleString("en-US", { minimumFractionDigits: 2, maximumFractionDigits: 2 })}`;
 
   const askStudio = (request: object) => parent.postMessage(request, "*");
   const runErrand = (errand: object) => askStudio({ type: "daravor_errand", errand });
@@ -141,7 +142,7 @@ export function givePageFunctions(): void {
     const fuel = (miles / milesPerGallon) * numberIn("dieselPrice");
     const factoring = rate * 0.025;
     const profit = rate - fuel - factoring;
-    result.textContent = `Total Miles: ${miles.toLocaleString("en-US")} mi • Est. Fuel Cost: ${dollars(fuel)} • Factoring (2.5%): ${dollars(factoring)} → TRUE NET PROFIT: ${dollars(profit)} (${dollars(profit / miles)} / All-Miles)`;
+    result.textContent = `Total Miles: ${miles.toLocaleString("en-US")} mi • Est. Fuel Cost: ${money(fuel)} • Factoring (2.5%): ${money(factoring)} → TRUE NET PROFIT: ${money(profit)} (${money(profit / miles)} / All-Miles)`;
   }
 
   function showNetwork(): void {

@@ -47,8 +47,8 @@ export function createRegistryOperations(core: BotManagerCore): RegistryOperatio
     },
 
     async takeBotsOfComputer(bots) {
-      const changed = bots.flatMap(({ id, name, icon, category, shortDescription, facePresetId }) => {
-        const told = { name, icon, category, shortDescription, facePresetId };
+      const changed = bots.flatMap(({ id, name, icon, category, shortDescription, facePresetId, pinnedToSidebar }) => {
+        const told = { name, icon, category, shortDescription, facePresetId, pinnedToSidebar };
         const known = core.find(id);
         const isSame = known && Object.entries(told).every(([field, value]) => known[field] === value);
         return isSame ? [] : [{ ...botRecordSchema.parse({ id, name }), ...known, ...told, updatedAt: timeOfChange(known) }];

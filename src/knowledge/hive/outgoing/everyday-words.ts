@@ -47,7 +47,9 @@ ticket time timeline timer timesheet title token tool toolbar topic total traffi
 usage user value variable variant vendor version video visibility visitor visit volume voucher wallet warehouse warranty web webhook
 webinar website widget window work worker workflow workspace zone
 
-active actual annual archived automatic available best big billable canceled cancelled cheap cheapest closed custom daily default
+active adult basket city confirmation done logout state street success town username about
+
+actual annual archived automatic available best big billable canceled cancelled cheap cheapest closed custom daily default
 deleted different due early empty expired external failed fast favorite featured final first free full future high hourly inactive
 incoming internal large last late latest low lowest highest manual monthly multiple newest next oldest old outgoing outstanding overdue
 paid partial past pending personal popular previous primary private public quarterly quick ready recent recurring related remote

@@ -9,6 +9,7 @@ import { Field } from "../../kit/fields/Field.tsx";
 import { Form } from "../../kit/fields/Form.tsx";
 import { SegmentedControl } from "../../kit/fields/SegmentedControl.tsx";
 import { TextInput } from "../../kit/fields/TextInput.tsx";
+import { FolderChoice } from "./FolderChoice.tsx";
 
 const usualAddress = "http://localhost:3000";
 
@@ -70,9 +71,12 @@ export function NewProjectForm({ onCreated, onCancel }: NewProjectFormProps) {
           </Field>
         </>
       ) : (
-        <Field label="Folder" hint="Its whole path, as your file manager copies it. Nothing in it changes until you ask for something." error={error}>
-          <TextInput spellCheck={false} placeholder="~/work/tea-shop" value={folder} onChange={setFolder} />
-        </Field>
+        <>
+          <Field label="Folder" hint="Choose it below, or paste its whole path. Nothing in it changes until you ask for something." error={error}>
+            <TextInput spellCheck={false} placeholder="~/work/tea-shop" value={folder} onChange={setFolder} />
+          </Field>
+          <FolderChoice onChoose={setFolder} />
+        </>
       )}
       <div className="flex justify-end gap-2">
         {onCancel && <Button onClick={onCancel}>Cancel</Button>}

@@ -1,5 +1,6 @@
 import { Fragment, useEffect, useLayoutEffect, useRef, useState } from "react";
 import type { PendingApproval } from "#agent/browser/core/contract.ts";
+import { isPairedPhone } from "#models/home-base/home-base-pairing.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { focusComposer } from "../../chat/composer/focus-composer.ts";
 import { useBusyElsewhere } from "../../chat/composer/use-busy-elsewhere.ts";
@@ -22,7 +23,9 @@ function ApprovalRequest({ request }: { request: PendingApproval }) {
   const more = reason.split("\n").filter((line) => !why.includes(line));
   const details = [description, more.join("\n")].filter(Boolean).join("\n\n");
   const busyElsewhere = useBusyElsewhere();
-  const worker = useBotAtWork()?.name ?? BrandConfig.assistantName;
+  const botName = useBotAtWork()?.name ?? BrandConfig.assistantName;
+  // A phone doesn't know which bot is at work there.
+  const worker = isPairedPhone() ? "your computer" : botName;
   const otherChat = chat || busyElsewhere;
   const card = useRef<HTMLDivElement>(null);
   useEffect(() => {

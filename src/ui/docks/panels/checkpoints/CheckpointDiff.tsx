@@ -26,7 +26,8 @@ export function CheckpointDiff({ tag }: { tag: string }) {
   );
 }
 
-function ChangedFile({ tag, file, isOpenAtFirst }: { tag: string; file: CheckpointFileChange; isOpenAtFirst: boolean }) {
+/** `tag` is the checkpoint from which it can be brought back. */
+export function ChangedFile({ tag, file, isOpenAtFirst }: { tag?: string; file: CheckpointFileChange; isOpenAtFirst: boolean }) {
   const { filePath, change, addedLines, removedLines, patch } = file;
   const [isOpen, setIsOpen] = useState(isOpenAtFirst);
   const isBusy = useServiceState(checkpointsView, ({ running }) => running.includes(`${tag}::${filePath}`));
@@ -46,14 +47,16 @@ function ChangedFile({ tag, file, isOpenAtFirst }: { tag: string; file: Checkpoi
         </summary>
         {isOpen && <Patch patch={patch} />}
       </details>
-      <IconButton
-        icon={isNew ? Trash2 : Undo2}
-        size="small"
-        label={isNew ? `Delete ${filePath}, as it was then` : `Bring back ${filePath}`}
-        disabled={isBusy}
-        onClick={() => void restoreFile(tag, filePath)}
-        className="absolute top-0.5 right-1"
-      />
+      {tag !== undefined && (
+        <IconButton
+          icon={isNew ? Trash2 : Undo2}
+          size="small"
+          label={isNew ? `Delete ${filePath}, as it was then` : `Bring back ${filePath}`}
+          disabled={isBusy}
+          onClick={() => void restoreFile(tag, filePath)}
+          className="absolute top-0.5 right-1"
+        />
+      )}
     </li>
   );
 }

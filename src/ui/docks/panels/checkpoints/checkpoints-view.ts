@@ -114,7 +114,7 @@ export async function turnBack(change: ProjectChange): Promise<void> {
   const { cwd } = view.getState();
   const turned = await run(cwd, change.request, () => turnBackChange(change));
   if (!turned) return;
-  if (turned.ok) patch(cwd, { status: { tone: turned.left.length > 0 ? "warn" : "ok", text: describeTurn(turned) } });
+  if (turned.ok) patch(cwd, { status: { tone: turned.left.length > 0 ? "warn" : "ok", text: describeTurn(turned, change.title) } });
   else warn(cwd, turned.error);
   await showNow(cwd);
 }

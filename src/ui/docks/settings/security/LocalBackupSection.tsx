@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { useState, type ComponentProps } from "react";
 import { bringBack, compareBackup, countRecords, makeLocalBackup, readLocalBackup, type ComparedBackup, type LocalBackup } from "#agent/backup/local-backup.ts";
 import { localDay } from "#common/text/local-day.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
@@ -11,16 +11,17 @@ import { showToast } from "../../../kit/overlays/show-toast.ts";
 import { SettingsSection } from "../SettingsSection.tsx";
 
 type Part = ComparedBackup["missing"];
+/** Each is a question of its own. */
+const parts = ["missing", "deleted", "other"] as const;
 interface Question extends ComparedBackup {
   backup: LocalBackup;
-  /** What is missing here comes first. Whether the rest takes the place of what is here is a question of its own. */
-  asksAbout: "missing" | "other";
+  asksAbout: (typeof parts)[number];
 }
 
 const mostNamed = 8;
 const names = new Intl.ListFormat("en-GB");
 
-/** One file with all that the owner has made of his bots, and how he has set up the studio. */
+/** One file with the owner's chats, all that he has made of his bots, and how he has set up the studio. */
 export function LocalBackupSection() {
   const [question, setQuestion] = useState<Question | null>(null);
   const [status, setStatus] = useState("");
@@ -33,57 +34,72 @@ export function LocalBackupSection() {
 
   async function openFile(file: File | undefined) {
     const backup = file && readLocalBackup(await file.text());
-    if (!backup) return setStatus("❌ This file holds no bots and settings.");
+    if (!backup) return setStatus("❌ This file holds no chats, bots and settings.");
     const compared = await compareBackup(backup);
-    const asksAbout = (["missing", "other"] as const).find((part) => !isEmpty(compared[part]));
-    if (!asksAbout) return setStatus("✅ All that the file holds is here already.");
-    setStatus("");
-    setQuestion({ ...compared, backup, asksAbout });
+    const first = nextQuestion({ ...compared, backup });
+    setStatus(first ? "" : "✅ All that the file holds is here already.");
+    setQuestion(first);
   }
 
-  async function take({ backup, asksAbout, ...compared }: Question) {
-    await bringBack(compared[asksAbout], backup);
-    setStatus(`✅ ${describe(compared[asksAbout])} came back.`);
-    if (asksAbout === "missing" && !isEmpty(compared.other)) setQuestion({ ...compared, backup, asksAbout: "other" });
+  async function take(asked: Question) {
+    const part = asked[asked.asksAbout];
+    await bringBack(part, asked.backup);
+    setStatus(`✅ ${describe(part)} came back.`);
+    if (asked.asksAbout === "missing") setQuestion(nextQuestion(asked));
   }
 
   const run = (step: Promise<void>) => step.catch((error: unknown) => setStatus(`❌ It wasn't finished: ${reasonOf(error)}`));
-  const part = question?.[question.asksAbout];
   return (
     <SettingsSection
-      title="Bots and settings"
-      hint="For a new computer: your bots with their notes and records, your plans, what you have had remembered, and your settings, in one file. Passwords and keys come with the recovery kit. Your chats and your projects' files aren't in it."
+      title="Chats, bots and settings"
+      hint="Your backup, also for a new computer: your chats, your bots with their notes and records, your plans, what you have had remembered, and your settings, in one file. Passwords and keys come with the recovery kit. Large pictures from the chats and your projects' files aren't in it."
     >
       <div className="flex flex-wrap gap-2">
-        <Button onClick={() => run(exportLocalBackup())}>Save bots and settings</Button>
-        <FileButton accept=".json" onFiles={([file]) => void run(openFile(file))}>Open saved bots and settings</FileButton>
+        <Button onClick={() => run(exportLocalBackup())}>Save chats, bots and settings</Button>
+        <FileButton accept=".json" onFiles={([file]) => void run(openFile(file))}>Open a saved file</FileButton>
       </div>
       {status && <output className="wrap-anywhere">{status}</output>}
-      {question && part && (
+      {question && (
         <ConfirmDialog
           key={question.asksAbout}
           isOpen
-          title={question.asksAbout === "missing" ? "Bring these back?" : "Replace what is here?"}
-          text={question.asksAbout === "missing"
-            ? `${describe(part)}, as they were on ${new Date(question.backup.exportedAt).toLocaleString("en")}.${tellRights(part)} Nothing that is here is replaced.`
-            : `The file holds another state of ${describe(part)} than there is here. What is here would be gone.${tellRights(part)}`}
-          confirmLabel={question.asksAbout === "missing" ? "Bring back" : "Replace"}
-          isDangerous={question.asksAbout === "other"}
+          {...askAbout(question)}
           onConfirm={() => void run(take(question))}
-          onClose={() => setQuestion(null)}
+          // Whatever he answers there, the rest is still to be asked about.
+          onClose={() => setQuestion(question.asksAbout === "deleted" ? nextQuestion(question) : null)}
         />
       )}
     </SettingsSection>
   );
 }
 
+function nextQuestion({ asksAbout, ...file }: Omit<Question, "asksAbout"> & Partial<Question>): Question | null {
+  const next = parts.slice(asksAbout ? parts.indexOf(asksAbout) + 1 : 0).find((part) => !isEmpty(file[part]));
+  return next ? { ...file, asksAbout: next } : null;
+}
+
+function askAbout({ asksAbout, backup, ...compared }: Question): Pick<ComponentProps<typeof ConfirmDialog>, "title" | "text" | "confirmLabel" | "isDangerous"> {
+  const part = compared[asksAbout];
+  const what = describe(part);
+  const savedAt = new Date(backup.exportedAt).toLocaleString("en");
+  switch (asksAbout) {
+    case "missing":
+      return { title: "Bring these back?", text: `${what}, as they were on ${savedAt}.${tellRights(part)} Nothing that is here is replaced.`, confirmLabel: "Bring back" };
+    case "deleted":
+      return { title: "Bring back what you have deleted?", text: `The file from ${savedAt} still has ${what}, which you have deleted here.`, confirmLabel: "Bring back" };
+    case "other":
+      return { title: "Replace what is here?", text: `The file holds another state of ${what} than there is here. What is here would be gone.${tellRights(part)}`, confirmLabel: "Replace", isDangerous: true };
+  }
+}
+
 function isEmpty(part: Part): boolean {
-  return [part.bots, part.plans, part.memories, Object.keys(part.settings)].every(({ length }) => length === 0) && countRecords(part) === 0;
+  return [part.chats, part.bots, part.plans, part.memories, Object.keys(part.settings)].every(({ length }) => length === 0) && countRecords(part) === 0;
 }
 
 /** "2 bots (Ann and Tea Clerk), 12 records and 1 setting (owner name)" */
 function describe(part: Part): string {
   const kinds: [string, string, number, (readonly string[])?][] = [
+    ["chat", "chats", part.chats.length, part.chats.map(({ title }) => title)],
     ["bot", "bots", part.bots.length, part.bots.map(({ name }) => name)],
     ["record", "records", countRecords(part)],
     ["plan", "plans", part.plans.length, part.plans.map(({ title }) => title)],
