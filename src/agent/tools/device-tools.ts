@@ -6,9 +6,11 @@ import { meantByName, toldApart } from "#common/text/meant-by-name.ts";
 import { localMinute } from "#common/text/local-day.ts";
 import type { deviceToolFacts } from "#common/tools/device-tools.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
+import { shorten } from "#common/text/shorten.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import { escapeOutsideText, noteOutsideWords } from "#conversation/limits/untrusted-data.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
+import { getEarlierPrompts, getOthersWords } from "#conversation/session/session-prompts.ts";
 import { deviceFleetManager } from "#devices/fleet/device-fleet-manager.ts";
 import { nameOf } from "#devices/fleet/fleet-core.ts";
 import { isStranger } from "#devices/fleet/known-peers.ts";
@@ -21,6 +23,8 @@ import type { StepResult } from "../browser/actions/step-result.ts";
 import { findBot } from "./changed-bot.ts";
 import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
 import { asOutsideOutput } from "./outside-output.ts";
+
+const longestWords = 8000;
 
 function findDevice(action: AgentAction): FleetDevice | string {
   const wanted = actionText(action, "device").trim().toLowerCase();
@@ -40,12 +44,19 @@ function findDevice(action: AgentAction): FleetDevice | string {
     : "⚠️ No other device is connected. The owner does that in Settings, Devices.";
 }
 
+/** The task is in the model's words. Whoever judges its steps there reads what the owner himself has said here, the newest first. */
+function wordsForThere({ sessionId, ownersWords }: TaskFacts): string {
+  const before = getEarlierPrompts(sessionId).toReversed().join("\n");
+  return shorten([ownersWords, before && `Before that I wrote:\n${before}`].filter(Boolean).join("\n\n"), longestWords);
+}
+
 /** One task, whose answer comes back here. The owner's next prompts stay where they are. */
 async function doThere(device: FleetDevice, prompt: string, { tool }: AgentAction, { logActivity, signal, askOwner, task }: ExtendedToolContext): Promise<StepResult> {
   const name = nameOf(device);
   try {
     const { reply } = await deviceFleetManager.executePromptOnRemoteTarget(prompt, device.activeBotId ?? "", {
-      target: device, promptId: createId("rp", 8), signal, chatId: task.sessionId, onQuestion: (text, _over, asked) => askOwner(`${name} asks:\n${text}`, asked?.card),
+      target: device, promptId: createId("rp", 8), signal, chatId: task.sessionId, ownersWords: wordsForThere(task), pasted: getOthersWords(task.sessionId),
+      onQuestion: (text, _over, asked) => askOwner(`${name} asks:\n${text}`, asked?.card),
     });
     logActivity(tool, `${name} has done it`);
     return { outcome: "done", text: `${name} answers:\n${asOutsideOutput(reply, name, task, true)}` };
