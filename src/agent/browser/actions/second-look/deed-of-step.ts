@@ -21,6 +21,7 @@ import type { ToolStep } from "../tool-step.ts";
 import type { Entry } from "./found-entries.ts";
 import type { Deed } from "./second-look.ts";
 import { namedInFront, namesakesOf } from "./named-in-front.ts";
+import { packedTexts } from "./packed-texts.ts";
 import { entryAt, sightingsOf } from "./sightings.ts";
 import { withoutSecrets } from "./without-secrets.ts";
 
@@ -214,7 +215,7 @@ function describeRequest({ method, url, headers = "", body, cause }: HeldRequest
   const isForm = /^[^{[<\s]*=/.test(text);
   // Each field by itself: a long text may end in the middle of a sign.
   const fields = isForm ? text.split("&").map((field) => decoded(field.replace("=", ": ").replaceAll("+", " "))).join("\n") : decoded(text);
-  return [`${method} ${decoded(withoutSecrets(url, isShown))} (by ${wayOfSending[cause]})`, headers, fields].filter(Boolean).join("\n");
+  return [`${method} ${decoded(withoutSecrets(url, isShown))} (by ${wayOfSending[cause]})`, headers, fields, ...packedTexts(text).map((packed) => withoutSecrets(packed, isShown))].filter(Boolean).join("\n");
 }
 
 const [mostFacts, longestSource, longestValue] = [12, 200, 60];
