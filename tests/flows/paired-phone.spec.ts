@@ -116,6 +116,18 @@ test("the bots on his phone are those of his computer, and the one that he taps 
   await waitForReply(phone, "Green tea.");
   expect(JSON.stringify(model.requests.at(-1)?.body)).toContain("You sell tea.");
   await look(phone, "11-own-bot");
+
+  model.say(replyWith({ tool: "upsert_plan_artifact", content: "# Sort the teas\n\nGreen ones first.\n\n- [ ] Empty the shelf" })).say("It is written down.");
+  await send(phone, "Write down how to sort the teas");
+  await messages(phone).getByRole("article").getByRole("button", { name: "Sort the teas" }).click();
+  await expect(phone.getByRole("dialog", { name: "Sort the teas" })).toContainText("Empty the shelf");
+  await phone.getByRole("button", { name: "Close" }).click();
+
+  // The plain assistant is the way back from it.
+  await phone.getByRole("button", { name: /^Chats/ }).click();
+  await expect(phone.getByRole("list", { name: "Bots" })).toContainText("Tea Clerk");
+  await phone.getByRole("button", { name: "New chat" }).click();
+  await expect(phone.getByRole("heading", { name: "Oriwen" })).toBeVisible();
 });
 
 test("a site asks for his password and a code while he is away: he types both on the phone, and the task goes on", async ({ page, phone: device, studio, model }) => {

@@ -50,3 +50,24 @@ test("a project's development server is written, started, looked at and stopped"
   expect(read).toContain("Stopped managed QA dev server");
   await expect(fetch(`http://localhost:${port}/`)).rejects.toThrow();
 });
+
+test("a plain page that ended with the studio is shown again by a click", async ({ page, studio, model }) => {
+  const port = await findFreePort();
+  const address = `http://localhost:${port}/`;
+  model.say(replyWith(
+    { tool: "create_coding_project", name: "Candles" }, { tool: "write_code_file", filePath: "index.html", content: "<title>Candles</title><h1>Waxwing</h1>" },
+    { tool: "manage_qa_dev_server", portHint: port }, { tool: "navigate", url: address },
+  )).say("There it is.");
+  await studio.open(page);
+  await send(page, "Build me a page for my candles, and show it");
+  setInterval(() => void page.screenshot({ path: "/tmp/desk-shot.png" }).catch(() => {}), 4000);
+  await waitForReply(page, "There it is.");
+  await studio.restart("SIGTERM");
+  await page.reload();
+  const again = page.getByRole("button", { name: "Show it again" });
+  await page.getByRole("button", { name: "Open the dock" }).click();
+  await page.getByRole("tab", { name: /Candles/ }).first().click();
+  await again.click();
+  await expect(again).toBeHidden();
+  await expect.poll(() => fetch(address).then((answer) => answer.text(), () => "")).toContain("Waxwing");
+});

@@ -1,4 +1,5 @@
 import { actionText } from "#conversation/protocol/agent-action.ts";
+import { noteFolderOfApp } from "#workbench/card-context/app-folders.ts";
 import type { ExtendedTool } from "./extended-tools.ts";
 import { asOutsideOutput } from "./outside-output.ts";
 import { workingFolder } from "./working-folder.ts";
@@ -51,6 +52,7 @@ export const manageQaDevServer: ExtendedTool = async (action, context) => {
       ? `🟢 QA Dev Server is RUNNING at ${url} (PID ${pid ?? "N/A"}, cwd: \`${folder}\`).`
       : noneRuns;
   }
+  if (url) noteFolderOfApp(url, folder);
   return [
     `🚀 QA Dev Server READY at ${url} (${reused ? "reused healthy instance" : `spawned PID ${pid ?? "N/A"}`})`,
     `• Project CWD: ${folder}`,

@@ -5,7 +5,7 @@ import { inferViaHomeBaseGpu } from "./infer.ts";
 
 const unreachable = "home_base_unreachable_within_800ms";
 /** The owner has taken his computer back there. What he has written needs a model of its own then. */
-const isNotAtWork = "This phone doesn't work on your computer at the moment, and no model there answers it directly. Tap “Work on it” under “Map”, and write it again.";
+const isNotAtWork = "Your computer doesn't work for this phone at the moment. Tap “Work on it” under “Map”, then try again.";
 const reasons: Partial<Record<string, string>> = {
   [unreachable]: "Your computer at home doesn't answer, or has no model of its own. The studio has to be open there, and let your devices in.",
   home_base_http_503: "Your computer at home is busy with other work, or its model doesn't answer. Try again in a moment.",

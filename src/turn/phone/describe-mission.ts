@@ -36,6 +36,7 @@ export async function describeMission(): Promise<PhoneMission> {
   const plan = plans.find(({ planId }) => planId === activePlanId);
   return {
     projectName: project ? nameWithCompany(project) : "",
+    projectId: project?.id ?? "",
     projects: projects.map((one) => ({ id: one.id, name: nameWithCompany(one) })),
     openProjectId: projectOnScreen()?.id ?? "",
     chatProjects: Object.fromEntries(phoneChats.map((chat) => [chat.id, projectOfChat(chat, projects)?.id ?? ""])),

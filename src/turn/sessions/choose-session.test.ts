@@ -68,7 +68,7 @@ it("stays in the project when the owner goes back to a bot that has a chat there
   };
   expect(openFrom("second's")).toBe("in fir");
   chatStore.updateSessions((chats) => chats.filter(({ id }) => id !== "in fir"));
-  expect(openFrom("second's")).toBe("in ash");
+  expect(findSession(openFrom("second's"))).toMatchObject({ botId: first.id, projectId: fir.id, messages: [] });
 });
 
 it("keeps a chat for each thread of a project, and begins one for a new topic", async () => {

@@ -11,11 +11,11 @@ import type { ProjectRecord } from "#projects/hub/project-records.ts";
 import { directPlatformRelay } from "#workbench/platforms/direct-platform-relay.ts";
 import { newSession } from "./new-session.ts";
 
-/** Opens a bot's own chat, made where there is none yet. One of the project on screen comes first: the studio would leave that. */
+/** Opens a bot's own chat, made where there is none yet. It comes to the project on screen: in another company's chat, the owner's next words would go to that. */
 export function openBotConversation(bot: BotRecord): void {
   whenChatsAreThere(() => {
     const project = projectOnScreen();
-    open(bot, findBotSession(bot, project) ?? findBotSession(bot) ?? addBotSession(bot, project));
+    open(bot, findBotSession(bot, project) ?? (project ? undefined : findBotSession(bot)) ?? addBotSession(bot, project));
   });
 }
 

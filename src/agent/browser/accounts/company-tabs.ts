@@ -3,7 +3,7 @@ import { chatStore } from "#conversation/session/chat-store.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import type { AgentTab, DockedBrowserAgent } from "../core/contract.ts";
 import { moveTab } from "../tabs/place-tab.ts";
-import { isolatedPrefix } from "./partition-names.ts";
+import { isolatedPrefix, localPartition } from "./partition-names.ts";
 
 /**
  * Shows the page of the active company that was in front last. Pages of other companies stay as they are, and an agent that is in
@@ -12,7 +12,7 @@ import { isolatedPrefix } from "./partition-names.ts";
 export function showTabOfActiveCompany(agent: DockedBrowserAgent): void {
   const { partition, companyEntityId } = agent.getWorkspacePartitionForActiveCompany();
   const isCompanys = (tab: AgentTab) => (tab.partition || partition) === partition
-    || (tab.partition.startsWith(isolatedPrefix) && tab.companyEntityId === companyEntityId);
+    || ((tab.partition.startsWith(isolatedPrefix) || tab.partition === localPartition) && tab.companyEntityId === companyEntityId);
   const open = agent.tabs.filter((tab) => !isEmpty(tab) && isCompanys(tab));
   const order = [...agent.shownTabs];
   const [shown] = open.toSorted((one, other) => order.indexOf(other.id) - order.indexOf(one.id));

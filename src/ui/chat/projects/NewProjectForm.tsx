@@ -1,9 +1,13 @@
 import { useState } from "react";
+import { chatStore } from "#conversation/session/chat-store.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
+import { chatsOfProject } from "#projects/chats/project-of-chat.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { nameToken } from "#projects/hub/project-names.ts";
 import { companyNameOf, type ProjectRecord } from "#projects/hub/project-records.ts";
+import { defaultBotId } from "#turn/sessions/new-session.ts";
+import { startNewChatSession } from "#turn/sessions/start-new-chat-session.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { Field } from "../../kit/fields/Field.tsx";
 import { Form } from "../../kit/fields/Form.tsx";
@@ -93,7 +97,10 @@ function withoutQuotes(path: string): string {
 
 function turnTo(project: ProjectRecord): void {
   const { id, name, path, targetUrl } = project;
+  // The bot on screen may be there for another company's work alone.
+  const hasChats = chatsOfProject(id, projectHub.getState().projects, chatStore.getState().sessions).length > 0;
+  const chat = hasChats ? undefined : startNewChatSession(defaultBotId, project);
   sendWindowEvent("daravor-switch-company-workspace", {
-    projectId: id, companyName: companyNameOf(project), projectName: name, projectPath: path, targetUrl,
+    projectId: id, companyName: companyNameOf(project), projectName: name, projectPath: path, targetUrl, ...(chat && { sessionId: chat.id }),
   });
 }

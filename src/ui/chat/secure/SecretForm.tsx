@@ -132,7 +132,7 @@ export function SecretForm({ mode, block, onSend, onClose }: SecretFormProps) {
           </div>
         </>
       )}
-      <output className="wrap-anywhere empty:hidden">{status}</output>
+      <output className="wrap-anywhere empty:hidden">{progress === "saving" && isPairedPhone() ? "Your computer is at it. That may take a moment…" : status}</output>
       <footer className="flex flex-wrap justify-end gap-2">
         {progress === "saved" ? (
           <>

@@ -6,7 +6,7 @@ import { unseenReplies } from "./unseen-replies.ts";
 
 /** Opens the list of chats. While that is hidden, a dot tells that one of them has a new reply. */
 export function ChatsButton({ icon, label }: { icon: LucideIcon; label: string }) {
-  const hasUnseen = useServiceState(unseenReplies, (chats) => chats.size > 0);
+  const hasUnseen = useServiceState(unseenReplies, (chats) => chats.length > 0);
   return (
     <span className="relative">
       <IconButton icon={icon} label={hasUnseen ? `${label} (new reply)` : label} onClick={frameLayout.openSidebar} />

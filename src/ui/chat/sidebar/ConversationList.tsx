@@ -123,8 +123,9 @@ export function ConversationList({ query, onOpen }: ConversationListProps) {
         onContextMenuCapture={noteMenuTarget}
         className="px-2 pb-2"
       >
-        {groups.map(({ heading, chats }) => (
-          <section key={heading} aria-label={heading}>
+        {groups.map(({ heading, chats }, place) => (
+          // At midnight "Today" becomes "Yesterday": a new section would lose the click that has drawn it.
+          <section key={place} aria-label={heading}>
             <h2 className="px-2 pt-3 pb-1 text-label font-medium text-soft">
               {isSearching ? `${chats.length} found` : heading}
             </h2>
@@ -145,7 +146,7 @@ export function ConversationList({ query, onOpen }: ConversationListProps) {
                       {...chat}
                       isActive={chat.id === activeSessionId}
                       isBusy={chat.id === busySessionId}
-                      isUnseen={unseen.has(chat.id)}
+                      isUnseen={unseen.includes(chat.id)}
                       isTabStop={chat.id === tabStop}
                       onOpen={onOpen}
                       onRename={setRenamingId}

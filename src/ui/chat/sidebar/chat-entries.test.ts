@@ -37,6 +37,7 @@ it("finds chats by their title and by what was said", () => {
   expect(findChats(chats, "tea cost prices")).toMatchObject([{ title: "Prices", messageId: "m" }]);
   expect(findChats(chats, "tea milk")).toEqual([]);
   expect(findChats([chat("Müller"), chat("Menu", now, "José likes it")], "muller")).toMatchObject([{ title: "Müller" }]);
+  expect(findChats([chat("Open", now, "| 2041 | **Harlow Estate** | $1,240.00 |")], "harlow")).toMatchObject([{ note: "Match: “2041 · Harlow Estate · $1,240.00”" }]);
   expect(findChats([chat("Menu", now, "José likes it")], "jose")).toMatchObject([{ note: "Match: “José likes it”" }]);
   const resumed = chat("Resumed");
   expect(findChats([{ ...resumed, messages: [{ id: "m_system_u", role: "user", content: "tea", timestamp: 1 }] }], "tea")).toEqual([]);

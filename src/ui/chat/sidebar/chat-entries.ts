@@ -56,9 +56,14 @@ export function findChats(
   const wanted = query.trim().toLowerCase();
   return sessions.flatMap((session) => {
     const match = (session.messages && findMatch(session, wanted)) ?? archived.get(session.id);
-    if (match) return { ...entryFor(session, `Match: “${match.line.replace(/\*\*|`+|~~/g, "")}”`), messageId: match.messageId };
+    if (match) return { ...entryFor(session, `Match: “${withoutMarks(match.line)}”`), messageId: match.messageId };
     return otherWords(session, wanted) ? [] : entryFor(session);
   });
+}
+
+/** A row of a table is told by its cells. */
+function withoutMarks(line: string): string {
+  return line.replace(/\*\*|`+|~~/g, "").replace(/(?:\s*\|[\s|:-]*)+/g, " · ").replace(/^[\s·-]+|[\s·]+$/g, "");
 }
 
 /** "acme invoice" may mean the company and what was said there: gives back what its title and names don't have. */

@@ -1,8 +1,10 @@
+import { z } from "zod";
+import { entriesOf } from "#common/stored/entries.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
-import { observable } from "#platform/state/observable.ts";
+import { storedRecord } from "#platform/storage/stored-record.ts";
 
 /** The chats in which a turn has ended while the owner read in another one. */
-export const unseenReplies = observable<ReadonlySet<string>>(new Set());
+export const unseenReplies = storedRecord<readonly string[]>({ key: "daravor_unseen_replies_v1", schema: entriesOf(z.string()), initial: [] });
 
 /** Gives back what ends it. */
 export function followUnseenReplies(): () => void {
@@ -11,9 +13,10 @@ export function followUnseenReplies(): () => void {
     const ended = busySessionId === busyId || busyId === null ? [] : [busyId];
     busyId = busySessionId;
     const before = unseenReplies.getState();
-    if (before.size === 0 && ended.length === 0) return;
+    // After a start, the chats are still on their way.
+    if (sessions.length === 0 || (before.length === 0 && ended.length === 0)) return;
     // One that is deleted has nothing to show any more.
     const unseen = [...before, ...ended].filter((chatId) => chatId !== activeSessionId && sessions.some(({ id }) => id === chatId));
-    if (unseen.length !== before.size || ended.length > 0) unseenReplies.update(new Set(unseen));
+    if (unseen.length !== before.length || ended.length > 0) unseenReplies.update(() => [...new Set(unseen)]);
   });
 }

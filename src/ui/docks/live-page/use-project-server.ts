@@ -2,6 +2,7 @@ import { useCallback, useEffect, useMemo, useRef, useState, type RefObject } fro
 import type { DevServerReply } from "#common/operations/coder-operations.ts";
 import { asFailure } from "#platform/shell/as-failure.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { noteFolderOfApp } from "#workbench/card-context/app-folders.ts";
 import { noteRunningApp } from "#workbench/card-context/running-apps.ts";
 
 export interface ProjectServer {
@@ -57,6 +58,7 @@ export function useProjectServer(folder: string, place: RefObject<HTMLElement | 
   useEffect(() => {
     if (known.state === "running" || known.state === "stopped") lastSeen.set(known.folder, known);
     if (known.state !== "unknown") noteRunningApp(known.folder, known.url);
+    if (known.url) noteFolderOfApp(known.url, known.folder);
   }, [known]);
   return [server, () => void ask("start")];
 }

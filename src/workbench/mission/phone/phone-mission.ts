@@ -49,8 +49,9 @@ const heartbeatSchema: z.ZodType<Pick<HeartbeatSample, "cpuPct" | "ramUsedMb" | 
 });
 
 const missionSchema = z.object({
-  /** "" for none. */
+  /** The project whose places he sees here; "" for none. */
   projectName: text,
+  projectId: text.catch(""),
   /** Those for which he can ask for something. */
   projects: z.array(z.object({ id: text, name: text })).catch([]),
   /** What he has left open there; "" for none. */

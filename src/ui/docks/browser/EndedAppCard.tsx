@@ -1,0 +1,23 @@
+import { asFailure } from "#platform/shell/as-failure.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { folderOfApp } from "#workbench/card-context/app-folders.ts";
+import { Button } from "../../kit/controls/Button.tsx";
+import { Card } from "../../kit/layout/Card.tsx";
+import { showToast } from "../../kit/overlays/show-toast.ts";
+
+/** Over a page of the owner's own whose server has ended, as all do with the studio. To the browser, it is one that can't be reached. */
+export function EndedAppCard({ url, onShow }: { url: string; onShow: (url: string) => void }) {
+  async function start() {
+    const { port, pathname, search, hash } = new URL(url);
+    const started = await getShellBridge()?.qaManageDevServer?.({ action: "start", cwd: folderOfApp(url), portHint: Number(port) }).catch(asFailure);
+    if (started?.ok && "url" in started && started.url) onShow(new URL(pathname + search + hash, started.url).href);
+    else showToast(started?.error ?? "That needs the studio's program on this computer.", { tone: "failed" });
+  }
+  return (
+    <div className="absolute inset-x-3 top-3 mx-auto max-w-96">
+      <Card title="Your page isn't being shown at the moment" buttons={<Button size="small" kind="primary" onClick={start}>Show it again</Button>}>
+        Nothing of it is lost: it lies in your project.
+      </Card>
+    </div>
+  );
+}
