@@ -37,15 +37,17 @@ export function useLoadingConsent(outside: URL | null, alwaysAsks = false): { is
   return { isHeld, load: () => setWanted(address) };
 }
 
-/** A page led to this very address, or its site is one that the owner has named, and hears nothing that was read elsewhere. */
+/** A page led to this very address, or its site is one that the owner has named, and hears nothing that it didn't know. */
 function isHarmless(address: string): boolean {
   const sessionId = getCurrentChatSessionId();
   if (getUntrustedInputTaint(sessionId).suspectedPromptInjection) return false;
   if (isLocalDevUrl(address) || isKnownAddress(address, { knownAddresses: dockedBrowserAgent.discoveredPageHrefs })) return true;
   const ownersChat = getOwnersChat(sessionId);
   if (!namesSite(ownersChat, address)) return false;
-  const elsewhere = getWordOrigins(sessionId).readings.filter(({ source }) => originKeyOf(source) !== originKeyOf(address));
-  const brought = new Set(elsewhere.flatMap(({ text }) => wordsIn(text)));
-  for (const word of wordsIn(ownersChat)) brought.delete(word);
-  return !wordsIn(wordsSentBy(address)).some((word) => brought.has(word));
+  const { readings, bySite } = getWordOrigins(sessionId);
+  const there = bySite.get(originKeyOf(address));
+  const elsewhere = readings.filter(({ source }) => originKeyOf(source) !== originKeyOf(address)).map(({ text }) => text);
+  // The model also knows his notes, and what he has said here.
+  const brought = new Set([...elsewhere, ...dockedBrowserAgent.memories.map(({ content }) => content), ownersChat].flatMap(wordsIn));
+  return !wordsIn(wordsSentBy(address)).some((word) => brought.has(word) && !there?.has(word));
 }
