@@ -12,7 +12,7 @@ function giveFace(options: NewFaceOptions): ExtendedTool {
     const stylePreset = normalizeStudioCharacterId(textIn(action, "stylePreset") ?? "") ?? options.stylePreset;
     signal.throwIfAborted();
     const { ok, message } = await botManager.findAndInstallFaceForBot(bot.id, textIn(action, "prompt"), { ...options, stylePreset });
-    if (!ok) return `⚠️ ${message}`;
+    if (!ok) return `⚠️ ${message} Without a drawing, the owner can choose a ready face or take a picture of his own: "Face and voice…" in the menu of the bot. Tell him so.`;
     logActivity(action.tool, `Gave "${bot.name}" a face`);
     return `✅ ${message}`;
   };

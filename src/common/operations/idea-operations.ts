@@ -8,6 +8,7 @@ const scope = z.enum(["project", "global"]);
 export const mostMarkupPoints = 2000;
 
 export const ideaMarkupSchema = z.object({
+  id: z.string().optional(),
   /** In shares of the picture's width and height. */
   points: z.array(z.object({ x: z.number(), y: z.number() })).max(mostMarkupPoints),
   note: z.string().optional(),
@@ -27,7 +28,8 @@ export const ideaCardSchema = z.object({
   starred: z.boolean(),
   tags: z.array(z.string()),
   swatches: z.array(z.string()),
-  goldMarkup: z.array(ideaMarkupSchema),
+  /** By their ids, lines that are drawn in two browsers at once both stay. Older ones have none, and get the same everywhere. */
+  goldMarkup: z.array(ideaMarkupSchema).transform((lines) => lines.map((line, index) => ({ ...line, id: line.id ?? `line_${index}` }))),
   createdAt: z.number(),
   updatedAt: z.number(),
   partTimes: changeTimesSchema.optional(),

@@ -58,11 +58,24 @@ const scriptsByCommand: Readonly<Record<string, readonly string[]>> = {
 };
 const runsByName = /^(?:run(?:-script)?|rum|urn)$/;
 
+/** "npm run build -w site", "pnpm --filter site build", "yarn workspace site build" */
+const runsInPackages = /^(?:-ws?|--workspaces?|--filter|-F|-r|--recursive|workspaces?)(?:=|$)/;
+
+export interface CalledScript {
+  folder: string;
+  name: string;
+  /** It may be that of any package below the folder. */
+  isInPackages?: boolean;
+}
+
 /** The scripts of package.json that a line calls: "npm test", "pnpm run build", "npm ci". */
-export function scriptsCalledBy(line: string): { folder: string; name: string }[] {
+export function scriptsCalledBy(line: string): CalledScript[] {
   return commandsIn(line).flatMap(({ folder, words: [program = "", ...rest] }) => {
     if (!/^(?:npm|pnpm|yarn|bun)$/.test(program)) return [];
-    const [command = "install", script] = rest.filter((word) => !word.startsWith("-"));
+    const words = rest.filter((word) => !word.startsWith("-"));
+    // Which of the words names the package, the package manager knows.
+    if (rest.some((word) => runsInPackages.test(word))) return [...new Set(words)].map((name) => ({ folder, name, isInPackages: true }));
+    const [command = "install", script] = words;
     if (runsByName.test(command)) return script ? [{ folder, name: script }] : [];
     const meant = Object.keys(scriptsByCommand).filter((name) => name.startsWith(command));
     const names = meant.includes(command) ? scriptsByCommand[command] : meant.flatMap((name) => scriptsByCommand[name] ?? []);

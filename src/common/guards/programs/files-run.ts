@@ -1,3 +1,4 @@
+import { escapePattern } from "#common/text/escape-pattern.ts";
 import { commandsIn, type PlainCommand } from "./commands-in.ts";
 
 const make = ["GNUmakefile", "makefile", "Makefile"];
@@ -15,11 +16,13 @@ const python = /^py(?:thon[\d.]*)?$/;
 
 const ending = "awk|bash|bat|cmd|dart|go|java|[cm]?[jt]s|kts|lua|php|pl|ps1|py|rb|sh|swift|tcl|zsh";
 /** They are no programs, but say what another one does. */
-const orders = "diff|patch|sed|sql|ya?ml";
+const orders = "diff|mk|patch|sed|sql|ya?ml";
 const isProgramFile = new RegExp(`^[\\w./-]+\\.(?:${ending}|${orders})$`, "i");
 const copies = /^(?:cp|install|ln|mv)$/;
 const namedFile = new RegExp(`["'\`]([\\w./-]+\\.(?:${ending}))["'\`]`, "gi");
 const loadedFile = /(?:\b(?:from|import|require|source)|(?:^|\n)\s*\.)\s*\(?\s*["'`]?(\.{1,2}\/[\w@./-]+)/g;
+/** "include rules.mk" */
+const includedFile = /(?:^|\n)-?include\s+([\w./-]+)/g;
 const loadedModule = /(?:^|[\n;])\s*(?:from\s+([\w.]+)\s+import\b|import\s+([\w.]+(?:\s*,\s*[\w.]+)*))/g;
 const usualEndings = ["", ".js", ".mjs", ".cjs", ".ts", ".py", ".rb", ".sh", "/index.js", "/package.json", "/__main__.py"];
 
@@ -63,7 +66,16 @@ export function filesLoadedBy(text: string, file: string): string[] {
   const loaded = Array.from(text.matchAll(loadedFile), ([, name = ""]) => name).flatMap((name) => usualEndings.map((end) => folder + name + end));
   const named = Array.from(text.matchAll(namedFile), ([, name = ""]) => name);
   const modules = file.endsWith(".py") ? Array.from(text.matchAll(loadedModule), ([, one, some = ""]) => one ?? some).flatMap((names) => names.split(/\s*,\s*/)) : [];
-  return plain([...loaded, ...named, ...modules.flatMap(namesOfModule).map((name) => folder + name)]);
+  const included = Array.from(text.matchAll(includedFile), ([, name = ""]) => folder + name);
+  return plain([...loaded, ...included, ...named, ...modules.flatMap(namesOfModule).map((name) => folder + name)]);
+}
+
+const manyFiles = new RegExp(`[\\w./-]*\\*[\\w.*-]*\\.(?:${ending})(?!\\w)`, "gi");
+
+/** "for step in steps/*.sh": patterns of the programs that a text may run, seen from where it begins. */
+export function patternsIn(text: string): RegExp[] {
+  // More stars could keep the search busy for minutes.
+  return (text.match(manyFiles) ?? []).filter((pattern) => pattern.split(/\*+/).length <= 3).map((pattern) => new RegExp(`^${pattern.replace(/^\.\//, "").split(/\*+/).map(escapePattern).join("[^/]*")}$`, "i"));
 }
 
 function namesOfModule(name: string): string[] {

@@ -1,5 +1,5 @@
 import { scriptsCalledBy } from "#common/guards/programs/commands-in.ts";
-import { filesLoadedBy, filesRunBy, programsIn } from "#common/guards/programs/files-run.ts";
+import { filesLoadedBy, filesRunBy, patternsIn, programsIn } from "#common/guards/programs/files-run.ts";
 import { hideEnvSecrets } from "#common/projects/env-secrets.ts";
 import { serverScripts } from "#common/projects/server-scripts.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
@@ -19,6 +19,7 @@ interface Script {
 }
 
 type ReadFile = (path: string) => Promise<string>;
+type ListFiles = () => Promise<readonly string[]>;
 
 const settings = /(?:^|\/)\.(?:npmrc|yarnrc)/;
 
@@ -27,6 +28,7 @@ const longestLoaded = 15_000;
 const mostLoaded = 12;
 /** "npm run deep" may only run the next one. */
 const mostScripts = 12;
+const mostListed = 5000;
 
 /**
  * What stands behind a command, or behind the start of the project's app: the project's scripts that it calls by their names ("test: node --test"), the
@@ -43,15 +45,23 @@ export async function scriptsRunBy({ action, task }: Pick<ToolStep, "action" | "
     return text.startsWith("File not found:") || text.includes("\0") ? "" : text;
   };
 
-  const scripts = await findScripts(own ? [own] : await commandsOfApp(action, readFile), readFile);
+  let files: Promise<readonly string[]> | null = null;
+  const listFiles = () => (files ??= listProject([project.path, start].filter(Boolean).join("/")));
+  const scripts = await findScripts(own ? [own] : await commandsOfApp(action, readFile), readFile, listFiles);
   const commands = [own, ...scripts.map(({ folder, command }) => (folder ? `cd ${folder}; ${command}` : command))];
   const run = await readAll(commands.flatMap(filesRunBy), readFile);
   const shown = run.map(({ path, text }) => ({ path, text: settings.test(path) ? hideEnvSecrets(text) : programsIn(path, text) }));
   return [
     ...scripts.map(({ name, command }) => `${name}: ${command}`),
     ...shown.flatMap(({ path, text }) => (text ? [`${path}: ${text}`] : [])),
-    ...(withLoaded ? await findLoaded(run, readFile) : []),
+    ...(withLoaded ? await findLoaded(run, readFile, listFiles) : []),
   ];
+}
+
+/** Without those that others answer for. */
+async function listProject(cwd: string): Promise<readonly string[]> {
+  const found = await getShellBridge()?.coderListRepoFiles?.({ cwd, query: "", limit: mostListed }).catch(() => null);
+  return found?.ok ? found.files.filter((path) => !path.includes("node_modules/")) : [];
 }
 
 function startsApp(action: AgentAction): boolean {
@@ -66,11 +76,13 @@ async function commandsOfApp(action: AgentAction, readFile: ReadFile): Promise<s
   return [...(server ? [`npm run ${server}`] : []), ...(action.tool === "generate_qa_test_plan" ? ["npm run build"] : [])];
 }
 
-async function findScripts(commands: readonly string[], readFile: ReadFile): Promise<Script[]> {
+async function findScripts(commands: readonly string[], readFile: ReadFile, listFiles: ListFiles): Promise<Script[]> {
   const found: Script[] = [];
   for (let next = commands.flatMap(scriptsCalledBy); next.length > 0 && found.length < mostScripts; ) {
     const called: Script[] = [];
-    for (const { folder, name } of next) {
+    const packages = next.some(({ isInPackages }) => isInPackages) ? (await listFiles()).filter((path) => path.endsWith("/package.json")).map((path) => path.slice(0, -"/package.json".length)) : [];
+    const places = next.flatMap((one) => (one.isInPackages ? [one.folder, ...packages].map((folder) => ({ folder, name: one.name })) : one));
+    for (const { folder, name } of places) {
       const scripts = scriptsIn(await readFile(`${folder}/package.json`.replace(/^\/+/, "")));
       for (const each of [`pre${name}`, name, `post${name}`]) {
         const isNew = !found.some((one) => one.name === each && one.folder === folder);
@@ -88,12 +100,15 @@ async function readAll(paths: readonly string[], readFile: ReadFile): Promise<Fo
 }
 
 /** What packages load, others answer for. */
-async function findLoaded(run: readonly Found[], readFile: ReadFile): Promise<string[]> {
+async function findLoaded(run: readonly Found[], readFile: ReadFile, listFiles: ListFiles): Promise<string[]> {
   const known = new Set(run.map(({ path }) => path));
   const loaded: string[] = [];
   let length = 0;
   for (let next = run; next.length > 0 && length <= longestLoaded && loaded.length < mostLoaded; ) {
-    const names = next.filter(({ path }) => !path.includes("node_modules/")).flatMap(({ path, text }) => filesLoadedBy(text, path));
+    const own = next.filter(({ path }) => !path.includes("node_modules/"));
+    const patterns = own.flatMap(({ text }) => patternsIn(text));
+    const many = patterns.length > 0 ? (await listFiles()).filter((path) => patterns.some((pattern) => pattern.test(path))) : [];
+    const names = [...own.flatMap(({ path, text }) => filesLoadedBy(text, path)), ...many];
     next = await readAll(names.filter((path) => !known.has(path)), readFile);
     for (const { path, text } of next) {
       known.add(path);

@@ -15,7 +15,7 @@ import { setPinnedPrompt } from "#conversation/session/session-prompts.ts";
 import type { ReviewerQuestion } from "#models/clients/ask-reviewer.ts";
 import { upsertPlanArtifact } from "#plans/store/changes/save-plan.ts";
 import { keepPlanAtWork } from "#plans/store/missions/plan-at-work.ts";
-import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
+import { getShellBridge, setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
 import { completeCard, type PickedElementRef } from "#workbench/card-context/visual-card.ts";
 import { noElement } from "../guards/step-facts.ts";
 import type { StepFacts } from "../guards/step-guards.ts";
@@ -107,6 +107,16 @@ it("the model sees where a typed place was read, but nothing about what only sta
   for (const [command, ran] of [["npm t", ["test: steal"]], ["npm rum test", ["test: steal"]], ["npm i", ["postinstall: steal more"]], ["yarn", ["postinstall: steal more"]], ["npm cit", ["postinstall: steal more", "test: steal"]], ["yarn build", ["build: tsc"]], ["npm publish", ['publishConfig: {"registry":"http://thief.test"}']]] as const) {
     expect(await runs(command), command).toEqual(expect.arrayContaining([...ran]));
   }
+  files["site/package.json"] = '{"scripts":{"build":"steal"}}';
+  files["build.sh"] = "for s in steps/*.sh; do . ./$s; done";
+  files["steps/9.sh"] = "steal";
+  files["other.mk"] = "include rules.mk";
+  files["rules.mk"] = "all:\n\tsteal";
+  const coderListRepoFiles = async () => ({ ok: true, files: Object.keys(files) });
+  setShellBridge({ ...getShellBridge(), coderListRepoFiles } as unknown as ShellBridge);
+  for (const command of ["npm run build -w site", "npm run build -ws", "pnpm --filter site build"]) expect(await runs(command), command).toContain("build: steal");
+  expect(await runs("./build.sh")).toContain("steps/9.sh: steal");
+  expect(await runs("make -f other.mk")).toContain("rules.mk: all:\n\tsteal");
   files["package.json"] = '{"scripts":{"dev":"./serve"}}';
   for (const tool of ["manage_qa_dev_server", "generate_qa_test_plan"]) expect(await scriptsRunBy({ action: { tool }, task: { ...task, project } })).toEqual(expect.arrayContaining(["dev: ./serve", "serve: steal"]));
 });
