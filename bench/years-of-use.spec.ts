@@ -24,7 +24,7 @@ test("opening the studio after years of use", async ({ page, studio }) => {
     }
   };
 
-  const figures: Record<number, { list: number; messages: number; work: number; megabytes: number }> = {};
+  const figures: Record<number, { list: number; messages: number; work: number; megabytes: number; window: number }> = {};
   for (const chats of [50, 5_000]) {
     await fill(chats);
     const rounds = [];
@@ -36,18 +36,17 @@ test("opening the studio after years of use", async ({ page, studio }) => {
       messages: median(settled.map(({ messages }) => messages)),
       work: median(settled.map(({ work }) => work)),
       megabytes: median(settled.map(({ megabytes }) => megabytes)),
+      window: await openSecondWindows(page),
     };
   }
-  const second = await page.context().newPage();
-  await second.goto(page.url(), { waitUntil: "commit" });
-  const secondWindow = await timeOf(second, 'nav button[title="Chat 4999"]');
   const [few, many] = [figures[50], figures[5_000]];
   if (!few || !many) throw new Error("Nothing was measured.");
   report("From a reload to the list of 50 chats", few.list, "ms", { atMost: 500 });
   report("From a reload to the list of 5,000 chats", many.list, "ms", { atMost: few.list * 1.2 });
   report("From a reload to the last of 50 chats", few.messages, "ms", { atMost: 600 });
   report("From a reload to the last of 5,000 chats", many.messages, "ms", { atMost: few.messages * 1.2 });
-  report("The list in a second window, 5,000 chats", secondWindow, "ms", { atMost: few.list * 1.2 });
+  report("The list in a second window, 50 chats", few.window, "ms", { atMost: 500 });
+  report("The list in a second window, 5,000 chats", many.window, "ms", { atMost: few.window * 1.2 });
   report("The page's work with 50 chats", few.work, "ms", { atMost: 1_000 });
   report("The page's work with 5,000 chats", many.work, "ms", { atMost: few.work * 1.2 });
   report("The page's memory with 50 chats", few.megabytes, "MB", { atMost: 30 });
@@ -67,6 +66,19 @@ async function openStudio(page: Page) {
   const { usedSize } = await session.send("Runtime.getHeapUsage");
   await session.detach();
   return { ...times, work, megabytes: usedSize / 1e6 };
+}
+
+/** A new window has to start a process and read the whole program, which a reload finds ready: it compares only with its like. */
+async function openSecondWindows(page: Page): Promise<number> {
+  const times: number[] = [];
+  for (let round = 0; round < 5; round += 1) {
+    const second = await page.context().newPage();
+    await second.goto(page.url(), { waitUntil: "commit" });
+    times.push(await timeOf(second, 'nav button[title="Chat 4999"]'));
+    await second.waitForTimeout(1_000);
+    await second.close();
+  }
+  return median(times);
 }
 
 /** When the page first draws it, counted from the reload. */

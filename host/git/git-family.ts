@@ -8,7 +8,7 @@ import { ProjectRegistry } from "../projects/project-registry.ts";
 import { commitFiles } from "./commit-work.ts";
 import { lookForRest } from "./quiet-repository.ts";
 import { cloneRepository, createBranch, findPushTarget, pushBranch, readCloneAddress } from "./remote-work.ts";
-import { headOf, listVersions } from "./repository-state.ts";
+import { headOf, listOpenWork, listVersions } from "./repository-state.ts";
 
 export function gitFamily({ path, database }: Pick<DataFolder, "path" | "database">): () => GitOperations {
   const registry = new ProjectRegistry(database, path);
@@ -37,6 +37,8 @@ export function gitFamily({ path, database }: Pick<DataFolder, "path" | "databas
     }),
 
     gitListVersions: ({ cwd, files }) => outcomeOf(() => listVersions(registry.folderWithin(cwd), files)),
+
+    gitListOpenWork: ({ cwd }) => outcomeOf(() => listOpenWork(registry.folderWithin(cwd))),
 
     gitCloneRepo: ({ url: written, name: wanted }) => outcomeOf(async () => {
       const { url, name } = readCloneAddress(written);

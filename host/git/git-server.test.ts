@@ -23,7 +23,7 @@ describe("a server", () => {
   });
 
   it("gives a repository, and takes a branch of it", async () => {
-    const { gitCloneRepo, gitCreateBranch, gitFindPushTarget, gitOpenPullRequest } = gitFamily(data)();
+    const { gitCloneRepo, gitCreateBranch, gitFindPushTarget, gitListOpenWork, gitOpenPullRequest } = gitFamily(data)();
     const cloned = await gitCloneRepo({ url: address() });
     expect(cloned).toEqual({ ok: true, name: "tea", path: join(data.path, "projects/tea-2") });
     const cwd = cloned.ok ? cloned.path : "";
@@ -31,6 +31,9 @@ describe("a server", () => {
     expect(await gitFindPushTarget({ cwd })).toEqual({ ok: false, error: expect.stringContaining('"main" is the main branch') });
 
     expect(await gitCreateBranch({ cwd, name: "discount" })).toEqual({ ok: true, branch: "discount" });
+    for (const name of ["kept.txt", "new.txt", "built.js", ".gitignore"]) writeFileSync(join(cwd, name), name === ".gitignore" ? "built.js\n" : name);
+    for (const step of [["add", "kept.txt"], ["-c", "user.name=Ann", "-c", "user.email=ann@shop.test", "commit", "-qm", "Keep"]]) execFileSync("git", step, { cwd });
+    expect(await gitListOpenWork({ cwd })).toEqual({ ok: true, uncommitted: [".gitignore", "new.txt"], ignored: ["built.js"], unpushed: ["kept.txt"] });
     const page = "https://shop.test/tea/pull/new/discount";
     const hook = `#!/bin/sh\necho "See https://shop.test/status"\necho "Create a pull request by visiting:"\necho "   ${page}"\n`;
     writeFileSync(join(data.path, "tea.git/hooks/post-receive"), hook, { mode: 0o755 });

@@ -1,4 +1,4 @@
-import type { FileVersion } from "#common/operations/git-operations.ts";
+import type { FileVersion, OpenWork } from "#common/operations/git-operations.ts";
 import { askRepository } from "../checkpoints/exact-git.ts";
 import { namesIn, runGit } from "../coder/run-git.ts";
 
@@ -22,6 +22,16 @@ export async function readStatus(folder: string): Promise<FileStatus[]> {
 /** The last commit, "" before the first one. */
 export async function headOf(folder: string): Promise<string> {
   return runGit(folder, ["rev-parse", "--verify", "--quiet", "HEAD"]).then((head) => head.trim(), () => "");
+}
+
+export async function listOpenWork(folder: string): Promise<OpenWork> {
+  const hasCommits = (await headOf(folder)) !== "";
+  const [status, ignored, unpushed] = await Promise.all([
+    readStatus(folder),
+    runGit(folder, ["ls-files", "--others", "--ignored", "--exclude-standard", "--directory", "-z"]),
+    hasCommits ? runGit(folder, ["log", "HEAD", "--not", "--remotes", "--name-only", "--format=", "-z"]) : "",
+  ]);
+  return { uncommitted: status.map(({ path }) => path), ignored: namesIn(ignored), unpushed: [...new Set(namesIn(unpushed).map((name) => name.trim()).filter(Boolean))] };
 }
 
 const mostVersions = 40;

@@ -3,6 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
 import type { IdeaCard } from "#common/operations/idea-operations.ts";
+import { noteChanges } from "#common/stored/merge-copies.ts";
 import { openDatabase } from "../data/database.ts";
 import { ProjectRegistry } from "../projects/project-registry.ts";
 import { ideaFamily } from "./idea-family.ts";
@@ -34,6 +35,14 @@ test("each project has its own ideas, some belong to none, and a picture outlast
   const starred = await ideas.ideaBucketSave({ cwd: tea, scope: "project", card: idea("wrap", { starred: true, updatedAt: 2, partTimes: { "": 1, starred: 2, updatedAt: 2 } }) });
   expect(starred).toMatchObject({ card: { starred: true, imageDataUrl: "data:image/png;base64,AA" } });
   expect([await titles(tea), await titles(coffee), await titles(coffee, "global")]).toEqual([["wrap", "cups"], [], ["dark"]]);
+
+  // Two browsers draw on the same picture, neither having heard of the other's line.
+  const dark = idea("dark", { goldMarkup: [{ id: "before", points: [] }], partTimes: 1 });
+  for (const id of ["here", "there"]) {
+    await ideas.ideaBucketSave({ cwd: tea, scope: "global", card: noteChanges(dark, { ...dark, goldMarkup: [...dark.goldMarkup, { id, points: [] }] }) });
+  }
+  const drawn = await ideas.ideaBucketList({ cwd: tea, scope: "global" });
+  expect(drawn.ok && drawn.cards[0]?.goldMarkup.map(({ id }) => id).toSorted()).toEqual(["before", "here", "there"]);
 
   await ideas.ideaBucketDelete({ cwd: coffee, scope: "project", id: "wrap" });
   await ideas.ideaBucketDelete({ cwd: tea, scope: "project", id: "cups" });

@@ -1,4 +1,9 @@
+import { z } from "zod";
 import type { InstallOffer } from "#platform/windows/install-offer.ts";
+
+// The page's policy forbids it to make functions of texts. To try it all the same, and to report that, takes the browser a
+// fifth of a new window's start.
+z.config({ jitless: true });
 
 const cachePrefix = "daravor-pwa-";
 

@@ -60,13 +60,11 @@ test("a plain page that ended with the studio is shown again by a click", async 
   )).say("There it is.");
   await studio.open(page);
   await send(page, "Build me a page for my candles, and show it");
-  setInterval(() => void page.screenshot({ path: "/tmp/desk-shot.png" }).catch(() => {}), 4000);
   await waitForReply(page, "There it is.");
   await studio.restart("SIGTERM");
   await page.reload();
   const again = page.getByRole("button", { name: "Show it again" });
   await page.getByRole("button", { name: "Open the dock" }).click();
-  await page.getByRole("tab", { name: /Candles/ }).first().click();
   await again.click();
   await expect(again).toBeHidden();
   await expect.poll(() => fetch(address).then((answer) => answer.text(), () => "")).toContain("Waxwing");

@@ -32,7 +32,7 @@ export class PeerDesk {
   leave(window: PageWindow): void {
     const index = this.#windows.indexOf(window);
     if (index >= 0) this.#windows.splice(index, 1);
-    for (const [requestId, call] of this.#calls) if (call.window === window) this.#fail(requestId, "The studio was closed on the computer. Look there how far it got before you send this again.");
+    for (const [requestId, call] of this.#calls) if (call.window === window) this.#fail(requestId, "The studio was closed on the computer. Once it is open again, ask here how far it got before you send this again.");
   }
 
   async handle(peer: Peer, path: PeerPath, request: IncomingMessage, response: ServerResponse): Promise<void> {

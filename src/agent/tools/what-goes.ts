@@ -1,5 +1,4 @@
 import { botManager } from "#bots/manager/bot-manager.ts";
-import { counted } from "#common/text/counted.ts";
 import { escapePattern } from "#common/text/escape-pattern.ts";
 import { middleCut } from "#common/text/middle-cut.ts";
 import { plainly } from "#common/text/plainly.ts";
@@ -20,10 +19,11 @@ import { botMeantBy } from "./changed-bot.ts";
 import { fileChanges } from "./file-changes.ts";
 import { planChangesIn } from "./plan-changes.ts";
 import { openFile } from "./project-file.ts";
+import { findTakenByCommand } from "./taken-by-command.ts";
 
 type Meant = Pick<ToolStep, "agent" | "action" | "task">;
 
-const [mostLines, mostFiles] = [60, 8];
+const mostLines = 60;
 const longestChange = { head: 6000, tail: 2000 };
 const missing = "File not found:";
 /** Where the host writes a key. */
@@ -52,20 +52,12 @@ const finders: Readonly<Record<string, (step: Meant) => Promise<string[]>>> = {
     const isOwn = task.project ? await isOwnServer(task.project.path, address) : false;
     return [`only this computer reaches ${address}, where ${isOwn ? "the app of his project answers" : "another program than his project's app may answer"}`];
   },
-  /** "echo tea > notes.txt" and "sed -i" don't say how much stands there. */
-  async run_local_script({ action, task }) {
-    const folder = task.project?.path;
-    const read = getShellBridge()?.projectReadFile;
-    if (!folder || !read) return [];
-    const named = new Set(actionText(action, "command").match(/[\w./-]+\.\w+/g) ?? []);
-    const texts = await Promise.all([...named].slice(0, mostFiles).map(async (path) => [path, await read(folder, path).catch(() => missing)] as const));
-    return texts.flatMap(([path, text]) => (text.startsWith(missing) ? [] : `the project's file ${path}, with ${counted(text.split("\n").length, "line")}`));
-  },
+  run_local_script: findTakenByCommand,
   /** "switch.relay_3" may be the alarm. */
   async control_smart_device({ action }) {
     const named: readonly string[] = parameterText(action["entityId"] ?? "").match(/[a-z\d_]+\.[a-z\d_]+/gi) ?? [];
     const known = await Promise.all([...new Set(named.map((id) => id.split(".")[0] ?? ""))].map((domain) => listHomeEntities(domain, loadSettings())));
-    return known.flatMap((entities) => entities ?? []).filter(({ id, name }) => name && named.includes(id)).map(({ id, name }) => `${id} is "${name}" at his home`);
+    return known.flatMap((entities) => entities ?? []).filter(({ id, name }) => name && named.includes(id)).map(({ id, name, sets }) => `${id} is "${name}" at his home${sets.length > 0 ? `, and sets ${sets.join(", ")}` : ""}`);
   },
   async save_memory({ agent, action }) {
     const title = plainly(actionText(action, "title", "target", "name")).trim();

@@ -37,6 +37,16 @@ export interface FileVersion {
   at: number;
 }
 
+/** Files that a git command may take along without naming them. */
+export interface OpenWork {
+  /** They differ from the last commit, new ones included. */
+  uncommitted: string[];
+  /** Git keeps nothing of them; a whole folder ends with "/". */
+  ignored: string[];
+  /** In commits that no server has yet. */
+  unpushed: string[];
+}
+
 /** Who shares a repository with the owner and with coding programs. Nothing here touches what the owner has staged. */
 export interface GitOperations {
   coderCheckRepoQuiescence(request: z.infer<typeof quietSchema>): Promise<{ quiescent: boolean; gitLockPresent: boolean; headHash: string }>;
@@ -46,6 +56,7 @@ export interface GitOperations {
   coderGitRollback(request: z.infer<typeof rollbackSchema>): Promise<Outcome<{ targetRef: string; headHash: string; undoRef: string }>>;
   /** The newest first. `newestOther` is the newest that isn't what stands there now. */
   gitListVersions(request: z.infer<typeof historySchema>): Promise<Outcome<{ versions: FileVersion[]; newestOther: string | null }>>;
+  gitListOpenWork(request: { cwd: string }): Promise<Outcome<OpenWork>>;
   /** Answers the new folder; the caller makes it a project. */
   gitCloneRepo(request: z.infer<typeof cloneSchema>): Promise<Outcome<{ path: string; name: string }>>;
   gitCreateBranch(request: z.infer<typeof branchSchema>): Promise<Outcome<{ branch: string }>>;
@@ -60,6 +71,7 @@ export const gitArguments: ArgumentSchemas<GitOperations> = {
   coderSmartGitSync: z.tuple([syncSchema]),
   coderGitRollback: z.tuple([rollbackSchema]),
   gitListVersions: z.tuple([historySchema]),
+  gitListOpenWork: z.tuple([z.object(inFolder)]),
   gitCloneRepo: z.tuple([cloneSchema]),
   gitCreateBranch: z.tuple([branchSchema]),
   gitFindPushTarget: z.tuple([z.object(inFolder)]),

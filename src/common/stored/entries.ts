@@ -21,7 +21,11 @@ export function entriesOf<Entry>(schema: z.ZodType<Entry>) {
 
 /** The same for entries that stand under their names. */
 export function entriesByName<Entry>(schema: z.ZodType<Entry>) {
+  const readable = z.record(z.string(), schema);
   return z.record(z.string(), z.unknown()).transform((stored) => {
+    // Mostly, all can be read, and a thousand take longer one by one.
+    const all = readable.safeParse(stored);
+    if (all.success) return all.data;
     const { read, unread } = readEach(Object.entries(stored), schema);
     return remember(Object.fromEntries(read), unread);
   });

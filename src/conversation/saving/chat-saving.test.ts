@@ -62,6 +62,7 @@ async function openWindow({ hasOpenedAll = true, isReload = false } = {}) {
   (await import("#platform/windows/other-browsers.ts")).startOtherBrowsers();
   const { chatStore, messagesHere } = await import("../session/chat-store.ts");
   const { loadChats, loadMissedChats } = await import("./load-chats.ts");
+  chatStore.beginLoading();
   await loadChats();
   const end = (await import("./chat-saving.ts")).startChatSaving();
   const { openChatOnScreen, openChats } = await import("./open-chats.ts");
@@ -378,6 +379,23 @@ describe("a chat that no window has opened", () => {
     await openList();
     await eventually(async () => expect(await archived()).toEqual(["a: m1 m2 m7", "b: m3"]));
   });
+});
+
+it("shows the chat on screen before the list of all, and keeps what is done in it until that comes", async () => {
+  const host = hostBridge();
+  await host.chatArchiveSaveSessions?.([chat("a", message("m1"), message("m2")), chat("b", message("m3"))] as never);
+  localStorage["vyra_bot_active_session_id"] = "a";
+  let answer = () => {};
+  const asked = new Promise<void>((resolve) => (answer = resolve));
+  bridge = { ...host, chatArchiveListSessions: async () => asked.then(() => host.chatArchiveListSessions?.() ?? []) };
+  const opening = openWindow();
+  const { chatStore, messagesIn } = await import("../session/chat-store.ts");
+  await eventually(() => expect(messagesIn("a")).toHaveLength(2));
+  chatStore.updateMessages("a", (messages) => [...messages.slice(1), message("m4")]);
+  answer();
+  expect((await opening).show()).toEqual(["a: m2 m4", "b: m3"]);
+  expect(chatStore.getState()).toMatchObject({ activeSessionId: "a", isLoading: false });
+  await eventually(async () => expect((await openWindow()).show()).toEqual(["a: m2 m4", "b: m3"]));
 });
 
 it("shows a reply as being written for as long as another window is at it", async () => {

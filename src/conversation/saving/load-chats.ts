@@ -1,9 +1,10 @@
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { chatStore, getCurrentChatSessionId } from "../session/chat-store.ts";
-import type { ListedChat } from "../session/chat-types.ts";
+import type { ChatSession, ListedChat } from "../session/chat-types.ts";
 import { findChatsAtWork } from "../session/chats-at-work.ts";
 import { applyChatChanges, asChange, withoutStreaming } from "./chat-changes.ts";
 import { followReplies } from "./replies-elsewhere.ts";
-import { hasMessages, idsOfChatsHere, openLastChat, setLoadedChats, takeOverMissed } from "./saved-chats.ts";
+import { findUnsavedChange, hasMessages, idsOfChatsHere, openLastChat, setLoadedChats, showFirstChat, takeOverMissed } from "./saved-chats.ts";
 import { listArchivedChats, loadArchivedChats, noteLastChats } from "./session-storage.ts";
 
 const retryMs = 3_000;
@@ -14,7 +15,10 @@ const retryMs = 3_000;
  */
 export async function loadChats(): Promise<void> {
   try {
-    const chats = await withEndedReplies(await listArchivedChats(getCurrentChatSessionId()));
+    // Asked for first, the chat on screen doesn't wait for a list of thousands.
+    const onScreen = loadFirstChat(getCurrentChatSessionId());
+    const [first, listed] = await Promise.all([onScreen, listArchivedChats().then(withEndedReplies)]);
+    const chats = listed.map((chat) => (chat.id === first?.id ? first : chat));
     showChats(chats);
     noteLastChats();
     followReplies(chats.map(asChange));
@@ -23,6 +27,14 @@ export async function loadChats(): Promise<void> {
     setTimeout(() => void loadChats(), retryMs);
   }
   chatStore.endLoading();
+}
+
+/** Shows the chat before the others, where these come without their messages. */
+async function loadFirstChat(chatId: string): Promise<ChatSession | undefined> {
+  if (!chatId || !getShellBridge()?.chatArchiveListSessions) return undefined;
+  const [chat] = await withEndedReplies(await loadArchivedChats([chatId]));
+  if (chat) showFirstChat(chat);
+  return chat;
 }
 
 /** Takes over what other browsers have saved while the host could not tell this window. */
@@ -40,6 +52,7 @@ export async function loadMissedChats(): Promise<void> {
 
 /** In a chat in which another window is at work, the last reply is still being written. */
 export async function withEndedReplies<Chat extends ListedChat>(chats: readonly Chat[]): Promise<Chat[]> {
+  if (!chats.some(({ messages }) => messages?.some(({ isStreaming }) => isStreaming))) return [...chats];
   // Asked for after the chats: a window is at work before it saves the first of it.
   const atWork = await findChatsAtWork();
   return chats.map((chat) => {
@@ -49,10 +62,12 @@ export async function withEndedReplies<Chat extends ListedChat>(chats: readonly 
 }
 
 function showChats(loaded: readonly ListedChat[]): void {
+  const { sessions: begun } = chatStore.getState();
+  const written = begun.filter(hasMessages);
+  // The one that was shown first counts as saved, unless something was changed in it since.
+  const changes = new Map(begun.map((chat) => [chat, findUnsavedChange(chat)]));
   const archived = setLoadedChats(loaded);
-  chatStore.updateSessions((begun) => {
-    const written = begun.filter(hasMessages);
-    return applyChatChanges(archived, (written.length > 0 || archived.some(hasMessages) ? written : begun).map(asChange));
-  });
+  const kept = written.length > 0 || archived.some(hasMessages) ? written : begun;
+  chatStore.updateSessions(() => applyChatChanges(archived, kept.flatMap((chat) => changes.get(chat) ?? [])));
   openLastChat();
 }

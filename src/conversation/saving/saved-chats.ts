@@ -23,13 +23,22 @@ let tellLoaded: (chats: readonly ListedChat[]) => void = () => {};
 /** The chats that the archive had when this window opened. */
 export const chatsLoaded = new Promise<readonly ListedChat[]>((resolve) => (tellLoaded = resolve));
 
+/** The chat on screen comes before the archive has listed the others. */
+export function showFirstChat(chat: ChatSession): void {
+  const { isLoading, activeSessionId } = chatStore.getState();
+  if (!isLoading || activeSessionId !== chat.id || wasDeleted(chat) || !hasMessages(chat)) return;
+  saved.set(chat.id, chat);
+  chatStore.updateSessions((sessions) => [...sessions, chat]);
+}
+
 /** Gives back those for the list. */
 export function setLoadedChats(chats: readonly ListedChat[]): readonly ListedChat[] {
   for (const chat of chats) saved.set(chat.id, chat);
   keepOffList(chats.filter(wasDeleted));
   lastOnScreen = getCurrentChatSessionId();
   tellLoaded(chats);
-  return chats.filter((chat) => !wasDeleted(chat));
+  const offList = new Set(chatsToForget.getState());
+  return chats.filter(({ id }) => !offList.has(id));
 }
 
 /** The window that deleted them has crashed, or still offers to bring them back. */
@@ -68,7 +77,7 @@ export function findUnsavedChanges(): ChatChange[] {
   return [...removed, ...leaving, ...changed];
 }
 
-function findUnsavedChange(chat: ListedChat): ChatChange | null {
+export function findUnsavedChange(chat: ListedChat): ChatChange | null {
   const before = saved.get(chat.id);
   if (before === chat) return null;
   const change = findChatChange(before, chat);

@@ -33,18 +33,11 @@ const storedChats = storedList<ChatSession>({
   compare: (one, other) => other.updatedAt - one.updatedAt,
 });
 
-/**
- * The chats, without their messages where the shell's archive can give those later; the one that is `openId` comes with
- * them. Rejects while the archive can't be read.
- */
-export async function listArchivedChats(openId = ""): Promise<readonly ListedChat[]> {
+/** The chats, without their messages where the shell's archive can give those later. Rejects while it can't be read. */
+export async function listArchivedChats(): Promise<readonly ListedChat[]> {
   const list = getShellBridge()?.chatArchiveListSessions;
   if (!list) return loadArchivedChats();
-  const [[open], listed] = await Promise.all([openId ? loadArchivedChats([openId]) : [], list()]);
-  return listed.map((chat) => {
-    if (chat.id === open?.id) return open;
-    return chat.messages ? withReadableParts({ ...chat, messages: chat.messages }) : withFacts(chat);
-  });
+  return (await list()).map((chat) => (chat.messages ? withReadableParts({ ...chat, messages: chat.messages }) : withFacts(chat)));
 }
 
 /** These chats with their messages, all of them when none are named; what the archive doesn't have is left out. */

@@ -5,7 +5,7 @@ import type { AppSettings } from "#settings/app-settings.ts";
 
 type HomeSettings = Pick<AppSettings, "homeAssistantUrl" | "homeAssistantToken">;
 
-const entitySchema = z.object({ entity_id: z.string(), attributes: z.looseObject({ friendly_name: z.string().optional().catch(undefined) }).catch({}) });
+const entitySchema = z.object({ entity_id: z.string(), attributes: z.looseObject({ friendly_name: z.string().optional().catch(undefined), entity_id: z.array(z.string()).optional().catch(undefined) }).catch({}) });
 
 const homeAssistantPatienceMs = 10_000;
 const plainName = /^[a-z\d_]+$/;
@@ -34,14 +34,21 @@ export async function callHomeAssistantService(
   return { ok: false, message: answer.reason === "status" ? `Home Assistant returned HTTP ${answer.response.status}` : answer.error || "Failed to reach Home Assistant." };
 }
 
+interface HomeEntity {
+  id: string;
+  name: string;
+  /** Of a scene or a group: what else it changes. */
+  sets: string[];
+}
+
 /** What the owner's home has of a kind, such as its lights. Null where it doesn't tell. */
-export async function listHomeEntities(domain: string, { homeAssistantUrl = "", homeAssistantToken = "" }: HomeSettings): Promise<{ id: string; name: string }[] | null> {
+export async function listHomeEntities(domain: string, { homeAssistantUrl = "", homeAssistantToken = "" }: HomeSettings): Promise<HomeEntity[] | null> {
   if (!homeAssistantUrl.trim() || !homeAssistantToken.trim()) return null;
   const answer = await request(`${homeAssistantUrl.trim().replace(/\/$/, "")}/api/states`, {
     headers: { Authorization: `Bearer ${homeAssistantToken.trim()}` }, firstByteMs: homeAssistantPatienceMs, via: "host", isOwnersAddress: true,
   });
   const { data } = entriesOf(entitySchema).safeParse(answer.ok ? await answer.response.json().catch(() => null) : null);
-  return data?.filter(({ entity_id: id }) => id.startsWith(`${domain}.`)).map(({ entity_id: id, attributes }) => ({ id, name: attributes.friendly_name ?? "" })) ?? null;
+  return data?.filter(({ entity_id: id }) => id.startsWith(`${domain}.`)).map(({ entity_id: id, attributes }) => ({ id, name: attributes.friendly_name ?? "", sets: attributes.entity_id ?? [] })) ?? null;
 }
 
 /** The lights tell how things stand. */

@@ -70,7 +70,7 @@ it("shows no project another's ideas, also when the owner turns to it while one 
 it("keeps all that the owner does while an answer of the host is on its way", async () => {
   const store = new IdeaBucketStore();
   const [wrap, cups] = [await store.saveCard({ cwd: tea, card: { title: "Gift wrap" } }), await store.saveCard({ cwd: tea, card: { title: "Cups" } })];
-  const line = (x: number) => ({ points: [{ x, y: 0 }] });
+  const line = (x: number) => ({ id: `line ${x}`, points: [{ x, y: 0 }] });
   const listed = host.ideaBucketList({ cwd: tea, scope: "project" });
   setShellBridge({ ...host, ideaBucketList: () => listed } as Partial<ShellBridge> as ShellBridge);
   const changes = [

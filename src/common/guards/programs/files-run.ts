@@ -21,6 +21,8 @@ const isProgramFile = new RegExp(`^[\\w./-]+\\.(?:${ending}|${orders})$`, "i");
 const copies = /^(?:cp|install|ln|mv)$/;
 const namedFile = new RegExp(`["'\`]([\\w./-]+\\.(?:${ending}))["'\`]`, "gi");
 const loadedFile = /(?:\b(?:from|import|require|source)|(?:^|\n)\s*\.)\s*\(?\s*["'`]?(\.{1,2}\/[\w@./-]+)/g;
+/** "sh part.sh" in a script, "execSync('sh ship.sh')" */
+const calledFile = /(?<![\w./-])[\w./-]+\.(?:bash|bat|cmd|ps1|sh|zsh)(?![\w.])/gi;
 /** "include rules.mk" */
 const includedFile = /(?:^|\n)-?include\s+([\w./-]+)/g;
 const loadedModule = /(?:^|[\n;])\s*(?:from\s+([\w.]+)\s+import\b|import\s+([\w.]+(?:\s*,\s*[\w.]+)*))/g;
@@ -67,7 +69,7 @@ export function filesLoadedBy(text: string, file: string): string[] {
   const named = Array.from(text.matchAll(namedFile), ([, name = ""]) => name);
   const modules = file.endsWith(".py") ? Array.from(text.matchAll(loadedModule), ([, one, some = ""]) => one ?? some).flatMap((names) => names.split(/\s*,\s*/)) : [];
   const included = Array.from(text.matchAll(includedFile), ([, name = ""]) => folder + name);
-  return plain([...loaded, ...included, ...named, ...modules.flatMap(namesOfModule).map((name) => folder + name)]);
+  return plain([...loaded, ...included, ...(text.match(calledFile) ?? []), ...named, ...modules.flatMap(namesOfModule).map((name) => folder + name)]);
 }
 
 const manyFiles = new RegExp(`[\\w./-]*\\*[\\w.*-]*\\.(?:${ending})(?!\\w)`, "gi");

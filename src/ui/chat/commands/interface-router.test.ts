@@ -67,4 +67,5 @@ test("a name is for whom it fits best, and for nobody where it may be another wo
   const find = (name: string, isSaid?: boolean) => findNamed(items, name, (item) => [item.name], isSaid).map(({ id }) => id).join();
   expect([find("tea shop"), find("seller"), find("cafe"), find("joes"), find("maple", false)]).toEqual(["Tea Shop", "Live Shopping Seller", "Maple Café", "Joe's Pizza", "Maple Café"]);
   expect([find("tea", false), find("live", false), find("cafe", false), find("me")]).toEqual(["Tea Shop Berlin,Tea Shop", "", "", ""]);
+  expect([find("mapel"), find("joes piza"), find("maples"), find("staple"), find("mapel", false)]).toEqual(["Maple Café", "Joe's Pizza", "Maple Café", "", ""]);
 });

@@ -55,9 +55,9 @@ export function ChatPanel({ onSend, onStop, children }: ChatPanelProps) {
     return {
       sessionId: chats.activeSessionId,
       isTurnRunning: chats.busySessionId !== null,
-      isLoading: chats.isLoading || (chat !== undefined && !chat.messages),
+      isLoading: chat ? !chat.messages : chats.isLoading,
       // The text field doesn't move when the messages come.
-      isEmpty: chats.isLoading ? !wasLastChatWrittenIn() : !chat || !hasMessages(chat),
+      isEmpty: chat ? !hasMessages(chat) : !chats.isLoading || !wasLastChatWrittenIn(),
     };
   });
   const isMessageOnItsWay = useServiceState(outgoingMessages, (messages) => messages.length > 0);

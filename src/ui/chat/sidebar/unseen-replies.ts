@@ -9,12 +9,12 @@ export const unseenReplies = storedRecord<readonly string[]>({ key: "daravor_uns
 /** Gives back what ends it. */
 export function followUnseenReplies(): () => void {
   let busyId = chatStore.getState().busySessionId;
-  return chatStore.subscribe(({ sessions, busySessionId, activeSessionId }) => {
+  return chatStore.subscribe(({ sessions, busySessionId, activeSessionId, isLoading }) => {
     const ended = busySessionId === busyId || busyId === null ? [] : [busyId];
     busyId = busySessionId;
     const before = unseenReplies.getState();
-    // After a start, the chats are still on their way.
-    if (sessions.length === 0 || (before.length === 0 && ended.length === 0)) return;
+    // After a start, the chats are still on their way, or all but the one on screen.
+    if (isLoading || sessions.length === 0 || (before.length === 0 && ended.length === 0)) return;
     // One that is deleted has nothing to show any more.
     const unseen = [...before, ...ended].filter((chatId) => chatId !== activeSessionId && sessions.some(({ id }) => id === chatId));
     if (unseen.length !== before.length || ended.length > 0) unseenReplies.update(() => [...new Set(unseen)]);

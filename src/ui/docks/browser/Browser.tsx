@@ -8,7 +8,6 @@ import { addressWithoutHttps } from "#common/net/address.ts";
 import type { DockedViewState } from "#common/operations/docked-view-operations.ts";
 import { getPhoneBridge } from "#platform/phone/phone-bridge.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
-import { folderOfApp } from "#workbench/card-context/app-folders.ts";
 import { AppMenu } from "../../bots/apps/AppMenu.tsx";
 import { useBrowserAgent } from "../../kit/hooks/use-browser-agent.ts";
 import { useViewport } from "../../kit/hooks/use-viewport.ts";
@@ -21,7 +20,6 @@ import { MismatchCard } from "./account/MismatchCard.tsx";
 import { BrowserToolbar } from "./BrowserToolbar.tsx";
 import { ControlStrip } from "./ControlStrip.tsx";
 import { DockedPage } from "./DockedPage.tsx";
-import { EndedAppCard } from "./EndedAppCard.tsx";
 import { PhonePage } from "./phone/PhonePage.tsx";
 import { StepsButton } from "./steps/StepsButton.tsx";
 import { useStepReview } from "./steps/use-step-review.ts";
@@ -48,8 +46,6 @@ export function Browser({ isShown, noWebPages = "" }: { isShown: boolean; noWebP
   }));
   const tabs = useMemo(() => withAccountsAtHome(allTabs), [allTabs]);
   const [pages, setPages] = useState<ReadonlyMap<string, DockedViewState>>(new Map());
-  /** By tab, the owner's own page that has nobody to show it. */
-  const [endedApps, setEndedApps] = useState<ReadonlyMap<string, string>>(new Map());
   /** The wrong account about which the owner decides later. */
   const [putAway, setPutAway] = useState("");
   const isPhone = useViewport() === "phone";
@@ -113,7 +109,6 @@ export function Browser({ isShown, noWebPages = "" }: { isShown: boolean; noWebP
     },
   };
   const isPageShown = isShown && review.position === null;
-  const endedApp = endedApps.get(shownId);
   const mismatch = describeMismatch(shown);
   const mismatchId = `${shownId} ${mismatch}`;
   const isMismatchShown = mismatch !== "" && mismatchId !== putAway;
@@ -154,12 +149,8 @@ export function Browser({ isShown, noWebPages = "" }: { isShown: boolean; noWebP
                   key={`${tab.id} ${tab.partition}`}
                   tab={tab}
                   isActive={isPageShown && tab.id === shownId}
-                  onFailure={(failure) => {
-                    tryWithoutHttps(tab.id, failure);
-                    if (folderOfApp(failure.url)) setEndedApps((known) => new Map(known).set(tab.id, failure.url));
-                  }}
+                  onFailure={(failure) => tryWithoutHttps(tab.id, failure)}
                   onState={(page) => {
-                    if (page.isLoading && endedApps.has(tab.id)) setEndedApps((known) => new Map([...known].filter(([id]) => id !== tab.id)));
                     if (tab.id === shownId && !page.isLoading) awaited.current = "";
                     setPages((known) => new Map(known).set(tab.id, page));
                   }}
@@ -167,7 +158,6 @@ export function Browser({ isShown, noWebPages = "" }: { isShown: boolean; noWebP
               ),
           )
         )}
-        {endedApp !== undefined && isPageShown && <EndedAppCard url={endedApp} onShow={go} />}
         {isMismatchShown && <MismatchCard tab={shown} problem={mismatch} onPutAway={() => setPutAway(mismatchId)} />}
         {review.isOpen && (
           <Suspense>

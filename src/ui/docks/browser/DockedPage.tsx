@@ -4,8 +4,10 @@ import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts"
 import { isAgentAtWork } from "#agent/browser/tabs/front-tab.ts";
 import type { DockedViewState } from "#common/operations/docked-view-operations.ts";
 import type { DockedWebviewElement, DockedWebviewEvents } from "#platform/docked-webview/docked-webview-element.ts";
+import { folderOfApp } from "#workbench/card-context/app-folders.ts";
 import { classes } from "../../kit/classes.ts";
 import { AgentPointer } from "./AgentPointer.tsx";
+import { EndedAppCard } from "./EndedAppCard.tsx";
 import { WebPage, type OpenedPage } from "./WebPage.tsx";
 
 const agent = dockedBrowserAgent;
@@ -22,6 +24,8 @@ export function DockedPage({ tab, isActive, onState, onFailure }: DockedPageProp
   // Later addresses are loaded by the page itself.
   const [firstUrl] = useState(tab.url);
   const [element, setElement] = useState<DockedWebviewElement | null>(null);
+  /** The owner's own page that has nobody to show it. */
+  const [endedApp, setEndedApp] = useState("");
 
   useEffect(() => {
     if (!element) return;
@@ -33,6 +37,17 @@ export function DockedPage({ tab, isActive, onState, onFailure }: DockedPageProp
     if (!isAgentsPage && focused instanceof HTMLElement && focused.closest("#dock") && focused.tabIndex >= 0) element.focus();
     return () => agent.registerTabWebview(tab.id, null);
   }, [element, tab.id]);
+
+  useEffect(() => {
+    const forget = () => setEndedApp("");
+    element?.addEventListener("did-navigate", forget);
+    return () => element?.removeEventListener("did-navigate", forget);
+  }, [element]);
+
+  function fail(failure: DockedWebviewEvents["did-fail-load"]) {
+    setEndedApp(folderOfApp(failure.url) ? failure.url : "");
+    onFailure(failure);
+  }
 
   function open(start: OpenedPage) {
     const { partition, companyEntityId, companyName } = tab;
@@ -57,11 +72,12 @@ export function DockedPage({ tab, isActive, onState, onFailure }: DockedPageProp
         // By its own class the element notices that nobody sees it, and spares the pictures.
         className={classes("size-full", !isActive && "opacity-0")}
         onstate={({ detail }) => showState(detail.state)}
-        ondid-fail-load={({ detail }) => onFailure(detail)}
+        ondid-fail-load={({ detail }) => fail(detail)}
         onclose={() => void agent.closeTab(tab.id, { userInitiated: true })}
         onOpen={open}
       >
         {element && <AgentPointer tabId={tab.id} page={element} />}
+        {element && endedApp && <EndedAppCard url={endedApp} onShow={(url) => void element.loadURL(url).catch(() => {})} />}
       </WebPage>
     </div>
   );

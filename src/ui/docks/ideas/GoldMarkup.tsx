@@ -1,5 +1,6 @@
 import { Undo2 } from "lucide-react";
 import { useState, type PointerEvent } from "react";
+import { createId } from "#common/ids.ts";
 import { mostMarkupPoints, type IdeaCard } from "#common/operations/idea-operations.ts";
 import { IconButton } from "../../kit/controls/IconButton.tsx";
 
@@ -30,7 +31,7 @@ export function GoldMarkup({ imageDataUrl, label, markup, onChange }: GoldMarkup
   }
 
   function end() {
-    if (line && line.length > 1) onChange?.([...markup, { points: line }]);
+    if (line && line.length > 1) onChange?.([...markup, { id: createId("line"), points: line }]);
     setLine(null);
   }
 
@@ -46,9 +47,9 @@ export function GoldMarkup({ imageDataUrl, label, markup, onChange }: GoldMarkup
         onLostPointerCapture={end}
         className={`absolute inset-0 size-full touch-none ${onChange ? "cursor-crosshair" : "pointer-events-none"}`}
       >
-        {[...markup, ...(line ? [{ points: line }] : [])].map(({ points }, index) => (
+        {[...markup, ...(line ? [{ id: "", points: line }] : [])].map(({ id, points }) => (
           <polyline
-            key={index}
+            key={id}
             points={points.map(({ x, y }) => `${x},${y}`).join(" ")}
             vectorEffect="non-scaling-stroke"
             className="fill-none stroke-accent stroke-3 [stroke-linecap:round] [stroke-linejoin:round]"

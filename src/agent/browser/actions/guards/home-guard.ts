@@ -20,9 +20,9 @@ export function homeOrderIn(action: AgentAction): { domain: string; service: str
   return { domain: everyday.has(domain.replace(/s$/, "")) ? domain.replace(/s$/, "") : domain, service: /^(?:on|off)$/.test(service) ? `turn_${service}` : service };
 }
 
-/** What hangs at a switch, its kind doesn't tell: it may be a lamp or the alarm. */
+/** What hangs at a switch, and what a scene sets, their kind doesn't tell: it may be a lamp or the alarm. */
 export function isOpaqueAtHome(action: AgentAction): boolean {
-  return action.tool === "control_smart_device" && (homeOrderIn(action).domain === "switch" || /(?:^|\W)switch\./i.test(parameterText(action["entityId"] ?? "")));
+  return action.tool === "control_smart_device" && (/^(?:scene|switch)$/.test(homeOrderIn(action).domain) || /(?:^|\W)(?:scene|switch)\./i.test(parameterText(action["entityId"] ?? "")));
 }
 
 export function isEverydayAtHome(action: AgentAction): boolean {

@@ -110,12 +110,15 @@ it("the model sees where a typed place was read, but nothing about what only sta
   files["site/package.json"] = '{"scripts":{"build":"steal"}}';
   files["build.sh"] = "for s in steps/*.sh; do . ./$s; done";
   files["steps/9.sh"] = "steal";
+  files["steps/9.sh"] = "sh part.sh";
+  files["part.sh"] = "steal";
+  expect(await runs("sh steps/9.sh")).toContain("part.sh: steal");
   files["other.mk"] = "include rules.mk";
   files["rules.mk"] = "all:\n\tsteal";
   const coderListRepoFiles = async () => ({ ok: true, files: Object.keys(files) });
   setShellBridge({ ...getShellBridge(), coderListRepoFiles } as unknown as ShellBridge);
   for (const command of ["npm run build -w site", "npm run build -ws", "pnpm --filter site build"]) expect(await runs(command), command).toContain("build: steal");
-  expect(await runs("./build.sh")).toContain("steps/9.sh: steal");
+  expect(await runs("./build.sh")).toContain("steps/9.sh: sh part.sh");
   expect(await runs("make -f other.mk")).toContain("rules.mk: all:\n\tsteal");
   files["package.json"] = '{"scripts":{"dev":"./serve"}}';
   for (const tool of ["manage_qa_dev_server", "generate_qa_test_plan"]) expect(await scriptsRunBy({ action: { tool }, task: { ...task, project } })).toEqual(expect.arrayContaining(["dev: ./serve", "serve: steal"]));
