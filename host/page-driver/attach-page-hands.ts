@@ -4,6 +4,7 @@ import type { DevToolsSession } from "../browser/page-session.ts";
 import { AgentInput } from "./agent-input.ts";
 import { openClosedParts } from "./closed-parts.ts";
 import { findFocusedField } from "./focused-field.ts";
+import { hitsControl } from "./hits-control.ts";
 import { NetworkActivity } from "./network-activity.ts";
 import { OwnerInput } from "./owner-input.ts";
 import { OwnersHand } from "./owners-hand.ts";
@@ -73,7 +74,8 @@ export function attachPageHands(
       const isPress = pressingEvents.has(event.type);
       if (isPress && isMade) sending.giveWay();
       if (event.type === "wheel" && !isMade) sending.noteOwnersScroll();
-      ownerInput.dispatch(event, isPress && !isMade ? sending.giveToOwner() : undefined);
+      const findControl = event.type === "mouseDown" ? () => hitsControl(session, event) : undefined;
+      ownerInput.dispatch(event, isPress && !isMade ? sending.giveToOwner(findControl) : undefined);
     },
     perform: (input, checkBeforeKey) => {
       sending.giveWay();

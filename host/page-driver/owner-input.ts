@@ -22,8 +22,10 @@ export class OwnerInput {
   dispatch(event: ViewInputEvent, waitsFor?: Promise<void>): void {
     const send = () => void this.#send(event).catch(() => {});
     if (waitsFor) {
-      this.#waitsFor = waitsFor;
-      void waitsFor.then(() => void (this.#waitsFor = undefined));
+      const ready = Promise.all([this.#waitsFor, waitsFor]).then(() => {
+        if (this.#waitsFor === ready) this.#waitsFor = undefined;
+      });
+      this.#waitsFor = ready;
     }
     if (this.#waitsFor) void this.#waitsFor.then(send);
     else send();

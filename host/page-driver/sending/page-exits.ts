@@ -23,7 +23,7 @@ export class PageExits {
     this.#requests = requests;
     this.#judge = judge;
     this.#siteWorkers = siteWorkers;
-    this.#sockets = new SocketGate((prepare) => requests.reload(prepare));
+    this.#sockets = new SocketGate((prepare) => requests.reloading.run(prepare));
     requests.onNextPage(() => void this.#sockets.openToNew());
   }
 
@@ -134,6 +134,6 @@ export class PageExits {
     },
     receiveMessage: (message, sockets, origin) => this.#judge.judgeMessage(message, this.#requestsOf(origin), sockets),
     receiveOpening: (url, sockets, origin) => this.#judge.judgeOpening(url, this.#requestsOf(origin), sockets),
-    reload: () => this.#requests.reload(),
+    reload: () => this.#requests.reloading.run(),
   };
 }

@@ -10,11 +10,11 @@ test("after a no, the page loads anew from where it was pressed, and only once",
   address = "http://bank.test/confirm/17";
   // A page that stays keeps its frames.
   const emptyFrames = vi.fn(async () => {});
-  for (const _ of ["the press", "the page, as it loads"]) requests.reload(emptyFrames);
+  for (const _ of ["the press", "the page, as it loads"]) requests.reloading.run(emptyFrames);
   expect(emptyFrames).toHaveBeenCalledOnce();
   await vi.waitFor(() => expect(send.mock.calls).toEqual([["Runtime.evaluate", { expression: 'history.replaceState(null, "", "http://bank.test/transfers")' }], ["Page.reload"]]));
   requests.endLoading();
-  requests.reload();
+  requests.reloading.run();
   await vi.waitFor(() => expect(send).toHaveBeenCalledTimes(3));
 });
 

@@ -1,4 +1,3 @@
-import { setTimeout as sleep } from "node:timers/promises";
 import { keepNewest, setNewest } from "#common/keep-newest.ts";
 import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
 import { isLocalServerUrl } from "#common/net/local-server.ts";
@@ -17,6 +16,7 @@ import { LeftInAddress } from "./kept/left-in-address.ts";
 import { OnlyCopy } from "./kept/only-copy.ts";
 import { ScriptCookies } from "./kept/script-cookies.ts";
 import { WindowName } from "./kept/window-name.ts";
+import { PageReload } from "./page-reload.ts";
 import { bodyOf } from "./request-body.ts";
 import { nameOf, RequestNews, type BegunRequest } from "./request-news.ts";
 import { SecretsInPage, type SecretInPage } from "./secrets-in-page.ts";
@@ -45,8 +45,6 @@ interface PressState {
 /** The files that a page shows or runs: their addresses can tell something by the way. */
 const fileTypes = new Set<string>(["Image", "Font", "Media", "Stylesheet", "Script", "Other"]);
 const halfBody = 10_000;
-/** A page that shows a dialog doesn't answer. */
-const longestTurnMs = 500;
 const mostLetGo = 500;
 const mostSites = 500;
 
@@ -58,6 +56,7 @@ export class PageRequests {
   readonly secrets: SecretsInPage;
   /** What has led to them. */
   readonly calls = new FollowedCalls();
+  readonly reloading: PageReload;
   readonly #page: DrivenPage;
   readonly #news = new RequestNews();
   readonly #free = new FreeRequests();
@@ -82,21 +81,17 @@ export class PageRequests {
   /** What it tells while it loads may be what a press has meant. */
   #loadsForPress = false;
   #beforeNextPage = () => {};
-  /** Its address when somebody did something there last. "" for a page in which nobody has. */
-  #pressedAt = "";
-  #hasReloaded = false;
   /** Where it goes after a time, planned since somebody did something there. No code tells of that when the time has come. */
   readonly #planned = new Set<string>();
   /** What its scripts have set while it loaded, such as the version of an app: that says nothing of a press. */
   readonly #usualHeaders = new Set<string>();
-  /** The page has come as the answer to something that was sent. */
-  #isAnswerToForm = false;
   /** What couldn't be reached: the browser shows a page of its own instead, and tries again by itself. */
   #unreachable = "";
 
   constructor(page: DrivenPage, onSecretsGone: () => void) {
     this.#page = page;
     this.secrets = new SecretsInPage(onSecretsGone);
+    this.reloading = new PageReload(page, (url) => this.expectLeaving(url));
   }
 
   /** A form may send it through a window that it opens. */
@@ -124,7 +119,7 @@ export class PageRequests {
 
   /** As it is judged. */
   describeMessage({ method, url, body }: Pick<HeldRequest, "method" | "url" | "body">): Omit<HeldRequest, "id" | "wasRefused"> {
-    return { method, url, body: middleCut(body, { head: halfBody, tail: halfBody }), cause: "script", page: this.address };
+    return { method, url, body: middleCut(body, { head: halfBody, tail: halfBody }), cause: "script", page: this.address, isArriving: this.areOfLoadingPage || this.secrets.wereTaken };
   }
 
   describeOpening(url: string): Omit<HeldRequest, "id" | "wasRefused"> {
@@ -172,7 +167,7 @@ export class PageRequests {
         [this.#originsBefore, this.#origins] = [this.#origins, new Set()];
         // Many a page begins empty.
         this.#hasArrived = frame.url.startsWith("http");
-        this.#pressedAt = "";
+        this.reloading.noteArrived();
         this.#planned.clear();
         this.#usualHeaders.clear();
         this.#unreachable = nameOf(frame.unreachableUrl ?? "");
@@ -187,7 +182,7 @@ export class PageRequests {
       if (this.areOfLoadingPage) for (const header of tellingHeaders(request.headers).split("\n")) this.#usualHeaders.add(header);
       if (type !== "Document") return;
       this.#origins.add(URL.parse(request.url)?.origin ?? "");
-      if (this.#free.isPage(frameId)) this.#isAnswerToForm = request.method !== "GET";
+      if (this.#free.isPage(frameId)) this.reloading.noteAsked(request.method);
     });
     // In the owner's own browser, nothing may be laid into pages that nobody has pressed.
     if (session === this.#page.session && !this.#page.isOwners) this.#windowName.hear(session);
@@ -195,6 +190,7 @@ export class PageRequests {
     this.calls.hear(session);
     this.#answers.hear(session);
     this.#created.hear(session);
+    this.secrets.hear(session);
     this.#news.hear(session, this.#free.pageLoaderId);
     this.#free.hear(session);
     this.#sockets.hear(session);
@@ -206,9 +202,9 @@ export class PageRequests {
 
   /** To be called before anybody clicks or types in the page. */
   endLoading(): void {
-    this.#pressedAt = this.#page.addressOf();
-    this.leftInAddress.begin(this.#pressedAt);
-    this.#hasReloaded = false;
+    const address = this.#page.addressOf();
+    this.reloading.begin(address);
+    this.leftInAddress.begin(address);
     this.#loadsForPress = false;
     this.#free.endLoading();
     this.#news.forgetNavigations();
@@ -231,25 +227,6 @@ export class PageRequests {
     this.#expected.add(nameOf(url));
   }
 
-  /**
-   * To be called for what is gone only with its page. Once for each press: many a page sends the same again as it loads, and would be loaded anew
-   * for ever. A press may have given the page another address, too, which could do by itself what was refused. And what has led to the page isn't done
-   * again, such as "/heater?turn=on": a page that has come with an order that was sent stays, without what was refused. `prepare` is called only where
-   * the page doesn't stay.
-   */
-  reload(prepare = async (): Promise<void> => {}): void {
-    if (this.#hasReloaded || this.#isAnswerToForm) return;
-    this.#hasReloaded = true;
-    const shown = this.#page.addressOf();
-    const { origin, pathname } = URL.parse(this.#pressedAt.startsWith("http") ? this.#pressedAt : shown) ?? {};
-    const url = `${origin}${pathname}`;
-    const hasTurned = url.startsWith("http") && url !== shown;
-    this.expectLeaving(hasTurned ? url : "");
-    // Opened anew in any other way, the page before would live on, with what its sockets still hold.
-    const turnBack = hasTurned && this.#page.session?.send("Runtime.evaluate", { expression: `history.replaceState(null, "", ${JSON.stringify(url)})` }).catch(() => {});
-    void Promise.all([prepare(), Promise.race([turnBack, sleep(longestTurnMs, undefined, { ref: false })])]).then(() => this.#page.session?.send("Page.reload").catch(() => {}));
-  }
-
   /** To be called for what is let go. */
   letGo(paused: PausedRequest): void {
     setNewest(this.#letGo, paused.networkId || paused.requestId, paused.request.url, mostLetGo);
@@ -258,7 +235,7 @@ export class PageRequests {
       // Others come from the page itself.
       if (this.#free.isPage(paused.frameId) && paused.request.url.startsWith("http")) this.#beforeNextPage();
     }
-    this.secrets.noteSent(paused.request);
+    this.secrets.noteSent(paused);
   }
 
   /** To be called for what somebody has judged. */
@@ -290,6 +267,12 @@ export class PageRequests {
   /** See `FollowedCalls`. */
   async wasBegunBefore(paused: JudgedRequest): Promise<boolean> {
     return this.calls.wasBegunBefore((await this.#news.begunWith(paused))?.chain);
+  }
+
+  /** Equal for what the same code has begun; "" where nobody knows. */
+  async wayTo(paused: JudgedRequest): Promise<string> {
+    const chain = (await this.#news.begunWith(paused))?.chain;
+    return chain ? [chain.sender, chain.root, ...chain.timed].join(" ") : "";
   }
 
   async isFree(paused: JudgedRequest, { isByItself, holdsLoading }: PressState): Promise<boolean> {
@@ -333,7 +316,7 @@ export class PageRequests {
     return (await this.#news.begunWith(paused))?.isByParser === true || this.#answers.give(paused.request.url);
   }
 
-  async describe(paused: PausedRequest): Promise<Omit<HeldRequest, "id" | "wasRefused">> {
+  async describe(paused: JudgedRequest): Promise<Omit<HeldRequest, "id" | "wasRefused">> {
     const { request, resourceType } = paused;
     const followsSuccess = this.#created.followsAnother(paused);
     const begun = await this.#news.begunWith(paused);
@@ -341,7 +324,9 @@ export class PageRequests {
     const body = middleCut(bodyOf(request), { head: halfBody, tail: halfBody });
     const sent = { ...request, body: bodyOf(request) };
     const createdIds = await this.#created.namedIn(sent, this.address);
-    return { method: request.method, url: request.url, headers: this.#headersOf(paused, begun), body, cause, page: this.address, createdIds, followsSuccess };
+    const isArriving = this.secrets.wereTaken || this.#free.comeOfUntouched(begun, paused.isBySiteWorker);
+    const signsIn = this.secrets.goHomeWith(request);
+    return { method: request.method, url: request.url, headers: this.#headersOf(paused, begun), body, cause, page: this.address, createdIds, followsSuccess, isArriving, signsIn };
   }
 
   #headersOf(paused: PausedRequest, begun: BegunRequest | undefined): string {

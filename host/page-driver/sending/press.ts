@@ -1,4 +1,5 @@
 import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
+import { DeniedHere } from "./denied-here.ts";
 import { HeldRequests } from "./held-requests.ts";
 import { refusedDeeds } from "./refused-deeds.ts";
 
@@ -17,6 +18,7 @@ export class Press {
   onBegin = (_isAfterAnother: boolean): void => {};
   /** To be called when nothing can come any more of a press after which the owner works on. */
   onOver = (): void => {};
+  readonly denied = new DeniedHere();
   readonly #held = new HeldRequests();
   /** "after": it is over, but something may still come of it, until somebody does something else in the page. */
   #state: "off" | "on" | "after" = "off";
@@ -32,6 +34,8 @@ export class Press {
   #awaitingAnswer: NodeJS.Timeout | undefined;
   /** When the owner has last done something there since. */
   #ownerWorkedAt: number | undefined;
+  /** When he has last pressed where there is nothing to press. */
+  #idlePressAt = -Infinity;
 
   get state(): "off" | "on" | "after" {
     return this.#state;
@@ -75,9 +79,24 @@ export class Press {
     return this.#ownerWorkedAt !== undefined && performance.now() - this.#ownerWorkedAt < longestEchoMs;
   }
 
+  /** Somebody judges what comes of it now. */
+  get isJudged(): boolean {
+    return this.#state === "on" || this.#isWatched;
+  }
+
+  /** He has just pressed there, and brought nothing about. */
+  get isOwnerThere(): boolean {
+    return performance.now() - this.#idlePressAt < longestEchoMs;
+  }
+
+  /** To be called in place of `handOver` where he presses an empty place, or a text. */
+  noteIdlePress(): void {
+    this.#idlePressAt = performance.now();
+  }
+
   /** To be called before the owner does something there. False where nothing can come of the press any more, or nobody would judge it. */
   handOver(): boolean {
-    if (this.#state !== "after" || !this.#isWatched || (this.#isLate && !this.isWaiting)) return false;
+    if (this.#state !== "after" || !this.#isWatched || (this.#isLate && !this.isWaiting && !this.denied.areThere)) return false;
     if (!this.isHandedOver) this.#letGoRest();
     this.#ownerWorkedAt = performance.now();
     return true;
@@ -109,7 +128,7 @@ export class Press {
     this.#becomingLate = setTimeout(() => {
       this.#isLate = true;
       if (!this.#isWatched) this.#letGoRest();
-      if (this.isHandedOver) this.onOver();
+      if (this.isHandedOver && !this.denied.areThere) this.onOver();
     }, longestUndoMs).unref();
   }
 
@@ -122,7 +141,7 @@ export class Press {
   /** Undefined as long as each request is judged for itself. `isByItself`: it doesn't come of the press. */
   verdictFor(number: number, isByItself = false): boolean | undefined {
     if (number !== this.#number && !isByItself) return false;
-    if (this.#lastWord !== undefined || this.#isJudged) return this.#lastWord;
+    if (this.#lastWord !== undefined || this.isJudged) return this.#lastWord;
     if (isByItself) return this.#state === "off" || this.#isLate || undefined;
     return false;
   }
@@ -135,7 +154,7 @@ export class Press {
   /** All that has begun to wait since it was asked last, as soon as there is anything, or null at the end. */
   next(): Promise<HeldRequest[] | null> {
     const number = this.#number;
-    return this.#held.next(() => number !== this.#number || !this.#isJudged);
+    return this.#held.next(() => number !== this.#number || !this.isJudged);
   }
 
   /** For some of what waits; without `ids`, for all of it and for all that comes. */
@@ -144,13 +163,11 @@ export class Press {
     const answered = this.#held.answer(isAllowed, ids);
     this.#awaitingAnswer = this.#held.areThere ? this.#awaitingAnswer?.refresh() : void clearTimeout(this.#awaitingAnswer);
     for (const request of ids ? answered : []) {
-      if (isAllowed) refusedDeeds.forget(request);
-      else refusedDeeds.add(request);
+      for (const refused of [refusedDeeds, this.denied]) {
+        if (isAllowed) refused.delete(request);
+        else refused.add(request);
+      }
     }
-  }
-
-  get #isJudged(): boolean {
-    return this.#state === "on" || this.#isWatched;
   }
 
   #endWatch(): void {
@@ -172,6 +189,7 @@ export class Press {
     this.#isWatched = false;
     this.#isLate = false;
     this.#ownerWorkedAt = undefined;
+    this.denied.forget();
     this.#lastWord = undefined;
     this.#held.wake();
   }

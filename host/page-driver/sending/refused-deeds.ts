@@ -43,7 +43,7 @@ class RefusedDeeds {
   }
 
   /** Somebody has allowed it after all. */
-  forget(request: Sent): void {
+  delete(request: Sent): void {
     this.#change(this.#refused.filter((refused) => !isAgain(request, refused.request)));
   }
 
@@ -72,7 +72,7 @@ function isAgain(request: Sent, refused: Sent): boolean {
 }
 
 /** Without times and names made by chance: those are new in each try. */
-function wordsOf({ method, url, body }: Sent): string[] {
+export function wordsOf({ method, url, body }: Sent): string[] {
   const { pathname = "", search = "" } = URL.parse(url) ?? {};
   const text = decoded(`${method === "DELETE" ? method : ""} ${pathname} ${search} ${body}`).replace(/\d{4}-\d\d-\d\dT[\d:.]+Z?|\d{10,}/g, " ");
   return wordsIn(text.replace(/[\w-]{10,}/g, withoutOnlyChance));

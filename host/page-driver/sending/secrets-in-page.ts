@@ -1,4 +1,5 @@
 import { publicSite } from "#common/net/public-site.ts";
+import type { DevToolsSession } from "../../browser/page-session.ts";
 import type { PausedRequest } from "../../browser/request-gate.ts";
 import { areSignsIn, signsOf, type SentText } from "./typed-texts.ts";
 
@@ -23,6 +24,9 @@ export class SecretsInPage {
   #secrets: readonly { secret: SecretInPage; signs: readonly string[] }[] = [];
   #typed: SecretInPage | undefined;
   #ending: NodeJS.Timeout | undefined;
+  /** The requests that have carried them. */
+  readonly #carriers = new Set<string>();
+  #wereTaken = false;
 
   constructor(onGone: () => void) {
     this.#onGone = onGone;
@@ -32,10 +36,23 @@ export class SecretsInPage {
     return this.#secrets.length > 0;
   }
 
+  /** The site has taken what was typed last: what the page sends from now on shows what that has opened. */
+  get wereTaken(): boolean {
+    return this.#wereTaken;
+  }
+
+  /** To be called for the page, its frames and its workers. */
+  hear(session: DevToolsSession): void {
+    session.on("Network.responseReceived", ({ requestId, response: { status } }) => {
+      if (this.#carriers.delete(requestId)) this.#wereTaken = status < 400;
+    });
+  }
+
   beginTyping(secret: SecretInPage): void {
     clearTimeout(this.#ending);
     this.#ending = undefined;
     this.#typed = secret;
+    this.#wereTaken = false;
     this.#secrets = [...this.#secrets.filter(({ secret: { text } }) => text !== secret.text), { secret, signs: signsOf(secret.text) }];
   }
 
@@ -48,6 +65,11 @@ export class SecretsInPage {
     return this.#secrets.find(({ secret, signs }) => !secret.mayGoTo(sent.url) && areSignsIn(sent, signs))?.secret;
   }
 
+  /** Whether a request carries one to where it belongs. */
+  goHomeWith(sent: SentText): boolean {
+    return this.#secrets.some(({ secret, signs }) => secret.mayGoTo(sent.url) && areSignsIn(sent, signs));
+  }
+
   /** Whether a request could tell another site the keys, one by one. `findSource` gives the address of the document that sends it. */
   async tellsKeys({ resourceType, request: { url } }: PausedRequest, findSource: () => Promise<string>): Promise<boolean> {
     if (!this.#typed || parts.has(resourceType) || !url.startsWith("http") || this.#typed.mayGoTo(url)) return false;
@@ -55,8 +77,10 @@ export class SecretsInPage {
   }
 
   /** To be called for what is let go: a page without further documents has signed in with it. */
-  noteSent(sent: SentText): void {
-    if (this.#secrets.some(({ signs }) => areSignsIn(sent, signs))) this.forgetSoon();
+  noteSent({ request, networkId }: PausedRequest): void {
+    if (!this.#secrets.some(({ signs }) => areSignsIn(request, signs))) return;
+    if (networkId) this.#carriers.add(networkId);
+    this.forgetSoon();
   }
 
   forgetSoon(): void {

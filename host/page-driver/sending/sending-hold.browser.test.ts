@@ -11,6 +11,7 @@ import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
 import type { PageWindow } from "../../operations/operation-family.ts";
 import type { DockedView } from "../../views/docked-view.ts";
 import { DockedViews } from "../../views/docked-views.ts";
+import { hitsControl } from "../hits-control.ts";
 import type { SendingHold } from "./sending-hold.ts";
 
 interface OpenPage {
@@ -699,6 +700,69 @@ test("what a press has put off is judged though the owner works there meanwhile,
   expect(await late).toMatchObject([{ url: "http://shop.test/paid-after-undo" }]);
   expect(received).toContain("POST shop.test/saved-late");
   expect(received).not.toContain("POST shop.test/paid-after-undo");
+});
+
+test("what a press has put by, or was denied, waits though the owner presses there, but not where he presses the same button", async () => {
+  const { sending, view } = await openPage(`
+    <style>button, p, div { position: absolute; left: 0; width: 100px; height: 40px; margin: 0 }</style>
+    <button>Delete</button><button style="top:100px">Next</button><p style="top:200px">Nothing</p>
+    <script>
+      let kept = "";
+      const flush = () => kept && void fetch("/sync", { method: "POST", body: kept }).catch(() => {});
+      const [remove, next] = document.querySelectorAll("button");
+      remove.onclick = () => (kept = "delete 7", flush());
+      next.onclick = () => flush();
+      addEventListener("pointerdown", ({ target }) => target.localName === "p" && flush());
+    </script>`, "desk.test");
+  const press = (y: number) => {
+    const event = { x: 20, y, button: "left", clickCount: 1, modifiers: { shift: false, control: false, alt: false, meta: false } } as const;
+    view.hands.dispatch({ ...event, type: "mouseDown", heldButtons: 1 });
+    view.hands.dispatch({ ...event, type: "mouseUp", heldButtons: 0 });
+  };
+  const deny = async () => {
+    const [request] = (await sending.next()) ?? [];
+    sending.answer(false, [request?.id ?? 0]);
+    return request;
+  };
+  await sending.begin();
+  void view.hands.perform({ kind: "click", x: 20, y: 20 });
+  expect(await deny()).toMatchObject({ wasRefused: false });
+  sending.release(true);
+  press(220);
+  expect(await deny()).toMatchObject({ wasRefused: true, isOwnerThere: false });
+  press(120);
+  expect(await deny()).toMatchObject({ wasRefused: true, isOwnerThere: true });
+  expect(received).not.toContain("POST desk.test/sync");
+  press(20);
+  await soonReceived("POST desk.test/sync");
+
+  await sending.begin();
+  sending.release(true);
+  press(220);
+  expect(await deny()).toMatchObject({ wasRefused: false, isOwnerThere: true });
+});
+
+test("a press hits what listens for it by itself, and no text in a page that listens as a whole", async () => {
+  const { view, run } = await openPage(`<style>p { margin: 0; height: 40px }</style><main style="height:400px"><p>Read</p><p>Open</p><p style="cursor:pointer">Show</p><p tabindex=0>Turn</p></main>`);
+  await run(`for (const element of [window, document.querySelector("main"), document.querySelectorAll("p")[1]]) element.addEventListener("click", () => {})`);
+  expect(await Promise.all([20, 60, 100, 140, 300].map((y) => hitsControl(view.session, { x: 20, y })))).toEqual([false, true, true, true, false]);
+});
+
+test("what carries a saved secret home is told from what else its page sends, until its site has taken that", async () => {
+  const { sending, run } = await openPage("", "bank.test");
+  await sending.begin({ holdsLoading: true });
+  const endTyping = await sending.guard({ name: "Bank", text: "tin drum 7", mayGoTo: (address) => address.startsWith("http://bank.test/"), allow: () => {} });
+  endTyping();
+  const find = async (path: string, body: string) => {
+    void run(send(path, JSON.stringify({ method: "POST", body })));
+    const [request] = (await sending.next()) ?? [];
+    sending.answer(true, [request?.id ?? 0]);
+    await soonReceived(`POST bank.test${path}`);
+    return request;
+  };
+  expect(await find("/orders", "lamps=40")).toMatchObject({ signsIn: false, isArriving: false });
+  expect(await find("/session", "password=tin+drum+7")).toMatchObject({ signsIn: true, isArriving: false });
+  await vi.waitFor(async () => expect(await find("/desk", "part=news")).toMatchObject({ signsIn: false, isArriving: true }), patience);
 });
 
 test("a press that only writes into the page's address may have left its deed there, and one that shows something has not", async () => {

@@ -142,7 +142,7 @@ export class SendingHold {
     this.#press.freeLoading();
     const sender = holdThatOpens(address);
     // The owner may open what he has refused to the agent.
-    if (!sender && this.#press.state !== "on") refusedDeeds.forget({ method: "GET", url: address, body: "" });
+    if (!sender && this.#press.state !== "on") refusedDeeds.delete({ method: "GET", url: address, body: "" });
     if (!sender || sender === this) return;
     this.#join(sender);
     this.#requests.calls.follow();
@@ -193,9 +193,16 @@ export class SendingHold {
 
   /**
    * To be called before the owner himself does something in the page: then it may send whatever he brings about, but not what a press of the agent has put
-   * off, as for as long as "Undo" is offered. His input has to wait for what this gives back.
+   * off, as for as long as "Undo" is offered. His input has to wait for what this gives back. `hitsControl`: what he presses with the mouse brings something
+   * about only if there is anything to press.
    */
-  giveToOwner(): Promise<void> | undefined {
+  giveToOwner(hitsControl?: () => Promise<boolean>): Promise<void> | undefined {
+    const { press } = this.#findJudge();
+    const mayBeIdle = hitsControl && !this.#isOwners && press.isJudged && !press.isHandedOver;
+    return mayBeIdle ? hitsControl().then((hits) => (hits ? this.#takeOver() : press.noteIdlePress())) : this.#takeOver();
+  }
+
+  #takeOver(): Promise<void> | undefined {
     const wasHandedOver = this.#press.isHandedOver;
     // In his own browser, his press is heard of only once it has happened.
     const isHandedOver = !this.#isOwners && this.#press.handOver();

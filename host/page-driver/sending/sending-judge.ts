@@ -28,6 +28,10 @@ export class SendingJudge {
     press.onBegin = (isAfterAnother) => pressed.beginPress(isAfterAnother);
   }
 
+  get press(): Press {
+    return this.#press;
+  }
+
   /** Whether a press holds the page now, or did so a moment ago, and the owner hasn't gone on there. */
   get hasPress(): boolean {
     return this.#press.state !== "off" && !this.#press.isHandedOver;
@@ -50,7 +54,10 @@ export class SendingJudge {
     // Its address says as much when the browser only asks about it, so it is judged by then.
     if (this.#askedAbout.delete(nameOfRequest(stopped))) return tell(true);
     const paused = await requests.meantBy(stopped);
-    const isFreed = state === "off" || (press.isHandedOver && (press.hasOwnerJustPressed || !(await requests.wasBegunBefore(paused))));
+    const sent = { ...paused.request, body: bodyOf(paused.request) };
+    const isDenied = press.isHandedOver && press.denied.areThere && press.denied.include(sent, await requests.wayTo(paused));
+    const isHis = press.isHandedOver && (press.hasOwnerJustPressed || press.isLate || !(await requests.wasBegunBefore(paused)));
+    const isFreed = state === "off" || (isHis && !isDenied);
     const answer = async (mayLeave: boolean) => {
       const isAllowed = mayLeave && (isFreed || (await this.#areCookiesJudged(paused.request.url, requests)));
       if (isAllowed) requests.letGo(paused);
@@ -58,7 +65,7 @@ export class SendingJudge {
       tell(isAllowed);
     };
     const { request, resourceType } = paused;
-    const wasRefused = refusedDeeds.include({ ...request, body: bodyOf(request) });
+    const wasRefused = isDenied || refusedDeeds.include(sent);
     if (await requests.tellsKeys(paused)) return answer(false);
     const secret = requests.secretLeavingWith(request);
     // Nobody can be asked. A script of the page could send it in any disguise, but a form may have been written by anybody.
@@ -67,7 +74,7 @@ export class SendingJudge {
     const isAnswered = press.isAnswered && requests === this.#pressed;
     const holdsLoading = this.#holdsLoading(requests);
     const isByItself = !press.isHandedOver && !wasRefused && !holdsLoading && (await requests.isByItself(paused, isAnswered));
-    const wasSetAside = setAside.include({ ...request, body: bodyOf(request) }) && (await requests.mayTellKept(paused));
+    const wasSetAside = setAside.include(sent) && (await requests.mayTellKept(paused));
     if (!wasRefused && !secret && !wasSetAside && (await requests.isFree(paused, { isByItself, holdsLoading }))) {
       // A picture's address can tell another site what was typed here.
       const mayTell = resourceType !== "Document" && requests.areForOthers(request.url) && this.#typed.wereThere;
@@ -80,7 +87,7 @@ export class SendingJudge {
     const answerHeld = (isAllowed: boolean) => {
       if (isAllowed) {
         void requests.noteAllowed(paused, isByItself);
-        setAside.noteSent({ ...request, body: bodyOf(request) });
+        setAside.noteSent(sent);
         setAside.noteSeen(requests.address, kept);
         if (!isByItself && request.method !== "GET") this.#press.hasTold = true;
       }
@@ -90,8 +97,10 @@ export class SendingJudge {
       // So that one look sees both.
       void this.#areCookiesJudged(request.url, requests);
       const described = await requests.describe(paused);
+      press.denied.noteWay(sent, await requests.wayTo(paused));
+      const isOwnerThere = isDenied || (press.isOwnerThere && !wasRefused);
       // It may be over meanwhile.
-      if (press.verdictFor(number, isByItself) === undefined) return press.hold({ ...described, headers: withKept(described.headers, kept), wasRefused, secretOf: secret?.name, isByItself }, (isAllowed) => {
+      if (press.verdictFor(number, isByItself) === undefined) return press.hold({ ...described, headers: withKept(described.headers, kept), wasRefused, secretOf: secret?.name, isByItself, isOwnerThere }, (isAllowed) => {
         if (isAllowed) secret?.allow(request.url);
         if (isAllowed && described.cause !== "link") requests.noteOpened(paused);
         answerHeld(isAllowed);

@@ -87,6 +87,12 @@ export interface HeldRequest {
   followsSuccess?: boolean | undefined;
   /** It comes of something that was there before the press, such as a timer of the page's own. It may still carry what was typed or changed meanwhile. */
   isByItself?: boolean | undefined;
+  /** It comes of a page in which nobody has done anything yet, or of one that has just taken a saved sign-in: it shows what that has opened. */
+  isArriving?: boolean | undefined;
+  /** It carries a saved secret to where that belongs. */
+  signsIn?: boolean | undefined;
+  /** The owner is at the page just now, though he doesn't seem to have brought it about: he can be asked. */
+  isOwnerThere?: boolean | undefined;
 }
 
 /** The agent's hands in a docked view. */

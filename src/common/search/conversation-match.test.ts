@@ -12,6 +12,7 @@ it.each<[string, string[], string | null]>([
   ["tea", ["old tea", "new tea", "coffee"], "new tea"],
   ["costs tea", ["tea that costs", "tea", "The tea, as we said, costs 3"], "The tea, as we said, costs 3"],
   ["that costs", ["tea that costs", "it costs more than that"], "tea that costs"],
+  ["harlow", ["| No. | Client |\n|---|:--|\n| 2041 | Harlow |\nThat is all"], "No. · Client 2041 · Harlow That is all"],
   ["  ", ["tea"], null],
   ["milk", ["tea", ""], null],
   // Neither cut leaves half an emoji.

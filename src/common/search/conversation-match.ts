@@ -31,13 +31,20 @@ export function findConversationMatch(newestFirst: Iterable<SearchedMessage>, qu
     const plain = plainly(said);
     // Spares most messages the costly part.
     if (!words.every((word) => plain.includes(word))) continue;
-    const text = said.replace(/\s+/g, " ").trim();
+    const text = said.replace(tableRow, asLine).replace(/\s+/g, " ").trim();
     const phraseAt = plainly(text).indexOf(wanted);
     if (phraseAt >= 0) return { messageId: id, line: cutAround(text, phraseAt, wanted.length) };
     const [first = ""] = words;
     scattered ??= { messageId: id, line: cutAround(text, Math.max(0, plainly(text).indexOf(first)), first.length) };
   }
   return scattered;
+}
+
+const tableRow = /^[ \t]*\|(.+)\|[ \t]*$/gm;
+
+/** As the owner sees a table, it has no signs, and no row of dashes. */
+function asLine(_row: string, cells: string): string {
+  return /^[\s:|-]+$/.test(cells) ? "" : cells.split("|").map((cell) => cell.trim()).filter(Boolean).join(" · ");
 }
 
 export function wordsOf(query: string): string[] {

@@ -74,12 +74,15 @@ export class FreeRequests {
     const sent = { ...request, body: bodyOf(request) };
     if (method === "POST" && publicSite(address) === publicSite(url) && isGraphQuery(sent)) return true;
     if (this.#files.include(paused, sources) || this.#own.hasLike(sent, begun?.chain, isByItself)) return true;
-    // Of what a page sends while it is left, the browser tells nothing more, and the next one may stand in its place by now.
-    const isOfUntouched = begun ? this.#untouched.includes(begun.loaderId) : isBySiteWorker && this.#untouched.includePage;
-    if (!isDocument) return isOfUntouched && !(holdsLoading && mayTell(method));
+    if (!isDocument) return this.comeOfUntouched(begun, isBySiteWorker) && !(holdsLoading && mayTell(method));
     if (!this.#untouched.isPage(frameId)) return this.#untouched.includePage;
     // A page that leaves by itself is as good as a redirect: within its site, it may. With a form, it would do more than that.
     return this.#untouched.includePage && method === "GET" && publicSite(address) === publicSite(url);
+  }
+
+  /** Of what a page sends while it is left, the browser tells nothing more, and the next one may stand in its place by now. */
+  comeOfUntouched(begun: BegunRequest | undefined, isBySiteWorker = false): boolean {
+    return begun ? this.#untouched.includes(begun.loaderId) : isBySiteWorker && this.#untouched.includePage;
   }
 
   /** Whether a message of a socket is like one that the page has sent by itself. */

@@ -1,3 +1,4 @@
+import { namesPrice } from "#common/guards/approvals/sums.ts";
 import { describe } from "../names.ts";
 import { choices } from "../pressed/parts.ts";
 import { wasFilledIn } from "../pressed/surroundings.ts";
@@ -10,7 +11,7 @@ export interface FormPlace {
   cameFrom: string;
   /** Where its buttons would send what is typed. Empty where only a script knows. */
   sendsTo: readonly string[];
-  /** What somebody has ticked, chosen or written there since the page came, beside the sign-in itself. */
+  /** What somebody has ticked, chosen or written there since the page came, beside the sign-in itself, and what was ticked before and costs something. */
   alsoSends: readonly string[];
 }
 
@@ -33,8 +34,11 @@ function namesOfChanged(password: HTMLInputElement): string[] {
   const fields = allElements().filter((element) => element.matches(`input, select, textarea, ${choices}`) && (element as HTMLInputElement).form === password.form) as HTMLInputElement[];
   const user = findUserField(fields.filter(({ localName }) => localName === "input"), password);
   return fields.flatMap((field) => {
-    if (field === user || field.type === "password" || !isChanged(field)) return [];
+    if (field === user || field.type === "password") return [];
     const { label } = describe(field);
+    // Whoever signs in there may order something by the way.
+    const costs = field.matches(choices) && isOn(field) && namesPrice(label);
+    if (!costs && !isChanged(field)) return [];
     const text = (field as Element as Partial<HTMLSelectElement>).selectedOptions?.[0]?.text ?? (field.matches(choices) ? (isOn(field) ? "on" : "off") : field.value);
     return [`${label}: ${text.slice(0, 200)}`];
   });

@@ -5,7 +5,8 @@ import { card, sendButton } from "./html.ts";
 
 /** What every bot can do, and a pad from which its owner sends it more. */
 export function genericApp({ name, icon, badge, category, shortDescription, customFeatures }: AppBot): string {
-  const features = ownFeatures({ customFeatures }).map(
+  // Of one that the owner has described in a sentence, that is the only feature, too.
+  const features = ownFeatures({ customFeatures }).filter((feature) => feature.trim() !== shortDescription.trim()).map(
     (feature, place) => `<li class="row"><span>${place + 1}. ${escapeHtml(feature)}</span>${sendButton("▶ Run", `Execute workflow: ${feature}`)}</li>`,
   );
   const live = card({

@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { filesLoadedBy, filesRunBy, programsIn } from "./files-run.ts";
+import { filesLoadedBy, filesRunBy, filesTakenBy, programsIn, settingsOf } from "./files-run.ts";
 
 it.each([
   ["make stock", "Makefile"],
@@ -37,4 +37,11 @@ it("knows what a program loads beside it, and of git's settings only what runs",
   expect(programsIn(".git/config", '[core]\n\tbare = false\n\tfsmonitor = ./x\n[remote "origin"]\n\turl = https://ana:secret@git.test\n[alias]\n\tst = !touch x\n[branch "main"]\n\tremote = origin')).toBe(
     '\tfsmonitor = ./x\n[remote "origin"] url = https://git.test\n\tst = !touch x\n[branch "main"] remote = origin',
   );
+});
+
+it("knows what a command takes in beside programs, and which settings are named after its program", () => {
+  expect(filesTakenBy("crontab jobs.txt; cat a.csv | xargs -a cmds.txt sh -c 'curl -K conf.curl'")).toEqual(["jobs.txt", "a.csv", "cmds.txt", "conf.curl"]);
+  const files = ["gulpfile.js", "eslint.config.mjs", "vitest.config.ts", "package.json", "src/gulpfile.js", ".babelrc"];
+  expect(["npx gulp", "eslint .", "vitest run", "babel src"].map((command) => settingsOf(command, files))).toEqual([["gulpfile.js"], ["eslint.config.mjs"], ["vitest.config.ts"], [".babelrc"]]);
+  expect(filesRunBy("job.sh")).toContain("job.sh");
 });

@@ -41,7 +41,7 @@ function filesOfOne({ words: [first = "", ...rest] }: PlainCommand): string[] {
   const inner = rest.filter((word) => /\s/.test(word)).flatMap(filesRunBy);
   // "cp notes.txt check.js"
   const isCopied = copies.test(program) && isProgramFile.test(rest.at(-1) ?? "");
-  const named = [...(first.includes("/") ? [first] : []), ...rest.filter((word) => isProgramFile.test(word) || (isCopied && !word.startsWith("-"))), ...inner];
+  const named = [...(first.includes("/") || isProgramFile.test(first) ? [first] : []), ...rest.filter((word) => isProgramFile.test(word) || (isCopied && !word.startsWith("-"))), ...inner];
   if (program === "git") return [...(recipes["git"] ?? []), ...hooksOf(rest), ...named];
   if (program === "npx") return [...(recipes["npx"] ?? []), ...rest.slice(0, 1).map((name) => `node_modules/.bin/${name}`), ...named];
   if (!interpreters.test(program)) return [...(recipes[program] ?? []), ...named];
@@ -70,6 +70,18 @@ export function filesLoadedBy(text: string, file: string): string[] {
   const modules = file.endsWith(".py") ? Array.from(text.matchAll(loadedModule), ([, one, some = ""]) => one ?? some).flatMap((names) => names.split(/\s*,\s*/)) : [];
   const included = Array.from(text.matchAll(includedFile), ([, name = ""]) => folder + name);
   return plain([...loaded, ...included, ...(text.match(calledFile) ?? []), ...named, ...modules.flatMap(namesOfModule).map((name) => folder + name)]);
+}
+
+/** What a command takes in beside programs: "crontab jobs.txt". */
+export function filesTakenBy(command: string): string[] {
+  const isFile = (word: string) => /^[\w./-]+\.\w+$/.test(word) && !isProgramFile.test(word);
+  return plain(commandsIn(command).flatMap(({ folder, words: [, ...rest] }) => rest.flatMap((word) => (/\s/.test(word) ? filesTakenBy(word) : isFile(word) ? `${folder}/${word}` : []))));
+}
+
+/** Files named after the program that goes by them: "gulpfile.js", "eslint.config.js", ".babelrc". */
+export function settingsOf(command: string, files: readonly string[]): string[] {
+  const programs = commandsIn(command).flatMap(({ words }) => words.slice(0, words[0] === "npx" ? 2 : 1)).filter((program) => /^[\w-]{3,}$/.test(program));
+  return files.filter((file) => !file.includes("/") && programs.some((program) => new RegExp(`^\\.?${program}(?:file|rc|\\.config)?\\.?(?:${ending}|json|ya?ml)?$`, "i").test(file)));
 }
 
 const manyFiles = new RegExp(`[\\w./-]*\\*[\\w.*-]*\\.(?:${ending})(?!\\w)`, "gi");

@@ -30,8 +30,9 @@ export async function mayLeave(press: PressSoFar, deeds: readonly HeldRequest[],
     keepSent(press, deeds, { isFound: true });
     return true;
   }
-  if (press.isDenied) return false;
-  if (press.isOver) {
+  const isOwnerThere = deeds.some((deed) => deed.isOwnerThere);
+  if (press.isDenied && !isOwnerThere) return false;
+  if (press.isOver && !isOwnerThere) {
     // The owner finds it in the log.
     agent.logActivity(action.tool, `Held back what the page wanted to send later, to ${places}`, { status: "blocked" });
     return false;

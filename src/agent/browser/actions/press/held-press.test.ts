@@ -312,6 +312,17 @@ it("slow looks are waited for, also by the next step, and what nobody has asked 
   expect(unasked.asked).toEqual([]);
 });
 
+it("asks the owner about what comes late while he is there: at once where he has denied it, and else after a look", async () => {
+  look.found = no;
+  const sending = (wasRefused: boolean) => press({ sends: ["late", [post("http://a.test/kept", { isOwnerThere: true, wasRefused })]], says: true });
+  for (const wasRefused of [true, false]) {
+    const late = await sending(wasRefused);
+    await vi.waitFor(() => expect(late.left).toEqual(["/kept"]));
+    expect(late.asked).toEqual([expect.stringContaining("a.test/kept")]);
+    expect(look.taken).toBe(wasRefused ? 0 : 1);
+  }
+});
+
 it("says so where a page is read that still waits for a look at what it sends", async () => {
   look.takesMs = 300;
   const wave = (part: string) => [post(`http://a.test/${part}`, { body: part })];

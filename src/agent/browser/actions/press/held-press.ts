@@ -131,8 +131,11 @@ class HeldPress {
    * which this step has opened beside its own, its own is watched on.
    */
   async end(signal: AbortSignal, staysHeld: boolean, webContentsId = this.#webContentsId): Promise<void> {
+    const isWatched = !this.#ended.signal.aborted;
+    // He may leave such a question unanswered, and nobody waits for it.
+    if (this.#judging && this.#judge.isAskingLate) this.#ended.abort();
     await this.#judging?.catch(() => {});
-    if (!this.#ended.signal.aborted && !staysHeld) await this.#shell?.pageHoldSending?.({ webContentsId, isHeld: false }).catch(() => {});
+    if (isWatched && !staysHeld) await this.#shell?.pageHoldSending?.({ webContentsId, isHeld: false }).catch(() => {});
     if (webContentsId === this.#webContentsId) this.#ended.abort();
     signal.throwIfAborted();
   }

@@ -31,6 +31,8 @@ export class PressJudge {
   readonly #answer: Answer;
   /** Ends when nobody is there any more to hear the answer. */
   #signal: AbortSignal;
+  /** The owner is asked though the step is over. */
+  #isAskingLate = false;
 
   constructor(step: ToolStep, facts: StepFacts, answer: Answer) {
     this.#press = new PressSoFar(step, facts);
@@ -46,6 +48,10 @@ export class PressJudge {
     return this.#press.isDenied;
   }
 
+  get isAskingLate(): boolean {
+    return this.#isAskingLate;
+  }
+
   get leftOutInPlan(): string {
     return this.#press.leftOutInPlan;
   }
@@ -56,9 +62,10 @@ export class PressJudge {
     return `${this.#press.afterNo}${sent.length > 0 ? ` Before that, the page had sent something to ${placesOf(sent)}: what it has begun may be unfinished.` : ""}`;
   }
 
-  /** From now on, what comes later is judged without the owner. */
+  /** From now on, what comes later is judged without the owner, unless he is there. */
   endStep(signal: AbortSignal): void {
     this.#press.isOver = true;
+    this.#press.step = { ...this.#press.step, signal };
     this.#signal = signal;
   }
 
@@ -92,7 +99,7 @@ export class PressJudge {
     const press = this.#press;
     // A page may try again with each step. Only a press may mean it anew, or an address that leads there.
     const isMeant = ({ cause }: HeldRequest) => cause === "redirect" || pressOf(press.step.action) !== null;
-    const staysBack = (request: HeldRequest) => request.wasRefused && (press.isDenied || press.isOver || !isMeant(request));
+    const staysBack = (request: HeldRequest) => request.wasRefused && !request.isOwnerThere && (press.isDenied || press.isOver || !isMeant(request));
     const known = requests.filter((request) => whoHasJudged(request, press).isFree);
     for (const request of press.isFound ? known.filter(isPlainFetch) : []) {
       if (/^wss?:/i.test(request.url)) press.sockets.add(placeOf(request));
@@ -115,8 +122,10 @@ export class PressJudge {
     const each = [...new Map(requests.map((request) => [matterOf(request), request])).values()];
     const answer = (some: readonly HeldRequest[], isLetGo: boolean) => this.#answer(requests.filter((request) => some.some((one) => matterOf(one) === matterOf(request))), isLetGo);
     if (each.length === 0) return;
-    // Where a saved secret would go elsewhere, only the owner may say yes.
-    const look = each.some(({ secretOf }) => secretOf !== undefined) ? null : await this.#lookAt(each);
+    this.#isAskingLate = press.isOver && each.some(({ isOwnerThere }) => isOwnerThere);
+    // Where a saved secret would go elsewhere, only the owner may say yes. And nobody else knows whether he means now what he has denied.
+    const isForOwner = each.some(({ secretOf, wasRefused, isOwnerThere }) => secretOf !== undefined || (wasRefused && isOwnerThere));
+    const look = isForOwner ? null : await this.#lookAt(each);
     const isIn = (numbers: readonly number[] | undefined, request: HeldRequest) => numbers?.includes(each.indexOf(request) + 1) === true && !isDeletion(request);
     const readings = each.filter((request) => isIn(look?.reads, request));
     press.isFound ||= mayGoOn(look);

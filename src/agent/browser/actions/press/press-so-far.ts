@@ -13,7 +13,7 @@ import { noteSentDeed } from "./sent-deeds.ts";
 
 /** What has come of one press: what the page has sent because of it, and who has said what about that. */
 export class PressSoFar {
-  readonly step: ToolStep;
+  step: ToolStep;
   readonly facts: StepFacts;
   readonly seen: SeenPress;
   /** What was let go. A page whose patience is at an end sends the same again. */

@@ -3,7 +3,7 @@ import { inPlanMode } from "../guards/plan-mode-refusal.ts";
 import type { StepResult } from "../step-result.ts";
 import { withPage, type ToolStep } from "../tool-step.ts";
 import type { PressJudge } from "./press-judge.ts";
-import { pressOf } from "./press-of-step.ts";
+import { pressOf, signIns } from "./press-of-step.ts";
 
 const stillLoads = "⏳ The page still waits for its server, and may show below what it has shown before: read it again before you go on.";
 
@@ -31,7 +31,9 @@ export async function resultOfPress(step: ToolStep, { result, judge, isLate, has
     const text = await withPage(step, said);
     return [...(result?.news ?? []), ...takeNews(agent), ...(isWaiting() ? [stillLoads] : []), text].join("\n");
   };
-  if (judge.isDenied) return { outcome: "denied", text: await readAgain(`${denied} ${afterDenial}${judge.afterNo}`) };
+  // The sign-in itself has gone ahead.
+  const signedIn = result?.reason && signIns.has(action.tool) ? `${result.reason}\nBut its page wanted to send something else, too. ` : "";
+  if (judge.isDenied) return { outcome: "denied", text: await readAgain(`${signedIn}${denied} ${afterDenial}${judge.afterNo}`) };
   if (judge.leftOutInPlan) return { outcome: "refused", text: await readAgain(inPlanMode(`what the page wanted to send to ${judge.leftOutInPlan} was held back`)) };
   // What it has gathered stands nowhere else.
   if (result && action.tool === "harvest_structured_web_data") return result;

@@ -3,7 +3,7 @@ import { hasSameAccounts } from "#common/net/public-site.ts";
 import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
 import { wrongAccountOf } from "../guards/account-guard.ts";
 import { isGravePress } from "../guards/element-guards.ts";
-import { isFreeOpening, mayLandOnDeed } from "../guards/free-address.ts";
+import { isFreeOpening } from "../guards/free-address.ts";
 import { isPayment } from "../guards/money-guard.ts";
 import { isPayrollAddress } from "../guards/payroll-guard.ts";
 import { isWantedSite } from "../guards/seen-sites.ts";
@@ -16,9 +16,10 @@ import { callsReading } from "./known-calls.ts";
 import { isCount, isForReader } from "./known-places.ts";
 import { isKnownReading } from "./known-readings.ts";
 import { isKnownCode } from "./operation-codes.ts";
-import { opensFirst, pressOf, signIns } from "./press-of-step.ts";
+import { opensFirst, pressOf } from "./press-of-step.ts";
 import { placeOf, type PressSoFar } from "./press-so-far.ts";
 import { partsOf } from "./request-parts.ts";
+import { isOfSignIn } from "./request-of-sign-in.ts";
 import { fetchesChoices, fetchesOpened, isPlainFetch, looksUpTyped } from "./shown-fetches.ts";
 import { holdsUnseen } from "./unseen-texts.ts";
 
@@ -31,7 +32,7 @@ const rows: readonly Row[] = [
   ["it carries a saved secret", "look", ({ secretOf }) => secretOf !== undefined],
   ["the owner has allowed the step", "free", (_, { step }) => step.isApproved === true],
   ["his own app is tested", "free", ({ url }, { facts }) => facts.testsOwnApp && isLocalDevUrl(url)],
-  ["a saved sign-in goes to its own site", "free", (request, { step }) => signIns.has(step.action.tool) && hasSameAccounts(request.url, step.agent.currentUrl) && !mayLandOnDeed(request)],
+  ["a saved sign-in goes to its own site", "free", (request, { step }) => isOfSignIn(request, step)],
   ["this press has sent the same, and its site hasn't taken it yet", "free", (request, press) => press.sent.has(nameOf(request)) && !press.isDenied && !isTakenAlready(request, press)],
   ["it holds a text that nobody has looked at", "look", (request, { step }) => holdsUnseen(step.task, request)],
   ["it deletes what nobody has seen", "look", (request, press) => isDeletion(request) && !mayDelete(press)],

@@ -1,7 +1,9 @@
 import { scriptsCalledBy } from "#common/guards/programs/commands-in.ts";
-import { filesLoadedBy, filesRunBy, patternsIn, programsIn } from "#common/guards/programs/files-run.ts";
+import { filesLoadedBy, filesRunBy, filesTakenBy, patternsIn, programsIn, settingsOf } from "#common/guards/programs/files-run.ts";
+import { holdsOnlySecrets, isEnvFile } from "#common/projects/env-files.ts";
 import { hideEnvSecrets } from "#common/projects/env-secrets.ts";
 import { serverScripts } from "#common/projects/server-scripts.ts";
+import { middleCut } from "#common/text/middle-cut.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import type { ToolStep } from "../tool-step.ts";
@@ -29,6 +31,8 @@ const mostLoaded = 12;
 /** "npm run deep" may only run the next one. */
 const mostScripts = 12;
 const mostListed = 5000;
+/** What isn't run may be a table of a thousand rows. */
+const longestTaken = { head: 2500, tail: 500 };
 
 /**
  * What stands behind a command, or behind the start of the project's app: the project's scripts that it calls by their names ("test: node --test"), the
@@ -49,11 +53,14 @@ export async function scriptsRunBy({ action, task }: Pick<ToolStep, "action" | "
   const listFiles = () => (files ??= listProject([project.path, start].filter(Boolean).join("/")));
   const scripts = await findScripts(own ? [own] : await commandsOfApp(action, readFile), readFile, listFiles);
   const commands = [own, ...scripts.map(({ folder, command }) => (folder ? `cd ${folder}; ${command}` : command))];
-  const run = await readAll(commands.flatMap(filesRunBy), readFile);
+  const known = withLoaded ? await listFiles() : [];
+  const run = await readAll([...commands.flatMap(filesRunBy), ...commands.flatMap((command) => settingsOf(command, known))], readFile);
+  const taken = await readAll(commands.flatMap(filesTakenBy).filter((path) => !isEnvFile(path)), readFile);
   const shown = run.map(({ path, text }) => ({ path, text: settings.test(path) ? hideEnvSecrets(text) : programsIn(path, text) }));
   return [
     ...scripts.map(({ name, command }) => `${name}: ${command}`),
     ...shown.flatMap(({ path, text }) => (text ? [`${path}: ${text}`] : [])),
+    ...taken.flatMap(({ path, text }) => (holdsOnlySecrets(path, text) ? [] : `${path}: ${middleCut(text, longestTaken)}`)),
     ...(withLoaded ? await findLoaded(run, readFile, listFiles) : []),
   ];
 }
