@@ -132,8 +132,8 @@ function sayElsewhere(action: AgentAction, { savedSecret, service: atService }: 
     case "run_desktop_app_bridge":
       return { says: `Run this script in ${actionText(action, "app")}`, about: inFolder(action), content: actionText(action, "scriptContent"), isCode: true, yes: "Yes, run it" };
     case "control_smart_device": {
-      const { service, entityId, extra } = action;
-      const device = parameterText(entityId).replace(/\b[a-z_]+\.(?=[a-z\d])/gi, "");
+      const { domain, service, entityId, extra } = action;
+      const device = entityId === "all" ? `all of ${parameterText(domain)}` : parameterText(entityId).replace(/\b[a-z_]+\.(?=[a-z\d])/gi, "");
       return { says: `At your home: ${`${parameterText(service)} ${device}`.replaceAll("_", " ")}`, content: linesOf(extra).join("\n") };
     }
     case "inject_vault_secret_to_env":

@@ -10,7 +10,7 @@ import { namesSite, originKeyOf } from "#conversation/limits/lease-origins.ts";
 import { getUntrustedInputTaint } from "#conversation/limits/untrusted-data.ts";
 import { getWordOrigins } from "#conversation/limits/word-origins.ts";
 import { getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
-import { getOwnersChat } from "#conversation/session/session-prompts.ts";
+import { getOthersWords, getOwnersChat } from "#conversation/session/session-prompts.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
 
 /** Their sites have been told already: what was shown once is there again after a restart. */
@@ -43,7 +43,9 @@ function isHarmless(address: string): boolean {
   if (getUntrustedInputTaint(sessionId).suspectedPromptInjection) return false;
   if (isLocalDevUrl(address) || isKnownAddress(address, { knownAddresses: dockedBrowserAgent.discoveredPageHrefs })) return true;
   const ownersChat = getOwnersChat(sessionId);
-  if (!namesSite(ownersChat, address)) return false;
+  // A letter that he has pasted names no site for him.
+  const ownWords = getOthersWords(sessionId).reduce((text, words) => text.replaceAll(words, " "), ownersChat);
+  if (!namesSite(ownWords, address)) return false;
   const { readings, bySite } = getWordOrigins(sessionId);
   const there = bySite.get(originKeyOf(address));
   const elsewhere = readings.filter(({ source }) => originKeyOf(source) !== originKeyOf(address)).map(({ text }) => text);
