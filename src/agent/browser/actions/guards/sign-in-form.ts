@@ -38,7 +38,7 @@ const longestAddress = 150;
 /** For whoever has to judge that: where the form stands, and what it sends where. */
 export function describeForm(action: AgentAction, facts: FormFacts): string {
   const others = sentWithSignIn(action, facts);
-  return [describePlace(action, facts), others.length > 0 && `Its form also sends what was changed there:\n${others.join("\n")}`].filter(Boolean).join("\n");
+  return [describePlace(action, facts), others.length > 0 && `Its form also sends:\n${others.join("\n")}`].filter(Boolean).join("\n");
 }
 
 function describePlace(action: AgentAction, facts: FormFacts): string {
