@@ -60,7 +60,7 @@ test("the owner points at a button of his running app, gives its section a folde
   await button(page, "Home").hover();
   await page.mouse.down();
   await page.mouse.move(1000, 400, { steps: 3 });
-  await dock(page).getByText("Vyra Bot (Orsela)").hover();
+  await dock(page).getByText("Vyra Bot (Orsela)", { exact: true }).hover();
   await page.mouse.up();
   await expect(dock(page).getByText('Assigned "Home" to Vyra Bot (Orsela) (⚡ Parallel Git Worktree auto-enabled).')).toBeVisible();
 });
