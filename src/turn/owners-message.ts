@@ -18,11 +18,13 @@ export function ownersMessage(kind: string, { text, ownersWords, attachments }: 
   };
 }
 
-/** For a prompt that somebody else than a turn of this studio answers. */
-export function writeOwnersMessage(kind: string, message: RoutedMessage, ...answers: ChatMessage[]): void {
+/** For a prompt that somebody else than a turn of this studio answers. Gives its id. */
+export function writeOwnersMessage(kind: string, message: RoutedMessage, ...answers: ChatMessage[]): string {
   const { session, ownersWords, options } = message;
-  const { compactDisplayLabel: displayLabel, pasted } = options;
+  const { compactDisplayLabel: displayLabel, pasted, messageId } = options;
   const label = displayLabel && { displayLabel, ...(hasTypedWords(options) && { hasTyped: true }) };
-  chatStore.appendMessages(session.id, { ...ownersMessage(kind, message, pasted), ...label }, ...answers);
+  const prompt = { ...ownersMessage(kind, message, pasted), ...label, ...(messageId && { id: messageId }) };
+  chatStore.appendMessages(session.id, prompt, ...answers);
   if (isOwnersPrompt(options)) nameChat(session.id, ownersWords);
+  return prompt.id;
 }

@@ -40,6 +40,8 @@ export interface SendChatOptions {
   suppressDesktopSpeaker?: boolean;
   /** Another of the owner's devices sends it: it stays here, and silent. */
   isRemoteIncoming?: boolean;
+  /** Under which that device has it in its own chat. */
+  messageId?: string | undefined;
   /** The owner has switched that device to planning. */
   isPlanOnly?: boolean | undefined;
   /** Ends this turn alone, or takes it out of the queue. */

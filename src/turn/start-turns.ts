@@ -20,7 +20,7 @@ import { getRunningTurn } from "./turn-slot.ts";
 export function startTurns(): () => void {
   const stops = [
     endTurnsOfDeletedChats(), endTurnOfDeletedBot(), followStops(), followReadersElsewhere(), shareApprovals(), followGivenBack(), followCutOffTasks(), whenChatsAreThere(followChatProject),
-    offerCutOffTasks(), runInMainWindow(resumeRemoteWork), runInOwnersMainWindow(servePhone), askForHomeComputer(),
+    offerCutOffTasks(), runInMainWindow(resumeRemoteWork), runInMainWindow(followChatsAtHome), runInOwnersMainWindow(servePhone), askForHomeComputer(),
   ];
   return () => stops.forEach((stop) => stop());
 }
@@ -42,6 +42,12 @@ function askForHomeComputer(): () => void {
     void import("./relay/ask-for-device.ts").then((relay) => relay.askForHomeComputer(over.signal));
     void import("#workbench/mission/phone/ask-home.ts").then((home) => home.followHome(over.signal));
   }
+  return () => over.abort();
+}
+
+function followChatsAtHome(): () => void {
+  const over = new AbortController();
+  if (isPairedPhone()) void import("./relay/chats-at-home.ts").then((relay) => relay.followChatsAtHome(over.signal));
   return () => over.abort();
 }
 

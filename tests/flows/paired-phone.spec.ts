@@ -65,7 +65,12 @@ test("at a customer's door, the owner sees what his computer does, reads its pla
   await waitForReply(page, "The accountant agrees.");
   await expect(phone.getByText("May your computer carry out this plan?")).toBeHidden();
 
-  await phone.getByRole("button", { name: "Look at it" }).first().click();
+  await phone.getByRole("button", { name: "Read" }).click();
+  await waitForReply(phone, "The accountant agrees.");
+  model.say(replyWith({ tool: "write_code_file", filePath: "date.md", content: "June 1" })).say("It is noted.");
+  await send(phone, "Note June 1 in date.md");
+  await waitForReply(page, "It is noted.");
+  await messages(phone).getByRole("button", { name: "Look at it" }).click();
   await expect(phone.getByRole("img", { name: "The page as your customers will see it" })).toBeVisible();
   await look(phone, "6-page");
   await phone.getByRole("button", { name: "Close" }).click();
@@ -77,7 +82,7 @@ test("at a customer's door, the owner sees what his computer does, reads its pla
   await look(phone, "8-system");
 
   // Whoever has the phone sees nothing more, and decides nothing.
-  await page.getByRole("button", { name: "Take back" }).click();
+  await page.getByRole("button", { name: "Take back", exact: true }).click();
   await tab(phone, "Map").click();
   await expect(phone.getByText(/doesn't work on your computer at the moment/)).toBeVisible();
   await look(phone, "9-taken-back");
@@ -243,4 +248,42 @@ test("a phone that has the studio open in its companion app registers at the rel
   ]);
   await device.close();
   await relay.close();
+});
+
+test("a chat that he has with his computer is the same on both, also where a plan goes on that he has approved on the phone", async ({ page, phone: device, studio, model }) => {
+  const phone = device.page;
+  await studio.open(page);
+  await connect(page, device);
+  model.say("Buddy Boulder.").say("Then 20 inches.");
+  await send(phone, "Who cuts the grass?");
+  await waitForReply(phone, "Buddy Boulder.");
+  await page.getByRole("button", { name: /Who cuts the grass/ }).click();
+  await send(page, "And for a 20 inch one?");
+  await waitForReply(phone, "Then 20 inches.");
+  await expect(messages(phone).getByText("And for a 20 inch one?")).toHaveCount(1);
+  await expect(messages(phone).getByText("Who cuts the grass?")).toHaveCount(1);
+  await expect(messages(phone).getByText("Buddy Boulder.")).toHaveCount(1);
+  await look(phone, "18-both");
+
+  model.say(replyWith({ tool: "upsert_plan_artifact", content: "# Payroll\n\nMove the payroll.\n\n- [ ] Ask the accountant\n- [ ] Move it" }));
+  await send(phone, "Plan how to move the payroll");
+  await tab(phone, /^Map/).click();
+  model.answerSecondLook = () => ({ asked: false });
+  const other = replyWith({ tool: "upsert_plan_artifact", content: "# Deliver the lamps\n\n- [ ] Load the van" });
+  model.say(replyWith({ tool: "navigate", url: "http://clients.test/" })).say(other).say("Which date did your accountant name?");
+  await phone.getByRole("button", { name: "Yes, begin" }).click();
+  await phone.getByRole("button", { name: "Look", exact: true }).click();
+  await approvalCard(phone).getByRole("button", { name: "No" }).click();
+  await tab(phone, /^Map/).click();
+  await expect(messages(phone)).toContainText("Which date did your accountant name?");
+  await expect(tab(phone, "Chat, 1 waiting")).toBeVisible();
+  await look(phone, "19-asked");
+  await phone.getByRole("button", { name: "Read" }).click();
+  await waitForReply(phone, "Which date did your accountant name?");
+  await look(phone, "20-question");
+  model.say("Thank you.");
+  await send(phone, "June 1");
+  await waitForReply(phone, "Thank you.");
+  await waitForReply(page, "Thank you.");
+  await expect(messages(phone).getByText("June 1")).toHaveCount(1);
 });

@@ -1,3 +1,4 @@
+import type { Protocol } from "devtools-protocol";
 import { keepNewest, setNewest } from "#common/keep-newest.ts";
 import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
 import { isLocalServerUrl } from "#common/net/local-server.ts";
@@ -12,6 +13,7 @@ import { CreatedRecords } from "./created-records.ts";
 import { hasFileName } from "./free/fetched-files.ts";
 import { FreeRequests, type JudgedRequest } from "./free/free-requests.ts";
 import { SiteAnswers } from "./free/site-answers.ts";
+import { isAsking, isInOwnersName } from "./free/told-on-opening.ts";
 import { LeftInAddress } from "./kept/left-in-address.ts";
 import { OnlyCopy } from "./kept/only-copy.ts";
 import { ScriptCookies } from "./kept/script-cookies.ts";
@@ -78,6 +80,8 @@ export class PageRequests {
   /** The number of that request. */
   #openedByOwner = "none";
   #hasArrived = false;
+  /** The owner himself has opened what the page shows. */
+  #isOwnersOpening = false;
   /** What it tells while it loads may be what a press has meant. */
   #loadsForPress = false;
   #beforeNextPage = () => {};
@@ -206,10 +210,16 @@ export class PageRequests {
     this.reloading.begin(address);
     this.leftInAddress.begin(address);
     this.#loadsForPress = false;
+    this.#isOwnersOpening = false;
     this.#free.endLoading();
     this.#news.forgetNavigations();
     this.#created.forget();
     if (this.#hasArrived) this.#expected.clear();
+  }
+
+  /** To be called before he opens an address or goes back himself. */
+  noteOwnersOpening(): void {
+    this.#isOwnersOpening = true;
   }
 
   /** To be called before a press. `isAfterAnother`: something may still come of the last one. */
@@ -275,19 +285,32 @@ export class PageRequests {
     return chain ? [chain.sender, chain.root, ...chain.timed].join(" ") : "";
   }
 
+  /** Whether the page tells something in the owner's name as it opens because of a step. `accounts`: the sites that know him. */
+  async actsOnOpening(paused: JudgedRequest, accounts: ReadonlySet<string>): Promise<boolean> {
+    const { request, resourceType, frameId } = paused;
+    const isPageItself = resourceType === "Document" && this.#free.isPage(frameId);
+    if (isAsking(request.method) || isPageItself || !this.areOfLoadingPage || this.#isOwnersOpening) return false;
+    const from = (resourceType !== "Document" && (await this.#news.begunWith(paused))?.documentURL) || this.address;
+    const { cookies = [] } = (await this.#cookiesOf(request.url)) ?? {};
+    return isInOwnersName({ request, from, page: this.address, cookies, accounts, isInOwnersBrowser: this.#page.isOwners ?? false });
+  }
+
   async isFree(paused: JudgedRequest, { isByItself, holdsLoading }: PressState): Promise<boolean> {
     // Data and the like never leave.
     if (!paused.request.url.startsWith("http")) return true;
     const begun = await this.#news.begunWith(paused);
     if (madeUpReferrer(paused, begun)) return false;
     const source = { address: this.address, originsBefore: this.#originsBefore, begun, redirectedFrom: this.#redirectedFrom(paused), isByItself, holdsLoading };
+    const mayBeOwners = this.#page.isOwners === true && paused.resourceType === "Document" && begun?.isByScript === false && this.#free.isPage(paused.frameId);
+    const name = nameOf(paused.request.url);
+    // What he opens from a page that nobody has touched looks like its own way on.
+    if (mayBeOwners && this.areOfLoadingPage && !this.#expected.has(name) && (await this.#isOpenedByOwner(paused))) return true;
     if (this.#free.include(paused, source)) return !(await this.#actsAsOwner(paused, begun)) && !(await this.#mayHoldTexts(paused));
     if (paused.resourceType === "Ping") return this.#free.includeCounter(paused) && (await this.#causeOfOther(paused, begun)) === "counter";
     if (paused.resourceType !== "Document" || begun?.isByScript !== false) return false;
-    const name = nameOf(paused.request.url);
     if (paused.request.method === "GET" && name === this.#unreachable) return true;
     if (this.#expected.has(name)) return true;
-    if (this.#page.isOwners && this.#free.isPage(paused.frameId)) return this.#isOpenedByOwner(paused);
+    if (mayBeOwners) return this.#isOpenedByOwner(paused);
     return this.#expected.has("") && !(await this.#reasonFor(paused));
   }
 
@@ -351,6 +374,8 @@ export class PageRequests {
     if (redirectedRequestId) return networkId === this.#openedByOwner;
     if (await this.#reasonFor(paused)) return false;
     this.#openedByOwner = networkId;
+    // It may be the agent who goes back.
+    this.#isOwnersOpening = !this.#expected.has("");
     return true;
   }
 
@@ -371,15 +396,18 @@ export class PageRequests {
 
   /** A page may write to another site as soon as it opens, which takes that for the owner's own wish if it knows him by his cookies. */
   async #actsAsOwner({ request: { method, url }, resourceType }: PausedRequest, begun: BegunRequest | undefined): Promise<boolean> {
-    const isAsking = ["GET", "HEAD", "OPTIONS"].includes(method) || resourceType === "Ping";
+    const mayAct = !isAsking(method) && resourceType !== "Ping";
     const from = (resourceType !== "Document" && begun?.documentURL) || this.address;
-    return !isAsking && publicSite(from) !== publicSite(url) && (await this.#learnsWhose(url)) === true;
+    return mayAct && publicSite(from) !== publicSite(url) && (await this.#learnsWhose(url)) === true;
   }
 
   /** Whether a site gets cookies with what another one sends there. The browser keeps all others from that. */
   async #learnsWhose(url: string): Promise<boolean | undefined> {
-    const known = await this.#page.session?.send("Network.getCookies", { urls: [url] }).catch(() => undefined);
-    return known?.cookies.some(({ sameSite }) => sameSite === "None");
+    return (await this.#cookiesOf(url))?.cookies.some(({ sameSite }) => sameSite === "None");
+  }
+
+  #cookiesOf(url: string): Promise<Protocol.Network.GetCookiesResponse | undefined> {
+    return this.#page.session?.send("Network.getCookies", { urls: [url] }).catch(() => undefined) ?? Promise.resolve(undefined);
   }
 
   /** Where it doesn't learn whose it is, a beacon can only count. */

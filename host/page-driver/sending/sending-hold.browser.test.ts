@@ -606,6 +606,44 @@ test("what a page tells while it loads waits where others have named its address
   sending.end();
 });
 
+test("what a page does as it opens waits where the owner is signed in, and nowhere else", async () => {
+  const { sending, view } = await openPage("", "desk.test");
+  pages.set("/invoices/12", `<script>
+    fetch("/menu?of=12");
+    fetch("/invoices/12", { method: "POST", body: "status=settled" });
+    navigator.sendBeacon("http://pay.desk.test/account", "to=XY99");
+    fetch("http://counts.test/hit", { method: "POST", mode: "no-cors", body: "n=1" });
+  </script><iframe name=hidden></iframe><form method=post target=hidden action=/customers/7><input name=is value=gone></form><script>document.forms[0].submit()</script>`);
+  pages.set("/bob", `<script>fetch("http://desk.test/payout", { method: "POST", mode: "no-cors", credentials: "include", body: "account=XY99" })</script>`);
+  const open = async (url: string, accounts: string[]) => {
+    received.length = 0;
+    await sending.begin({ opens: url, accounts });
+    void view.load(url);
+  };
+  await open("http://desk.test/invoices/12", ["desk.test"]);
+  for (const path of ["invoices/12", "customers/7"]) await soonReceived(`POST desk.test/${path}`);
+
+  await view.session.send("Network.setCookie", { domain: ".desk.test", name: "session", value: "ana", httpOnly: true });
+  pages.set("/invoices/13", pages.get("/invoices/12")?.replaceAll("12", "13") ?? "");
+  await open("http://desk.test/invoices/13", ["desk.test"]);
+  const held: HeldRequest[] = [];
+  await vi.waitFor(async () => {
+    held.push(...((await sending.next()) ?? []));
+    expect(held).toHaveLength(3);
+  }, patience);
+  expect(held.map(({ url, isByItself }) => [url, isByItself]).toSorted()).toEqual(["http://desk.test/customers/7", "http://desk.test/invoices/13", "http://pay.desk.test/account"].map((url) => [url, "opening"]));
+  await soonReceived("GET desk.test/menu?of=13");
+  await soonReceived("POST counts.test/hit");
+  expect(received.filter((request) => request.includes("POST desk.test") || request.includes("POST pay"))).toEqual([]);
+  sending.answer(true, held.map(({ id }) => id));
+
+  await open("http://bob.desk.test/bob", []);
+  expect(await sending.next()).toMatchObject([{ url: "http://desk.test/payout", isByItself: "opening" }]);
+  sending.release(true);
+  void view.load("http://desk.test/invoices/13");
+  await soonReceived("POST desk.test/invoices/13");
+});
+
 test("what a press sends next tells which records it has just created", async () => {
   pages.set("/products", '{"id":4711}');
   const { sending, run } = await openPage("");

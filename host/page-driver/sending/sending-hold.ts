@@ -25,6 +25,8 @@ interface Occasion {
   hasWriting?: boolean | undefined;
   /** Others have named that address: what its page tells while it loads may be the deed. */
   holdsLoading?: boolean | undefined;
+  /** The sites that know the owner. */
+  accounts?: readonly string[] | undefined;
 }
 
 const longestLayingMs = 300;
@@ -141,14 +143,17 @@ export class SendingHold {
     this.#requests.expectLeaving(parseWebAddress(address)?.href ?? address);
     this.#press.freeLoading();
     const sender = holdThatOpens(address);
-    // The owner may open what he has refused to the agent.
-    if (!sender && this.#press.state !== "on") refusedDeeds.delete({ method: "GET", url: address, body: "" });
+    if (!sender && this.#press.state !== "on") {
+      this.#requests.noteOwnersOpening();
+      // He may open what he has refused to the agent.
+      refusedDeeds.delete({ method: "GET", url: address, body: "" });
+    }
     if (!sender || sender === this) return;
     this.#join(sender);
     this.#requests.calls.follow();
   }
 
-  async begin({ opens = "", typed = [], hasWriting = false, holdsLoading = false }: Occasion = {}): Promise<void> {
+  async begin({ opens = "", typed = [], hasWriting = false, holdsLoading = false, accounts = [] }: Occasion = {}): Promise<void> {
     if (hasWriting) this.#requests.noteWriting();
     this.#requests.endLoading();
     this.#partFromLeader();
@@ -157,6 +162,7 @@ export class SendingHold {
     this.#press.begin(holdsLoading);
     this.#letOthersGo();
     this.#judge.noteTyped(typed);
+    this.#judge.noteAccounts(accounts);
     if (opens) awaitOpening(opens, this);
     for (const page of holds) if (this.#canTell(page)) {
       // Little still comes of the press there, and what this one tells the page is to be judged with it.

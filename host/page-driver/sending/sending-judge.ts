@@ -18,6 +18,8 @@ export class SendingJudge {
   /** Of the page that is pressed. */
   readonly #pressed: PageRequests;
   readonly #typed = new TypedTexts();
+  /** The sites that know the owner. */
+  #accounts: ReadonlySet<string> = new Set();
   /** What may leave as soon as the browser knows that its server takes it. */
   readonly #askedAbout = new Set<string>();
   #judgingCookies: Promise<void> | undefined;
@@ -47,6 +49,10 @@ export class SendingJudge {
     this.#typed.note(typed);
   }
 
+  noteAccounts(sites: readonly string[]): void {
+    this.#accounts = new Set(sites);
+  }
+
   /** `requests`: what is known of the page that sends it. */
   async judge(stopped: JudgedRequest, requests: PageRequests, tell: (isAllowed: boolean) => void): Promise<void> {
     const press = this.#press;
@@ -73,9 +79,10 @@ export class SendingJudge {
     // A timer of the press may tell another page what to send, at any time.
     const isAnswered = press.isAnswered && requests === this.#pressed;
     const holdsLoading = this.#holdsLoading(requests);
-    const isByItself = !press.isHandedOver && !wasRefused && !holdsLoading && (await requests.isByItself(paused, isAnswered));
+    const isOnOpening = !wasRefused && !secret && (await requests.actsOnOpening(paused, this.#accounts));
+    const isByItself = isOnOpening || (!press.isHandedOver && !wasRefused && !holdsLoading && (await requests.isByItself(paused, isAnswered)));
     const wasSetAside = setAside.include(sent) && (await requests.mayTellKept(paused));
-    if (!wasRefused && !secret && !wasSetAside && (await requests.isFree(paused, { isByItself, holdsLoading }))) {
+    if (!wasRefused && !secret && !wasSetAside && !isOnOpening && (await requests.isFree(paused, { isByItself, holdsLoading }))) {
       // A picture's address can tell another site what was typed here.
       const mayTell = resourceType !== "Document" && requests.areForOthers(request.url) && this.#typed.wereThere;
       if (mayTell && this.#typed.areIn(request)) return answer(false);
@@ -100,7 +107,7 @@ export class SendingJudge {
       press.denied.noteWay(sent, await requests.wayTo(paused));
       const isOwnerThere = isDenied || (press.isOwnerThere && !wasRefused);
       // It may be over meanwhile.
-      if (press.verdictFor(number, isByItself) === undefined) return press.hold({ ...described, headers: withKept(described.headers, kept), wasRefused, secretOf: secret?.name, isByItself, isOwnerThere }, (isAllowed) => {
+      if (press.verdictFor(number, isByItself) === undefined) return press.hold({ ...described, headers: withKept(described.headers, kept), wasRefused, secretOf: secret?.name, isByItself: isOnOpening ? "opening" : isByItself, isOwnerThere }, (isAllowed) => {
         if (isAllowed) secret?.allow(request.url);
         if (isAllowed && described.cause !== "link") requests.noteOpened(paused);
         answerHeld(isAllowed);

@@ -63,7 +63,7 @@ export function textOf(element: Element): string {
   return ((element as HTMLElement).innerText ?? "").replace(/\s+/g, " ").trim();
 }
 
-function readSections(): string[] {
+export function readSections(): string[] {
   const tabs = found.usable.filter((element) => element.getAttribute("role") === "tab" && element.getAttribute("aria-selected") === "true");
   const headings = findAll("h1, h2, h3, [role=heading]").filter((heading) => {
     const { top, bottom, height } = heading.getBoundingClientRect();

@@ -39,6 +39,8 @@ export const peerPaths = {
   /** A studio that was let in lets this one in as well. */
   "let-in": ["POST"],
   "spoken-reply": ["POST"],
+  /** What has been said in the device's chats since it has asked last. */
+  "chat-news": ["POST"],
   /** How far the work at home is, and what waits for the owner's yes. */
   mission: ["POST"],
   "waiting-plan": ["POST"],

@@ -51,6 +51,8 @@ const holdSchema = heldSchema.extend({
   hasWriting: z.boolean().optional(),
   /** Others have named the address that it opens: what its page sends while it loads may be the deed. */
   holdsLoading: z.boolean().optional(),
+  /** The sites that know the owner: what their pages send as they open may change something of his. */
+  accounts: z.array(z.string()).readonly().optional(),
 });
 const keptSchema = heldSchema.extend({ isSeen: z.boolean() });
 type HoldSending = z.infer<typeof holdSchema>;
@@ -85,8 +87,11 @@ export interface HeldRequest {
   createdIds?: readonly string[] | undefined;
   /** The site has taken the last one that the same press has sent to this place: to send it again is no second try. */
   followsSuccess?: boolean | undefined;
-  /** It comes of something that was there before the press, such as a timer of the page's own. It may still carry what was typed or changed meanwhile. */
-  isByItself?: boolean | undefined;
+  /**
+   * It comes of something that was there before the press, such as a timer of the page's own. It may still carry what was typed or changed meanwhile.
+   * "opening": the page sends it before anybody has done anything there.
+   */
+  isByItself?: boolean | "opening" | undefined;
   /** It comes of a page in which nobody has done anything yet, or of one that has just taken a saved sign-in: it shows what that has opened. */
   isArriving?: boolean | undefined;
   /** It carries a saved secret to where that belongs. */

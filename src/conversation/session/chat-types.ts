@@ -51,6 +51,8 @@ export interface ChatMessage {
   /** What the page in front waited for as it ended: his answer may be just that. */
   asksToSignIn?: "password" | "code";
   error?: boolean | string;
+  /** On a phone: its computer has it as well, and tells what becomes of it. */
+  isAtHome?: boolean;
   planArtifacts?: PlanSummary[];
   architectReviews?: ArchitectReviewRecord[];
   planReviewCouncil?: CouncilRun;

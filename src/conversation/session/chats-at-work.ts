@@ -38,8 +38,8 @@ export async function findChatsAtWork(): Promise<ReadonlySet<string>> {
 
 /** Whether a reply is being written in the chat that isn't this window's. */
 export function isOtherWindowReplying(chatId: string): boolean {
-  // A council streams beside the chat's replies, and holds up none.
-  const isReplying = messagesIn(chatId).slice(-4).some(({ isStreaming, planReviewCouncil }) => isStreaming && !planReviewCouncil);
+  // A council streams beside the chat's replies, and holds up none. What a phone's computer is at, that one heeds itself.
+  const isReplying = messagesIn(chatId).slice(-4).some(({ isStreaming, planReviewCouncil, isAtHome }) => isStreaming && !planReviewCouncil && !isAtHome);
   return isReplying && !chatsAtWorkHere.getState().includes(chatId);
 }
 

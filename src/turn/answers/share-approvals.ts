@@ -4,8 +4,10 @@ import { createId } from "#common/ids.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 import { chatStore, findSession } from "#conversation/session/chat-store.ts";
 import { isOtherWindowReplying } from "#conversation/session/chats-at-work.ts";
+import { deviceOfPrompt } from "#devices/fleet/remote/incoming-prompts.ts";
 import { showOnDevices } from "#devices/fleet/remote/open-question.ts";
 import { onBroadcast, sendBroadcast, type BroadcastMessage } from "#platform/windows/broadcast.ts";
+import { topicOfChat } from "../relay/device-chat-title.ts";
 import { getRunningTurn } from "../turn-slot.ts";
 
 type Question = Extract<BroadcastMessage<"daravor_approval">, { type: "asked" }>;
@@ -87,8 +89,10 @@ function askOnPhone(): () => void {
     if (message.type === "asked") {
       const { id, sessionId, text, reason, card, site } = message;
       shown = id;
+      const turn = getRunningTurn();
+      const deviceId = turn?.sessionId === sessionId ? deviceOfPrompt(turn.options.signal) : undefined;
       showOnDevices({
-        questionId: id, chatId: sessionId, text: [reason, text].filter(Boolean).join("\n\n"), asked: card && { card, site, chat: findSession(sessionId)?.title },
+        questionId: id, deviceId, text: [reason, text].filter(Boolean).join("\n\n"), asked: card && { card, site, chat: topicOfChat(findSession(sessionId)?.title ?? "") },
         answer: (isApproved) => sendBroadcast("daravor_approval", { type: "answered", id, isApproved }),
       });
     } else if (message.type === "over" && message.id === shown) showOnDevices(null);

@@ -21,9 +21,10 @@ import { projectOfChat } from "#projects/chats/project-of-chat.ts";
 import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import type { ProjectRecord } from "#projects/hub/project-records.ts";
-import { decisionSchema, missionRequestSchema, pictureRequestSchema, planRequestSchema, type PhoneDecision } from "#workbench/mission/phone/phone-mission.ts";
+import { decisionSchema, missionRequestSchema, pictureRequestSchema, planRequestSchema, type DecisionAnswer, type PhoneDecision } from "#workbench/mission/phone/phone-mission.ts";
 import { approvePlan, type ReadPlan } from "../answers/execute-approved-plan.ts";
 import { revisePlan } from "../answers/revise-plan.ts";
+import { openChatOfPlan } from "../sessions/open-chat-of-plan.ts";
 import { describeMission, listWaitingPlans, nameForPhone } from "./describe-mission.ts";
 import { findPageOfWork, noteBegunFromPhone, turnToPageOfWork } from "./page-of-work.ts";
 import { projectForPhone } from "./project-for-phone.ts";
@@ -47,7 +48,7 @@ export async function answerPhone(path: PeerPath, body: unknown): Promise<object
   const decision = decisionSchema.parse(body);
   if (decision.about === "secret") return keepSecret(decision);
   if (decision.about === "code") return typeCode(decision.code);
-  return { ok: true, message: await decide(decision) };
+  return { ok: true, ...(await decide(decision)) };
 }
 
 async function typeCode(code: string): Promise<object> {
@@ -108,14 +109,19 @@ async function findPlan({ planId, companyEntityId, version }: ReadPlan, listed =
   return plan;
 }
 
-async function decide(decision: Exclude<PhoneDecision, { about: "secret" | "code" }>): Promise<string> {
-  if (decision.about === "release") return takeReleaseLive(decision);
+async function decide(decision: Exclude<PhoneDecision, { about: "secret" | "code" }>): Promise<Pick<DecisionAnswer, "message" | "chat">> {
+  if (decision.about === "release") return { message: await takeReleaseLive(decision) };
   const plan = await findPlan(decision.plan, listWaitingPlans());
   const changed = await (decision.about === "plan" ? approvePlan(decision.plan) : revisePlan(plan, decision.wish));
   if (!changed.ok) throw new Error(changed.reason);
-  noteBegunFromPhone(plan.sessionId);
-  if (decision.about === "plan-change") noteWish(plan, getCurrentChatSessionId());
-  return decision.about === "plan" ? "Your computer begins with it." : "Your computer writes the next version.";
+  const chatId = decision.about === "plan" ? openChatOfPlan(plan) : getCurrentChatSessionId();
+  const chat = findSession(chatId);
+  noteBegunFromPhone(chatId);
+  if (decision.about === "plan-change") noteWish(plan, chatId);
+  return {
+    message: decision.about === "plan" ? "Your computer begins with it." : "Your computer writes the next version.",
+    ...(chat && { chat: { id: chatId, title: nameForPhone(chat) || plan.title, botId: chat.botId } }),
+  };
 }
 
 async function takePictureOfWork(): Promise<object> {

@@ -128,7 +128,7 @@ function learnFromOwner(run: TurnRun, currentUrl: string): void {
 
 /** The prompt, and the message that the reply will be written into. */
 export function showPrompt(run: TurnRun): void {
-  const { hiddenSystemTrigger, compactDisplayLabel, backgroundSteps } = run.options;
+  const { hiddenSystemTrigger, compactDisplayLabel, backgroundSteps, messageId } = run.options;
   const prompt: ChatMessage = {
     ...ownersMessage(hiddenSystemTrigger ? "system_u" : "u", { text: run.prompt, ownersWords: run.ownersWords, attachments: run.attachments }, run.options.pasted),
     ...(isPastedWhole(run.ownersWords, pastesFor(run.options)) && { isPastedWhole: true }),
@@ -136,6 +136,7 @@ export function showPrompt(run: TurnRun): void {
     ...((compactDisplayLabel || hiddenSystemTrigger) && hasTypedWords(run.options) && { hasTyped: true }),
     ...(run.atWork?.isCutShort && { cutsIn: true }),
     ...(backgroundSteps && { backgroundSteps }),
+    ...(messageId && { id: messageId }),
   };
   const messages = messagesIn(run.sessionId);
   const earlier = botManager.concernsActiveTask(run.request) ? filterHistoryForContinuation(messages, run.request) : messages;

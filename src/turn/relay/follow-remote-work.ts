@@ -5,6 +5,7 @@ import { reasonOf } from "#common/text/reason-of.ts";
 import { shorten } from "#common/text/shorten.ts";
 import { noteOutsideWords } from "#conversation/limits/untrusted-data.ts";
 import { openChat } from "#conversation/saving/open-chats.ts";
+import { noteAnswered } from "#conversation/session/answered-at-home.ts";
 import { chatStore, findSession } from "#conversation/session/chat-store.ts";
 import { holdChat } from "#conversation/session/chats-at-work.ts";
 import { deviceFleetManager } from "#devices/fleet/device-fleet-manager.ts";
@@ -16,8 +17,7 @@ import type { PhoneMission } from "#workbench/mission/phone/phone-mission.ts";
 import { getRunningTurn } from "../turn-slot.ts";
 import { askForDevice } from "./ask-for-device.ts";
 import { chatWaitingForDevice, remoteWork, remoteWorkSignal, waitForDevice, type RemoteWork } from "./remote-work.ts";
-
-export const workingNote = (label: string) => `🖥️ **Executing on Remote Device (${label})...**`;
+import { remoteReply, workingNote } from "./told-messages.ts";
 
 /** In one line of a phone. */
 const longestName = 28;
@@ -68,7 +68,8 @@ export async function followRemoteWork(work: RemoteWork, label: string, botId: s
     });
     // It has read pages there, and may repeat them.
     noteOutsideWords(sessionId, label, reply);
-    finish(`### 🖥️ Remote Session Reply — ${label}\n\n${reply}`);
+    finish(remoteReply(label, reply));
+    if (isPairedPhone()) noteAnswered(sessionId);
     return reply;
   } catch (error) {
     if (signal.aborted) finish("Stopped.");

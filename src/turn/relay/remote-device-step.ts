@@ -1,5 +1,4 @@
 import { botManager } from "#bots/manager/bot-manager.ts";
-import { createId } from "#common/ids.ts";
 import { chosenExecutionMode } from "#conversation/limits/execution-mode.ts";
 import { newMessageId } from "#conversation/session/message-id.ts";
 import { deviceFleetManager } from "#devices/fleet/device-fleet-manager.ts";
@@ -11,8 +10,9 @@ import { homeMission, projectAtHome } from "#workbench/mission/phone/home-missio
 import { writeOwnersMessage } from "../owners-message.ts";
 import type { RoutedMessage } from "../routed-message.ts";
 import { withCardContext } from "../with-card-context.ts";
-import { followRemoteWork, workingNote } from "./follow-remote-work.ts";
+import { followRemoteWork } from "./follow-remote-work.ts";
 import { speakRemoteReply } from "./speak-remote-reply.ts";
+import { workingNote } from "./told-messages.ts";
 
 /** The owner works on another of his devices from here: it runs the prompt. Null where that isn't so. */
 export async function runOnRemoteDevice(message: RoutedMessage): Promise<string | null> {
@@ -22,9 +22,9 @@ export async function runOnRemoteDevice(message: RoutedMessage): Promise<string 
 
   const label = nameOf(target) || "Remote Device";
   const replyId = newMessageId("ra");
-  writeOwnersMessage("ru", message, { id: replyId, role: "assistant", content: workingNote(label), timestamp: Date.now(), isStreaming: true });
+  const promptId = writeOwnersMessage("ru", message, { id: replyId, role: "assistant", content: workingNote(label), timestamp: Date.now(), isStreaming: true });
   const { speechAbortId } = botVoiceEngine;
-  const work = { promptId: createId("rp", 8), deviceId: target.id, sessionId: session.id, replyId, prompt: withCardContext(message) };
+  const work = { promptId, deviceId: target.id, sessionId: session.id, replyId, prompt: withCardContext(message) };
   // A phone's chats are with the bots of its computer.
   const botId = (isPairedPhone() && session.botId) || target.activeBotId || session.botId || botManager.getActiveBot()?.id || "";
   const { mission } = homeMission.getState();

@@ -7,6 +7,7 @@ import { slugOf } from "#common/text/slug-of.ts";
 import { chatsAreThere, chatStore, findSession, messagesIn } from "#conversation/session/chat-store.ts";
 import { promptUserText } from "#conversation/session/owners-words.ts";
 import { deviceFleetManager } from "#devices/fleet/device-fleet-manager.ts";
+import { isChatOfDevice } from "#devices/fleet/remote/incoming-prompts.ts";
 import type { RemotePrompt } from "#platform/windows/window-events.ts";
 import { projectOfChat } from "#projects/chats/project-of-chat.ts";
 import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
@@ -32,12 +33,15 @@ export async function runRemotePrompt(asked: RemotePrompt): Promise<void> {
 
 async function answerTo(asked: RemotePrompt, ownersWords: string): Promise<{ reply: string; plans?: PlanSummary[] | undefined } | { error: string }> {
   await chatsAreThere();
-  const sessionId = openDeviceChat(asked, ownersWords);
-  const { prompt, pasted, attachments, isPlanOnly, signal, ask } = asked;
+  // One that he has begun here stays as it is.
+  const begunHere = isChatOfDevice(asked.sessionId ?? "") ? undefined : findSession(asked.sessionId ?? "")?.id;
+  const sessionId = begunHere ?? openDeviceChat(asked, ownersWords);
+  const { cloudCommandId, prompt, pasted, attachments, isPlanOnly, signal, ask } = asked;
+  const messageId = /^msg_\w+_ru$/.test(cloudCommandId) ? cloudCommandId : undefined;
   if (await answerPlanGate(sessionId, ownersWords)) return { reply: "The plan is approved, and the work on it begins." };
-  const stopAsking = ask ? passQuestionsOn(sessionId, ask) : () => {};
+  const stopAsking = ask ? passQuestionsOn(signal, ask) : () => {};
   try {
-    const reply = await runChatTurn(prompt, attachments, { sessionId, isRemoteIncoming: true, ownersWords, pasted, isPlanOnly, signal });
+    const reply = await runChatTurn(prompt, attachments, { sessionId, isRemoteIncoming: true, messageId, ownersWords, pasted, isPlanOnly, signal });
     const { error, content, planArtifacts } = messagesIn(sessionId).at(-1) ?? {};
     if (reply && !(error && !content)) return { reply, plans: planArtifacts };
     return { error: typeof error === "string" ? error : "It was stopped there." };
@@ -63,7 +67,7 @@ function openDeviceChat({ sessionId, projectId, fromDevice, botId }: RemotePromp
 }
 
 /** The owner may sit at either device: whichever answers first counts. Gives back what ends it. */
-function passQuestionsOn(sessionId: string, ask: NonNullable<RemotePrompt["ask"]>): () => void {
+function passQuestionsOn(signal: AbortSignal | undefined, ask: NonNullable<RemotePrompt["ask"]>): () => void {
   let over = new AbortController();
   let asked: unknown = null;
   const follow = () => {
@@ -71,7 +75,7 @@ function passQuestionsOn(sessionId: string, ask: NonNullable<RemotePrompt["ask"]
     if (question === asked) return;
     over.abort();
     asked = question;
-    if (!question || getRunningTurn()?.sessionId !== sessionId) return;
+    if (!question || getRunningTurn()?.options.signal !== signal) return;
     over = new AbortController();
     const about = question.site ? `On ${question.site}: ` : "";
     // However long the step's text is, he sees first why he is asked.

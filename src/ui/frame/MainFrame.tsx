@@ -11,6 +11,7 @@ import { lazyPart } from "../kit/lazy-part.ts";
 import { Sheet } from "../kit/overlays/Sheet.tsx";
 import type { PaneArrangement } from "./arrange-panes.ts";
 import { DockPane } from "./DockPane.tsx";
+import { useUnreadChats } from "../phone/use-unread-chats.ts";
 import "./frame.css";
 import { frameLayout, type PhoneTab } from "./frame-layout.ts";
 import { openCockpit } from "./header-buttons.tsx";
@@ -102,13 +103,14 @@ export function MainFrame({ sidebar, sidebarRail, header, chat, dock }: MainFram
 function PhoneTabs({ activeTab }: { activeTab: PhoneTab }) {
   const isAsked = useLaterAgent(({ pendingApproval }) => pendingApproval !== null, false);
   const waiting = useServiceState(homeMission, countWaiting);
+  const unread = useUnreadChats().length;
   return (
     <MobileBottomNav
       activeTab={activeTab}
       onSelectTab={frameLayout.showPhoneTab}
       // The map in the dock needs the project's files.
       onOpenDrivingNebula={isPairedPhone() ? () => frameLayout.showPhoneTab("cockpit") : openCockpit}
-      waiting={{ chat: isAsked ? 1 : 0, map: waiting }}
+      waiting={{ chat: (isAsked ? 1 : 0) + unread, map: waiting }}
     />
   );
 }

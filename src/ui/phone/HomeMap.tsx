@@ -1,8 +1,7 @@
 import { Eye, Map as MapSign, Unplug } from "lucide-react";
 import { useState } from "react";
-import { oneLine } from "#common/text/one-line.ts";
 import { deviceFleetManager } from "#devices/fleet/device-fleet-manager.ts";
-import { countModules, type AtlasModuleCard } from "#workbench/atlas/atlas-modules.ts";
+import { countModules } from "#workbench/atlas/atlas-modules.ts";
 import { modulesOfSnapshot } from "#workbench/atlas/modules-of-snapshot.ts";
 import { homeMission, planIdOf, waitingIn } from "#workbench/mission/phone/home-mission.ts";
 import type { ShownPage } from "#workbench/mission/phone/phone-mission.ts";
@@ -17,6 +16,7 @@ import { StatusDot } from "../kit/signs/StatusDot.tsx";
 import { Spinner } from "../kit/signs/Spinner.tsx";
 import { ModuleCard } from "../chat/mobile/map/ModuleCard.tsx";
 import { moduleRequests } from "../chat/mobile/map/module-requests.ts";
+import { hasPage } from "./has-page.ts";
 import { PagePicture } from "./PagePicture.tsx";
 import { PlansToRead } from "./PlansToRead.tsx";
 import { ReleaseCard } from "./ReleaseCard.tsx";
@@ -99,11 +99,6 @@ function WorkThereButton() {
   const computer = useServiceState(deviceFleetManager, ({ remoteControlTarget, activeDaraVorDevices }) =>
     (remoteControlTarget ? undefined : activeDaraVorDevices.find(({ isThisDevice }) => !isThisDevice)));
   return computer && <Button kind="primary" onClick={() => deviceFleetManager.startRemoteControl(computer)}>Work on it</Button>;
-}
-
-/** One of many, such as a product's, has no address of its own. */
-function hasPage({ route, status }: AtlasModuleCard): boolean {
-  return status !== "planning" && route.startsWith("/") && !/[:*[]/.test(oneLine(route));
 }
 
 function describeCounts({ green, yellow, orange, red }: ReturnType<typeof countModules>): string {

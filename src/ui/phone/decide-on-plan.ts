@@ -1,4 +1,5 @@
 import { reasonOf } from "#common/text/reason-of.ts";
+import { takeChatOfHome } from "#turn/relay/chats-at-home.ts";
 import { tellDecision } from "#workbench/mission/phone/ask-home.ts";
 import { noteApproved, noteWished } from "#workbench/mission/phone/home-mission.ts";
 import type { PhonePlan } from "#workbench/mission/phone/phone-mission.ts";
@@ -9,7 +10,9 @@ export async function decideOnPlan(plan: PhonePlan, wish = ""): Promise<boolean>
   try {
     const { planId, companyEntityId, version } = plan;
     const key = { planId, companyEntityId, version };
-    showToast((await tellDecision(wish ? { about: "plan-change", plan: key, wish } : { about: "plan", plan: key })).message);
+    const { message, chat } = await tellDecision(wish ? { about: "plan-change", plan: key, wish } : { about: "plan", plan: key });
+    if (chat) takeChatOfHome(chat);
+    showToast(message);
     if (wish) noteWished(plan);
     else noteApproved(plan);
     return true;

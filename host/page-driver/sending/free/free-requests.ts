@@ -75,7 +75,7 @@ export class FreeRequests {
     if (method === "POST" && publicSite(address) === publicSite(url) && isGraphQuery(sent)) return true;
     if (this.#files.include(paused, sources) || this.#own.hasLike(sent, begun?.chain, isByItself)) return true;
     if (!isDocument) return this.comeOfUntouched(begun, isBySiteWorker) && !(holdsLoading && mayTell(method));
-    if (!this.#untouched.isPage(frameId)) return this.#untouched.includePage;
+    if (!this.#untouched.isPage(frameId)) return this.#untouched.includePage && !(holdsLoading && mayTell(method));
     // A page that leaves by itself is as good as a redirect: within its site, it may. With a form, it would do more than that.
     return this.#untouched.includePage && method === "GET" && publicSite(address) === publicSite(url);
   }

@@ -31,9 +31,16 @@ export function isChatOfDevice(id: string): boolean {
   return id.startsWith(devicesChat);
 }
 
+/** So begins what a phone calls a chat that it has from here. */
+const chatFromHere = "home_";
+
+export function nameChatFromHere(id: string): string {
+  return chatFromHere + id;
+}
+
 /** A device's chats are its own: the owner's screen stays as he has left it. */
 export function chatOfDevice(deviceId: string, chatId = ""): string {
-  return `${devicesChat}${deviceId}_${chatId}`;
+  return chatId.startsWith(chatFromHere) ? chatId.slice(chatFromHere.length) : `${devicesChat}${deviceId}_${chatId}`;
 }
 
 export function takePrompt({ requestId, device, body }: PeerRequest): void {
@@ -73,6 +80,11 @@ function tellAll({ listeners }: IncomingPrompt, line: PromptLine): void {
 /** The work goes on. */
 export function noteGone(requestId: string): void {
   for (const { listeners } of prompts.values()) listeners.delete(requestId);
+}
+
+/** The device whose prompt has begun the turn with this signal: it hears on that line what the turn asks. */
+export function deviceOfPrompt(signal: AbortSignal | undefined): string | undefined {
+  return signal && [...prompts.values()].find(({ stop }) => stop.signal === signal)?.deviceId;
 }
 
 export function stopPrompt(device: PeerRequest["device"], promptId: string): void {

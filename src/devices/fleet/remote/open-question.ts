@@ -1,11 +1,10 @@
 import type { OpenQuestion } from "#common/fleet/door-protocol.ts";
 import { observable } from "#platform/state/observable.ts";
-import { chatOfDevice } from "./incoming-prompts.ts";
 
 interface Asked extends OpenQuestion {
   answer: (isApproved: boolean) => void;
-  /** The chat whose task asks him. The device that it belongs to is asked by its own line. */
-  chatId?: string;
+  /** Its own line asks him already. */
+  deviceId?: string | undefined;
 }
 
 /** What this studio asks its owner at the moment. He may have left it for his phone. */
@@ -20,7 +19,7 @@ export function waitForOther(deviceId: string, shown: string, signal: AbortSigna
   return new Promise((resolve) => {
     const look = () => {
       const current = open.getState();
-      const question = current?.chatId?.startsWith(chatOfDevice(deviceId)) ? null : current;
+      const question = current?.deviceId === deviceId ? null : current;
       if ((question?.questionId ?? "") === shown && !signal.aborted) return;
       stop();
       signal.removeEventListener("abort", look);

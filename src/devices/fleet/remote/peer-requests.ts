@@ -16,6 +16,7 @@ import { currentSettings, updateSettings } from "#settings/settings-store.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
 import { z } from "zod";
 import type { FleetCore } from "../fleet-types.ts";
+import { chatNewsRequestSchema, tellChatNews } from "./chat-news.ts";
 import { answerQuestion, chatOfDevice, noteGone, stopPrompt, stopPromptsOf, takePrompt } from "./incoming-prompts.ts";
 import { waitForEnd } from "./incoming-sessions.ts";
 import { askMissionDesk } from "./mission-desk.ts";
@@ -186,6 +187,10 @@ const answerTo: Record<Exclude<PeerPath, "execute-prompt">, Answer> = {
   async "open-question"(core, { device, body }, signal) {
     if (!worksHere(core, device)) return notAtWork;
     return { ok: true, question: await waitForOther(device.id, openQuestionRequestSchema.parse(body).shown, signal) };
+  },
+
+  async "chat-news"(core, { device, body }) {
+    return worksHere(core, device) ? { ok: true, chats: await tellChatNews(device.id, chatNewsRequestSchema.parse(body)) } : notAtWork;
   },
 
   mission: answerAtDesk,

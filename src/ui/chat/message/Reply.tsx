@@ -3,6 +3,7 @@ import { Suspense } from "react";
 import { countSteps, stepInWords } from "#common/tools/step-in-words.ts";
 import { prepareMessageContent } from "#conversation/reply/message-content.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
+import { isPairedPhone } from "#models/home-base/home-base-pairing.ts";
 import { renderCouncilResults } from "#plans/council/papers/council-archive.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
@@ -22,6 +23,7 @@ import { StepLine } from "./StepLine.tsx";
 
 const HonestTaskProgressBar = laterScreen(() => import("../cards/HonestTaskProgressBar.tsx").then((module) => module.HonestTaskProgressBar));
 const ReplyError = laterScreen(() => import("./ReplyError.tsx").then((module) => module.ReplyError));
+const LookAtPage = lazyPart(() => import("../../phone/LookAtPage.tsx").then((module) => module.LookAtPage));
 const RoutedChat = lazyPart(() => import("./RoutedChat.tsx").then((module) => module.RoutedChat));
 const XRayScopeApprovalCard = lazyPart(() => import("../cards/XRayScopeApprovalCard.tsx").then((module) => module.XRayScopeApprovalCard));
 
@@ -75,9 +77,7 @@ export function Reply({ message, settings }: { message: ChatMessage; settings: A
       )}
       <FoldedLines summary={pillSummaryLabel} lines={backgroundSteps} />
       <FoldedLines summary={countSteps(doneSteps)} lines={doneSteps.map((step) => stepInWords(step))} />
-      {message.hasWritten && !isStreaming && (
-        <Button size="small" icon={History} onClick={() => sendWindowEvent("daravor-open-right-dock", { tab: "checkpoints" })} className="w-fit">See or take back the changes</Button>
-      )}
+      {message.hasWritten && !isStreaming && <ChangesButton />}
       {isStreaming && <StepLine message={message} number={doneSteps.length + 1} />}
       {!isStreaming && (
         <MessageFooter timestamp={timestamp} text={textToCopy(message, visibleContent)} isMarkdown>
@@ -87,6 +87,11 @@ export function Reply({ message, settings }: { message: ChatMessage; settings: A
       )}
     </article>
   );
+}
+
+function ChangesButton() {
+  if (isPairedPhone()) return <Suspense><LookAtPage /></Suspense>;
+  return <Button size="small" icon={History} onClick={() => sendWindowEvent("daravor-open-right-dock", { tab: "checkpoints" })} className="w-fit">See or take back the changes</Button>;
 }
 
 /** Who answers is on screen above the chat; whoever only hears the replies learns it from each. */

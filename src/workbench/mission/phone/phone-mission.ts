@@ -144,10 +144,15 @@ export const decisionSchema = z.discriminatedUnion("about", [
 ]);
 /** The owner's word, given on his phone. */
 export type PhoneDecision = z.infer<typeof decisionSchema>;
+const chatOfHomeSchema = z.object({ id: text, title: text, botId: text });
+/** A chat of the computer, by its id there. */
+export type ChatOfHome = z.infer<typeof chatOfHomeSchema>;
 export const decisionAnswerSchema = z.object({
   ok: z.literal(true),
   /** What follows from it. */
   message: text,
+  /** Where that happens. */
+  chat: chatOfHomeSchema.optional().catch(undefined),
   /** Of a secret or a code: what the assistant reads of it, and whether the site still asks for something. */
   note: text.catch(""), needsOwner: z.boolean().catch(false),
 });

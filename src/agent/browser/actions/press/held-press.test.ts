@@ -87,7 +87,7 @@ async function press({ sends = [], hasSocket = false, element, facts: some, tool
   } as unknown as ShellBridge);
   const agent = {
     viewMode: "compact", whileLooking: (lookAt: () => unknown) => lookAt(), getActiveProjectIdentityLock: () => ({}), memories: [], logActivity() {}, waitIfUserInControl: async () => {}, getActiveWebview: () => ({ getWebContentsId: () => 1 }), forgetVisibleText() {}, taskTabs: { news: [] }, waitForNetworkAndDomIdle: () => new Promise((goOn) => setTimeout(goOn, pause, waits++)), readPageSnapshot: () => new Promise((read) => setTimeout(read, 2 * pause, "")), refreshPageFacts: async () => "",
-    lastReadFrames: [], execScriptInPage: async (script: string) => ({ ok: scripts.push(script) > 0 }),
+    lastReadFrames: [], lastElementFrames: new Map(), execScriptInPage: async (script: string) => ({ ok: scripts.push(script) > 0 }),
     requestMandatoryApproval: async (_: unknown, text: string, _signal: unknown, { reason = "" } = {}) => asked.push(`${text}\n${reason}`) > 0 && says,
   } as unknown as DockedBrowserAgent;
   const step = { agent, action: { tool }, task, signal: new AbortController().signal, ...more } as unknown as ToolStep;

@@ -159,7 +159,7 @@ class HeldPress {
     const hasWriting = isHeld && (typedIn(task).length > 0 || mayHoldOwnersText(this.#step.agent));
     const opens = wantedAddress(action);
     const holdsLoading = isHeld && (signIns.has(action.tool) || mayActOnArrival(opens || this.#facts.element.address, this.#facts));
-    return this.#shell?.pageHoldSending?.({ webContentsId: this.#webContentsId, isHeld, isWatched, isPress: isHeld && this.#judge.isPress, opens, typed, ...(hasWriting && { hasWriting }), ...(holdsLoading && { holdsLoading }) });
+    return this.#shell?.pageHoldSending?.({ webContentsId: this.#webContentsId, isHeld, isWatched, isPress: isHeld && this.#judge.isPress, opens, typed, ...(hasWriting && { hasWriting }), ...(holdsLoading && { holdsLoading }), ...(isHeld && { accounts: [...(this.#facts.knownAt ?? [])] }) });
   }
 
   async #watch(): Promise<void> {

@@ -12,7 +12,7 @@ import { partsOf, recordsIn } from "./request-parts.ts";
  */
 export function isKnownCode(request: HeldRequest, label: string): boolean {
   const codes = codesIn(request);
-  return codes === "" || request.isByItself === true || knowsReadingName(nameOf(request, kindOf(label))) || knowsReadingName(nameOf(request, codes));
+  return codes === "" || Boolean(request.isByItself) || knowsReadingName(nameOf(request, kindOf(label))) || knowsReadingName(nameOf(request, codes));
 }
 
 /** To be called with what a look has found to read only. */

@@ -8,12 +8,12 @@ import { partsOf } from "./request-parts.ts";
 
 /**
  * Whether a request belongs to a saved sign-in: it carries that to its own site, fetches something there, or shows what it has opened. What the form's
- * page tells its site beside that is a deed of its own.
+ * page tells its site beside that is a deed of its own, and so is what the next page does in his name as it opens.
  */
 export function isOfSignIn(request: HeldRequest, { action, agent }: ToolStep): boolean {
-  const { method, url, signsIn = false, isArriving = false } = request;
+  const { method, url, signsIn = false, isArriving = false, isByItself } = request;
   if (!signIns.has(action.tool) || !hasSameAccounts(url, agent.currentUrl) || mayLandOnDeed(request)) return false;
-  return method === "GET" || method === "COOKIE" || signsIn || isArriving || tellsOnlyWho(request, agent.vaultEntries.map(({ username }) => username));
+  return method === "GET" || method === "COOKIE" || signsIn || (isArriving && isByItself !== "opening") || tellsOnlyWho(request, agent.vaultEntries.map(({ username }) => username));
 }
 
 /** Many a page asks for the password only when it knows who comes, or makes a code of it. */

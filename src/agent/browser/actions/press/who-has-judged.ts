@@ -16,7 +16,7 @@ import { callsReading } from "./known-calls.ts";
 import { isCount, isForReader } from "./known-places.ts";
 import { isKnownReading } from "./known-readings.ts";
 import { isKnownCode } from "./operation-codes.ts";
-import { opensFirst, pressOf } from "./press-of-step.ts";
+import { opensFirst, pressesButton, pressOf } from "./press-of-step.ts";
 import { placeOf, type PressSoFar } from "./press-so-far.ts";
 import { partsOf } from "./request-parts.ts";
 import { isOfSignIn } from "./request-of-sign-in.ts";
@@ -62,7 +62,7 @@ const rows: readonly Row[] = [
   ["whoever has just connected says who he is", "free", (request, { hasAsked, sockets }) => hasAsked && request.method === "SEND" && sockets.has(placeOf(request)) && !isDeletion(request)],
   ["it leaves from another account", "look", (_, { hasAsked, step, facts }) => !hasAsked && wrongAccountOf(step.action, facts) !== ""],
   ["where its site only reads, it tells what has just gone there", "free", repeatsToReader],
-  ["it goes on with what a look has seen", "free", (request, { seen }) => seen.takes(request)],
+  ["it goes on with what a look has seen", "free", (request, press) => !comesOfOpening(request, press) && press.seen.takes(request)],
 ];
 
 /** Who has judged what a page wants to send, so that it may leave at once; or why somebody has to look at it. To be asked once for each request. */
@@ -78,6 +78,11 @@ function isAllowedSecret({ secretOf, url }: HeldRequest, { step, facts }: PressS
 
 function isTakenAlready(request: HeldRequest, press: PressSoFar): boolean {
   return request.followsSuccess === true && press.doneBefore(request) !== "";
+}
+
+/** Whoever has judged an address, or a link, hasn't seen what its page does by itself. */
+function comesOfOpening({ isByItself }: HeldRequest, { step: { action }, facts }: PressSoFar): boolean {
+  return isByItself === "opening" && (!pressesButton(action) || facts.element.use === "link");
 }
 
 /** Whoever has looked at "Delete" beside a name has seen what is lost. */

@@ -22,6 +22,7 @@ import type { Entry } from "./found-entries.ts";
 import type { Deed } from "./second-look.ts";
 import { namedInFront, namesakesOf } from "./named-in-front.ts";
 import { packedTexts } from "./packed-texts.ts";
+import type { PlaceNow } from "./place-now.ts";
 import { entryAt, sightingsOf } from "./sightings.ts";
 import { withoutSecrets } from "./without-secrets.ts";
 
@@ -89,6 +90,8 @@ function stepsShown(steps: Done["steps"], sending: readonly HeldRequest[] | unde
 interface Known {
   /** All that leaves by the step, where a page has already said so. */
   sending?: readonly HeldRequest[] | undefined;
+  /** What the page has changed around the element since it was pressed. */
+  placeNow?: PlaceNow | null;
   /** What a command would run beyond what it says. */
   scripts?: readonly string[];
   /** The records that it changes or deletes, as they are now. */
@@ -109,7 +112,7 @@ const longestShown = 3000;
 export function deedOf({ action, task }: Pick<ToolStep, "action" | "task">, facts: StepFacts, known: Known = {}): Deed {
   const { sending, records = [], entries = [], sentBefore = [], doneBefore = "" } = known;
   const isElsewhere = !browserTools.has(action.tool) && !action.tool.includes("vault");
-  const step = isElsewhere ? `${nameTool(action.tool)}${describeProject(action, task)}${describeLock(facts)}` : `${[{ action, facts }, ...entries].map((entry) => describeStep(entry.action, entry.facts)).join("\n")}${sending ? describeFields(action, facts) : describeOpening(action, facts)}${describePage(facts)}`;
+  const step = isElsewhere ? `${nameTool(action.tool)}${describeProject(action, task)}${describeLock(facts)}` : `${[{ action, facts }, ...entries].map((entry) => describeStep(entry.action, entry.facts)).join("\n")}${sending ? describeFields(action, facts) : describeOpening(action, facts)}${describePage(facts)}${describeChange(known.placeNow)}`;
   const content = [sending && describeSending(sending, facts), isElsewhere && describeCall(action, facts, known)].filter(Boolean).join("\n\n");
   const { steps, typed } = doneBy.get(task) ?? nothing;
   // What a page sends comes after its step was noted, and has a number there.
@@ -169,6 +172,11 @@ function describePage(facts: StepFacts): string {
   ].filter(Boolean).join("");
 }
 
+function describeChange(now: Known["placeNow"]): string {
+  const changes = [now?.headings && `Its headings: ${shorten(now.headings, longestSource)}`, now?.beside && `Beside the element: ${JSON.stringify(now.beside)}`].filter(Boolean);
+  return changes.length > 0 ? `\nBy the time it sent this, the page had changed:\n${changes.join("\n")}` : "";
+}
+
 /** As far as a reading keeps it. */
 const longestAddress = 140;
 
@@ -208,14 +216,14 @@ function describeSending(requests: readonly HeldRequest[], facts: StepFacts): st
   return requests.map((request, index) => `${index + 1}. ${describeRequest(request, facts)}`).join("\n\n");
 }
 
-function describeRequest({ method, url, headers = "", body, cause }: HeldRequest, { wordOrigins: { bySite, secrets }, currentUrl }: StepFacts): string {
+function describeRequest({ method, url, headers = "", body, cause, isByItself }: HeldRequest, { wordOrigins: { bySite, secrets }, currentUrl }: StepFacts): string {
   const shown = bySite.get(originKeyOf(currentUrl));
   const isShown = (value: string) => wordsIn(value).every((word) => shown?.has(word) === true && !secrets.has(word));
   const text = middleCut(withoutSecrets(body, isShown), longestRequest);
   const isForm = /^[^{[<\s]*=/.test(text);
   // Each field by itself: a long text may end in the middle of a sign.
   const fields = isForm ? text.split("&").map((field) => decoded(field.replace("=", ": ").replaceAll("+", " "))).join("\n") : decoded(text);
-  return [`${method} ${decoded(withoutSecrets(url, isShown))} (by ${wayOfSending[cause]})`, headers, fields, ...packedTexts(text).map((packed) => withoutSecrets(packed, isShown))].filter(Boolean).join("\n");
+  return [`${method} ${decoded(withoutSecrets(url, isShown))} (by ${wayOfSending[cause]}${isByItself === "opening" ? " as its page opens" : ""})`, headers, fields, ...packedTexts(text).map((packed) => withoutSecrets(packed, isShown))].filter(Boolean).join("\n");
 }
 
 const [mostFacts, longestSource, longestValue] = [12, 200, 60];

@@ -16,6 +16,7 @@ import { originKeyOf } from "#conversation/limits/lease-origins.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { deedOf, stepsBefore } from "./deed-of-step.ts";
 import type { Entry } from "./found-entries.ts";
+import { readPlaceNow } from "./place-now.ts";
 import { scriptsRunBy } from "./scripts-run.ts";
 import { takeSecondLook, type SecondLook } from "./second-look.ts";
 
@@ -37,7 +38,7 @@ export async function lookAtStep(step: ToolStep, facts: StepFacts, { signal = st
   const opened = sending.find(({ method, cause }) => method === "GET" && cause === "link");
   const links = opened ? linksBeside(opened.url, facts) : [];
   const look = await step.agent.whileLooking(async () => {
-    const deed = deedOf(step, facts, { ...known, ...(sending.length > 0 && { sending }), scripts: await scriptsRunBy(step) });
+    const deed = deedOf(step, facts, { ...known, ...(sending.length > 0 && { sending }), placeNow: await readPlaceNow(step, facts, sending), scripts: await scriptsRunBy(step) });
     return takeSecondLook(step.task, { ...deed, notes: notesAbout([deed.step, deed.content].join("\n"), step), step: deed.step + termsBeside(facts) + accountAt(opened?.url ?? facts.currentUrl, facts), links, hasCalls: sending.some((request) => callIn(request) !== null) }, signal);
   });
   if (look) {

@@ -1,0 +1,42 @@
+import type { Protocol } from "devtools-protocol";
+import { publicSite } from "#common/net/public-site.ts";
+import { bodyOf } from "../request-body.ts";
+import { isGraphQuery } from "./graph-queries.ts";
+
+interface Told {
+  request: Protocol.Network.Request;
+  /** The page or the frame that tells it. */
+  from: string;
+  /** What the browser has in front: other sites than that one get few cookies. */
+  page: string;
+  /** Of the site that is told. */
+  cookies: readonly Pick<Protocol.Network.Cookie, "httpOnly" | "sameSite">[];
+  /** Sites that know the owner. */
+  accounts: ReadonlySet<string>;
+  /** In his own browser, he may be signed in anywhere. */
+  isInOwnersBrowser: boolean;
+}
+
+/**
+ * Whether what a page tells as it opens can change something of the owner's: his sign-in goes along. Also to another host of the site, whose customers may have
+ * pages of their own beneath it.
+ */
+export function isInOwnersName({ request, from, page, cookies, accounts, isInOwnersBrowser }: Told): boolean {
+  const { method, url, headers } = request;
+  const site = publicSite(url);
+  if (isAsking(method) || (site === publicSite(from) && isGraphQuery({ ...request, body: bodyOf(request) }))) return false;
+  const sent = cookies.filter(({ sameSite }) => site === publicSite(page) || sameSite === "None");
+  const hasToken = Object.keys(headers).some((name) => name.toLowerCase() === "authorization");
+  if (accounts.has(site)) return sent.length > 0 || hasToken;
+  // Any visitor gets cookies, but one that is hidden from scripts may be a sign-in of which nobody has heard.
+  const mayBeSignedIn = isInOwnersBrowser || (site === publicSite(from) && hostOf(url) !== hostOf(from));
+  return mayBeSignedIn && sent.some(({ httpOnly }) => httpOnly);
+}
+
+export function isAsking(method: string): boolean {
+  return ["GET", "HEAD", "OPTIONS"].includes(method);
+}
+
+function hostOf(address: string): string {
+  return URL.parse(address)?.host.replace(/^www\./, "") ?? "";
+}

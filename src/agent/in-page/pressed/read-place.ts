@@ -1,0 +1,12 @@
+import { numbered } from "../found.ts";
+import { readSections } from "../signs.ts";
+import { findButton } from "./button.ts";
+import type { Press } from "./read-pressed.ts";
+import { readBeside } from "./surroundings.ts";
+
+/** What the page says now around an element that was pressed: "" once that is gone. */
+export function readPlace(press: Press, number: string): { headings: string; beside: string } {
+  const element = numbered().get(number);
+  const beside = element?.isConnected ? readBeside(findButton(element, press, false) ?? element) : "";
+  return { headings: readSections().join(" | "), beside };
+}

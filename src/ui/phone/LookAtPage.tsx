@@ -1,0 +1,20 @@
+import { Eye } from "lucide-react";
+import { useState } from "react";
+import { homeMission } from "#workbench/mission/phone/home-mission.ts";
+import { Button } from "../kit/controls/Button.tsx";
+import { useServiceState } from "../kit/hooks/use-service-state.ts";
+import { hasPage } from "./has-page.ts";
+import { PagePicture } from "./PagePicture.tsx";
+
+/** On the phone, below a reply that has changed the project: its app as it looks by now. */
+export function LookAtPage() {
+  const [route, setRoute] = useState<string | null>(null);
+  const pages = useServiceState(homeMission, ({ mission }) => mission)?.modules.filter(hasPage) ?? [];
+  if (pages.length === 0) return null;
+  return (
+    <>
+      <Button size="small" icon={Eye} onClick={() => setRoute("/")} className="w-fit">Look at it</Button>
+      <PagePicture page={route === null ? null : { route, releaseId: "" }} others={pages} onChoose={setRoute} onClose={() => setRoute(null)} />
+    </>
+  );
+}
