@@ -203,7 +203,8 @@ export class SendingHold {
    * about only if there is anything to press.
    */
   giveToOwner(hitsControl?: () => Promise<boolean>): Promise<void> | undefined {
-    const { press } = this.#findJudge();
+    // In a page where the agent has pressed nothing, whatever comes is his.
+    const press = this.#press;
     const mayBeIdle = hitsControl && !this.#isOwners && press.isJudged && !press.isHandedOver;
     return mayBeIdle ? hitsControl().then((hits) => (hits ? this.#takeOver() : press.noteIdlePress())) : this.#takeOver();
   }
