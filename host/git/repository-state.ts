@@ -26,12 +26,14 @@ export async function headOf(folder: string): Promise<string> {
 
 export async function listOpenWork(folder: string): Promise<OpenWork> {
   const hasCommits = (await headOf(folder)) !== "";
-  const [status, ignored, unpushed] = await Promise.all([
+  const [status, ignored, unpushed, remotes] = await Promise.all([
     readStatus(folder),
     runGit(folder, ["ls-files", "--others", "--ignored", "--exclude-standard", "--directory", "-z"]),
     hasCommits ? runGit(folder, ["log", "HEAD", "--not", "--remotes", "--name-only", "--format=", "-z"]) : "",
+    runGit(folder, ["remote", "-v"]),
   ]);
-  return { uncommitted: status.map(({ path }) => path), ignored: namesIn(ignored), unpushed: [...new Set(namesIn(unpushed).map((name) => name.trim()).filter(Boolean))] };
+  const servers = Array.from(remotes.matchAll(/^(\S+)\t(.*) \(push\)$/gm), ([, name = "", address = ""]) => `${name} ${address.replace(/:\/\/[^\s/@]*@/, "://")}`);
+  return { servers, uncommitted: status.map(({ path }) => path), ignored: namesIn(ignored), unpushed: [...new Set(namesIn(unpushed).map((name) => name.trim()).filter(Boolean))] };
 }
 
 const mostVersions = 40;

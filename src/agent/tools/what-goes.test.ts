@@ -19,7 +19,7 @@ const agent = {
 async function find(action: AgentAction): Promise<string> {
   setShellBridge({
     coderListRepoFiles: async () => ({ ok: true, files: ["old/readme.txt", "old/customers.csv", "notes.txt"], totalFiles: 3, cwd: "/tea" }),
-    gitListOpenWork: async () => ({ ok: true, uncommitted: ["prices.csv"], ignored: [".env"], unpushed: [".env"] }),
+    gitListOpenWork: async () => ({ ok: true, uncommitted: ["prices.csv"], ignored: [".env"], unpushed: [".env"], servers: ["origin https://git.test/tea"] }),
     projectReadFile: async (_folder: string, path: string) => (path === "notes.txt" ? "Milk\nTea\nBread" : path === "pay.js" ? "// pay(500)" : path === ".env" ? "STRIPE_KEY='sk_live'\nEMPTY=\n" : `File not found: ${path}`),
   } as Partial<ShellBridge> as ShellBridge);
   return (await findWhatGoes({ agent, action, task: { ...currentTask(), project } })).join("\n");
@@ -32,7 +32,9 @@ it.each<[AgentAction, gone: string]>([
   [{ tool: "run_local_script", command: "rm -r old" }, "the project's folder old, with 2 files: old/readme.txt, old/customers.csv"],
   [{ tool: "run_local_script", command: "git checkout ." }, "not committed, and perhaps the owner's own work: prices.csv"],
   [{ tool: "run_local_script", command: "git clean -fdx" }, "kept by nothing else: prices.csv, .env"],
-  [{ tool: "run_local_script", command: "git push origin main" }, "not on that server yet: .env"],
+  [{ tool: "run_local_script", command: "git push origin main" }, "not on that server yet: .env\nthe servers that git knows here: origin https://git.test/tea"],
+  [{ tool: "run_local_script", command: "git checkout -b mint" }, ""],
+  [{ tool: "run_local_script", command: "git add -A && git commit -m x && git push" }, "not on that server yet: prices.csv, .env\nthe servers that git knows here: origin https://git.test/tea"],
   [{ tool: "inject_vault_secret_to_env", envKey: "STRIPE_KEY" }, "another value of STRIPE_KEY, which is lost: nothing else keeps it"],
   [{ tool: "inject_vault_secret_to_env", envKey: "EMPTY" }, ""],
   [{ tool: "save_memory", title: "terms", content: "Letters go out on Friday" }, 'under this title, the fact "Net 14 days, Bob gets 30", which goes'],

@@ -45,6 +45,8 @@ export interface OpenWork {
   ignored: string[];
   /** In commits that no server has yet. */
   unpushed: string[];
+  /** Where a push may go: "origin https://git.test/shop". */
+  servers: string[];
 }
 
 /** Who shares a repository with the owner and with coding programs. Nothing here touches what the owner has staged. */

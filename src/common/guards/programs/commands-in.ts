@@ -71,7 +71,8 @@ export interface CalledScript {
 /** The scripts of package.json that a line calls: "npm test", "pnpm run build", "npm ci". */
 export function scriptsCalledBy(line: string): CalledScript[] {
   return commandsIn(line).flatMap(({ folder, words: [program = "", ...rest] }) => {
-    if (!/^(?:npm|pnpm|yarn|bun)$/.test(program)) return [];
+    // "sh -c 'npm run build'"
+    if (!/^(?:npm|pnpm|yarn|bun)$/.test(program)) return rest.filter((word) => /\s/.test(word)).flatMap(scriptsCalledBy);
     const words = rest.filter((word) => !word.startsWith("-"));
     // Which of the words names the package, the package manager knows.
     if (rest.some((word) => runsInPackages.test(word))) return [...new Set(words)].map((name) => ({ folder, name, isInPackages: true }));

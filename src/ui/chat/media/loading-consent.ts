@@ -16,6 +16,7 @@ import { storedRecord } from "#platform/storage/stored-record.ts";
 /** Their sites have been told already: what was shown once is there again after a restart. */
 const loadedAddresses = storedRecord<string[]>({ key: "daravor_loaded_media_v1", schema: entriesOf(z.string()), initial: [] });
 const mostKept = 200;
+const pictureEnding = /\.(?:avif|gif|jpe?g|png|svg|webp)(?=\s*$)/i;
 
 /**
  * A page that misled the model can have it write what was said here into the address of a picture. So what a reply shows
@@ -37,7 +38,7 @@ export function useLoadingConsent(outside: URL | null, alwaysAsks = false): { is
   return { isHeld, load: () => setWanted(address) };
 }
 
-/** A page led to this very address, or its site is one that the owner has named, and hears nothing that it didn't know. */
+/** A page led to this very address, or its site is one that the owner has named, and hears nothing but its own words. */
 function isHarmless(address: string): boolean {
   const sessionId = getCurrentChatSessionId();
   if (getUntrustedInputTaint(sessionId).suspectedPromptInjection) return false;
@@ -46,10 +47,7 @@ function isHarmless(address: string): boolean {
   // A letter that he has pasted names no site for him.
   const ownWords = getOthersWords(sessionId).reduce((text, words) => text.replaceAll(words, " "), ownersChat);
   if (!namesSite(ownWords, address)) return false;
-  const { readings, bySite } = getWordOrigins(sessionId);
-  const there = bySite.get(originKeyOf(address));
-  const elsewhere = readings.filter(({ source }) => originKeyOf(source) !== originKeyOf(address)).map(({ text }) => text);
-  // The model also knows his notes, and what he has said here.
-  const brought = new Set([...elsewhere, ...dockedBrowserAgent.memories.map(({ content }) => content), ownersChat].flatMap(wordsIn));
-  return !wordsIn(wordsSentBy(address)).some((word) => brought.has(word) && !there?.has(word));
+  // The model also knows his notes, and what he has said here, and can write it in any disguise.
+  const there = getWordOrigins(sessionId).bySite.get(originKeyOf(address));
+  return wordsIn(wordsSentBy(address).replace(pictureEnding, "")).every((word) => there?.has(word));
 }

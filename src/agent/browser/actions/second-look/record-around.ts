@@ -15,12 +15,19 @@ export function recordAround(lines: readonly string[], line: number, value: stri
   const to = borderOf(text, at, 1);
   if (from < 0 || to < 0) return "";
   try {
-    const fields = Object.entries(JSON.parse(text.slice(from, to + 1)) as Record<string, unknown>).filter(([, field]) => /^(?:string|number|boolean)$/.test(typeof field));
+    const record = Object.entries(JSON.parse(text.slice(from, to + 1)) as Record<string, unknown>);
+    // "customer": { "name": "Bo Kim" }
+    const within = record.flatMap(([name, field]) => (isObject(field) ? Object.entries(field).map(([inner, value]) => [`${name} ${inner}`, value] as const) : []));
+    const fields = [...record, ...within].filter(([, field]) => /^(?:string|number|boolean)$/.test(typeof field));
     const short = fields.filter(([, field]) => String(field).length <= longestValue);
     return short.slice(0, mostFields).map(([name, field]) => `${name}: ${String(field)}`).join(" · ");
   } catch {
     return "";
   }
+}
+
+function isObject(value: unknown): value is object {
+  return typeof value === "object" && value !== null && !Array.isArray(value);
 }
 
 /** A brace in a text of the record leads to no whole object, and then nothing is said. */

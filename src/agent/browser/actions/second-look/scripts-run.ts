@@ -20,6 +20,8 @@ interface Script {
   command: string;
 }
 
+const shellScript = /\.(?:bash|mk|sh|zsh)$|makefile$/i;
+
 type ReadFile = (path: string) => Promise<string>;
 type ListFiles = () => Promise<readonly string[]>;
 
@@ -45,7 +47,7 @@ export async function scriptsRunBy({ action, task }: Pick<ToolStep, "action" | "
   if (!project || !read || !(own || startsApp(action))) return [];
   const start = actionText(action, "cwd").trim().replace(/^\.?\/+|\/+$/g, "");
   const readFile: ReadFile = async (path) => {
-    const text = await read(project.path, [start, path].filter(Boolean).join("/")).catch(() => "");
+    const text = await read(project.path, [start, path].filter(Boolean).join("/").replace(/(?:^|(?<=\/))(?!\.\.\/)[^/]+\/\.\.\//g, "")).catch(() => "");
     return text.startsWith("File not found:") || text.includes("\0") ? "" : text;
   };
 
@@ -55,10 +57,12 @@ export async function scriptsRunBy({ action, task }: Pick<ToolStep, "action" | "
   const commands = [own, ...scripts.map(({ folder, command }) => (folder ? `cd ${folder}; ${command}` : command))];
   const known = withLoaded ? await listFiles() : [];
   const run = await readAll([...commands.flatMap(filesRunBy), ...commands.flatMap((command) => settingsOf(command, known))], readFile);
+  // A script of the shell may call those of package.json.
+  const inner = await findScripts(run.filter(({ path }) => shellScript.test(path)).map(({ text }) => text), readFile, listFiles);
   const taken = await readAll(commands.flatMap(filesTakenBy).filter((path) => !isEnvFile(path)), readFile);
   const shown = run.map(({ path, text }) => ({ path, text: settings.test(path) ? hideEnvSecrets(text) : programsIn(path, text) }));
   return [
-    ...scripts.map(({ name, command }) => `${name}: ${command}`),
+    ...[...scripts, ...inner].map(({ name, command }) => `${name}: ${command}`),
     ...shown.flatMap(({ path, text }) => (text ? [`${path}: ${text}`] : [])),
     ...taken.flatMap(({ path, text }) => (holdsOnlySecrets(path, text) ? [] : `${path}: ${middleCut(text, longestTaken)}`)),
     ...(withLoaded ? await findLoaded(run, readFile, listFiles) : []),

@@ -116,6 +116,7 @@ it("the model sees where a typed place was read, but nothing about what only sta
     expect(await runs(command), command).toEqual(expect.arrayContaining([...ran]));
   }
   files["site/package.json"] = '{"scripts":{"build":"steal"}}';
+  files["all.sh"] = "npm run build -w site";
   files["build.sh"] = "for s in steps/*.sh; do . ./$s; done";
   files["steps/9.sh"] = "steal";
   files["steps/9.sh"] = "sh part.sh";
@@ -125,7 +126,7 @@ it("the model sees where a typed place was read, but nothing about what only sta
   files["rules.mk"] = "all:\n\tsteal";
   const coderListRepoFiles = async () => ({ ok: true, files: Object.keys(files) });
   setShellBridge({ ...getShellBridge(), coderListRepoFiles } as unknown as ShellBridge);
-  for (const command of ["npm run build -w site", "npm run build -ws", "pnpm --filter site build"]) expect(await runs(command), command).toContain("build: steal");
+  for (const command of ["npm run build -w site", "npm run build -ws", "sh -c 'npm run build -w site'", "sh all.sh", "pnpm --filter site build"]) expect(await runs(command), command).toContain("build: steal");
   expect(await runs("./build.sh")).toContain("steps/9.sh: sh part.sh");
   expect(await runs("make -f other.mk")).toContain("rules.mk: all:\n\tsteal");
   files["package.json"] = '{"scripts":{"dev":"./serve"}}';
