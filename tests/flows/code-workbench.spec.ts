@@ -82,7 +82,7 @@ test("the owner opens his folder, edits its code by keyboard, takes over planned
   await page.getByRole("button", { name: "Check the project" }).click();
   await expect(page.getByText("Not ready to go live")).toBeVisible();
   await expect(page.getByText('one letter away from the well-known package "express"').first()).toBeVisible();
-  await page.getByRole("button", { name: "Show" }).first().click();
+  await page.getByRole("button", { name: "Show", exact: true }).first().click();
   await expect(code(page, "merge.ts")).toBeVisible();
 });
 

@@ -21,12 +21,7 @@ export async function openFolder(page: Page, folder: string): Promise<void> {
   await projects.getByText("A folder I have").click();
   await projects.getByLabel("Folder").fill(folder);
   await projects.getByLabel("Folder").press("Enter");
-  await expect(projects).toContainText("Opened");
-  // The first may only close the tip of a button under the pointer.
-  await expect(async () => {
-    await page.keyboard.press("Escape");
-    await expect(projects).toBeHidden({ timeout: 1000 });
-  }).toPass();
+  await expect(projects).toBeHidden();
 }
 
 export async function openDockTab(page: Page, name: string): Promise<void> {
