@@ -108,8 +108,12 @@ test("chats, bots, what they keep and the settings open on a second computer, an
     localStorage["daravor_bot_store_v1"] ??= JSON.stringify({
       bots: [bot], deletedBotIds: [], activeBotId: bot.id, gameProfiles: [], activeGameProfileId: "", autoSwitchGameProfiles: false, ps5ConsoleIp: "", nfcBindings: [],
     });
+    localStorage["daravor_studio_char_tea_clerk"] = "cartoon_3d";
+    localStorage["vyra_bot_settings_v1"] = JSON.stringify({ ...JSON.parse(localStorage["vyra_bot_settings_v1"] as string), ownerName: "Ana" });
   }, clerk);
   await studio.open(page);
+  await callHost(page, "projectsCreate", { name: "Waxwing Candles" });
+  await page.reload();
   model.answerSecondLook = () => ({ asked: true });
   model.say(replyWith({ tool: "db_upsert_record", collection: "prices", record: { id: "oolong", price: 9.5 } })).say("Noted.");
   await send(page, "Keep in mind that oolong costs 9.50");
@@ -132,16 +136,18 @@ test("chats, bots, what they keep and the settings open on a second computer, an
   const there = await context.newPage();
   await there.addInitScript((baseUrl) => {
     const providers = { openai: { baseUrl, apiKey: "sk-test", defaultModel: "gpt-5.4" } };
-    localStorage["vyra_bot_settings_v1"] ??= JSON.stringify({ hasCompletedOnboarding: true, activeProvider: "openai", activeModel: "gpt-5.4", providers });
+    localStorage["vyra_bot_settings_v1"] ??= JSON.stringify({ hasCompletedOnboarding: true, ownerName: "Friend", activeProvider: "openai", activeModel: "gpt-5.4", providers });
   }, `${models.addresses.openai}/v1`);
   await there.goto(second.openingAddress);
   await there.getByRole("button", { name: "Settings" }).click();
   await there.getByRole("tab", { name: "Privacy" }).click();
   const open = fileOf(there, "Chats, bots and settings");
   await open.setInputFiles(file);
-  await expect(there.getByRole("dialog", { name: "Bring these back?" })).toContainText(/1 chat .*Tea Clerk/);
+  await expect(there.getByRole("dialog", { name: "Bring these back?" })).toContainText(/1 project \(Waxwing Candles\), 1 chat .*Tea Clerk.*owner name/);
   await there.getByRole("button", { name: "Bring back" }).click();
   await expect(there.getByText(/^✅ .*Tea Clerk.* came back\.$/)).toBeVisible();
+  expect(await there.evaluate(() => localStorage["daravor_studio_char_tea_clerk"] as string)).toBe("cartoon_3d");
+  expect(readdirSync(join(home, "projects"))).toEqual(["waxwing-candles"]);
   expect(readdirSync(join(home, "bots/tea_clerk")).sort()).toEqual([expect.stringMatching(/^avatar-.*\.png$/), expect.stringMatching(/^botvoice_default-.*\.wav$/)]);
   await open.setInputFiles(file);
   await expect(there.getByText("✅ All that the file holds is here already.")).toBeVisible();

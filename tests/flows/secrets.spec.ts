@@ -43,12 +43,13 @@ test("the owner signs in with a password and a code, and the model goes on witho
   await page.getByLabel("User name").fill("ana@portal.test");
   await page.getByLabel("Password", { exact: true }).fill(password);
   await page.getByRole("button", { name: "Save and sign in" }).click();
+  await waitForReply(page, "Please enter the code.");
   await page.getByRole("button", { name: "Enter a code" }).click();
   await page.getByRole("textbox", { name: "One-time code" }).fill(code);
   await page.keyboard.press("Enter");
   await expect(page.getByText("✅ The code is in the page")).toBeVisible();
 
-  await send(page, "open settings for my shop");
+  // The work goes on by itself.
   await waitForReply(page, "You have no orders.");
   expect(lastRequest(model)).toContain("Hello, ana@portal.test");
   const stored = await page.evaluate(() => JSON.stringify({ ...localStorage, ...sessionStorage }));

@@ -52,7 +52,7 @@ test("what the chat has changed in several steps goes back at a word, but for th
 
   await openDockTab(page, "Checkpoints");
   await dock(page).getByRole("button", { name: /^Bring back: A cup costs 5/ }).click();
-  await expect(dock(page).getByText("Brought back prices.html.")).toBeVisible();
+  await expect(dock(page).getByText(/^Brought back .*: prices\.html\.$/)).toBeVisible();
   expect(read()).toBe(prices.replace("555", "777").replace("4 $", "5 $").replace("six", "ten"));
   await dock(page).getByRole("button", { name: /^Take back: A cup costs 5/ }).click();
   await expect(dock(page).getByText(/new\.txt stays as it is: somebody has written in the same place since\.$/)).toBeVisible();
