@@ -9,7 +9,8 @@ export function readAuthSigns(): AuthSigns {
   const findEmail = (text: string | null | undefined) => /[a-z0-9._%+-]{1,64}@[a-z0-9-]{1,63}(?:\.[a-z0-9-]{1,63})*\.[a-z]{2,24}/i.exec(text ?? "")?.[0] ?? "";
   const hasPasswordInput = document.querySelector("input[type=password]") !== null;
   const text = (document.body?.innerText ?? "").slice(0, 2400);
-  const asksForCode = /verification code|enter (?:the )?(?:\d+-digit )?code|authenticator|2-step verification|two[- ]step/i.test(text);
+  const hasCodeField = document.querySelector("input[autocomplete=one-time-code]") !== null;
+  const asksForCode = hasCodeField || /verification code|enter (?:the )?(?:\d+-digit )?code|authenticator|2-step verification|two[- ]step/i.test(text);
   const has2faPrompt = asksForCode && !hasPasswordInput;
 
   const marked = document.querySelector("[data-identifier], [data-email]");

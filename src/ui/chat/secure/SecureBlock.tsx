@@ -1,9 +1,10 @@
 import { Suspense, useEffect, useMemo } from "react";
 import { composerDraft } from "#conversation/session/composer-draft.ts";
+import { chatStore, messagesIn } from "#conversation/session/chat-store.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { lazyPart } from "../../kit/lazy-part.ts";
-import { forgetAnswer, openSecureBlock, secureBlock } from "./secure-block.ts";
+import { closeSecureBlock, forgetAnswer, openSecureBlock, secureBlock } from "./secure-block.ts";
 import { secretInDraft } from "./secret-in-draft.ts";
 import type { TypedSecretDetection } from "./typed-secret.ts";
 
@@ -24,7 +25,16 @@ interface SecureBlockProps {
 export function SecureBlock({ onSend }: SecureBlockProps) {
   const block = useServiceState(secureBlock);
   const text = useServiceState(composerDraft, (draft) => draft.text);
-  const detection = useMemo(() => secretInDraft(text), [text]);
+  const since = block?.awaitsCodeSince;
+  const detection = useMemo(() => secretInDraft(text, since !== undefined), [text, since]);
+  // An answer that asks for nothing more tells that he is in.
+  const isPast = useServiceState(chatStore, ({ activeSessionId }) => {
+    const { role, isStreaming, timestamp = 0, asksToSignIn } = messagesIn(activeSessionId).at(-1) ?? {};
+    return since !== undefined && role === "assistant" && !isStreaming && timestamp > since && !asksToSignIn;
+  });
+  useEffect(() => {
+    if (isPast) closeSecureBlock();
+  }, [isPast]);
   const hasSecret = detection !== null;
   useEffect(() => {
     if (!hasSecret) forgetAnswer();

@@ -17,6 +17,8 @@ test("an answer to who asked for a sign-in holds the password, with no word that
   expect(answer("greentree / Oak-and-Elm-22")).toEqual(["greentree", "Oak-and-Elm-22"]);
   expect(answer("Oak-and-Elm-22")).toEqual([undefined, "Oak-and-Elm-22"]);
   for (const plain of ["Yes, the usual one", "Use office@greentree.test for that", "Leave it, and look at www.greentree.test instead"]) expect(answer(plain)).toEqual([undefined, undefined]);
+  expect(secretInDraft("482913")).toBeNull();
+  expect(secretInDraft("482913", true)?.secret).toBe("482913");
   chatStore.patchMessage("chat", "asks", { asksToSignIn: "code" });
   expect(["482913", "It's 482 913.", "G-482913"].map((text) => secretInDraft(text)?.secret)).toEqual(["482913", "482913", "482913"]);
   for (const plain of ["It hasn't come yet", "Send it to 555 and 556 again"]) expect(secretInDraft(plain)).toBeNull();

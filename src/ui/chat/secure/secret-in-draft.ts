@@ -8,10 +8,10 @@ const address = /^[^\s@]+@[^\s@]+\.\p{L}{2,}$/u;
 const code = /^\D{0,30}(?<!\d)(\d(?:[ -]?\d){3,9})\D{0,10}$/;
 
 /** The secret in what the owner writes: one that its own words tell, or his answer to who asked him for a sign-in. */
-export function secretInDraft(text: string): TypedSecretDetection | null {
+export function secretInDraft(text: string, awaitsCode = false): TypedSecretDetection | null {
   const told = detectTypedSecret(text);
   if (told) return told;
-  const asked = messagesIn(chatStore.getState().activeSessionId).findLast(({ role }) => role === "assistant")?.asksToSignIn;
+  const asked = awaitsCode ? "code" : messagesIn(chatStore.getState().activeSessionId).findLast(({ role }) => role === "assistant")?.asksToSignIn;
   if (asked === "password") return detectAnsweredLogin(text.trim());
   const [, secret = ""] = (asked === "code" && code.exec(text.trim())) || [];
   return secret ? { mode: "2fa", secret: secret.replace(/\D/g, ""), strippedText: "" } : null;

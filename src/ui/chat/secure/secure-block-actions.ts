@@ -9,7 +9,7 @@ import { reasonOf } from "#common/text/reason-of.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { sendChatMessage } from "#turn/send-chat-message.ts";
 import { showToast } from "../../kit/overlays/show-toast.ts";
-import { askAbout, closeSecureBlockIn, forgetAnswer, noteFormDone, type OpenSecureBlock } from "./secure-block.ts";
+import { askAbout, closeSecureBlockIn, forgetAnswer, noteCodeWanted, noteFormDone, type OpenSecureBlock } from "./secure-block.ts";
 import { removedSecrets } from "./removed-secrets.ts";
 import { secretInDraft } from "./secret-in-draft.ts";
 import { vaultPlaceholder, withoutSavedSecret, type TypedSecretDetection } from "./typed-secret.ts";
@@ -59,7 +59,8 @@ export async function saveSecureBlockToVault(save: SecureBlockSave): Promise<boo
   // What went wrong takes longer to read.
   if (ok) closeSecureBlockIn(readingTimeMs);
   tellAgent(message, `${ok ? "Signed in to" : "Saved the login for"} ${saved.siteName}`, sessionId, save);
-  if (!needsOwner) noteFormDone();
+  if (needsOwner) noteCodeWanted();
+  else noteFormDone();
   return needsOwner;
 }
 
@@ -70,7 +71,8 @@ async function saveAtHome(save: SecureBlockSave, sessionId: string): Promise<boo
   const { message, note, needsOwner } = await tellDecision({ about: "secret", secret: typed, isForNow: shouldContinue, isNameless, chatId: sessionId });
   if (block.detection) takeOutOfDraft(block.detection, typed);
   showStatus(message);
-  if (!needsOwner) noteFormDone();
+  if (needsOwner) noteCodeWanted();
+  else noteFormDone();
   if (!shouldContinue) return false;
   const tell = () => tellAgent(note, `${typed.siteName || siteNamed(typed.url)} is in the vault`, sessionId, save);
   waiting = { after: messagesIn(sessionId).at(-1), sessionId, tell };

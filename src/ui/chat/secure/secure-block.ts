@@ -15,6 +15,8 @@ export interface OpenSecureBlock {
   notes: string;
   /** The form only tells that it is done: the next message closes it. */
   isDone?: boolean;
+  /** Since when the site waits for a code that it has sent to him. */
+  awaitsCodeSince?: number;
 }
 
 let lastNumber = 0;
@@ -37,7 +39,7 @@ export function noteFormShown(number: number): void {
  * first. Sending the same secret again is his answer.
  */
 export function holdsBackSecret(text: string): boolean {
-  const detection = secretInDraft(text);
+  const detection = secretInDraft(text, openBlock.getState()?.awaitsCodeSince !== undefined);
   if (!detection) {
     openBlock.update((open) => (open?.isDone ? null : open));
     return false;
@@ -72,6 +74,10 @@ export function letSecretPass(secret: string): void {
 
 export function noteFormDone(): void {
   openBlock.update((open) => open && { ...open, isDone: true });
+}
+
+export function noteCodeWanted(): void {
+  openBlock.update((open) => open && { ...open, awaitsCodeSince: Date.now() });
 }
 
 export function forgetAnswer(): void {
