@@ -72,8 +72,8 @@ async function keepSecret({ secret: given, isForNow, isNameless, chatId }: Extra
   // Else it would sign in with another company's cookies, or in the middle of another task. The phone's own does it as it goes on.
   const isInFront = companyOfProject(project) === companyOfProject(projectHub.getActiveProject()) && (await turnToPageOfWork());
   if (!isInFront) return { ok: true, message: "✅ Saved in the vault of your computer. Your task signs in with it.", note: describeSavedLogin(saved, secret.username) };
-  const { report, message: note, needsOwner } = await signInWithSaved(saved, secret.username);
-  return { ok: true, message: report, note, needsOwner };
+  const { ok: isIn, report, message: note, needsOwner } = await signInWithSaved(saved, secret.username);
+  return { ok: true, message: report, note, needsOwner, isIn };
 }
 
 /** The phone knows none of the saved names. Throws where the owner has to say whose password it is. */

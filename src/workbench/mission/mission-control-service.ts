@@ -16,7 +16,7 @@ import { appAtlas } from "../atlas/app-atlas.ts";
 import { atlasModuleStatus } from "../atlas/atlas-modules.ts";
 import { writeMissionReport } from "./mission-report.ts";
 import { countQa, digestOf, emptySnapshot, type MissionQa, type MissionSnapshot } from "./mission-snapshot.ts";
-import type { RemoteClientContext } from "./remote-client-context.ts";
+import type { RemoteClientContext, ReportedContext } from "./remote-client-context.ts";
 
 const refreshMs = 15_000;
 
@@ -29,6 +29,7 @@ const kept = storedRecord({
 
 const snapshot = observable<MissionSnapshot>(emptySnapshot);
 const remote = observable<MissionRemoteStatus>({});
+const clientContext = observable<ReportedContext | null>(null);
 let facts: WorkspaceFacts | null = null;
 /** Undefined as long as nobody has named one: then it's the project of the settings. */
 let workspace: string | undefined;
@@ -36,7 +37,6 @@ let workspace: string | undefined;
 let folder = "";
 let since: number | undefined;
 let isRead = false;
-let clientContext: RemoteClientContext | null = null;
 let followers = 0;
 let stopFollowing = () => {};
 
@@ -77,8 +77,11 @@ export const missionControlService = {
   },
 
   updateRemoteClientContext(context: RemoteClientContext): void {
-    clientContext = context;
+    clientContext.update(context);
   },
+
+  /** Of the studio's window; one beside it hears it from there. */
+  clientContext,
 
   /** With "" the phone hears nothing any more. */
   async setRelay(url: string): Promise<string | null> {
@@ -103,7 +106,7 @@ export const missionControlService = {
     return answer ?? null;
   },
 
-  exportCombinedReport: () => writeMissionReport(snapshot.getState(), clientContext, Date.now()),
+  exportCombinedReport: () => writeMissionReport(snapshot.getState(), clientContext.getState(), Date.now()),
 };
 
 const folderAtHand = () => workspace ?? loadSettings().activeProjectPath ?? "";

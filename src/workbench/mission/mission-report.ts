@@ -1,10 +1,10 @@
 import { localMinute } from "#common/text/local-day.ts";
 import { projectInFolder } from "#projects/hub/project-in-folder.ts";
 import type { MissionSnapshot } from "./mission-snapshot.ts";
-import type { RemoteClientContext } from "./remote-client-context.ts";
+import type { ReportedContext } from "./remote-client-context.ts";
 
 /** Where the work stands, to keep or to send to somebody. */
-export function writeMissionReport(snapshot: MissionSnapshot, context: RemoteClientContext | null, now: number): { content: string; fileName: string } {
+export function writeMissionReport(snapshot: MissionSnapshot, context: ReportedContext | null, now: number): { content: string; fileName: string } {
   const { workspacePath, reportTail, progress: { build, qa }, catchUpDigest, recentDiffs } = snapshot;
   const time = localMinute(now);
   const lines = [

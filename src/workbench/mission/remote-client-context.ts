@@ -1,3 +1,9 @@
+/** What a report tells of the studio's window. */
+export interface ReportedContext {
+  sessionCost: Pick<RemoteClientContext["sessionCost"], "sessionUsd" | "activeModel">;
+  swarmBots: readonly { name: string; status: string; activeSection?: string | undefined; progressPct: number }[];
+}
+
 /** What the owner's phone shows of this window. */
 export interface RemoteClientContext {
   availableProjects: { id: string; name: string; active: boolean; branchName?: string }[];

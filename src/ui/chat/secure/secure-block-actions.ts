@@ -68,7 +68,7 @@ export async function saveSecureBlockToVault(save: SecureBlockSave): Promise<boo
 async function saveAtHome(save: SecureBlockSave, sessionId: string): Promise<boolean> {
   const { typed, block, shouldContinue, isNameless, showStatus } = save;
   const { tellDecision } = await import("#workbench/mission/phone/ask-home.ts");
-  const { message, note, needsOwner } = await tellDecision({ about: "secret", secret: typed, isForNow: shouldContinue, isNameless, chatId: sessionId });
+  const { message, note, needsOwner, isIn } = await tellDecision({ about: "secret", secret: typed, isForNow: shouldContinue, isNameless, chatId: sessionId });
   if (block.detection) takeOutOfDraft(block.detection, typed);
   showStatus(message);
   if (needsOwner) noteCodeWanted();
@@ -78,7 +78,8 @@ async function saveAtHome(save: SecureBlockSave, sessionId: string): Promise<boo
   waiting = { after: messagesIn(sessionId).at(-1), sessionId, tell };
   // Before he has entered the code, the task could only ask for it.
   if (needsOwner) return true;
-  closeSecureBlockIn(readingTimeMs);
+  // What the site has against his password takes longer to read.
+  if (isIn) closeSecureBlockIn(readingTimeMs);
   continueAtHome();
   return false;
 }

@@ -154,6 +154,6 @@ export const decisionAnswerSchema = z.object({
   /** Where that happens. */
   chat: chatOfHomeSchema.optional().catch(undefined),
   /** Of a secret or a code: what the assistant reads of it, and whether the site still asks for something. */
-  note: text.catch(""), needsOwner: z.boolean().catch(false),
+  note: text.catch(""), needsOwner: z.boolean().catch(false), isIn: z.boolean().catch(true),
 });
 export type DecisionAnswer = z.infer<typeof decisionAnswerSchema>;
