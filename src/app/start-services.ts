@@ -13,6 +13,7 @@ import { startProjects } from "#projects/start-projects.ts";
 import { startTurns } from "#turn/start-turns.ts";
 import { keepRouteTarget } from "#ui/chat/composer/sending/route-target.ts";
 import { goOnWithSetup } from "#ui/docks/settings/local-brain/setup-under-way.ts";
+import { tellMissionWindows } from "#ui/docks/panels/mission/main-window-at-work.ts";
 import { startVoice } from "#voice/start-voice.ts";
 import { startWorkbench } from "#workbench/start-workbench.ts";
 import { publishRemoteClientContext } from "./publish-client-context.ts";
@@ -44,5 +45,6 @@ export const services: readonly Service[] = [
   { name: "answers for devices and visitors", start: serveDevices, windows: "main" },
   { name: "connected services", start: startConnectors, windows: "main" },
   { name: "local model on its way", start: goOnWithSetup, windows: "main" },
+  { name: "mission control beside the studio", start: tellMissionWindows, windows: "main" },
   { name: "prompts of pop-outs", start: takeWorkspacePrompts, windows: "main" },
 ];

@@ -15,8 +15,11 @@ export function settingsForFile(settings: AppSettings): Omit<AppSettings, "provi
   return others;
 }
 
-/** Of the settings in a file those that are other than here: `free` ones nobody has chosen here yet. */
-export function compareSettings(saved: StoredFields, here: AppSettings): { free: StoredFields; chosen: StoredFields } {
+/**
+ * Of the settings in a file those that are other than here: `free` ones nobody has chosen here yet. `unanswered` are those of an
+ * owner who has passed over the first questions.
+ */
+export function compareSettings(saved: StoredFields, here: AppSettings, unanswered = defaultSettings): { free: StoredFields; chosen: StoredFields } {
   const readable = new Map<string, unknown>();
   for (const [name, schema] of Object.entries(settingsSchema.shape)) {
     const { success, data } = schema.safeParse(saved[name]);
@@ -27,9 +30,9 @@ export function compareSettings(saved: StoredFields, here: AppSettings): { free:
   if (here.activeProvider !== defaultSettings.activeProvider && readable.get("activeProvider") !== "local" && !provider?.apiKey) {
     for (const name of ["activeProvider", "activeModel"]) readable.delete(name);
   }
-  const [current, initial] = [settingsForFile(here), settingsForFile(defaultSettings)] as StoredFields[];
+  const [current, ...initial] = [here, defaultSettings, unanswered].map(settingsForFile) as StoredFields[];
   const others = [...readable].filter(([name, value]) => !isSame(value, current?.[name]));
-  const isFree = ([name]: [string, unknown]) => isSame(current?.[name], initial?.[name]);
+  const isFree = ([name]: [string, unknown]) => initial.some((settings) => isSame(current?.[name], settings[name]));
   return { free: Object.fromEntries(others.filter(isFree)), chosen: Object.fromEntries(others.filter((field) => !isFree(field))) };
 }
 

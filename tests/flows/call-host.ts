@@ -1,9 +1,10 @@
 import type { Page } from "@playwright/test";
 import type { ChatArchiveOperations } from "../../src/common/operations/chat-archive-operations.ts";
+import type { ProjectFileOperations } from "../../src/common/operations/project-file-operations.ts";
 import type { StudioOperations } from "../../src/common/operations/studio-operations.ts";
 import type { VoiceOperations } from "../../src/common/operations/voice-operations.ts";
 
-type Operations = ChatArchiveOperations & StudioOperations & VoiceOperations;
+type Operations = ChatArchiveOperations & ProjectFileOperations & StudioOperations & VoiceOperations;
 
 /** Calls an operation of the host from a page of the studio, past its services: for what they would take hours to store. */
 export async function callHost<Name extends keyof Operations>(

@@ -46,3 +46,28 @@ test("on the phone the owner sees his app's places and the app itself, and lets 
   expect(JSON.stringify(model.requests.at(-1)?.body)).toContain("Review and plan the next implementation step for");
   await shop.close();
 });
+
+test("mission control in a window of its own has the page and the cost of the studio's window", async ({ page, studio, model }) => {
+  const folder = copyProject("router-shop", join(studio.projectsFolder, "shop"));
+  const shop = await serveShop(folder);
+  const address = `http://127.0.0.1:${shop.port}/cart`;
+  await studio.open(page);
+  await openProject(page, folder);
+  model.say("Tea is a drink. ".repeat(1000));
+  await send(page, "Tell me all about tea");
+  await waitForReply(page, "Tea is a drink.");
+  await page.getByRole("button", { name: "Open the dock" }).click();
+  await openDockTab(page, "Browser");
+  await page.getByLabel("Address or search").fill(address);
+  await page.keyboard.press("Enter");
+  await expect.poll(() => textOf(page.locator("docked-webview"))).toContain("Pay");
+  await openDockTab(page, "Mission");
+  const cost = "What this session's replies cost";
+  await expect(page.getByTitle(cost)).not.toHaveText("$0.000");
+  const opened = page.context().waitForEvent("page");
+  await page.getByRole("button", { name: "Open in a window of its own" }).click();
+  const beside = await opened;
+  await expect(beside.getByTitle(address)).toBeVisible();
+  await expect(beside.getByTitle(cost)).toHaveText(await page.getByTitle(cost).innerText());
+  await shop.close();
+});

@@ -129,6 +129,7 @@ test("chats, bots, what they keep and the settings open on a second computer, an
   const file = join(tmpdir(), `${randomUUID()}.json`);
   await (await saving).saveAs(file);
   expect(readFileSync(file, "utf8")).toContain(picture);
+  expect(readFileSync(file, "utf8")).toContain('"waxwing_candles/waxwingcandles::tea_clerk');
 
   const home = mkdtempSync(join(tmpdir(), "studio-second-"));
   const second = await startHostProcess({ program, home, chromiumFlags: [] });

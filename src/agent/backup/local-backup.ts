@@ -4,8 +4,10 @@ import { fileCopyOf, withWhatStayed } from "#bots/database/bot-db-snapshot.ts";
 import { BotRecordsStore } from "#bots/database/bot-records-store.ts";
 import { asHere, asInCloud } from "#bots/database/cloud-places.ts";
 import { openBotDatabase } from "#bots/database/open-bot-database.ts";
+import { normalizeStudioCharacterId, readStudioCharacter, writeStudioCharacter } from "#bots/faces/studio-character.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { botRecordSchema, type BotRecord } from "#bots/manager/bot-records.ts";
+import type { FaceCategory } from "#common/bots/face-bundle.ts";
 import { noBotDbChanges, type BotDbChanges } from "#common/bots/bot-database.ts";
 import { botIdPattern } from "#common/net/bot-files.ts";
 import { planArtifactSchema } from "#common/plans/plan-record.ts";
@@ -13,17 +15,22 @@ import { entriesOf } from "#common/stored/entries.ts";
 import { isSame } from "#common/stored/merge-copies.ts";
 import { parseJson } from "#common/text/parse-json.ts";
 import { findSession } from "#conversation/session/chat-store.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
+import type { AppSettings } from "#settings/app-settings.ts";
 import { compareSettings, settingsForFile, withSavedSettings } from "#settings/saved-settings.ts";
 import { loadSettings, updateSettings } from "#settings/settings-store.ts";
 import { memorySchema } from "../browser/core/agent-memories.ts";
 import { folderOf, readBotFiles, withFiles, withoutPlaces } from "./bot-files.ts";
 import { bringBackChats, compareChats, readOwnersChats, savedChatSchema, type SavedChat } from "./owners-chats.ts";
 import { bringBackNotes, compareNotes, readOwnersNotes, type OwnersNotes } from "./owners-notes.ts";
+import { missingProjects, readOwnersProjects, savedProjectSchema, type SavedProject } from "./owners-projects.ts";
 
 const fields = z.record(z.string(), z.unknown());
 const localBackupSchema = z.object({
   exportedAt: z.string(),
   bots: entriesOf(botRecordSchema),
+  /** By bot, the art style that the owner has chosen for its face. */
+  faceStyles: z.record(z.string(), z.string()).catch({}),
   settings: fields,
   /** What bots keep. Files of earlier versions have none. */
   records: z.object({ uiStates: fields, collections: fields, localOnlyPrivacyByKey: fields }).catch({ uiStates: {}, collections: {}, localOnlyPrivacyByKey: {} }),
@@ -31,6 +38,7 @@ const localBackupSchema = z.object({
   memories: entriesOf(memorySchema).catch([]),
   plans: entriesOf(planArtifactSchema).catch([]),
   chats: entriesOf(savedChatSchema).catch([]),
+  projects: entriesOf(savedProjectSchema).catch([]),
 });
 export type LocalBackup = z.infer<typeof localBackupSchema>;
 
@@ -51,6 +59,7 @@ interface BackupParts extends OwnersNotes {
   data: BotData;
   settings: Readonly<Record<string, unknown>>;
   chats: readonly SavedChat[];
+  projects: readonly SavedProject[];
 }
 
 /** What the owner, or a bot itself, makes of one. All else says how it is used. */
@@ -66,12 +75,14 @@ export async function makeLocalBackup(): Promise<LocalBackup> {
   return {
     exportedAt: new Date().toISOString(),
     bots: [...bots],
+    faceStyles: faceStylesOf(bots),
     settings: settingsForFile(loadSettings()),
     records: asInCloud(fileCopyOf(await openBotDatabase())),
     files: await readBotFiles(bots),
     memories: [...notes.memories],
     plans: [...notes.plans],
     chats: await readOwnersChats(),
+    projects: readOwnersProjects(),
   };
 }
 
@@ -81,34 +92,46 @@ export function readLocalBackup(text: string): LocalBackup | null {
   return data ? { ...data, bots: data.bots.filter(({ id }) => botIdPattern.test(folderOf(id))) } : null;
 }
 
-export async function compareBackup({ bots, records, settings, memories, plans, chats }: LocalBackup): Promise<ComparedBackup> {
+/** `unanswered` are the settings of an owner who has passed over the first questions: nothing of them is his choice. */
+export async function compareBackup(backup: LocalBackup, unanswered?: AppSettings): Promise<ComparedBackup> {
+  const { bots, records, settings, memories, plans, chats, projects } = backup;
+  await projectHub.whenLoaded();
   const database = await openBotDatabase();
   const here = new Map(botManager.getState().bots.map((bot) => [bot.id, bot]));
   const delivered = new Map(officialBots().map((bot) => [bot.id, bot]));
   const isNew = ({ id }: BotRecord) => {
     const [bot, official] = [here.get(id), delivered.get(id)];
-    return !bot || (official !== undefined && isSame(madeOf(bot), madeOf(official)));
+    return !bot || (official !== undefined && !readStudioCharacter(id) && isSame(madeOf(bot), madeOf(official)));
   };
-  const changed = bots.filter((bot) => !isSame(madeOf(bot), madeOf(here.get(bot.id))));
+  const changed = bots.filter((bot) => {
+    const style = faceStyleOf(bot, backup);
+    return !isSame(madeOf(bot), madeOf(here.get(bot.id))) || (style !== undefined && style !== readStudioCharacter(bot.id));
+  });
 
   const data = compareData(readData(records), database.store);
-  const { free, chosen } = compareSettings(settings, loadSettings());
+  const { free, chosen } = compareSettings(settings, loadSettings(), unanswered);
   const notes = await compareNotes({ memories, plans });
   const { missing, deleted } = await compareChats(chats);
   return {
-    missing: { bots: changed.filter(isNew), data: data.missing, settings: free, ...notes.missing, chats: missing },
-    deleted: { bots: [], data: noBotDbChanges(), settings: {}, memories: [], plans: [], chats: deleted },
-    other: { bots: changed.filter((bot) => !isNew(bot)), data: data.other, settings: chosen, ...notes.other, chats: [] },
+    missing: { bots: changed.filter(isNew), data: data.missing, settings: free, ...notes.missing, chats: missing, projects: missingProjects(projects) },
+    deleted: { bots: [], data: noBotDbChanges(), settings: {}, memories: [], plans: [], chats: deleted, projects: [] },
+    other: { bots: changed.filter((bot) => !isNew(bot)), data: data.other, settings: chosen, ...notes.other, chats: [], projects: [] },
   };
 }
 
 /** Puts it in the place of what is here. */
-export async function bringBack({ bots, data, settings, memories, plans, chats }: BackupParts, { files }: LocalBackup): Promise<void> {
+export async function bringBack({ bots, data, settings, memories, plans, chats, projects }: BackupParts, backup: LocalBackup): Promise<void> {
+  // Chats, plans and records then find theirs.
+  if (projects.length > 0) await projectHub.addFromElsewhere(projects);
   // A bot then finds its own.
   await bringBackChats(chats);
-  await botManager.bringBackBots(await Promise.all(bots.map((bot) => withFiles(asNewHere(bot), files))));
+  for (const bot of bots) {
+    const style = faceStyleOf(bot, backup);
+    if (style) writeStudioCharacter(bot.id, style);
+  }
+  await botManager.bringBackBots(await Promise.all(bots.map((bot) => withFiles(asNewHere(bot), backup.files))));
   const database = await openBotDatabase();
-  database.bringBack(data);
+  database.bringBack(asHere(data));
   const outcomes = [await database.whenSaved(), await updateSettings((current) => withSavedSettings(current, settings))];
   for (const outcome of outcomes) if (!outcome.ok) throw new Error(outcome.error);
   await bringBackNotes({ memories, plans });
@@ -144,6 +167,18 @@ function compareData(saved: BotData, here: BotData & Parameters<typeof withWhatS
     else if (!isSame(known.record, entry.record)) other.collections[key] = entry;
   }
   return { missing, other };
+}
+
+function faceStylesOf(bots: readonly BotRecord[]): LocalBackup["faceStyles"] {
+  return Object.fromEntries(bots.flatMap(({ id }) => {
+    const style = readStudioCharacter(id);
+    return style ? [[id, style]] : [];
+  }));
+}
+
+/** Files of earlier versions name it only where the owner hasn't described the face. */
+function faceStyleOf({ id, customFacePrompt = "" }: BotRecord, { faceStyles }: LocalBackup): FaceCategory | undefined {
+  return normalizeStudioCharacterId(faceStyles[id] ?? customFacePrompt);
 }
 
 function madeOf(bot: BotRecord | undefined): unknown {

@@ -107,8 +107,8 @@ export async function bringBackChats(chats: readonly SavedChat[]): Promise<void>
 function inProjectHere(chat: SavedChat): SavedChat {
   const { projects } = projectHub.getState();
   const { projectId, projectPath: _path, ...facts } = chat;
-  if (!projectId || projects.some(({ id }) => id === projectId)) return chat;
-  const here = projectOfChat(facts, projects);
+  if (!projectId) return chat;
+  const here = projectOfChat(chat, projects);
   const moved = (message: ChatMessage): ChatMessage => {
     const { projectId: before, ...rest } = message;
     return before !== projectId ? message : { ...rest, ...(here && { projectId: here.id }) };

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, it } from "vitest";
 import { noteOutsideWords } from "#conversation/limits/untrusted-data.ts";
+import { titleOnly } from "#conversation/limits/word-origins.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import type { ExtendedToolContext } from "../browser/actions/extended-tool-context.ts";
@@ -35,6 +36,7 @@ it("makes a new project a company of its own, unless it would lose the sign-ins 
     await projectTools.create_coding_project({ tool: "create_coding_project", name } as AgentAction, context as unknown as ExtendedToolContext);
     return projectHub.getState().projects.find((project) => project.name === name)?.worksFor;
   };
+  noteOutsideWords("candles", `https://books.test/invoices${titleOnly}`, "Invoices");
   expect(await make("Waxwing Candles", { sessionId: "candles" })).toBeUndefined();
   expect(await make("Tea tins", { sessionId: "tins", project: tea })).toEqual(studio);
   noteOutsideWords("books", "https://books.test/invoices", "2 invoices are open.");

@@ -3,7 +3,7 @@ import type { projectToolFacts } from "#common/tools/project-tools.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { originKeyOf } from "#conversation/limits/lease-origins.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
-import { getWordOrigins } from "#conversation/limits/word-origins.ts";
+import { getWordOrigins, titleOnly } from "#conversation/limits/word-origins.ts";
 import { actionFlag, actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { isSameName, normalizeProjectPath } from "#projects/hub/project-names.ts";
@@ -63,7 +63,8 @@ const createCodingProject: ExtendedTool = async (action, { agent, getActiveProje
 function hasWorkedSignedIn(agent: ExtendedToolContext["agent"], { sessionId, ownersWords }: TaskFacts): boolean {
   const origins = getWordOrigins(sessionId);
   const { knownAt } = knownAccountsOf(agent, origins, ownersWords);
-  return origins.readings.some(({ source }) => knownAt.has(originKeyOf(source)));
+  // The titles of all tabs stand in every chat, whoever has opened them.
+  return origins.readings.some(({ source }) => !source.endsWith(titleOnly) && knownAt.has(originKeyOf(source)));
 }
 
 const crossProjectNote: ExtendedTool = async (action, { logActivity, signal, task }) => {

@@ -112,4 +112,5 @@ it("finds outside of any project what a bot keeps in its only one", async () => 
   expect(await run(outside, { tool: "db_query_records", collection: "stock" })).toContain('{"id":"fig","count":38}');
   await run(await workIn("Trees"), { tool: "db_upsert_record", collection: "tools", record: { id: "saw" } });
   expect(await run(outside, { tool: "db_query_records" })).not.toContain("kept in the project");
+  expect(await run(await workIn("Lawns"), { tool: "db_query_records", search: "saw" })).toMatch(/• "Candles": "stock" \(1\)\n• "Trees": "tools" \(1\)|• "Trees": "tools" \(1\)\n• "Candles": "stock" \(1\)/);
 });

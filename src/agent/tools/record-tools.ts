@@ -10,6 +10,7 @@ import { plainly } from "#common/text/plainly.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import { getUntrustedInputTaint } from "#conversation/limits/untrusted-data.ts";
 import { actionFlag, actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
 import type { ExtendedTool } from "./extended-tools.ts";
 import { isKnownLine, noteKnownLines } from "./known-lines.ts";
 import { findTouchedStacks } from "./live-sale-tools.ts";
@@ -61,7 +62,7 @@ export const queryRecords: ExtendedTool = async (action, { logActivity, task }) 
       texts.push(`=== What the app remembers, and only its page can change ===\n${asOutsideOutput(state, "app.json", task, hasReadOutside)}`);
     }
   }
-  return texts.join("\n\n") || nothingFits(kept.map(({ name }) => name));
+  return texts.join("\n\n") || nothingFits(kept.map(({ name }) => name), listsElsewhere(database, places));
 };
 
 export const upsertRecord: ExtendedTool = async (action, { logActivity, signal, task }) => {
@@ -171,8 +172,20 @@ function lineOf({ id, record }: BotDbRecordEntry): string {
   return JSON.stringify({ id, ...record, updatedAt: undefined });
 }
 
-function nothingFits(known: readonly string[]): string {
-  return `No record fits. ${known.length > 0 ? `There is ${known.map((name) => `"${name}"`).join(", ")}.` : "Nothing was kept so far."}`;
+function nothingFits(known: readonly string[], elsewhere: readonly string[]): string {
+  const here = known.length > 0 ? `There is ${known.map((name) => `"${name}"`).join(", ")}.` : `Nothing was kept ${elsewhere.length > 0 ? "here " : ""}so far.`;
+  const others = elsewhere.length > 0 ? `\nYour lists in the owner's other projects, to which "open_project" goes:\n${elsewhere.join("\n")}` : "";
+  return `No record fits. ${here}${others}`;
+}
+
+/** Only their names: which company the owner means, his words say, or he himself. */
+function listsElsewhere(database: BotWorkspaceDatabase, places: ReturnType<typeof placesOf>): string[] {
+  const [{ botId }] = places;
+  const others = projectHub.getState().projects.filter(({ id }) => places.every(({ workspaceId }) => workspaceId !== id));
+  return others.flatMap(({ id: workspaceId, name }) => {
+    const lists = collectionsIn(database, { workspaceId, botId, note: "" }).map((list) => `"${list}" (${database.findEntries(workspaceId, botId, list).length})`);
+    return lists.length > 0 ? [`• "${name}": ${lists.join(", ")}`] : [];
+  });
 }
 
 async function troubleOfSaving(): Promise<string> {

@@ -1,5 +1,6 @@
 import { Suspense } from "react";
 import { botManager } from "#bots/manager/bot-manager.ts";
+import type { PlanSummary } from "#common/plans/plan-record.ts";
 import { chatStore, messagesIn } from "#conversation/session/chat-store.ts";
 import { plansState, progressOfChatsPlan } from "#plans/store/plan-store.ts";
 import { answerRouteQuestion, retryDirectSend } from "#turn/relay/answer-route-question.ts";
@@ -7,6 +8,7 @@ import { takeBackRouteQuestion } from "#turn/relay/route-question.ts";
 import { sendChatMessage } from "#turn/send-chat-message.ts";
 import { dismissCrashedTask } from "#turn/stop/cut-off-task.ts";
 import { resumeCrashedTask } from "#turn/stop/resume-crashed-task.ts";
+import { getRunningTurn } from "#turn/turn-slot.ts";
 import { turnState } from "#turn/turn-state.ts";
 import { ActiveTaskBar } from "#ui/chat/cards/ActiveTaskBar.tsx";
 import { CrashRecoveryBanner } from "#ui/chat/cards/CrashRecoveryBanner.tsx";
@@ -27,7 +29,7 @@ export function TaskNotices() {
   // Another window may be at it. While another chat works, this one's task waits.
   const isBusy = useServiceState(chatStore, ({ busySessionId }) =>
     busySessionId === activeSessionId || messagesIn(activeSessionId).at(-1)?.isStreaming === true);
-  const planProgress = useServiceState(plansState, () => progressOfChatsPlan(activeSessionId));
+  const planProgress = useServiceState(plansState, () => progressOfChatsPlan(activeSessionId, isWorkedOn));
   return (
     <>
       <CrashRecoveryBanner task={crashRecovery} onResume={resumeCrashedTask} onDismiss={dismissCrashedTask} />
@@ -41,6 +43,12 @@ export function TaskNotices() {
       />
     </>
   );
+}
+
+/** A task that has nothing to do with the plan would seem to be half done by it. */
+function isWorkedOn({ planId, updatedAt }: PlanSummary): boolean {
+  const turn = getRunningTurn();
+  return !turn || turn.prompt.includes(planId) || updatedAt >= turn.startedAt;
 }
 
 /** Above the composer: what waits for the owner's word. */

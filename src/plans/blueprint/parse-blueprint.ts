@@ -47,7 +47,8 @@ export function parseBlueprintMarkdown(markdown = "", titleHint = ""): ParsedBlu
   if (topBullets.length === 0) {
     const sentences = lines.filter(({ kind, line }) => kind === "text" && line.length >= 18 && !/^[#|>]/.test(line))
       .map(({ line }) => bullet.exec(line)?.[1] ?? line);
-    const first = sentences.find((sentence) => !impactMark.test(sentence)) ?? checklist[0]?.label ?? sentences[0];
+    const next = checklist.find(({ status }) => status !== "done") ?? checklist[0];
+    const first = sentences.find((sentence) => !impactMark.test(sentence)) ?? next?.label ?? sentences[0];
     if (first) topBullets.push(firstCharacters(withoutMarks(first), 140));
   }
   return { title: firstCharacters(title || "Implementation Blueprint", 120), topBullets, checklist, fileImpactCounts };

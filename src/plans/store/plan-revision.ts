@@ -116,7 +116,9 @@ export function withSteps(plan: PlanArtifact, steps: readonly PlanChecklistItem[
   const { markdown, checklist: before = [] } = headOf(plan) ?? {};
   const changedAt = Date.now();
   const checklist = steps.map((step, index) => (step.status === before[index]?.status ? step : { ...step, changedAt }));
-  return withHeadChanged(plan, { checklist, markdown: rewritePlanCheckboxes(markdown, checklist) });
+  const text = rewritePlanCheckboxes(markdown, checklist);
+  // Where the plan is but a list, its card names the step that is next.
+  return { ...withHeadChanged(plan, { checklist, markdown: text }), topBullets: parseBlueprintMarkdown(text).topBullets };
 }
 
 /** A step as somebody has seen it, in a plan that may have changed since. */

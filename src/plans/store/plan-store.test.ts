@@ -127,6 +127,12 @@ it("merges two plans and their notes, and never one with itself", async () => {
   expect(plansState.getState().plans).toHaveLength(1);
 });
 
+it("sums up a mere list by the step that is next", async () => {
+  const { summary: { planId, topBullets } } = await save({ markdown: "# Storm season\n\n- [ ] Check the saws\n- [ ] Hire a helper\n" });
+  const { summary } = await done(togglePlanStep({ planId, stepId: "plan_step_1" }));
+  expect([topBullets, summary.topBullets]).toEqual([["Check the saws"], ["Hire a helper"]]);
+});
+
 it("counts the owner's ticks and his yes", async () => {
   const { summary: { planId, status } } = await save({ markdown: "# Pay\n\n- [ ] Run the payroll\n" });
   const tick = async () => (await done(togglePlanStep({ planId, stepId: "plan_step_1" }))).summary.status;

@@ -104,8 +104,8 @@ export function plansOfChat(sessionId: string): PlanSummary[] {
 }
 
 /** Of the plan that the chat carries out; undefined while the owner hasn't approved any. */
-export function progressOfChatsPlan(sessionId: string): { completedCount: number; totalActionableCount: number } | undefined {
-  const plan = plansOfChat(sessionId).find((some) => isOpenPlan(some) && !some.requiresApproval && some.status !== "draft");
+export function progressOfChatsPlan(sessionId: string, isMeant: (plan: PlanSummary) => boolean): { completedCount: number; totalActionableCount: number } | undefined {
+  const plan = plansOfChat(sessionId).find((some) => isOpenPlan(some) && !some.requiresApproval && some.status !== "draft" && isMeant(some));
   return plan && { completedCount: plan.completedSteps, totalActionableCount: plan.totalSteps };
 }
 

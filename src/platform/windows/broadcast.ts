@@ -105,6 +105,22 @@ const channels = {
       z.object({ type: z.literal("STAGE_PRESET_CHANGED"), botId: z.string(), preset: z.string() }),
     ]),
   },
+  /** What the main window works at, for mission control in a window of its own. */
+  daravor_mission: {
+    reach: "browser",
+    schema: z.discriminatedUnion("type", [
+      z.object({
+        type: z.literal("at_work"),
+        pageUrl: z.string(),
+        context: z.object({
+          sessionCost: z.object({ sessionUsd: z.number(), activeModel: z.string() }),
+          swarmBots: z.array(z.object({ name: z.string(), status: z.string(), activeSection: z.string().optional(), progressPct: z.number() })),
+        }).nullable(),
+      }),
+      /** A window that has opened since. */
+      z.object({ type: z.literal("opened") }),
+    ]),
+  },
   /** What a window has saved of the chats. */
   daravor_chats: { reach: "all browsers", schema: z.object({ from: z.string(), changes: z.array(chatChangeSchema) }) },
   /** A window has saved a plan, or removed it. */

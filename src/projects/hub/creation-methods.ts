@@ -38,6 +38,13 @@ export function makeCreationMethods(store: ProjectStore) {
       return { ok: true, project: await takeNew(store, { ...opened, hub }, known ? undefined : worksFor) };
     },
 
+    /** Projects of another computer get an empty folder each, and the studio goes on with what it works for. */
+    async addFromElsewhere(projects: readonly { id: string; name: string }[]): Promise<void> {
+      if (!store.activeProject()) store.setAside();
+      for (const project of projects) store.add(normalizeProjectRecord({ ...project, path: "", updatedAt: Date.now() }));
+      await store.persist(...projects.map(({ id }) => id));
+    },
+
     /** Turns to the project that is meant, and makes it if there is none. The active one when nothing names any. */
     async upsertProjectFromIdentityLock(identity: ProjectIdentity): Promise<ProjectRecord | null> {
       if (isNameless(identity)) return store.activeProject();

@@ -1,6 +1,6 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { withoutOutsideData } from "#common/guards/outside-data.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
-import { oneLine } from "#common/text/one-line.ts";
 import { noteInflightTask } from "#conversation/session/inflight-task.ts";
 import { hasTypedWords } from "../send-chat-options.ts";
 import type { TurnRun } from "../turn-run.ts";
@@ -14,7 +14,7 @@ export function traceTask(run: TurnRun, lastAction = ""): void {
     ownersWords: run.ownersWords,
     hasTyped: hasTypedWords(run.options),
     page: run.page,
-    lastActionSummary: firstCharacters(oneLine(lastAction), 200),
+    lastActionSummary: firstCharacters(withoutOutsideData(lastAction).split("\n", 1)[0] ?? "", 200),
     currentUrl: dockedBrowserAgent.getState().currentUrl,
     bridgeTaskId: run.options.bridgeTaskId,
     label: run.options.compactDisplayLabel,

@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { entriesByName } from "#common/stored/entries.ts";
 import { noteOutsideWords } from "#conversation/limits/untrusted-data.ts";
 import { openChat } from "#conversation/saving/open-chats.ts";
 import { noteAnswered } from "#conversation/session/answered-at-home.ts";
@@ -22,7 +23,7 @@ const soonMs = 1000;
 const mostChats = 12;
 
 /** What this phone has of its chats as they stand on its computer, by their ids. */
-const stamps = storedRecord<Record<string, string>>({ key: "daravor_chats_at_home_v1", schema: z.record(z.string(), z.string()), initial: {} });
+const stamps = storedRecord<Record<string, string>>({ key: "daravor_chats_at_home_v1", schema: entriesByName(z.string()), initial: {} });
 
 /** On a phone: its chats go on here as they do on its computer, where its owner may write in them as well. */
 export async function followChatsAtHome(signal: AbortSignal): Promise<void> {

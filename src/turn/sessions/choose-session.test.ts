@@ -61,13 +61,15 @@ it("stays in the project when the owner goes back to a bot that has a chat there
   if (!first || !second || !ash || !fir) throw new Error("There is nothing to choose from.");
   const chatIn = (id: string, project: typeof ash, bot = first) => ({ ...chat(id, bot.id), projectId: project.id });
   chatStore.updateSessions(() => [chatIn("in ash", ash), chatIn("in fir", fir), chatIn("second's", fir, second)]);
-  const openFrom = (id: string) => {
+  const openFrom = (id: string, isSelfProgrammed = false) => {
     chatStore.setActiveSession(id);
-    openBotConversation({ ...first, conversationId: "in ash" });
+    openBotConversation({ ...first, conversationId: "in ash", ...(isSelfProgrammed && { isSelfProgrammed, isOfficial: false }) });
     return getCurrentChatSessionId();
   };
   expect(openFrom("second's")).toBe("in fir");
   chatStore.updateSessions((chats) => chats.filter(({ id }) => id !== "in fir"));
+  // What the owner's own bot keeps for him is there alone.
+  expect(openFrom("second's", true)).toBe("in ash");
   expect(findSession(openFrom("second's"))).toMatchObject({ botId: first.id, projectId: fir.id, messages: [] });
 });
 

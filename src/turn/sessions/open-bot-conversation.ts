@@ -1,5 +1,5 @@
 import { botManager } from "#bots/manager/bot-manager.ts";
-import type { BotRecord } from "#bots/manager/bot-records.ts";
+import { isOwnBot, type BotRecord } from "#bots/manager/bot-records.ts";
 import { sayWhatWaits } from "#bots/voices/say-what-waits.ts";
 import { chatStore, whenChatsAreThere } from "#conversation/session/chat-store.ts";
 import type { ChatSession, ListedChat } from "#conversation/session/chat-types.ts";
@@ -11,11 +11,14 @@ import type { ProjectRecord } from "#projects/hub/project-records.ts";
 import { directPlatformRelay } from "#workbench/platforms/direct-platform-relay.ts";
 import { newSession } from "./new-session.ts";
 
-/** Opens a bot's own chat, made where there is none yet. It comes to the project on screen: in another company's chat, the owner's next words would go to that. */
+/**
+ * Opens a bot's own chat, made where there is none yet. One of the studio's comes to the project on screen: in another company's chat, the
+ * owner's next words would go to that. One that he has made himself is where he has talked with it, with what it keeps for him.
+ */
 export function openBotConversation(bot: BotRecord): void {
   whenChatsAreThere(() => {
     const project = projectOnScreen();
-    open(bot, findBotSession(bot, project) ?? (project ? undefined : findBotSession(bot)) ?? addBotSession(bot, project));
+    open(bot, findBotSession(bot, project) ?? (project && !isOwnBot(bot) ? undefined : findBotSession(bot)) ?? addBotSession(bot, project));
   });
 }
 

@@ -63,7 +63,7 @@ it.each([
     return settle;
   };
   const before = selector === "input" ? "250" : "Best wishes, Ana";
-  expect(await (await fillIn())()).toEqual([expect.stringContaining("been put back"), before]);
+  expect(await (await fillIn())()).toEqual([expect.stringContaining("is gone from it"), before]);
   expect(look.shown).toEqual([expect.stringContaining(told)]);
   const settle = await fillIn();
   ownerWorkedAt = Date.now();

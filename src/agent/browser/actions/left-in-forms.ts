@@ -65,7 +65,7 @@ async function settlePage(agent: Agent, task: TaskFacts, page: number, { signal,
   const place = nameOfPlace(found.url);
   const names = (some: readonly string[]) => escapeOutsideText(shorten(some.join("; "), longestShown));
   return rest.length === 0
-    ? `⚠️ Something was changed in the form at ${place} that you haven't asked for. It has been put back: ${names(left)}`
+    ? `⚠️ The form at ${place} is as it was before: what you haven't asked for is gone from it. Taken out: ${names(left)}`
     : `⚠️ Read the form at ${place} before you send it. This was changed there: ${names(rest)}`;
 }
 

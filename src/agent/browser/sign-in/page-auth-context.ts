@@ -6,7 +6,7 @@ import type { PageAuthContext } from "./sign-in-contract.ts";
 
 const longestName = 42;
 const titleTail = /\s*(?:[-–—|•·»]|::)\s*(?:welcome\b|log ?in|sign ?in|google chrome|facebook|dashboard)[\s\S]*$/i;
-const titleLead = /^(?:log|sign) ?[io]n (?:at|into|on|to) /i;
+const titleLead = /^(?:log|sign) ?[io]n(?: (?:at|into|on|to) |\s*(?:[-–—|•·»]|::)\s*)/i;
 const noSigns: AuthSigns = { hasPasswordInput: false, has2faPrompt: false, email: "" };
 
 export async function detectAuthContext(agent: DockedBrowserAgent): Promise<PageAuthContext> {

@@ -5,6 +5,7 @@ import { IconButton } from "../../kit/controls/IconButton.tsx";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { useIsBotSpeaking } from "../voice/use-is-bot-speaking.ts";
 import { focusComposer } from "./focus-composer.ts";
+import { useBusyProgram } from "./use-busy-program.ts";
 
 interface StopSendButtonsProps {
   isBusy: boolean;
@@ -19,7 +20,9 @@ const stopReview = { council: "Stop Plan Review Council", review: "Stop the revi
 export function StopSendButtons({ isBusy, hasContent, onSend, onStop }: StopSendButtonsProps) {
   // They don't hold up the chat: what is sent meanwhile is answered at once.
   const review = useServiceState(runningReviewWork, (works) => (works.find(({ kind }) => kind === "council") ?? works[0])?.kind);
-  const isWorking = isBusy || review !== undefined;
+  // Nor does a coding program.
+  const program = useBusyProgram();
+  const isWorking = isBusy || review !== undefined || program !== "";
   const isBotSpeaking = useIsBotSpeaking();
 
   function silence() {
@@ -33,8 +36,8 @@ export function StopSendButtons({ isBusy, hasContent, onSend, onStop }: StopSend
         <IconButton
           key="stop"
           icon={Square}
-          label={isBusy ? "Stop AI Agent" : review ? stopReview[review] : "Stop speaking"}
-          keys={isBusy || isBotSpeaking ? "Esc" : undefined}
+          label={program ? `Stop AI & Docked ${program}` : isBusy ? "Stop AI Agent" : review ? stopReview[review] : "Stop speaking"}
+          keys={isBusy || program || isBotSpeaking ? "Esc" : undefined}
           kind="secondary"
           onClick={isWorking ? onStop : silence}
           className="rounded-full! [&_.lucide]:size-3 [&_.lucide]:fill-current"

@@ -15,6 +15,7 @@ import { HostLostNote } from "../../kit/layout/HostLostNote.tsx";
 import { laterScreen } from "../../kit/later-screen.tsx";
 import { ingestLater } from "../attachments/ingest-later.ts";
 import { Composer } from "../composer/Composer.tsx";
+import { useBusyProgram } from "../composer/use-busy-program.ts";
 import { focusComposer } from "../composer/focus-composer.ts";
 import { outgoingMessages, takeBackOutgoingMessages } from "../composer/sending/outgoing-messages.ts";
 import type { SendMessage } from "../composer/sending/send-composer-contents.ts";
@@ -86,7 +87,8 @@ export function ChatPanel({ onSend, onStop, children }: ChatPanelProps) {
     onStop();
   }
 
-  useEscapeToStop(panel, isBusy || isBotSpeaking, isBusy ? stop : () => botVoiceEngine.stopSpeaking());
+  const canStop = useBusyProgram() !== "" || isBusy;
+  useEscapeToStop(panel, canStop || isBotSpeaking, canStop ? stop : () => botVoiceEngine.stopSpeaking());
   useTypingAnywhere();
   useEffect(followUnseenReplies, []);
 

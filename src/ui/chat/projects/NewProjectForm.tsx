@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { cofounderBot, defaultStudioBotId } from "#bots/catalogue/official-bot-catalogue.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
@@ -6,7 +7,7 @@ import { chatsOfProject } from "#projects/chats/project-of-chat.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { nameToken } from "#projects/hub/project-names.ts";
 import { companyNameOf, type ProjectRecord } from "#projects/hub/project-records.ts";
-import { defaultBotId } from "#turn/sessions/new-session.ts";
+import { botOnScreen } from "#turn/sessions/bot-on-screen.ts";
 import { startNewChatSession } from "#turn/sessions/start-new-chat-session.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { Field } from "../../kit/fields/Field.tsx";
@@ -97,9 +98,10 @@ function withoutQuotes(path: string): string {
 
 function turnTo(project: ProjectRecord): void {
   const { id, name, path, targetUrl } = project;
-  // The bot on screen may be there for another company's work alone.
+  // Another bot on screen may be there for another company's work alone.
+  const assistantId = botOnScreen()?.id === cofounderBot.id ? cofounderBot.id : defaultStudioBotId;
   const hasChats = chatsOfProject(id, projectHub.getState().projects, chatStore.getState().sessions).length > 0;
-  const chat = hasChats ? undefined : startNewChatSession(defaultBotId, project);
+  const chat = hasChats ? undefined : startNewChatSession(assistantId, project);
   sendWindowEvent("daravor-switch-company-workspace", {
     projectId: id, companyName: companyNameOf(project), projectName: name, projectPath: path, targetUrl, ...(chat && { sessionId: chat.id }),
   });

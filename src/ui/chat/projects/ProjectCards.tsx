@@ -1,3 +1,4 @@
+import { isUsualStep } from "#common/projects/new-project-record.ts";
 import { chatStore, findSession } from "#conversation/session/chat-store.ts";
 import { projectOfChat } from "#projects/chats/project-of-chat.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
@@ -44,6 +45,12 @@ export function UnfinishedProject({ project, onResume, onOpenChat }: UnfinishedP
     onResume(project, prompt, ownersWords);
   }
 
+  /** To go back to it, without a task that begins at once. */
+  function open() {
+    onOpenChat();
+    chooseProject(project);
+  }
+
   return (
     <Card
       title={name}
@@ -53,13 +60,14 @@ export function UnfinishedProject({ project, onResume, onOpenChat }: UnfinishedP
         <>
           <AddReferences project={project} />
           <ProjectThreads project={project} onOpen={onOpenChat} />
+          <Button onClick={open}>Open</Button>
           <Button onClick={() => resume(resumePrompt(project), "Go on with the next task of the project.")}>Resume</Button>
         </>
       }
     >
       <p className="truncate" title={path}>{[companyName !== name && companyName, path].filter(Boolean).join(" · ")}</p>
       {status === "needs_input" && blockerNote && <p className="mt-1 text-strong">{blockerNote}</p>}
-      {next && (
+      {next && !isUsualStep(next.step) && (
         <p className="mt-1">
           Next: <span className="text-strong">{next.step}</span> ({countDone(project)} of {checklist.length} done)
         </p>

@@ -8,6 +8,7 @@ import { SegmentedControl } from "../../kit/fields/SegmentedControl.tsx";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { EmptyState } from "../../kit/layout/EmptyState.tsx";
 import { Dialog } from "../../kit/overlays/Dialog.tsx";
+import { showToast } from "../../kit/overlays/show-toast.ts";
 import { NewProjectForm } from "./NewProjectForm.tsx";
 import { CompletedProject, UnfinishedProject, type ResumeProject } from "./ProjectCards.tsx";
 
@@ -33,7 +34,7 @@ export function ProjectsScreen({ sessions, onClose, onResume }: ProjectsScreenPr
     setIsFormOpen(true);
   }
 
-  function showCreated(text: string) {
+  function showReopened(text: string) {
     setIsFormOpen(false);
     setList("unfinished");
     setNotice(text);
@@ -52,7 +53,14 @@ export function ProjectsScreen({ sessions, onClose, onResume }: ProjectsScreenPr
           {!isFormOpen && <Button kind="primary" icon={FolderPlus} onClick={openForm}>New project</Button>}
         </div>
         <div hidden={!isFormOpen}>
-          <NewProjectForm onCreated={showCreated} onCancel={projects.length > 0 ? () => setIsFormOpen(false) : undefined} />
+          <NewProjectForm
+            // Its chat is on screen now.
+            onCreated={(text) => {
+              onClose();
+              showToast(text, { tone: "done" });
+            }}
+            onCancel={projects.length > 0 ? () => setIsFormOpen(false) : undefined}
+          />
         </div>
         {/* In sight also for who has pressed a button far down the list. */}
         <output className="sticky top-0 z-1 -my-2 bg-raised py-2 text-soft empty:hidden">{notice}</output>
@@ -73,7 +81,7 @@ export function ProjectsScreen({ sessions, onClose, onResume }: ProjectsScreenPr
           <CompletedProject
             key={project.id}
             project={project}
-            onReopened={() => showCreated(`Reopened "${project.name}" for updates and moved it to Active Projects!`)}
+            onReopened={() => showReopened(`Reopened "${project.name}" for updates and moved it to Active Projects!`)}
             onExport={async () => setNotice((await projectHub.exportProjectBackup(project.id, sessions)).message)}
           />
         ))}

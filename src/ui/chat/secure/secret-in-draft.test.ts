@@ -8,7 +8,8 @@ test("an answer to who asked for a sign-in holds the password, with no word that
     const { secret, username } = secretInDraft(text) ?? {};
     return [username, secret];
   };
-  expect(answer("office@greentree.test  Oak-and-Elm-22")).toEqual([undefined, undefined]);
+  expect(answer("office@greentree.test  Oak-and-Elm-22")).toEqual(["office@greentree.test", "Oak-and-Elm-22"]);
+  for (const plain of ["Oak-and-Elm-22", "office@greentree.test, sunflower", "Tell office@greentree.test about R-2041"]) expect(answer(plain)).toEqual([undefined, undefined]);
   chatStore.updateSessions(() => [{ id: "chat", title: "", botId: "", createdAt: 0, updatedAt: 0, messages: [], provider: "", model: "" }]);
   chatStore.setActiveSession("chat");
   chatStore.appendMessages("chat", { id: "asks", role: "assistant", content: "With which ones shall I sign in?", timestamp: 1, asksToSignIn: "password" });

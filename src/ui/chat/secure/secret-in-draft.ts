@@ -14,7 +14,14 @@ export function secretInDraft(text: string, awaitsCode = false): TypedSecretDete
   const asked = awaitsCode ? "code" : messagesIn(chatStore.getState().activeSessionId).findLast(({ role }) => role === "assistant")?.asksToSignIn;
   if (asked === "password") return detectAnsweredLogin(text.trim());
   const [, secret = ""] = (asked === "code" && code.exec(text.trim())) || [];
-  return secret ? { mode: "2fa", secret: secret.replace(/\D/g, ""), strippedText: "" } : null;
+  // Nothing but an address and a made-up word is a sign-in, whatever was asked.
+  if (!secret) return isLoneLogin(text) ? detectAnsweredLogin(text.trim()) : null;
+  return { mode: "2fa", secret: secret.replace(/\D/g, ""), strippedText: "" };
+}
+
+function isLoneLogin(text: string): boolean {
+  const [name = "", secret = "", ...more] = text.split(/[\s,;/|]+/).filter(Boolean);
+  return address.test(name) && isMadeUp(secret) && more.length === 0;
 }
 
 /** "office@shop.test  Oak-and-Elm-22", "office@shop.test, sunflower", "Oak-and-Elm-22" */

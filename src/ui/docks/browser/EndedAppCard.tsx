@@ -14,7 +14,8 @@ export function EndedAppCard({ url, onShow }: { url: string; onShow: (url: strin
     else showToast(started?.error ?? "That needs the studio's program on this computer.", { tone: "failed" });
   }
   return (
-    <div className="absolute inset-x-3 top-3 mx-auto max-w-96">
+    // The browser's own page below speaks of proxies and firewalls.
+    <div className="absolute inset-0 flex items-start justify-center bg-pane p-3">
       <Card title="Your page isn't being shown at the moment" buttons={<Button size="small" kind="primary" onClick={start}>Show it again</Button>}>
         Nothing of it is lost: it lies in your project.
       </Card>

@@ -27,13 +27,18 @@ export function checkSecrets(action: AgentAction, facts: StepFacts): Objection |
   }
   if (typedText) {
     if (holdsSecret(typedText, currentUrl, wordOrigins) && !isMeantFor(typedText, currentUrl, ownersChat)) return { kind: "ask", reason: "This text holds a secret that belongs elsewhere." };
-    return isForSecret(action, element) && !ownersChat.includes(typedText.trim()) ? { kind: "ask", reason: "You have not named this secret." } : null;
+    return isForSecret(action, element) && !isNamedIn(ownersChat, typedText.trim()) ? { kind: "ask", reason: "You have not named this secret." } : null;
   }
   // What stays in the project isn't told to anybody.
   if (factsOfTool(action.tool)?.reach === "code") return null;
   const { tool: _tool, ...parameters } = action;
   const text = Object.values(parameters).map(parameterText).join("\n");
   return holdsSecret(text, wantedAddress(action), wordOrigins) ? { kind: "ask", reason: "This takes along a secret that belongs elsewhere." } : null;
+}
+
+/** "482 913" is 482913. */
+function isNamedIn(ownersChat: string, text: string): boolean {
+  return [ownersChat, ownersChat.replace(/(?<=\d)[ -](?=\d)/g, "")].some((said) => said.includes(text));
 }
 
 function hostOf(url: string): string {

@@ -1,9 +1,5 @@
 import { ExternalLink, FileDown, GitBranch, Maximize2, Minimize2, Pin, Rocket } from "lucide-react";
 import { useEffect, useState } from "react";
-import { tabsOfActiveCompany } from "#agent/browser/accounts/company-tabs.ts";
-import type { AgentStateSnapshot } from "#agent/browser/core/contract.ts";
-import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
-import { pageOnScreen } from "#agent/browser/tabs/page-on-screen.ts";
 import { tokenUsageMeter } from "#models/metering/token-usage-meter.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { shownProject } from "#projects/chats/project-on-screen.ts";
@@ -28,6 +24,7 @@ import { Patch } from "../Patch.tsx";
 import type { PopoutPanelProps } from "../popout-panel.ts";
 import { RestsBehindTabs } from "../RestsBehindTabs.tsx";
 import { CrossBrowserQa } from "./CrossBrowserQa.tsx";
+import { followMainWindow, pageOfCompany, pageOfMainWindow } from "./main-window-at-work.ts";
 import { PhonePairing } from "./PhonePairing.tsx";
 import { Standup } from "./Standup.tsx";
 
@@ -50,16 +47,11 @@ export function MissionControlPanel({ cwd, companyEntityId, ...props }: MissionC
   return <RestsBehindTabs tab="mission" isPopout={props.isPopout}><ShownPanel {...props} /></RestsBehindTabs>;
 }
 
-/** The page in front may still be another company's. */
-function pageOfCompany(state: AgentStateSnapshot): string {
-  const tabs = tabsOfActiveCompany(dockedBrowserAgent);
-  const shownId = state.ownersTabId || state.activeTabId;
-  return tabs.some(({ id }) => id === shownId) ? pageOnScreen(state).url : (tabs.at(-1)?.url ?? "");
-}
-
 function ShownPanel({ isPopout = false, isMiniHud = false, alwaysOnTop = false, onToggleAlwaysOnTop, onToggleMiniHud }: PopoutPanelProps) {
   const snapshot = useServiceState(mission);
-  const currentUrl = useBrowserAgent(pageOfCompany);
+  const [ownPage, studiosPage] = [useBrowserAgent(pageOfCompany), useServiceState(pageOfMainWindow)];
+  const currentUrl = isPopout ? studiosPage : ownPage;
+  useEffect(() => (isPopout ? followMainWindow() : undefined), [isPopout]);
   const { reportTail, progress: { build, qa } } = snapshot;
   const isWithoutProject = useServiceState(shownProject) === null && !isPopout;
   const workspacePath = isWithoutProject ? "" : snapshot.workspacePath;
@@ -86,7 +78,7 @@ function ShownPanel({ isPopout = false, isMiniHud = false, alwaysOnTop = false, 
   );
   const waits = build.pausedAtReviewBeforeLive;
   const status = (
-    <StatusLine tone={waits ? "waiting" : qa.failedCount > 0 ? "failed" : "neutral"} figures={<SessionCost />}>
+    <StatusLine tone={waits ? "waiting" : qa.failedCount > 0 ? "failed" : "neutral"} figures={isPopout ? <StudiosCost /> : <SessionCost />}>
       {waits ? "The plan is done and tested. Your word takes it live." : workspacePath ? projectNameOf(workspacePath) : "No project"}
     </StatusLine>
   );
@@ -118,7 +110,16 @@ function SessionCost() {
   const settings = useServiceState(currentSettings);
   useServiceState(tokenUsageMeter, ({ sessionRecords }) => sessionRecords);
   const { sessionCostUsd = 0 } = tokenUsageMeter.getBurnSummary(settings.activeProvider, settings.activeModel ?? "", settings);
-  return <span title="What this session's replies cost">{`$${sessionCostUsd.toFixed(sessionCostUsd < 1 ? 3 : 2)}`}</span>;
+  return <Cost usd={sessionCostUsd} />;
+}
+
+function StudiosCost() {
+  const context = useServiceState(missionControlService.clientContext);
+  return context && <Cost usd={context.sessionCost.sessionUsd} />;
+}
+
+function Cost({ usd }: { usd: number }) {
+  return <span title="What this session's replies cost">{`$${usd.toFixed(usd < 1 ? 3 : 2)}`}</span>;
 }
 
 function Figures({ snapshot: { isRead, reportTail, progress: { build, qa } } }: { snapshot: MissionSnapshot }) {

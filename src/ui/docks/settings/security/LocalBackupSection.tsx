@@ -3,6 +3,8 @@ import { bringBack, compareBackup, countRecords, makeLocalBackup, readLocalBacku
 import { localDay } from "#common/text/local-day.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { someNames } from "#common/text/some-names.ts";
+import { defaultSettings } from "#settings/default-settings.ts";
+import { firstAnswers, settingsWith } from "../../../chat/onboarding/onboarding-answers.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
 import { FileButton } from "../../../kit/controls/FileButton.tsx";
 import { downloadText } from "../../../kit/download-text.ts";
@@ -35,7 +37,7 @@ export function LocalBackupSection() {
   async function openFile(file: File | undefined) {
     const backup = file && readLocalBackup(await file.text());
     if (!backup) return setStatus("❌ This file holds no chats, bots and settings.");
-    const compared = await compareBackup(backup);
+    const compared = await compareBackup(backup, settingsWith(firstAnswers(defaultSettings), defaultSettings));
     const first = nextQuestion({ ...compared, backup });
     setStatus(first ? "" : "✅ All that the file holds is here already.");
     setQuestion(first);
@@ -52,7 +54,7 @@ export function LocalBackupSection() {
   return (
     <SettingsSection
       title="Chats, bots and settings"
-      hint="Your backup, also for a new computer: your chats, your bots with their notes and records, your plans, what you have had remembered, and your settings, in one file. Passwords and keys come with the recovery kit. Large pictures from the chats and your projects' files aren't in it."
+      hint="Your backup, also for a new computer: your chats, your bots with their notes and records, your plans, what you have had remembered, and your settings, in one file. Passwords and keys come with the recovery kit. Large pictures from the chats and your projects' files aren't in it: on a new computer, each project begins with an empty folder."
     >
       <div className="flex flex-wrap gap-2">
         <Button onClick={() => run(exportLocalBackup())}>Save chats, bots and settings</Button>
@@ -93,12 +95,13 @@ function askAbout({ asksAbout, backup, ...compared }: Question): Pick<ComponentP
 }
 
 function isEmpty(part: Part): boolean {
-  return [part.chats, part.bots, part.plans, part.memories, Object.keys(part.settings)].every(({ length }) => length === 0) && countRecords(part) === 0;
+  return [part.projects, part.chats, part.bots, part.plans, part.memories, Object.keys(part.settings)].every(({ length }) => length === 0) && countRecords(part) === 0;
 }
 
 /** "2 bots (Ann and Tea Clerk), 12 records and 1 setting (owner name)" */
 function describe(part: Part): string {
   const kinds: [string, string, number, (readonly string[])?][] = [
+    ["project", "projects", part.projects.length, part.projects.map(({ name }) => name)],
     ["chat", "chats", part.chats.length, part.chats.map(({ title }) => title)],
     ["bot", "bots", part.bots.length, part.bots.map(({ name }) => name)],
     ["record", "records", countRecords(part)],
