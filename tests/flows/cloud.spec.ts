@@ -58,8 +58,11 @@ test("a prompt reaches the computer at home from anywhere, and runs there once",
 
   gateway.fleet.deliveries = 2;
   await others(laptop.page).getByRole("button", { name: "Work on it" }).click();
-  await lookAt(page);
-  await expect(page.getByText("Laptop is connected to this computer.")).toBeVisible();
+  // It looks at once, and then only once a minute: the laptop's order may still be on its way.
+  await expect(async () => {
+    await lookAt(page);
+    await expect(page.getByText("Laptop is connected to this computer.")).toBeVisible({ timeout: 3000 });
+  }).toPass({ timeout: 60_000 });
   model.say(replyWith({ tool: "navigate", url: "http://clients.test/" })).say("There are three clients.");
   await send(laptop.page, "Count the clients");
   await expect(messages(laptop.page).getByText("There are three clients.")).toBeVisible();

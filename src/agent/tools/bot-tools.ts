@@ -56,7 +56,7 @@ const programCustomBot: ExtendedTool = async (action, { agent, logActivity, sign
     : "Programmed the bot";
   const whereToTalk = known?.id === task.botId
     ? ""
-    : " The owner talks with it in its own chat, on the left. It knows only what stands in its prompt and its notes; here you stay who you are.";
+    : ` The owner talks with it in its own chat, ${task.isForOtherDevice ? "under Bots" : "on the left"}. It knows only what stands in its prompt and its notes; here you stay who you are.`;
   return `✅ ${done} ${bot.icon} "${bot.name}".${whereToTalk}`;
 };
 

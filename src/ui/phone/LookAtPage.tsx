@@ -9,11 +9,15 @@ import { PagePicture } from "./PagePicture.tsx";
 /** On the phone, below a reply that has changed the project: its app as it looks by now. */
 export function LookAtPage() {
   const [route, setRoute] = useState<string | null>(null);
-  const pages = useServiceState(homeMission, ({ mission }) => mission)?.modules.filter(hasPage) ?? [];
+  const { modules = [], changes = [] } = useServiceState(homeMission, ({ mission }) => mission) ?? {};
+  const pages = modules.filter(hasPage);
   if (pages.length === 0) return null;
+  const changed = pages.filter(({ files }) => changes.some(({ filePath }) => files.includes(filePath)));
+  // Of several, nobody knows which one he means.
+  const first = changed.length === 1 ? (changed[0]?.route ?? "/") : "/";
   return (
     <>
-      <Button size="small" icon={Eye} onClick={() => setRoute("/")} className="w-fit">Look at it</Button>
+      <Button size="small" icon={Eye} onClick={() => setRoute(first)} className="w-fit">Look at it</Button>
       <PagePicture page={route === null ? null : { route, releaseId: "" }} others={pages} onChoose={setRoute} onClose={() => setRoute(null)} />
     </>
   );

@@ -1,4 +1,6 @@
 import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
+import { oneLine } from "#common/text/one-line.ts";
+import { shorten } from "#common/text/shorten.ts";
 import { askOwner } from "../ask-owner.ts";
 import { describeStep } from "../describe-step.ts";
 import { wrongAccountOf } from "../guards/account-guard.ts";
@@ -12,6 +14,8 @@ import { emptyPasswords } from "./empty-passwords.ts";
 import { letterIn } from "./letter-in.ts";
 import { deniedIn, isDeniedForGood, noteDenied } from "./owners-answers.ts";
 import { placesOf, type PressSoFar } from "./press-so-far.ts";
+
+const longestPlace = 120;
 
 /** Whether what a look has seen may leave: as it was found to be asked for, or because the owner lets it go. */
 export async function mayLeave(press: PressSoFar, deeds: readonly HeldRequest[], look: SecondLook | null): Promise<boolean> {
@@ -72,7 +76,8 @@ export async function askAboutPress(press: PressSoFar, look: SecondLook | null, 
   const text = describeStep(step.action, facts);
   const deed = look?.deed ?? "";
   const asked = [text, sends].filter(Boolean).join("\n");
-  const isLetGo = !isDeniedForGood(step.task, asked) && (await askOwner(step, facts, { text, deed, reason, sends, letter, more: moreToAsk(step, facts) }));
+  const changed = look?.placeNow ? `The page has changed meanwhile. There it now says “${shorten(oneLine(look.placeNow), longestPlace)}”.` : "";
+  const isLetGo = !isDeniedForGood(step.task, asked) && (await askOwner(step, facts, { text, deed, reason: [changed, reason].filter(Boolean).join("\n"), sends, letter, more: moreToAsk(step, facts) }));
   press.isFound ||= isLetGo;
   if (isLetGo) return true;
   press.deny(tellUnasked(look));

@@ -37,15 +37,18 @@ interface Occasion {
 export async function lookAtStep(step: ToolStep, facts: StepFacts, { signal = step.signal, sending = linkPressed(step, facts), ...known }: Occasion = {}): Promise<SecondLook | null> {
   const opened = sending.find(({ method, cause }) => method === "GET" && cause === "link");
   const links = opened ? linksBeside(opened.url, facts) : [];
+  let changed = "";
   const look = await step.agent.whileLooking(async () => {
-    const deed = deedOf(step, facts, { ...known, ...(sending.length > 0 && { sending }), placeNow: await readPlaceNow(step, facts, sending), scripts: await scriptsRunBy(step) });
+    const placeNow = await readPlaceNow(step, facts, sending);
+    changed = [placeNow?.headings, placeNow?.beside].filter(Boolean).join(" · ");
+    const deed = deedOf(step, facts, { ...known, ...(sending.length > 0 && { sending }), placeNow, scripts: await scriptsRunBy(step) });
     return takeSecondLook(step.task, { ...deed, notes: notesAbout([deed.step, deed.content].join("\n"), step), step: deed.step + termsBeside(facts) + accountAt(opened?.url ?? facts.currentUrl, facts), links, hasCalls: sending.some((request) => callIn(request) !== null) }, signal);
   });
   if (look) {
     keepOpenings(look, sending, links, facts);
     keepReadingCalls(sending, look.calls ?? []);
   }
-  return look;
+  return look && changed ? { ...look, placeNow: changed } : look;
 }
 
 const mostOfNotes = 2000;

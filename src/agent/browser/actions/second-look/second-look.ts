@@ -61,6 +61,8 @@ export interface SecondLook {
   opens?: readonly number[];
   /** The names of calls that only read, whatever they are called for. */
   calls?: readonly string[];
+  /** What the page has put in place of what stood there before the press. */
+  placeNow?: string;
   /** What will happen, as the owner would say it: to whom, and the one sum that counts. "" where nobody can say it for sure. */
   deed: string;
 }
