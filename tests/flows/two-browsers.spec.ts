@@ -9,10 +9,13 @@ import type { Studio } from "./studio.ts";
 import { expect, replyWith, test } from "./studio-with-model.ts";
 
 /** Another browser of the owner, on the same studio. */
-async function openOtherBrowser(browser: Browser, studio: Studio): Promise<Page> {
+async function openOtherBrowser(browser: Browser, studio: Studio, first: Page): Promise<Page> {
+  // These stand there only since it opened: on a busy machine, the host may hear of a new browser's own before.
+  const settings = await first.evaluate(() => localStorage["vyra_bot_settings_v1"] as string);
   // Each start lets one more browser in.
   await studio.restart();
   const other = await (await browser.newContext()).newPage();
+  await other.addInitScript((stored) => void (localStorage["vyra_bot_settings_v1"] ??= stored), settings);
   await studio.open(other);
   await expect(composer(other)).toBeVisible();
   return other;
@@ -30,7 +33,7 @@ test("two browsers have the same projects, and neither undoes what the other doe
     .say(replyWith({ tool: "create_coding_project", name: "Tea Shop" }, { tool: "compile_three_plans", milestones: ["Cart", "Checkout", "Delivery"] }))
     .say("The plan stands.");
   await studio.open(page);
-  const other = await openOtherBrowser(browser, studio);
+  const other = await openOtherBrowser(browser, studio, page);
   await send(page, "Create a new app project Tea Shop, and plan it");
   await waitForReply(page, "The plan stands.");
   await expect(messages(other).getByText("The plan stands.")).toBeVisible();
@@ -84,7 +87,7 @@ test("two browsers have the same projects, and neither undoes what the other doe
 test("what a coding program asks is done in one browser, and the next one goes on when that is closed", async ({ browser, page, studio, model }) => {
   model.say(replyWith({ tool: "create_coding_project", name: "Tea Shop" })).say("The project is there.");
   await studio.open(page);
-  const other = await openOtherBrowser(browser, studio);
+  const other = await openOtherBrowser(browser, studio, page);
   await send(page, "Make a project called Tea Shop");
   await waitForReply(page, "The project is there.");
   const program = await connectProgram(page, { folder: join(studio.projectsFolder, "tea-shop") }, CodingProgram.connect);
