@@ -3,7 +3,6 @@ import { chatStore, messagesIn } from "#conversation/session/chat-store.ts";
 import { detectTypedSecret, type TypedSecretDetection } from "./typed-secret.ts";
 
 const address = /^[^\s@]+@[^\s@]+\.\p{L}{2,}$/u;
-
 /** "482913", "it's 482 913", "G-482913" */
 const code = /^\D{0,30}(?<!\d)(\d(?:[ -]?\d){3,9})\D{0,10}$/;
 
@@ -19,14 +18,18 @@ export function secretInDraft(text: string, awaitsCode = false): TypedSecretDete
   return { mode: "2fa", secret: secret.replace(/\D/g, ""), strippedText: "" };
 }
 
+function partsOf(text: string): string[] {
+  return text.split(/[\s,;/|]+/).filter(Boolean);
+}
+
 function isLoneLogin(text: string): boolean {
-  const [name = "", secret = "", ...more] = text.split(/[\s,;/|]+/).filter(Boolean);
+  const [name = "", secret = "", ...more] = partsOf(text);
   return address.test(name) && isMadeUp(secret) && more.length === 0;
 }
 
 /** "office@shop.test  Oak-and-Elm-22", "office@shop.test, sunflower", "Oak-and-Elm-22" */
 function detectAnsweredLogin(typed: string): TypedSecretDetection | null {
-  const words = typed.split(/[\s,;/|]+/).filter(Boolean);
+  const words = partsOf(typed);
   const username = words.find((word) => address.test(word)) ?? "";
   const others = words.filter((word) => word !== username);
   const secret = others.findLast(isMadeUp) ?? (username && others.length === 1 ? others[0] : undefined);

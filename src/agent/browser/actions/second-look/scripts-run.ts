@@ -20,11 +20,10 @@ interface Script {
   command: string;
 }
 
-const shellScript = /\.(?:bash|mk|sh|zsh)$|makefile$/i;
-
 type ReadFile = (path: string) => Promise<string>;
 type ListFiles = () => Promise<readonly string[]>;
 
+const shellScript = /\.(?:bash|mk|sh|zsh)$|makefile$/i;
 const settings = /(?:^|\/)\.(?:npmrc|yarnrc)/;
 
 /** A server loads its whole app: beyond that, only the names are told. */
