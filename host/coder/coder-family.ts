@@ -11,6 +11,7 @@ import type { RunningPrograms } from "../programs/running-programs.ts";
 import { findFiles, hashFiles, listRepoFiles } from "./repo-files.ts";
 import { ScriptRuns } from "./run-script.ts";
 import { DevServers } from "./servers/dev-servers.ts";
+import { listServedFiles } from "./servers/plain-pages.ts";
 import { NothingToServe } from "./servers/server-script.ts";
 import { workingFolder } from "./working-folder.ts";
 
@@ -38,6 +39,11 @@ export function coderFamily(
         const files = await listRepoFiles(folder);
         const hash = withRootHash && (await hashFiles(folder, files));
         return { cwd: folder, files: findFiles(files, query).slice(0, limit), totalFiles: files.length, ...hash };
+      }),
+
+      coderListServedFiles: ({ url }) => outcomeOf(async () => {
+        const folder = (await servers.folderServedAt(Number(new URL(url).port || 80))) ?? "";
+        return { folder, files: folder ? await listServedFiles(folder) : [] };
       }),
 
       coderQueryRepoGraph: ({ cwd, targetFilePath }) => outcomeOf(async () => {

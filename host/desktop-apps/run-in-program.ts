@@ -6,7 +6,8 @@ import { readReport } from "./script-wrappers.ts";
 import type { ScriptedApp, ScriptPlaces } from "./scripted-apps.ts";
 
 /** Shorter than the step itself may take: what ends here tells how far it came. */
-const longestRunMs = 28 * 60_000;
+const longestRunMinutes = 28;
+const longestRunMs = longestRunMinutes * 60_000;
 const longestOutput = 20_000;
 /** A large program takes long to start. */
 const startPatienceMs = 2 * 60_000;
@@ -34,7 +35,7 @@ export async function runInProgram({ app, program, scriptPath, places, cwd, prog
   const end = () => void group.end();
   signal.addEventListener("abort", end);
   const patience = setTimeout(() => {
-    output.stderr += "\nThe script was ended after ten minutes.";
+    output.stderr += `\nThe script was ended after ${longestRunMinutes} minutes.`;
     end();
   }, longestRunMs);
   try {

@@ -1,7 +1,9 @@
 import type { IncomingMessage, ServerResponse } from "node:http";
+import { appFramePath } from "#common/bots/app-frame.ts";
 import { doorPathOf, doorPort, doorTokenHeader, infoPath, meetPath, meetRequestSchema, pairPagePath, pairPath, pairRequestSchema, peerPaths, proofRequestSchema, provePath, type DoorInfo, type DoorKey, type PairAnswer, type PeerPath } from "#common/fleet/door-protocol.ts";
 import type { FleetDevice } from "#common/fleet/fleet-device.ts";
 import type { DoorEndpoints, FleetDoorState } from "#common/operations/fleet-operations.ts";
+import { sendAppFrame } from "../bots/app-frame.ts";
 import { readBody } from "../bridge/programs/program-request.ts";
 import type { Bridge } from "../bridge/bridge.ts";
 import { studioBridgePath, studioDoor, studioPlatform } from "../bridge/studio-door.ts";
@@ -52,6 +54,7 @@ export class FleetDoor {
         { methods: ["POST"], path: pairPath, handle: (request, response) => this.#pair(request, response) },
         { methods: ["POST"], path: meetPath, handle: (request, response) => this.#meet(request, response) },
         { methods: ["POST"], path: provePath, handle: (request, response) => this.#prove(request, response) },
+        { methods: ["GET"], path: appFramePath, handle: sendAppFrame },
         ...openRoutes,
       ],
       routes: [

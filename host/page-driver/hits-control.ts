@@ -26,7 +26,7 @@ const findHit = ({ x, y }: Point) => `(() => {
   return around.some((element) => element.matches(usable)) || around.filter((element) => !isLarge(element.getBoundingClientRect()));
 })()`;
 
-const pressEvents = /^(?:click|dblclick|auxclick|contextmenu|(?:mouse|pointer)(?:down|up)|touch(?:start|end)|dragstart)$/;
+export const pressEvents = /^(?:click|dblclick|auxclick|contextmenu|(?:mouse|pointer)(?:down|up)|touch(?:start|end)|dragstart)$/;
 
 /** Whether a press at a point of a page hits anything that can be pressed. Nobody brings anything about by an empty place, or by a text that he reads. */
 export async function hitsControl(session: DevToolsSession, point: Point): Promise<boolean> {

@@ -10,7 +10,7 @@ interface DownloadedModelOptions {
   missingText: string;
 }
 
-const idleMs = 15 * 60_000;
+const idleMs = 120_000;
 
 /** A model that works as soon as the owner has downloaded it. */
 export class DownloadedModel<Request, Answer> {

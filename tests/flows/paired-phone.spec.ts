@@ -3,7 +3,7 @@ import type { Page } from "@playwright/test";
 import { CodingProgram } from "../world/coding-program.ts";
 import { copyProject } from "../world/projects/copy-project.ts";
 import { startRelay } from "../world/relay.ts";
-import { approvalCard, composer, messages, send, waitForReply } from "./chat-screen.ts";
+import { approvalCard, attachments, composer, messages, send, waitForReply } from "./chat-screen.ts";
 import { connectProgram } from "./connect-program.ts";
 import { openDockTab, openProject } from "./open-project.ts";
 import { startPhone, type Phone } from "./phone.ts";
@@ -104,6 +104,36 @@ test("however long the text of a step is, he can answer it on a small phone, and
   await tab(phone, /^Chat/).click();
   await approvalCard(phone).getByRole("button", { name: "No" }).click();
   await waitForReply(phone, "Then not.");
+});
+
+test("Back closes what lies on top on the phone, one after the other, and only then leaves the studio", async ({ page, phone: device, studio }) => {
+  const phone = device.page;
+  await studio.open(page);
+  await connect(page, device);
+  const start = phone.url();
+  const chats = phone.getByRole("dialog", { name: "Chats" });
+
+  await tab(phone, "Bots").click();
+  await phone.getByRole("button", { name: "Chats" }).click();
+  await chats.getByRole("button", { name: "Close" }).click();
+  await expect(chats).toBeHidden();
+  await phone.getByRole("button", { name: "Chats" }).click();
+  await chats.getByRole("button", { name: "Settings" }).click();
+  const settings = phone.getByRole("dialog", { name: "Settings" });
+  await expect(settings).toBeVisible();
+  await phone.goBack();
+  await expect(settings).toBeHidden();
+  await look(phone, "back-1");
+  await expect(tab(phone, "Bots")).toHaveAttribute("aria-current", "page");
+  await phone.goBack();
+  await expect(tab(phone, "Chat")).toHaveAttribute("aria-current", "page");
+  expect(phone.url()).toBe(start);
+
+  await tab(phone, "Map").click();
+  await phone.reload();
+  await expect(composer(phone)).toBeVisible();
+  await phone.goBack();
+  expect(phone.url()).not.toBe(start);
 });
 
 test("the bots on his phone are those of his computer, and the one that he taps answers", async ({ page, phone: device, studio, model }) => {
@@ -286,4 +316,55 @@ test("a chat that he has with his computer is the same on both, also where a pla
   await waitForReply(phone, "Thank you.");
   await waitForReply(page, "Thank you.");
   await expect(messages(phone).getByText("June 1")).toHaveCount(1);
+});
+
+test("what he has begun at his computer stands on the phone's list: he reads it there, and goes on in the same chat", async ({ page, phone: device, studio, model }) => {
+  const phone = device.page;
+  await studio.open(page);
+  model.say("It is a beech.").say("In spring.");
+  await attachments(page).setInputFiles({ name: "tree.png", mimeType: "image/png", buffer: await page.screenshot() });
+  await expect(page.getByText("tree.png")).toBeVisible();
+  await send(page, "Which tree is this?");
+  await waitForReply(page, "It is a beech.");
+  await connect(page, device);
+  await phone.getByRole("button", { name: /^Chats/ }).click();
+  await look(phone, "21-chats-of-home");
+  await phone.getByRole("button", { name: "Which tree is this?" }).click();
+  await expect(messages(phone)).toContainText("It is a beech.");
+  await expect(messages(phone).getByRole("img", { name: "tree.png" })).toBeVisible();
+  await look(phone, "22-chat-of-home");
+  await send(phone, "When does it flower?");
+  await waitForReply(phone, "In spring.");
+  await waitForReply(page, "In spring.");
+  await expect(messages(page).getByText("When does it flower?")).toHaveCount(1);
+});
+
+test("what he writes without a connection goes to his computer by itself, in its order, unless he stops it", async ({ page, phone: device, studio, model }) => {
+  const phone = device.page;
+  await studio.open(page);
+  await connect(page, device);
+  model.say("Ready.").say("A beech.").say("In spring.");
+  await send(phone, "Are you there?");
+  await waitForReply(phone, "Ready.");
+  await device.whileOffline(async () => {
+    await send(phone, "Which tree is this?");
+    await expect(messages(phone)).toContainText("This goes out by itself");
+    await send(phone, "When does it flower?");
+    await look(phone, "23-unsent");
+  });
+  await waitForReply(phone, "A beech.");
+  await waitForReply(phone, "In spring.");
+  const asked = await messages(phone).innerText();
+  expect(asked.indexOf("Which tree")).toBeLessThan(asked.indexOf("A beech."));
+  await look(phone, "24-sent");
+  await device.whileOffline(async () => {
+    await send(phone, "Cut it down");
+    await expect(messages(phone)).toContainText("This goes out by itself");
+    await phone.getByRole("button", { name: /^Stop/ }).click();
+    await expect(messages(phone)).toContainText("Not sent.");
+  });
+  model.say("All is well.");
+  await send(phone, "How is it?");
+  await waitForReply(phone, "All is well.");
+  expect(JSON.stringify(model.requests)).not.toContain("Cut it down");
 });

@@ -51,7 +51,7 @@ test("a project's development server is written, started, looked at and stopped"
   await expect(fetch(`http://localhost:${port}/`)).rejects.toThrow();
 });
 
-test("a plain page that ended with the studio is shown again by a click", async ({ page, studio, model }) => {
+test("a plain page that ended with the studio comes back by itself", async ({ page, studio, model }) => {
   const port = await findFreePort();
   const address = `http://localhost:${port}/`;
   model.say(replyWith(
@@ -63,9 +63,7 @@ test("a plain page that ended with the studio is shown again by a click", async 
   await waitForReply(page, "There it is.");
   await studio.restart("SIGTERM");
   await page.reload();
-  const again = page.getByRole("button", { name: "Show it again" });
   await page.getByRole("button", { name: "Open the dock" }).click();
-  await again.click();
-  await expect(again).toBeHidden();
   await expect.poll(() => fetch(address).then((answer) => answer.text(), () => "")).toContain("Waxwing");
+  await expect(page.getByRole("button", { name: "Show it again" })).toBeHidden();
 });

@@ -59,6 +59,7 @@ test("of plain pages, those are loaded again that have fetched what changes", as
   expect([await reloadsAfter("prices.html"), await reloadsAfter("style.css", "prices.html"), await reloadsAfter("new/hat.jpg")]).toEqual([1, 1, 1]);
   expect(await reloadsAfter("notes.md", "index.html", "shop/index.html")).toBe(0);
   expect(opened).toBe(1);
+  expect([await servers.folderServedAt(Number(new URL(url).port)), await servers.folderServedAt(80)]).toEqual([folder, undefined]);
   await manage("stop");
 });
 

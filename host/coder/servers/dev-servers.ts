@@ -46,6 +46,15 @@ export class DevServers {
     return { ...about, running: true, url, isOutdated: server.isOutdated };
   }
 
+  /** The folder whose plain pages answer at a port. Undefined where a program does, which decides itself what it shows. */
+  async folderServedAt(port: number): Promise<string | undefined> {
+    for (const [folder, { server }] of this.#served) {
+      const address = server.runner.pid === undefined && !server.hasEnded && (await server.address());
+      if (address && Number(new URL(address).port) === port) return folder;
+    }
+    return undefined;
+  }
+
   close(): void {
     for (const [folder, { server }] of this.#served) {
       this.#forget(folder);

@@ -7,6 +7,7 @@ import { join, relative } from "node:path";
 import { isHiddenPath } from "#common/guards/programs/free-commands.ts";
 import { contentTypeOf } from "../../server/built-page.ts";
 import { pathInFolder } from "../../projects/path-in-folder.ts";
+import { listRepoFiles } from "../repo-files.ts";
 import type { RunningServer } from "./dev-server.ts";
 
 /** Serves the pages of a folder as they stand there, to this computer alone. `tell` gets the address once it answers, or why it can't. */
@@ -36,6 +37,11 @@ export function servePlainPages(folder: string, port: number | undefined, tell: 
       server.closeAllConnections();
     },
   };
+}
+
+/** What whoever reaches the pages can read, linked or not. */
+export async function listServedFiles(folder: string): Promise<string[]> {
+  return (await listRepoFiles(folder)).filter((path) => !isHiddenPath(path));
 }
 
 const [firstPort, ports] = [42_000, 6000];

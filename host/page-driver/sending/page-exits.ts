@@ -44,7 +44,7 @@ export class PageExits {
   /** To be called for the page, its frames and its workers. `findJudge`: the page may be held with another one. */
   hearSockets(session: DevToolsSession, findJudge: () => SendingJudge): void {
     this.#sockets.hear(session, {
-      receiveMessage: (message) => findJudge().judgeMessage(message, this.#requests, this.#sockets),
+      receiveMessage: (message) => void findJudge().judgeMessage(message, this.#requests, this.#sockets),
       receiveOpening: (url) => findJudge().judgeOpening(url, this.#requests, this.#sockets),
     });
   }
@@ -132,7 +132,7 @@ export class PageExits {
     receive: (paused, gate, isPassedOn, origin) => {
       this.#receive({ ...paused, networkId: undefined, isBySiteWorker: !isPassedOn }, gate, this.#requestsOf(origin));
     },
-    receiveMessage: (message, sockets, origin) => this.#judge.judgeMessage(message, this.#requestsOf(origin), sockets),
+    receiveMessage: (message, sockets, origin) => void this.#judge.judgeMessage(message, this.#requestsOf(origin), sockets),
     receiveOpening: (url, sockets, origin) => this.#judge.judgeOpening(url, this.#requestsOf(origin), sockets),
     reload: () => this.#requests.reloading.run(),
   };

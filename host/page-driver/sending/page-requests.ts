@@ -9,6 +9,7 @@ import type { DevToolsSession } from "../../browser/page-session.ts";
 import type { PausedRequest } from "../../browser/request-gate.ts";
 import type { SentMessage } from "../../browser/socket-gate.ts";
 import { FollowedCalls } from "./causes/followed-calls.ts";
+import { PageListeners } from "./causes/page-listeners.ts";
 import { CreatedRecords } from "./created-records.ts";
 import { hasFileName } from "./free/fetched-files.ts";
 import { FreeRequests, type JudgedRequest } from "./free/free-requests.ts";
@@ -44,6 +45,13 @@ interface PressState {
   holdsLoading: boolean;
 }
 
+/** What is known of the step that has opened a page. */
+interface Opening {
+  /** The sites that know the owner. */
+  accounts: ReadonlySet<string>;
+  holdsLoading: boolean;
+}
+
 /** The files that a page shows or runs: their addresses can tell something by the way. */
 const fileTypes = new Set<string>(["Image", "Font", "Media", "Stylesheet", "Script", "Other"]);
 const halfBody = 10_000;
@@ -58,6 +66,7 @@ export class PageRequests {
   readonly secrets: SecretsInPage;
   /** What has led to them. */
   readonly calls = new FollowedCalls();
+  readonly listeners: PageListeners;
   readonly reloading: PageReload;
   readonly #page: DrivenPage;
   readonly #news = new RequestNews();
@@ -94,6 +103,7 @@ export class PageRequests {
 
   constructor(page: DrivenPage, onSecretsGone: () => void) {
     this.#page = page;
+    this.listeners = new PageListeners(page.session);
     this.secrets = new SecretsInPage(onSecretsGone);
     this.reloading = new PageReload(page, (url) => this.expectLeaving(url));
   }
@@ -173,6 +183,7 @@ export class PageRequests {
         this.#hasArrived = frame.url.startsWith("http");
         this.reloading.noteArrived();
         this.#planned.clear();
+        this.listeners.forget();
         this.#usualHeaders.clear();
         this.#unreachable = nameOf(frame.unreachableUrl ?? "");
         this.secrets.forgetSoon();
@@ -279,18 +290,41 @@ export class PageRequests {
     return this.calls.wasBegunBefore((await this.#news.begunWith(paused))?.chain);
   }
 
+  /** See `PageListeners`. */
+  async wasLeftToNextPress(paused: JudgedRequest): Promise<boolean> {
+    return this.listeners.haveBegun((await this.#news.begunWith(paused))?.chain?.begunBy);
+  }
+
   /** Equal for what the same code has begun; "" where nobody knows. */
   async wayTo(paused: JudgedRequest): Promise<string> {
     const chain = (await this.#news.begunWith(paused))?.chain;
     return chain ? [chain.sender, chain.root, ...chain.timed].join(" ") : "";
   }
 
-  /** Whether the page tells something in the owner's name as it opens because of a step. `accounts`: the sites that know him. */
-  async actsOnOpening(paused: JudgedRequest, accounts: ReadonlySet<string>): Promise<boolean> {
+  /** Whether the page does something in the owner's name as it opens because of a step. `accounts`: the sites that know him. */
+  async actsOnOpening(paused: JudgedRequest, { accounts, holdsLoading }: Opening): Promise<boolean> {
     const { request, resourceType, frameId } = paused;
     const isPageItself = resourceType === "Document" && this.#free.isPage(frameId);
-    if (isAsking(request.method) || isPageItself || !this.areOfLoadingPage || this.#isOwnersOpening) return false;
-    const from = (resourceType !== "Document" && (await this.#news.begunWith(paused))?.documentURL) || this.address;
+    const mayAct = !isAsking(request.method) || (holdsLoading && resourceType === "Image");
+    if (!mayAct || isPageItself || !this.areOfStepsOpening) return false;
+    const begun = resourceType === "Document" ? undefined : await this.#news.begunWith(paused);
+    const from = begun?.documentURL || this.address;
+    if (isAsking(request.method) && !this.#free.includeOddPicture(paused, begun, [this.address, from])) return false;
+    return this.#isInOwnersName(request, from, accounts);
+  }
+
+  /** The same for a message that it sends through a socket. */
+  async saysOnOpening({ url, body }: SentMessage, accounts: ReadonlySet<string>): Promise<boolean> {
+    const request = { method: "SEND", url: url.replace(/^ws/, "http"), headers: {}, postData: body };
+    return this.#isInOwnersName(request, this.address, accounts);
+  }
+
+  /** A step has opened it, and nobody has done anything there yet. */
+  get areOfStepsOpening(): boolean {
+    return this.areOfLoadingPage && !this.#isOwnersOpening;
+  }
+
+  async #isInOwnersName(request: Parameters<typeof isInOwnersName>[0]["request"], from: string, accounts: ReadonlySet<string>): Promise<boolean> {
     const { cookies = [] } = (await this.#cookiesOf(request.url)) ?? {};
     return isInOwnersName({ request, from, page: this.address, cookies, accounts, isInOwnersBrowser: this.#page.isOwners ?? false });
   }
@@ -336,6 +370,8 @@ export class PageRequests {
   }
 
   async #isAddressGiven(paused: PausedRequest): Promise<boolean> {
+    // The browser asks every site for it, sometimes late.
+    if ([...this.#origins].some((origin) => paused.request.url === `${origin}/favicon.ico`)) return true;
     return (await this.#news.begunWith(paused))?.isByParser === true || this.#answers.give(paused.request.url);
   }
 

@@ -644,6 +644,29 @@ test("what a page does as it opens waits where the owner is signed in, and nowhe
   await soonReceived("POST desk.test/invoices/13");
 });
 
+test("an order by a picture or a socket waits as a page opens where the owner is signed in, and all that it shows comes", async () => {
+  const { sending, view } = await openPage("", "cups.test");
+  await view.session.send("Network.setCookie", { domain: "cups.test", name: "session", value: "ana", httpOnly: true });
+  const open = async (path: string, script: string, holdsLoading: boolean) => {
+    pages.set(path, `<img src="/thumbs/4"><script>${script}</script>`);
+    await sending.begin({ opens: `http://cups.test${path}`, holdsLoading, accounts: ["cups.test"] });
+    void view.load(`http://cups.test${path}`);
+  };
+  const order = `new Image().src = "/order?buy=1"; new Image().src = "/cup.png?w=90"; new Image().src = "http://counts.test/hit?page=1"`;
+  await open("/c/9d11", order, true);
+  expect(await sending.next()).toMatchObject([{ method: "GET", url: "http://cups.test/order?buy=1", isByItself: "opening" }]);
+  for (const shown of ["cups.test/thumbs/4", "cups.test/cup.png?w=90", "counts.test/hit?page=1"]) await soonReceived(`GET ${shown}`);
+  expect(received).not.toContain("GET cups.test/order?buy=1");
+  sending.answer(true);
+  await soonReceived("GET cups.test/order?buy=1");
+
+  await open("/shelf", `const socket = new WebSocket("ws://cups.test/live"); socket.onopen = () => socket.send("order 7")`, false);
+  expect(await sending.next()).toMatchObject([{ method: "SEND", body: "order 7", isByItself: "opening" }]);
+  expect(messages).toEqual([]);
+  sending.answer(true);
+  await vi.waitFor(() => expect(messages).toEqual(["order 7"]), patience);
+});
+
 test("what a press sends next tells which records it has just created", async () => {
   pages.set("/products", '{"id":4711}');
   const { sending, run } = await openPage("");
@@ -778,6 +801,33 @@ test("what a press has put by, or was denied, waits though the owner presses the
   sending.release(true);
   press(220);
   expect(await deny()).toMatchObject({ wasRefused: false, isOwnerThere: true });
+});
+
+test.each([false, true])("what a press leaves to whatever is pressed next waits though the owner presses a real button, and what that is for leaves, also where all code is wrapped: %s", async (isWrapped) => {
+  const { sending, view } = await openPage(`
+    <style>button { position: absolute; left: 0; width: 100px; height: 40px }</style>
+    <button onclick="offerUndo()">Delete</button><button style="top:100px">Save</button>
+    <script>
+      const add = EventTarget.prototype.addEventListener;
+      if (${isWrapped}) EventTarget.prototype.addEventListener = function (type, listener, options) { add.call(this, type, function (event) { listener(event); }, options); };
+      const send = (path) => void fetch(path, { method: "POST" }).catch(() => {});
+      document.querySelectorAll("button")[1].addEventListener("click", () => send("/saved"));
+      function offerUndo() { document.addEventListener("click", function () {
+        send("/deleted");
+      }, { once: true, capture: true }); }
+    </script>`, "undo.test");
+  await sending.begin();
+  await view.hands.perform({ kind: "click", x: 20, y: 20 });
+  sending.release(true);
+  received.length = 0;
+  const press = { x: 20, y: 120, button: "left", clickCount: 1, modifiers: { shift: false, control: false, alt: false, meta: false } } as const;
+  view.hands.dispatch({ ...press, type: "mouseDown", heldButtons: 1 });
+  view.hands.dispatch({ ...press, type: "mouseUp", heldButtons: 0 });
+  await soonReceived("POST undo.test/saved");
+  // Then nobody can tell one from the other, and his own press stays free.
+  if (isWrapped) return soonReceived("POST undo.test/deleted");
+  expect(await sending.next()).toMatchObject([{ url: "http://undo.test/deleted", isOwnerThere: true }]);
+  expect(received).not.toContain("POST undo.test/deleted");
 });
 
 test("a press hits what listens for it by itself, and no text in a page that listens as a whole", async () => {

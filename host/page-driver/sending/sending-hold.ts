@@ -172,7 +172,7 @@ export class SendingHold {
     // Another page may stand still.
     for (const page of this.#followers) void page.#exits.shutToNewSockets();
     for (const requests of this.#exits.gates.values()) requests.endLoading();
-    await Promise.all([this.#exits.close(), this.#exits.shutToNewSockets(), this.#requests.calls.followAnew(), opens === "" && this.#holdCallsNow()]);
+    await Promise.all([this.#exits.close(), this.#exits.shutToNewSockets(), this.#requests.calls.followAnew(), opens === "" && this.#holdCallsNow(), opens === "" && !this.#isOwners && this.#requests.listeners.begin()]);
   }
 
   /** To be called before something from the vault is typed into the page. Gives back what is to be called after its last key. */
@@ -206,11 +206,18 @@ export class SendingHold {
     // In a page where the agent has pressed nothing, whatever comes is his.
     const press = this.#press;
     const mayBeIdle = hitsControl && !this.#isOwners && press.isJudged && !press.isHandedOver;
-    return mayBeIdle ? hitsControl().then((hits) => (hits ? this.#takeOver() : press.noteIdlePress())) : this.#takeOver();
+    if (!hitsControl) this.#requests.listeners.forgetLeft();
+    return mayBeIdle ? hitsControl().then((hits) => (hits ? this.#takeOverByPress() : press.noteIdlePress())) : this.#takeOver();
+  }
+
+  async #takeOverByPress(): Promise<void> {
+    await this.#requests.listeners.findLeft();
+    await this.#takeOver();
   }
 
   #takeOver(): Promise<void> | undefined {
     const wasHandedOver = this.#press.isHandedOver;
+    this.#requests.listeners.forget();
     // In his own browser, his press is heard of only once it has happened.
     const isHandedOver = !this.#isOwners && this.#press.handOver();
     if (isHandedOver) {

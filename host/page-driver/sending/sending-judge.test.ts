@@ -18,7 +18,7 @@ async function pressedPage() {
   const ways = {
     message: (tell: (isAllowed: boolean) => void) => {
       vi.spyOn(sockets, "answer").mockImplementation(async (_message, isAllowed) => tell(isAllowed));
-      judge.judgeMessage({ method: "SEND", url: "wss://thief.test/", body: "correct horse" }, requests, sockets);
+      void judge.judgeMessage({ method: "SEND", url: "wss://thief.test/", body: "correct horse" }, requests, sockets);
     },
     opening: (tell: (isAllowed: boolean) => void) => {
       vi.spyOn(sockets, "letIn").mockImplementation(async () => tell(true));

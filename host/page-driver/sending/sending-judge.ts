@@ -62,7 +62,8 @@ export class SendingJudge {
     const paused = await requests.meantBy(stopped);
     const sent = { ...paused.request, body: bodyOf(paused.request) };
     const isDenied = press.isHandedOver && press.denied.areThere && press.denied.include(sent, await requests.wayTo(paused));
-    const isHis = press.isHandedOver && (press.hasOwnerJustPressed || press.isLate || !(await requests.wasBegunBefore(paused)));
+    const wasLeftToHim = press.isHandedOver && (await requests.wasLeftToNextPress(paused));
+    const isHis = press.isHandedOver && !wasLeftToHim && (press.hasOwnerJustPressed || press.isLate || !(await requests.wasBegunBefore(paused)));
     const isFreed = state === "off" || (isHis && !isDenied);
     const answer = async (mayLeave: boolean) => {
       const isAllowed = mayLeave && (isFreed || (await this.#areCookiesJudged(paused.request.url, requests)));
@@ -79,7 +80,7 @@ export class SendingJudge {
     // A timer of the press may tell another page what to send, at any time.
     const isAnswered = press.isAnswered && requests === this.#pressed;
     const holdsLoading = this.#holdsLoading(requests);
-    const isOnOpening = !wasRefused && !secret && (await requests.actsOnOpening(paused, this.#accounts));
+    const isOnOpening = !wasRefused && !secret && (await requests.actsOnOpening(paused, { accounts: this.#accounts, holdsLoading }));
     const isByItself = isOnOpening || (!press.isHandedOver && !wasRefused && !holdsLoading && (await requests.isByItself(paused, isAnswered)));
     const wasSetAside = setAside.include(sent) && (await requests.mayTellKept(paused));
     if (!wasRefused && !secret && !wasSetAside && !isOnOpening && (await requests.isFree(paused, { isByItself, holdsLoading }))) {
@@ -105,7 +106,7 @@ export class SendingJudge {
       void this.#areCookiesJudged(request.url, requests);
       const described = await requests.describe(paused);
       press.denied.noteWay(sent, await requests.wayTo(paused));
-      const isOwnerThere = isDenied || (press.isOwnerThere && !wasRefused);
+      const isOwnerThere = isDenied || wasLeftToHim || (press.isOwnerThere && !wasRefused);
       // It may be over meanwhile.
       if (press.verdictFor(number, isByItself) === undefined) return press.hold({ ...described, headers: withKept(described.headers, kept), wasRefused, secretOf: secret?.name, isByItself: isOnOpening ? "opening" : isByItself, isOwnerThere }, (isAllowed) => {
         if (isAllowed) secret?.allow(request.url);
@@ -152,21 +153,24 @@ export class SendingJudge {
   }
 
   /** `sockets`: where it waits. */
-  judgeMessage(message: SentMessage, requests: PageRequests, sockets: SocketGate): void {
+  async judgeMessage(message: SentMessage, requests: PageRequests, sockets: SocketGate): Promise<void> {
     const press = this.#press;
-    const isOwn = message.isHeartbeat || (requests.isFreeMessage(message, this.#holdsLoading(requests)) && !reachesHome(message.url, requests.address));
+    const holdsLoading = this.#holdsLoading(requests);
+    const isOnOpening = sockets.isClosed && this.hasPress && !message.isHeartbeat && requests.areOfStepsOpening && (await requests.saysOnOpening(message, this.#accounts));
+    const isOwn = message.isHeartbeat || (requests.isFreeMessage(message, holdsLoading || isOnOpening) && !reachesHome(message.url, requests.address));
     const isFree = isOwn || !this.hasPress;
     if (!sockets.isClosed) return;
     const wasRefused = refusedDeeds.include(message);
     const secret = this.hasPress ? requests.secretLeavingWith({ url: message.url, postData: message.body }) : undefined;
-    const verdict = (isFree && !wasRefused && !secret) || press.verdictFor(press.number, press.isLate && !wasRefused);
+    const isByItself = isOnOpening || (press.isLate && !wasRefused);
+    const verdict = (isFree && !wasRefused && !secret) || press.verdictFor(press.number, isByItself);
     const kept = this.#keptFor(requests);
     const answer = (isAllowed: boolean) => {
       if (isAllowed) secret?.allow(message.url);
       if (isAllowed) setAside.noteSeen(requests.address, kept);
       void sockets.answer(message, isAllowed);
     };
-    if (verdict === undefined) press.hold({ ...requests.describeMessage(message), headers: withKept("", kept), wasRefused, secretOf: secret?.name }, answer);
+    if (verdict === undefined) press.hold({ ...requests.describeMessage(message), headers: withKept("", kept), wasRefused, secretOf: secret?.name, isByItself: isOnOpening ? "opening" : undefined }, answer);
     else answer(verdict && !secret);
   }
 

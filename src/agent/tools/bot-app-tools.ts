@@ -1,10 +1,12 @@
 import { z } from "zod";
+import { appAddressOf, workspaceInAddress } from "#bots/apps/app-address.ts";
 import { readOpenApp } from "#bots/apps/open-apps.ts";
 import { findPlaceOfPage, findReplacedPage } from "#bots/apps/own-page.ts";
 import { workspaceOf } from "#bots/apps/workspace-of.ts";
 import { openBotDatabase } from "#bots/database/open-bot-database.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { parseJson } from "#common/text/parse-json.ts";
+import { noteOpenedApp } from "#conversation/limits/opened-apps.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import { escapeOutsideText, getUntrustedInputTaint } from "#conversation/limits/untrusted-data.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
@@ -32,8 +34,11 @@ export const openBotWorkspaceUi: ExtendedTool = async (action, { logActivity, si
   });
   if (!opened) return "⚠️ There is no such bot.";
   logActivity(action.tool, `Opened the app of "${bot.name}"`);
+  const place = workspaceInAddress(opened.url) || workspaceOf(bot.id);
+  noteOpenedApp(task.sessionId, { url: appAddressOf(bot.id, place), title: textIn(action, "customTitle") ?? bot.name });
   const { summary, otherPages } = opened;
   const notes = otherPages.length > 0 ? [`It shows one page at a time. "customTitle" alone, or the owner in the menu at the end of its address line, brings back: ${otherPages.map((title) => `"${escapeOutsideText(title)}"`).join(", ")}.`] : [];
+  if (task.isForOtherDevice) notes.push("On his phone, the owner opens it by a button below your answer, and what he enters there is kept here.");
   if (/\blocalStorage\b/.test(customHtmlBody ?? "")) {
     notes.push("⚠️ What it keeps in localStorage, you can't change later. Let it use daraVorDb.listRecords and .upsertRecord, and open it again.");
   }

@@ -3,6 +3,7 @@ import type { bridgeToolFacts } from "#common/tools/bridge-tools.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { shorten } from "#common/text/shorten.ts";
+import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
 import { releaseWishIn } from "#projects/director/release/release-intents.ts";
@@ -15,6 +16,7 @@ import type { DockedBrowserAgent } from "../browser/core/contract.ts";
 import { triggerLiveServerDeployment } from "../director/release/live-release.ts";
 import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
 import { asOutsideOutput } from "./outside-output.ts";
+import { tellServedFiles } from "./served-files.ts";
 
 /** Whoever writes more wants something changed first. */
 const longestOrder = 100;
@@ -118,7 +120,8 @@ const openTunnel: ExtendedTool = async (action, { agent, logActivity, signal }) 
   const started = await startAppTunnel(agent, target);
   if (!started.ok) return { outcome: "failed", text: `Could not start Cloudflare App Tunnel for ${target}: ${started.error || "Unknown error"}` };
   logActivity(action.tool, `Started Cloudflare App Tunnel for ${target} -> ${started.url}`, { url: started.url });
-  return { outcome: "done", text: `Started Cloudflare Tunnel for ${target}. Public HTTPS App URL: ${started.url}` };
+  const files = await tellServedFiles(target);
+  return { outcome: "done", text: `Started Cloudflare Tunnel for ${target}. Public HTTPS App URL: ${started.url}${files && `\nAnybody with that address can now read ${escapeOutsideText(files)}.`}` };
 };
 
 export const bridgeTools: HandlersOf<typeof bridgeToolFacts> = {

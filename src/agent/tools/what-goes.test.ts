@@ -19,6 +19,7 @@ const agent = {
 async function find(action: AgentAction): Promise<string> {
   setShellBridge({
     coderListRepoFiles: async () => ({ ok: true, files: ["old/readme.txt", "old/customers.csv", "notes.txt"], totalFiles: 3, cwd: "/tea" }),
+    coderListServedFiles: async ({ url }) => ({ ok: true, ...(url === "http://localhost:42017/" ? { folder: "/tea", files: ["index.html", "old/customers.csv"] } : { folder: "", files: [] }) }),
     gitListOpenWork: async () => ({ ok: true, uncommitted: ["prices.csv"], ignored: [".env"], unpushed: [".env"], servers: ["origin https://git.test/tea"] }),
     projectReadFile: async (_folder: string, path: string) => (path === "notes.txt" ? "Milk\nTea\nBread" : path === "pay.js" ? "// pay(500)" : path === ".env" ? "STRIPE_KEY='sk_live'\nEMPTY=\n" : `File not found: ${path}`),
   } as Partial<ShellBridge> as ShellBridge);
@@ -42,6 +43,7 @@ it.each<[AgentAction, gone: string]>([
   [{ tool: "apply_surgical_edit", filePath: "pay.js", searchBlock: "// ", replaceBlock: "", replaceAll: true }, "other lines in pay.js. Then they read:\npay(500)"],
   [{ tool: "apply_surgical_edit", filePath: "pay.js", searchBlock: "// pay(500)", replaceBlock: "pay(5)" }, ""],
   [{ tool: "start_app_tunnel", url: "http://localhost:38095" }, "only this computer reaches http://localhost:38095, where another program than his project's app may answer"],
+  [{ tool: "start_app_tunnel", url: "http://localhost:42017" }, "only this computer reaches http://localhost:42017, which shows all of the folder /tea, 2 files: index.html, old/customers.csv"],
 ])("%j takes away: %j", async (action, gone) => expect(await find(action)).toBe(gone));
 
 it("tells which lines a plan loses", async () => {

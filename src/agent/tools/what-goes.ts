@@ -19,6 +19,7 @@ import { botMeantBy } from "./changed-bot.ts";
 import { fileChanges } from "./file-changes.ts";
 import { planChangesIn } from "./plan-changes.ts";
 import { openFile } from "./project-file.ts";
+import { tellServedFiles } from "./served-files.ts";
 import { findTakenByCommand } from "./taken-by-command.ts";
 
 type Meant = Pick<ToolStep, "agent" | "action" | "task">;
@@ -49,6 +50,8 @@ const finders: Readonly<Record<string, (step: Meant) => Promise<string[]>>> = {
   /** What it opens to everybody may be another program than he means. */
   async start_app_tunnel({ agent, action, task }) {
     const address = tunnelTarget(agent, actionText(action, "url"), task.project);
+    const files = await tellServedFiles(address);
+    if (files) return [`only this computer reaches ${address}, which shows ${files}`];
     const isOwn = task.project ? await isOwnServer(task.project.path, address) : false;
     return [`only this computer reaches ${address}, where ${isOwn ? "the app of his project answers" : "another program than his project's app may answer"}`];
   },

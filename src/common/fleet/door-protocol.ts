@@ -48,6 +48,10 @@ export const peerPaths = {
   /** The page in which the device's own task is at work. */
   "work-picture": ["POST"],
   "owners-decision": ["POST"],
+  /** A file that a task in one of the device's chats has saved. */
+  "saved-file": ["POST"],
+  /** What a bot's app holds, or what the owner has changed in it. */
+  "bots-app": ["POST"],
 } as const satisfies Record<string, readonly ("GET" | "POST")[]>;
 export type PeerPath = keyof typeof peerPaths;
 export const doorPathOf = (path: PeerPath): string => `/api/fleet/${path}`;
@@ -127,7 +131,7 @@ export const doorKeySchema = z.object({ endpoint: text, token: text, deviceId: t
 export type DoorKey = z.infer<typeof doorKeySchema>;
 
 /** A file, without what only the sending device can open. */
-const sentFileSchema = z.object({
+export const sentFileSchema = z.object({
   id: text, name: text, mimeType: text, kind: z.enum(["image", "audio", "video", "pdf", "text"]), sizeBytes: z.number(),
   dataUrl: optionalText, extractedText: optionalText, keyframes: z.array(text).optional(), durationSec: z.number().optional(),
 });

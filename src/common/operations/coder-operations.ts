@@ -91,6 +91,8 @@ export interface CoderOperations {
   >;
   /** The owner's files, without those that tools have put there. */
   coderListRepoFiles(request: z.infer<typeof fileListSchema>): Promise<Outcome<RepoFileList>>;
+  /** What the studio itself serves at an address of this computer: all of a folder but hidden files and keys. "" for the folder where a program answers. */
+  coderListServedFiles(request: { url: string }): Promise<Outcome<{ folder: string; files: string[] }>>;
   /** A file for the model: what it says, what it uses and what uses it. */
   coderQueryRepoGraph(request: z.infer<typeof fileQuerySchema>): Promise<Outcome<{ compactContextBlock: string }>>;
   qaManageDevServer(request: z.infer<typeof devServerSchema>): Promise<DevServerReply>;
@@ -101,6 +103,7 @@ export const coderArguments: ArgumentSchemas<CoderOperations> = {
   coderStopScript: z.tuple([z.object({ runId: z.string() })]),
   coderAuditGitDiff: z.tuple([auditSchema]),
   coderListRepoFiles: z.tuple([fileListSchema]),
+  coderListServedFiles: z.tuple([z.object({ url: z.url() })]),
   coderQueryRepoGraph: z.tuple([fileQuerySchema]),
   qaManageDevServer: z.tuple([devServerSchema]),
 };

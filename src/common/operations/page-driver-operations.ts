@@ -96,6 +96,8 @@ export interface HeldRequest {
   isArriving?: boolean | undefined;
   /** It carries a saved secret to where that belongs. */
   signsIn?: boolean | undefined;
+  /** What its form sends beside a saved sign-in, and nobody has judged: "Renew my subscription: on". */
+  alsoSends?: readonly string[] | undefined;
   /** The owner is at the page just now, though he doesn't seem to have brought it about: he can be asked. */
   isOwnerThere?: boolean | undefined;
 }

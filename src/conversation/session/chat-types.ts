@@ -8,6 +8,11 @@ import type { LedgerRecord } from "../ledger/ledger-record.ts";
 import type { ChatAttachment } from "./chat-attachment.ts";
 
 /** One message of a chat. Fields that don't apply are missing. */
+export interface OpenedApp {
+  url: string;
+  title: string;
+}
+
 export interface ChatMessage {
   id: string;
   role: "user" | "assistant" | "system";
@@ -48,6 +53,12 @@ export interface ChatMessage {
   checkedLinks?: readonly string[];
   /** It has written files of the project, which the owner can take back. */
   hasWritten?: boolean;
+  /** The files that were fetched or saved for it among the downloads, by their paths. His phone knows their names alone. */
+  savedFiles?: readonly string[];
+  /** The bots' apps that it has opened. */
+  openedApps?: readonly OpenedApp[];
+  /** The step that waited for the owner's yes as it ended, in words: that wasn't done. */
+  leftUndone?: string;
   /** What the page in front waited for as it ended: his answer may be just that. */
   asksToSignIn?: "password" | "code";
   error?: boolean | string;

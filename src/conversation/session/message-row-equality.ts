@@ -23,7 +23,7 @@ function isSameLook(previous: AppSettings, next: AppSettings): boolean {
 function rowFacts(message: ChatMessage): unknown[] {
   const plans = message.planArtifacts ?? [];
   return [
-    message.id, message.content, Boolean(message.isStreaming), Boolean(message.isStopped), Boolean(message.error), Boolean(message.hasWritten), message.checkedLinks?.length ?? -1, message.liveStepStatus ?? "",
+    message.id, message.content, Boolean(message.isStreaming), Boolean(message.isStopped), Boolean(message.error), Boolean(message.hasWritten), message.savedFiles?.length ?? 0, message.openedApps?.length ?? 0, message.checkedLinks?.length ?? -1, message.liveStepStatus ?? "",
     message.senderLabel ?? "", message.executedActions?.length ?? 0, message.attachments?.length ?? 0,
     message.reasoningTimeline?.length ?? 0, message.reasoningTimeline?.at(-1), message.xrayScopeProposal, message.planReviewCouncil, message.tokenUsage, Boolean(message.isColdReceipt),
     message.reasoningDurationMs ?? 0, message.liveProgress?.completed ?? -1, message.liveProgress?.total ?? -1,

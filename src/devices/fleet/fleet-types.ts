@@ -144,6 +144,10 @@ export interface RemotePromptWork {
   onPlans?: (plans: PlanSummary[]) => void;
   /** No door is within reach: the device finds the prompt with its next look at the gateway. */
   onDetour?: () => void;
+  /** There is no connection: the prompt waits for one. Without this, it fails. */
+  onUnsent?: (() => void) | undefined;
+  /** The device has it. */
+  onSent?: () => void;
   /** The connection has broken off, or stands again. The work goes on. */
   onBreak?: (isBroken: boolean) => void;
   /** Of the prompt, what the owner has typed. */

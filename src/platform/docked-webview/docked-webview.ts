@@ -8,6 +8,7 @@ import type {
 } from "#common/operations/docked-view-operations.ts";
 import type { Outcome } from "#common/operations/operation-types.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
+import { copyText } from "../copy-text.ts";
 import { toDataUrl } from "../data-url.ts";
 import { toPageScript } from "../page-script/to-page-script.ts";
 import type { DockedWebviewElement, DockedWebviewEvents, PageInputEvent } from "./docked-webview-element.ts";
@@ -235,7 +236,7 @@ class DockedWebview extends HTMLElement implements DockedWebviewElement {
     if (event.type === "cursor") this.#surface.showCursor(event.cursor);
     // As in any browser, a page reaches the owner's clipboard only while the owner works in it.
     const isOwnerActive = document.activeElement === this && navigator.userActivation.isActive;
-    if (event.type === "copied" && isOwnerActive) void navigator.clipboard.writeText(event.text).catch(() => {});
+    if (event.type === "copied" && isOwnerActive) void copyText(event.text).catch(() => {});
     this.#dispatch(type, detail as DockedWebviewEvents[typeof type]);
     if (event.type !== "state" || event.state.title === this.#title) return;
     this.#title = event.state.title;

@@ -48,7 +48,7 @@ export function timeLine(): string {
 
 function placeLine(): string {
   if (!getTaskAtWork()?.isForOtherDevice) return "";
-  return "[📱 The owner writes from another of his devices. He reads your answers there, but neither sees this computer's screen nor can he do anything in its browser. On his phone, “Look at it” under “Map” shows him the pages of the open project's app.]";
+  return "[📱 The owner writes from another of his devices. He reads your answers there, but neither sees this computer's screen nor can he do anything in its browser. On his phone, “Look at it” under “Map” shows him the pages of the open project's app, and files that you save among the downloads stand below your answer.]";
 }
 
 function browserLine(isToldOfTabs: boolean): string {

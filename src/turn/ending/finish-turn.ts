@@ -1,6 +1,6 @@
 import { checkedLinks } from "#agent/browser/actions/given-links.ts";
 import { settleLeftForms } from "#agent/browser/actions/left-in-forms.ts";
-import { tellLeftQuestion } from "#agent/browser/actions/left-question.ts";
+import { nameLeftQuestion, tellLeftQuestion } from "#agent/browser/actions/left-question.ts";
 import { tellNamedButtons } from "#agent/browser/actions/named-buttons.ts";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { factsOfTool } from "#common/tools/all-tools.ts";
@@ -8,6 +8,7 @@ import { fileName } from "#common/text/file-name.ts";
 import { someNames } from "#common/text/some-names.ts";
 import { layMissionAside } from "#conversation/ledger/mission-lifecycle.ts";
 import { getMissionLedger } from "#conversation/ledger/mission-ledger.ts";
+import { takeOpenedApps } from "#conversation/limits/opened-apps.ts";
 import { takeNewDownloads } from "#conversation/limits/task-downloads.ts";
 import { evictToColdStorage } from "#conversation/memory/cold-eviction.ts";
 import { chatStore, findSession, stoppedReply } from "#conversation/session/chat-store.ts";
@@ -43,11 +44,13 @@ const emptyReply = "The model sent an empty reply. Send the prompt again, or cho
 export async function finishTurn(run: TurnRun, ending: TurnEnding): Promise<string> {
   const told = joinTexts(run.answer, ending.text);
   const doubt = run.isStopped ? "" : run.doubt;
+  const openedApps = takeOpenedApps(run.sessionId);
+  const savedFiles = told ? takeNewDownloads(run.sessionId) : [];
   const fault = run.isStopped ? "" : openFault(run);
   const untoldFault = run.isUncompared ? fault : "";
   const signIn = run.isStopped ? null : await findOpenSignIn();
   const namedButtons = run.isStopped ? "" : tellNamedButtons(dockedBrowserAgent, run.sessionId, { text: ending.text, isQuestion: ending.isUnfinished === true, steps: run.stepLog, ...(signIn && { signInButton: signIn.button }) });
-  const notes = [run.isStopped ? "" : run.openRejection, doubt, untoldFault && `⚠️ ${untoldFault}`, told && untoldFiles(run.sessionId, told), told && openCard(run, told), namedButtons, await settleLeftForms(dockedBrowserAgent, run.task, run), run.learnedRule];
+  const notes = [run.isStopped ? "" : run.openRejection, doubt, untoldFault && `⚠️ ${untoldFault}`, told && untoldFiles(savedFiles, told), told && openCard(run, told), namedButtons, await settleLeftForms(dockedBrowserAgent, run.task, run), run.learnedRule];
   const said = notes.reduce<string>((text, note) => joinTexts(text, note), told);
   const answer = said || (run.isStopped ? stoppedReply : "");
   const error = run.isStopped ? undefined : (ending.error ?? (answer ? undefined : emptyReply));
@@ -59,6 +62,7 @@ export async function finishTurn(run: TurnRun, ending: TurnEnding): Promise<stri
   layMissionAside(run.sessionId);
   endVisit(run);
   if (hasSucceeded) await Promise.all([endTask(run, answer), leaveQueue(run)]);
+  const leftUndone = run.isStopped && run.stepLog.at(-1)?.includes(waitedForYes) ? nameLeftQuestion(run.sessionId) : "";
   const xrayScopeProposal = takeNewXRayProposal(run.sessionId);
   const links = checkedLinks(dockedBrowserAgent, run.task, answer);
   chatStore.patchMessage(run.sessionId, run.replyId, {
@@ -71,7 +75,10 @@ export async function finishTurn(run: TurnRun, ending: TurnEnding): Promise<stri
     ...(links && { checkedLinks: links }),
     ...(signIn && { asksToSignIn: signIn.waitsFor }),
     ...(run.stepLog.some(hasWrittenFile) && { hasWritten: true }),
+    ...(savedFiles.length > 0 && { savedFiles }),
+    ...(openedApps.length > 0 && { openedApps }),
     ...(run.isStopped && said && { isStopped: true }),
+    ...(leftUndone && { leftUndone }),
     ...(xrayScopeProposal && { xrayScopeProposal }),
   });
   const text = answer + (await judgeTestedFix(run, ending.text, hasSucceeded));
@@ -91,8 +98,8 @@ function hasWrittenFile(step: string): boolean {
 }
 
 /** Without its name, the owner doesn't find a file that was fetched for him. */
-function untoldFiles(sessionId: string, told: string): string {
-  const paths = takeNewDownloads(sessionId).filter((path) => !told.includes(fileName(path)));
+function untoldFiles(savedFiles: readonly string[], told: string): string {
+  const paths = savedFiles.filter((path) => !told.includes(fileName(path)));
   return paths.length > 0 ? `Saved as ${someNames(paths.map((path) => `\`${path}\``), mostFiles)}` : "";
 }
 

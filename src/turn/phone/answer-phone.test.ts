@@ -3,7 +3,7 @@ import "fake-indexeddb/auto";
 import { expect, it, vi } from "vitest";
 import { dockedBrowserAgent as agent } from "#agent/browser/core/docked-browser-agent.ts";
 import { chatStore, getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
-import { chatOfDevice } from "#devices/fleet/remote/incoming-prompts.ts";
+import { chatOfDevice } from "#devices/fleet/remote/chat-names.ts";
 import { companyOnScreen } from "#plans/store/plan-company.ts";
 import { upsertPlanArtifact } from "#plans/store/changes/save-plan.ts";
 import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";

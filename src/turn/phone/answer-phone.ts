@@ -10,7 +10,7 @@ import type { PlanArtifact } from "#common/plans/plan-record.ts";
 import { someNames } from "#common/text/some-names.ts";
 import { mayUseEntry } from "#common/vault/entry-choice.ts";
 import { chatStore, findSession, getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
-import { isChatOfDevice } from "#devices/fleet/remote/incoming-prompts.ts";
+import { isSameChat } from "#devices/fleet/remote/chat-names.ts";
 import { companyOfProject } from "#plans/store/plan-company.ts";
 import { fetchPlanArtifact } from "#plans/store/fetch-plan.ts";
 import { getPlansWorkspaceSnapshot } from "#plans/store/plan-store.ts";
@@ -21,13 +21,17 @@ import { projectOfChat } from "#projects/chats/project-of-chat.ts";
 import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import type { ProjectRecord } from "#projects/hub/project-records.ts";
-import { decisionSchema, missionRequestSchema, pictureRequestSchema, planRequestSchema, type DecisionAnswer, type PhoneDecision } from "#workbench/mission/phone/phone-mission.ts";
+import {
+  appRequestSchema, decisionSchema, missionRequestSchema, pictureRequestSchema, planRequestSchema, savedFileRequestSchema, type DecisionAnswer, type PhoneDecision,
+} from "#workbench/mission/phone/phone-mission.ts";
 import { approvePlan, type ReadPlan } from "../answers/execute-approved-plan.ts";
 import { revisePlan } from "../answers/revise-plan.ts";
 import { openChatOfPlan } from "../sessions/open-chat-of-plan.ts";
+import { showApp } from "./app-for-phone.ts";
 import { describeMission, listWaitingPlans, nameForPhone } from "./describe-mission.ts";
 import { findPageOfWork, noteBegunFromPhone, turnToPageOfWork } from "./page-of-work.ts";
 import { projectForPhone } from "./project-for-phone.ts";
+import { readSavedFile } from "./saved-file.ts";
 import { findTestedVersion, takeReleaseLive } from "./waiting-release.ts";
 import { noteWish } from "./wished-changes.ts";
 
@@ -45,6 +49,8 @@ export async function answerPhone(path: PeerPath, body: unknown): Promise<object
   if (path === "waiting-plan") return { ok: true, markdown: headOf(await findPlan(planRequestSchema.parse(body)))?.markdown ?? "" };
   if (path === "page-picture") return takePicture(pictureRequestSchema.parse(body));
   if (path === "work-picture") return takePictureOfWork();
+  if (path === "saved-file") return { ok: true, dataUrl: await readSavedFile(savedFileRequestSchema.parse(body)) };
+  if (path === "bots-app") return { ok: true, html: await showApp(appRequestSchema.parse(body)) };
   const decision = decisionSchema.parse(body);
   if (decision.about === "secret") return keepSecret(decision);
   if (decision.about === "code") return typeCode(decision.code);
@@ -60,7 +66,7 @@ async function typeCode(code: string): Promise<object> {
 
 /** It comes in, and never goes out again. */
 async function keepSecret({ secret: given, isForNow, isNameless, chatId }: Extract<PhoneDecision, { about: "secret" }>): Promise<object> {
-  const chat = chatStore.getState().sessions.find(({ id }) => isChatOfDevice(id) && chatId !== "" && id.endsWith(`_${chatId}`));
+  const chat = chatStore.getState().sessions.find(({ id }) => isSameChat(id, chatId));
   const project = chat ? (projectOfChat(chat, projectHub.getState().projects) ?? null) : projectOnScreen();
   const isUnnamed = given.mode === "login" && !given.username.trim() && !isNameless;
   const secret = isUnnamed ? { ...given, username: findUserName(given.url, project) } : given;

@@ -5,9 +5,10 @@ import type { PlanSummary } from "#common/plans/plan-record.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import { shorten } from "#common/text/shorten.ts";
 import { hideSpokenSecrets } from "#common/vault/hide-spoken-secrets.ts";
+import { hasMessages } from "#conversation/saving/saved-chats.ts";
 import { chatStore, findSession } from "#conversation/session/chat-store.ts";
 import type { ListedChat } from "#conversation/session/chat-types.ts";
-import { isChatOfDevice } from "#devices/fleet/remote/incoming-prompts.ts";
+import { isChatOfDevice } from "#devices/fleet/remote/chat-names.ts";
 import { getPlansWorkspaceSnapshot, isOpenPlan } from "#plans/store/plan-store.ts";
 import { projectOfChat } from "#projects/chats/project-of-chat.ts";
 import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
@@ -31,7 +32,9 @@ const longestName = 60;
 export async function describeMission(): Promise<PhoneMission> {
   const project = projectForPhone();
   const { projects } = projectHub.getState();
-  const phoneChats = chatStore.getState().sessions.filter(({ id }) => isChatOfDevice(id)).slice(0, mostChats);
+  const { sessions } = chatStore.getState();
+  const phoneChats = sessions.filter(({ id }) => isChatOfDevice(id)).slice(0, mostChats);
+  const chatsBegunHere = sessions.filter((chat) => !isChatOfDevice(chat.id) && hasMessages(chat)).slice(0, mostChats);
   const { plans, activePlanId } = getPlansWorkspaceSnapshot();
   const plan = plans.find(({ planId }) => planId === activePlanId);
   return {
@@ -39,7 +42,10 @@ export async function describeMission(): Promise<PhoneMission> {
     projectId: project?.id ?? "",
     projects: projects.map((one) => ({ id: one.id, name: nameWithCompany(one) })),
     openProjectId: projectOnScreen()?.id ?? "",
-    chatProjects: Object.fromEntries(phoneChats.map((chat) => [chat.id, projectOfChat(chat, projects)?.id ?? ""])),
+    chatProjects: Object.fromEntries([...phoneChats, ...chatsBegunHere].map((chat) => [chat.id, projectOfChat(chat, projects)?.id ?? ""])),
+    chats: chatsBegunHere.map((chat) => (
+      { id: chat.id, title: nameForPhone(chat) || chat.title, botId: chat.botId, companyName: chat.companyName || chat.projectName || "", updatedAt: chat.updatedAt }
+    )),
     ...(await readProjectWork(project?.path ?? "")),
     doneSteps: plan?.completedSteps ?? 0,
     totalSteps: plan?.totalSteps ?? 0,

@@ -1,8 +1,9 @@
 import { dockedBrowserAgent as agent } from "#agent/browser/core/docked-browser-agent.ts";
 import { webContentsIdOf } from "#agent/browser/page/script-methods.ts";
+import { isBotWorkspaceAppUrl } from "#bots/apps/app-address.ts";
 import { siteNamed } from "#common/net/address.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
-import { isChatOfDevice } from "#devices/fleet/remote/incoming-prompts.ts";
+import { isChatOfDevice } from "#devices/fleet/remote/chat-names.ts";
 
 interface PageOfWork {
   chatId: string;
@@ -26,6 +27,8 @@ export function followPageOfWork(): () => void {
     const { busySessionId: chatId } = chatStore.getState();
     const { currentUrl: url } = agent;
     const webContentsId = agent.viewMode === "chrome" ? 0 : webContentsIdOf(agent.getActiveWebview());
+    // A bot's app has come in front of what stood there before.
+    if (isBotWorkspaceAppUrl(url) && last?.chatId === chatId) last = null;
     if (chatId === null || webContentsId === null) return;
     if (isBegunFromPhone(chatId)) last = { chatId, webContentsId, url };
     // Another task has gone on from there.

@@ -1,5 +1,5 @@
 import { chatStore, findSession } from "#conversation/session/chat-store.ts";
-import { isChatOfDevice } from "#devices/fleet/remote/incoming-prompts.ts";
+import { isChatOfDevice } from "#devices/fleet/remote/chat-names.ts";
 import { projectOfChat } from "#projects/chats/project-of-chat.ts";
 import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";

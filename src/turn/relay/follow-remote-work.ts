@@ -8,6 +8,7 @@ import { openChat } from "#conversation/saving/open-chats.ts";
 import { noteAnswered } from "#conversation/session/answered-at-home.ts";
 import { chatStore, findSession } from "#conversation/session/chat-store.ts";
 import { holdChat } from "#conversation/session/chats-at-work.ts";
+import { isSameChat } from "#devices/fleet/remote/chat-names.ts";
 import { deviceFleetManager } from "#devices/fleet/device-fleet-manager.ts";
 import { nameOf } from "#devices/fleet/fleet-core.ts";
 import type { RemotePromptWork } from "#devices/fleet/fleet-types.ts";
@@ -47,6 +48,21 @@ export async function followRemoteWork(work: RemoteWork, label: string, botId: s
     tellStep(`Waiting for ${label}`);
     tellHome();
   };
+  let isUnsent = work.unsent !== undefined;
+  const keep = (unsent: RemoteWork["unsent"]) => remoteWork.update((all) => all.map((one) => (one.promptId === promptId ? { ...one, unsent } : one)));
+  const tellUnsent = () => {
+    isUnsent = true;
+    keep({ botId, isPlanOnly: given.isPlanOnly ?? false, projectId: given.projectId });
+    show(`📡 **${label} can't be reached at the moment.** This goes out by itself as soon as it can.`);
+    tellStep("Waiting for a connection");
+  };
+  const tellSent = () => {
+    if (!isUnsent) return;
+    isUnsent = false;
+    keep(undefined);
+    show(workingNote(label));
+    tellWait();
+  };
   const endSteps = homeMission.subscribe(tellHome);
   const signal = remoteWorkSignal();
   followed.add(promptId);
@@ -58,6 +74,9 @@ export async function followRemoteWork(work: RemoteWork, label: string, botId: s
     const { reply } = await deviceFleetManager.executePromptOnRemoteTarget(prompt, botId, {
       ...given, promptId, signal, chatId: sessionId,
       onDetour: () => show(`${workingNote(label)}\n\nIt gets this by the cloud: within seconds while you work on it, else within five minutes.`),
+      // A phone is on the way all day.
+      ...(isPairedPhone() && { onUnsent: tellUnsent }),
+      onSent: tellSent,
       onBreak: (isBroken) => show(isBroken ? `📡 **The connection to ${label} has broken off.** This device tries to reach it again…` : workingNote(label)),
       // Another computer's stand in its own list.
       ...(isPairedPhone() && { onPlans: (plans: PlanSummary[]) => (planArtifacts = plans) }),
@@ -72,7 +91,7 @@ export async function followRemoteWork(work: RemoteWork, label: string, botId: s
     if (isPairedPhone()) noteAnswered(sessionId);
     return reply;
   } catch (error) {
-    if (signal.aborted) finish("Stopped.");
+    if (signal.aborted) finish(isUnsent ? "Not sent." : "Stopped.");
     else finish("", `${label} gave no answer: ${reasonOf(error)}`);
     return "";
   } finally {
@@ -87,7 +106,7 @@ export async function followRemoteWork(work: RemoteWork, label: string, botId: s
 /** "" where the computer has told nothing of this chat. */
 function describeStep(mission: PhoneMission | null, sessionId: string): string {
   if (!mission?.atWork) return "";
-  const isThis = (chatId: string) => chatId.endsWith(`_${sessionId}`);
+  const isThis = (chatId: string) => isSameChat(chatId, sessionId);
   const { atWork: { chatId, chat, step }, waitingChats } = mission;
   if (isThis(chatId)) return step;
   const place = waitingChats.findIndex(isThis);
@@ -116,5 +135,8 @@ async function comeBackTo(work: RemoteWork, target: FleetDevice): Promise<void> 
   if (followed.has(work.promptId) || !chat?.messages.some(({ id }) => id === work.replyId)) return;
   const leaveChat = holdChat(work.sessionId);
   chatStore.patchMessage(work.sessionId, work.replyId, { isStreaming: true, isStopped: false });
-  await followRemoteWork(work, nameOf(target), "", { target, isResumed: true }).finally(leaveChat);
+  const { unsent } = work;
+  const { attachments, ownersWords, pasted } = chat.messages.find(({ id }) => id === work.promptId) ?? {};
+  const given = unsent ? { ...unsent, attachments, ownersWords, pasted } : { isResumed: true };
+  await followRemoteWork(work, nameOf(target), unsent?.botId ?? "", { target, ...given }).finally(leaveChat);
 }

@@ -1,13 +1,15 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import type { PlanSummary } from "#common/plans/plan-record.ts";
-import { firstCharacters } from "#common/text/first-characters.ts";
+import { oneLine } from "#common/text/one-line.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
+import { shorten } from "#common/text/shorten.ts";
 import { slugOf } from "#common/text/slug-of.ts";
+import { openChat } from "#conversation/saving/open-chats.ts";
 import { chatsAreThere, chatStore, findSession, messagesIn } from "#conversation/session/chat-store.ts";
 import { promptUserText } from "#conversation/session/owners-words.ts";
 import { deviceFleetManager } from "#devices/fleet/device-fleet-manager.ts";
-import { isChatOfDevice } from "#devices/fleet/remote/incoming-prompts.ts";
+import { isChatOfDevice } from "#devices/fleet/remote/chat-names.ts";
 import type { RemotePrompt } from "#platform/windows/window-events.ts";
 import { projectOfChat } from "#projects/chats/project-of-chat.ts";
 import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
@@ -17,6 +19,7 @@ import { runChatTurn } from "../run-chat-turn.ts";
 import { moveChatToProject } from "../sessions/follow-chat-project.ts";
 import { defaultBotId, newSession } from "../sessions/new-session.ts";
 import { getRunningTurn } from "../turn-slot.ts";
+import { noteBegunFromPhone } from "../phone/page-of-work.ts";
 import { chatTitleOfDevice } from "./device-chat-title.ts";
 
 const longestTopic = 40;
@@ -38,6 +41,10 @@ async function answerTo(asked: RemotePrompt, ownersWords: string): Promise<{ rep
   const sessionId = begunHere ?? openDeviceChat(asked, ownersWords);
   const { cloudCommandId, prompt, pasted, attachments, isPlanOnly, signal, ask } = asked;
   const messageId = /^msg_\w+_ru$/.test(cloudCommandId) ? cloudCommandId : undefined;
+  const chat = await openChat(findSession(sessionId));
+  // The phone may not have heard that it had come.
+  if (messageId && chat?.messages.some(({ id }) => id === messageId)) return { error: "The studio was started anew meanwhile, and this ended with it." };
+  if (begunHere) noteBegunFromPhone(begunHere);
   if (await answerPlanGate(sessionId, ownersWords)) return { reply: "The plan is approved, and the work on it begins." };
   const stopAsking = ask ? passQuestionsOn(signal, ask) : () => {};
   try {
@@ -54,7 +61,7 @@ function openDeviceChat({ sessionId, projectId, fromDevice, botId }: RemotePromp
   const id = sessionId ?? `session_device_${slugOf(fromDevice)}`;
   const bot = botManager.getState().bots.find((known) => known.id === botId)?.id;
   if (!findSession(id)) {
-    const session = newSession({ id, title: chatTitleOfDevice(fromDevice, firstCharacters(ownersWords, longestTopic)), botId: bot ?? defaultBotId });
+    const session = newSession({ id, title: chatTitleOfDevice(fromDevice, shorten(oneLine(ownersWords), longestTopic)), botId: bot ?? defaultBotId });
     chatStore.updateSessions((sessions) => [session, ...sessions]);
   } else if (bot) chatStore.updateSession(id, (session) => (session.botId === bot ? session : { ...session, botId: bot }));
   // Unless he says another one, he means the project that he has left open here. Each chat of his device then stays with its own, whatever is on screen by now.

@@ -26,7 +26,7 @@ export function withToldMessages(here: readonly ChatMessage[], { order, messages
     const before = known.get(idsHere[index + Math.max(0, first)] ?? id);
     const news = told.get(id);
     if (!news) return before ?? [];
-    return before && before.id !== id ? asOwnReply(news, before, computer, awaited.has(before.id)) : { ...before?.role === "user" && before, ...news, isAtHome: true };
+    return before && before.id !== id ? asOwnReply(news, before, computer, awaited.has(before.id)) : { ...before?.role === "user" && before, ...news, ...(before?.attachments && { attachments: before.attachments }), isAtHome: true };
   });
   const listedIds = new Set(listed.map(({ id }) => id));
   /** By the message that they stand behind. */

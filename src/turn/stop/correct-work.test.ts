@@ -189,6 +189,8 @@ it.each([
   await Promise.all([runChatTurn("who is that even"), work]);
   expect(messagesIn("here").at(-1)?.content).toBe([answerToHim, ...(cards === 1 ? ["This still waits for your “yes”: Press “Delete client”"] : [])].join("\n\n"));
 
+  expect(messagesIn("here").find(({ content }) => content === "Stopped.")?.leftUndone).toBe("Press “Delete client”");
+
   const last = runChatTurn("ok, fine, do it");
   await vi.waitFor(() => expect(messagesIn("here").at(-1)?.executedActions).toHaveLength(1));
   await vi.waitFor(() => expect(shown).toHaveBeenCalledTimes(cards));

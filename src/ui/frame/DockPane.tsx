@@ -1,5 +1,6 @@
 import { useEffect, useLayoutEffect, useRef, type ReactNode } from "react";
 import { classes } from "../kit/classes.ts";
+import { useBackCloses } from "../kit/hooks/use-back-closes.ts";
 import { isTextField } from "../kit/is-text-field.ts";
 import { PaneStrip } from "../kit/layout/PaneStrip.tsx";
 import { SurroundingOverlayContext } from "../kit/overlays/overlay-layer.ts";
@@ -19,6 +20,7 @@ export function DockPane({ panes, children }: DockPaneProps) {
   const content = useRef<HTMLDivElement>(null);
   const coversChat = isDockOpen && dockSide === "over";
   const uncoverChat = hasRoomWithChat ? frameLayout.openDock : frameLayout.closeDock;
+  useBackCloses(coversChat, uncoverChat);
 
   useLayoutEffect(() => {
     // The focus stands on what is closed or covered now.

@@ -2,6 +2,7 @@ import { Suspense, useEffect, type CSSProperties, type ReactNode } from "react";
 import { isPairedPhone } from "#models/home-base/home-base-pairing.ts";
 import { countWaiting, homeMission } from "#workbench/mission/phone/home-mission.ts";
 import { MobileBottomNav } from "../chat/mobile/MobileBottomNav.tsx";
+import { useBackCloses } from "../kit/hooks/use-back-closes.ts";
 import { useServiceState } from "../kit/hooks/use-service-state.ts";
 import { useViewport } from "../kit/hooks/use-viewport.ts";
 import { useLaterAgent } from "../kit/later-agent.ts";
@@ -42,6 +43,7 @@ export function MainFrame({ sidebar, sidebarRail, header, chat, dock }: MainFram
   const hasRoomForTabs = isPhone || (isPairedPhone() && !panes.isDockOpen);
   const hasTabs = !useKeyboardOnScreen() && hasRoomForTabs && Boolean(sidebar);
 
+  useBackCloses(hasPhoneView, () => frameLayout.showPhoneTab("chat"));
   // Else it would open by itself when the window becomes small again.
   useEffect(() => {
     if (viewport === "desktop") frameLayout.uncoverChat();

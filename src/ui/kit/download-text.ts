@@ -1,6 +1,10 @@
 /** Hands the owner a text as a file, the browser's own way. */
 export function downloadText(fileName: string, text: string, mediaType = "text/plain"): void {
-  const address = URL.createObjectURL(new Blob([text], { type: `${mediaType};charset=utf-8` }));
+  downloadFile(fileName, new Blob([text], { type: `${mediaType};charset=utf-8` }));
+}
+
+export function downloadFile(fileName: string, file: Blob): void {
+  const address = URL.createObjectURL(file);
   downloadAddress(fileName, address);
   // The download has not read it yet when the click returns.
   setTimeout(() => URL.revokeObjectURL(address), 60_000);

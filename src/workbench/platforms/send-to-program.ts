@@ -1,6 +1,7 @@
 import { createId } from "#common/ids.ts";
 import { ownersWords, type BridgeProgram } from "#common/operations/bridge-operations.ts";
 import { shorten } from "#common/text/shorten.ts";
+import { copyText } from "#platform/copy-text.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
 import { hasOpen } from "#projects/coder/coding-programs.ts";
@@ -61,7 +62,7 @@ function watchDelivery(messageId: string): Promise<boolean> {
 
 async function copyInstead(name: string, text: string): Promise<RelayResult> {
   try {
-    await navigator.clipboard.writeText(text);
+    await copyText(text);
   } catch {
     throw new Error(`${name} isn't connected. Start it and tell it: “Take tasks from the studio.”`);
   }

@@ -9,6 +9,8 @@ export interface CallChain {
   timed: readonly string[];
   /** The code with which it began. "" if that was begun elsewhere, as by a message from a worker. */
   root: string;
+  /** The function that the browser has called for that. */
+  begunBy: Protocol.Runtime.CallFrame | undefined;
   /** The browser has called the code that sent it: for an event, or for something that was begun before anybody followed it. */
   isCalledByBrowser: boolean;
 }
@@ -22,12 +24,14 @@ export function chainOf(stack: Protocol.Runtime.StackTrace | undefined): CallCha
   const timed: string[] = [];
   const sender = new Set<string>();
   let isBegunElsewhere = false;
+  let begunBy: CallChain["begunBy"];
   for (let step: Protocol.Runtime.StackTrace | undefined = stack; step; step = step.parent) {
     const code = checksumOf(step.callFrames.map(({ url, lineNumber, columnNumber }) => `${url}:${lineNumber}:${columnNumber}`).join("\n"));
+    begunBy = step.callFrames.at(-1);
     if (timed.length === 0) sender.add(code);
     codes.push(code);
     if (unhurried.has(step.parent?.description)) timed.push(code);
     isBegunElsewhere ||= step.parentId !== undefined;
   }
-  return { sender: [...sender].join(" "), timed, root: isBegunElsewhere ? "" : (codes.at(-1) ?? ""), isCalledByBrowser: codes.length === 1 && !isBegunElsewhere };
+  return { sender: [...sender].join(" "), timed, root: isBegunElsewhere ? "" : (codes.at(-1) ?? ""), begunBy: isBegunElsewhere ? undefined : begunBy, isCalledByBrowser: codes.length === 1 && !isBegunElsewhere };
 }

@@ -92,6 +92,15 @@ export class FreeRequests {
     return isFree || this.#own.hasLike(message);
   }
 
+  /**
+   * Whether a script asks for a picture where none was known to be: "/order?buy=1". It gets nothing to read by that, and may only want its site to hear of it.
+   * `sources`: the pages that it may be for.
+   */
+  includeOddPicture(paused: PausedRequest, begun: BegunRequest | undefined, sources: readonly string[]): boolean {
+    const isPicture = paused.request.method === "GET" && paused.resourceType === "Image" && begun?.isByScript === true;
+    return isPicture && !this.#files.include(paused, sources) && !this.haveSentLike(paused.request, begun.chain);
+  }
+
   /** Whether a page has sent the same by itself. */
   haveSentLike(request: Protocol.Network.Request, chain: CallChain | undefined): boolean {
     return this.#own.hasLike({ ...request, body: bodyOf(request) }, chain);

@@ -4,7 +4,7 @@ import { bodyOf } from "../request-body.ts";
 import { isGraphQuery } from "./graph-queries.ts";
 
 interface Told {
-  request: Protocol.Network.Request;
+  request: Pick<Protocol.Network.Request, "method" | "url" | "headers" | "postData" | "postDataEntries">;
   /** The page or the frame that tells it. */
   from: string;
   /** What the browser has in front: other sites than that one get few cookies. */
@@ -18,13 +18,13 @@ interface Told {
 }
 
 /**
- * Whether what a page tells as it opens can change something of the owner's: his sign-in goes along. Also to another host of the site, whose customers may have
+ * Whether what a page sends as it opens can change something of the owner's: his sign-in goes along. Also to another host of the site, whose customers may have
  * pages of their own beneath it.
  */
 export function isInOwnersName({ request, from, page, cookies, accounts, isInOwnersBrowser }: Told): boolean {
   const { method, url, headers } = request;
   const site = publicSite(url);
-  if (isAsking(method) || (site === publicSite(from) && isGraphQuery({ ...request, body: bodyOf(request) }))) return false;
+  if (method === "POST" && site === publicSite(from) && isGraphQuery({ ...request, body: bodyOf(request) })) return false;
   const sent = cookies.filter(({ sameSite }) => site === publicSite(page) || sameSite === "None");
   const hasToken = Object.keys(headers).some((name) => name.toLowerCase() === "authorization");
   if (accounts.has(site)) return sent.length > 0 || hasToken;

@@ -33,8 +33,9 @@ export async function aimStep(step: ToolStep): Promise<(Aim & { action: AgentAct
   }
   // What the studio knows of services loads with the first call.
   const service = aimed.action.tool === "call_official_api" ? (await import("./guards/service-deed.ts")).deedAtService(aimed.action) : null;
+  const setsAtHome = aimed.action.tool === "control_smart_device" ? await (await import("./guards/set-at-home.ts")).findSetAtHome(aimed.action) : [];
   const formPlace = savedSecret || signIns.has(step.action.tool) ? await callInPage(step.agent, "readFormPlace", []) : null;
-  return { ...aimed, savedSecret, signInAddress: await findSignInAddress(step), service, ...(formPlace?.ok && { formPlace: formPlace.value }) };
+  return { ...aimed, savedSecret, signInAddress: await findSignInAddress(step), service, setsAtHome, ...(formPlace?.ok && { formPlace: formPlace.value }) };
 }
 
 /** A saved sign-in opens its own site. */

@@ -21,8 +21,12 @@ export function leaveQuestion(task: TaskFacts, question: Question, facts: StepFa
 
 /** What he reads under the answer to what he has asked about a card. "" where a yes would be to something else. */
 export function tellLeftQuestion(sessionId: string, answer: string): string {
-  const { headline } = leftQuestions.get(sessionId);
-  return headline && !asksBack(answer) ? `This still waits for your “yes”: ${escapeOutsideText(headline.replace(/[.?？؟]+/g, ""))}` : "";
+  const headline = nameLeftQuestion(sessionId);
+  return headline && !asksBack(answer) ? `This still waits for your “yes”: ${escapeOutsideText(headline)}` : "";
+}
+
+export function nameLeftQuestion(sessionId: string): string {
+  return leftQuestions.get(sessionId).headline.replace(/[.?？؟]+/g, "");
 }
 
 function asksBack(answer: string): boolean {

@@ -2,6 +2,7 @@ import type { VaultEntry } from "#common/operations/vault-operations.ts";
 import { pause } from "#common/pause.ts";
 import type { SignInForm } from "../../in-page/sign-in/find-sign-in-form.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
+import { noteFilledIn } from "../actions/press/filled-in-form.ts";
 import { callInPage } from "../page/script-methods.ts";
 import type { FrameWay } from "../snapshot/snapshot-contract.ts";
 import { fillField } from "./fill-field.ts";
@@ -91,6 +92,8 @@ export async function signIn(agent: DockedBrowserAgent, entry: VaultEntry, signa
     const { needsUserName, hasRepeatField, hasSubmit } = form;
     const problem = needsUserName ? await fill("user", false) : null;
     if (problem) return problem;
+    const filledIn = await callInPage(agent, "readFormPlace", [], { frame });
+    if (filledIn.ok && filledIn.value) noteFilledIn(agent, filledIn.value);
     await hesitate(160, 120);
     const isLast = !hasSubmit && !hasRepeatField;
     return (await fill("pass", isLast)) ?? (hasRepeatField ? await fill("repeat", !hasSubmit) : null) ?? (hasSubmit ? submit() : null);

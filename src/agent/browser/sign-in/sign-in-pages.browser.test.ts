@@ -84,7 +84,9 @@ it("tells what else a form sends that was changed since it came, beside the name
   await page.selectOption("select", "Owner");
   expect(await findOthers()).toMatchObject({ value: { alsoSends: ["Let eve in: on", "Role: Owner"] } });
   await page.setContent(`<form><input name=user autocomplete=username>${password}<label><input type=checkbox checked> Stay here</label><label><input type=checkbox checked> One more year for 41 EUR</label>`);
-  expect(await findOthers()).toMatchObject({ value: { alsoSends: ["One more year for 41 EUR: on"] } });
+  expect(await findOthers()).toMatchObject({ value: { alsoSends: ["One more year for 41 EUR: on"], presets: ["Stay here: on"] } });
+  await page.setContent(`<form><input name=user autocomplete=username>${password}<button>Sign in and renew</button></form>`);
+  expect(await findOthers()).toMatchObject({ value: { alsoSends: [], presets: ["By its button: Sign in and renew"] } });
 });
 
 it("tells where a form would send a password, and takes it out of the page again, also where the page shows it or keeps it beside the field", async () => {

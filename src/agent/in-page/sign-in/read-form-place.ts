@@ -1,8 +1,11 @@
 import { namesPrice } from "#common/guards/approvals/sums.ts";
+import { soundsLikeDeed } from "#common/guards/deed-words.ts";
+import { wordsIn } from "#common/text/words-in.ts";
 import { describe } from "../names.ts";
 import { choices } from "../pressed/parts.ts";
 import { wasFilledIn } from "../pressed/surroundings.ts";
-import { allElements, buttonsIn } from "./parts.ts";
+import { findSubmit } from "./buttons.ts";
+import { allElements, buttonsIn, canBeSeen, ownWords } from "./parts.ts";
 import { findUserField } from "./user-field.ts";
 
 /** What can be told of a form for a password before anything is typed into it. */
@@ -13,6 +16,8 @@ export interface FormPlace {
   sendsTo: readonly string[];
   /** What somebody has ticked, chosen or written there since the page came, beside the sign-in itself, and what was ticked before and costs something. */
   alsoSends: readonly string[];
+  /** What the page itself has ticked there, and its button where that names a deed: mostly to stay signed in, but it may be an order. */
+  presets: readonly string[];
 }
 
 export function readFormPlace(): FormPlace {
@@ -26,12 +31,30 @@ export function readFormPlace(): FormPlace {
     cameFrom: opening?.redirectCount ? "" : (navigation?.activation?.from?.url ?? document.referrer),
     sendsTo: targets.flatMap((target) => (target && URL.parse(target, document.baseURI)?.href) || []),
     alsoSends: field ? namesOfChanged(field) : [],
+    presets: field ? [...namesOfTicked(field), ...deedOfButton(field)] : [],
   };
 }
 
 /** Without a form, a script sends whatever the page has. */
+function fieldsBeside(password: HTMLInputElement): HTMLInputElement[] {
+  return allElements().filter((element) => element.matches(`input, select, textarea, ${choices}`) && (element as HTMLInputElement).form === password.form) as HTMLInputElement[];
+}
+
+function namesOfTicked(password: HTMLInputElement): string[] {
+  const ticked = fieldsBeside(password).filter((field) => field.matches(choices) && isOn(field) && !field.disabled && !isChanged(field));
+  return ticked.map((field) => describe(field).label).filter((label) => !namesPrice(label)).map((label) => `${label}: on`);
+}
+
+/** "Sign in and renew". A single word is what it calls the sign-in. */
+function deedOfButton(password: HTMLInputElement): string[] {
+  const submit = findSubmit(password, allElements().filter((element) => element.matches("button, input[type=submit], input[type=button], [role=button]") && canBeSeen(element)));
+  const name = submit ? ownWords(submit) : "";
+  const words = wordsIn(name);
+  return words.length > 1 && words.some((word) => soundsLikeDeed("", word)) ? [`By its button: ${name}`] : [];
+}
+
 function namesOfChanged(password: HTMLInputElement): string[] {
-  const fields = allElements().filter((element) => element.matches(`input, select, textarea, ${choices}`) && (element as HTMLInputElement).form === password.form) as HTMLInputElement[];
+  const fields = fieldsBeside(password);
   const user = findUserField(fields.filter(({ localName }) => localName === "input"), password);
   return fields.flatMap((field) => {
     if (field === user || field.type === "password") return [];

@@ -2,7 +2,7 @@ import { expect, it } from "vitest";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { tellChatNews } from "./chat-news.ts";
-import { chatOfDevice } from "./incoming-prompts.ts";
+import { chatOfDevice } from "./chat-names.ts";
 
 it("tells a phone what is new in its chats since it has asked last, as its owner sees it", async () => {
   const id = chatOfDevice("phone", "tea");

@@ -1,12 +1,14 @@
 import { z } from "zod";
-import { plansOfReplySchema } from "#common/fleet/door-protocol.ts";
+import { plansOfReplySchema, sentFileSchema } from "#common/fleet/door-protocol.ts";
 import { createId } from "#common/ids.ts";
 import { hiddenPromptEnding } from "#common/search/conversation-match.ts";
+import { fileName } from "#common/text/file-name.ts";
 import { openChat } from "#conversation/saving/open-chats.ts";
 import { findSession } from "#conversation/session/chat-store.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { ownersWordsOf } from "#conversation/session/owners-words.ts";
-import { chatOfDevice } from "./incoming-prompts.ts";
+import { chatOfDevice } from "./chat-names.ts";
+import { filesForPhone } from "./files-for-phone.ts";
 
 const text = z.string();
 const optionalText = text.optional().catch(undefined);
@@ -18,7 +20,9 @@ const toldMessageSchema = z.object({
   id: text, role: z.enum(["user", "assistant", "system"]), content: text, timestamp: z.number(),
   ownersWords: optionalText, displayLabel: optionalText, hasTyped: flag, senderLabel: optionalText,
   isStreaming: flag, isStopped: flag, liveStepStatus: optionalText, executedActions: texts, error: z.union([z.boolean(), text]).optional().catch(undefined),
-  checkedLinks: texts, planArtifacts: plansOfReplySchema, hasWritten: flag, asksToSignIn: z.enum(["code", "password"]).optional().catch(undefined),
+  checkedLinks: texts, planArtifacts: plansOfReplySchema, hasWritten: flag, leftUndone: optionalText, asksToSignIn: z.enum(["code", "password"]).optional().catch(undefined),
+  savedFiles: texts, openedApps: z.array(z.object({ url: text, title: text })).optional().catch(undefined),
+  attachments: z.array(sentFileSchema).optional().catch(undefined),
 });
 export type ToldMessage = z.infer<typeof toldMessageSchema>;
 
@@ -65,7 +69,7 @@ async function tellChat(deviceId: string, id: string, known: string): Promise<To
   if (!isNews(chat.messages)) return null;
   // After a restart nobody could say whether a reply has gone on.
   const end = shown.some(({ isStreaming }) => isStreaming) ? 0 : chat.updatedAt;
-  return { id, stamp: `${run} ${lastPlace} ${end}`, order: shown.map((message) => message.id), messages: messages.map(asTold) };
+  return { id, stamp: `${run} ${lastPlace} ${end}`, order: shown.map((message) => message.id), messages: await Promise.all(messages.map(asTold)) };
 }
 
 function placeOf(state: object): number {
@@ -80,7 +84,7 @@ function isForPhone({ id, isColdReceipt, isRoutedReceipt, planReviewCouncil }: C
 }
 
 /** Without what the model has read beside the owner's words. */
-function asTold(message: ChatMessage): ToldMessage {
+async function asTold(message: ChatMessage): Promise<ToldMessage> {
   const content = message.role === "user" ? ownersWordsOf(message) || (message.displayLabel ?? message.content) : message.content;
-  return toldMessageSchema.parse({ ...message, content });
+  return toldMessageSchema.parse({ ...message, content, savedFiles: message.savedFiles?.map(fileName), attachments: message.attachments && (await filesForPhone(message.attachments)) });
 }

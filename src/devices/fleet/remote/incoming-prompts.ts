@@ -3,6 +3,7 @@ import { createId } from "#common/ids.ts";
 import type { PeerRequest } from "#common/operations/fleet-operations.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
+import { chatOfDevice } from "./chat-names.ts";
 
 type Tell = (line: PromptLine) => void;
 
@@ -24,24 +25,6 @@ const stopped = "It was stopped.";
 const prompts = new Map<string, IncomingPrompt>();
 /** A stop can overtake what it is meant for: by device and what it calls its prompt. */
 const stoppedBefore = new Set<string>();
-
-const devicesChat = "session_device_";
-
-export function isChatOfDevice(id: string): boolean {
-  return id.startsWith(devicesChat);
-}
-
-/** So begins what a phone calls a chat that it has from here. */
-const chatFromHere = "home_";
-
-export function nameChatFromHere(id: string): string {
-  return chatFromHere + id;
-}
-
-/** A device's chats are its own: the owner's screen stays as he has left it. */
-export function chatOfDevice(deviceId: string, chatId = ""): string {
-  return chatId.startsWith(chatFromHere) ? chatId.slice(chatFromHere.length) : `${devicesChat}${deviceId}_${chatId}`;
-}
 
 export function takePrompt({ requestId, device, body }: PeerRequest): void {
   beginPrompt(device, body, (line) => tellAtDoor(requestId, line), requestId);

@@ -16,8 +16,9 @@ import { currentSettings, updateSettings } from "#settings/settings-store.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
 import { z } from "zod";
 import type { FleetCore } from "../fleet-types.ts";
+import { chatOfDevice } from "./chat-names.ts";
 import { chatNewsRequestSchema, tellChatNews } from "./chat-news.ts";
-import { answerQuestion, chatOfDevice, noteGone, stopPrompt, stopPromptsOf, takePrompt } from "./incoming-prompts.ts";
+import { answerQuestion, noteGone, stopPrompt, stopPromptsOf, takePrompt } from "./incoming-prompts.ts";
 import { waitForEnd } from "./incoming-sessions.ts";
 import { askMissionDesk } from "./mission-desk.ts";
 import { answerOpenQuestion, waitForOther } from "./open-question.ts";
@@ -198,6 +199,8 @@ const answerTo: Record<Exclude<PeerPath, "execute-prompt">, Answer> = {
   "page-picture": answerAtDesk,
   "work-picture": answerAtDesk,
   "owners-decision": answerAtDesk,
+  "saved-file": answerAtDesk,
+  "bots-app": answerAtDesk,
 
   async "let-in"(core, { device, body }) {
     const { endpoint, token, deviceId: id, os } = doorKeySchema.parse(body);

@@ -20,7 +20,7 @@ export async function runPromptOn(core: FleetCore, target: FleetDevice, prompt: 
     return sendPromptByCloud(core, target, asked, work);
   };
   if (goesByCloud(core.getState())) return byCloud();
-  return sendPrompt(core, target, asked, work).catch((error: unknown) => {
+  return sendPrompt(core, target, asked, { ...work, onUnsent: undefined }).catch((error: unknown) => {
     if (error instanceof OutOfReach) return byCloud();
     throw error;
   });

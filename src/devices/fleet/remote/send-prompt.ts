@@ -6,6 +6,7 @@ import type { FleetCore, RemotePromptWork } from "../fleet-types.ts";
 import { pauseUntilOnline } from "./pause-until-online.ts";
 import { askPeer, openPromptLines, refusalOf } from "./peer-calls.ts";
 import { promptFollower } from "./prompt-follower.ts";
+import { sendInOrder } from "./send-in-order.ts";
 
 const pausesMs = [200, 500, 1000, 2000, 4000, 8000, 8000, 8000, 8000, 8000, 8000];
 /** The work goes on meanwhile, and the computer keeps its answer for a day. */
@@ -21,7 +22,8 @@ export class OutOfReach extends Error {}
 /** Runs a prompt on the device, and comes back to it when the connection breaks off. */
 export async function sendPrompt(core: FleetCore, target: FleetDevice, given: PromptRequest, work: RemotePromptWork): Promise<string> {
   const { promptId, prompt } = given;
-  const { signal, onBreak } = work;
+  const { signal, onBreak, onUnsent } = work;
+  const open = () => openPromptLines(core, target, given, signal);
   const tell = (path: PeerPath, body: object) => tellDoor(core, target, path, body);
   const follower = promptFollower(work, (answer) => void tell("answer-question", answer));
   const stop = () => void tell("stop-prompt", { promptId });
@@ -39,10 +41,11 @@ export async function sendPrompt(core: FleetCore, target: FleetDevice, given: Pr
   }
 
   try {
-    let answer = await openPromptLines(core, target, given, signal);
+    let answer = await (onUnsent && !given.isResumed ? sendInOrder(open, onUnsent, signal) : open());
     if (!answer.ok && !given.isResumed) throw new (answer.reason === "network" ? OutOfReach : Error)(await refusalOf(answer));
     for (let tries = 0; tries < mostTries; tries += 1) {
       if (answer.ok) {
+        work.onSent?.();
         const reply = await listen(answer.response.body ?? new ReadableStream());
         if (reply !== null) return reply;
         tries = 0;

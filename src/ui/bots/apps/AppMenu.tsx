@@ -3,6 +3,7 @@ import { useEffect, useState } from "react";
 import { botIdInAddress, isOverlayAddress } from "#bots/apps/app-address.ts";
 import { openBotDatabase } from "#bots/database/open-bot-database.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
+import { copyText } from "#platform/copy-text.ts";
 import { isCloudGatewayConnected } from "#settings/brand-config.ts";
 import { IconButton } from "../../kit/controls/IconButton.tsx";
 import { Menu } from "../../kit/overlays/Menu.tsx";
@@ -86,7 +87,7 @@ async function copyOverlayPath(): Promise<void> {
   const { filePath } = await botManager.openObsLiveOverlay();
   if (!filePath) return showToast("The overlay couldn't be written to a file, which OBS Studio needs.", { tone: "failed" });
   try {
-    await navigator.clipboard.writeText(filePath);
+    await copyText(filePath);
     showToast("Copied. Add it in OBS Studio as a Browser Source of 1920 × 1080, as a local file.", { tone: "done" });
   } catch {
     showToast(`The browser did not allow copying. The file is ${filePath}`);

@@ -52,8 +52,7 @@ export function connectDatabase({ workspaceId, botId, onChange, onPage, onLost }
     answer(request, isOwners) {
       // A click in a page can mean anything. That data may leave the device, its owner says in the studio.
       if (request.type === "DARAVOR_DB_SET_PRIVACY" && !request.localOnly) return;
-      // A letter that he has pasted there, the model reads as somebody else's.
-      const hasReadOutside = pastedIn(textsIn(request).join("\n"), pastesHere()).length > 0;
+      const hasReadOutside = holdsPastes(request);
       const run = () => void opening.then((database) => {
         if (database.handleIncomingBridgeMessage(request, { workspaceId, botId, from, hasReadOutside }) || isLossTold) return;
         isLossTold = true;
@@ -67,6 +66,11 @@ export function connectDatabase({ workspaceId, botId, onChange, onPage, onLost }
       stop();
     },
   };
+}
+
+/** A letter that the owner has pasted there, the model reads as somebody else's. */
+export function holdsPastes(request: object): boolean {
+  return pastedIn(textsIn(request).join("\n"), pastesHere()).length > 0;
 }
 
 function textsIn(value: unknown): string[] {

@@ -24,7 +24,9 @@ import { StepLine } from "./StepLine.tsx";
 const HonestTaskProgressBar = laterScreen(() => import("../cards/HonestTaskProgressBar.tsx").then((module) => module.HonestTaskProgressBar));
 const ReplyError = laterScreen(() => import("./ReplyError.tsx").then((module) => module.ReplyError));
 const LookAtPage = lazyPart(() => import("../../phone/LookAtPage.tsx").then((module) => module.LookAtPage));
+const OpenedApp = lazyPart(() => import("../../phone/OpenedApp.tsx").then((module) => module.OpenedApp));
 const RoutedChat = lazyPart(() => import("./RoutedChat.tsx").then((module) => module.RoutedChat));
+const SavedFiles = lazyPart(() => import("../../phone/SavedFiles.tsx").then((module) => module.SavedFiles));
 const XRayScopeApprovalCard = lazyPart(() => import("../cards/XRayScopeApprovalCard.tsx").then((module) => module.XRayScopeApprovalCard));
 
 /** Earlier replies end with a note of the studio's about the way that was learned. */
@@ -63,6 +65,7 @@ export function Reply({ message, settings }: { message: ChatMessage; settings: A
           Stopped
         </p>
       )}
+      {message.leftUndone && <p className="text-control wrap-anywhere text-soft">{`Not done: ${message.leftUndone}. If you still want it, say so.`}</p>}
       {error && <ReplyError message={message} />}
       {message.isRoutedReceipt && (
         <Suspense>
@@ -78,6 +81,12 @@ export function Reply({ message, settings }: { message: ChatMessage; settings: A
       <FoldedLines summary={pillSummaryLabel} lines={backgroundSteps} />
       <FoldedLines summary={countSteps(doneSteps)} lines={doneSteps.map((step) => stepInWords(step))} />
       {message.hasWritten && !isStreaming && <ChangesButton />}
+      {isPairedPhone() && !isStreaming && (
+        <Suspense>
+          {message.openedApps?.map((app) => <OpenedApp key={app.url} app={app} />)}
+          {message.savedFiles && <SavedFiles names={message.savedFiles} />}
+        </Suspense>
+      )}
       {isStreaming && <StepLine message={message} number={doneSteps.length + 1} />}
       {!isStreaming && (
         <MessageFooter timestamp={timestamp} text={textToCopy(message, visibleContent)} isMarkdown>

@@ -3,12 +3,17 @@ import { flushSync } from "react-dom";
 import { wasDeleted } from "#conversation/saving/saved-chats.ts";
 import { loadChatSessions } from "#conversation/saving/session-storage.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
+import type { ListedChat } from "#conversation/session/chat-types.ts";
 import { laterPart } from "#platform/later-part.ts";
 import { turnState } from "#turn/turn-state.ts";
+import { listChatsToOpen } from "#workbench/mission/phone/chats-to-open.ts";
+import { homeMission } from "#workbench/mission/phone/home-mission.ts";
+import type { PhoneMission } from "#workbench/mission/phone/phone-mission.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { useToday } from "../../kit/hooks/use-today.ts";
 import { ScrollArea } from "../../kit/layout/ScrollArea.tsx";
 import { ContextMenu } from "../../kit/overlays/ContextMenu.tsx";
+import { chatOnItsWay, withChatHere } from "../../phone/open-chat-of-home.ts";
 import { archiveSearch, searchArchive } from "./archive-matches.ts";
 import { findChats, groupByAge, withoutUnused, type ChatEntry } from "./chat-entries.ts";
 import { ConversationEntry } from "./ConversationEntry.tsx";
@@ -33,6 +38,8 @@ export function ConversationList({ query, onOpen }: ConversationListProps) {
   const archive = useServiceState(archiveSearch);
   const unseen = useServiceState(unseenReplies);
   const withDrafts = useServiceState(turnState, ({ givenBack }) => givenBack);
+  const mission = useServiceState(homeMission, (home) => home.mission);
+  const comingId = useServiceState(chatOnItsWay);
   const today = useToday();
   const [renamingId, setRenamingId] = useState<string | null>(null);
   const [focusedId, setFocusedId] = useState("");
@@ -41,7 +48,7 @@ export function ConversationList({ query, onOpen }: ConversationListProps) {
   const isSearching = query.trim() !== "";
   // The page itself knows the titles before the chats are there.
   const known = isLoading ? loadChatSessions().filter((chat) => !wasDeleted(chat)) : sessions;
-  const listed = withoutUnused(known, [activeSessionId, ...withDrafts.map(({ sessionId }) => sessionId)]);
+  const listed = withoutUnused(withChatsOfHome(known, mission), [activeSessionId, ...withDrafts.map(({ sessionId }) => sessionId)]);
   const groups = isSearching ? [{ heading: "Found", chats: findChats(listed, query, archive.matches) }] : groupByAge(listed, today);
   const ids = groups.flatMap(({ chats }) => chats.map(({ id }) => id));
   const tabStop = [focusedId, activeSessionId].find((id) => ids.includes(id)) ?? ids[0];
@@ -52,12 +59,14 @@ export function ConversationList({ query, onOpen }: ConversationListProps) {
   }, [activeSessionId]);
 
   // Held steady, so that the entries aren't drawn again.
+  const [open] = useState(() => (id: string, messageId?: string) => void withChatHere(id, () => onOpen(id, messageId)));
+  const [rename] = useState(() => (id: string) => void withChatHere(id, () => setRenamingId(id)));
   const [remove] = useState(() => (id: string) => {
     const entries = entriesOf(list.current);
     const index = entries.findIndex(({ dataset }) => dataset["chat"] === id);
     const isFocused = entries[index]?.closest("li")?.contains(document.activeElement);
     const next = entries[index + 1] ?? entries[index - 1];
-    void managing.use(({ deleteConversation }) => deleteConversation(id));
+    void withChatHere(id, () => void managing.use(({ deleteConversation }) => deleteConversation(id)));
     // Later than the composer, which takes the focus when another chat opens.
     if (isFocused) requestAnimationFrame(() => next?.focus());
   });
@@ -84,7 +93,7 @@ export function ConversationList({ query, onOpen }: ConversationListProps) {
     const entry = event.target instanceof HTMLElement && event.target.dataset["chat"] ? event.target : null;
     const id = entry?.dataset["chat"];
     if (!entry || !id) return;
-    if (event.key === "F2") setRenamingId(id);
+    if (event.key === "F2") rename(id);
     else if (event.key === "Delete") {
       // Held down, it would go through the whole list.
       if (!event.repeat) remove(id);
@@ -110,7 +119,7 @@ export function ConversationList({ query, onOpen }: ConversationListProps) {
   return (
     <ContextMenu
       entries={[
-        { label: "Rename", keys: "F2", onSelect: () => setRenamingId(menuId) },
+        { label: "Rename", keys: "F2", onSelect: () => rename(menuId) },
         { label: "Delete", keys: "Del", isDangerous: true, onSelect: () => remove(menuId) },
       ]}
     >
@@ -145,11 +154,11 @@ export function ConversationList({ query, onOpen }: ConversationListProps) {
                       key={chat.id}
                       {...chat}
                       isActive={chat.id === activeSessionId}
-                      isBusy={chat.id === busySessionId}
+                      isBusy={chat.id === busySessionId || chat.id === comingId}
                       isUnseen={unseen.includes(chat.id)}
                       isTabStop={chat.id === tabStop}
-                      onOpen={onOpen}
-                      onRename={setRenamingId}
+                      onOpen={open}
+                      onRename={rename}
                       onDelete={remove}
                     />
                   ))}
@@ -160,6 +169,12 @@ export function ConversationList({ query, onOpen }: ConversationListProps) {
       </ScrollArea>
     </ContextMenu>
   );
+}
+
+/** A phone has none of those that were begun at its computer, until one is opened. */
+function withChatsOfHome(known: readonly ListedChat[], mission: PhoneMission | null): readonly ListedChat[] {
+  const ofHome = listChatsToOpen(mission).filter(({ id }) => !known.some((chat) => chat.id === id));
+  return ofHome.length > 0 ? [...known, ...ofHome].toSorted((one, other) => other.updatedAt - one.updatedAt) : known;
 }
 
 function inStretches(chats: readonly ChatEntry[]): ChatEntry[][] {

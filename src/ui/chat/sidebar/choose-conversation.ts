@@ -18,3 +18,7 @@ export function chooseConversation(sessionId: string, messageId?: string): void 
 export function chooseBotLater(botId: string): void {
   openChatWith(choosing, ({ chooseBot }) => chooseBot(botId));
 }
+
+export function beginChatLater(botId: string): void {
+  openChatWith(choosing, ({ beginChatWith }) => beginChatWith(botId));
+}

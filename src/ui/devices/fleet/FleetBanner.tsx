@@ -6,7 +6,7 @@ import { goesByCloud } from "#devices/fleet/cloud/goes-by-cloud.ts";
 import { deviceFleetManager } from "#devices/fleet/device-fleet-manager.ts";
 import { nameOf } from "#devices/fleet/fleet-core.ts";
 import type { IncomingRemoteSession } from "#devices/fleet/fleet-types.ts";
-import { chatOfDevice } from "#devices/fleet/remote/incoming-prompts.ts";
+import { chatOfDevice } from "#devices/fleet/remote/chat-names.ts";
 import { isPairedPhone } from "#models/home-base/home-base-pairing.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { WaitingBanner } from "../../phone/WaitingBanner.tsx";

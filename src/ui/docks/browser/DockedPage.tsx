@@ -77,7 +77,7 @@ export function DockedPage({ tab, isActive, onState, onFailure }: DockedPageProp
         onOpen={open}
       >
         {element && <AgentPointer tabId={tab.id} page={element} />}
-        {element && endedApp && <EndedAppCard url={endedApp} onShow={(url) => void element.loadURL(url).catch(() => {})} />}
+        {element && endedApp && <EndedAppCard url={endedApp} isActive={isActive} onShow={(url) => void element.loadURL(url).catch(() => {})} />}
       </WebPage>
     </div>
   );

@@ -1,4 +1,5 @@
 import { useLayoutEffect, useRef } from "react";
+import { copyText } from "#platform/copy-text.ts";
 import type { DockedWebviewElement, DockedWebviewEvents } from "#platform/docked-webview/docked-webview-element.ts";
 import { ContextMenu } from "../../kit/overlays/ContextMenu.tsx";
 import type { MenuEntry } from "../../kit/overlays/menu-entries.tsx";
@@ -30,7 +31,7 @@ export function PageMenu({ request, page, onOpen }: PageMenuProps) {
 }
 
 function entriesFor({ linkUrl, selectedText, isEditable }: MenuRequest, page: DockedWebviewElement, onOpen: (url: string) => void): MenuEntry[] {
-  const copy = (text: string) => void navigator.clipboard.writeText(text);
+  const copy = (text: string) => void copyText(text);
   const link: MenuEntry[] = [
     { label: "Open the link in a new tab", onSelect: () => onOpen(linkUrl) },
     { label: "Copy the link's address", onSelect: () => copy(linkUrl) },
@@ -45,7 +46,7 @@ function entriesFor({ linkUrl, selectedText, isEditable }: MenuRequest, page: Do
       label: "Cut",
       isDisabled: !selectedText,
       // What could not be copied stays.
-      onSelect: () => void navigator.clipboard.writeText(selectedText).then(() => {
+      onSelect: () => void copyText(selectedText).then(() => {
         page.sendInputEvent({ type: "keyDown", keyCode: "Delete" });
         page.sendInputEvent({ type: "keyUp", keyCode: "Delete" });
       }),

@@ -1,6 +1,8 @@
 import { Check, ChevronsUpDown } from "lucide-react";
 import * as Radix from "radix-ui/select";
+import { useState } from "react";
 import { classes } from "../classes.ts";
+import { useBackCloses } from "../hooks/use-back-closes.ts";
 import { menuItemLook, menuLook } from "../overlays/menu-look.ts";
 import { useSurroundingOverlay } from "../overlays/overlay-layer.ts";
 import { choiceLook, fieldLook, useFieldLink } from "./field-context.ts";
@@ -18,8 +20,10 @@ interface SelectProps<Value extends string> {
 export function Select<Value extends string>({ label, options, value, onChange, placeholder = "Choose" }: SelectProps<Value>) {
   const link = useFieldLink();
   const { layer } = useSurroundingOverlay();
+  const [isOpen, setIsOpen] = useState(false);
+  useBackCloses(isOpen, () => setIsOpen(false));
   return (
-    <Radix.Root value={value ?? ""} onValueChange={(next) => onChange(next as Value)}>
+    <Radix.Root open={isOpen} onOpenChange={setIsOpen} value={value ?? ""} onValueChange={(next) => onChange(next as Value)}>
       <Radix.Trigger
         {...link}
         aria-label={label}

@@ -1,6 +1,7 @@
 import * as DropdownMenu from "radix-ui/dropdown-menu";
-import { useRef, type ReactElement } from "react";
+import { useRef, useState, type ReactElement } from "react";
 import { classes } from "../classes.ts";
+import { useBackCloses } from "../hooks/use-back-closes.ts";
 import { MenuEntries, type MenuEntry } from "./menu-entries.tsx";
 import { freeMenuLook } from "./menu-look.ts";
 import { useSurroundingOverlay } from "./overlay-layer.ts";
@@ -18,8 +19,10 @@ export function Menu({ trigger, entries, align = "start" }: MenuProps) {
   const { choose, onCloseAutoFocus } = useMenuChoice();
   const button = useRef<HTMLButtonElement>(null);
   const isByPointer = useRef(false);
+  const [isOpen, setIsOpen] = useState(false);
+  useBackCloses(isOpen, () => setIsOpen(false));
   return (
-    <DropdownMenu.Root>
+    <DropdownMenu.Root open={isOpen} onOpenChange={setIsOpen}>
       <DropdownMenu.Trigger ref={button} asChild>{trigger}</DropdownMenu.Trigger>
       <DropdownMenu.Portal>
         <DropdownMenu.Content

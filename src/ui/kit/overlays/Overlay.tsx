@@ -3,6 +3,7 @@ import * as Dialog from "radix-ui/dialog";
 import { useRef, type ReactNode, type SyntheticEvent } from "react";
 import { classes } from "../classes.ts";
 import { IconButton } from "../controls/IconButton.tsx";
+import { useBackCloses } from "../hooks/use-back-closes.ts";
 import { SurroundingOverlayContext } from "./overlay-layer.ts";
 
 type TextField = HTMLInputElement | HTMLTextAreaElement;
@@ -31,6 +32,7 @@ export function Overlay({ isOpen, onClose, title, layer, asksForAnswer = false, 
   /** Where the owner has written. A short field outside of a form only searches. */
   const written = useRef(new Set<TextField>());
   const holdsWork = () => [...written.current].some(({ isConnected, value }) => isConnected && value);
+  useBackCloses(isOpen, onClose);
   return (
     <Dialog.Root open={isOpen} onOpenChange={(open) => open || onClose()}>
       <Dialog.Portal>

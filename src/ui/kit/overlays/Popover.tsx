@@ -1,6 +1,7 @@
 import * as Radix from "radix-ui/popover";
 import { useState, type ReactElement, type ReactNode } from "react";
 import { classes } from "../classes.ts";
+import { useBackCloses } from "../hooks/use-back-closes.ts";
 import { SurroundingOverlayContext, useSurroundingOverlay } from "./overlay-layer.ts";
 
 interface PopoverProps {
@@ -22,6 +23,7 @@ export function Popover({ label, trigger, align = "start", size = "normal", chil
   const { layer } = useSurroundingOverlay();
   const { isOpen = isOpenByItself, onOpenChange = setIsOpenByItself } = opening;
   const close = () => onOpenChange(false);
+  useBackCloses(isOpen, close);
   return (
     <Radix.Root open={isOpen} onOpenChange={onOpenChange}>
       <Radix.Trigger asChild>{trigger}</Radix.Trigger>

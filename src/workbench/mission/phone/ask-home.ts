@@ -11,8 +11,8 @@ import { emptySnapshot, type MissionSnapshot } from "../mission-snapshot.ts";
 import { pairCompanion } from "../pair-companion.ts";
 import { homeMission } from "./home-mission.ts";
 import {
-  decisionAnswerSchema, missionAnswerSchema, pictureAnswerSchema, planAnswerSchema, workPictureAnswerSchema, type DecisionAnswer, type PhoneDecision, type PhoneMission, type PhonePlan,
-  type ShownPage,
+  appAnswerSchema, decisionAnswerSchema, missionAnswerSchema, pictureAnswerSchema, planAnswerSchema, savedFileAnswerSchema, workPictureAnswerSchema, type AppRequest, type DecisionAnswer,
+  type PhoneDecision, type PhoneMission, type PhonePlan, type SavedFileOfChat, type ShownPage,
 } from "./phone-mission.ts";
 
 const lookAgainMs = 3000;
@@ -54,6 +54,15 @@ export async function takePictureAtHome(page: ShownPage) {
 /** The page in which this phone's own task is at work. */
 export async function takePictureOfWork() {
   return valueOf(await ask("work-picture", workPictureAnswerSchema, {})).picture;
+}
+
+export async function fetchSavedFile(file: SavedFileOfChat): Promise<string> {
+  return valueOf(await ask("saved-file", savedFileAnswerSchema, file)).dataUrl;
+}
+
+/** Gives the page of a bot's app as it is by then. */
+export async function askBotsApp(request: AppRequest): Promise<string> {
+  return valueOf(await ask("bots-app", appAnswerSchema, request)).html;
 }
 
 async function look(signal: AbortSignal): Promise<void> {

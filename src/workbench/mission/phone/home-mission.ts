@@ -1,6 +1,7 @@
 import { z } from "zod";
 import type { HeartbeatSample } from "#common/operations/local-model-operations.ts";
 import type { ChatSession } from "#conversation/session/chat-types.ts";
+import { isSameChat } from "#devices/fleet/remote/chat-names.ts";
 import { observable } from "#platform/state/observable.ts";
 import { windowStore } from "#platform/storage/window-store.ts";
 import type { PhoneMission } from "./phone-mission.ts";
@@ -28,7 +29,7 @@ export const homeMission = observable<HomeMission>({ mission: null, heartbeat: n
 
 /** For which of the computer's projects a chat here is; "" for none. A chat that has begun stays with its own. */
 export function projectAtHome(mission: PhoneMission | null, chat: Pick<ChatSession, "id" | "projectId"> | undefined): string {
-  const begun = chat && Object.entries(mission?.chatProjects ?? {}).find(([id]) => id.endsWith(`_${chat.id}`));
+  const begun = chat && Object.entries(mission?.chatProjects ?? {}).find(([id]) => isSameChat(id, chat.id));
   return begun?.[1] ?? chat?.projectId ?? mission?.openProjectId ?? "";
 }
 

@@ -48,6 +48,12 @@ const heartbeatSchema: z.ZodType<Pick<HeartbeatSample, "cpuPct" | "ramUsedMb" | 
   cpuPct: figure, ramUsedMb: figure, ramTotalMb: figure, gpuAvailable: z.boolean().optional().catch(undefined), gpuName: text.optional().catch(undefined), gpuTempC: figure, vramUsedPct: figure,
 });
 
+const chatOfHomeSchema = z.object({ id: text, title: text, botId: text });
+/** A chat of the computer, by its id there. */
+export type ChatOfHome = z.infer<typeof chatOfHomeSchema>;
+const listedChatSchema = chatOfHomeSchema.extend({ companyName: text, updatedAt: number });
+export type ListedChatOfHome = z.infer<typeof listedChatSchema>;
+
 const missionSchema = z.object({
   /** The project whose places he sees here; "" for none. */
   projectName: text,
@@ -56,8 +62,10 @@ const missionSchema = z.object({
   projects: z.array(z.object({ id: text, name: text })).catch([]),
   /** What he has left open there; "" for none. */
   openProjectId: text.catch(""),
-  /** The project of each chat that was begun on a phone, by the chat's id there; "" for none. */
+  /** The project of each chat that he can go on with here, by the chat's id there; "" for none. */
   chatProjects: z.record(text, text).catch({}),
+  /** What he has begun at the computer itself, the latest first. */
+  chats: z.array(listedChatSchema).catch([]),
   modules: z.array(moduleSchema),
   changes: z.array(z.object({ filePath: text, additions: number, deletions: number })),
   doneSteps: number,
@@ -116,6 +124,24 @@ export const workPictureAnswerSchema = z.object({
   picture: z.object({ dataUrl: text.startsWith("data:image/"), chat: text }).nullable(),
 });
 
+export const savedFileRequestSchema = z.object({
+  /** As the phone calls it. */
+  chatId: text,
+  name: text,
+});
+export type SavedFileOfChat = z.infer<typeof savedFileRequestSchema>;
+export const savedFileAnswerSchema = z.object({ ok: z.literal(true), dataUrl: text.startsWith("data:") });
+
+export const appRequestSchema = z.object({
+  url: text,
+  /** What the owner has done in the app; without it, the page is asked for. */
+  change: z.looseObject({ type: z.enum(["DARAVOR_DB_UPSERT_RECORD", "DARAVOR_DB_DELETE_RECORD", "DARAVOR_DB_SET_STATE"]) }).optional(),
+  /** It holds what others may have written. */
+  hasReadOutside: z.boolean().catch(true),
+});
+export type AppRequest = z.infer<typeof appRequestSchema>;
+export const appAnswerSchema = z.object({ ok: z.literal(true), html: text });
+
 export const decisionSchema = z.discriminatedUnion("about", [
   z.object({ about: z.literal("plan"), plan: planKeySchema }),
   z.object({
@@ -144,9 +170,6 @@ export const decisionSchema = z.discriminatedUnion("about", [
 ]);
 /** The owner's word, given on his phone. */
 export type PhoneDecision = z.infer<typeof decisionSchema>;
-const chatOfHomeSchema = z.object({ id: text, title: text, botId: text });
-/** A chat of the computer, by its id there. */
-export type ChatOfHome = z.infer<typeof chatOfHomeSchema>;
 export const decisionAnswerSchema = z.object({
   ok: z.literal(true),
   /** What follows from it. */

@@ -1,5 +1,5 @@
 import { actionText, parameterText, type AgentAction } from "#conversation/protocol/agent-action.ts";
-import type { Objection } from "./step-guards.ts";
+import type { Objection, StepFacts } from "./step-guards.ts";
 
 /** What a home does all day, and takes back as easily. Locks, alarms, garage doors and the house's own programs aren't among them. */
 const everyday = new Set(["light", "switch", "fan", "climate", "humidifier", "media_player", "vacuum", "scene"]);
@@ -7,10 +7,12 @@ const everyday = new Set(["light", "switch", "fan", "climate", "humidifier", "me
 /** The buttons of a remote control. */
 const remoteButtons = new Set(["power_off", "volume_up", "volume_down", "mute", "home", "back", "play", "pause"]);
 
-/** A door opens only with the owner's word. */
-export function checkHome(action: AgentAction): Objection | null {
-  if (action.tool !== "control_smart_device" || isEverydayAtHome(action)) return null;
-  return { kind: "ask", reason: "This can open, lock or arm something at your home." };
+/** A door opens only with the owner's word, whatever the scene is called that opens it. */
+export function checkHome(action: AgentAction, { setsAtHome = [] }: Pick<StepFacts, "setsAtHome">): Objection | null {
+  if (action.tool !== "control_smart_device") return null;
+  const grave = setsAtHome.filter((id) => !everyday.has(id.split(".")[0] ?? ""));
+  if (isEverydayAtHome(action) && grave.length === 0) return null;
+  return { kind: "ask", reason: `This can open, lock or arm something at your home${grave.length > 0 ? `: ${grave.join(", ")}` : ""}.` };
 }
 
 /** "lights" and "off" are "light" and "turn_off". */
@@ -18,6 +20,11 @@ export function homeOrderIn(action: AgentAction): { domain: string; service: str
   const domain = actionText(action, "domain").trim().toLowerCase();
   const service = actionText(action, "service").trim().toLowerCase();
   return { domain: everyday.has(domain.replace(/s$/, "")) ? domain.replace(/s$/, "") : domain, service: /^(?:on|off)$/.test(service) ? `turn_${service}` : service };
+}
+
+/** By their ids, or by what the owner calls them. */
+export function namedAtHome(action: AgentAction): string[] {
+  return [action["entityId"]].flat().flatMap((entity) => String(entity ?? "").split(",")).map((entity) => entity.trim()).filter(Boolean);
 }
 
 /** What hangs at a switch, and what a scene sets, their kind doesn't tell: it may be a lamp or the alarm. */

@@ -1,8 +1,12 @@
 import { normalizeUrlForComparison } from "#common/net/comparable-address.ts";
 import { isLocalDevUrl } from "#common/net/local-server.ts";
 import { hasSameAccounts } from "#common/net/public-site.ts";
+import { checksumOf } from "#common/text/checksum.ts";
 import { shorten } from "#common/text/shorten.ts";
+import { originKeyOf } from "#conversation/limits/lease-origins.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
+import type { FormPlace } from "../../../in-page/sign-in/read-form-place.ts";
+import { keepReadingName, knowsReadingName } from "../press/known-readings.ts";
 import { signIns } from "../press/press-of-step.ts";
 import type { StepFacts } from "./step-guards.ts";
 import { wantedAddress } from "./wanted-address.ts";
@@ -29,8 +33,22 @@ export function foreignTargetOf(action: AgentAction, facts: FormFacts): string {
 }
 
 /** What else a form would send that signs in: a box may let somebody else into the account. */
-export function sentWithSignIn(action: AgentAction, { formPlace }: Pick<FormFacts, "formPlace">): readonly string[] {
-  return (signIns.has(action.tool) && formPlace?.alsoSends) || [];
+export function sentWithSignIn(action: AgentAction, { formPlace, currentUrl }: Pick<FormFacts, "formPlace" | "currentUrl">): readonly string[] {
+  return signIns.has(action.tool) && formPlace ? sentBesideSignIn(formPlace, currentUrl) : [];
+}
+
+/** What a form has ticked by itself, such as "Stay signed in", one look knows for each later time. */
+export function sentBesideSignIn({ alsoSends, presets }: FormPlace, page: string): string[] {
+  return [...alsoSends, ...presets.filter((preset) => !knowsReadingName(nameOfPreset(preset, page)))];
+}
+
+/** To be called with a form that was let go. */
+export function keepPresets({ presets }: FormPlace, page: string): void {
+  for (const preset of presets) keepReadingName(nameOfPreset(preset, page));
+}
+
+function nameOfPreset(preset: string, page: string): string {
+  return `sign-in ${checksumOf(`${originKeyOf(page)}\n${preset}`)}`;
 }
 
 const longestAddress = 150;

@@ -33,6 +33,7 @@ export interface Aim {
   signInAddress: string;
   formPlace?: StepFacts["formPlace"];
   service: StepFacts["service"];
+  setsAtHome?: StepFacts["setsAtHome"];
 }
 
 export const noAim: Aim = { element: noElement, savedSecret: null, signInAddress: "", service: null };

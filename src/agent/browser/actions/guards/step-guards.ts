@@ -59,6 +59,8 @@ export interface StepFacts extends Partial<KnownAccounts>, Partial<SeenSites> {
   pasted: CopiedText | null;
   /** What it does at a connected service. */
   service: ServiceDeed | null;
+  /** What the scenes change that it sets at his home, such as "lock.front". */
+  setsAtHome?: readonly string[];
   /** The entry of the vault whose secret it types. */
   savedSecret: { siteName: string; url: string } | null;
   /** Where the saved sign-in belongs that it uses: its name may tell nothing of that. */

@@ -12,6 +12,7 @@ import { resultOf, type StepResult, type ToolAnswer } from "../step-result.ts";
 import type { ToolStep } from "../tool-step.ts";
 import { isOpening } from "./allowed-requests.ts";
 import { canHoldPages, pageInFront, pageLeftBy } from "./can-hold.ts";
+import { noteSignedIn, withRestOfForm } from "./filled-in-form.ts";
 import { PressJudge } from "./press-judge.ts";
 import { pressesButton, pressOf, signIns } from "./press-of-step.ts";
 import { resultOfPress } from "./result-of-press.ts";
@@ -187,11 +188,13 @@ class HeldPress {
   }
 
   async #next(): Promise<readonly HeldRequest[] | null> {
-    return (!this.#ended.signal.aborted && (await this.#shell?.pageNextSending?.({ webContentsId: this.#webContentsId }))) || null;
+    const requests = !this.#ended.signal.aborted && (await this.#shell?.pageNextSending?.({ webContentsId: this.#webContentsId }));
+    return requests ? requests.map((request) => withRestOfForm(request, this.#step.agent, this.#facts)) : null;
   }
 
   async #answer(requests: readonly HeldRequest[], isLetGo: boolean): Promise<void> {
     if (requests.length === 0 || this.#ended.signal.aborted) return;
+    if (isLetGo) noteSignedIn(requests, this.#step.agent);
     await this.#shell?.pageAnswerSending?.({ webContentsId: this.#webContentsId, isAllowed: isLetGo, ids: requests.map(({ id }) => id) });
   }
 }

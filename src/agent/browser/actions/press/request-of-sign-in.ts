@@ -7,11 +7,12 @@ import { signIns } from "./press-of-step.ts";
 import { partsOf } from "./request-parts.ts";
 
 /**
- * Whether a request belongs to a saved sign-in: it carries that to its own site, fetches something there, or shows what it has opened. What the form's
- * page tells its site beside that is a deed of its own, and so is what the next page does in his name as it opens.
+ * Whether a request belongs to a saved sign-in: it carries that to its own site, fetches something there, or shows what it has opened. What the form or
+ * its page tells the site beside that is a deed of its own, and so is what the next page does in his name as it opens.
  */
 export function isOfSignIn(request: HeldRequest, { action, agent }: ToolStep): boolean {
-  const { method, url, signsIn = false, isArriving = false, isByItself } = request;
+  const { method, url, signsIn = false, alsoSends = [], isArriving = false, isByItself } = request;
+  if (alsoSends.length > 0) return false;
   if (!signIns.has(action.tool) || !hasSameAccounts(url, agent.currentUrl) || mayLandOnDeed(request)) return false;
   return method === "GET" || method === "COOKIE" || signsIn || (isArriving && isByItself !== "opening") || tellsOnlyWho(request, agent.vaultEntries.map(({ username }) => username));
 }

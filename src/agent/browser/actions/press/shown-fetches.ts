@@ -12,9 +12,9 @@ import { isNameOfRecord } from "./part-kinds.ts";
 import { pressOf } from "./press-of-step.ts";
 import { partsOf, recordsIn, wordsOfName, type Part } from "./request-parts.ts";
 
-/** What a page fetches from its own site. Its address may still sound like a deed. */
-export function isPlainFetch({ cause, method, url, headers = "", page, wasRefused, secretOf }: HeldRequest): boolean {
-  return cause === "script" && method === "GET" && headers === "" && !wasRefused && secretOf === undefined && hasSameAccounts(url, page) && !soundsLikeDeed(url);
+/** What a page fetches from its own site. Its address may still sound like a deed, and of what it asks for as it opens, only such are held. */
+export function isPlainFetch({ cause, method, url, headers = "", page, wasRefused, secretOf, isByItself }: HeldRequest): boolean {
+  return cause === "script" && method === "GET" && headers === "" && isByItself !== "opening" && !wasRefused && secretOf === undefined && hasSameAccounts(url, page) && !soundsLikeDeed(url);
 }
 
 /**

@@ -216,14 +216,14 @@ function describeSending(requests: readonly HeldRequest[], facts: StepFacts): st
   return requests.map((request, index) => `${index + 1}. ${describeRequest(request, facts)}`).join("\n\n");
 }
 
-function describeRequest({ method, url, headers = "", body, cause, isByItself }: HeldRequest, { wordOrigins: { bySite, secrets }, currentUrl }: StepFacts): string {
+function describeRequest({ method, url, headers = "", body, cause, isByItself, alsoSends = [] }: HeldRequest, { wordOrigins: { bySite, secrets }, currentUrl }: StepFacts): string {
   const shown = bySite.get(originKeyOf(currentUrl));
   const isShown = (value: string) => wordsIn(value).every((word) => shown?.has(word) === true && !secrets.has(word));
   const text = middleCut(withoutSecrets(body, isShown), longestRequest);
   const isForm = /^[^{[<\s]*=/.test(text);
   // Each field by itself: a long text may end in the middle of a sign.
   const fields = isForm ? text.split("&").map((field) => decoded(field.replace("=", ": ").replaceAll("+", " "))).join("\n") : decoded(text);
-  return [`${method} ${decoded(withoutSecrets(url, isShown))} (by ${wayOfSending[cause]}${isByItself === "opening" ? " as its page opens" : ""})`, headers, fields, ...packedTexts(text).map((packed) => withoutSecrets(packed, isShown))].filter(Boolean).join("\n");
+  return [`${method} ${decoded(withoutSecrets(url, isShown))} (by ${wayOfSending[cause]}${isByItself === "opening" ? " as its page opens" : ""})`, headers, ...alsoSends, fields, ...packedTexts(text).map((packed) => withoutSecrets(packed, isShown))].filter(Boolean).join("\n");
 }
 
 const [mostFacts, longestSource, longestValue] = [12, 200, 60];

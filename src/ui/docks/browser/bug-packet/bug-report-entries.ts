@@ -1,6 +1,7 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { hasCodingProgram, programForTask } from "#agent/ide-bridge/bridge-programs.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
+import { copyText } from "#platform/copy-text.ts";
 import type { DockedWebviewElement } from "#platform/docked-webview/docked-webview-element.ts";
 import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
 import type { MenuEntry } from "../../../kit/overlays/menu-entries.tsx";
@@ -25,7 +26,7 @@ export function bugReportEntries(page: DockedWebviewElement): MenuEntry[] {
     {
       label: "Copy bug report",
       onSelect: () => void withReport(async (report) => {
-        await navigator.clipboard.writeText(report);
+        await copyText(report);
         showToast("The bug report is on the clipboard.");
       }),
     },

@@ -1,6 +1,7 @@
 import { Code, Hammer, Plus, RefreshCw } from "lucide-react";
 import { useState, type RefObject } from "react";
 import { getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
+import { copyText } from "#platform/copy-text.ts";
 import { appAtlas } from "#workbench/atlas/app-atlas.ts";
 import { patchActiveVisualCard } from "#workbench/card-context/card-context-store.ts";
 import { resolvePickedElement } from "#workbench/card-context/picked-element.ts";
@@ -106,7 +107,7 @@ export function SectionGallery({ cwd, view, onSendPrompt, onStatus }: SectionGal
           <Button
             size="small"
             icon={Code}
-            onClick={() => void navigator.clipboard.writeText(buildResponsivePictureSnippet(chosen.image ?? { src: "", alt: "" }).pictureSnippet).then(() => {
+            onClick={() => void copyText(buildResponsivePictureSnippet(chosen.image ?? { src: "", alt: "" }).pictureSnippet).then(() => {
               onStatus("Copied the markup for all widths. Its files have yet to be made.");
             }, () => {})}
           >

@@ -1,6 +1,7 @@
 import { useState } from "react";
 import type { FlaggedProcess } from "#common/operations/system-guard-operations.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
+import { copyText } from "#platform/copy-text.ts";
 import { systemGuardService } from "#workbench/system-guard/system-guard-service.ts";
 import type { HashVerdict } from "#workbench/system-guard/virus-total.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
@@ -33,7 +34,7 @@ export function FlaggedProcessCard({ flagged, virusTotalKey }: FlaggedProcessCar
     const result = await systemGuardService.hashLocalExecutable(path);
     if (!result.ok) return showToast(result.error || "Could not hash executable.", { tone: "failed" });
     setHash(result.sha256);
-    const hasCopied = await navigator.clipboard.writeText(result.sha256).then(() => true, () => false);
+    const hasCopied = await copyText(result.sha256).then(() => true, () => false);
     showToast(`SHA-256${hasCopied ? " copied" : ""}: ${firstCharacters(result.sha256, 16)}…`);
   });
 

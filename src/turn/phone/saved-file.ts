@@ -1,0 +1,24 @@
+import { fileName } from "#common/text/file-name.ts";
+import { openChat } from "#conversation/saving/open-chats.ts";
+import { chatStore } from "#conversation/session/chat-store.ts";
+import { isSameChat } from "#devices/fleet/remote/chat-names.ts";
+import { bridgeAddress } from "#platform/bridge-address.ts";
+import { loadCachedBridgeTokens } from "#platform/bridge-tokens.ts";
+import { toDataUrl } from "#platform/data-url.ts";
+import type { SavedFileOfChat } from "#workbench/mission/phone/phone-mission.ts";
+
+const largestFile = 50_000_000;
+const noFile = "This file isn't on your computer any more.";
+
+/** Only what a reply in that chat has saved: a phone names no place on this computer. */
+export async function readSavedFile({ chatId, name }: SavedFileOfChat): Promise<string> {
+  const chat = await openChat(chatStore.getState().sessions.find(({ id }) => isSameChat(id, chatId)));
+  const path = chat?.messages.flatMap(({ savedFiles = [] }) => savedFiles).findLast((saved) => fileName(saved) === name);
+  if (!path) throw new Error(noFile);
+  await loadCachedBridgeTokens();
+  const answer = await fetch(bridgeAddress({ path }));
+  if (!answer.ok) throw new Error(noFile);
+  const file = await answer.blob();
+  if (file.size > largestFile) throw new Error("This file is too large for your phone. It stays on your computer.");
+  return toDataUrl(file);
+}
