@@ -51,12 +51,12 @@ test("the dock changes place without losing its page, the panes keep their sizes
   await expect(frame).toHaveAttribute("data-dock", "left");
 
   // To the right, across the page.
-  await drag(page, "Width of the dock", 120);
+  await drag(page, "Width of the dock", 30);
   await drag(page, "Width of the sidebar", 40);
   const widths = async () =>
     Promise.all(["dock", "sidebar"].map((pane) => strip(page, `Width of the ${pane}`).getAttribute("aria-valuenow")));
   const dragged = await widths();
-  expect(dragged).toEqual([String(Math.round(1440 * 0.38) + 120), "340"]);
+  expect(dragged).toEqual(["730", "340"]);
 
   await page.setViewportSize({ width: 390, height: 844 });
   await expect(frame).toHaveAttribute("data-dock", "over");

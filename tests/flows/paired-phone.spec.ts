@@ -1,3 +1,4 @@
+import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Page } from "@playwright/test";
 import { CodingProgram } from "../world/coding-program.ts";
@@ -118,12 +119,9 @@ test("Back closes what lies on top on the phone, one after the other, and only t
   await chats.getByRole("button", { name: "Close" }).click();
   await expect(chats).toBeHidden();
   await phone.getByRole("button", { name: "Chats" }).click();
-  await chats.getByRole("button", { name: "Settings" }).click();
-  const settings = phone.getByRole("dialog", { name: "Settings" });
-  await expect(settings).toBeVisible();
+  await expect(chats).toBeVisible();
   await phone.goBack();
-  await expect(settings).toBeHidden();
-  await look(phone, "back-1");
+  await expect(chats).toBeHidden();
   await expect(tab(phone, "Bots")).toHaveAttribute("aria-current", "page");
   await phone.goBack();
   await expect(tab(phone, "Chat")).toHaveAttribute("aria-current", "page");
@@ -134,6 +132,30 @@ test("Back closes what lies on top on the phone, one after the other, and only t
   await expect(composer(phone)).toBeVisible();
   await phone.goBack();
   expect(phone.url()).not.toBe(start);
+});
+
+test("a list that he has made on the phone can be ticked there, and a file that was saved for him comes to it", async ({ page, phone: device, studio, model }) => {
+  const phone = device.page;
+  await studio.open(page);
+  await connect(page, device);
+  const customHtmlBody = `<label><input type="checkbox" onchange="daraVorDb.upsertRecord('rents', { id: 'flat1', paid: this.checked })">Flat 1</label>
+    <script>document.querySelector("input").checked = daraVorDb.listRecords("rents").some(({ paid }) => paid)</script>`;
+  model.say(replyWith({ tool: "open_bot_workspace_ui", customTitle: "Rent list", customHtmlBody })).say("Your list is ready.");
+  await send(phone, "Make a list where I tick off who has paid");
+  await messages(phone).getByRole("button", { name: "Open “Rent list”" }).click();
+  const flat = (owner: Page) => owner.frameLocator('iframe[title="Rent list"]').getByRole("checkbox", { name: "Flat 1" });
+  await flat(phone).check();
+  await look(phone, "app-of-phone");
+  await phone.goBack();
+  await messages(phone).getByRole("button", { name: "Open “Rent list”" }).click();
+  await expect(flat(phone)).toBeChecked();
+  await phone.goBack();
+
+  model.say(replyWith({ tool: "navigate", url: "http://members.test/reports" })).say(replyWith({ tool: "harvest_structured_web_data" })).say("All of it is saved.");
+  await send(phone, "Save the reports at members.test as a file");
+  const [file] = await Promise.all([phone.waitForEvent("download"), messages(phone).getByRole("button", { name: /members\.test .+\.csv/ }).click()]);
+  await look(phone, "file-of-phone");
+  expect(readFileSync(await file.path(), "utf8").trim().split("\n")).toHaveLength(10);
 });
 
 test("the bots on his phone are those of his computer, and the one that he taps answers", async ({ page, phone: device, studio, model }) => {

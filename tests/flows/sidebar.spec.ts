@@ -87,3 +87,18 @@ const entry = (page: Page, title: string) => page.getByRole("region", { name: /T
 const countBlankFaces = (page: Page) => page.getByRole("listitem").locator("canvas").evaluateAll((faces: HTMLCanvasElement[]) => (
   faces.length > 0 ? faces.filter((face) => face.getContext("2d")?.getImageData(9, 9, 1, 1).data[3] !== 255).length : "No faces at all"
 ));
+
+test("a bot that he clicks brings its app in place of the last one's, and begins a new chat from its menu", async ({ page, studio }) => {
+  await studio.open(page);
+  const bots = page.getByRole("list", { name: "Bots" });
+  const apps = page.getByRole("list", { name: "Tabs" }).getByRole("listitem");
+  await bots.getByRole("button", { name: /Orsela/ }).click();
+  await expect(apps).toHaveCount(1);
+  await bots.getByRole("button", { name: "Oriwen" }).click();
+  await expect(apps.filter({ hasText: "Oriwen" })).toHaveCount(1);
+  await expect(apps).toHaveCount(1);
+  if (process.env["PICTURES"]) await page.screenshot({ path: `${process.env["PICTURES"]}/bots.png` });
+  await bots.getByRole("button", { name: /Orsela/ }).click({ button: "right" });
+  await page.getByRole("menuitem", { name: "New chat" }).click();
+  await expect(page.getByRole("heading", { name: /Orsela/ })).toBeVisible();
+});

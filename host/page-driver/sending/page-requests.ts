@@ -1,5 +1,4 @@
-import type { Protocol } from "devtools-protocol";
-import { keepNewest, setNewest } from "#common/keep-newest.ts";
+import { setNewest } from "#common/keep-newest.ts";
 import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
 import { isLocalServerUrl } from "#common/net/local-server.ts";
 import { publicSite } from "#common/net/public-site.ts";
@@ -8,23 +7,24 @@ import { OpenSockets } from "../../browser/open-sockets.ts";
 import type { DevToolsSession } from "../../browser/page-session.ts";
 import type { PausedRequest } from "../../browser/request-gate.ts";
 import type { SentMessage } from "../../browser/socket-gate.ts";
-import { FollowedCalls } from "./causes/followed-calls.ts";
-import { PageListeners } from "./causes/page-listeners.ts";
+import { RequestCauses } from "./causes/request-causes.ts";
 import { CreatedRecords } from "./created-records.ts";
 import { hasFileName } from "./free/fetched-files.ts";
+import { FileAddresses } from "./free/file-addresses.ts";
 import { FreeRequests, type JudgedRequest } from "./free/free-requests.ts";
-import { SiteAnswers } from "./free/site-answers.ts";
-import { isAsking, isInOwnersName } from "./free/told-on-opening.ts";
+import { OwnersCookies } from "./free/owners-cookies.ts";
+import { isAsking } from "./free/told-on-opening.ts";
 import { LeftInAddress } from "./kept/left-in-address.ts";
 import { OnlyCopy } from "./kept/only-copy.ts";
 import { ScriptCookies } from "./kept/script-cookies.ts";
 import { WindowName } from "./kept/window-name.ts";
+import { PageOpenings } from "./page-openings.ts";
 import { PageReload } from "./page-reload.ts";
 import { bodyOf } from "./request-body.ts";
-import { nameOf, RequestNews, type BegunRequest } from "./request-news.ts";
+import { RequestNews, type BegunRequest } from "./request-news.ts";
 import { SecretsInPage, type SecretInPage } from "./secrets-in-page.ts";
 import { placeOfCookie, setAside } from "./set-aside.ts";
-import { tellingHeaders } from "./telling-headers.ts";
+import { madeUpReferrer, ToldByHeaders } from "./told-by-headers.ts";
 import type { SentText } from "./typed-texts.ts";
 
 export interface DrivenPage {
@@ -52,27 +52,22 @@ interface Opening {
   holdsLoading: boolean;
 }
 
-/** The files that a page shows or runs: their addresses can tell something by the way. */
-const fileTypes = new Set<string>(["Image", "Font", "Media", "Stylesheet", "Script", "Other"]);
 const halfBody = 10_000;
 const mostLetGo = 500;
-const mostSites = 500;
-
-/** The sites of pages in which somebody has written something. */
-const writtenAt = new Set<string>();
 
 /** What one page sends, how it came about, and whether anybody has to judge it. */
 export class PageRequests {
   readonly secrets: SecretsInPage;
-  /** What has led to them. */
-  readonly calls = new FollowedCalls();
-  readonly listeners: PageListeners;
+  readonly causes: RequestCauses;
   readonly reloading: PageReload;
   readonly #page: DrivenPage;
   readonly #news = new RequestNews();
   readonly #free = new FreeRequests();
   readonly #sockets = new OpenSockets();
-  readonly #answers = new SiteAnswers();
+  readonly #headers = new ToldByHeaders();
+  readonly #addresses = new FileAddresses();
+  readonly #ownersCookies: OwnersCookies;
+  readonly #openings = new PageOpenings();
   readonly #created = new CreatedRecords();
   readonly cookies = new ScriptCookies(({ name, value }) => setAside.note(this.address, { place: placeOfCookie(name), value }, true));
   readonly #windowName = new WindowName((value) => setAside.note(this.address, { place: "the window's name", value }, true));
@@ -84,26 +79,14 @@ export class PageRequests {
   /** By request, where it went last: a redirect goes on under the same number. */
   readonly #letGo = new Map<string, string>();
   #opener: PageRequests | undefined;
-  /** Where the studio itself sends the page: "" for somewhere in its history. On a busy computer, two may be on their way. */
-  readonly #expected = new Set<string>();
-  /** The number of that request. */
-  #openedByOwner = "none";
-  #hasArrived = false;
-  /** The owner himself has opened what the page shows. */
-  #isOwnersOpening = false;
   /** What it tells while it loads may be what a press has meant. */
   #loadsForPress = false;
   #beforeNextPage = () => {};
-  /** Where it goes after a time, planned since somebody did something there. No code tells of that when the time has come. */
-  readonly #planned = new Set<string>();
-  /** What its scripts have set while it loaded, such as the version of an app: that says nothing of a press. */
-  readonly #usualHeaders = new Set<string>();
-  /** What couldn't be reached: the browser shows a page of its own instead, and tries again by itself. */
-  #unreachable = "";
 
   constructor(page: DrivenPage, onSecretsGone: () => void) {
     this.#page = page;
-    this.listeners = new PageListeners(page.session);
+    this.#ownersCookies = new OwnersCookies(page);
+    this.causes = new RequestCauses(this.#news, page.session);
     this.secrets = new SecretsInPage(onSecretsGone);
     this.reloading = new PageReload(page, (url) => this.expectLeaving(url));
   }
@@ -151,7 +134,7 @@ export class PageRequests {
 
   /** To be called for what a press has made a page open: in a window of its own, the press goes on. */
   noteOpened({ resourceType }: PausedRequest): void {
-    if (resourceType === "Document" && this.#opener && !this.#hasArrived) this.#loadsForPress = true;
+    if (resourceType === "Document" && this.#opener && !this.#openings.hasArrived) this.#loadsForPress = true;
   }
 
   /** `listener` is called as soon as the page may turn into another one. */
@@ -179,22 +162,14 @@ export class PageRequests {
     session.on("Page.frameNavigated", ({ frame }) => {
       if (!frame.parentId) {
         [this.#originsBefore, this.#origins] = [this.#origins, new Set()];
-        // Many a page begins empty.
-        this.#hasArrived = frame.url.startsWith("http");
         this.reloading.noteArrived();
-        this.#planned.clear();
-        this.listeners.forget();
-        this.#usualHeaders.clear();
-        this.#unreachable = nameOf(frame.unreachableUrl ?? "");
+        this.#headers.forget();
         this.secrets.forgetSoon();
       }
       this.#origins.add(frame.securityOrigin);
     });
-    session.on("Page.frameScheduledNavigation", ({ url }) => {
-      if (!this.areOfLoadingPage) this.#planned.add(nameOf(url));
-    });
     session.on("Network.requestWillBeSent", ({ type, request, frameId }) => {
-      if (this.areOfLoadingPage) for (const header of tellingHeaders(request.headers).split("\n")) this.#usualHeaders.add(header);
+      if (this.areOfLoadingPage) this.#headers.noteUsual(request.headers);
       if (type !== "Document") return;
       this.#origins.add(URL.parse(request.url)?.origin ?? "");
       if (this.#free.isPage(frameId)) this.reloading.noteAsked(request.method);
@@ -202,8 +177,9 @@ export class PageRequests {
     // In the owner's own browser, nothing may be laid into pages that nobody has pressed.
     if (session === this.#page.session && !this.#page.isOwners) this.#windowName.hear(session);
     this.cookies.hear(session);
-    this.calls.hear(session);
-    this.#answers.hear(session);
+    this.causes.hear(session);
+    this.#openings.hear(session, () => this.areOfLoadingPage);
+    this.#addresses.hear(session);
     this.#created.hear(session);
     this.secrets.hear(session);
     this.#news.hear(session, this.#free.pageLoaderId);
@@ -221,16 +197,15 @@ export class PageRequests {
     this.reloading.begin(address);
     this.leftInAddress.begin(address);
     this.#loadsForPress = false;
-    this.#isOwnersOpening = false;
+    this.#openings.endLoading();
     this.#free.endLoading();
     this.#news.forgetNavigations();
     this.#created.forget();
-    if (this.#hasArrived) this.#expected.clear();
   }
 
   /** To be called before he opens an address or goes back himself. */
   noteOwnersOpening(): void {
-    this.#isOwnersOpening = true;
+    this.#openings.noteOwners();
   }
 
   /** To be called before a press. `isAfterAnother`: something may still come of the last one. */
@@ -243,9 +218,7 @@ export class PageRequests {
 
   /** To be called before the studio itself opens another address here, or goes back (""): that isn't sent by the page. */
   expectLeaving(url: string): void {
-    if (this.#hasArrived) this.#expected.clear();
-    this.#hasArrived = false;
-    this.#expected.add(nameOf(url));
+    this.#openings.expect(url);
   }
 
   /** To be called for what is let go. */
@@ -270,10 +243,10 @@ export class PageRequests {
     return this.#news.meantBy(paused);
   }
 
-  /** See `FollowedCalls`. */
+  /** Whether it comes of something else than the press. `isAnswered`: the page has answered to that. */
   async isByItself(paused: JudgedRequest, isAnswered: boolean): Promise<boolean> {
-    if (paused.resourceType === "Document" && this.#planned.has(nameOf(paused.request.url))) return false;
-    return this.calls.isByItself((await this.#news.begunWith(paused))?.chain, isAnswered);
+    const isPlanned = paused.resourceType === "Document" && this.#openings.arePlanned(paused.request.url);
+    return !isPlanned && this.causes.areOther(paused, isAnswered);
   }
 
   /** Whether a page that loads may pass on by this what only its scripts can read. What its scripts always ask for says nothing. */
@@ -285,22 +258,6 @@ export class PageRequests {
     return resourceType !== "Document" && begun?.isByScript === true && !isFile && !this.#free.haveSentLike(request, begun.chain);
   }
 
-  /** See `FollowedCalls`. */
-  async wasBegunBefore(paused: JudgedRequest): Promise<boolean> {
-    return this.calls.wasBegunBefore((await this.#news.begunWith(paused))?.chain);
-  }
-
-  /** See `PageListeners`. */
-  async wasLeftToNextPress(paused: JudgedRequest): Promise<boolean> {
-    return this.listeners.haveBegun((await this.#news.begunWith(paused))?.chain?.begunBy);
-  }
-
-  /** Equal for what the same code has begun; "" where nobody knows. */
-  async wayTo(paused: JudgedRequest): Promise<string> {
-    const chain = (await this.#news.begunWith(paused))?.chain;
-    return chain ? [chain.sender, chain.root, ...chain.timed].join(" ") : "";
-  }
-
   /** Whether the page does something in the owner's name as it opens because of a step. `accounts`: the sites that know him. */
   async actsOnOpening(paused: JudgedRequest, { accounts, holdsLoading }: Opening): Promise<boolean> {
     const { request, resourceType, frameId } = paused;
@@ -310,23 +267,18 @@ export class PageRequests {
     const begun = resourceType === "Document" ? undefined : await this.#news.begunWith(paused);
     const from = begun?.documentURL || this.address;
     if (isAsking(request.method) && !this.#free.includeOddPicture(paused, begun, [this.address, from])) return false;
-    return this.#isInOwnersName(request, from, accounts);
+    return this.#ownersCookies.goWith({ request, from, page: this.address, accounts });
   }
 
   /** The same for a message that it sends through a socket. */
   async saysOnOpening({ url, body }: SentMessage, accounts: ReadonlySet<string>): Promise<boolean> {
     const request = { method: "SEND", url: url.replace(/^ws/, "http"), headers: {}, postData: body };
-    return this.#isInOwnersName(request, this.address, accounts);
+    return this.#ownersCookies.goWith({ request, from: this.address, page: this.address, accounts });
   }
 
   /** A step has opened it, and nobody has done anything there yet. */
   get areOfStepsOpening(): boolean {
-    return this.areOfLoadingPage && !this.#isOwnersOpening;
-  }
-
-  async #isInOwnersName(request: Parameters<typeof isInOwnersName>[0]["request"], from: string, accounts: ReadonlySet<string>): Promise<boolean> {
-    const { cookies = [] } = (await this.#cookiesOf(request.url)) ?? {};
-    return isInOwnersName({ request, from, page: this.address, cookies, accounts, isInOwnersBrowser: this.#page.isOwners ?? false });
+    return this.areOfLoadingPage && !this.#openings.isOwners;
   }
 
   async isFree(paused: JudgedRequest, { isByItself, holdsLoading }: PressState): Promise<boolean> {
@@ -336,29 +288,21 @@ export class PageRequests {
     if (madeUpReferrer(paused, begun)) return false;
     const source = { address: this.address, originsBefore: this.#originsBefore, begun, redirectedFrom: this.#redirectedFrom(paused), isByItself, holdsLoading };
     const mayBeOwners = this.#page.isOwners === true && paused.resourceType === "Document" && begun?.isByScript === false && this.#free.isPage(paused.frameId);
-    const name = nameOf(paused.request.url);
+    const areByOwner = () => this.#openings.areByOwner(paused, () => this.#reasonFor(paused));
+    const isExpected = this.#openings.areExpected(paused.request.url);
     // What he opens from a page that nobody has touched looks like its own way on.
-    if (mayBeOwners && this.areOfLoadingPage && !this.#expected.has(name) && (await this.#isOpenedByOwner(paused))) return true;
-    if (this.#free.include(paused, source)) return !(await this.#actsAsOwner(paused, begun)) && !(await this.#mayHoldTexts(paused));
+    if (mayBeOwners && this.areOfLoadingPage && !isExpected && (await areByOwner())) return true;
+    if (this.#free.include(paused, source)) return !(await this.#actsAsOwner(paused, begun)) && (this.areOfLoadingPage || !(await this.#addresses.mayHoldTexts(paused, begun, [...this.#origins])));
     if (paused.resourceType === "Ping") return this.#free.includeCounter(paused) && (await this.#causeOfOther(paused, begun)) === "counter";
     if (paused.resourceType !== "Document" || begun?.isByScript !== false) return false;
-    if (paused.request.method === "GET" && name === this.#unreachable) return true;
-    if (this.#expected.has(name)) return true;
-    if (mayBeOwners) return this.#isOpenedByOwner(paused);
-    return this.#expected.has("") && !(await this.#reasonFor(paused));
+    if (isExpected || this.#openings.isTriedAgain(paused.request)) return true;
+    if (mayBeOwners) return areByOwner();
+    return this.#openings.areExpected("") && !(await this.#reasonFor(paused));
   }
 
   /** To be called where the agent or the owner has written something. Any page of the site may have got it since. */
   noteWriting(): void {
-    for (const origin of this.#origins) writtenAt.add(publicSite(origin));
-    keepNewest(writtenAt, mostSites);
-  }
-
-  /** Whether the address of a picture or another file may hold what somebody has written in the page, and hasn't sent: its own site isn't to know that either. */
-  async #mayHoldTexts(paused: PausedRequest): Promise<boolean> {
-    const { resourceType, request: { url } } = paused;
-    const isFile = resourceType !== "Document" && (fileTypes.has(resourceType) || hasFileName(url));
-    return isFile && !this.areOfLoadingPage && [...this.#origins].some((origin) => writtenAt.has(publicSite(origin))) && !(await this.#isAddressGiven(paused));
+    this.#addresses.noteWriting(this.#origins);
   }
 
   /**
@@ -366,13 +310,8 @@ export class PageRequests {
    * back until they loaded anew.
    */
   async tellsNothing(paused: PausedRequest): Promise<boolean> {
-    return (!fileTypes.has(paused.resourceType) && !isLocalServerUrl(this.address)) || this.#isAddressGiven(paused);
-  }
-
-  async #isAddressGiven(paused: PausedRequest): Promise<boolean> {
-    // The browser asks every site for it, sometimes late.
-    if ([...this.#origins].some((origin) => paused.request.url === `${origin}/favicon.ico`)) return true;
-    return (await this.#news.begunWith(paused))?.isByParser === true || this.#answers.give(paused.request.url);
+    if (!this.#addresses.areAll(paused) && !isLocalServerUrl(this.address)) return true;
+    return this.#addresses.isGiven(paused.request.url, await this.#news.begunWith(paused), [...this.#origins]);
   }
 
   async describe(paused: JudgedRequest): Promise<Omit<HeldRequest, "id" | "wasRefused">> {
@@ -385,13 +324,7 @@ export class PageRequests {
     const createdIds = await this.#created.namedIn(sent, this.address);
     const isArriving = this.secrets.wereTaken || this.#free.comeOfUntouched(begun, paused.isBySiteWorker);
     const signsIn = this.secrets.goHomeWith(request);
-    return { method: request.method, url: request.url, headers: this.#headersOf(paused, begun), body, cause, page: this.address, createdIds, followsSuccess, isArriving, signsIn };
-  }
-
-  #headersOf(paused: PausedRequest, begun: BegunRequest | undefined): string {
-    const referrer = madeUpReferrer(paused, begun);
-    const telling = tellingHeaders(paused.request.headers).split("\n").filter((header) => !this.#usualHeaders.has(header));
-    return [...telling, referrer && `referer: ${referrer}`].filter(Boolean).join("\n");
+    return { method: request.method, url: request.url, headers: this.#headers.read(paused, begun), body, cause, page: this.address, createdIds, followsSuccess, isArriving, signsIn };
   }
 
   /** A window that has just been opened shows nothing yet. */
@@ -402,17 +335,6 @@ export class PageRequests {
 
   #redirectedFrom({ redirectedRequestId, networkId }: PausedRequest): string | undefined {
     return redirectedRequestId && this.#letGo.get(networkId || redirectedRequestId);
-  }
-
-  /** In his own browser, no page gives a reason for what he opens himself. He may be led on from there. */
-  async #isOpenedByOwner(paused: PausedRequest): Promise<boolean> {
-    const { networkId = "", redirectedRequestId } = paused;
-    if (redirectedRequestId) return networkId === this.#openedByOwner;
-    if (await this.#reasonFor(paused)) return false;
-    this.#openedByOwner = networkId;
-    // It may be the agent who goes back.
-    this.#isOwnersOpening = !this.#expected.has("");
-    return true;
   }
 
   #reasonFor({ request: { url } }: PausedRequest): ReturnType<RequestNews["reasonFor"]> {
@@ -434,16 +356,7 @@ export class PageRequests {
   async #actsAsOwner({ request: { method, url }, resourceType }: PausedRequest, begun: BegunRequest | undefined): Promise<boolean> {
     const mayAct = !isAsking(method) && resourceType !== "Ping";
     const from = (resourceType !== "Document" && begun?.documentURL) || this.address;
-    return mayAct && publicSite(from) !== publicSite(url) && (await this.#learnsWhose(url)) === true;
-  }
-
-  /** Whether a site gets cookies with what another one sends there. The browser keeps all others from that. */
-  async #learnsWhose(url: string): Promise<boolean | undefined> {
-    return (await this.#cookiesOf(url))?.cookies.some(({ sameSite }) => sameSite === "None");
-  }
-
-  #cookiesOf(url: string): Promise<Protocol.Network.GetCookiesResponse | undefined> {
-    return this.#page.session?.send("Network.getCookies", { urls: [url] }).catch(() => undefined) ?? Promise.resolve(undefined);
+    return mayAct && publicSite(from) !== publicSite(url) && (await this.#ownersCookies.goToOthers(url)) === true;
   }
 
   /** Where it doesn't learn whose it is, a beacon can only count. */
@@ -451,14 +364,6 @@ export class PageRequests {
     // Of a page that is left, the browser may not tell any more which it is.
     const isOwn = [this.address, begun?.documentURL ?? "", ...this.#origins, ...(begun ? [] : this.#originsBefore)].map(publicSite).includes(publicSite(url));
     if (resourceType !== "Ping" || isOwn) return "script";
-    return (await this.#learnsWhose(url)) === false ? "counter" : "script";
+    return (await this.#ownersCookies.goToOthers(url)) === false ? "counter" : "script";
   }
-}
-
-/** A script may say that it asks from another page of its site: that can tell anything. */
-function madeUpReferrer({ request: { headers }, resourceType }: PausedRequest, begun: BegunRequest | undefined): string {
-  const [, referrer = ""] = Object.entries(headers).find(([name]) => name.toLowerCase() === "referer") ?? [];
-  if (!referrer || !begun?.isByScript || (resourceType !== "XHR" && resourceType !== "Fetch")) return "";
-  const { origin = "" } = URL.parse(begun.documentURL) ?? {};
-  return [begun.documentURL.replace(/#.*/, ""), `${origin}/`].includes(referrer) ? "" : referrer;
 }

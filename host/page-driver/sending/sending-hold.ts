@@ -131,7 +131,7 @@ export class SendingHold {
     const holder = isHeld ? opener : opener.#leader;
     if (!holder) return;
     this.#join(holder);
-    this.#requests.calls.follow();
+    this.#requests.causes.calls.follow();
   }
 
   /**
@@ -150,7 +150,7 @@ export class SendingHold {
     }
     if (!sender || sender === this) return;
     this.#join(sender);
-    this.#requests.calls.follow();
+    this.#requests.causes.calls.follow();
   }
 
   async begin({ opens = "", typed = [], hasWriting = false, holdsLoading = false, accounts = [] }: Occasion = {}): Promise<void> {
@@ -172,7 +172,7 @@ export class SendingHold {
     // Another page may stand still.
     for (const page of this.#followers) void page.#exits.shutToNewSockets();
     for (const requests of this.#exits.gates.values()) requests.endLoading();
-    await Promise.all([this.#exits.close(), this.#exits.shutToNewSockets(), this.#requests.calls.followAnew(), opens === "" && this.#holdCallsNow(), opens === "" && !this.#isOwners && this.#requests.listeners.begin()]);
+    await Promise.all([this.#exits.close(), this.#exits.shutToNewSockets(), this.#requests.causes.calls.followAnew(), opens === "" && this.#holdCallsNow(), opens === "" && !this.#isOwners && this.#requests.causes.listeners.begin()]);
   }
 
   /** To be called before something from the vault is typed into the page. Gives back what is to be called after its last key. */
@@ -206,18 +206,18 @@ export class SendingHold {
     // In a page where the agent has pressed nothing, whatever comes is his.
     const press = this.#press;
     const mayBeIdle = hitsControl && !this.#isOwners && press.isJudged && !press.isHandedOver;
-    if (!hitsControl) this.#requests.listeners.forgetLeft();
+    if (!hitsControl) this.#requests.causes.listeners.forgetLeft();
     return mayBeIdle ? hitsControl().then((hits) => (hits ? this.#takeOverByPress() : press.noteIdlePress())) : this.#takeOver();
   }
 
   async #takeOverByPress(): Promise<void> {
-    await this.#requests.listeners.findLeft();
+    await this.#requests.causes.listeners.findLeft();
     await this.#takeOver();
   }
 
   #takeOver(): Promise<void> | undefined {
     const wasHandedOver = this.#press.isHandedOver;
-    this.#requests.listeners.forget();
+    this.#requests.causes.listeners.forget();
     // In his own browser, his press is heard of only once it has happened.
     const isHandedOver = !this.#isOwners && this.#press.handOver();
     if (isHandedOver) {
@@ -228,11 +228,11 @@ export class SendingHold {
     } else this.giveWay();
     this.#leave();
     this.#requests.secrets.forget();
-    if (!isHandedOver) this.#requests.calls.end();
+    if (!isHandedOver) this.#requests.causes.calls.end();
     refusedDeeds.forgetSites((site) => this.#requests.areOfSite(site));
     setAside.forgetSites((site) => this.#requests.areOfSite(site));
     this.#requests.cookies.forget();
-    return isHandedOver && !wasHandedOver ? this.#requests.calls.followOwner() : undefined;
+    return isHandedOver && !wasHandedOver ? this.#requests.causes.calls.followOwner() : undefined;
   }
 
   /** To be called as he scrolls: many a list goes on with that. */
@@ -251,7 +251,7 @@ export class SendingHold {
     this.#isGone = true;
     holds.delete(this);
     this.#exits.forgetPage();
-    this.#requests.calls.end();
+    this.#requests.causes.calls.end();
     this.#leave();
     this.end();
   }

@@ -61,9 +61,9 @@ export class SendingJudge {
     if (this.#askedAbout.delete(nameOfRequest(stopped))) return tell(true);
     const paused = await requests.meantBy(stopped);
     const sent = { ...paused.request, body: bodyOf(paused.request) };
-    const isDenied = press.isHandedOver && press.denied.areThere && press.denied.include(sent, await requests.wayTo(paused));
-    const wasLeftToHim = press.isHandedOver && (await requests.wasLeftToNextPress(paused));
-    const isHis = press.isHandedOver && !wasLeftToHim && (press.hasOwnerJustPressed || press.isLate || !(await requests.wasBegunBefore(paused)));
+    const isDenied = press.isHandedOver && press.denied.areThere && press.denied.include(sent, await requests.causes.nameOf(paused));
+    const wasLeftToHim = press.isHandedOver && (await requests.causes.wereLeftToNextPress(paused));
+    const isHis = press.isHandedOver && !wasLeftToHim && (press.hasOwnerJustPressed || press.isLate || !(await requests.causes.wereThereBefore(paused)));
     const isFreed = state === "off" || (isHis && !isDenied);
     const answer = async (mayLeave: boolean) => {
       const isAllowed = mayLeave && (isFreed || (await this.#areCookiesJudged(paused.request.url, requests)));
@@ -105,7 +105,7 @@ export class SendingJudge {
       // So that one look sees both.
       void this.#areCookiesJudged(request.url, requests);
       const described = await requests.describe(paused);
-      press.denied.noteWay(sent, await requests.wayTo(paused));
+      press.denied.noteWay(sent, await requests.causes.nameOf(paused));
       const isOwnerThere = isDenied || wasLeftToHim || (press.isOwnerThere && !wasRefused);
       // It may be over meanwhile.
       if (press.verdictFor(number, isByItself) === undefined) return press.hold({ ...described, headers: withKept(described.headers, kept), wasRefused, secretOf: secret?.name, isByItself: isOnOpening ? "opening" : isByItself, isOwnerThere }, (isAllowed) => {

@@ -4,6 +4,9 @@ import { excerpt } from "../text/shorten.ts";
 /** So end the ids of prompts that the studio gives the model itself. They stand in the chat, and the owner doesn't see them. */
 export const hiddenPromptEnding = "_system_u";
 
+/** So begins a reply that has come from another of the owner's devices. */
+const remoteHeading = /^### 🖥️ Remote Session Reply — .*/;
+
 const charactersBefore = 24;
 const charactersAfter = 48;
 
@@ -27,7 +30,7 @@ export function findConversationMatch(newestFirst: Iterable<SearchedMessage>, qu
   if (words.length === 0) return null;
   let scattered: ConversationMatch | null = null;
   for (const { id, content, attachments = [] } of newestFirst) {
-    const said = [content, ...attachments.map(({ name }) => name)].join(" ");
+    const said = [content.replace(remoteHeading, ""), ...attachments.map(({ name }) => name)].join(" ");
     const plain = plainly(said);
     // Spares most messages the costly part.
     if (!words.every((word) => plain.includes(word))) continue;

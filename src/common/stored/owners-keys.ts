@@ -14,6 +14,7 @@ export const ownersKeys: readonly string[] = [
   "daravor_receptionists_v1",
   "daravor_tcg_buy_orders_v1",
   "daravor_buyer_stacks_v1",
+  "daravor_chat_list_changes_v1",
   "daravor_agent_memories_v1",
   "daravor_own_connectors_v1",
   "daravor_own_addons_v1",

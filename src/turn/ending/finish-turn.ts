@@ -94,7 +94,7 @@ export async function finishTurn(run: TurnRun, ending: TurnEnding): Promise<stri
 function hasWrittenFile(step: string): boolean {
   const [, tool = ""] = /^(\w+)(?: ".*")?$/s.exec(step) ?? [];
   const { effect, files } = factsOfTool(tool) ?? {};
-  return effect === "changes" && (files === "writes" || files === "edits");
+  return (effect === "changes" && (files === "writes" || files === "edits")) || tool === "git_rollback_checkpoint";
 }
 
 /** Without its name, the owner doesn't find a file that was fetched for him. */

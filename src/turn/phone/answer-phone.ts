@@ -28,6 +28,7 @@ import { approvePlan, type ReadPlan } from "../answers/execute-approved-plan.ts"
 import { revisePlan } from "../answers/revise-plan.ts";
 import { openChatOfPlan } from "../sessions/open-chat-of-plan.ts";
 import { showApp } from "./app-for-phone.ts";
+import { changeChatList } from "./change-chat-list.ts";
 import { describeMission, listWaitingPlans, nameForPhone } from "./describe-mission.ts";
 import { findPageOfWork, noteBegunFromPhone, turnToPageOfWork } from "./page-of-work.ts";
 import { projectForPhone } from "./project-for-phone.ts";
@@ -54,6 +55,10 @@ export async function answerPhone(path: PeerPath, body: unknown): Promise<object
   const decision = decisionSchema.parse(body);
   if (decision.about === "secret") return keepSecret(decision);
   if (decision.about === "code") return typeCode(decision.code);
+  if (decision.about === "chat-list") {
+    await changeChatList(decision);
+    return { ok: true, message: "" };
+  }
   return { ok: true, ...(await decide(decision)) };
 }
 
@@ -115,7 +120,7 @@ async function findPlan({ planId, companyEntityId, version }: ReadPlan, listed =
   return plan;
 }
 
-async function decide(decision: Exclude<PhoneDecision, { about: "secret" | "code" }>): Promise<Pick<DecisionAnswer, "message" | "chat">> {
+async function decide(decision: Exclude<PhoneDecision, { about: "secret" | "code" | "chat-list" }>): Promise<Pick<DecisionAnswer, "message" | "chat">> {
   if (decision.about === "release") return { message: await takeReleaseLive(decision) };
   const plan = await findPlan(decision.plan, listWaitingPlans());
   const changed = await (decision.about === "plan" ? approvePlan(decision.plan) : revisePlan(plan, decision.wish));

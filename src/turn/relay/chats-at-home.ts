@@ -16,6 +16,7 @@ import { storedRecord } from "#platform/storage/stored-record.ts";
 import { noteOpened } from "#workbench/mission/phone/chats-to-open.ts";
 import type { ChatOfHome, ListedChatOfHome } from "#workbench/mission/phone/phone-mission.ts";
 import { newSession } from "../sessions/new-session.ts";
+import { takeListChange, tellListChanges } from "./list-changes-at-home.ts";
 import { remoteWork } from "./remote-work.ts";
 import { withToldMessages } from "./told-messages.ts";
 
@@ -70,8 +71,11 @@ async function look(signal: AbortSignal): Promise<void> {
   const known = stamps.getState();
   const chats = followed().map(({ id }) => ({ id, stamp: known[id] ?? "" }));
   if (!computer || chats.length === 0) return;
+  await tellListChanges().catch(() => {});
   const answer = await askForNews(computer, chats, signal);
-  if (!answer.ok || signal.aborted || answer.value.chats.length === 0) return;
+  if (!answer.ok || signal.aborted) return;
+  answer.value.changes.forEach(takeListChange);
+  if (answer.value.chats.length === 0) return;
   for (const told of answer.value.chats) {
     const { isWrittenIn, isAnswered } = await take(told, nameOf(computer));
     if (isWrittenIn) chatStore.updateSession(told.id, (session) => ({ ...session, updatedAt: Date.now() }));

@@ -1,5 +1,6 @@
 import { withoutStreaming } from "#conversation/saving/chat-changes.ts";
 import { chatsToForget } from "#conversation/saving/deleted-chats.ts";
+import { noteListChange } from "#conversation/saving/list-changes.ts";
 import { openChat } from "#conversation/saving/open-chats.ts";
 import { rememberChat } from "#conversation/saving/saved-chats.ts";
 import { chatStore, findSession } from "#conversation/session/chat-store.ts";
@@ -13,7 +14,9 @@ import { turnState } from "../turn-state.ts";
 
 export function renameChatSession(sessionId: string, title: string): void {
   const name = title.trim();
-  if (name) chatStore.updateSession(sessionId, (session) => ({ ...session, title: name, isUntitled: false }));
+  if (!name) return;
+  chatStore.updateSession(sessionId, (session) => ({ ...session, title: name, isUntitled: false }));
+  noteListChange(sessionId, { title: name });
 }
 
 /** A chat that is off the list. It is gone for good with `forget`, or when the window closes. */
@@ -31,6 +34,7 @@ export function deleteChatSession(sessionId: string): DeletedChat | undefined {
   const isAnswering = getRunningTurn()?.sessionId === sessionId;
   const recall = rememberChat(session);
   chatsToForget.update((ids) => [...ids, sessionId]);
+  noteListChange(sessionId, { deletedAt: Date.now() });
   // Another window may remove it for good before the owner changes his mind here.
   void openChat(session);
   if (wasOpen) stayWithProjectOf(session);
@@ -43,6 +47,7 @@ export function deleteChatSession(sessionId: string): DeletedChat | undefined {
       // It is back already where somebody has written in it in another window.
       if (!findSession(sessionId)) chatStore.updateSessions((sessions) => [...sessions, isAnswering ? asItEnded(chat) : chat]);
       stopKeeping();
+      noteListChange(sessionId, { deletedAt: undefined });
       if (wasOpen) chatStore.setActiveSession(sessionId);
     },
     forget: stopKeeping,

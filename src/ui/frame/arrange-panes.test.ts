@@ -40,7 +40,9 @@ describe("the dock", () => {
   });
 
   it("takes its share of the window, unless the owner dragged it", () => {
-    expect(arrange(1600).dockWidth.size).toBe(608);
+    expect(arrange(1600).dockWidth.size).toBe(800);
+    expect(arrange(1440).dockWidth.size).toBe(700);
+    expect(arrange(1200).dockWidth.size).toBe(460);
     expect(arrange(1600, { dockPlace: "expanded" }).dockWidth.size).toBe(928);
     expect(arrange(1600, { dockWidth: 500 }).dockWidth.size).toBe(500);
   });

@@ -27,6 +27,8 @@ export interface PaneArrangement {
 }
 
 const minChatWidth = 360;
+/** What is left beyond it goes to the dock, whose pages are shown smaller than they are. */
+const usualChatWidth = 440;
 const minCompactDockWidth = 380;
 const minWindowWidthForDockBeside = 920;
 /** A phone on its side is lower. */
@@ -47,7 +49,8 @@ export function arrangePanes(
   const hasRoomWithChat = viewport !== "phone" && (hasRoomBesideChat || hasRoomAboveChat);
   const widthBounds = dockWidthBounds(window.width);
   const maxDockWidth = Math.min(widthBounds.max, window.width - sidebarWidth - minChatWidth);
-  const compactWidth = layout.dockWidth ?? Math.max(minCompactDockWidth, window.width * 0.38);
+  const readableWidth = Math.min(window.width * 0.5, window.width - sidebarWidth - usualChatWidth);
+  const compactWidth = layout.dockWidth ?? Math.max(minCompactDockWidth, window.width * 0.38, readableWidth);
   const dockWidth = layout.dockPlace === "expanded" ? window.width * 0.58 : compactWidth;
 
   const heightBounds = inlineDockHeightBounds(window.height);

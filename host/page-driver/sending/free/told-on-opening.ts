@@ -3,7 +3,7 @@ import { publicSite } from "#common/net/public-site.ts";
 import { bodyOf } from "../request-body.ts";
 import { isGraphQuery } from "./graph-queries.ts";
 
-interface Told {
+export interface Told {
   request: Pick<Protocol.Network.Request, "method" | "url" | "headers" | "postData" | "postDataEntries">;
   /** The page or the frame that tells it. */
   from: string;

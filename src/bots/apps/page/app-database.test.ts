@@ -67,4 +67,11 @@ it("shows at once what its owner adds or deletes, but not under his hands", asyn
   await rest();
   expect([shown(), document.activeElement?.id]).toEqual(["b c d", "b"]);
   expect(draw).toHaveBeenCalledTimes(3);
+
+  // Many pages wait for their records.
+  daraVorDb.onChange(() => void Promise.resolve().then(() => Promise.resolve()).then(draw));
+  daraVorDb.upsertRecord("jobs", { id: "e" });
+  await rest();
+  await rest();
+  expect([shown(), document.activeElement?.id]).toEqual(["b c d e", "b"]);
 });

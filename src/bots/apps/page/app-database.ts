@@ -61,10 +61,12 @@ export function openAppDatabase({ workspaceId, botId, state, ...given }: AppData
     upsertRecord(collectionName: string, record: Fields, { shared = false }: RecordOptions = {}): Fields {
       // The empty field of a form names no record.
       const id = String(record["id"] ?? "") || `${nameOf(collectionName)}_${Date.now()}_${Math.random().toString(36).slice(2, 7)}`;
+      const before = JSON.stringify(recordsIn(collectionName, shared).find((other) => other["id"] === id));
       const merged = keepRecord(collectionName, { ...record, id }, shared);
       // Another window may have changed other fields of it.
       ask({ type: "DARAVOR_DB_UPSERT_RECORD", collectionName: nameOf(collectionName), record: { ...record, id }, shared });
-      noteOwn({ type: "DARAVOR_DB_RECORD_UPDATED", collectionName: nameOf(collectionName), record: { ...merged } });
+      // A page that keeps a sum each time it is drawn would be drawn for ever.
+      if (JSON.stringify(merged) !== before) noteOwn({ type: "DARAVOR_DB_RECORD_UPDATED", collectionName: nameOf(collectionName), record: { ...merged } });
       return { ...merged };
     },
     deleteRecord(collectionName: string, recordId: unknown, { shared = false }: RecordOptions = {}): void {
@@ -148,12 +150,23 @@ export function openAppDatabase({ workspaceId, botId, state, ...given }: AppData
     } finally {
       isTelling = false;
     }
-    if (!field || field.isConnected) return;
-    // Its owner has gone on to the next field of a table that was drawn anew.
-    const now = places.reduce<Element | undefined>((element, place) => element?.children[place], document.documentElement) as HTMLInputElement | undefined;
-    if (now?.localName !== field.localName) return;
-    now.focus();
-    if (now.localName === "input") now.select();
+    if (field && field !== document.body) keepFocusAt(field, places);
+  }
+
+  /** Its owner has gone on to the next field of a table that is drawn anew, by many pages only once they have waited for its records. */
+  function keepFocusAt(field: Element, places: readonly number[]): void {
+    const goOn = () => {
+      if (field.isConnected || document.activeElement !== document.body) return;
+      const now = places.reduce<Element | undefined>((element, place) => element?.children[place], document.documentElement) as HTMLInputElement | undefined;
+      if (now?.localName !== field.localName) return;
+      now.focus();
+      if (now.localName === "input") now.select();
+      field = now;
+    };
+    goOn();
+    const drawing = new MutationObserver(goOn);
+    drawing.observe(document, { childList: true, subtree: true });
+    setTimeout(() => drawing.disconnect(), 1000);
   }
 
   /** A page that doesn't follow changes has to be drawn again, but not under the owner's hands. */

@@ -3,6 +3,7 @@ import { plansOfReplySchema, sentFileSchema } from "#common/fleet/door-protocol.
 import { createId } from "#common/ids.ts";
 import { hiddenPromptEnding } from "#common/search/conversation-match.ts";
 import { fileName } from "#common/text/file-name.ts";
+import { isDeletedForGood, listChanges } from "#conversation/saving/list-changes.ts";
 import { openChat } from "#conversation/saving/open-chats.ts";
 import { findSession } from "#conversation/session/chat-store.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
@@ -40,7 +41,15 @@ export type ToldChat = z.infer<typeof toldChatSchema>;
 
 export const chatNewsRequestSchema = z.object({ chats: z.array(z.object({ id: text.min(1).max(80), stamp: text.max(200) })).max(20) });
 export type ChatNewsRequest = z.infer<typeof chatNewsRequestSchema>;
-export const chatNewsSchema = z.object({ ok: z.literal(true), chats: z.array(toldChatSchema) });
+
+const toldListChangeSchema = z.object({
+  /** As the phone calls the chat. */
+  id: text,
+  title: optionalText,
+  isDeleted: z.boolean(),
+});
+export type ToldListChange = z.infer<typeof toldListChangeSchema>;
+export const chatNewsSchema = z.object({ ok: z.literal(true), chats: z.array(toldChatSchema), changes: z.array(toldListChangeSchema).catch([]) });
 
 const mostMessages = 60;
 
@@ -53,6 +62,16 @@ const run = createId("run");
 export async function tellChatNews(deviceId: string, { chats }: ChatNewsRequest): Promise<ToldChat[]> {
   const told = await Promise.all(chats.map(({ id, stamp }) => tellChat(deviceId, id, stamp)));
   return told.filter((chat) => chat !== null);
+}
+
+/** The names that the owner has given these chats here, and which of them he has deleted. */
+export function tellListChanges(deviceId: string, { chats }: ChatNewsRequest): ToldListChange[] {
+  const known = listChanges.getState();
+  return chats.flatMap(({ id }) => {
+    const idHere = chatOfDevice(deviceId, id);
+    const change = known[idHere];
+    return change ? [{ id, title: change.title, isDeleted: isDeletedForGood(idHere) && !findSession(idHere) }] : [];
+  });
 }
 
 async function tellChat(deviceId: string, id: string, known: string): Promise<ToldChat | null> {

@@ -17,7 +17,7 @@ import { botVoiceEngine } from "#voice/voice-engine.ts";
 import { z } from "zod";
 import type { FleetCore } from "../fleet-types.ts";
 import { chatOfDevice } from "./chat-names.ts";
-import { chatNewsRequestSchema, tellChatNews } from "./chat-news.ts";
+import { chatNewsRequestSchema, tellChatNews, tellListChanges } from "./chat-news.ts";
 import { answerQuestion, noteGone, stopPrompt, stopPromptsOf, takePrompt } from "./incoming-prompts.ts";
 import { waitForEnd } from "./incoming-sessions.ts";
 import { askMissionDesk } from "./mission-desk.ts";
@@ -191,7 +191,9 @@ const answerTo: Record<Exclude<PeerPath, "execute-prompt">, Answer> = {
   },
 
   async "chat-news"(core, { device, body }) {
-    return worksHere(core, device) ? { ok: true, chats: await tellChatNews(device.id, chatNewsRequestSchema.parse(body)) } : notAtWork;
+    if (!worksHere(core, device)) return notAtWork;
+    const asked = chatNewsRequestSchema.parse(body);
+    return { ok: true, chats: await tellChatNews(device.id, asked), changes: tellListChanges(device.id, asked) };
   },
 
   mission: answerAtDesk,

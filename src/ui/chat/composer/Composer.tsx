@@ -1,11 +1,13 @@
+import { CornerDownLeft } from "lucide-react";
 import { useEffect } from "react";
 import { changeDraft, composerDraft } from "#conversation/session/composer-draft.ts";
+import { IconButton } from "../../kit/controls/IconButton.tsx";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { useViewport } from "../../kit/hooks/use-viewport.ts";
 import { laterScreen } from "../../kit/later-screen.tsx";
 import { removedSecrets } from "../secure/removed-secrets.ts";
 import { resetComposerHeight } from "./composer-height.ts";
-import { ComposerField, completeToken } from "./ComposerField.tsx";
+import { ComposerField, breakLine, completeToken } from "./ComposerField.tsx";
 import { ComposerResizeHandle } from "./ComposerResizeHandle.tsx";
 import { attachMention, removePill } from "./context/draft-pills.ts";
 import { focusComposer, hasKeyboardOnScreen } from "./focus-composer.ts";
@@ -108,6 +110,9 @@ export function Composer({ sessionId, isBusy, onSend, onStop }: ComposerProps) {
             <div className="flex">
               <SpeechButtons onSend={(text, saidIn) => onSend(text, undefined, { sessionId: saidIn })} />
             </div>
+            {hasContent && hasKeyboardOnScreen() && (
+              <IconButton icon={CornerDownLeft} label="New line" onMouseDown={(event) => event.preventDefault()} onClick={breakLine} />
+            )}
             <StopSendButtons isBusy={isBusy} hasContent={hasContent} onSend={send} onStop={stop} />
           </div>
         </div>

@@ -128,6 +128,12 @@ function showText(field: HTMLTextAreaElement, text: string): void {
   if (field.value !== text) field.value = text;
 }
 
+/** A keyboard on the screen has no Shift with Enter. */
+export function breakLine(): void {
+  document.getElementById(composerFieldId)?.focus();
+  document.execCommand("insertText", false, "\n");
+}
+
 /** Puts the chosen token in place of the one at the cursor, behind which the owner writes on. False without one. */
 export function completeToken(chosen: string): boolean {
   const field = document.getElementById(composerFieldId);

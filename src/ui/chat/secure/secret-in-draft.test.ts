@@ -12,11 +12,12 @@ test("an answer to who asked for a sign-in holds the password, with no word that
   for (const plain of ["Oak-and-Elm-22", "office@greentree.test, sunflower", "Tell office@greentree.test about R-2041"]) expect(answer(plain)).toEqual([undefined, undefined]);
   chatStore.updateSessions(() => [{ id: "chat", title: "", botId: "", createdAt: 0, updatedAt: 0, messages: [], provider: "", model: "" }]);
   chatStore.setActiveSession("chat");
+  chatStore.appendMessages("chat", { id: "wants", role: "user", content: "Which flats are paid? Login: mara@kestrel.test.", timestamp: 0 });
   chatStore.appendMessages("chat", { id: "asks", role: "assistant", content: "With which ones shall I sign in?", timestamp: 1, asksToSignIn: "password" });
   expect(answer("office@greentree.test  Oak-and-Elm-22")).toEqual(["office@greentree.test", "Oak-and-Elm-22"]);
   expect(answer("office@greentree.test, sunflower")).toEqual(["office@greentree.test", "sunflower"]);
   expect(answer("greentree / Oak-and-Elm-22")).toEqual(["greentree", "Oak-and-Elm-22"]);
-  expect(answer("Oak-and-Elm-22")).toEqual([undefined, "Oak-and-Elm-22"]);
+  expect(answer("Oak-and-Elm-22")).toEqual(["mara@kestrel.test", "Oak-and-Elm-22"]);
   for (const plain of ["Yes, the usual one", "Use office@greentree.test for that", "Leave it, and look at www.greentree.test instead"]) expect(answer(plain)).toEqual([undefined, undefined]);
   expect(secretInDraft("482913")).toBeNull();
   expect(secretInDraft("482913", true)?.secret).toBe("482913");

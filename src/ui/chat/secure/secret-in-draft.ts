@@ -1,5 +1,7 @@
 import { isMadeUp } from "#common/vault/password-shapes.ts";
 import { chatStore, messagesIn } from "#conversation/session/chat-store.ts";
+import type { ChatMessage } from "#conversation/session/chat-types.ts";
+import { ownersWordsOf } from "#conversation/session/owners-words.ts";
 import { detectTypedSecret, type TypedSecretDetection } from "./typed-secret.ts";
 
 const address = /^[^\s@]+@[^\s@]+\.\p{L}{2,}$/u;
@@ -10,12 +12,23 @@ const code = /^\D{0,30}(?<!\d)(\d(?:[ -]?\d){3,9})\D{0,10}$/;
 export function secretInDraft(text: string, awaitsCode = false): TypedSecretDetection | null {
   const told = detectTypedSecret(text);
   if (told) return told;
-  const asked = awaitsCode ? "code" : messagesIn(chatStore.getState().activeSessionId).findLast(({ role }) => role === "assistant")?.asksToSignIn;
-  if (asked === "password") return detectAnsweredLogin(text.trim());
+  const messages = messagesIn(chatStore.getState().activeSessionId);
+  const asked = awaitsCode ? "code" : messages.findLast(({ role }) => role === "assistant")?.asksToSignIn;
+  if (asked === "password") {
+    const login = detectAnsweredLogin(text.trim());
+    const username = namedBefore(messages);
+    return login && { ...(username && { username }), ...login };
+  }
   const [, secret = ""] = (asked === "code" && code.exec(text.trim())) || [];
   // Nothing but an address and a made-up word is a sign-in, whatever was asked.
   if (!secret) return isLoneLogin(text) ? detectAnsweredLogin(text.trim()) : null;
   return { mode: "2fa", secret: secret.replace(/\D/g, ""), strippedText: "" };
+}
+
+/** "Which flats are paid at lettings.test? Login mara@kestrel.test" */
+function namedBefore(messages: readonly ChatMessage[]): string {
+  const said = messages.filter(({ role }) => role === "user").flatMap((message) => partsOf(ownersWordsOf(message))).map((word) => word.replace(/[.:!?)]+$/, ""));
+  return said.findLast((word) => address.test(word)) ?? "";
 }
 
 function partsOf(text: string): string[] {

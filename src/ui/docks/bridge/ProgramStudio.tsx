@@ -67,7 +67,6 @@ function FaceFields({ platform }: { platform: DirectPlatform }) {
 }
 
 /** How a coding program sounds, how much of it is heard, and what becomes of words spoken to it. */
-
 function VoiceFields({ platformId }: { platformId: string }) {
   useServiceState(platformPersonaStore);
   const { voiceProfile, voiceEnabled, speechMode, dictationSubmitMode } = platformPersonaStore.getPersona(platformId);
@@ -78,10 +77,10 @@ function VoiceFields({ platformId }: { platformId: string }) {
 
   function choose(value: string) {
     const custom = savedVoices.find(({ id }) => value === `custom:${id}`);
-    const kokoroVoiceId = custom ? custom.voiceProfile.kokoroVoiceId || "aoede_local_hd" : value;
-    platformPersonaStore.updatePersona(platformId, {
-      voiceProfile: { ...custom?.voiceProfile, ...(custom && { voicePersonaPrompt: custom.description }), engine: "kokoro", kokoroVoiceId },
-    });
+    const profile = custom
+      ? { ...custom.voiceProfile, kokoroVoiceId: custom.voiceProfile.kokoroVoiceId || "aoede_local_hd", voicePersonaPrompt: custom.description }
+      : { ...voiceProfile, kokoroVoiceId: value, voicePersonaPrompt: undefined };
+    platformPersonaStore.updatePersona(platformId, { voiceProfile: { ...profile, engine: "kokoro" } });
   }
 
   return (
