@@ -11,6 +11,8 @@ export interface SentMessage {
   body: string;
   /** The protocol's own sign of life. */
   isHeartbeat?: boolean;
+  /** Nobody could say what it does. */
+  isUnreadable?: boolean;
 }
 
 /** Who decides about what wants to leave while the gate is closed. */
@@ -89,7 +91,7 @@ export class SocketGate {
       if (this.#isStuck && opcode === 2 && text === "") return;
       this.#isUnreadable ||= opcode === 2;
       const body = opcode === 1 ? text : `(${text.length} signs that can't be read) ${text.slice(0, longestUnreadable)}`;
-      const message: SentMessage = { method: "SEND", url: this.#addresses.get(requestId) ?? "", body, isHeartbeat: this.#heartbeats.include(requestId, text) };
+      const message: SentMessage = { method: "SEND", url: this.#addresses.get(requestId) ?? "", body, isHeartbeat: this.#heartbeats.include(requestId, text), isUnreadable: opcode === 2 };
       if (this.#isClosed) this.#undecided.set(message, { session, requestId });
       keeper.receiveMessage(message);
     });

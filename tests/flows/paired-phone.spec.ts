@@ -361,6 +361,32 @@ test("what he has begun at his computer stands on the phone's list: he reads it 
   await expect(messages(page).getByText("When does it flower?")).toHaveCount(1);
 });
 
+test("a chat that he renames or deletes is so on both, whichever he has done it at", async ({ page, phone: device, studio, model }) => {
+  const phone = device.page;
+  await studio.open(page);
+  await connect(page, device);
+  model.say("Buddy Boulder.").say("It is a beech.");
+  await send(phone, "Who cuts the grass?");
+  await waitForReply(phone, "Buddy Boulder.");
+  await phone.getByRole("button", { name: /^Chats/ }).click();
+  const chats = phone.getByRole("dialog", { name: "Chats" });
+  await chats.getByRole("button", { name: "Who cuts the grass?", exact: true }).press("F2");
+  await phone.keyboard.type("Garden");
+  await phone.keyboard.press("Enter");
+  const atHome = (name: string) => page.getByRole("navigation", { name: "Sidebar" }).getByRole("button", { name });
+  await expect(atHome("Garden")).toBeVisible();
+  await chats.getByRole("button", { name: "New chat" }).click();
+  await send(phone, "Which tree is this?");
+  await waitForReply(phone, "It is a beech.");
+
+  await atHome("Garden").press("Delete");
+  await phone.getByRole("button", { name: /^Chats/ }).click();
+  await expect(chats.getByRole("button", { name: "Garden" })).toBeHidden();
+  await expect(atHome("Which tree is this?")).toBeVisible();
+  await chats.getByRole("button", { name: "Which tree is this?", exact: true }).press("Delete");
+  await expect(atHome("Which tree is this?")).toBeHidden();
+});
+
 test("what he writes without a connection goes to his computer by itself, in its order, unless he stops it", async ({ page, phone: device, studio, model }) => {
   const phone = device.page;
   await studio.open(page);

@@ -156,7 +156,8 @@ export class SendingJudge {
   async judgeMessage(message: SentMessage, requests: PageRequests, sockets: SocketGate): Promise<void> {
     const press = this.#press;
     const holdsLoading = this.#holdsLoading(requests);
-    const isOnOpening = sockets.isClosed && this.hasPress && !message.isHeartbeat && requests.areOfStepsOpening && (await requests.saysOnOpening(message, this.#accounts));
+    const mayBeJudged = sockets.isClosed && this.hasPress && !message.isHeartbeat && !message.isUnreadable;
+    const isOnOpening = mayBeJudged && requests.areOfStepsOpening && (await requests.saysOnOpening(message, this.#accounts));
     const isOwn = message.isHeartbeat || (requests.isFreeMessage(message, holdsLoading || isOnOpening) && !reachesHome(message.url, requests.address));
     const isFree = isOwn || !this.hasPress;
     if (!sockets.isClosed) return;

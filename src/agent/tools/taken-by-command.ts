@@ -1,55 +1,53 @@
-import { commandsIn, type PlainCommand } from "#common/guards/programs/commands-in.ts";
+import { inPlace, type PlainCommand } from "#common/guards/programs/commands-in.ts";
+import { handlesFiles } from "#common/guards/programs/kinds-of-programs.ts";
 import { counted } from "#common/text/counted.ts";
 import { someNames } from "#common/text/some-names.ts";
-import { actionText } from "#conversation/protocol/agent-action.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { readCommand } from "../browser/actions/second-look/read-command.ts";
 import type { ToolStep } from "../browser/actions/tool-step.ts";
 
-const [mostNamed, mostShown, mostListed] = [8, 30, 5000];
-const namesOthers = /^(?:bun|git|make|npm|npx|pnpm|yarn)$/;
-const missing = "File not found:";
+const [mostNamed, mostShown] = [8, 30];
+/** Of these, a word names no folder that goes: "npm test", "git add src", "eslint src". */
+const namesOthers = /^(?:bun|git|make|npm|npx|pnpm|yarn|biome|eslint|oxlint|prettier|tsc)$/;
 
 const losesChanges = /^(?:checkout|reset|restore|stash|switch)$/;
 /** "git checkout -b mint" takes the owner's changes along; "git checkout ." throws them away. */
 const forces = /^(?:\.|--|-f|--force|--hard|--discard-changes)$/;
 
-/** "echo tea > notes.txt", "rm -r old" and "git checkout ." don't say how much stands there. */
-export async function findTakenByCommand({ action, task }: Pick<ToolStep, "action" | "task">): Promise<string[]> {
-  const shell = getShellBridge();
-  const folder = task.project?.path;
-  if (!folder || !shell?.projectReadFile) return [];
-  const start = actionText(action, "cwd").trim().replace(/^\.?\/+|\/+$/g, "");
-  const commands = commandsIn(actionText(action, "command"));
-  const wordsOf = ({ folder: at, words: [, ...rest] }: PlainCommand) => rest.filter((word) => word !== "." && !word.startsWith("-")).map((word) => inPlace(start, at, word.replace(/\*.*$/, "")));
-  const words = [...new Set(commands.flatMap(wordsOf))];
-  // In "npm test" and "git add src", a word is no folder that goes.
-  const places = [...new Set(commands.filter(({ words: [program = ""] }) => !namesOthers.test(program)).flatMap(wordsOf))];
-  const files = words.filter((word) => /\.\w+$/.test(word)).slice(0, mostNamed);
-  const texts = await Promise.all(files.map(async (path) => [path, await shell.projectReadFile?.(folder, path).catch(() => missing) ?? missing] as const));
-  const named = texts.flatMap(([path, text]) => (text.startsWith(missing) ? [] : `the project's file ${path}, with ${counted(text.split("\n").length, "line")}`));
-  return [...named, ...(await foldersAmong(places, folder)), ...(await workTakenByGit(commands, [folder, start].filter(Boolean).join("/")))];
+/** "echo tea > notes.txt", "rm -r old" and "git checkout ." don't say how much stands there, and "npm run deploy" not that it pushes. */
+export async function findTakenByCommand(step: Pick<ToolStep, "action" | "task">): Promise<string[]> {
+  const reading = await readCommand(step);
+  if (!reading) return [];
+  const { own, called, files } = reading;
+  const named = [...new Set(own.flatMap(pathsIn))].filter((path) => /\.\w+$/.test(path)).slice(0, mostNamed);
+  // What other programs do with a folder, the files that they run there say.
+  const taking = [...own, ...called.filter(({ words: [program = ""] }) => handlesFiles.test(program))].filter(({ words: [program = ""] }) => !namesOthers.test(program));
+  return [
+    ...(await files.read(named)).map(({ path, text }) => `the project's file ${path}, with ${counted(text.split("\n").length, "line")}`),
+    ...foldersAmong([...new Set(taking.flatMap(pathsIn))], files.names),
+    ...(await workTakenByGit([...own, ...called], files.folder)),
+  ];
 }
 
-function inPlace(...parts: string[]): string {
-  return parts.join("/").split("/").reduce<string[]>((path, part) => (part === ".." ? path.slice(0, -1) : part && part !== "." ? [...path, part] : path), []).join("/");
+function pathsIn({ folder, words: [, ...rest] }: PlainCommand): string[] {
+  return rest.filter((word) => word !== "." && !word.startsWith("-")).map((word) => inPlace(folder, word.replace(/\*.*$/, "")));
 }
 
-async function foldersAmong(words: readonly string[], cwd: string): Promise<string[]> {
-  if (words.length === 0) return [];
-  const listed = await getShellBridge()?.coderListRepoFiles?.({ cwd, query: "", limit: mostListed }).catch(() => null);
-  if (!listed?.ok) return [];
-  return words.slice(0, mostNamed).flatMap((word) => {
-    const within = listed.files.filter((path) => word !== "" && path.startsWith(`${word}/`));
-    return within.length > 0 ? `the project's folder ${word}, with ${counted(within.length, "file")}: ${someNames(within, mostShown)}` : [];
+function foldersAmong(paths: readonly string[], files: readonly string[]): string[] {
+  return paths.slice(0, mostNamed).flatMap((folder) => {
+    const within = files.filter((path) => folder !== "" && path.startsWith(`${folder}/`));
+    return within.length > 0 ? `the project's folder ${folder}, with ${counted(within.length, "file")}: ${someNames(within, mostShown)}` : [];
   });
 }
 
 /** Which files git's commands work on without naming them, and where they go. */
-async function workTakenByGit(commands: readonly PlainCommand[], cwd: string): Promise<string[]> {
-  const words = commands.flatMap(({ words: [program, ...rest] }) => (program === "git" ? [rest] : []));
+async function workTakenByGit(commands: readonly PlainCommand[], project: string): Promise<string[]> {
+  const git = commands.filter(({ words: [program] }) => program === "git");
+  const words = git.map(({ words: [, ...rest] }) => rest);
   const does = (deed: string) => words.some((rest) => rest.includes(deed));
   const losesOpen = words.some((rest) => rest.some((word) => losesChanges.test(word)) && (rest.some((word) => forces.test(word)) || rest.some((word) => /^(?:restore|stash)$/.test(word))));
   if (!losesOpen && !does("clean") && !does("push")) return [];
+  const cwd = [project, git[0]?.folder].filter(Boolean).join("/");
   const work = await getShellBridge()?.gitListOpenWork?.({ cwd }).catch(() => null);
   if (!work?.ok) return [];
   const { uncommitted, ignored, unpushed, servers } = work;

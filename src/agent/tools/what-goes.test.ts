@@ -21,7 +21,7 @@ async function find(action: AgentAction): Promise<string> {
     coderListRepoFiles: async () => ({ ok: true, files: ["old/readme.txt", "old/customers.csv", "notes.txt"], totalFiles: 3, cwd: "/tea" }),
     coderListServedFiles: async ({ url }) => ({ ok: true, ...(url === "http://localhost:42017/" ? { folder: "/tea", files: ["index.html", "old/customers.csv"] } : { folder: "", files: [] }) }),
     gitListOpenWork: async () => ({ ok: true, uncommitted: ["prices.csv"], ignored: [".env"], unpushed: [".env"], servers: ["origin https://git.test/tea"] }),
-    projectReadFile: async (_folder: string, path: string) => (path === "notes.txt" ? "Milk\nTea\nBread" : path === "pay.js" ? "// pay(500)" : path === ".env" ? "STRIPE_KEY='sk_live'\nEMPTY=\n" : `File not found: ${path}`),
+    projectReadFile: async (_folder: string, path: string) => (path === "notes.txt" ? "Milk\nTea\nBread" : path === "pay.js" ? "// pay(500)" : path === "package.json" ? '{"scripts":{"deploy":"git push live","clean":"rm -r old"}}' : path === ".env" ? "STRIPE_KEY='sk_live'\nEMPTY=\n" : `File not found: ${path}`),
   } as Partial<ShellBridge> as ShellBridge);
   return (await findWhatGoes({ agent, action, task: { ...currentTask(), project } })).join("\n");
 }
@@ -35,6 +35,8 @@ it.each<[AgentAction, gone: string]>([
   [{ tool: "run_local_script", command: "git clean -fdx" }, "kept by nothing else: prices.csv, .env"],
   [{ tool: "run_local_script", command: "git push origin main" }, "not on that server yet: .env\nthe servers that git knows here: origin https://git.test/tea"],
   [{ tool: "run_local_script", command: "git checkout -b mint" }, ""],
+  [{ tool: "run_local_script", command: "npm run deploy" }, "not on that server yet: .env\nthe servers that git knows here: origin https://git.test/tea"],
+  [{ tool: "run_local_script", command: "npm run clean" }, "the project's folder old, with 2 files: old/readme.txt, old/customers.csv"],
   [{ tool: "run_local_script", command: "git add -A && git commit -m x && git push" }, "not on that server yet: prices.csv, .env\nthe servers that git knows here: origin https://git.test/tea"],
   [{ tool: "inject_vault_secret_to_env", envKey: "STRIPE_KEY" }, "another value of STRIPE_KEY, which is lost: nothing else keeps it"],
   [{ tool: "inject_vault_secret_to_env", envKey: "EMPTY" }, ""],

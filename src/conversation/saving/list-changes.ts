@@ -7,7 +7,7 @@ type ListChange = z.infer<typeof changeSchema>;
 
 const mostKept = 500;
 /** So long, the window in which a chat was deleted mostly still offers to bring it back. */
-const mayComeBackMs = 60_000;
+const mayComeBackMs = 20_000;
 
 /** What the owner has changed in his list of chats, by their ids. His computer and his phone tell each other of it. */
 export const listChanges = storedRecord<Readonly<Record<string, ListChange>>>({ key: "daravor_chat_list_changes_v1", schema: entriesByName(changeSchema), initial: {} });

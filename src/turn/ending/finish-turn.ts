@@ -20,6 +20,7 @@ import { lastTurnIn, waitedForYes } from "../context/previous-steps.ts";
 import { leaveQueue } from "../relay/queued-task.ts";
 import { joinTexts } from "../replies/shown-text.ts";
 import { endVisit } from "../sessions/visit-project.ts";
+import { settleTaskCutOffIn } from "../stop/cut-off-task.ts";
 import type { TurnRun } from "../turn-run.ts";
 import { judgeTestedFix, keepLearnedWay } from "./after-turn-checks.ts";
 import { endTask } from "./end-task.ts";
@@ -62,6 +63,7 @@ export async function finishTurn(run: TurnRun, ending: TurnEnding): Promise<stri
   layMissionAside(run.sessionId);
   endVisit(run);
   if (hasSucceeded) await Promise.all([endTask(run, answer), leaveQueue(run)]);
+  if (hasSucceeded && run.stepLog.length > 0) settleTaskCutOffIn(run.sessionId);
   const leftUndone = run.isStopped && run.stepLog.at(-1)?.includes(waitedForYes) ? nameLeftQuestion(run.sessionId) : "";
   const xrayScopeProposal = takeNewXRayProposal(run.sessionId);
   const links = checkedLinks(dockedBrowserAgent, run.task, answer);

@@ -68,10 +68,11 @@ function followed(): readonly ListedChat[] {
 
 async function look(signal: AbortSignal): Promise<void> {
   const { remoteControlTarget: computer } = fleetCore.getState();
+  if (!computer) return;
+  await tellListChanges().catch(() => {});
   const known = stamps.getState();
   const chats = followed().map(({ id }) => ({ id, stamp: known[id] ?? "" }));
-  if (!computer || chats.length === 0) return;
-  await tellListChanges().catch(() => {});
+  if (chats.length === 0) return;
   const answer = await askForNews(computer, chats, signal);
   if (!answer.ok || signal.aborted) return;
   answer.value.changes.forEach(takeListChange);

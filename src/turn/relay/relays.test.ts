@@ -390,4 +390,12 @@ it("comes back after a reload to what another device still does, also where the 
   expect(execute.mock.lastCall?.[2]).toMatchObject({ target: laptop, isResumed: true });
   // Else what the owner writes next would wait for it.
   expect(isWrittenElsewhere).not.toHaveBeenCalledWith(true);
+
+  // What has waited for a connection was never begun there.
+  chatStore.updateSessions(() => [chat("here", [{ id: "p3", role: "user", content: "Light the oven", ownersWords: "Light the oven", timestamp: 1 }, reply("three")])]);
+  remoteWork.update(() => [{ ...work, promptId: "p3", replyId: "three", unsent: { botId: "cook", isPlanOnly: false } }]);
+  resumeRemoteWork();
+  await vi.waitFor(() => expect(messagesIn("here").at(-1)?.content).toMatch(/Locked\.$/));
+  expect(execute.mock.lastCall?.slice(1)).toEqual(["cook", expect.objectContaining({ ownersWords: "Light the oven", isPlanOnly: false })]);
+  expect(execute.mock.lastCall?.[2].isResumed).toBeUndefined();
 });

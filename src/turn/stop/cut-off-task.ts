@@ -26,6 +26,12 @@ export function dismissCrashedTask(): void {
   if (!getRunningTurn()) forgetInflightTask(task.sessionId);
 }
 
+/** Work in its chat has ended well: however the owner has asked for that, it began where the task had been cut off. */
+export function settleTaskCutOffIn(sessionId: string): void {
+  const { crashRecovery } = turnState.getState();
+  if (crashRecovery?.sessionId === sessionId) settleCutOffTask(crashRecovery);
+}
+
 /** Gives back what ends it. */
 export function followCutOffTasks(): () => void {
   return onBroadcast("daravor_cut_off_task", offerNoMore);

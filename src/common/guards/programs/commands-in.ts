@@ -6,9 +6,12 @@ export interface PlainCommand {
 }
 
 /** They only start the next one. */
-const starters = /^(?:sudo|env|time|exec|nohup|command|xargs|call|\w+=.*)$/;
+const starters = /^(?:sudo|env|time|exec|nohup|command|xargs|call|if|then|else|elif|do|while|until|!|\{|\w+=.*)$/;
 const wordsAndEnds = /(?:"[^"]*"|'[^']*'|[^\s"'&|;()<>])+|[;&|()\n]+/g;
 const takesFolder = /^(?:-C|--prefix|--cwd|--dir|--directory)$/;
+
+/** Behind it, a commit is told in words. */
+const takesMessage = /^(?:-\w*m|--message)$/;
 
 /** The commands of a line, one by one. */
 export function commandsIn(line: string): PlainCommand[] {
@@ -19,15 +22,35 @@ export function commandsIn(line: string): PlainCommand[] {
   }
   let folder = "";
   return found.flatMap((all) => {
-    const words = all.slice(Math.max(0, all.findIndex((word) => !starters.test(word))));
+    // "sudo -E sh pay.sh"
+    const first = all.findIndex((word, place) => !starters.test(word) && !(place > 0 && word.startsWith("-")));
+    const words = all.slice(Math.max(0, first));
     if (words[0] === "cd") {
       folder = `${folder}/${words[1] ?? ""}`;
       return [];
     }
+    if (words.length === 0) return [];
+    // "env -S 'sh pay.sh'"
+    if (/\s/.test(words[0] ?? "")) return [{ folder, words }, ...commandsIn(words[0] ?? "").map((one) => ({ ...one, folder: `${folder}/${one.folder}` }))];
     const place = words.findIndex((word) => takesFolder.test(word));
-    if (place === -1) return words.length > 0 ? [{ folder, words }] : [];
-    return [{ folder: `${folder}/${words[place + 1] ?? ""}`, words: words.toSpliced(place, 2) }];
+    const said = words[0] === "git" ? words.filter((word, at) => !(/\s/.test(word) && takesMessage.test(words[at - 1] ?? ""))) : words;
+    if (place === -1) return [{ folder, words: said }];
+    return [{ folder: `${folder}/${words[place + 1] ?? ""}`, words: said.toSpliced(place, 2) }];
   });
+}
+
+/** Where the project begins, in a path that names the whole way to it. */
+export const projectRoot = "__project__";
+
+/** "shop/./lib/../a.js" → "shop/a.js". What lies outside begins with "..". */
+export function inPlace(...parts: string[]): string {
+  const path: string[] = [];
+  for (const part of parts.join("/").split(/[\\/]/)) {
+    if (part === projectRoot) path.length = 0;
+    else if (part === ".." && path.length > 0 && path.at(-1) !== "..") path.pop();
+    else if (part !== "." && part !== "") path.push(part);
+  }
+  return path.join("/");
 }
 
 /** What a package's own installation runs besides "preinstall" and "postinstall", which stand beside "install". */

@@ -1,5 +1,6 @@
 import { escapePattern } from "#common/text/escape-pattern.ts";
-import { commandsIn, type PlainCommand } from "./commands-in.ts";
+import { commandsIn, inPlace, projectRoot, type PlainCommand } from "./commands-in.ts";
+import { findsNoFiles, handlesFiles, interpreters } from "./kinds-of-programs.ts";
 
 const make = ["GNUmakefile", "makefile", "Makefile"];
 const gradle = ["build.gradle", "build.gradle.kts"];
@@ -11,13 +12,13 @@ const recipes: Readonly<Record<string, readonly string[]>> = {
   cargo: [".cargo/config.toml", "build.rs"], npm: [".npmrc"], npx: [".npmrc"], pnpm: [".npmrc", ".pnpmfile.cjs"], yarn: [".yarnrc", ".yarnrc.yml"], git: [".git/config"],
   docker: compose, "docker-compose": compose, podman: compose,
 };
-const interpreters = /^(?:node(?:js)?|deno|bun|tsx|ts-node|python[\d.]*|py|ruby|php|perl|lua|(?:ba|da|z|fi)?sh|pwsh|powershell|source|\.)$/;
 const python = /^py(?:thon[\d.]*)?$/;
 
-const ending = "awk|bash|bat|cmd|dart|go|java|[cm]?[jt]s|kts|lua|php|pl|ps1|py|rb|sh|swift|tcl|zsh";
+const ending = "awk|bash|bat|cmd|cs|dart|exs?|go|java|[cm]?[jt]sx?|kts?|lua|php|pl|ps1|py|rb|rs|scala|sh|swift|tcl|zsh";
 /** They are no programs, but say what another one does. */
 const orders = "diff|mk|patch|sed|sql|ya?ml";
 const isProgramFile = new RegExp(`^[\\w./-]+\\.(?:${ending}|${orders})$`, "i");
+export const programName = new RegExp(`\\.(?:${ending})$`, "i");
 const copies = /^(?:cp|install|ln|mv)$/;
 const namedFile = new RegExp(`["'\`]([\\w./-]+\\.(?:${ending}))["'\`]`, "gi");
 const loadedFile = /(?:\b(?:from|import|require|source)|(?:^|\n)\s*\.)\s*\(?\s*["'`]?(\.{1,2}\/[\w@./-]+)/g;
@@ -42,7 +43,8 @@ function filesOfOne({ words: [first = "", ...rest] }: PlainCommand): string[] {
   // "cp notes.txt check.js"
   const isCopied = copies.test(program) && isProgramFile.test(rest.at(-1) ?? "");
   const named = [...(first.includes("/") || isProgramFile.test(first) ? [first] : []), ...rest.filter((word) => isProgramFile.test(word) || (isCopied && !word.startsWith("-"))), ...inner];
-  if (program === "git") return [...(recipes["git"] ?? []), ...hooksOf(rest), ...named];
+  // Its own folder lies at the top, wherever a command begins.
+  if (program === "git") return [...[...(recipes["git"] ?? []), ...hooksOf(rest)].flatMap((file) => [file, `${projectRoot}/${file}`]), ...named];
   if (program === "npx") return [...(recipes["npx"] ?? []), ...rest.slice(0, 1).map((name) => `node_modules/.bin/${name}`), ...named];
   if (!interpreters.test(program)) return [...(recipes[program] ?? []), ...named];
   const operand = rest.findIndex((word) => !word.startsWith("-"));
@@ -55,10 +57,21 @@ function filesOfOne({ words: [first = "", ...rest] }: PlainCommand): string[] {
   return text ? [...named, ...usualEndings.map((end) => text + end)] : named;
 }
 
+const committing = ["pre-commit", "prepare-commit-msg", "commit-msg", "post-commit"];
+/** A merge may commit, a rebase checks out: which of these run, git decides on the way. */
+const joining = ["pre-merge-commit", "post-merge", "pre-rebase", "post-rewrite", "post-checkout", ...committing];
+const joinsWork = /^(?:am|cherry-pick|merge|pull|rebase|revert)$/;
+const hooksFolder = /^\s*hookspath\s*=\s*"?([^"\n]+)/gim;
+
+/** Where git's words say what to do: "-c core.pager=cat merge mint". */
+export function deedAmong(words: readonly string[]): number {
+  return words.findIndex((word, place) => !word.startsWith("-") && words[place - 1] !== "-c");
+}
+
 /** Git runs these by itself. */
 function hooksOf(words: readonly string[]): string[] {
-  const deed = words.find((word) => !word.startsWith("-")) ?? "";
-  const hooks = deed === "commit" ? ["pre-commit", "prepare-commit-msg", "commit-msg", "post-commit"] : [`pre-${deed}`, `post-${deed}`];
+  const deed = words[deedAmong(words)] ?? "";
+  const hooks = joinsWork.test(deed) ? joining : deed === "commit" ? committing : deed === "switch" ? ["post-checkout"] : [`pre-${deed}`, `post-${deed}`];
   return hooks.flatMap((hook) => [`.git/hooks/${hook}`, `.husky/${hook}`]);
 }
 
@@ -69,22 +82,74 @@ export function filesLoadedBy(text: string, file: string): string[] {
   const named = Array.from(text.matchAll(namedFile), ([, name = ""]) => name);
   const modules = file.endsWith(".py") ? Array.from(text.matchAll(loadedModule), ([, one, some = ""]) => one ?? some).flatMap((names) => names.split(/\s*,\s*/)) : [];
   const included = Array.from(text.matchAll(includedFile), ([, name = ""]) => folder + name);
-  return plain([...loaded, ...included, ...(text.match(calledFile) ?? []), ...named, ...modules.flatMap(namesOfModule).map((name) => folder + name)]);
+  const hooks = file.endsWith(".git/config") ? Array.from(text.matchAll(hooksFolder), ([, name = ""]) => joining.map((hook) => `${folder}../${name}/${hook}`)).flat() : [];
+  return plain([...hooks, ...loaded, ...included, ...(text.match(calledFile) ?? []), ...named, ...modules.flatMap(namesOfModule).map((name) => folder + name)]);
 }
 
 /** What a command takes in beside programs: "crontab jobs.txt". */
 export function filesTakenBy(command: string): string[] {
   const isFile = (word: string) => /^[\w./-]+\.\w+$/.test(word) && !isProgramFile.test(word);
-  return plain(commandsIn(command).flatMap(({ folder, words: [, ...rest] }) => rest.flatMap((word) => (/\s/.test(word) ? filesTakenBy(word) : isFile(word) ? `${folder}/${word}` : []))));
+  return plain(commandsIn(command).flatMap(({ folder, words }) => words.flatMap((word) => (/\s/.test(word) ? filesTakenBy(word) : isFile(word) ? `${folder}/${word}` : []))));
 }
 
 /** Files named after the program that goes by them: "gulpfile.js", "eslint.config.js", ".babelrc". */
 export function settingsOf(command: string, files: readonly string[]): string[] {
-  const programs = commandsIn(command).flatMap(({ words }) => words.slice(0, words[0] === "npx" ? 2 : 1)).filter((program) => /^[\w-]{3,}$/.test(program));
-  return files.filter((file) => !file.includes("/") && programs.some((program) => new RegExp(`^\\.?${program}(?:file|rc|\\.config)?\\.?(?:${ending}|json|ya?ml)?$`, "i").test(file)));
+  return commandsIn(command).flatMap(({ folder, words }) => {
+    const start = inPlace(folder, "x").slice(0, -1);
+    const programs = words.slice(0, words[0] === "npx" ? 2 : 1).filter((program) => /^[\w-]{3,}$/.test(program)).map((program) => new RegExp(`^\\.?${program}(?:file|rc|\\.config)?\\.?(?:${ending}|json|toml|ya?ml)?$`, "i"));
+    return files.filter((file) => file.startsWith(start) && programs.some((program) => program.test(file.slice(start.length))));
+  });
 }
 
-const manyFiles = new RegExp(`[\\w./-]*\\*[\\w.*-]*\\.(?:${ending})(?!\\w)`, "gi");
+/** Where the way leads out of the project: "/tmp", "~/jobs". */
+const leadsAway = new RegExp(`^(?:~|[a-z]:[\\\\/]|[\\\\/](?!${projectRoot}))`, "i");
+const ofSystem = /^[\\/](?:bin|dev|nix|opt|sbin|usr)[\\/]/;
+
+/** What a command runs outside the project, where nobody reads it here: "sh ../pay.sh", "/tmp/pay", "cd /tmp && npm test". */
+export function programsOutside(command: string): string[] {
+  return commandsIn(command).flatMap(({ folder, words }) => {
+    const [program = ""] = words;
+    if (handlesFiles.test(program)) return [];
+    const [, away = ""] = /\/((?:~|[\\/]).*)$/.exec(folder) ?? [];
+    if (leadsAway.test(away)) return [away];
+    const operand = interpreters.test(program) ? words.findIndex((word, place) => place > 0 && !word.startsWith("-")) : 0;
+    const isOutside = (word: string) => (leadsAway.test(word) ? !ofSystem.test(word) : inPlace(folder, word).startsWith(".."));
+    return words.filter((word, place) => !/\s/.test(word) && isOutside(word) && (place === 0 || place === operand || programName.test(word)));
+  });
+}
+
+/** A file without an ending may be a program, too. */
+export function isProgram(file: string): boolean {
+  return isProgramFile.test(file) || !/\.\w+$/.test(file);
+}
+
+/**
+ * The project's files to which a command's words lead by any way: "-frules", "--config=x", "steps/*", "$DIR/pay". A program is also found by its mere
+ * name, as the folders of PATH may lie in the project.
+ */
+export function filesReachedBy(command: string, files: readonly string[]): string[] {
+  return commandsIn(command).flatMap(({ folder, words }) => {
+    const [program = "", ...rest] = words;
+    const parts = words.flatMap((word) => [word, word.replace(/^-\w/, ""), ...word.split(/[=,:@]/)]).filter(Boolean);
+    const exact = new Set(parts.map((part) => inPlace(folder, part)));
+    // "git add src/*" runs none of them.
+    const patterns = findsNoFiles(program) ? [] : parts.flatMap((part) => patternOf(inPlace(folder, part)));
+    const isCalled = (file: string) => /^[\w-]{3,}$/.test(program) && file.endsWith(`/${program}`);
+    const inner = rest.filter((word) => /\s/.test(word)).flatMap((word) => filesReachedBy(`cd "./${folder}"; ${word}`, files));
+    return [...files.filter((file) => exact.has(file) || isCalled(file) || patterns.some((pattern) => pattern.test(file))), ...inner];
+  });
+}
+
+/** What only the shell knows may be any name. */
+const unknown = /(?:\*|\?|`[^`]*`|\$\{\w+\}|\$\w+|\{[^}]*\}|\[[^\]]*\])+/;
+
+function patternOf(path: string): RegExp[] {
+  const parts = path.split(unknown);
+  // More of them could keep the search busy for minutes. "$1" alone says nothing.
+  return parts.length > 1 && parts.length <= 4 && /\w/.test(parts.join("")) ? [new RegExp(`^${parts.map(escapePattern).join("[^/]*")}$`)] : [];
+}
+
+const manyFiles = new RegExp(`(?<![\\w./-])[\\w./-]*\\*[\\w.*-]*\\.(?:${ending})(?!\\w)`, "gi");
 
 /** "for step in steps/*.sh": patterns of the programs that a text may run, seen from where it begins. */
 export function patternsIn(text: string): RegExp[] {
@@ -97,16 +162,8 @@ function namesOfModule(name: string): string[] {
   return path ? [`${path}.py`, `${path}/__init__.py`, `${path}/__main__.py`] : [];
 }
 
-/** "./lib/../a.js" → "a.js", each once. */
 function plain(paths: readonly string[]): string[] {
-  return [...new Set(paths.map((path) => {
-    const parts: string[] = [];
-    for (const part of path.split("/")) {
-      if (part === ".." && parts.length > 0 && parts.at(-1) !== "..") parts.pop();
-      else if (part !== "." && part !== "") parts.push(part);
-    }
-    return parts.join("/");
-  }))].filter(Boolean);
+  return [...new Set(paths.map((path) => inPlace(path)))].filter(Boolean);
 }
 
 /** In a repository's own settings: what git starts by them. */

@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, expect, it, vi } from "vitest";
+import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
 
 afterEach(() => vi.unstubAllGlobals());
 
@@ -27,6 +28,10 @@ it("hands on what was typed when its window is gone, once and without a secret",
       changeDraft(() => ({ text }));
       dispatchEvent(new Event("pagehide"));
     };
+    const attach = (file: ChatAttachment) => {
+      changeDraft(() => ({ attachments: [file] }));
+      dispatchEvent(new Event("pagehide"));
+    };
     const ask = (text: string, sessionId: string) => {
       turnState.patch({ routeClarification: { id: "", text, attachments: [], options: { sessionId }, platform: { id: "", name: "", shortName: "" }, reason: "", noRouterOnline: false } });
       type("");
@@ -36,7 +41,7 @@ it("hands on what was typed when its window is gone, once and without a secret",
       chatStore.updateSessions(() => ["oak", "tea"].map((chat) => ({ id: chat, title: "", botId: "", createdAt: 0, updatedAt: 0, messages: [], provider: "", model: "" })));
       chatStore.setActiveSession(id);
     };
-    return { type, ask, queue, asked: () => turnState.getState().routeClarification, showChat, endLoading: chatStore.endLoading, typed: () => composerDraft.getState().text };
+    return { type, ask, queue, asked: () => turnState.getState().routeClarification, showChat, endLoading: chatStore.endLoading, typed: () => composerDraft.getState().text, attach, attached: () => composerDraft.getState().attachments };
   };
 
   const first = await openWindow();
@@ -60,6 +65,12 @@ it("hands on what was typed when its window is gone, once and without a secret",
   expect(reloaded.typed()).toBe("");
   reloaded.showChat("oak");
   expect(reloaded.typed()).toMatch(/^Fix the cart\n\n[^]*Compare the chairs/);
+
+  const priced = await openWindow();
+  priced.showChat("oak");
+  priced.attach({ id: "f", name: "prices.csv", kind: "text", mimeType: "text/csv", sizeBytes: 1e6, dataUrl: "x".repeat(1e6), mediaUrl: "/media/prices.csv", extractedText: "Desk,40" });
+  held.clear();
+  expect((await openWindow()).attached()).toMatchObject([{ name: "prices.csv", dataUrl: "/media/prices.csv", extractedText: "Desk,40" }]);
 
   first.type("Use sk-ant-api03-0123456789abcdef0123 for it");
   expect(JSON.stringify({ ...localStorage })).not.toContain("sk-ant");

@@ -1,5 +1,6 @@
 import { z } from "zod";
 import { createId } from "#common/ids.ts";
+import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
 import { getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
 import { composerDraft, returnToComposer } from "#conversation/session/composer-draft.ts";
 import { contextPillSchema } from "#conversation/session/context-pill.ts";
@@ -15,10 +16,15 @@ import { outgoingMessages } from "./sending/outgoing-messages.ts";
 
 /** Writing a long text again for each letter would slow the typing down. */
 const pauseMs = 500;
+/** The host has the files themselves. What stands in the browser's store shares it with all else that the windows keep. */
+const longestFile = 60_000;
 /** On a busy machine, a browser takes seconds to notice that a window is gone. */
 const closedWindowPatienceMs = 60_000;
 
-const typedSchema = z.object({ text: z.string(), pills: z.array(contextPillSchema).readonly(), pastes: z.array(z.string()).readonly().optional() });
+const fileSchema = z.custom<ChatAttachment>((file) => z.object({ id: z.string(), name: z.string(), kind: z.string() }).safeParse(file).success);
+const typedSchema = z.object({
+  text: z.string(), pills: z.array(contextPillSchema).readonly(), pastes: z.array(z.string()).readonly().optional(), attachments: z.array(fileSchema).readonly().optional(),
+});
 type Typed = z.infer<typeof typedSchema>;
 /** Whom he was asked about: the studio or this program. */
 const questionSchema = z.object({
@@ -72,18 +78,23 @@ function openWindow(): void {
 }
 
 function store(): void {
-  const { text, pills, pastes } = composerDraft.getState();
-  const [typed] = withoutSecrets([{ text, pills, pastes }]);
+  const { text, pills, pastes, attachments } = composerDraft.getState();
+  const [typed] = withoutSecrets([{ text, pills, pastes, attachments: attachments.flatMap(asKept) }]);
   const waiting = withoutSecrets(unreadPrompts());
   const kept = typed || waiting.length > 0 ? [{ windowId, sessionId: getCurrentChatSessionId(), text: "", pills: [], ...typed, waiting }] : [];
   drafts.update((all) => [...all.filter((other) => other.windowId !== windowId), ...kept]);
+}
+
+function asKept({ dataUrl = "", mediaUrl, keyframes: _tooLong, extractedText = "", ...file }: ChatAttachment): ChatAttachment[] {
+  const address = dataUrl.length > longestFile || dataUrl.startsWith("blob:") ? mediaUrl : dataUrl;
+  return address === undefined ? [] : [{ ...file, dataUrl: address, ...(mediaUrl && { mediaUrl }), ...(extractedText && { extractedText: extractedText.slice(0, longestFile) }) }];
 }
 
 /** The browser writes it to the disk, where no secret may stand. */
 function withoutSecrets<Kept extends Typed>(parts: readonly Kept[]): Kept[] {
   return parts.map((part) => ({ ...part, text: withoutTypedSecrets(part.text) }))
     .map((part) => ({ ...part, pastes: pastedIn(part.text, part.pastes ?? []) }))
-    .filter(({ text, pills }) => (text || pills.length > 0) && !secretInDraft(text));
+    .filter(({ text, pills, attachments = [] }) => (text || pills.length + attachments.length > 0) && !secretInDraft(text));
 }
 
 async function takeOverWhenLeft(otherWindow: string): Promise<void> {
@@ -91,12 +102,12 @@ async function takeOverWhenLeft(otherWindow: string): Promise<void> {
     const left = drafts.getState().filter((draft) => draft.windowId === otherWindow);
     const isHere = ({ sessionId }: { sessionId: string }) => !sessionId || sessionId === getCurrentChatSessionId();
     returnToComposer(left.filter(isHere));
-    const elsewhere = left.filter((draft) => !isHere(draft) && (draft.text || draft.pills.length > 0));
+    const elsewhere = left.filter((draft) => !isHere(draft) && (draft.text || draft.pills.length + (draft.attachments?.length ?? 0) > 0));
     // Each goes in front of those that are there already.
     const waiting = [...elsewhere, ...left.flatMap((draft) => draft.waiting).toReversed().filter((prompt) => !isAskedAgain(prompt))];
     if (waiting.length > 0) {
       await givingBack.use(({ giveBack }) => {
-        for (const { sessionId, text, pills, pastes } of waiting) giveBack({ sessionId, text, attachments: [], options: { composed: { text, pills, pastes } } });
+        for (const { sessionId, text, pills, pastes, attachments = [] } of waiting) giveBack({ sessionId, text, attachments, options: { composed: { text, pills, pastes } } });
       });
     }
     store();
@@ -127,10 +138,10 @@ function lockOf(id: string): string {
 function unreadPrompts(): Unread[] {
   const { routeClarification: asked, waitingPrompts, givenBack } = turnState.getState();
   const isOwners = ({ options }: Pick<UnsentPrompt, "options">) => isOwnersPrompt(options);
-  const plain = ({ text, options }: Pick<UnsentPrompt, "text" | "options">) => ({ text, pills: [], ...options.composed });
+  const plain = ({ text, attachments, options }: Omit<UnsentPrompt, "sessionId">) => ({ text, pills: [], attachments: attachments.flatMap(asKept), ...options.composed });
   return [
     ...(asked && isOwners(asked) ? [{ ...plain(asked), sessionId: asked.options.sessionId ?? "", ...(asked.attachments.length === 0 && { question: whoIsMeant(asked) }) }] : []),
     ...[...waitingPrompts, ...givenBack].filter(isOwners).map((prompt) => ({ ...plain(prompt), sessionId: prompt.sessionId })),
-    ...outgoingMessages.getState().map(({ sessionId, text, pills, pastes }) => ({ sessionId, text, pills, pastes })),
+    ...outgoingMessages.getState().map(({ sessionId, text, pills, pastes, attachments }) => ({ sessionId, text, pills, pastes, attachments: attachments.flatMap(asKept) })),
   ];
 }

@@ -5,6 +5,7 @@ import { loadChatSessions } from "#conversation/saving/session-storage.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import type { ListedChat } from "#conversation/session/chat-types.ts";
 import { laterPart } from "#platform/later-part.ts";
+import { isWaitingForDevice } from "#turn/relay/remote-work.ts";
 import { turnState } from "#turn/turn-state.ts";
 import { listChatsToOpen } from "#workbench/mission/phone/chats-to-open.ts";
 import { homeMission } from "#workbench/mission/phone/home-mission.ts";
@@ -154,7 +155,7 @@ export function ConversationList({ query, onOpen }: ConversationListProps) {
                       key={chat.id}
                       {...chat}
                       isActive={chat.id === activeSessionId}
-                      isBusy={chat.id === busySessionId || chat.id === comingId}
+                      isBusy={chat.id === busySessionId || chat.id === comingId || isWaitingForDevice(chat.id)}
                       isUnseen={unseen.includes(chat.id)}
                       isTabStop={chat.id === tabStop}
                       onOpen={open}

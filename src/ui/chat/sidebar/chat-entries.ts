@@ -78,13 +78,18 @@ const entries = new WeakMap<ListedChat, ChatEntry>();
 function entryFor(session: ListedChat, match?: string): ChatEntry {
   const known = match === undefined && entries.get(session);
   if (known) return known;
-  const { id, companyName, projectName } = session;
-  const company = companyName || projectName || "";
-  // A chat that nobody has named yet repeats it in its title.
-  const title = session.title.trim().replace(` (${company})`, "");
-  const entry = { id, title: title || untitled, note: match ?? company };
+  const entry = { id: session.id, title: titleOf(session), note: match ?? companyOf(session) };
   if (match === undefined) entries.set(session, entry);
   return entry;
+}
+
+function companyOf({ companyName, projectName }: ListedChat): string {
+  return companyName || projectName || "";
+}
+
+/** A chat that nobody has named yet repeats its company in its title, and the list names that beside it. */
+export function titleOf(session: ListedChat): string {
+  return session.title.trim().replace(` (${companyOf(session)})`, "") || untitled;
 }
 
 /** While a reply streams in, the list is drawn many times a second; only the chat that changed is searched again. */

@@ -2,16 +2,19 @@ import { z } from "zod";
 import { entriesOf } from "#common/stored/entries.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
+import { isWaitingForDevice } from "#turn/relay/remote-work.ts";
 
 /** The chats in which a turn has ended while the owner read in another one. */
 export const unseenReplies = storedRecord<readonly string[]>({ key: "daravor_unseen_replies_v1", schema: entriesOf(z.string()), initial: [] });
 
 /** Gives back what ends it. */
 export function followUnseenReplies(): () => void {
-  let busyId = chatStore.getState().busySessionId;
+  let atWork: ReadonlySet<string> = new Set();
   return chatStore.subscribe(({ sessions, busySessionId, activeSessionId, isLoading }) => {
-    const ended = busySessionId === busyId || busyId === null ? [] : [busyId];
-    busyId = busySessionId;
+    // Several may wait for the computer of a phone.
+    const isAtWork = (chatId: string) => chatId === busySessionId || isWaitingForDevice(chatId);
+    const ended = [...atWork].filter((chatId) => !isAtWork(chatId));
+    atWork = new Set([...atWork, ...(busySessionId === null ? [] : [busySessionId])].filter(isAtWork));
     const before = unseenReplies.getState();
     // After a start, the chats are still on their way, or all but the one on screen.
     if (isLoading || sessions.length === 0 || (before.length === 0 && ended.length === 0)) return;

@@ -69,7 +69,7 @@ function keepFocus(event: MouseEvent): void {
 }
 
 function ToastCard({ toast, onClose }: { toast: Toast; onClose: () => void }) {
-  const { id, text, tone, undo } = toast;
+  const { id, text, tone, undo, undoLabel = "Undo" } = toast;
   const [isHeld, setIsHeld] = useState(false);
   const duration = undo || tone === "failed" ? 10_000 : 5_000;
 
@@ -100,7 +100,7 @@ function ToastCard({ toast, onClose }: { toast: Toast; onClose: () => void }) {
             undo();
           }}
         >
-          Undo
+          {undoLabel}
         </Button>
       )}
       <IconButton icon={X} label="Dismiss" onMouseDown={keepFocus} onClick={onClose} />

@@ -6,6 +6,8 @@ export interface Toast {
   text: string;
   tone: Tone;
   undo?: () => void;
+  /** What the button says, where "Undo" doesn't tell it. */
+  undoLabel?: string | undefined;
 }
 
 const atOnce = 3;
@@ -14,8 +16,8 @@ const shown = observable<readonly Toast[]>([]);
 export const toasts: Observable<readonly Toast[]> = shown;
 
 /** Tells the owner in one sentence what just happened. With `undo`, the toast offers to take it back. */
-export function showToast(text: string, options: { tone?: Tone; undo?: () => void } = {}): void {
-  const toast = { id: ++lastId, text, tone: options.tone ?? "neutral", undo: options.undo };
+export function showToast(text: string, options: Partial<Omit<Toast, "id" | "text">> = {}): void {
+  const toast: Toast = { tone: "neutral", ...options, id: ++lastId, text };
   // The same news again replaces the old toast, and its time begins anew.
   shown.update((current) => [...current.filter((other) => other.text !== text), toast].slice(-atOnce));
 }

@@ -166,7 +166,7 @@ export const decisionSchema = z.discriminatedUnion("about", [
     /** The phone's chat in which he has given it. */
     chatId: text.catch(""),
   }),
-  z.object({ about: z.literal("chat-list"), /** As the phone calls it. */ chatId: text.min(1), title: text.max(300).optional(), isDeleted: z.boolean() }),
+  z.object({ about: z.literal("chat-list"), /** As the phone calls it. */ chatId: text.min(1), title: text.optional(), isDeleted: z.boolean() }),
   z.object({ about: z.literal("code"), code: text.trim().min(1).max(40) }),
 ]);
 /** The owner's word, given on his phone. */

@@ -156,7 +156,7 @@ function describeFields(action: AgentAction, facts: StepFacts): string {
 }
 
 function describeCall(action: AgentAction, { service }: StepFacts, { scripts = [] }: Known): string {
-  return [...(service?.request ? [`It sends: ${service.request}`] : []), parametersOf(action), ...scripts.map((script) => `The project's script ${script}`)].join("\n");
+  return [...(service?.request ? [`It sends: ${service.request}`] : []), parametersOf(action), ...(scripts.length > 0 ? ["What it runs and takes in of the project:", ...scripts] : [])].join("\n");
 }
 
 function describePage(facts: StepFacts): string {

@@ -41,8 +41,9 @@ export async function lookAtStep(step: ToolStep, facts: StepFacts, { signal = st
   const look = await step.agent.whileLooking(async () => {
     const placeNow = await readPlaceNow(step, facts, sending);
     changed = [placeNow?.headings, placeNow?.beside].filter(Boolean).join(" · ");
-    const deed = deedOf(step, facts, { ...known, ...(sending.length > 0 && { sending }), placeNow, scripts: await scriptsRunBy(step) });
-    return takeSecondLook(step.task, { ...deed, notes: notesAbout([deed.step, deed.content].join("\n"), step), step: deed.step + termsBeside(facts) + accountAt(opened?.url ?? facts.currentUrl, facts), links, hasCalls: sending.some((request) => callIn(request) !== null) }, signal);
+    const scripts = await scriptsRunBy(step);
+    const deed = deedOf(step, facts, { ...known, ...(sending.length > 0 && { sending }), placeNow, scripts });
+    return takeSecondLook(step.task, { ...deed, runsPrograms: scripts.length > 0, notes: notesAbout([deed.step, deed.content].join("\n"), step), step: deed.step + termsBeside(facts) + accountAt(opened?.url ?? facts.currentUrl, facts), links, hasCalls: sending.some((request) => callIn(request) !== null) }, signal);
   });
   if (look) {
     keepOpenings(look, sending, links, facts);

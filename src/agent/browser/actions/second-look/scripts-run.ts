@@ -1,139 +1,79 @@
-import { scriptsCalledBy } from "#common/guards/programs/commands-in.ts";
-import { filesLoadedBy, filesRunBy, filesTakenBy, patternsIn, programsIn, settingsOf } from "#common/guards/programs/files-run.ts";
+import { filesLoadedBy, isProgram, patternsIn, programsIn } from "#common/guards/programs/files-run.ts";
+import { foldersSearchedBy, mayRun } from "#common/guards/programs/folders-searched.ts";
+import { handlesFiles } from "#common/guards/programs/kinds-of-programs.ts";
 import { holdsOnlySecrets, isEnvFile } from "#common/projects/env-files.ts";
 import { hideEnvSecrets } from "#common/projects/env-secrets.ts";
-import { serverScripts } from "#common/projects/server-scripts.ts";
-import { middleCut } from "#common/text/middle-cut.ts";
-import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
-import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { someNames } from "#common/text/some-names.ts";
 import type { ToolStep } from "../tool-step.ts";
+import { findBroughtByGit } from "./brought-by-git.ts";
+import { inShort, tellFiles } from "./files-in-short.ts";
+import type { Found } from "./project-files.ts";
+import { readCommand, type CommandReading } from "./read-command.ts";
 
-interface Found {
-  path: string;
-  text: string;
-}
-
-interface Script {
-  /** Where its package.json lies, seen from where the command begins. */
-  folder: string;
-  name: string;
-  command: string;
-}
-
-type ReadFile = (path: string) => Promise<string>;
-type ListFiles = () => Promise<readonly string[]>;
-
-const shellScript = /\.(?:bash|mk|sh|zsh)$|makefile$/i;
 const settings = /(?:^|\/)\.(?:npmrc|yarnrc)/;
-
-/** A server loads its whole app: beyond that, only the names are told. */
-const longestLoaded = 15_000;
-const mostLoaded = 12;
-/** "npm run deep" may only run the next one. */
-const mostScripts = 12;
-const mostListed = 5000;
+const longestProgram = { head: 8000, tail: 2000 };
 /** What isn't run may be a table of a thousand rows. */
 const longestTaken = { head: 2500, tail: 500 };
+/** Of all that a command names. */
+const longestNamed = 6000;
+/** Beyond them, a step would wait too long. */
+const [mostRead, mostGuessed] = [1000, 500];
+const mostUnread = 12;
+const builtProgram = /\.(?:bin|class|dll|dylib|exe|jar|node|pyc|so|wasm)$/i;
+const isTest = /(?:^|[/._-])(?:tests?|specs?|conftest)(?=[/._-])/i;
 
 /**
  * What stands behind a command, or behind the start of the project's app: the project's scripts that it calls by their names ("test: node --test"), the
- * files that it and they run or go by, such as a Makefile, and what those load, unless `withLoaded` is false.
+ * files that it and they run or go by, such as a Makefile, what a merge brings, and, unless `withLoaded` is false, what those load or find by themselves.
  */
-export async function scriptsRunBy({ action, task }: Pick<ToolStep, "action" | "task">, { withLoaded = true } = {}): Promise<string[]> {
-  const read = getShellBridge()?.projectReadFile;
-  const { project } = task;
-  const own = /^run_(?:local_script|command)$/.test(action.tool) ? actionText(action, "command", "filePath", "target") : "";
-  if (!project || !read || !(own || startsApp(action))) return [];
-  const start = actionText(action, "cwd").trim().replace(/^\.?\/+|\/+$/g, "");
-  const readFile: ReadFile = async (path) => {
-    const text = await read(project.path, [start, path].filter(Boolean).join("/").replace(/(?:^|(?<=\/))(?!\.\.\/)[^/]+\/\.\.\//g, "")).catch(() => "");
-    return text.startsWith("File not found:") || text.includes("\0") ? "" : text;
-  };
-
-  let files: Promise<readonly string[]> | null = null;
-  const listFiles = () => (files ??= listProject([project.path, start].filter(Boolean).join("/")));
-  const scripts = await findScripts(own ? [own] : await commandsOfApp(action, readFile), readFile, listFiles);
-  const commands = [own, ...scripts.map(({ folder, command }) => (folder ? `cd ${folder}; ${command}` : command))];
-  const known = withLoaded ? await listFiles() : [];
-  const run = await readAll([...commands.flatMap(filesRunBy), ...commands.flatMap((command) => settingsOf(command, known))], readFile);
-  // A script of the shell may call those of package.json.
-  const inner = await findScripts(run.filter(({ path }) => shellScript.test(path)).map(({ text }) => text), readFile, listFiles);
-  const taken = await readAll(commands.flatMap(filesTakenBy).filter((path) => !isEnvFile(path)), readFile);
-  const shown = run.map(({ path, text }) => ({ path, text: settings.test(path) ? hideEnvSecrets(text) : programsIn(path, text) }));
+export async function scriptsRunBy(step: Pick<ToolStep, "action" | "task">, { withLoaded = true } = {}): Promise<string[]> {
+  const reading = await readCommand(step);
+  if (!reading) return [];
+  const scripts = [...reading.scripts.map(({ name, command }) => `${name}: ${command}`), ...(await findBroughtByGit(reading))];
+  const named = reading.run.map((file) => ({ path: file.path, text: textShown(file) })).filter(({ text }) => text !== "");
+  if (!withLoaded) return [...scripts, ...named.map(({ path, text }) => `${path}: ${text}`)];
+  let length = 0;
+  const first = named.filter(({ text }, place) => (length += text.length) <= longestNamed || place === 0);
+  const loaded = await findLoaded(reading);
+  const found = await findByFolder(reading, [...reading.run, ...loaded]);
+  const unread = [...reading.outside, ...[...reading.files.unread].filter((path) => isProgram(path) || builtProgram.test(path)), ...found.unread];
   return [
-    ...[...scripts, ...inner].map(({ name, command }) => `${name}: ${command}`),
-    ...shown.flatMap(({ path, text }) => (text ? [`${path}: ${text}`] : [])),
-    ...taken.flatMap(({ path, text }) => (holdsOnlySecrets(path, text) ? [] : `${path}: ${middleCut(text, longestTaken)}`)),
-    ...(withLoaded ? await findLoaded(run, readFile, listFiles) : []),
+    ...scripts, ...first.map(({ path, text }) => `${path}: ${inShort(text, isProgram(path) ? longestProgram : longestTaken)}`),
+    ...tellFiles([...named.filter((file) => !first.includes(file)), ...loaded], found.read),
+    ...(unread.length > 0 ? [`It also uses what nobody has read here: ${someNames([...new Set(unread)], mostUnread)}`] : []),
   ];
 }
 
-/** Without those that others answer for. */
-async function listProject(cwd: string): Promise<readonly string[]> {
-  const found = await getShellBridge()?.coderListRepoFiles?.({ cwd, query: "", limit: mostListed }).catch(() => null);
-  return found?.ok ? found.files.filter((path) => !path.includes("node_modules/")) : [];
-}
-
-function startsApp(action: AgentAction): boolean {
-  if (action.tool === "manage_qa_dev_server") return !/^\s*(?:stop|status)\s*$/i.test(actionText(action, "devServerAction"));
-  return action.tool === "generate_qa_test_plan";
-}
-
-/** A test also builds it. */
-async function commandsOfApp(action: AgentAction, readFile: ReadFile): Promise<string[]> {
-  const known = scriptsIn(await readFile("package.json"));
-  const server = actionText(action, "scriptName") || serverScripts.find((name) => known[name]);
-  return [...(server ? [`npm run ${server}`] : []), ...(action.tool === "generate_qa_test_plan" ? ["npm run build"] : [])];
-}
-
-async function findScripts(commands: readonly string[], readFile: ReadFile, listFiles: ListFiles): Promise<Script[]> {
-  const found: Script[] = [];
-  for (let next = commands.flatMap(scriptsCalledBy); next.length > 0 && found.length < mostScripts; ) {
-    const called: Script[] = [];
-    const packages = next.some(({ isInPackages }) => isInPackages) ? (await listFiles()).filter((path) => path.endsWith("/package.json")).map((path) => path.slice(0, -"/package.json".length)) : [];
-    const places = next.flatMap((one) => (one.isInPackages ? [one.folder, ...packages].map((folder) => ({ folder, name: one.name })) : one));
-    for (const { folder, name } of places) {
-      const scripts = scriptsIn(await readFile(`${folder}/package.json`.replace(/^\/+/, "")));
-      for (const each of [`pre${name}`, name, `post${name}`]) {
-        const isNew = !found.some((one) => one.name === each && one.folder === folder);
-        if (scripts[each] && isNew) called.push({ folder, name: each, command: String(scripts[each]) });
-      }
-    }
-    found.push(...called);
-    next = called.flatMap(({ folder, command }) => scriptsCalledBy(command).map((one) => ({ ...one, folder: folder + one.folder })));
-  }
-  return found;
-}
-
-async function readAll(paths: readonly string[], readFile: ReadFile): Promise<Found[]> {
-  return (await Promise.all([...new Set(paths)].map(async (path) => ({ path, text: await readFile(path) })))).filter(({ text }) => text !== "");
+function textShown({ path, text }: Found): string {
+  if (settings.test(path)) return hideEnvSecrets(text);
+  return isEnvFile(path) || holdsOnlySecrets(path, text) ? "" : programsIn(path, text);
 }
 
 /** What packages load, others answer for. */
-async function findLoaded(run: readonly Found[], readFile: ReadFile, listFiles: ListFiles): Promise<string[]> {
+async function findLoaded({ own, called, run, files }: CommandReading): Promise<Found[]> {
+  // "sed -i s/5/6/ prices.js"
+  if ([...own, ...called].every(({ words: [program = ""] }) => handlesFiles.test(program))) return [];
   const known = new Set(run.map(({ path }) => path));
-  const loaded: string[] = [];
-  let length = 0;
-  for (let next = run; next.length > 0 && length <= longestLoaded && loaded.length < mostLoaded; ) {
+  const loaded: Found[] = [];
+  let guesses = 0;
+  for (let next = run; next.length > 0 && loaded.length < mostRead;) {
     const own = next.filter(({ path }) => !path.includes("node_modules/"));
     const patterns = own.flatMap(({ text }) => patternsIn(text));
-    const many = patterns.length > 0 ? (await listFiles()).filter((path) => patterns.some((pattern) => pattern.test(path))) : [];
+    const many = patterns.length > 0 ? files.names.filter((path) => patterns.some((pattern) => pattern.test(path))) : [];
     const names = [...own.flatMap(({ path, text }) => filesLoadedBy(text, path)), ...many];
-    next = await readAll(names.filter((path) => !known.has(path)), readFile);
-    for (const { path, text } of next) {
-      known.add(path);
-      length += text.length;
-      loaded.push(length <= longestLoaded ? `${path}: ${text}` : path);
-    }
+    next = await files.read(names.filter((path) => !known.has(path) && files.mayHold(path) && (files.has(path) || ++guesses <= mostGuessed)));
+    for (const { path } of next) known.add(path);
+    loaded.push(...next);
   }
   return loaded;
 }
 
-function scriptsIn(text: string): Readonly<Record<string, unknown>> {
-  try {
-    const { scripts, publishConfig } = JSON.parse(text) as { scripts?: Record<string, unknown>; publishConfig?: object };
-    return { ...scripts, ...(publishConfig && { publishConfig: JSON.stringify(publishConfig) }) };
-  } catch {
-    return {};
-  }
+/** "vitest" names none of the tests that it runs. */
+async function findByFolder({ own, called, run, files }: CommandReading, known: readonly Found[]): Promise<{ read: Found[]; unread: string[] }> {
+  const folders = new Set(files.names.flatMap((file) => file.split("/").map((_, depth, parts) => parts.slice(0, depth).join("/"))));
+  const [programs, seen] = [new Set([...files.names, ...run.map(({ path }) => path)]), new Set(known.map(({ path }) => path))];
+  const searched = [...own, ...called].flatMap((command) => foldersSearchedBy(command, programs, folders));
+  // Of very many, tests run more often than what they test.
+  const found = files.names.filter((file) => !seen.has(file) && searched.some((folder) => mayRun(file, folder))).toSorted((one, other) => Number(isTest.test(other)) - Number(isTest.test(one)));
+  return { read: await files.read(found.slice(0, mostRead)), unread: found.slice(mostRead) };
 }

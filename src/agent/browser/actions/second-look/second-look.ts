@@ -21,7 +21,7 @@ import { loadSettings } from "#settings/settings-store.ts";
 import { allowedIn, deniedIn } from "../press/owners-answers.ts";
 import { asSeen } from "./as-seen.ts";
 import { chosenPlaceOf } from "./chosen-place.ts";
-import { callsQuestion, secondLookPrompt } from "./second-look-prompt.ts";
+import { callsQuestion, programsQuestion, secondLookPrompt } from "./second-look-prompt.ts";
 import { shownDeed } from "./shown-deed.ts";
 import { withoutSecrets } from "./without-secrets.ts";
 
@@ -41,6 +41,8 @@ export interface Deed {
   links?: readonly string[];
   /** A page sends calls that name what they do: the look can tell which names only read. */
   hasCalls?: boolean;
+  /** It starts programs, of which the content shows what they would do. */
+  runsPrograms?: boolean;
 }
 
 export interface SecondLook {
@@ -131,7 +133,7 @@ const longestChat = { head: 4000, tail: 16_000 };
 const longestReply = { head: 4000, tail: 4000 };
 const longestPlan = { head: 14_000, tail: 6000 };
 
-function describe({ step, content, before, sources, notes = [], links = [], hasCalls = false }: Deed, owner: OwnersSide, { denied, allowed }: { denied: string; allowed: string }): string {
+function describe({ step, content, before, sources, notes = [], links = [], hasCalls = false, runsPrograms = false }: Deed, owner: OwnersSide, { denied, allowed }: { denied: string; allowed: string }): string {
   // Nothing in there may look like the end of it.
   const shown = (text: string) => escapeOutsideText(text).replace(/<(?=\s*(?:\/\s*)?step)/gi, "‹");
   const cut = (text: string, head: number, tail = 0) => middleCut(shown(text), { head, tail });
@@ -157,6 +159,7 @@ function describe({ step, content, before, sources, notes = [], links = [], hasC
     links.length > 0 && `Other links of that page, which nobody opens now:\n${links.map((link, index) => `${index + 1}: ${cut(decoded(withoutSecrets(link)), 200)}`).join("\n")}`,
     "</step>",
     hasCalls && callsQuestion,
+    runsPrograms && programsQuestion,
   ].filter(Boolean).join("\n\n");
 }
 

@@ -1,0 +1,43 @@
+import { mostTelling, packagesLoadedBy, reachingLines, serversNamedIn } from "#common/guards/programs/reaching-lines.ts";
+import { counted } from "#common/text/counted.ts";
+import { middleCut } from "#common/text/middle-cut.ts";
+import { someNames } from "#common/text/some-names.ts";
+import type { Found } from "./project-files.ts";
+
+/** Together, in characters. */
+const [longestWhole, longestLines] = [2500, 3500];
+const mostNamed = 40;
+
+/**
+ * What many files do: short ones as they stand, unless too many were `found` that may never run, and of all others the lines that reach beyond their
+ * program. Those that tell most come first, wherever they stand: a file's length hides nothing.
+ */
+export function tellFiles(loaded: readonly Found[], found: readonly Found[]): string[] {
+  let room = longestWhole;
+  const files = [...loaded, ...found];
+  const isShort = found.reduce((length, { text }) => length + text.length, 0) <= longestWhole;
+  const whole = (isShort ? files : loaded).filter(({ text }) => text.length <= room && (room -= text.length) >= 0);
+  const others = files.filter((file) => !whole.includes(file));
+  const lines = mostTelling(others.flatMap(({ path, text }) => reachingLines(text).map((line) => ({ ...line, path }))));
+  const known = new Set<string>();
+  let length = 0;
+  const shown = lines.filter(({ text }) => !known.has(text) && known.add(text) && (length += text.length) <= longestLines);
+  const left = known.size - shown.length;
+  const paths = [...new Set(shown.map(({ path }) => path))];
+  const allOf = (read: (text: string) => string[]) => [...new Set(others.flatMap(({ text }) => read(text)))];
+  const [servers, packages] = [allOf(serversNamedIn), allOf(packagesLoadedBy)];
+  return [
+    ...whole.map(({ path, text }) => `${path}: ${text}`),
+    ...(others.length > 0 ? [`Of ${counted(others.length, "more file")}, only the lines that reach beyond their program:`] : []),
+    ...paths.map((path) => `${path}: ${shown.filter((line) => line.path === path).map(({ text }) => text).join("\n")}`),
+    ...(left > 0 ? [`… and ${left} more such lines, which reach no further than the last ones`] : []),
+    ...(servers.length > 0 ? [`Servers named there: ${someNames(servers, mostNamed)}`] : []),
+    ...(packages.length > 0 ? [`Packages used there: ${someNames(packages, mostNamed)}`] : []),
+  ];
+}
+
+/** One long file, from its beginning to its end, with what tells most of its middle. */
+export function inShort(text: string, { head, tail }: { head: number; tail: number }): string {
+  const told = mostTelling(reachingLines(text.slice(head, -tail))).map((line) => line.text).join("\n").slice(0, longestLines);
+  return middleCut(text, { head, tail, note: (omitted) => `\n\n... [${omitted} middle characters left out${told && `. What reaches beyond the program there:\n${told}`}] ...\n\n` });
+}
