@@ -134,7 +134,7 @@ export class TurnRun {
 
   #takeFacts(): TaskFacts {
     const { bridgeReadOnly, isPlanOnly, isRemoteIncoming } = this.options;
-    const facts = { ...takeTaskFacts(this), ...(isRemoteIncoming && { isForOtherDevice: true }) };
+    const facts = { ...takeTaskFacts(this), ...(isRemoteIncoming && { isForOtherDevice: true }), ...(isPlanOnly && { isSentInPlanMode: true }) };
     // Whoever asks only wants something read: no step may change anything, whatever the model makes of that.
     return bridgeReadOnly || isPlanOnly ? { ...facts, executionMode: "plan" } : facts;
   }

@@ -3,6 +3,7 @@ import { intuitDomain, jobberDomain } from "#common/services/business-sites.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { chosenExecutionMode } from "../limits/execution-mode.ts";
+import { getTaskAtWork } from "../limits/task-facts.ts";
 import { getActiveScopeLock } from "../limits/url-scope-lock.ts";
 import { isScopeOfName, mentionsDomainScope } from "./domain-scope.ts";
 import { isUsualStep } from "./checklist-seeds.ts";
@@ -38,7 +39,8 @@ export function buildPinnedLedgerBlock(sessionId?: string, hints: LedgerPromptHi
 
 /** Where his words hold one task to planning, the button goes with that task. */
 function endOfPlanMode(): string {
-  return chosenExecutionMode.getState() === "plan" ? "until user clicks [⚡ Proceed & Execute]" : "for this task: the user wants nothing changed yet, until he writes that he does";
+  const isChosen = chosenExecutionMode.getState() === "plan" || getTaskAtWork()?.isSentInPlanMode;
+  return isChosen ? "until user clicks [⚡ Proceed & Execute]" : "for this task: the user wants nothing changed yet, until he writes that he does";
 }
 
 function scopeLockLine({ sessionId }: MissionLedger): string[] {

@@ -30,6 +30,8 @@ export interface TaskFacts {
   unknownAccount?: string;
   /** Another of the owner's devices has asked for it: what this one shows stays as it is. */
   readonly isForOtherDevice?: boolean;
+  /** There, he has switched to plan mode. */
+  readonly isSentInPlanMode?: boolean;
 }
 
 const atWork = observable<{ readonly task: TaskFacts | null }>({ task: null });

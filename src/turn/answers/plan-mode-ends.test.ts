@@ -4,7 +4,7 @@ import { beforeEach, expect, it, vi } from "vitest";
 import { chosenExecutionMode, setExecutionMode } from "#conversation/limits/execution-mode.ts";
 import { companyOnScreen } from "#plans/store/plan-company.ts";
 import { upsertPlanArtifact } from "#plans/store/changes/save-plan.ts";
-import { followModeCommand } from "../prepare/mode-of-prompt.ts";
+import { followModeCommand, followSwitchOfMode } from "../prepare/mode-of-prompt.ts";
 import { sendChatMessage } from "../send-chat-message.ts";
 import type { TurnRun } from "../turn-run.ts";
 import { executeApprovedPlan } from "./execute-approved-plan.ts";
@@ -18,6 +18,11 @@ it("ends planning with the owner's yes to the plan, else nothing of it could be 
   await executeApprovedPlan({ planId: "move", companyEntityId, dispatchedToZerudoravoz: false });
   expect(sendChatMessage).toHaveBeenCalledOnce();
   expect(chosenExecutionMode.getState()).toBe("act");
+});
+
+it.each([["⚡ Proceed & Execute", "act"], ["Only look, change nothing", "plan"], ["yes do it", "plan"]])("on the phone, after %j the mode is %s", (ownersWords, mode) => {
+  followSwitchOfMode(ownersWords);
+  expect(chosenExecutionMode.getState()).toBe(mode);
 });
 
 it.each([["Go ahead and build it", "act"], ["Looks good, build it now please", "act"], ["Go ahead", "plan"], ["How would you build it?", "plan"]])("after %j the mode is %s", (ownersWords, mode) => {

@@ -31,7 +31,7 @@ import { showApp } from "./app-for-phone.ts";
 import { changeChatList } from "./change-chat-list.ts";
 import { describeMission, listWaitingPlans, nameForPhone } from "./describe-mission.ts";
 import { findPageOfWork, noteBegunFromPhone, turnToPageOfWork } from "./page-of-work.ts";
-import { projectForPhone } from "./project-for-phone.ts";
+import { noteChosenOnPhone, projectForPhone } from "./project-for-phone.ts";
 import { readSavedFile } from "./saved-file.ts";
 import { findTestedVersion, takeReleaseLive } from "./waiting-release.ts";
 import { noteWish } from "./wished-changes.ts";
@@ -98,7 +98,8 @@ function findUserName(url: string, project: ProjectRecord | null): string {
   return name ?? "";
 }
 
-async function tellMission({ known, isInApp }: z.infer<typeof missionRequestSchema>): Promise<object> {
+async function tellMission({ known, isInApp, projectId }: z.infer<typeof missionRequestSchema>): Promise<object> {
+  noteChosenOnPhone(projectId);
   const [mission, relay] = await Promise.all([describeMission(), isInApp ? findRelay() : null]);
   const text = JSON.stringify(mission);
   if (text !== told.text) told = { stamp: createId("mission"), text };

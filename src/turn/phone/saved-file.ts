@@ -2,9 +2,8 @@ import { fileName } from "#common/text/file-name.ts";
 import { openChat } from "#conversation/saving/open-chats.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { isSameChat } from "#devices/fleet/remote/chat-names.ts";
-import { bridgeAddress } from "#platform/bridge-address.ts";
-import { loadCachedBridgeTokens } from "#platform/bridge-tokens.ts";
 import { toDataUrl } from "#platform/data-url.ts";
+import { fetchLocalFile } from "#platform/fetch-local-file.ts";
 import type { SavedFileOfChat } from "#workbench/mission/phone/phone-mission.ts";
 
 const largestFile = 50_000_000;
@@ -15,10 +14,8 @@ export async function readSavedFile({ chatId, name }: SavedFileOfChat): Promise<
   const chat = await openChat(chatStore.getState().sessions.find(({ id }) => isSameChat(id, chatId)));
   const path = chat?.messages.flatMap(({ savedFiles = [] }) => savedFiles).findLast((saved) => fileName(saved) === name);
   if (!path) throw new Error(noFile);
-  await loadCachedBridgeTokens();
-  const answer = await fetch(bridgeAddress({ path }));
-  if (!answer.ok) throw new Error(noFile);
-  const file = await answer.blob();
+  const file = await fetchLocalFile(path);
+  if (!file) throw new Error(noFile);
   if (file.size > largestFile) throw new Error("This file is too large for your phone. It stays on your computer.");
   return toDataUrl(file);
 }

@@ -15,17 +15,27 @@ export function followModeCommand({ ownersWords, isOwnersPrompt, task }: TurnRun
   if (!isOwnersPrompt) return ownersWords;
   // With "/plan", the plan may stand in an answer.
   const hasPlan = chosenExecutionMode.getState() === "plan" || plansOfChat(task.sessionId).some(isOpenPlan);
-  const { explicitMode, strippedCommandPrompt } = parseModeCommand(ownersWords, hasPlan);
-  // "Go ahead" alone may answer any question; "Go ahead and build it" ends the planning.
-  const endsPlanning = /\b(?:build|ship)\b/i.test(ownersWords) && isBuildApprovalPhrase(ownersWords);
-  const mode = endsPlanning ? "act" : explicitMode;
+  const { mode, isSwitch, prompt } = readMode(ownersWords, hasPlan);
   if (mode) setModeOfTask(task, mode);
   if (mode === "act") {
     letChatCode(task.sessionId);
     onlyLooks.forget(task.sessionId);
   }
-  if (mode && (endsPlanning || strippedCommandPrompt !== ownersWords)) setExecutionMode(mode);
-  return strippedCommandPrompt;
+  if (mode && isSwitch) setExecutionMode(mode);
+  return prompt;
+}
+
+/** The words go to another device, which does what they ask for: what they switch here stays so for the next ones. */
+export function followSwitchOfMode(ownersWords: string): void {
+  const { mode, isSwitch } = readMode(ownersWords);
+  if (mode && isSwitch) setExecutionMode(mode);
+}
+
+function readMode(ownersWords: string, hasPlan?: boolean) {
+  const { explicitMode, strippedCommandPrompt } = parseModeCommand(ownersWords, hasPlan);
+  // "Go ahead" alone may answer any question; "Go ahead and build it" ends the planning.
+  const endsPlanning = /\b(?:build|ship)\b/i.test(ownersWords) && isBuildApprovalPhrase(ownersWords);
+  return { mode: endsPlanning ? "act" as const : explicitMode, isSwitch: endsPlanning || strippedCommandPrompt !== ownersWords, prompt: strippedCommandPrompt };
 }
 
 /** His message says it in words that no rule knows: it is about this task. Where that is about software, the chat begins no code until he wants some. */

@@ -8,6 +8,7 @@ import { loadSettings } from "#settings/settings-store.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
 import { homeMission, projectAtHome } from "#workbench/mission/phone/home-mission.ts";
 import { writeOwnersMessage } from "../owners-message.ts";
+import { followSwitchOfMode } from "../prepare/mode-of-prompt.ts";
 import type { RoutedMessage } from "../routed-message.ts";
 import { withCardContext } from "../with-card-context.ts";
 import { followRemoteWork } from "./follow-remote-work.ts";
@@ -23,6 +24,7 @@ export async function runOnRemoteDevice(message: RoutedMessage): Promise<string 
   const label = nameOf(target) || "Remote Device";
   const replyId = newMessageId("ra");
   const promptId = writeOwnersMessage("ru", message, { id: replyId, role: "assistant", content: workingNote(label), timestamp: Date.now(), isStreaming: true });
+  followSwitchOfMode(message.ownersWords);
   const { speechAbortId } = botVoiceEngine;
   const work = { promptId, deviceId: target.id, sessionId: session.id, replyId, prompt: withCardContext(message) };
   // A phone's chats are with the bots of its computer.

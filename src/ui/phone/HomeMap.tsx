@@ -17,6 +17,7 @@ import { Spinner } from "../kit/signs/Spinner.tsx";
 import { ModuleCard } from "../chat/mobile/map/ModuleCard.tsx";
 import { moduleRequests } from "../chat/mobile/map/module-requests.ts";
 import { hasPage } from "./has-page.ts";
+import { HomeProjectChoice } from "./HomeProjectChoice.tsx";
 import { PagePicture } from "./PagePicture.tsx";
 import { PlansToRead } from "./PlansToRead.tsx";
 import { ReleaseCard } from "./ReleaseCard.tsx";
@@ -68,8 +69,8 @@ export function HomeMap({ onSendPrompt }: { onSendPrompt: SendPanelPrompt }) {
       )}
       <PlansToRead plans={mission.otherPlans} />
       {cards.length === 0 && (
-        <EmptyState icon={MapSign}>
-          {projectName ? "This project has no pages yet. Tell the chat what your app should do." : "No project is open on your computer. Once one is, the places of its app stand here."}
+        <EmptyState icon={MapSign} action={!projectName && <HomeProjectChoice />}>
+          {projectName ? "This project has no pages yet. Tell the chat what your app should do." : describeNoProject(mission.projects.length > 0)}
         </EmptyState>
       )}
       {cards.map((card) => (
@@ -92,6 +93,10 @@ export function HomeMap({ onSendPrompt }: { onSendPrompt: SendPanelPrompt }) {
       />
     </ScrollArea>
   );
+}
+
+function describeNoProject(canChoose: boolean): string {
+  return canChoose ? "Choose a project, and the places of its app stand here." : "There is no project on your computer. Once there is one, the places of its app stand here.";
 }
 
 /** The owner has taken his computer back there, or has let it go here. */

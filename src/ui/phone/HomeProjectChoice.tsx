@@ -3,6 +3,7 @@ import { defaultStudioBotId } from "#bots/catalogue/official-bot-catalogue.ts";
 import { hasMessages } from "#conversation/saving/saved-chats.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { startNewChatSession } from "#turn/sessions/start-new-chat-session.ts";
+import { lookAtHome } from "#workbench/mission/phone/ask-home.ts";
 import { homeMission, projectAtHome } from "#workbench/mission/phone/home-mission.ts";
 import { Button } from "../kit/controls/Button.tsx";
 import { useServiceState } from "../kit/hooks/use-service-state.ts";
@@ -21,6 +22,7 @@ export function HomeProjectChoice() {
     if (projectId === activeId) return;
     const { id } = chat && !hasMessages(chat) ? chat : startNewChatSession(chat?.botId ?? defaultStudioBotId);
     chatStore.updateSession(id, (session) => ({ ...session, projectId }));
+    lookAtHome();
   }
 
   return (

@@ -1,5 +1,6 @@
 import { CircleStop, History } from "lucide-react";
 import { Suspense } from "react";
+import { fileName } from "#common/text/file-name.ts";
 import { countSteps, stepInWords } from "#common/tools/step-in-words.ts";
 import { prepareMessageContent } from "#conversation/reply/message-content.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
@@ -13,6 +14,8 @@ import { Button } from "../../kit/controls/Button.tsx";
 import { laterScreen } from "../../kit/later-screen.tsx";
 import { lazyPart } from "../../kit/lazy-part.ts";
 import { MessageCards } from "../../plans/cards/MessageCards.tsx";
+import { asFileAddress } from "../markdown/local-file-link.ts";
+import { MediaPlayer } from "../media/MediaPlayer.tsx";
 import { MessageBody } from "../media/MessageBody.tsx";
 import { FoldedLines } from "./Fold.tsx";
 import { describeUsage, formatUsage } from "./format-usage.ts";
@@ -81,6 +84,11 @@ export function Reply({ message, settings }: { message: ChatMessage; settings: A
       <FoldedLines summary={pillSummaryLabel} lines={backgroundSteps} />
       <FoldedLines summary={countSteps(doneSteps)} lines={doneSteps.map((step) => stepInWords(step))} />
       {message.hasWritten && !isStreaming && <ChangesButton />}
+      {!isPairedPhone() && !isStreaming && message.savedFiles?.map((path) => !content.includes(`](${path}`) && (
+        <div key={path}>
+          <MediaPlayer mediaType={/\.pdf$/i.test(path) ? "pdf" : "file"} src={asFileAddress(path)} title={fileName(path)} />
+        </div>
+      ))}
       {isPairedPhone() && !isStreaming && (
         <Suspense>
           {message.openedApps?.map((app) => <OpenedApp key={app.url} app={app} />)}

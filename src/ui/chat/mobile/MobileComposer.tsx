@@ -50,8 +50,25 @@ export function MobileComposer({ onSendPrompt, onSpeak }: { onSendPrompt: () => 
         </Suspense>
       </div>
       <DraftAttachments />
-      <div className="flex items-end gap-2">
-        <div className="flex max-w-32 shrink-0">
+      <textarea
+        aria-label="Prompt"
+        placeholder="Type or talk to agent..."
+        rows={1}
+        value={text}
+        onChange={({ currentTarget }) => changeDraft(() => ({ text: currentTarget.value }))}
+        onCut={({ currentTarget }) => noteMoved(currentTarget)}
+        onCopy={({ currentTarget }) => noteMoved(currentTarget)}
+        onPaste={({ clipboardData }) => notePaste(clipboardData.getData("text/plain"))}
+        onKeyDown={(event) => {
+          if (event.key !== "Enter" || event.shiftKey || event.nativeEvent.isComposing) return;
+          event.preventDefault();
+          if (hasText) onSendPrompt();
+        }}
+        style={{ minHeight: height }}
+        className="mb-2 block field-sizing-content max-h-55 w-full resize-none rounded-control border border-line-strong bg-raised px-3 py-2 text-field outline-none placeholder:whitespace-nowrap focus:border-faint"
+      />
+      <div className="flex items-center gap-2">
+        <div className="mr-auto flex min-w-0">
           <Select
             label="Target Bot"
             // The one that gets the words is named, wherever it stands.
@@ -60,23 +77,6 @@ export function MobileComposer({ onSendPrompt, onSpeak }: { onSendPrompt: () => 
             onChange={(botId) => void botManager.selectBot(botId, undefined, true)}
           />
         </div>
-        <textarea
-          aria-label="Prompt"
-          placeholder="Type or talk to agent..."
-          rows={1}
-          value={text}
-          onChange={({ currentTarget }) => changeDraft(() => ({ text: currentTarget.value }))}
-          onCut={({ currentTarget }) => noteMoved(currentTarget)}
-          onCopy={({ currentTarget }) => noteMoved(currentTarget)}
-          onPaste={({ clipboardData }) => notePaste(clipboardData.getData("text/plain"))}
-          onKeyDown={(event) => {
-            if (event.key !== "Enter" || event.shiftKey || event.nativeEvent.isComposing) return;
-            event.preventDefault();
-            if (hasText) onSendPrompt();
-          }}
-          style={{ height }}
-          className="min-w-0 flex-1 resize-none rounded-control border border-line-strong bg-raised px-3 py-2 text-field outline-none placeholder:whitespace-nowrap focus:border-faint"
-        />
         <MicrophoneButton onSend={onSpeak} hint="Tap: 2-Way Live Voice · Hold: Walkie-Talkie" name="2-Way Live Voice" />
         {hasText && <IconButton icon={ArrowUp} label="Send" kind="primary" onClick={onSendPrompt} className="rounded-full!" />}
       </div>

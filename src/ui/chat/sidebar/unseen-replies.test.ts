@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, it } from "vitest";
 import { chatStore } from "#conversation/session/chat-store.ts";
+import { waitForDevice } from "#turn/relay/remote-work.ts";
 import { newSession } from "#turn/sessions/new-session.ts";
 import { followUnseenReplies, unseenReplies } from "./unseen-replies.ts";
 
@@ -23,5 +24,13 @@ it("marks a chat that was answered in the background until it is opened, or dele
   remove("c");
   expect([...unseenReplies.getState()]).toEqual([]);
   expect(turn("b", () => remove("b"))).toEqual([]);
+
+  // On a phone, the next message in another chat doesn't end what its computer is still at.
+  chatStore.updateSessions((sessions) => [...sessions, newSession({ id: "d", title: "d", botId: "" })]);
+  const endWait = waitForDevice("d");
+  chatStore.setBusy("d");
+  expect(turn("a")).toEqual([]);
+  endWait();
+  expect(turn("a")).toEqual(["d"]);
   stop();
 });

@@ -9,12 +9,13 @@ export const unseenReplies = storedRecord<readonly string[]>({ key: "daravor_uns
 
 /** Gives back what ends it. */
 export function followUnseenReplies(): () => void {
-  let atWork: ReadonlySet<string> = new Set();
+  const busy = () => [chatStore.getState().busySessionId].filter((id) => id !== null);
+  let atWork: ReadonlySet<string> = new Set(busy());
   return chatStore.subscribe(({ sessions, busySessionId, activeSessionId, isLoading }) => {
     // Several may wait for the computer of a phone.
     const isAtWork = (chatId: string) => chatId === busySessionId || isWaitingForDevice(chatId);
     const ended = [...atWork].filter((chatId) => !isAtWork(chatId));
-    atWork = new Set([...atWork, ...(busySessionId === null ? [] : [busySessionId])].filter(isAtWork));
+    atWork = new Set([...atWork, ...busy()].filter(isAtWork));
     const before = unseenReplies.getState();
     // After a start, the chats are still on their way, or all but the one on screen.
     if (isLoading || sessions.length === 0 || (before.length === 0 && ended.length === 0)) return;

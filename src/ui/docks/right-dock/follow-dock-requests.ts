@@ -1,10 +1,15 @@
 import type { AgentStateSnapshot } from "#agent/browser/core/contract.ts";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { fileName } from "#common/text/file-name.ts";
 import { focusArchitectReview } from "#plans/reviews/records/review-reading.ts";
 import { selectPlan } from "#plans/store/plan-store.ts";
+import { fetchLocalFile } from "#platform/fetch-local-file.ts";
 import type { RightDockOpenRequest } from "#platform/windows/dock-request.ts";
 import { onWindowEvent, sendWindowEvent } from "#platform/windows/window-events.ts";
+import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
 import { frameLayout } from "../../frame/frame-layout.ts";
+import { downloadFile } from "../../kit/download-text.ts";
+import { showToast } from "../../kit/overlays/show-toast.ts";
 import { answerDockRequest } from "./answer-dock-request.ts";
 import { followDockNews, noteBrowserNews } from "./dock-news.ts";
 import { dockPanels } from "./dock-panels.ts";
@@ -24,12 +29,25 @@ export function followDockRequests(): () => void {
     dockedBrowserAgent.subscribe(showView),
     onWindowEvent("daravor-open-right-dock", open),
     onWindowEvent("daravor-open-studio-file", ({ path, line }) => {
+      if (isElsewhere(path)) return void bringFile(path);
       open({ tab: "vyra_ide", subTab: "code" });
       void import("../../projects/workbench/open-studio-file.ts").then(({ openStudioFile }) => openStudioFile(path, line));
     }),
     followDockNews(),
   ];
   return () => stops.forEach((stop) => stop());
+}
+
+/** Such as what was fetched for the owner: the project's files don't show it. */
+function isElsewhere(path: string): boolean {
+  const folder = projectOnScreen()?.path;
+  return /^(?:[a-z]:)?[\\/]/i.test(path) && !(folder && path.startsWith(folder));
+}
+
+async function bringFile(path: string): Promise<void> {
+  const file = await fetchLocalFile(path).catch(() => null);
+  if (file) downloadFile(fileName(path), file);
+  else showToast(`“${fileName(path)}” can't be opened here. It stands at ${path}`, { tone: "failed" });
 }
 
 function showView({ viewMode }: AgentStateSnapshot): void {

@@ -2,6 +2,8 @@ import type { z } from "zod";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { anySignal } from "#common/any-signal.ts";
 import type { PeerPath } from "#common/fleet/door-protocol.ts";
+import { hasMessages } from "#conversation/saving/saved-chats.ts";
+import { findSession, getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
 import { fleetCore } from "#devices/fleet/device-fleet-manager.ts";
 import { askPeer, type PeerAnswer } from "#devices/fleet/remote/peer-calls.ts";
 import { pauseUntilOnline } from "#devices/fleet/remote/pause-until-online.ts";
@@ -65,8 +67,13 @@ export async function askBotsApp(request: AppRequest): Promise<string> {
   return valueOf(await ask("bots-app", appAnswerSchema, request)).html;
 }
 
+/** He has chosen something here that changes what the computer tells. */
+export function lookAtHome(): void {
+  lookNow();
+}
+
 async function look(signal: AbortSignal): Promise<void> {
-  const answer = await ask("mission", missionAnswerSchema, { known: stamp, isInApp: getPhoneBridge() !== null }, signal);
+  const answer = await ask("mission", missionAnswerSchema, { known: stamp, isInApp: getPhoneBridge() !== null, projectId: projectOfNewChat() }, signal);
   if (signal.aborted) return;
   if (!answer.ok) {
     const { error: problem, mustPair } = answer;
@@ -89,6 +96,12 @@ async function look(signal: AbortSignal): Promise<void> {
   missionControlService.takeSnapshot(snapshotOf(mission));
   await botManager.takeBotsOfComputer(mission.bots);
   followBotAtHome();
+}
+
+/** Once something was said in it, the computer knows of it. */
+function projectOfNewChat(): string {
+  const chat = findSession(getCurrentChatSessionId());
+  return (chat && !hasMessages(chat) && chat.projectId) || "";
 }
 
 /** It may have been unknown here when the computer named it. */

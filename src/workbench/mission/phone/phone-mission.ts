@@ -94,6 +94,8 @@ export const missionRequestSchema = z.object({
   known: text,
   /** The studio's page stands in the phone's own app. */
   isInApp: z.boolean().catch(false),
+  /** For which he has begun a chat on the phone, in which nothing was said yet; "" for none. */
+  projectId: text.catch(""),
 });
 export const missionAnswerSchema = z.object({
   ok: z.literal(true), stamp: text,

@@ -28,7 +28,7 @@ export function tellFiles(loaded: readonly Found[], found: readonly Found[]): st
   const [servers, packages] = [allOf(serversNamedIn), allOf(packagesLoadedBy)];
   return [
     ...whole.map(({ path, text }) => `${path}: ${text}`),
-    ...(others.length > 0 ? [`Of ${counted(others.length, "more file")}, only the lines that reach beyond their program:`] : []),
+    ...(others.length > 0 ? [`Of ${counted(others.length, "more file")} that it loads or may find, only the lines that reach beyond their program:`] : []),
     ...paths.map((path) => `${path}: ${shown.filter((line) => line.path === path).map(({ text }) => text).join("\n")}`),
     ...(left > 0 ? [`… and ${left} more such lines, which reach no further than the last ones`] : []),
     ...(servers.length > 0 ? [`Servers named there: ${someNames(servers, mostNamed)}`] : []),
