@@ -120,8 +120,8 @@ export class Bridge {
     return count;
   }
 
-  addProgram(platform: string, label: string): { program: BridgeProgram; token: string } {
-    const added = this.programs.add(platform, label);
+  addProgram(platform: string, label: string, id?: string): { program: BridgeProgram; token: string } {
+    const added = this.programs.add(platform, label, id);
     this.#tell("let_in", added.program);
     this.#tellSoon();
     return added;

@@ -170,11 +170,13 @@ export class FleetDoor {
     const refusal = this.#pairing.redeem(asked.data.secret);
     if (refusal) return tell(response, 403, refusal);
     const { bridge } = this.#options;
-    const { program, token } = bridge.addProgram(studioPlatform, asked.data.deviceName.trim() || "Another device");
     // A device that comes again would stay in by its old key, beside itself in the owner's list.
     const [shownToken] = [request.headers[doorTokenHeader]].flat();
-    const formerId = shownToken && bridge.programs.idOf(shownToken);
-    if (formerId && bridge.programs.find(formerId)?.platform === studioPlatform) await bridge.removeProgram(formerId);
+    const knownId = shownToken && bridge.programs.idOf(shownToken);
+    if (knownId && bridge.programs.find(knownId)?.platform === studioPlatform) await bridge.removeProgram(knownId);
+    const { formerId } = asked.data;
+    const freeId = formerId && !bridge.programs.find(formerId) ? formerId : undefined;
+    const { program, token } = bridge.addProgram(studioPlatform, asked.data.deviceName.trim() || "Another device", freeId);
     const { lanUrls, tailscaleUrls, tunnelUrl } = this.endpoints();
     const answer: PairAnswer = { deviceId: program.id, deviceName: program.label, token, studio: this.#info(), lanUrls, tailscaleUrls, tunnelUrl };
     sendJson(response, answer);

@@ -2,7 +2,7 @@ import type { Page } from "@playwright/test";
 import type { ReplyScript } from "../world/models/reply-script.ts";
 import { approvalCard, composer, messages, send } from "./chat-screen.ts";
 import { startPhone, type Phone } from "./phone.ts";
-import { expect, replyWith, test as studioTest } from "./studio-with-model.ts";
+import { expect, lastRequest, replyWith, test as studioTest } from "./studio-with-model.ts";
 
 const test = studioTest.extend<{ phone: Phone }>({
   phone: async ({ studio }, provide) => {
@@ -73,6 +73,7 @@ test("the owner writes on his phone, and his computer does it", async ({ page, p
 
   await openDevices(page);
   await page.getByRole("button", { name: "Disconnect Pocket phone" }).click();
+  await page.getByRole("dialog").getByRole("button", { name: "Disconnect" }).click();
   await expect(page.getByText("Pixel 8 is connected to this computer.")).toBeHidden();
   await send(phone.page, "Bring her back");
   await expect(messages(phone.page).getByText("This device isn't connected with the studio any more.")).toBeVisible();
@@ -147,6 +148,11 @@ test("the phone hears why its computer doesn't answer, and can connect again", a
   await page.getByRole("button", { name: "Settings" }).click();
   await page.getByRole("tab", { name: "Devices" }).click();
   await page.getByRole("button", { name: "Disconnect Pixel 8" }).click();
+  await page.getByRole("dialog").getByRole("button", { name: "Disconnect" }).click();
   await expect(page.getByText("Pixel 8 is connected to this computer.")).toBeHidden();
   await enterCode(page, phone, () => phone.page.getByRole("button", { name: "Connect again" }).click());
+  model.say("Ana, Bob and Cy.");
+  await send(phone.page, "Who are they?");
+  await expect(messages(phone.page).getByText("Ana, Bob and Cy.")).toBeVisible();
+  expect(lastRequest(model)).toContain("Three clients.");
 });

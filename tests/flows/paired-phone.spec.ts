@@ -177,7 +177,9 @@ test("the bots on his phone are those of his computer, and the one that he taps 
   model.say(replyWith({ tool: "upsert_plan_artifact", content: "# Sort the teas\n\nGreen ones first.\n\n- [ ] Empty the shelf" })).say("It is written down.");
   await send(phone, "Write down how to sort the teas");
   await messages(phone).getByRole("article").getByRole("button", { name: "Sort the teas" }).click();
-  await expect(phone.getByRole("dialog", { name: "Sort the teas" })).toContainText("Empty the shelf");
+  const plan = phone.getByRole("dialog", { name: "Sort the teas" });
+  await expect(plan).toContainText("Empty the shelf");
+  await plan.getByRole("checkbox").check();
   await phone.getByRole("button", { name: "Close" }).click();
 
   // The plain assistant is the way back from it.
@@ -359,6 +361,36 @@ test("what he has begun at his computer stands on the phone's list: he reads it 
   await waitForReply(phone, "In spring.");
   await waitForReply(page, "In spring.");
   await expect(messages(page).getByText("When does it flower?")).toHaveCount(1);
+});
+
+test("on the phone he chooses a project under Map, and leaves plan mode with its button", async ({ page, phone: device, studio, model }) => {
+  const phone = device.page;
+  await studio.open(page);
+  await openProject(page, copyProject("router-shop", join(studio.projectsFolder, "shop")));
+  await page.getByRole("button", { name: /^Switch Project/ }).click();
+  await page.getByRole("menuitemcheckbox", { name: "No project" }).click();
+  await connect(page, device);
+  await tab(phone, "Map").click();
+  await look(phone, "map-without-project");
+  await phone.getByRole("main").getByRole("button", { name: /^Switch Project/ }).click();
+  await phone.getByRole("menuitemcheckbox", { name: /shop/i }).click();
+  await expect(phone.getByRole("article").filter({ hasText: "/cart" })).toBeVisible();
+  await tab(phone, "Bots").click();
+  await phone.getByRole("textbox", { name: "Prompt" }).fill("Who has the longest order of lamps that we have sold this year, and when did they ask for it?");
+  await look(phone, "bots-field");
+  await phone.getByRole("textbox", { name: "Prompt" }).fill("");
+
+  await tab(phone, /^Chat/).click();
+  model.say("I would sort them.").say("Sorted.").say("They are lamps.");
+  await send(phone, "/plan");
+  await send(phone, "Sort the lamps");
+  await waitForReply(phone, "I would sort them.");
+  await phone.getByRole("button", { name: "⚡ Proceed & Execute" }).click();
+  await waitForReply(phone, "Sorted.");
+  await expect(phone.getByText("Plan mode, read-only")).toBeHidden();
+  await send(phone, "What are they?");
+  await waitForReply(phone, "They are lamps.");
+  expect(lastRequest(model)).toContain("EXECUTION_MODE: ⚡ ACT MODE");
 });
 
 test("a chat that he renames or deletes is so on both, whichever he has done it at", async ({ page, phone: device, studio, model }) => {

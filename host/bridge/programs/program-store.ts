@@ -53,9 +53,8 @@ export class ProgramStore {
     return Number(this.#database.get("SELECT after_message FROM bridge_programs WHERE id = ?", [id])?.["after_message"] ?? 0);
   }
 
-  add(platform: string, label: string): { program: BridgeProgram; token: string } {
+  add(platform: string, label: string, id = createId("prog")): { program: BridgeProgram; token: string } {
     const token = `dvb_${randomBytes(32).toString("base64url")}`;
-    const id = createId("prog");
     this.#database.run(addProgram, [id, platform, label || names[platform] || "MCP Agent", hash(token), Date.now()]);
     return { program: this.find(id) as BridgeProgram, token };
   }

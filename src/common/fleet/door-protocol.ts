@@ -80,6 +80,8 @@ export const pairRequestSchema = z.object({
   /** The long secret of the picture, the six digits, or what a meeting has proved. */
   secret: text.max(100),
   deviceName: text.max(80).catch(""),
+  /** By which the studio knew it before: its chats there belong to that. */
+  formerId: text.regex(/^prog_\w{1,40}$/).optional().catch(undefined),
 });
 export type PairRequest = z.infer<typeof pairRequestSchema>;
 export const pairAnswerSchema = z.object({

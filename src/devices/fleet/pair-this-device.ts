@@ -8,8 +8,9 @@ const refusalSchema = z.object({ error: z.string().min(1) });
 
 /** Lets this phone in at the computer whose page it has open. Answers what went wrong, "" for nothing. */
 export async function pairThisDevice(secret: string, deviceName: string): Promise<string> {
+  const former = loadHomeBasePairing();
   const answer = await request(pairPath, {
-    method: "POST", firstByteMs: 10_000, body: JSON.stringify({ secret, deviceName }),
+    method: "POST", firstByteMs: 10_000, body: JSON.stringify({ secret, deviceName, formerId: former?.deviceId }),
     // Its earlier key ends with that.
     headers: { "Content-Type": "application/json", ...headersForHome(location.origin) },
   });
@@ -18,7 +19,6 @@ export async function pairThisDevice(secret: string, deviceName: string): Promis
   const { data: paired } = pairAnswerSchema.safeParse(body);
   if (!paired) return refusalSchema.safeParse(body).data?.error ?? "There is no studio at this address.";
   const { deviceId, token: fleetToken, studio, lanUrls, tailscaleUrls, tunnelUrl } = paired;
-  const isFirst = loadHomeBasePairing() === null;
   const isKept = saveHomeBasePairing({
     fleetToken, deviceId, deviceName: paired.deviceName, lanUrls, tailscaleUrls, tunnelUrl, hostOrigin: location.origin,
     studio: { id: studio.deviceId, name: studio.deviceName, os: studio.os, appVersion: studio.version },
@@ -29,7 +29,7 @@ export async function pairThisDevice(secret: string, deviceName: string): Promis
     await updateSettings((settings) => ({
       ...settings, remoteBridgeUrl: location.origin,
       // He may hold it among strangers.
-      ...(isFirst && { autoSpeak: false }),
+      ...(former === null && { autoSpeak: false }),
       ...(!settings.isAwaitingSecrets && !settings.providers[settings.activeProvider].apiKey.trim() && { activeProvider: "local" as const, activeModel: studio.deviceName }),
     }));
   }

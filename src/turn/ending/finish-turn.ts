@@ -1,5 +1,5 @@
 import { checkedLinks } from "#agent/browser/actions/given-links.ts";
-import { settleLeftForms } from "#agent/browser/actions/left-in-forms.ts";
+import { leaveFormsToNext, settleLeftForms } from "#agent/browser/actions/left-in-forms.ts";
 import { nameLeftQuestion, tellLeftQuestion } from "#agent/browser/actions/left-question.ts";
 import { tellNamedButtons } from "#agent/browser/actions/named-buttons.ts";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
@@ -21,6 +21,7 @@ import { leaveQueue } from "../relay/queued-task.ts";
 import { joinTexts } from "../replies/shown-text.ts";
 import { endVisit } from "../sessions/visit-project.ts";
 import { settleTaskCutOffIn } from "../stop/cut-off-task.ts";
+import { isCorrected } from "../stop/work-in-chat.ts";
 import type { TurnRun } from "../turn-run.ts";
 import { judgeTestedFix, keepLearnedWay } from "./after-turn-checks.ts";
 import { endTask } from "./end-task.ts";
@@ -51,7 +52,7 @@ export async function finishTurn(run: TurnRun, ending: TurnEnding): Promise<stri
   const untoldFault = run.isUncompared ? fault : "";
   const signIn = run.isStopped ? null : await findOpenSignIn();
   const namedButtons = run.isStopped ? "" : tellNamedButtons(dockedBrowserAgent, run.sessionId, { text: ending.text, isQuestion: ending.isUnfinished === true, steps: run.stepLog, ...(signIn && { signInButton: signIn.button }) });
-  const notes = [run.isStopped ? "" : run.openRejection, doubt, untoldFault && `⚠️ ${untoldFault}`, told && untoldFiles(savedFiles, told), told && openCard(run, told), namedButtons, await settleLeftForms(dockedBrowserAgent, run.task, run), run.learnedRule];
+  const notes = [run.isStopped ? "" : run.openRejection, doubt, untoldFault && `⚠️ ${untoldFault}`, told && untoldFiles(savedFiles, told), told && openCard(run, told), namedButtons, await settleForms(run), run.learnedRule];
   const said = notes.reduce<string>((text, note) => joinTexts(text, note), told);
   const answer = said || (run.isStopped ? stoppedReply : "");
   const error = run.isStopped ? undefined : (ending.error ?? (answer ? undefined : emptyReply));
@@ -90,6 +91,13 @@ export async function finishTurn(run: TurnRun, ending: TurnEnding): Promise<stri
   if (ending.isTaskFinished) archiveFinishedTask(run, text);
   if (run.task.model.provider === "local") localModelHost.scheduleIdleOllamaVramUnload();
   return text || (error ?? "");
+}
+
+/** Of a form that is still being filled in as he now wants it, he need not read. */
+async function settleForms(run: TurnRun): Promise<string> {
+  if (!isCorrected(run)) return settleLeftForms(dockedBrowserAgent, run.task, run);
+  leaveFormsToNext(run.task, run);
+  return "";
 }
 
 /** `write_code_file "index.html"`, and nothing behind it of what went wrong. */

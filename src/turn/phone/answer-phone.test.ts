@@ -47,6 +47,8 @@ it("takes the owner's yes for the plan that he has read, once, and for no other 
   expect((await askMission()).mission?.plans[0]?.reply).toBe("Which van?");
   await decide({ about: "plan", plan: { ...plan, version: newest } });
   expect((await askMission()).mission).toMatchObject({ plans: [], otherPlans: [{ planId: "move" }] });
+  await decide({ about: "plan-step", plan: { ...plan, version: newest }, position: 0 });
+  expect(await answerPhone("waiting-plan", { ...plan, version: newest })).toMatchObject({ markdown: expect.stringContaining("- [x]") });
   await expect(decide({ about: "plan", plan: { ...plan, version: newest } })).rejects.toThrow("doesn't wait");
   expect(begun).toHaveBeenCalledOnce();
 });

@@ -11,6 +11,7 @@ import { someNames } from "#common/text/some-names.ts";
 import { mayUseEntry } from "#common/vault/entry-choice.ts";
 import { chatStore, findSession, getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
 import { isSameChat } from "#devices/fleet/remote/chat-names.ts";
+import { togglePlanStep } from "#plans/store/changes/owners-changes.ts";
 import { companyOfProject } from "#plans/store/plan-company.ts";
 import { fetchPlanArtifact } from "#plans/store/fetch-plan.ts";
 import { getPlansWorkspaceSnapshot } from "#plans/store/plan-store.ts";
@@ -59,7 +60,15 @@ export async function answerPhone(path: PeerPath, body: unknown): Promise<object
     await changeChatList(decision);
     return { ok: true, message: "" };
   }
+  if (decision.about === "plan-step") return tickStep(decision);
   return { ok: true, ...(await decide(decision)) };
+}
+
+async function tickStep({ plan: { planId, companyEntityId, version }, position }: Extract<PhoneDecision, { about: "plan-step" }>): Promise<object> {
+  const stepId = headOf(await findPlan({ planId, companyEntityId, version }))?.checklist[position]?.id;
+  const ticked = stepId ? await togglePlanStep({ planId, companyEntityId, stepId }) : { ok: false as const, reason: otherPlan };
+  if (!ticked.ok) throw new Error(ticked.reason);
+  return { ok: true, message: "" };
 }
 
 async function typeCode(code: string): Promise<object> {
@@ -121,7 +130,7 @@ async function findPlan({ planId, companyEntityId, version }: ReadPlan, listed =
   return plan;
 }
 
-async function decide(decision: Exclude<PhoneDecision, { about: "secret" | "code" | "chat-list" }>): Promise<Pick<DecisionAnswer, "message" | "chat">> {
+async function decide(decision: Exclude<PhoneDecision, { about: "secret" | "code" | "chat-list" | "plan-step" }>): Promise<Pick<DecisionAnswer, "message" | "chat">> {
   if (decision.about === "release") return { message: await takeReleaseLive(decision) };
   const plan = await findPlan(decision.plan, listWaitingPlans());
   const changed = await (decision.about === "plan" ? approvePlan(decision.plan) : revisePlan(plan, decision.wish));

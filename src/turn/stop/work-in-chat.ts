@@ -28,6 +28,11 @@ export function noteSuccessor(running: TurnRun | null, next: string): void {
   if (running) successors.set(running.id, next);
 }
 
+/** The owner has corrected it, and another prompt goes on with it. */
+export function isCorrected(run: TurnRun): boolean {
+  return successors.has(run.id);
+}
+
 export function workIn(chatId: string): WorkInChat | null {
   const running = getRunningTurn();
   if (running?.sessionId !== chatId && isOtherWindowReplying(chatId)) return replyIn(chatId);

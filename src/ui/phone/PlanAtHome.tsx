@@ -1,7 +1,7 @@
 import { SendHorizontal } from "lucide-react";
 import { useEffect, useState } from "react";
 import { reasonOf } from "#common/text/reason-of.ts";
-import { readPlanAtHome } from "#workbench/mission/phone/ask-home.ts";
+import { readPlanAtHome, tellDecision } from "#workbench/mission/phone/ask-home.ts";
 import { homeMission, isBeingChanged, planIdOf } from "#workbench/mission/phone/home-mission.ts";
 import type { PhonePlan } from "#workbench/mission/phone/phone-mission.ts";
 import { MarkdownView } from "../chat/markdown/MarkdownView.tsx";
@@ -13,6 +13,7 @@ import { TextArea } from "../kit/fields/TextArea.tsx";
 import { useServiceState } from "../kit/hooks/use-service-state.ts";
 import { ScrollArea } from "../kit/layout/ScrollArea.tsx";
 import { Sheet } from "../kit/overlays/Sheet.tsx";
+import { showToast } from "../kit/overlays/show-toast.ts";
 import { Spinner } from "../kit/signs/Spinner.tsx";
 import { decideOnPlan } from "./decide-on-plan.ts";
 
@@ -41,6 +42,14 @@ export function PlanAtHome({ plan, doesWait = false, isOpen, onClose }: PlanAtHo
     };
   }, [isOpen, planId, companyEntityId, version]);
 
+  async function toggleStep(position: number) {
+    try {
+      await tellDecision({ about: "plan-step", plan: { planId, companyEntityId, version }, position });
+      setText({ markdown: await readPlanAtHome(plan) });
+    } catch (error) {
+      showToast(reasonOf(error), { tone: "failed" });
+    }
+  }
   const decide = async (change = "") => {
     if (!(await decideOnPlan(plan, change))) return;
     setWish("");
@@ -49,7 +58,7 @@ export function PlanAtHome({ plan, doesWait = false, isOpen, onClose }: PlanAtHo
   return (
     <Sheet isOpen={isOpen} onClose={onClose} title={plan.title}>
       <ScrollArea label="The plan" className="p-4">
-        {text === null ? <Spinner label="Fetching the plan" /> : "error" in text ? <p>{text.error}</p> : <PlanText markdown={text.markdown} />}
+        {text === null ? <Spinner label="Fetching the plan" /> : "error" in text ? <p>{text.error}</p> : <PlanText markdown={text.markdown} onToggleStep={toggleStep} />}
       </ScrollArea>
       {doesWait && (
         <footer className="flex flex-col gap-2 border-t border-line p-3">

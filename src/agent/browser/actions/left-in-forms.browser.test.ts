@@ -7,7 +7,7 @@ import type { DockedBrowserAgent } from "../core/contract.ts";
 import { callInTab } from "../page/call-in-tab.ts";
 import { noElement } from "./guards/step-facts.ts";
 import type { StepFacts } from "./guards/step-guards.ts";
-import { settleLeftForms } from "./left-in-forms.ts";
+import { leaveFormsToNext, settleLeftForms } from "./left-in-forms.ts";
 import type { SecondLook } from "./second-look/second-look.ts";
 import type { ToolStep } from "./tool-step.ts";
 import { noteUnseenEntry } from "./unseen-entries.ts";
@@ -47,7 +47,7 @@ it.each([
   ["a letter whose editor is a document of its own, beside its button", `${framed(editor)}<button>Send</button>`, [0], "body", ": 9000"],
 ])("puts back what it has left unasked in %s, unless the owner has gone on there", async (_case, html, frame, selector, told) => {
   const agent = { viewMode: "chrome", tabWebviews: new Map(), realChromeTabs: [{ webContentsId: chromeTab, isActive: true }], whileLooking: async (run: () => unknown) => run() } as unknown as DockedBrowserAgent;
-  const fillIn = async () => {
+  const fillIn = async ({ isCorrected = false } = {}) => {
     const task = {} as TaskFacts;
     const startedAt = Date.now();
     await page.setContent(html);
@@ -59,12 +59,17 @@ it.each([
     await callInTab(chromeTab, "readPressed", ["fill", "focus"], 1000, frame);
     noteUnseenEntry({ agent, task, action: { tool: "type", text: "9000" } } as unknown as ToolStep, { element: noElement, typedText: "9000" } as StepFacts);
     await field.fill("9000");
-    const settle = async () => [await settleLeftForms(agent, task, { signal: new AbortController().signal, startedAt }), selector === "input" ? await field.inputValue() : await field.innerText()];
+    const settle = async () => {
+      if (isCorrected) leaveFormsToNext(task, { startedAt });
+      const [ending, begunAt] = isCorrected ? [{} as TaskFacts, Date.now()] : [task, startedAt];
+      return [await settleLeftForms(agent, ending, { signal: new AbortController().signal, startedAt: begunAt }), selector === "input" ? await field.inputValue() : await field.innerText()];
+    };
     return settle;
   };
   const before = selector === "input" ? "250" : "Best wishes, Ana";
   expect(await (await fillIn())()).toEqual([expect.stringContaining("is gone from it"), before]);
   expect(look.shown).toEqual([expect.stringContaining(told)]);
+  expect(await (await fillIn({ isCorrected: true }))()).toEqual([expect.stringContaining("is gone from it"), before]);
   const settle = await fillIn();
   ownerWorkedAt = Date.now();
   expect(await settle()).toEqual([expect.stringContaining("Read the form at bank.test"), "9000"]);

@@ -1,6 +1,7 @@
 import { hostOf, parseAddress } from "#common/net/address.ts";
 import { shorten } from "#common/text/shorten.ts";
 import { wordsIn } from "#common/text/words-in.ts";
+import { chatFact } from "#conversation/session/chat-fact.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
@@ -19,12 +20,39 @@ const longestShown = 300;
 type Agent = Pick<DockedBrowserAgent, "tabWebviews" | "whileLooking">;
 type Turn = Readonly<{ signal: AbortSignal; startedAt: number }>;
 
+interface LeftPage {
+  page: number;
+  words: ReadonlySet<string>;
+  /** When the turn began that has worked there first. */
+  startedAt: number;
+}
+
+/** What a corrected turn has left in pages, where the next one goes on with it. */
+const leftToNext = chatFact<readonly LeftPage[]>([]);
+
+/** To be called in place of `settleLeftForms` as the owner's correction ends a turn. */
+export function leaveFormsToNext(task: TaskFacts, { startedAt }: Pick<Turn, "startedAt">): void {
+  leftToNext.set(task.sessionId, takeLeftPages(task, startedAt));
+}
+
+function takeLeftPages(task: TaskFacts, startedAt: number): LeftPage[] {
+  const pages = new Map(leftToNext.get(task.sessionId).map((left) => [left.page, left]));
+  leftToNext.forget(task.sessionId);
+  for (const { page, words } of takeUnseenPages(task)) {
+    const earlier = pages.get(page);
+    pages.set(page, { page, words: new Set([...words, ...(earlier?.words ?? [])]), startedAt: earlier?.startedAt ?? startedAt });
+  }
+  return [...pages.values()];
+}
+
 /**
  * To be called as a turn ends. What a form sends is judged as the agent sends it, but not as the owner does: what he hasn't asked for is put back
  * before he gets to it. Gives what he has to know of that.
  */
 export async function settleLeftForms(agent: Agent, task: TaskFacts, turn: Turn): Promise<string> {
-  const notes = await Promise.all(takeUnseenPages(task).flatMap(({ page, words }) => [settlePage(agent, task, page, turn), settleKept(agent, task, { page, words }, turn)]));
+  const notes = await Promise.all(takeLeftPages(task, turn.startedAt).flatMap(({ page, words, startedAt }) => (
+    [settlePage(agent, task, page, { signal: turn.signal, startedAt }), settleKept(agent, task, { page, words }, turn)]
+  )));
   return notes.filter(Boolean).join("\n");
 }
 

@@ -6,6 +6,7 @@ import { IconButton } from "../../kit/controls/IconButton.tsx";
 import { shortMoment } from "../../kit/dates.ts";
 import { Field } from "../../kit/fields/Field.tsx";
 import { TextInput } from "../../kit/fields/TextInput.tsx";
+import { ConfirmDialog } from "../../kit/overlays/ConfirmDialog.tsx";
 import { DialogForm, FormDialog } from "../../kit/overlays/FormDialog.tsx";
 import { showToast } from "../../kit/overlays/show-toast.ts";
 import { StatusDot } from "../../kit/signs/StatusDot.tsx";
@@ -15,6 +16,7 @@ const longestName = 80;
 /** One that may give this computer work. */
 export function PairedDevice({ device: { id, name, isConnected, lastSeenAt } }: { device: PairedFleetDevice }) {
   const [isRenaming, setIsRenaming] = useState(false);
+  const [isLeaving, setIsLeaving] = useState(false);
   const remove = () => getShellBridge()?.fleetRemoveDevice?.({ id }).then(() => showToast(`${name} can't reach the studio any more.`));
 
   async function rename(newName: string) {
@@ -33,7 +35,16 @@ export function PairedDevice({ device: { id, name, isConnected, lastSeenAt } }: 
         </span>
       </span>
       <IconButton icon={Pencil} label={`Rename ${name}`} size="small" onClick={() => setIsRenaming(true)} />
-      <IconButton icon={Trash2} label={`Disconnect ${name}`} size="small" onClick={remove} />
+      <IconButton icon={Trash2} label={`Disconnect ${name}`} size="small" onClick={() => setIsLeaving(true)} />
+      <ConfirmDialog
+        isOpen={isLeaving}
+        title={`Disconnect ${name}?`}
+        text="It can't reach the studio then, until you connect it again at this computer."
+        confirmLabel="Disconnect"
+        isDangerous
+        onConfirm={remove}
+        onClose={() => setIsLeaving(false)}
+      />
       <FormDialog isOpen={isRenaming} onClose={() => setIsRenaming(false)} title={`Rename ${name}`} submitLabel="Rename">
         <NewName name={name} onSubmit={rename} />
       </FormDialog>

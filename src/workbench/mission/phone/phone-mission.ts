@@ -151,6 +151,7 @@ export const decisionSchema = z.discriminatedUnion("about", [
     /** As he has typed it. */
     wish: text.trim().min(1).max(4000),
   }),
+  z.object({ about: z.literal("plan-step"), plan: planKeySchema, /** Among the steps of its text. */ position: number }),
   z.object({
     about: z.literal("release"), releaseId: text,
     /** How he has said yes. */

@@ -21,7 +21,7 @@ test("a tab says what its owner may want to know of it", () => {
   expect(describeTab({ ...tab, url: "", title: "" })).toBe("Tab");
   const known = { ...tab, ...ana, expectedAccount: "bob@oak.test", companyName: "Tea", userProtected: true };
   expect(describeTab({ ...known, accountMatchStatus: "mismatch", mismatchReason: "It is Oak's.", matchedWrongCompany: "Oak" })).toBe(
-    ["Shop", "http://shop.test/", "Signed in as ana@tea.test", "It is Oak's.", "For Tea", "✋ Yours: the agent leaves it alone"].join("\n"),
+    ["Shop", "http://shop.test/", "Signed in as ana@tea.test", "It is Oak's.", "For Tea", "✋ You have worked here: the agent neither closes it nor uses it for something else"].join("\n"),
   );
   expect(describeTab({ ...tab, profileLabel: "ana@tea" })).toContain("Has the sign-ins of ana@tea");
 });

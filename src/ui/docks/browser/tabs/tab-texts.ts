@@ -37,7 +37,7 @@ export function describeTab(tab: AgentTab): string {
     signedInAccount ? `Signed in as ${signedInAccount}` : profileLabel && `Has the sign-ins of ${profileLabel}`,
     describeMismatch(tab),
     companyName && `For ${companyName}`,
-    userProtected && "✋ Yours: the agent leaves it alone",
+    userProtected && "✋ You have worked here: the agent neither closes it nor uses it for something else",
   ].filter(Boolean).join("\n");
 }
 
