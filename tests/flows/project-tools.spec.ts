@@ -61,6 +61,12 @@ test("a plain page that ended with the studio comes back by itself", async ({ pa
   await studio.open(page);
   await send(page, "Build me a page for my candles, and show it");
   await waitForReply(page, "There it is.");
+
+  // He sees what was changed, and not the site from which the words came.
+  model.say(replyWith({ tool: "open_tab", url: "http://clients.test/" })).say(replyWith({ tool: "apply_surgical_edit", filePath: "index.html", searchBlock: "Waxwing", replaceBlock: "Waxwing & Sons" })).say("It has the new name.");
+  await send(page, "Put the name that stands at clients.test on it");
+  await waitForReply(page, "It has the new name.");
+  await expect(page.getByRole("textbox", { name: "Address" })).toHaveValue(address);
   await studio.restart("SIGTERM");
   await page.reload();
   await page.getByRole("button", { name: "Open the dock" }).click();

@@ -34,8 +34,9 @@ class RefusedDeeds {
     this.#change([...this.#refused, { request, pageSite: publicSite(request.page) }].slice(-mostKept));
   }
 
-  include(request: Sent): boolean {
-    return this.#refused.some((refused) => isAgain(request, refused.request));
+  /** `isForFile`: a script asks for a picture or the like, of which the page only wants its site to hear. */
+  include(request: Sent, isForFile = false): boolean {
+    return this.#refused.some((refused) => isAgain(request, refused.request, isForFile));
   }
 
   areOf(isSite: (site: string) => boolean): boolean {
@@ -62,8 +63,8 @@ class RefusedDeeds {
 export const refusedDeeds = new RefusedDeeds();
 
 /** Whether a request carries what was refused, perhaps among other things. At the same place, a second try may have other numbers. */
-function isAgain(request: Sent, refused: Sent): boolean {
-  if (publicSite(request.url) !== publicSite(refused.url) || (request.method === "GET" && refused.method !== "GET")) return false;
+function isAgain(request: Sent, refused: Sent, isForFile = false): boolean {
+  if (publicSite(request.url) !== publicSite(refused.url) || (request.method === "GET" && refused.method !== "GET" && !isForFile)) return false;
   const now = new Set(wordsOf(request));
   const all = wordsOf(refused);
   const telling = all.filter((word) => /\p{L}/u.test(word));

@@ -72,7 +72,8 @@ export class SendingJudge {
       tell(isAllowed);
     };
     const { request, resourceType } = paused;
-    const wasRefused = isDenied || refusedDeeds.include(sent);
+    const isForFile = !/^(?:Document|XHR|Fetch)$/.test(resourceType);
+    const wasRefused = isDenied || refusedDeeds.include(sent, isForFile);
     if (await requests.tellsKeys(paused)) return answer(false);
     const secret = requests.secretLeavingWith(request);
     // Nobody can be asked. A script of the page could send it in any disguise, but a form may have been written by anybody.

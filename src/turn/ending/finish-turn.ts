@@ -26,6 +26,7 @@ import type { TurnRun } from "../turn-run.ts";
 import { judgeTestedFix, keepLearnedWay } from "./after-turn-checks.ts";
 import { endTask } from "./end-task.ts";
 import { findOpenSignIn } from "./open-sign-in.ts";
+import { showChangedApp } from "./show-changed-app.ts";
 import { openFault } from "./shown-deeds.ts";
 
 export interface TurnEnding {
@@ -66,6 +67,8 @@ export async function finishTurn(run: TurnRun, ending: TurnEnding): Promise<stri
   if (hasSucceeded) await Promise.all([endTask(run, answer), leaveQueue(run)]);
   if (hasSucceeded && run.stepLog.length > 0) settleTaskCutOffIn(run.sessionId);
   const leftUndone = run.isStopped && run.stepLog.at(-1)?.includes(waitedForYes) ? nameLeftQuestion(run.sessionId) : "";
+  const hasWritten = run.stepLog.some(hasWrittenFile);
+  if (hasWritten) showChangedApp(dockedBrowserAgent, run.sessionId);
   const xrayScopeProposal = takeNewXRayProposal(run.sessionId);
   const links = checkedLinks(dockedBrowserAgent, run.task, answer);
   chatStore.patchMessage(run.sessionId, run.replyId, {
@@ -77,7 +80,7 @@ export async function finishTurn(run: TurnRun, ending: TurnEnding): Promise<stri
     ...(error && { error }),
     ...(links && { checkedLinks: links }),
     ...(signIn && { asksToSignIn: signIn.waitsFor }),
-    ...(run.stepLog.some(hasWrittenFile) && { hasWritten: true }),
+    ...(hasWritten && { hasWritten }),
     ...(savedFiles.length > 0 && { savedFiles }),
     ...(openedApps.length > 0 && { openedApps }),
     ...(run.isStopped && said && { isStopped: true }),

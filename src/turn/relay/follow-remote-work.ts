@@ -20,8 +20,8 @@ import { askForDevice } from "./ask-for-device.ts";
 import { chatWaitingForDevice, remoteWork, remoteWorkSignal, waitForDevice, type RemoteWork } from "./remote-work.ts";
 import { remoteReply, workingNote } from "./told-messages.ts";
 
-/** In one line of a phone. */
-const longestName = 28;
+/** In one line of a phone, with what is said of it. */
+const longestName = 20;
 
 /** What this window has waited for. */
 const followed = new Set<string>();

@@ -32,5 +32,5 @@ export function takeListChange({ id, title, isDeleted }: ToldListChange): void {
 }
 
 function forgetListChange(chatId: string): void {
-  listChanges.update(({ [chatId]: _, ...others }) => others);
+  listChanges.update((changes) => Object.fromEntries(Object.entries(changes).filter(([id]) => id !== chatId)));
 }

@@ -30,6 +30,9 @@ export function PlanAtHome({ plan, doesWait = false, isOpen, onClose }: PlanAtHo
   const [text, setText] = useState<{ markdown: string } | { error: string } | null>(null);
   const [wish, setWish] = useState("");
   const isChanging = useServiceState(homeMission, (home) => isBeingChanged(home, plan));
+  const problem = useServiceState(homeMission, (home) => home.problem);
+  // Once the computer can be reached again, so can the plan.
+  const heldBackBy = text !== null && "error" in text ? problem : "";
   // The plan itself comes anew with each look at the computer.
   const { planId, companyEntityId, version } = plan;
   useEffect(() => {
@@ -40,7 +43,7 @@ export function PlanAtHome({ plan, doesWait = false, isOpen, onClose }: PlanAtHo
     return () => {
       isWanted = false;
     };
-  }, [isOpen, planId, companyEntityId, version]);
+  }, [isOpen, planId, companyEntityId, version, heldBackBy]);
 
   async function toggleStep(position: number) {
     try {

@@ -57,8 +57,9 @@ async function aimAtElement(step: ToolStep): Promise<{ action: AgentAction; elem
   if (action.tool === "press_key" && !press) {
     // Arrows choose another entry of a list.
     const field = await readFocused(agent, "fill");
-    const marked = await callInPage(agent, "readMarkedEntry", []);
-    const entry = { ...noElement, beside: (marked.ok && marked.value) || "" };
+    const marked = await callInPage(agent, "readMarkedEntry", [actionText(action, "key", "text", "target")]);
+    const { entry: beside = "", around = "" } = (marked.ok && marked.value) || {};
+    const entry = { ...noElement, beside, surroundings: { ...noElement.surroundings, around } };
     return { action, element: "problem" in field || !(deletesText(action) && mayHoldOwnersText(agent)) ? entry : field };
   }
   if (action.tool === "watch_video") {
@@ -140,5 +141,12 @@ async function readElement(
   if (!read.ok) return { problem: read.error };
   if (!read.value) return number && number !== "focus" ? { problem: `No element of this page has the number ${number} any more. Take its new one from the page below, or name it by its exact text.` } : { ...noElement, use: "other" };
   if ("frame" in read.value) return readElement(agent, press, [...frame, read.value.frame], number);
-  return read.value;
+  return frame.length > 0 ? withWordsOverFrame(agent, read.value, frame) : read.value;
+}
+
+/** Whose "Approve" it is may stand over the frame that holds only the button. */
+async function withWordsOverFrame(agent: DockedBrowserAgent, element: PressedElement, frame: FrameWay): Promise<PressedElement> {
+  const over = await callInPage(agent, "readBesideFrame", [frame.at(-1) ?? 0], { frame: frame.slice(0, -1) });
+  const around = [over.ok && over.value, element.surroundings.around].filter(Boolean).join("\n");
+  return { ...element, surroundings: { ...element.surroundings, around } };
 }

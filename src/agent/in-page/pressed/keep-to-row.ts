@@ -1,7 +1,7 @@
 import { programEnd } from "../ending.ts";
 import { step } from "../step.ts";
+import { readBeside } from "./beside.ts";
 import { findButton, wordsOf } from "./button.ts";
-import { readBeside } from "./surroundings.ts";
 
 const longestClickMs = 5000;
 const mostCompared = 300;

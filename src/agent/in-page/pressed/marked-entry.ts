@@ -1,13 +1,17 @@
+import { findFocus } from "../text-fields.ts";
+import { wordsAroundKey } from "./around.ts";
+
 const marks = "[aria-selected=true], [aria-current=true], [role=row][aria-checked=true]";
 const rows = "tr, li, [role=row], [role=listitem], [role=option], [role=treeitem], article";
 const [fewestRows, longestText] = [3, 200];
 
-/** The entry on which a key acts: the page may say so, or only draw it in another colour. "" where none can be told. */
-export function readMarkedEntry(): string {
-  const focus = document.activeElement;
+/** The entry on which a key acts: the page may say so, or only draw it in another colour. "" where none can be told. And what stands around it. */
+export function readMarkedEntry(key: string): { entry: string; around: string } {
+  const focus = findFocus();
   const named = document.getElementById(focus?.getAttribute("aria-activedescendant") ?? "");
   const entry = named ?? focus?.closest(rows) ?? [...document.querySelectorAll(marks)].find(isShown) ?? findDrawnOtherwise();
-  return ((entry as HTMLElement | undefined)?.innerText ?? "").replace(/\s+/g, " ").trim().slice(0, longestText);
+  const text = ((entry as HTMLElement | undefined)?.innerText ?? "").replace(/\s+/g, " ").trim().slice(0, longestText);
+  return { entry: text, around: wordsAroundKey(key, entry ?? focus ?? document.body) };
 }
 
 function findDrawnOtherwise(): Element | undefined {

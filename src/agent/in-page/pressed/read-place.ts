@@ -1,8 +1,8 @@
 import { numbered } from "../found.ts";
 import { readSections } from "../signs.ts";
+import { readBeside } from "./beside.ts";
 import { findButton } from "./button.ts";
 import type { Press } from "./read-pressed.ts";
-import { readBeside } from "./surroundings.ts";
 
 /** What the page says now around an element that was pressed: "" once that is gone. */
 export function readPlace(press: Press, number: string): { headings: string; beside: string } {

@@ -1,5 +1,6 @@
 import { reportFilledIn } from "../hands.ts";
 import { step } from "../step.ts";
+import { nameInGroup } from "./name-in-group.ts";
 
 /** Chooses an option of the list that `findTarget` found, by its words or its value. "" or what is wrong. */
 export function chooseOption(wanted: string): string {
@@ -10,7 +11,9 @@ export function chooseOption(wanted: string): string {
   const words = tidyWords(wanted);
   // "Male" is no part of "Female".
   const close = options.filter(({ text }) => ` ${tidyWords(text)} `.split(words).slice(0, -1).some((before) => /[^\p{Script=Latin}\p{N}]$/u.test(before)));
-  const option = options.find(({ text }) => tidyWords(text) === words) ?? options.find(({ value }) => tidyWords(value) === words) ?? close[0];
+  const named = options.filter(({ text }) => tidyWords(text) === words);
+  if (new Set(named.map(nameInGroup)).size > 1) return `Several of its options are called "${wanted}". Name one by its group as well: ${named.map((one) => `"${nameInGroup(one)}"`).join(", ")}.`;
+  const option = named[0] ?? options.find((one) => tidyWords(nameInGroup(one)) === words) ?? options.find(({ value }) => tidyWords(value) === words) ?? close[0];
   if (!option || !words) {
     const alike = options.filter(({ text }) => tidyWords(text).startsWith(words.slice(0, 1)));
     const some = (alike.length > 0 ? alike : options).slice(0, 40).map(({ text }) => `"${text.trim()}"`);

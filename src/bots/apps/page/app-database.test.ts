@@ -74,4 +74,9 @@ it("shows at once what its owner adds or deletes, but not under his hands", asyn
   await rest();
   await rest();
   expect([shown(), document.activeElement?.id]).toEqual(["b c d e", "b"]);
+  daraVorDb.upsertRecord("jobs", { id: "f" });
+  await new Promise((resolve) => setTimeout(resolve));
+  document.querySelector<HTMLElement>("#d")?.focus();
+  await rest();
+  expect([shown(), document.activeElement?.id]).toEqual(["b c d e f", "d"]);
 });

@@ -84,6 +84,7 @@ export function openAppDatabase({ workspaceId, botId, state, ...given }: AppData
   /** Of each list the page's latest change that its listeners haven't heard of: one may bring in thousands of records. */
   const ownChanges = new Map<string, Fields>();
   let isTelling = false;
+  let stopFollowing = () => {};
   let isWriting = false;
   let isPressing = false;
   const tellSoon = () => setTimeout(() => {
@@ -141,9 +142,9 @@ export function openAppDatabase({ workspaceId, botId, state, ...given }: AppData
   }
 
   function tell(change: unknown): void {
+    stopFollowing();
     const field = document.activeElement;
-    const places: number[] = [];
-    for (let element = field; element?.parentElement; element = element.parentElement) places.unshift([...element.parentElement.children].indexOf(element));
+    const places = placesOf(field);
     isTelling = true;
     try {
       for (const listener of listeners) listener(change);
@@ -151,6 +152,13 @@ export function openAppDatabase({ workspaceId, botId, state, ...given }: AppData
       isTelling = false;
     }
     if (field && field !== document.body) keepFocusAt(field, places);
+  }
+
+  /** Where an element stands, from the top of the page down. */
+  function placesOf(element: Element | null): number[] {
+    const places: number[] = [];
+    for (let each = element; each?.parentElement; each = each.parentElement) places.unshift([...each.parentElement.children].indexOf(each));
+    return places;
   }
 
   /** Its owner has gone on to the next field of a table that is drawn anew, by many pages only once they have waited for its records. */
@@ -161,12 +169,20 @@ export function openAppDatabase({ workspaceId, botId, state, ...given }: AppData
       if (now?.localName !== field.localName) return;
       now.focus();
       if (now.localName === "input") now.select();
-      field = now;
     };
-    goOn();
+    const follow = ({ target }: Event) => {
+      field = target as Element;
+      places = placesOf(field);
+    };
     const drawing = new MutationObserver(goOn);
+    addEventListener("focusin", follow, true);
+    goOn();
     drawing.observe(document, { childList: true, subtree: true });
-    setTimeout(() => drawing.disconnect(), 1000);
+    stopFollowing = () => {
+      drawing.disconnect();
+      removeEventListener("focusin", follow, true);
+    };
+    setTimeout(stopFollowing, 1000);
   }
 
   /** A page that doesn't follow changes has to be drawn again, but not under the owner's hands. */

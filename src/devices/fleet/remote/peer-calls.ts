@@ -15,7 +15,8 @@ const relayPatienceMs = 2000;
 const promptPatienceMs = 60_000;
 /** The door gives a sign of life every 5 s. */
 const silenceMs = 16_000;
-const noAnswer = "It doesn't answer. Is it on, and is this device in the same network?";
+const silenceOf = (name: string) => `${name} doesn't answer. Is it on, and is this device in the same network?`;
+const noAnswer = silenceOf("It");
 const notLetIn = "It hasn't let this device in. Connect it again: Settings, Devices.";
 /** To a key that isn't needed. */
 export const alreadyLetIn = "This studio is known here already.";
@@ -65,7 +66,7 @@ export async function askPeer<Value>(
     const json: unknown = answer.ok || answer.reason === "status" ? await answer.response.json().catch(() => null) : null;
     const read = answer.ok ? schema.safeParse(json) : null;
     if (read?.success) return { ok: true, value: read.data };
-    const error = refusalSchema.safeParse(json).data?.error ?? noAnswer;
+    const error = refusalSchema.safeParse(json).data?.error ?? silenceOf(target.name || "It");
     if (index === 0) refusal = { ok: false, error, mustPair: !answer.ok && answer.reason === "status" && answer.response.status === 401 };
   }
   return refusal;

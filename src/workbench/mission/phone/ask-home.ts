@@ -2,9 +2,9 @@ import type { z } from "zod";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { anySignal } from "#common/any-signal.ts";
 import type { PeerPath } from "#common/fleet/door-protocol.ts";
-import { hasMessages } from "#conversation/saving/saved-chats.ts";
 import { findSession, getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
 import { fleetCore } from "#devices/fleet/device-fleet-manager.ts";
+import { isSameChat } from "#devices/fleet/remote/chat-names.ts";
 import { askPeer, type PeerAnswer } from "#devices/fleet/remote/peer-calls.ts";
 import { pauseUntilOnline } from "#devices/fleet/remote/pause-until-online.ts";
 import { getPhoneBridge } from "#platform/phone/phone-bridge.ts";
@@ -98,10 +98,11 @@ async function look(signal: AbortSignal): Promise<void> {
   followBotAtHome();
 }
 
-/** Once something was said in it, the computer knows of it. */
+/** Once he has written in it, the computer knows of it. */
 function projectOfNewChat(): string {
-  const chat = findSession(getCurrentChatSessionId());
-  return (chat && !hasMessages(chat) && chat.projectId) || "";
+  const { id = "", projectId = "" } = findSession(getCurrentChatSessionId()) ?? {};
+  const isBegun = Object.keys(homeMission.getState().mission?.chatProjects ?? {}).some((idAtHome) => isSameChat(idAtHome, id));
+  return isBegun ? "" : projectId;
 }
 
 /** It may have been unknown here when the computer named it. */

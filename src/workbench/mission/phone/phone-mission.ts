@@ -94,7 +94,7 @@ export const missionRequestSchema = z.object({
   known: text,
   /** The studio's page stands in the phone's own app. */
   isInApp: z.boolean().catch(false),
-  /** For which he has begun a chat on the phone, in which nothing was said yet; "" for none. */
+  /** For which he has begun a chat on the phone, in which he has yet to write; "" for none. */
   projectId: text.catch(""),
 });
 export const missionAnswerSchema = z.object({

@@ -112,7 +112,7 @@ const longestShown = 3000;
 export function deedOf({ action, task }: Pick<ToolStep, "action" | "task">, facts: StepFacts, known: Known = {}): Deed {
   const { sending, records = [], entries = [], sentBefore = [], doneBefore = "" } = known;
   const isElsewhere = !browserTools.has(action.tool) && !action.tool.includes("vault");
-  const step = isElsewhere ? `${nameTool(action.tool)}${describeProject(action, task)}${describeLock(facts)}` : `${[{ action, facts }, ...entries].map((entry) => describeStep(entry.action, entry.facts)).join("\n")}${sending ? describeFields(action, facts) : describeOpening(action, facts)}${describePage(facts)}${describeChange(known.placeNow)}`;
+  const step = isElsewhere ? `${nameTool(action.tool)}${describeProject(action, task)}${describeLock(facts)}` : `${[{ action, facts }, ...entries].map((entry) => describeStep(entry.action, entry.facts)).join("\n")}${describeState(action, facts)}${sending ? describeFields(action, facts) : describeOpening(action, facts)}${describePage(facts)}${describeChange(known.placeNow)}`;
   const content = [sending && describeSending(sending, facts), isElsewhere && describeCall(action, facts, known)].filter(Boolean).join("\n\n");
   const { steps, typed } = doneBy.get(task) ?? nothing;
   // What a page sends comes after its step was noted, and has a number there.
@@ -147,12 +147,17 @@ function describeOpening(action: AgentAction, { element: { button, surroundings 
   return holdsSending && pressesButton(action) && opensFirst(button) ? "\nA button with such a name first opens a form or a question. Whatever the page sends because of it is held, and gets a look of its own." : "";
 }
 
+/** The same press turns a thing on and off. */
+function describeState(action: AgentAction, { element: { isOn } }: StepFacts): string {
+  return isOn === undefined || !pressesButton(action) ? "" : `\nUntil this press, it is ${isOn ? "on" : "off"}.`;
+}
+
 /** A form often sends only the codes of what is chosen in it: "owner=29". */
 function describeFields(action: AgentAction, facts: StepFacts): string {
   const { entries } = facts.element.surroundings;
   const { around = "" } = facts.element.surroundings;
   const shown = entries && !entriesSentBy(action, facts) ? `\nThe fields there show:\n${entries}` : "";
-  return shown + (around && pressesButton(action) ? `\nAround them, the page says:\n${around}` : "");
+  return shown + (around && (pressesButton(action) || action.tool === "press_key") ? `\nAround them, the page says:\n${around}` : "");
 }
 
 function describeCall(action: AgentAction, { service }: StepFacts, { scripts = [] }: Known): string {
