@@ -56,7 +56,6 @@ test("the owner points at a button of his running app, gives its section a folde
   await expect(dock(page).getByText(/^Archived immutable/)).toBeVisible();
   await expect.poll(() => textOf(preview)).toContain("Pay");
 
-  await button(page, "All sections").click();
   await button(page, "Home").hover();
   await page.mouse.down();
   await page.mouse.move(1000, 400, { steps: 3 });

@@ -23,7 +23,6 @@ test("the agent goes on in the folder of the section that it was sent for, while
   const edit = (searchBlock: string, replaceBlock: string) => ({ tool: "apply_surgical_edit", filePath: cart, searchBlock, replaceBlock });
   model.say(replyWith({ tool: "run_local_script", command: "sleep 4; pwd" }, edit("Your cart", "Your basket"), { tool: "list_project_files" })).say("It is a basket now.");
   await send(page, "Run sleep 4; pwd, then call the cart “Your basket”");
-  await dock.getByRole("button", { name: "All sections" }).click();
   await dock.getByRole("button", { name: "Products" }).click();
   await waitForReply(page, "It is a basket now.");
 

@@ -25,6 +25,7 @@ export function entriesSentBy(action: AgentAction, { element: { use, surrounding
 function nameStep(action: AgentAction, { currentTitle, currentUrl, element, savedSecret, service: atService }: StepFacts): string {
   const target = element.label || element.beside || actionText(action, "target");
   const text = actionText(action, "text");
+  const button = element.button && ` (${element.button})`;
   switch (action.tool) {
     case "login":
     case "vault_auto_login":
@@ -36,13 +37,11 @@ function nameStep(action: AgentAction, { currentTitle, currentUrl, element, save
       // Of a button that shows only a sign, its hidden words say what it does.
       return `Click element "${element.button || target || text}" on ${currentTitle}`;
     case "type":
-      return `Type ${vaultHandleIn(action) ? "a saved secret" : isPaste(action) ? "what was copied" : `"${text}"`} into "${target}"${actionFlag(action, "submit") ? " and submit" : ""}`;
+      return `Type ${vaultHandleIn(action) ? "a saved secret" : isPaste(action) ? "what was copied" : `"${text}"`} into "${target}"${actionFlag(action, "submit") ? ` and submit${button}` : ""}`;
     case "select":
       return `Choose "${text}" in "${target}"`;
-    case "press_key": {
-      const button = element.button && ` (${element.button})`;
+    case "press_key":
       return `Press ${actionText(action, "key", "text", "target")}${button} on ${currentTitle}`;
-    }
     case "call_official_api": {
       const { provider, action: wanted, endpoint, query, payload } = action;
       const details = typeof payload === "object" && payload !== null ? Object.entries(payload).map(([name, value]) => `${name}: ${parameterText(value)}`) : [];
