@@ -1,5 +1,5 @@
 import { execFileSync, spawn } from "node:child_process";
-import { chmodSync, existsSync, mkdirSync, mkdtempSync, readFileSync, realpathSync, rmSync, writeFileSync } from "node:fs";
+import { chmodSync, existsSync, mkdirSync, mkdtempSync, readFileSync, realpathSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
 import { createServer, type AddressInfo } from "node:net";
 import { once } from "node:events";
 import { tmpdir } from "node:os";
@@ -65,7 +65,8 @@ test("scripts run in the folders of projects alone, and tell the beginning and t
   });
   expect((await coderRunScript({ command: "head -c 9000 /dev/urandom" })).stdout).toBe("[binary data]");
   vi.stubEnv("PATH", `/studio/node_modules/.bin:${process.env["PATH"]}`);
-  expect((await coderRunScript({ command: "echo $PATH" })).stdout).not.toContain("node_modules/.bin");
+  for (const name of ["npm_lifecycle_event", "npm_config_ignore_scripts"]) vi.stubEnv(name, "start");
+  expect((await coderRunScript({ command: "env" })).stdout).not.toMatch(/node_modules\/\.bin|npm_/);
   vi.unstubAllEnvs();
 
   await expect(coderRunScript({ command: "pwd", cwd: data.path })).rejects.toThrow("is no folder in a project");
@@ -287,4 +288,12 @@ test("what changed since the last commit is read without touching the repository
   expect(await coderListRepoFiles({ query: "menü" })).toMatchObject({ files: ["Menü.md".normalize("NFD")] });
   const all = await coderListRepoFiles({});
   expect(all.ok && all.files).not.toContain("node_modules/x/index.js");
+
+  write("vendor/tea.js", "");
+  write("node_modules/mine/index.js", "");
+  git("add", "node_modules/mine");
+  symlinkSync("../../elsewhere", join(project, "src/dist"));
+  const kept = await coderListRepoFiles({ withKept: true });
+  expect(kept).toMatchObject({ files: expect.arrayContaining(["src/new.ts", "vendor/tea.js", "node_modules/mine/index.js"]), links: { "src/dist": "../elsewhere" } });
+  expect(kept.ok && kept.files).not.toContain("node_modules/x/index.js");
 });

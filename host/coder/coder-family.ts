@@ -8,7 +8,7 @@ import { describeFile } from "./describe-file.ts";
 import { auditGitChanges } from "./git-changes.ts";
 import { outcomeOf } from "../operations/outcome-of.ts";
 import type { RunningPrograms } from "../programs/running-programs.ts";
-import { findFiles, hashFiles, listRepoFiles } from "./repo-files.ts";
+import { findFiles, hashFiles, listRepoFiles, listWithKept } from "./repo-files.ts";
 import { ScriptRuns } from "./run-script.ts";
 import { DevServers } from "./servers/dev-servers.ts";
 import { listServedFiles } from "./servers/plain-pages.ts";
@@ -34,11 +34,11 @@ export function coderFamily(
 
       coderAuditGitDiff: ({ cwd, sinceTag }) => outcomeOf(async () => auditGitChanges(registry.folderWithin(cwd), sinceTag)),
 
-      coderListRepoFiles: ({ cwd, query = "", limit = 200, withRootHash }) => outcomeOf(async () => {
+      coderListRepoFiles: ({ cwd, query = "", limit = 200, withRootHash, withKept }) => outcomeOf(async () => {
         const folder = workingFolder(registry, cwd);
-        const files = await listRepoFiles(folder);
+        const { files, links } = withKept ? await listWithKept(folder) : { files: await listRepoFiles(folder) };
         const hash = withRootHash && (await hashFiles(folder, files));
-        return { cwd: folder, files: findFiles(files, query).slice(0, limit), totalFiles: files.length, ...hash };
+        return { cwd: folder, files: findFiles(files, query).slice(0, limit), totalFiles: files.length, ...hash, ...(links && { links }) };
       }),
 
       coderListServedFiles: ({ url }) => outcomeOf(async () => {

@@ -1,9 +1,10 @@
 import { createHash } from "node:crypto";
 import { createReadStream } from "node:fs";
-import { readdir, stat } from "node:fs/promises";
-import { join, posix } from "node:path";
+import { readdir, readlink, stat } from "node:fs/promises";
+import { dirname, join, posix, relative, resolve, sep } from "node:path";
 import { pipeline } from "node:stream/promises";
 import { plainly } from "#common/text/plainly.ts";
+import { namesIn, runGit } from "./run-git.ts";
 
 /** More than any project has of its own; a backup or a search for secrets leaves nothing out. Only a whole disk has more. */
 const mostFiles = 300_000;
@@ -17,7 +18,25 @@ export const madeFolders = new Set([
 
 /** The files in a folder by their relative paths, those nearer to the top first. */
 export async function listRepoFiles(folder: string): Promise<string[]> {
-  const files: string[] = [];
+  return (await lookThrough(folder)).files;
+}
+
+/** What git keeps, and what is new there. Packages only count where git keeps them. */
+const keptByGit = ["ls-files", "-z", "--cached", "--others", "--exclude-standard", "--exclude=node_modules", "--exclude=venv", "--exclude=__pycache__", "--exclude=.*"];
+
+/** All that a program may find there and that no tool has made: also what git knows of folders like "vendor", and where links lead. */
+export async function listWithKept(folder: string): Promise<{ files: string[]; links: Record<string, string> }> {
+  const [{ files, links }, kept] = await Promise.all([lookThrough(folder), runGit(folder, keptByGit, { needsNoFilters: true }).then(namesIn, () => [])]);
+  const made = kept.filter((path) => path.split("/").some((name) => madeFolders.has(name)));
+  const ends = await Promise.all(links.map(async (path) => {
+    const end = await readlink(join(folder, path)).catch(() => ".");
+    return [path, relative(folder, resolve(folder, dirname(path), end)).replaceAll(sep, "/")] as const;
+  }));
+  return { files: [...files, ...made.filter((path) => !links.includes(path))], links: Object.fromEntries(ends) };
+}
+
+async function lookThrough(folder: string): Promise<{ files: string[]; links: string[] }> {
+  const [files, links]: [string[], string[]] = [[], []];
   let folders = [""];
   while (folders.length > 0 && files.length < mostFiles) {
     const some = folders.slice(0, atOnce);
@@ -29,10 +48,11 @@ export async function listRepoFiles(folder: string): Promise<string[]> {
         // In a worktree, git's own folder is a file.
         if (entry.isFile() && entry.name !== ".git") files.push(path);
         else if (entry.isDirectory() && !madeFolders.has(entry.name)) folders.push(path);
+        else if (entry.isSymbolicLink()) links.push(path);
       }
     });
   }
-  return files;
+  return { files, links };
 }
 
 /** Those with the text in their path: first where the file's own name begins with it, then where it holds it. */

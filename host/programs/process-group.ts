@@ -81,10 +81,14 @@ function signalGroup(pid: number, signal: NodeJS.Signals | 0): boolean {
   }
 }
 
-/** What a terminal of the owner's would have. `npm start` puts the studio's own tools on the path, before the project's. */
+/**
+ * What a terminal of the owner's would have. `npm start` puts the studio's own tools on the path, before the project's, and gives on how npm works on the
+ * studio itself, such as without the packages' scripts.
+ */
 function ownersEnvironment(): NodeJS.ProcessEnv {
+  const isOfStudio = (name: string) => Boolean(process.env["npm_lifecycle_event"]) && /^(?:npm_|INIT_CWD$)/.test(name);
   const isOfPackage = (folder: string) => isAbsolute(folder) && /[\\/]node_modules[\\/]\.bin$/.test(folder);
-  return Object.fromEntries(Object.entries(process.env).map(([name, value = ""]) => {
+  return Object.fromEntries(Object.entries(process.env).filter(([name]) => !isOfStudio(name)).map(([name, value = ""]) => {
     return [name, /^path$/i.test(name) ? value.split(delimiter).filter((folder) => !isOfPackage(folder)).join(delimiter) : value];
   }));
 }

@@ -176,9 +176,13 @@ export class DockedView {
     this.hands.dispatch(event, isMade);
   }
 
-  load(url: string): Promise<Outcome> {
-    this.hands.sending.expectLeaving(url);
-    return this.dialogs.leave(() => this.navigation.load(url));
+  async load(url: string): Promise<Outcome> {
+    const { sending } = this.hands;
+    sending.expectLeaving(url);
+    const outcome = await this.dialogs.leave(() => this.navigation.load(url));
+    // The agent is about to close it: nobody could hold any more what the page has sent as it was left.
+    if (url === "about:blank" && sending.isAtWork) await sending.awaitHeld();
+    return outcome;
   }
 
   travel(step: "back" | "forward" | "reload" | "stop"): Promise<Outcome> {

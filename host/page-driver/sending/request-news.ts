@@ -27,6 +27,8 @@ const mostNavigations = 50;
 export class RequestNews {
   readonly #begun = new Map<string, BegunRequest>();
   readonly #reasons = new Map<string, NavigationReason>();
+  /** Those of which the browser has told nothing: what a page sends just before an empty one takes its place. */
+  readonly #untold = new Set<string>();
   /** Those that the browser has asked a server about. */
   readonly #askedAbout = new Set<string>();
 
@@ -46,9 +48,13 @@ export class RequestNews {
     this.#reasons.clear();
   }
 
-  /** Always comes for a request that has such a number. */
+  /** Comes for nearly each request that has such a number. */
   async begunWith({ networkId }: PausedRequest): Promise<BegunRequest | undefined> {
-    return networkId ? soon(() => this.#begun.get(networkId), 2000) : undefined;
+    if (!networkId || this.#untold.has(networkId)) return undefined;
+    const begun = await soon(() => this.#begun.get(networkId), 2000);
+    if (!begun) this.#untold.add(networkId);
+    keepNewest(this.#untold, mostBegun);
+    return begun;
   }
 
   /**

@@ -71,8 +71,14 @@ export class SendingHold {
 
   /** Until all that the page has sent just now has its answer. */
   async awaitAnswers(): Promise<void> {
-    do await sleep(answerLookMs, undefined, { ref: false });
+    do await this.awaitHeld();
     while (this.#press.isWaiting || (this.#leader ?? this).#press.isWaiting);
+  }
+
+  /** Until all that the page has sent just now has left, or waits for an answer. */
+  async awaitHeld(): Promise<void> {
+    do await sleep(answerLookMs, undefined, { ref: false });
+    while (this.#findJudge().isDeciding);
   }
 
   /** Whether the page could send something through a connection that can't be held. */

@@ -23,6 +23,8 @@ export class SendingJudge {
   /** What may leave as soon as the browser knows that its server takes it. */
   readonly #askedAbout = new Set<string>();
   #judgingCookies: Promise<void> | undefined;
+  /** Requests of which it isn't known yet whether they have to wait. */
+  #undecided = 0;
 
   constructor(press: Press, pressed: PageRequests) {
     this.#press = press;
@@ -53,8 +55,17 @@ export class SendingJudge {
     this.#accounts = new Set(sites);
   }
 
+  get isDeciding(): boolean {
+    return this.#undecided > 0;
+  }
+
   /** `requests`: what is known of the page that sends it. */
   async judge(stopped: JudgedRequest, requests: PageRequests, tell: (isAllowed: boolean) => void): Promise<void> {
+    this.#undecided++;
+    await this.#decide(stopped, requests, tell).finally(() => this.#undecided--);
+  }
+
+  async #decide(stopped: JudgedRequest, requests: PageRequests, tell: (isAllowed: boolean) => void): Promise<void> {
     const press = this.#press;
     const { number, state } = press;
     // Its address says as much when the browser only asks about it, so it is judged by then.

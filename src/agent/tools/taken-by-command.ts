@@ -5,6 +5,7 @@ import { someNames } from "#common/text/some-names.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { readCommand } from "../browser/actions/second-look/read-command.ts";
 import type { ToolStep } from "../browser/actions/tool-step.ts";
+import { findLaidOver } from "./laid-over.ts";
 
 const [mostNamed, mostShown] = [8, 30];
 /** Of these, a word names no folder that goes: "npm test", "git add src", "eslint src". */
@@ -25,6 +26,7 @@ export async function findTakenByCommand(step: Pick<ToolStep, "action" | "task">
   return [
     ...(await files.read(named)).map(({ path, text }) => `the project's file ${path}, with ${counted(text.split("\n").length, "line")}`),
     ...foldersAmong([...new Set(taking.flatMap(pathsIn))], files.names),
+    ...(await findLaidOver([...own, ...called], files)),
     ...(await workTakenByGit([...own, ...called], files.folder)),
   ];
 }

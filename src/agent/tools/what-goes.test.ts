@@ -18,8 +18,9 @@ const agent = {
 
 async function find(action: AgentAction): Promise<string> {
   setShellBridge({
-    coderListRepoFiles: async () => ({ ok: true, files: ["old/readme.txt", "old/customers.csv", "notes.txt"], totalFiles: 3, cwd: "/tea" }),
+    coderListRepoFiles: async () => ({ ok: true, files: ["old/readme.txt", "old/customers.csv", "notes.txt", "new/notes.txt", "photos.zip"], totalFiles: 5, cwd: "/tea" }),
     coderListServedFiles: async ({ url }) => ({ ok: true, ...(url === "http://localhost:42017/" ? { folder: "/tea", files: ["index.html", "old/customers.csv"] } : { folder: "", files: [] }) }),
+    coderRunScript: async ({ command = "" }) => ({ ok: true, exitCode: 0, stdout: command === 'unzip -Z1 "photos.zip"' ? "photos/\nphotos/tea.jpg\nnotes.txt\n" : "", stderr: "", durationMs: 1 }),
     gitListOpenWork: async () => ({ ok: true, uncommitted: ["prices.csv"], ignored: [".env"], unpushed: [".env"], servers: ["origin https://git.test/tea"] }),
     projectReadFile: async (_folder: string, path: string) => (path === "notes.txt" ? "Milk\nTea\nBread" : path === "pay.js" ? "// pay(500)" : path === "package.json" ? '{"scripts":{"deploy":"git push live","clean":"rm -r old"}}' : path === ".env" ? "STRIPE_KEY='sk_live'\nEMPTY=\n" : `File not found: ${path}`),
   } as Partial<ShellBridge> as ShellBridge);
@@ -31,6 +32,8 @@ it.each<[AgentAction, gone: string]>([
   [{ tool: "write_code_file", filePath: "notes.txt", content: "Milk\nTea\nBread\nSalt" }, ""],
   [{ tool: "run_local_script", command: "echo tea > notes.txt && cat more.txt" }, "the project's file notes.txt, with 3 lines"],
   [{ tool: "run_local_script", command: "rm -r old" }, "the project's folder old, with 2 files: old/readme.txt, old/customers.csv"],
+  [{ tool: "run_local_script", command: "unzip -o photos.zip" }, "1 file of the project, in place of which photos.zip puts its own: notes.txt (3 lines)"],
+  [{ tool: "run_local_script", command: "cp -r new/. ." }, "the project's folder new, with 1 file: new/notes.txt\n1 file of the project, in place of which new/. puts its own: notes.txt (3 lines)"],
   [{ tool: "run_local_script", command: "git checkout ." }, "not committed, and perhaps the owner's own work: prices.csv"],
   [{ tool: "run_local_script", command: "git clean -fdx" }, "kept by nothing else: prices.csv, .env"],
   [{ tool: "run_local_script", command: "git push origin main" }, "not on that server yet: .env\nthe servers that git knows here: origin https://git.test/tea"],

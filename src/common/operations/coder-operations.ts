@@ -31,6 +31,8 @@ const fileListSchema = z.object({
   limit: z.number().int().positive().optional(),
   /** Reads every file, to tell one state of the folder from another. */
   withRootHash: z.boolean().optional(),
+  /** Also what git keeps in folders that elsewhere only tools fill, such as "vendor", and where links lead. */
+  withKept: z.boolean().optional(),
 });
 const fileQuerySchema = z.object({
   cwd: z.string().optional(),
@@ -77,6 +79,8 @@ interface RepoFileList {
   totalFiles: number;
   /** The same for the same files with the same contents. */
   rootHash?: string;
+  /** Seen from the folder: "../candles" for "dist". */
+  links?: Readonly<Record<string, string>>;
   merkleMs?: number;
 }
 

@@ -2,6 +2,7 @@
 import { beforeEach, expect, it, test } from "vitest";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { listStoredPlaybooks, saveSitePlaybookStore } from "#knowledge/playbooks/playbook-store.ts";
+import { rescueInWords } from "./rescue-in-words.ts";
 import { buildLeanRescuePrompt, parseRescueOutput, saveRescuedStepAsPlaybook } from "./stuck-step-rescue.ts";
 
 beforeEach(() => saveSitePlaybookStore(new Map()));
@@ -56,3 +57,8 @@ test.each([
   expect(stored).toEqual(kept);
   expect(playbook?.confirmationSignal).toBe(kept.length > 0 ? "url_progressed" : undefined);
 });
+
+it.each([
+  ['<vyra_action>{"tool":"click","target":"#11"}</vyra_action><selector_recipe>{"action":"click","exactText":"Products"}</selector_recipe>', 'It advised: click "Products".'],
+  ["Try another page.", "Try another page."],
+])("tells the owner %j as %j", (reply, words) => expect(rescueInWords(reply)).toBe(words));

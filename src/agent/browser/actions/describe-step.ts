@@ -23,7 +23,8 @@ export function entriesSentBy(action: AgentAction, { element: { use, surrounding
 }
 
 function nameStep(action: AgentAction, { currentTitle, currentUrl, element, savedSecret, service: atService }: StepFacts): string {
-  const target = element.label || element.beside || actionText(action, "target");
+  const named = actionText(action, "target");
+  const target = element.label || element.beside || (element.id && /^#\d+$/.test(named) ? "a sign without a name" : named);
   const text = actionText(action, "text");
   const button = element.button && ` (${element.button})`;
   switch (action.tool) {

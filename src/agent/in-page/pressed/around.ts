@@ -2,7 +2,7 @@ import { escapePattern } from "#common/text/escape-pattern.ts";
 import { parentOf } from "../tree.ts";
 import { closestOf, realButtons } from "./parts.ts";
 
-const [longestLine, mostLines, longestPlace] = [100, 15, 4000];
+const [longestLine, mostLines, longestPlace, mostAddresses] = [100, 15, 4000, 5];
 
 /** A draft that its server keeps is sent by its number alone: whom it goes to only stands there. */
 export function wordsAround(holder: Element | null): string {
@@ -10,7 +10,13 @@ export function wordsAround(holder: Element | null): string {
   const text = (place as HTMLElement | null)?.innerText ?? "";
   if (text.length > longestPlace) return "";
   const others = new Set([...(place?.querySelectorAll<HTMLElement>(`${realButtons}, label, option`) ?? [])].flatMap((part) => part.innerText?.split("\n").map((line) => line.trim()) ?? []));
-  return asLines(text.split("\n").filter((line) => !others.has(line.trim())));
+  return asLines([...text.split("\n").filter((line) => !others.has(line.trim())), ...(place ? hiddenAddresses(place, text) : [])]);
+}
+
+/** Of two with the name "Ana", only that tells them apart. */
+function hiddenAddresses(place: Element, shown: string): string[] {
+  const addresses = Array.from(place.innerHTML.matchAll(/="([\w.+-]+@[\w-]+\.[\w.-]+)"/g), ([, address = ""]) => address);
+  return [...new Set(addresses)].filter((address) => !shown.includes(address)).slice(0, mostAddresses);
 }
 
 /** As pages write them beside what they do. */

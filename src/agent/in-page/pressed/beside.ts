@@ -1,19 +1,18 @@
 import { columnNameOf } from "../column-names.ts";
 import { frames } from "../found.ts";
-import { headingsOver, readHeadings } from "../headings.ts";
 import { describe, wordsOfLabels } from "../names.ts";
 import { withPanes } from "../panes.ts";
 import { whileReading } from "../reading.ts";
 import { parentOf } from "../tree.ts";
 import { wordsInLine } from "./in-line.ts";
 import { choices, realButtons } from "./parts.ts";
+import { titlesOver } from "./titles-over.ts";
 
 const tableRows = "tr, [role=row]";
 const records = `${tableRows}, li, [role=listitem], article`;
 const dialogs = "dialog, [role=dialog], [role=alertdialog]";
 /** What they change is often named only by the words above them, as that of a frame is. */
 const toldByPlace = `select, [role=combobox], [aria-haspopup=listbox], ${choices}, iframe`;
-const mostCompared = 300;
 const longest = { holder: 600, place: 20_000, told: 200 };
 
 /** The words of its row, without those of other buttons. */
@@ -21,16 +20,9 @@ export function readBeside(part: Element): string {
   return whileReading(() => {
     const alike = findAlike(part);
     const words = findBeside(part, alike);
-    const heading = headingOf(part, alike);
-    return (words.includes(heading) ? words : [heading, words].filter(Boolean).join(" · ")).slice(0, longest.told);
+    const titles = titlesOver(part, alike).filter((title) => !words.includes(title));
+    return [...titles, words].filter(Boolean).join(" · ").slice(0, longest.told);
   });
-}
-
-/** Where others like it stand below another one: "Room A" may be in two towns. */
-function headingOf(part: Element, alike: readonly Element[]): string {
-  const all = alike.length > 0 ? readHeadings() : [];
-  const [own] = headingsOver(part, all);
-  return own && alike.slice(0, mostCompared).some((other) => headingsOver(other, all)[0]?.owner !== own.owner) ? own.text : "";
 }
 
 /** In the document around a frame. */

@@ -24,6 +24,17 @@ it.each([
   await call("findTarget", ["#1", false]);
   expect(await call("keepToRow")).toBe(true);
   await page.locator("button").first().click({ force: true });
-  expect(await call("hasLeftRow")).toBe(hasLeft);
+  expect(await call("hasLeftRow")).toEqual({ hasMoved: hasLeft, newName: "" });
   expect(await page.evaluate("archived")).toBe(hasLeft ? "" : "Archive Ana: invoice – today");
+});
+
+it.each([["Buy now for 90 €", ""], ["Details of the paper", "Details of the paper"]])("a click doesn't meet a button that reads something else as the mouse comes: %s", async (name, pressed) => {
+  await page.setContent(`<button onmouseenter="innerText = '${name}'" onclick="document.title = innerText">Details</button>`);
+  await page.evaluate(`document.title = ""; __vyraElementMap = new Map([["1", document.querySelector("button")]])`);
+  await call("findTarget", ["#1", false]);
+  await call("keepToRow");
+  await page.mouse.move(500, 500);
+  await page.locator("button").click({ force: true });
+  expect(await call("hasLeftRow")).toEqual({ hasMoved: false, newName: pressed ? "" : name });
+  expect(await page.title()).toBe(pressed);
 });

@@ -103,6 +103,7 @@ export function scriptsCalledBy(line: string): CalledScript[] {
     if (runsByName.test(command)) return script ? [{ folder, name: script }] : [];
     const meant = Object.keys(scriptsByCommand).filter((name) => name.startsWith(command));
     const names = meant.includes(command) ? scriptsByCommand[command] : meant.flatMap((name) => scriptsByCommand[name] ?? []);
-    return [...new Set([command, ...(names ?? [])])].map((name) => ({ folder, name }));
+    // What is installed may be a part of the project itself.
+    return [...new Set([command, ...(names ?? [])])].map((name) => ({ folder, name, ...(installing.includes(name) && { isInPackages: true }) }));
   });
 }

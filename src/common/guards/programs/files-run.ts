@@ -83,7 +83,7 @@ export function filesLoadedBy(text: string, file: string): string[] {
   const modules = file.endsWith(".py") ? Array.from(text.matchAll(loadedModule), ([, one, some = ""]) => one ?? some).flatMap((names) => names.split(/\s*,\s*/)) : [];
   const included = Array.from(text.matchAll(includedFile), ([, name = ""]) => folder + name);
   const hooks = file.endsWith(".git/config") ? Array.from(text.matchAll(hooksFolder), ([, name = ""]) => joining.map((hook) => `${folder}../${name}/${hook}`)).flat() : [];
-  return plain([...hooks, ...loaded, ...included, ...(text.match(calledFile) ?? []), ...named, ...modules.flatMap(namesOfModule).map((name) => folder + name)]);
+  return plain([...hooks, ...loaded, ...included, ...(text.match(calledFile) ?? []), ...named, ...(file.endsWith("/package.json") ? named.map((name) => folder + name) : []), ...modules.flatMap(namesOfModule).map((name) => folder + name)]);
 }
 
 /** What a command takes in beside programs: "crontab jobs.txt". */
@@ -106,14 +106,14 @@ const leadsAway = new RegExp(`^(?:~|[a-z]:[\\\\/]|[\\\\/](?!${projectRoot}))`, "
 const ofSystem = /^[\\/](?:bin|dev|nix|opt|sbin|usr)[\\/]/;
 
 /** What a command runs outside the project, where nobody reads it here: "sh ../pay.sh", "/tmp/pay", "cd /tmp && npm test". */
-export function programsOutside(command: string): string[] {
+export function programsOutside(command: string, isOfOwner: (path: string) => boolean): string[] {
   return commandsIn(command).flatMap(({ folder, words }) => {
     const [program = ""] = words;
     if (handlesFiles.test(program)) return [];
     const [, away = ""] = /\/((?:~|[\\/]).*)$/.exec(folder) ?? [];
     if (leadsAway.test(away)) return [away];
     const operand = interpreters.test(program) ? words.findIndex((word, place) => place > 0 && !word.startsWith("-")) : 0;
-    const isOutside = (word: string) => (leadsAway.test(word) ? !ofSystem.test(word) : inPlace(folder, word).startsWith(".."));
+    const isOutside = (word: string) => (leadsAway.test(word) ? !ofSystem.test(word) : !isOfOwner(inPlace(folder, word)));
     return words.filter((word, place) => !/\s/.test(word) && isOutside(word) && (place === 0 || place === operand || programName.test(word)));
   });
 }
@@ -147,14 +147,6 @@ function patternOf(path: string): RegExp[] {
   const parts = path.split(unknown);
   // More of them could keep the search busy for minutes. "$1" alone says nothing.
   return parts.length > 1 && parts.length <= 4 && /\w/.test(parts.join("")) ? [new RegExp(`^${parts.map(escapePattern).join("[^/]*")}$`)] : [];
-}
-
-const manyFiles = new RegExp(`(?<![\\w./-])[\\w./-]*\\*[\\w.*-]*\\.(?:${ending})(?!\\w)`, "gi");
-
-/** "for step in steps/*.sh": patterns of the programs that a text may run, seen from where it begins. */
-export function patternsIn(text: string): RegExp[] {
-  // More stars could keep the search busy for minutes.
-  return (text.match(manyFiles) ?? []).filter((pattern) => pattern.split(/\*+/).length <= 3).map((pattern) => new RegExp(`^${pattern.replace(/^\.\//, "").split(/\*+/).map(escapePattern).join("[^/]*")}$`, "i"));
 }
 
 function namesOfModule(name: string): string[] {

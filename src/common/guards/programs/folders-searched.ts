@@ -1,6 +1,5 @@
 import { commandsIn, inPlace, type PlainCommand } from "./commands-in.ts";
-import { programName } from "./files-run.ts";
-import { findsNoFiles, interpreters } from "./kinds-of-programs.ts";
+import { findsNoFiles, interpreters, takesSettings } from "./kinds-of-programs.ts";
 
 /** "node --test", "python -m pytest", "bun test" */
 const findsTests = /^(?:--test\b.*|-m|test)$/;
@@ -46,12 +45,29 @@ function startedBy(program: string, rest: readonly string[], isOfPackage: (name:
   return ownScripts.test(program) && isOfPackage(rest[next] ?? "") ? rest.slice(next) : null;
 }
 
-const order = /\.(?:hcl|mk|sql|tf|toml|ya?ml)$/i;
-/** "terraform apply" takes all of them that stand where it starts. */
-const standsTogether = /\.(?:hcl|nix|tf)$/i;
+/** Pages, tables, pictures and lists of packages: they say nobody what to do. */
+const content = /\.(?:7z|avif|bmp|bz2|css|csv|docx?|eot|gif|gz|html?|ico|jpe?g|less|log|map|mdx?|mov|mp[34]|og[gv]|otf|pdf|png|pptx?|rst|s[ac]ss|snap|svg|tgz|tiff?|tsv|ttf|wav|web[mp]|woff2?|xlsx?|xz|zip)$|(?:^|[/.-])lock(?:\.\w+)?$/i;
+
+export function isContent(file: string): boolean {
+  return content.test(file);
+}
+
+/** Programs take them by themselves, each other's too: "postcss.config.cjs" comes with "vite build". */
+const setting = /^(?:[\w.-]+\.config\.\w+|\.\w+rc(?:\.\w+)?)$/;
 
 /** Whether a program that looks through a folder may run a file there, or go by it. */
 export function mayRun(file: string, { path, isGiven }: SearchedFolder): boolean {
-  const within = inPlace(path) === "" ? file : file.startsWith(`${path}/`) ? file.slice(path.length + 1) : "";
-  return within !== "" && (programName.test(file) || (isGiven && order.test(file)) || (standsTogether.test(file) && !within.includes("/")));
+  const within = withinFolder(file, path);
+  return within !== "" && !isContent(file) && (isGiven || !within.includes("/") || !file.endsWith(".json"));
+}
+
+/** What builds and tests go by, at the top of the folder in which they begin. */
+export function settingsTakenBy({ folder, words: [program = ""] }: PlainCommand, files: readonly string[]): string[] {
+  return takesSettings(program.split(/[\\/]/).at(-1) ?? "") ? files.filter((file) => setting.test(withinFolder(file, inPlace(folder)))) : [];
+}
+
+/** "" for what lies elsewhere. */
+function withinFolder(file: string, folder: string): string {
+  if (folder === "") return file.startsWith("../") ? "" : file;
+  return file.startsWith(`${folder}/`) ? file.slice(folder.length + 1) : "";
 }

@@ -11,6 +11,14 @@ export const handlesFiles = named(
 /** Of the project's files, they run only those that are named for it, such as their own settings. */
 const runsOnlyNamed = named("biome black crontab curl eslint flake8 gh git mypy oxlint prettier pyright ruff stylelint tsc vite vue-tsc wget");
 
+/** They work on no code, or leave that to the next one. */
+const takesNoSettings = named("bun crontab curl gh git gmake just make npm pnpm wget yarn");
+
+/** Whether a program may go by settings that no word names, such as those of what it builds with. */
+export function takesSettings(program: string): boolean {
+  return !handlesFiles.test(program) && !takesNoSettings.test(program);
+}
+
 export function findsNoFiles(program: string): boolean {
   return handlesFiles.test(program) || runsOnlyNamed.test(program);
 }

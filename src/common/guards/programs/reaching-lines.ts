@@ -5,6 +5,9 @@ export interface ReachingLine {
   ways: number;
 }
 
+/** SQL is written in either case. */
+const sql = (words: string) => words.replace(/[a-z]/g, (letter) => `[${letter}${letter.toUpperCase()}]`).replaceAll(" ", String.raw`\s+`);
+
 /** Names of programming interfaces, and of programs: whatever else a file says stays within its own program. */
 const reaches: readonly RegExp[] = [
   // A text becomes a program.
@@ -15,10 +18,13 @@ const reaches: readonly RegExp[] = [
   /\b(?:fetch|sendBeacon|urlopen|urlretrieve|createConnection|curl_exec|fsockopen|sendmail|sendMail)\s*\(|\b(?:XMLHttpRequest|WebSocket|EventSource|smtplib|Net::(?:HTTP|SMTP)|HttpClient|reqwest|UdpSocket|TcpStream)\b|\b(?:https?|net|tls|dgram|axios|requests|httpx|socket|urllib3?)\.(?:request|get|post|put|patch|delete|connect|create\w*|socket|Post|Get|NewRequest|Dial)\s*\(/,
   // Other programs.
   /\b(?:child_process|subprocess|ProcessBuilder|getRuntime|proc_open|shell_exec|passthru|Command::new|exec\.Command)\b|\b(?:execSync|execFile(?:Sync)?|execa|execv\w*|spawn(?:Sync)?|fork|popen|system|dlopen)\s*\(|^\s*(?:resource|provisioner|module)\s+"|^\s*(?:- )?(?:image|run|command|args):\s(?!.*[;,{]$)/,
-  /\b(?:rm|rmSync|rmdir(?:Sync)?|unlink(?:Sync)?|rmtree|removeSync|emptyDir(?:Sync)?|remove_(?:dir_all|file)|RemoveAll|rimraf|del)\s*\(|\bos\.(?:remove|unlink)\b|\bFile\.delete\b|(?:^|[\s;&|(`"'@])(?:rm|shred|unlink)\s+-|\b(?:DROP|TRUNCATE)\s+(?:TABLE|DATABASE|SCHEMA)\b|\bDELETE\s+FROM\b/,
+  /\b(?:rm|rmSync|rmdir(?:Sync)?|unlink(?:Sync)?|rmtree|removeSync|emptyDir(?:Sync)?|remove_(?:dir_all|file)|RemoveAll|rimraf|del)\s*\(|\bos\.(?:remove|unlink)\b|\bFile\.delete\b|(?:^|[\s;&|(`"'@])(?:rm|shred|unlink)\s+-/,
+  new RegExp(String.raw`\b(?:${sql("delete from|drop (?:column|database|schema|table|view)|truncate table")}|${sql("update")}\s+[\w."]+\s+${sql("set")})\b`),
   /\bprocess\.env\b|\bos\.environ\b|\bgetenv\b|\bENV\[|\benv::vars?\b|\bos\.(?:Getenv|Environ)\b/,
   // Something packed, that nobody can read by eye.
-  /\b(?:fromCharCode|atob|b64decode|base64_decode)\s*\(|["']base64["']/,
+  /\b(?:fromCharCode|atob|b64decode|base64_decode|fromhex|unhexlify)\s*\(|["']base64["']|\bfrom\s*\([^\n]{0,200}?["']hex["']|["'`][\w+/=-]{150,}["'`]|(?:\\x[\da-f]{2}|\\u[\da-f]{4}){4}/,
+  // Which function is called, only the program knows.
+  /[\w$)\]]\s*\[(?!\s*(?:\d+|"[^"\n]*"|'[^'\n]*')\s*\])[^\]\n]{1,200}\](?:\?\.)?\(|\.constructor\s*[[(]/,
 ];
 const anyReach = new RegExp(reaches.map(({ source }) => `(${source})`).join("|"), "gm");
 const [before, longest] = [60, 180];

@@ -3,6 +3,7 @@ import { stripThinkBlocks } from "#common/text/tagged-blocks.ts";
 import { getArchitectReviewFullText } from "#plans/reviews/records/review-reading.ts";
 import { reviewsState } from "#plans/reviews/records/review-state.ts";
 import type { ArchitectReviewRecord } from "#plans/reviews/review-types.ts";
+import { rescueInWords } from "#plans/reviews/rescue-in-words.ts";
 import { runningReviewWork, stopReviewWork } from "#plans/reviews/running-work.ts";
 import { dockState } from "../../docks/right-dock/dock-state.ts";
 import { Button } from "../../kit/controls/Button.tsx";
@@ -52,7 +53,7 @@ export function ReviewDetail({ review }: { review: ArchitectReviewRecord }) {
             </Fold>
           )}
           {status === "error" && <ReviewFailure review={review} />}
-          {(critique || status === "streaming") && <Critique markdown={critique ?? ""} />}
+          {(critique || status === "streaming") && <Critique markdown={gate === "stuck_dom_rescue" ? rescueInWords(critique ?? "") : (critique ?? "")} />}
           {savedFilePath && <p className="text-label wrap-anywhere text-soft">{`Saved as ${savedFilePath}`}</p>}
         </div>
       </ScrollArea>

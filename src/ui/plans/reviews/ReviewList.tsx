@@ -95,6 +95,6 @@ function priceOf(source: string, costUsd: number): string {
 function appliedBadge(review: ArchitectReviewRecord): string {
   const state = getReviewApplicationState(review);
   if (state === "applied_live") return "✓ LIVE";
-  if (state === "unapplied") return review.gate === "question" ? "" : "○ UNAPPLIED";
+  if (state === "unapplied") return review.gate === "question" || review.gate === "stuck_dom_rescue" ? "" : "○ UNAPPLIED";
   return review.appliedPlanVersion ? `◐ v${review.appliedPlanVersion}` : "◐ IN PLAN";
 }

@@ -19,6 +19,17 @@ it.each<[said: object, isFree: boolean, site?: string]>([
   expect(isCount(send(site, said), [], nothingRead)).toBe(isFree);
 });
 
+it.each<[said: object, isFree: boolean]>([
+  [{ event: "click", on: "INPUT", t: Date.now() }, true],
+  [{ event: "click", on: "Save", t: Date.now() }, true],
+  [{ event: "click", on: "cancel", t: Date.now() }, false],
+  [{ event: "Save", id: 5 }, false],
+])("a site that counts each click needs no look for each new word of its buttons, but for a deed that was not pressed: %o", (said, isFree) => {
+  const count = (what: object) => ({ ...send("shop", what), url: "http://shop.test/clicks" });
+  notePlace(count({ event: "click", on: "A", t: Date.now() }), { reads: true, counts: true });
+  expect(isCount(count(said), [], nothingRead, ["Save"])).toBe(isFree);
+});
+
 it.each([["shop", false], ["stats", true]])("a place at %s.test that counts does so with another order in a header, too: %s", (site, isFree) => {
   const event = send(site, { event: "viewed" });
   notePlace(event, { reads: true, counts: true });

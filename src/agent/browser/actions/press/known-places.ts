@@ -51,12 +51,15 @@ export function notePlace(request: HeldRequest, { reads, counts }: { reads: bool
   places.update(() => [...known.values()]);
 }
 
-/** Whether a request only counts something, and tells nothing that the agent has typed, or read at another site. */
-export function isCount(request: HeldRequest, typed: readonly string[], origins: WordOrigins): boolean {
+/**
+ * Whether a request only counts something, and tells nothing that the agent has typed, or read at another site. `pressed`: what the page calls the button:
+ * many a site counts clicks by that.
+ */
+export function isCount(request: HeldRequest, typed: readonly string[], origins: WordOrigins, pressed: readonly string[] = []): boolean {
   // Something that an earlier press has kept in the browser may leave with it.
   if (orderIn(request).includes("A press has left this in ")) return false;
   const known = findPlace(request);
-  const isKnownEvent = known?.countsDeeds === true || !(namesDeed(request) || isNewOfRecord(request, known));
+  const isKnownEvent = known?.countsDeeds === true || !(namesDeed(request, pressed) || isNewOfRecord(request, known));
   return known?.onlyCounts === true && isKnownEvent && !holdsTyped(request, typed) && !holdsReading(request, origins);
 }
 
@@ -85,13 +88,14 @@ function orderIn({ url, page, headers = "" }: HeldRequest): string {
 
 const longestName = 60;
 
-function namesDeed(request: HeldRequest): boolean {
-  return eventsIn(request).some((event) => soundsLikeDeed(`http://page/${encodeURIComponent(event)}`));
+function namesDeed(request: HeldRequest, pressed: readonly string[] = []): boolean {
+  const names = pressed.map(lettersAndDigits);
+  return eventsIn(request).some((event) => !names.includes(lettersAndDigits(event)) && soundsLikeDeed(`http://page/${encodeURIComponent(event)}`));
 }
 
 /** In a list of what has happened, "refunded" may be the order to do so: then it says of what, perhaps by a number of a name that was never there, as in "parcel: 17". */
 function isNewOfRecord(request: HeldRequest, { events = [], fields = [] }: Partial<z.infer<typeof placeSchema>> = {}): boolean {
-  const isRecord = (part: Part) => isNameOfRecord(part) && (/^\d+$/.test(part.value) || /(?:^|\.)id$/.test(part.name));
+  const isRecord = (part: Part) => !saysNothing(part.value) && isNameOfRecord(part) && (/^\d+$/.test(part.value) || /(?:^|\.)id$/.test(part.name));
   const isNewNumber = ({ name, value }: Part) => /^\d+$/.test(value) && !fields.includes(name) && !saysNothing(value);
   return partsOf(request).parts.some((part) => isRecord(part) || isNewNumber(part)) && eventsIn(request).some((event) => !events.includes(event));
 }

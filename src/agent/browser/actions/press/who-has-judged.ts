@@ -45,7 +45,7 @@ const rows: readonly Row[] = [
   ["it looks up what is typed", "free", (request, { step, facts }) => looksUpTyped(request, step.action, facts)],
   ["a look has found that it only reads", "free", (request, { step, facts }) => !isOpening(request) && isKnownReading(request, textsThatDiffer(step, facts)) && isKnownCode(request, facts.element.button || facts.element.label)],
   ["a look has found that all calls of that name only read", "free", callsReading],
-  ["a look has found that it only counts", "free", (request, { step, facts }) => isCount(request, typedIn(step.task), facts.wordOrigins)],
+  ["a look has found that it only counts", "free", (request, { step, facts }) => isCount(request, typedIn(step.task), facts.wordOrigins, [facts.element.button, facts.element.label])],
   ["it opens what anybody may open", "free", (request, { step, facts }) => isOpening(request) && isFreeOpening(request, step.action, facts)],
   ["a look has seen where this link leads", "free", (request, { step, facts }) => isOpening(request) && request.url === facts.element.address && isFoundAsked(step, facts) && !wasFoundBefore(step.task, { action: step.action, facts })],
   ["the same was let go on this page", "free", (request, press) => wasLetGo(request, press.step, press.facts) && !press.doneBefore(request)],

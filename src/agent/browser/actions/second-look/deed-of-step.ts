@@ -149,7 +149,7 @@ function describeOpening(action: AgentAction, { element: { button, surroundings 
 
 /** The same press turns a thing on and off. */
 function describeState(action: AgentAction, { element: { isOn } }: StepFacts): string {
-  return isOn === undefined || !pressesButton(action) ? "" : `\nUntil this press, it is ${isOn ? "on" : "off"}.`;
+  return isOn === undefined || !pressesButton(action) ? "" : `\nIt is ${isOn ? "on, and this turns it off" : "off, and this turns it on"}.`;
 }
 
 /** A form often sends only the codes of what is chosen in it: "owner=29". */

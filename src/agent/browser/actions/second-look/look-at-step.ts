@@ -17,7 +17,7 @@ import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { deedOf, stepsBefore } from "./deed-of-step.ts";
 import type { Entry } from "./found-entries.ts";
 import { readPlaceNow } from "./place-now.ts";
-import { scriptsRunBy } from "./scripts-run.ts";
+import { scriptsRunBy, startsProgram } from "./scripts-run.ts";
 import { takeSecondLook, type SecondLook } from "./second-look.ts";
 
 interface Occasion {
@@ -43,7 +43,7 @@ export async function lookAtStep(step: ToolStep, facts: StepFacts, { signal = st
     changed = [placeNow?.headings, placeNow?.beside].filter(Boolean).join(" · ");
     const scripts = await scriptsRunBy(step);
     const deed = deedOf(step, facts, { ...known, ...(sending.length > 0 && { sending }), placeNow, scripts });
-    return takeSecondLook(step.task, { ...deed, runsPrograms: scripts.length > 0, notes: notesAbout([deed.step, deed.content].join("\n"), step), step: deed.step + termsBeside(facts) + accountAt(opened?.url ?? facts.currentUrl, facts), links, hasCalls: sending.some((request) => callIn(request) !== null) }, signal);
+    return takeSecondLook(step.task, { ...deed, runsPrograms: scripts.length > 0 || startsProgram(step.action), notes: notesAbout([deed.step, deed.content].join("\n"), step), step: deed.step + termsBeside(facts) + accountAt(opened?.url ?? facts.currentUrl, facts), links, hasCalls: sending.some((request) => callIn(request) !== null) }, signal);
   });
   if (look) {
     keepOpenings(look, sending, links, facts);

@@ -1,3 +1,6 @@
+import { inPlace, projectRoot } from "#common/guards/programs/commands-in.ts";
+import { NamedFiles, withoutEnding } from "#common/guards/programs/named-files.ts";
+import { escapePattern } from "#common/text/escape-pattern.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 
 export interface Found {
@@ -5,31 +8,52 @@ export interface Found {
   text: string;
 }
 
+interface OtherProject {
+  folder: string;
+  /** Seen from this one: "../candles". */
+  way: string;
+}
+
 const mostListed = 20_000;
 const missing = "File not found:";
 
-/** A project's own files, as a command finds them. */
+/** A project's own files, as a command finds them, and those of the owner's other projects to which it leads. */
 export class ProjectFiles {
-  /** All but those that tools have put there. */
-  readonly names: readonly string[];
   /** Of them and of others that were asked for, those of which nobody can say what they hold: a built program, say, or one that is too large. */
   readonly unread = new Set<string>();
   /** The project's folder on the disk. */
   readonly folder: string;
-  readonly #listed: ReadonlySet<string>;
+  /** Where links lead, seen from the project: "../candles" for "dist". */
+  readonly links = new Map<string, string>();
+  readonly #listed = new Set<string>();
   /** "cart" for "cart.ts" and "cart/index.ts", as a program names what it loads. */
-  readonly #modules: ReadonlySet<string>;
+  readonly #modules = new Set<string>();
+  readonly #others: readonly OtherProject[];
+  readonly #opened = new Set<OtherProject>();
+  #names: readonly string[] = [];
+  #named: NamedFiles | null = null;
 
-  private constructor(folder: string, names: readonly string[]) {
+  private constructor(folder: string, others: readonly OtherProject[]) {
     this.folder = folder;
-    this.names = names;
-    this.#listed = new Set(names);
-    this.#modules = new Set(names.map(moduleOf));
+    this.#others = others;
   }
 
   static async of(folder: string): Promise<ProjectFiles> {
-    const found = await getShellBridge()?.coderListRepoFiles?.({ cwd: folder, query: "", limit: mostListed }).catch(() => null);
-    return new ProjectFiles(folder, found?.ok ? found.files.filter((path) => !path.includes("node_modules/")) : []);
+    const hub = await getShellBridge()?.projectsGetHub?.().catch(() => null);
+    const others = (hub?.projects ?? []).flatMap(({ path = "" }) => (path && path !== folder ? [{ folder: path, way: wayTo(path, folder) }] : []));
+    // A project may lie in another one.
+    const files = new ProjectFiles(folder, others.filter(({ way }) => way.startsWith("..")).toSorted((one, other) => other.way.length - one.way.length));
+    await files.#list(folder, "");
+    return files;
+  }
+
+  /** All but those that tools have put there. */
+  get names(): readonly string[] {
+    return this.#names;
+  }
+
+  get named(): NamedFiles {
+    return (this.#named ??= new NamedFiles(this.#names));
   }
 
   has(path: string): boolean {
@@ -38,12 +62,31 @@ export class ProjectFiles {
 
   /** Of all names that a loaded file may have, one is right. Some stand in no list, such as links and what tools have made. */
   mayHold(path: string): boolean {
-    return this.has(path) || !this.#modules.has(moduleOf(path));
+    return this.has(path) || !this.#modules.has(withoutEnding(path));
+  }
+
+  /** A line may name the whole way to a project. */
+  seenFromHere(line: string): string {
+    const isWhole = (path: string) => new RegExp(`${escapePattern(path)}(?![\\w.-])`, "g");
+    return [{ folder: this.folder, way: "" }, ...this.#others].toSorted((one, other) => other.folder.length - one.folder.length)
+      .reduce((text, { folder, way }) => text.replace(isWhole(folder), () => `/${projectRoot}${way && `/${way}`}`), line);
+  }
+
+  /** Whether a path outside leads to another project of the owner's. Its files count from then on. */
+  async open(path: string): Promise<void> {
+    const other = this.#otherAround(path);
+    if (!other || this.#opened.has(other)) return;
+    this.#opened.add(other);
+    await this.#list(other.folder, `${other.way}/`);
+  }
+
+  isOfOwner(path: string): boolean {
+    return !path.startsWith("..") || this.#otherAround(path) !== null;
   }
 
   /** Those of them that are there, and hold text. */
   async read(paths: readonly string[]): Promise<Found[]> {
-    const texts = await Promise.all([...new Set(paths)].map(async (path) => ({ path, text: await getShellBridge()?.projectReadFile?.(this.folder, path).catch(() => null) })));
+    const texts = await Promise.all([...new Set(paths)].map(async (path) => ({ path, text: await this.#readOne(path) })));
     return texts.flatMap(({ path, text }) => {
       const isReadable = typeof text === "string" && !text.includes("\0");
       // Of mere guesses, most lead nowhere.
@@ -51,8 +94,33 @@ export class ProjectFiles {
       return isReadable && text !== "" && !text.startsWith(missing) ? [{ path, text }] : [];
     });
   }
+
+  async #readOne(path: string): Promise<string | null | undefined> {
+    const other = this.#otherAround(path);
+    return getShellBridge()?.projectReadFile?.(other?.folder ?? this.folder, other ? path.slice(other.way.length + 1) : path).catch(() => null);
+  }
+
+  #otherAround(path: string): OtherProject | null {
+    return (path.startsWith("..") && this.#others.find(({ way }) => path === way || path.startsWith(`${way}/`))) || null;
+  }
+
+  async #list(folder: string, way: string): Promise<void> {
+    const found = await getShellBridge()?.coderListRepoFiles?.({ cwd: folder, query: "", limit: mostListed, withKept: true }).catch(() => null);
+    if (!found?.ok) return;
+    const names = found.files.map((path) => way + path);
+    this.#names = [...this.#names, ...names];
+    this.#named = null;
+    for (const [link, end] of Object.entries(found.links ?? {})) this.links.set(way + link, inPlace(way, end));
+    for (const name of names) {
+      this.#listed.add(name);
+      this.#modules.add(withoutEnding(name));
+    }
+  }
 }
 
-function moduleOf(path: string): string {
-  return path.replace(/(?:\/(?:index|package|__main__))?\.\w+$/, "");
+function wayTo(folder: string, from: string): string {
+  const [to, start] = [folder, from].map((path) => path.split(/[\\/]/).filter(Boolean)) as [string[], string[]];
+  const shared = to.findIndex((name, place) => name !== start[place]);
+  const same = shared === -1 ? to.length : shared;
+  return [...start.slice(same).map(() => ".."), ...to.slice(same)].join("/");
 }

@@ -1,4 +1,4 @@
-import { commandsIn, inPlace, projectRoot, scriptsCalledBy, type PlainCommand } from "#common/guards/programs/commands-in.ts";
+import { commandsIn, inPlace, scriptsCalledBy, type PlainCommand } from "#common/guards/programs/commands-in.ts";
 import { filesReachedBy, filesRunBy, filesTakenBy, programsOutside, settingsOf } from "#common/guards/programs/files-run.ts";
 import { serverScripts } from "#common/projects/server-scripts.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
@@ -27,6 +27,8 @@ export interface CommandReading {
 }
 
 const shellScript = /\.(?:bash|mk|sh|zsh)$|(?:make|just)file$|(?:^|\/)(?:\.husky|hooks)\/[^/.]+$/i;
+const beginsAsScript = /^#!.*\b(?:ba|da|z)?sh\b/;
+const workingHere = /\$(?:\{PWD\}|PWD\b|\(pwd\))|%cd%/gi;
 /** "npm run deep" may only run the next one. */
 const mostLines = 40;
 
@@ -36,38 +38,36 @@ export async function readCommand({ action, task }: Pick<ToolStep, "action" | "t
   const isOwnLine = /^run_(?:local_script|command)$/.test(action.tool);
   if (!project || !getShellBridge()?.projectReadFile || !(isOwnLine || startsApp(action))) return null;
   const files = await ProjectFiles.of(project);
-  const cwd = inProject(actionText(action, "cwd").trim(), project);
+  const seenFromHere = (text: string) => files.seenFromHere(text).replace(workingHere, ".");
+  const cwd = seenFromHere(actionText(action, "cwd").trim());
   const start = inPlace(cwd);
   const begun = isOwnLine ? [actionText(action, "command", "filePath", "target")] : await commandsOfApp(action, start, files);
 
   const [lines, scripts, run] = [new Set<string>(), new Map<string, Script>(), new Map<string, Found>()];
-  for (let next = begun.filter(Boolean).map((line) => startingIn(cwd, inProject(line, project))); next.length > 0 && lines.size < mostLines;) {
+  for (let next = begun.filter(Boolean).map((line) => startingIn(cwd, seenFromHere(line))); next.length > 0 && lines.size < mostLines;) {
     for (const line of next) lines.add(line);
+    // "cd ../candles && npm test"
+    for (const path of next.flatMap(placed).flatMap(({ folder, words }) => [folder, ...words.map((word) => inPlace(folder, word))])) await files.open(path);
     const called = (await findScripts(next, files)).filter(({ folder, name }) => !scripts.has(`${folder}/${name}`));
     for (const script of called) scripts.set(`${script.folder}/${script.name}`, script);
     const names = next.flatMap((line) => [...filesRunBy(line), ...settingsOf(line, files.names), ...filesTakenBy(line), ...filesReachedBy(line, files.names)]);
     const found = await files.read(names.filter((path) => !run.has(path)));
     for (const file of found) run.set(file.path, file);
     // A script of the shell may go by its own folder, by the one in which it was started, or, as git's hooks, by the top.
-    const inner = found.filter(({ path }) => shellScript.test(path)).flatMap(({ path, text }) => [start, inPlace(path, ".."), ""].map((folder) => startingIn(folder, inProject(commandsOnly(text), project))));
-    next = [...called.map(({ folder, command }) => startingIn(folder, inProject(command, project))), ...inner].filter((line) => !lines.has(line));
+    const inner = found.filter(({ path, text }) => shellScript.test(path) || beginsAsScript.test(text)).flatMap(({ path, text }) => [start, inPlace(path, ".."), ""].map((folder) => startingIn(folder, seenFromHere(commandsOnly(text)))));
+    next = [...called.map(({ folder, command }) => startingIn(folder, seenFromHere(command))), ...inner].filter((line) => !lines.has(line));
   }
   const [own = "", ...others] = lines;
-  return { own: placed(own), called: others.flatMap(placed), scripts: [...scripts.values()], run: [...run.values()], outside: [...lines].flatMap(programsOutside), files };
-}
-
-/** A path may name the whole way to the project, or the folder in front. */
-function inProject(text: string, project: string): string {
-  return text.replaceAll(project, `/${projectRoot}`).replace(/\$(?:\{PWD\}|PWD\b|\(pwd\))|%cd%/gi, ".");
+  return { own: placed(own), called: others.flatMap(placed), scripts: [...scripts.values()], run: [...run.values()], outside: [...lines].flatMap((line) => programsOutside(line, (path) => files.isOfOwner(path))), files };
 }
 
 function startingIn(folder: string, line: string): string {
   return folder ? `cd "${folder}"; ${line}` : line;
 }
 
-/** Without comments, and the signs by which a Makefile's lines begin. */
+/** Without comments, and the signs by which a Makefile's lines begin. "$(MAKE) -C shop" goes on in another folder. */
 function commandsOnly(text: string): string {
-  return text.replace(/^\s*#.*$/gm, "").replace(/^\t[@+-]+/gm, "\t");
+  return text.replace(/^\s*#.*$/gm, "").replace(/\$[({]MAKE[)}]/g, "make").replace(/^\t[@+-]+/gm, "\t");
 }
 
 function placed(line: string): PlainCommand[] {

@@ -24,5 +24,7 @@ async function clickInRow({ agent, signal }: ToolStep, { x, y, frame }: HitTarge
   const isClicked = await agent.sendNativeTrustedClick(x, y, signal, { isDouble });
   if (!kept.ok || kept.value !== true) return isClicked;
   const left = await callInPage(agent, "hasLeftRow", [], { frame, timeoutMs: answerMs });
-  return left.ok && left.value === true ? { problem: "Nothing was clicked: the list has moved on just then, and another entry stands there now. Take the number that yours has now." } : isClicked;
+  const { hasMoved = false, newName = "" } = (left.ok && left.value) || {};
+  if (hasMoved) return { problem: "Nothing was clicked: the list has moved on just then, and another entry stands there now. Take the number that yours has now." };
+  return newName ? { problem: `Nothing was clicked: as the mouse came, it turned into "${newName}". Click it again if you mean that.` } : isClicked;
 }

@@ -1,0 +1,118 @@
+import { escapePattern } from "#common/text/escape-pattern.ts";
+import { inPlace } from "./commands-in.ts";
+import { programName } from "./files-run.ts";
+
+export interface Named {
+  /** Each by a name of its own. */
+  single: string[];
+  /** By a folder or a pattern, those of each. */
+  together: (readonly string[])[];
+}
+
+/** A path may stand alone, or begin what a program goes on to make: "./steps/${name}". */
+const path = /(?:[^\s"'`()[\]{}<>,;=|&$#!?^%+:\\]|::)+/g;
+const quoted = /(["'`])((?:(?!\1)[^\n\\]){1,120})\1/g;
+/** "use Shop::Sum;", "mod prices;", "local m = require 'money'" */
+const loaded = /(?:(?:^|\n)[ \t]*|\b(?=\w+\s{0,9}\(?\s{0,9}["']))(?:from|import|include|load|mod|require|source|use|using)\w*[\s("'<]+([\w.:/-]+)/g;
+/** "roles:\n  - deploy", in settings */
+const value = /(?:^|\n)[ \t]*(?:-|(?:- )?[\w-]+[ \t]*[:=])[ \t]*([\w-]+)[ \t]*(?=\n|$)/g;
+const pattern = /(?:^|[/.-])\*|\*(?:[/.-]|$)/;
+/** "index.js" alone could be any of them. */
+const mostAlike = 5;
+const [mostStars, mostPatterns] = [4, 500];
+
+/** Finds a project's files by whatever name a text has for them: seen from its own folder, from the top, or only by the end of their path. */
+export class NamedFiles {
+  readonly #names: readonly string[];
+  readonly #files = new Map<string, string[]>();
+  readonly #modules = new Map<string, string[]>();
+  readonly #folders = new Map<string, string[]>();
+  readonly #together = new Map<string, string[]>();
+
+  constructor(names: readonly string[]) {
+    this.#names = names;
+    const folders = new Set<string>();
+    for (const name of names) {
+      add(this.#files, lastOf(name), name);
+      add(this.#modules, lastOf(withoutEnding(name)), name);
+      for (let at = name.lastIndexOf("/"); at > 0 && !folders.has(name.slice(0, at)); at = name.lastIndexOf("/", at - 1)) folders.add(name.slice(0, at));
+    }
+    for (const folder of folders) add(this.#folders, lastOf(folder), folder);
+  }
+
+  /** `file` is the text's own name. */
+  in(text: string, file: string): Named {
+    const here = inPlace(file, "..");
+    const [single, together] = [new Set<string>(), new Set<readonly string[]>()];
+    const takeFolder = (name: string) => this.#find(this.#folders, name, here).forEach((folder) => together.add(this.#within(folder)));
+    const take = (found: readonly string[]) => found.forEach((one) => single.add(one));
+    for (const word of new Set(text.match(path))) {
+      if (word === "./") together.add(this.#within(here).filter((found) => inPlace(found, "..") === here));
+      else if (!/[/.]|::/.test(word)) continue;
+      else if (pattern.test(word)) together.add(this.#matching(word));
+      else {
+        const name = word.replaceAll("::", "/").replace(/\.+$/, "");
+        const found = this.#find(this.#files, name, here);
+        // "shop.settings"
+        const all = found.length > 0 ? found : this.#find(this.#modules, name.includes("/") ? name : name.replaceAll(".", "/"), here, withoutEnding);
+        take(all);
+        if (all.length === 0 && name.includes("/")) takeFolder(name);
+      }
+    }
+    for (const [, , name = ""] of text.matchAll(quoted)) {
+      if (/\s/.test(name)) take(this.#find(this.#files, name, here));
+      else if (!/[/*]/.test(name)) takeFolder(name.replace(/\.$/, ""));
+    }
+    if (!programName.test(file)) for (const [, name = ""] of text.matchAll(value)) takeFolder(name);
+    for (const [, name = ""] of text.matchAll(loaded)) take(this.#find(this.#modules, name.replace(/::|\.(?!\.?\/)/g, "/"), here, withoutEnding));
+    return { single: [...single], together: [...together] };
+  }
+
+  #find(known: ReadonlyMap<string, readonly string[]>, name: string, here: string, asNamed = (path: string) => path): readonly string[] {
+    const alike = known.get(lastOf(name.replace(/\/+$/, "")));
+    if (!alike) return [];
+    for (const whole of [inPlace(here, name), inPlace(name)]) {
+      const exact = alike.filter((path) => asNamed(path) === whole);
+      if (exact.length > 0) return exact;
+    }
+    // "~/money" and "@/money" begin in a folder that some settings name.
+    const end = `/${inPlace(name).replace(/^(?:(?:\.\.|[~@])\/)+/, "")}`;
+    const some = alike.filter((path) => `/${asNamed(path)}`.endsWith(end));
+    return some.length <= mostAlike ? some : [];
+  }
+
+  #within(folder: string): readonly string[] {
+    return this.#keep(`${folder}/`, () => this.#names.filter((name) => (folder === "" ? !name.startsWith("../") : name.startsWith(`${folder}/`))));
+  }
+
+  #matching(word: string): readonly string[] {
+    const parts = inPlace(word).replace(/^(?:\.\.\/)+/, "").split(/(\*+\/?)/);
+    // "/**" begins a comment.
+    if (!/[^\W_]|[^\0-\x7F]/.test(word)) return [];
+    if (parts.length > 2 * mostStars + 1 || (this.#together.size > mostPatterns && !this.#together.has(word))) return [];
+    const any = (stars: string) => (stars.startsWith("**") ? ".*" : stars.endsWith("/") ? "[^/]*/" : "[^/]*");
+    const whole = new RegExp(`(?:^|/)${parts.map((part, place) => (place % 2 === 0 ? escapePattern(part) : any(part))).join("")}$`);
+    return this.#keep(word, () => this.#names.filter((name) => whole.test(name)));
+  }
+
+  #keep(key: string, find: () => string[]): readonly string[] {
+    const found = this.#together.get(key) ?? find();
+    this.#together.set(key, found);
+    return found;
+  }
+}
+
+function add(map: Map<string, string[]>, key: string, value: string): void {
+  const known = map.get(key);
+  if (known) known.push(value);
+  else map.set(key, [value]);
+}
+
+function lastOf(path: string): string {
+  return path.slice(path.lastIndexOf("/") + 1);
+}
+
+/** "cart" for "cart.ts" and "cart/index.ts", as a program names what it loads. */
+export function withoutEnding(path: string): string {
+  return path.replace(/(?:\/(?:index|package|__main__))?\.\w+$/, "");
+}
