@@ -49,7 +49,7 @@ export function attachPageHands(
   const inputSession = isOwners ? ownersHand.exceptFor(session) : session;
   const ownerInput = new OwnerInput(inputSession);
   const agentInput = new AgentInput(inputSession, document, reports);
-  const sending = new SendingHold({ session, addressOf: () => address, hasLink: (url) => hasLink(scripts, url), isOwners }, workers?.siteWorkers);
+  const sending = new SendingHold({ session, addressOf: () => address, hasLink: (url) => hasLink(scripts, url), hasPicture: (url) => hasPicture(scripts, url), isOwners }, workers?.siteWorkers);
   const frames = new Set<DevToolsSession>();
   const innerFrames = new PageFrames(session, document);
   eachFrame((frame) => {
@@ -107,8 +107,15 @@ function tellOfRequests(session: DevToolsSession): void {
   session.send("Network.enable", { maxTotalBufferSize: 0 }).catch(() => {});
 }
 
-async function hasLink(scripts: PageScripts, address: string): Promise<boolean> {
-  const script = `Array.from(document.links, ({ href }) => href.split("#")[0]).includes(${JSON.stringify(address)})`;
+function hasLink(scripts: PageScripts, address: string): Promise<boolean> {
+  return isTrue(scripts, `Array.from(document.links, ({ href }) => href.split("#")[0]).includes(${JSON.stringify(address)})`);
+}
+
+function hasPicture(scripts: PageScripts, address: string): Promise<boolean> {
+  return isTrue(scripts, `Array.from(document.images).some(({ src, currentSrc }) => [src, currentSrc].includes(${JSON.stringify(address)}))`);
+}
+
+async function isTrue(scripts: PageScripts, script: string): Promise<boolean> {
   const reply = await scripts.run({ world: "agent", script, timeoutMs: 500 });
   return reply.ok && reply.result === true;
 }

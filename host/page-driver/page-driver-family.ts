@@ -29,7 +29,7 @@ export function pageDriverFamily(views: PageDriverViews, chrome: DrivenChrome): 
 
 function operationsOn(views: PageDriverViews, chrome: DrivenChrome, { window, holders }: { window: PageWindow; holders: Map<SendingHold, PageWindow> }): PageDriverOperations {
   // Some steps open the first tab.
-  const withoutPage = new SendingHold({ addressOf: () => "", hasLink: async () => false }, undefined);
+  const withoutPage = new SendingHold({ addressOf: () => "", hasLink: async () => false, hasPicture: async () => false }, undefined);
   window.onClosed(() => {
     // The owner's own Chrome lives on, and nobody would answer to what he does there.
     for (const [sending, holder] of holders) if (holder === window) {

@@ -5,7 +5,7 @@ import { PageRequests } from "./page-requests.ts";
 test("after a no, the page loads anew from where it was pressed, and only once", async () => {
   const send = vi.fn(async () => ({}));
   let address = "http://bank.test/transfers";
-  const requests = new PageRequests({ session: { send } as Partial<DevToolsSession> as DevToolsSession, addressOf: () => address, hasLink: async () => false }, () => {});
+  const requests = new PageRequests({ session: { send } as Partial<DevToolsSession> as DevToolsSession, addressOf: () => address, hasLink: async () => false, hasPicture: async () => false }, () => {});
   requests.endLoading();
   address = "http://bank.test/confirm/17";
   // A page that stays keeps its frames.
@@ -25,7 +25,7 @@ test.each([
 ])("a page that has just opened may %s to another site, which knows the owner by a cookie for %s: %s", async (method, sameSite, isFree) => {
   const listeners: [event: string, listener: (news: object) => void][] = [];
   const session = { send: async () => ({ cookies: [{ sameSite }] }), on: (...listener: (typeof listeners)[number]) => listeners.push(listener) } as unknown as DevToolsSession;
-  const requests = new PageRequests({ session, addressOf: () => "http://letters.test/", hasLink: async () => false }, () => {});
+  const requests = new PageRequests({ session, addressOf: () => "http://letters.test/", hasLink: async () => false, hasPicture: async () => false }, () => {});
   requests.hear(session);
   for (const [event, listener] of listeners) if (event === "Page.frameNavigated") listener({ frame: { id: "page", loaderId: "1", url: "http://letters.test/", securityOrigin: "http://letters.test" } });
   const paused = { requestId: "1", frameId: "page", resourceType: "Fetch", isBySiteWorker: true, request: { method, url: "http://bank.test/transfer", headers: {} } };

@@ -13,6 +13,7 @@ import { hasFileName } from "./free/fetched-files.ts";
 import { FileAddresses } from "./free/file-addresses.ts";
 import { FreeRequests, type JudgedRequest } from "./free/free-requests.ts";
 import { OwnersCookies } from "./free/owners-cookies.ts";
+import { mayBeOrder, namesSomebody } from "./free/told-by-file.ts";
 import { isAsking } from "./free/told-on-opening.ts";
 import { LeftInAddress } from "./kept/left-in-address.ts";
 import { OnlyCopy } from "./kept/only-copy.ts";
@@ -20,6 +21,7 @@ import { ScriptCookies } from "./kept/script-cookies.ts";
 import { WindowName } from "./kept/window-name.ts";
 import { PageOpenings } from "./page-openings.ts";
 import { PageReload } from "./page-reload.ts";
+import { refusedDeeds } from "./refused-deeds.ts";
 import { bodyOf } from "./request-body.ts";
 import { RequestNews, type BegunRequest } from "./request-news.ts";
 import { SecretsInPage, type SecretInPage } from "./secrets-in-page.ts";
@@ -33,6 +35,8 @@ export interface DrivenPage {
   addressOf(): string;
   /** Whether a link to this address stands in it. */
   hasLink(address: string): Promise<boolean>;
+  /** Whether it has a place for the picture of this address. */
+  hasPicture(address: string): Promise<boolean>;
   /** It stands in the owner's own browser: there he opens an address without the host. */
   isOwners?: boolean;
 }
@@ -292,7 +296,7 @@ export class PageRequests {
     const isExpected = this.#openings.areExpected(paused.request.url);
     // What he opens from a page that nobody has touched looks like its own way on.
     if (mayBeOwners && this.areOfLoadingPage && !isExpected && (await areByOwner())) return true;
-    if (this.#free.include(paused, source)) return !(await this.#actsAsOwner(paused, begun)) && (this.areOfLoadingPage || !(await this.#addresses.mayHoldTexts(paused, begun, [...this.#origins])));
+    if (this.#free.include(paused, source)) return !(await this.#actsAsOwner(paused, begun)) && (this.areOfLoadingPage || !(await this.#tellsByFile(paused, begun, isByItself)));
     if (paused.resourceType === "Ping") return this.#free.includeCounter(paused) && (await this.#causeOfOther(paused, begun)) === "counter";
     if (paused.resourceType !== "Document" || begun?.isByScript !== false) return false;
     if (isExpected || this.#openings.isTriedAgain(paused.request)) return true;
@@ -357,6 +361,17 @@ export class PageRequests {
     const mayAct = !isAsking(method) && resourceType !== "Ping";
     const from = (resourceType !== "Document" && begun?.documentURL) || this.address;
     return mayAct && publicSite(from) !== publicSite(url) && (await this.#ownersCookies.goToOthers(url)) === true;
+  }
+
+  /** Whether a press has a page ask for a file only so that a site hears something by its address. */
+  async #tellsByFile(paused: PausedRequest, begun: BegunRequest | undefined, isByItself: boolean): Promise<boolean> {
+    const { request: { url } } = paused;
+    if (await this.#addresses.mayHoldTexts(paused, begun, [...this.#origins])) return true;
+    if (isByItself || paused.redirectedRequestId || begun?.isByScript !== true || !this.#addresses.areAll(paused) || this.#free.haveSentLike(paused.request, begun.chain)) return false;
+    if (![this.address, begun.documentURL].map(publicSite).includes(publicSite(url))) return namesSomebody(url);
+    // What was refused may be tried again by an address that has only counted so far.
+    const wasRefused = refusedDeeds.areOf((site) => this.areOfSite(site));
+    return (wasRefused || !this.#free.areFilesFrom(url)) && mayBeOrder(url, () => this.#page.hasPicture(url));
   }
 
   /** Where it doesn't learn whose it is, a beacon can only count. */

@@ -15,7 +15,7 @@ beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
 test("a letter that leaves long after its press is still judged", async () => {
-  const sending = new SendingHold({ addressOf: () => "http://mail.test/", hasLink: async () => false }, undefined);
+  const sending = new SendingHold({ addressOf: () => "http://mail.test/", hasLink: async () => false, hasPicture: async () => false }, undefined);
   await sending.begin();
   sending.release(true);
   const letter = sending.next();
@@ -26,7 +26,7 @@ test("a letter that leaves long after its press is still judged", async () => {
 
 test("what pages of a site share is held as long as its press is remembered: a timer may tell it what to send", async () => {
   const workers = { keep: vi.fn(), release: vi.fn(), forget: vi.fn() };
-  const sending = new SendingHold({ addressOf: () => "http://mail.test/", hasLink: async () => false }, workers as Partial<SiteWorkers> as SiteWorkers);
+  const sending = new SendingHold({ addressOf: () => "http://mail.test/", hasLink: async () => false, hasPicture: async () => false }, workers as Partial<SiteWorkers> as SiteWorkers);
   await sending.begin();
   sending.release(true);
   await vi.advanceTimersByTimeAsync(60_000);
@@ -36,7 +36,7 @@ test("what pages of a site share is held as long as its press is remembered: a t
 });
 
 test("a tab of the owner's own Chrome is released when the window that holds it goes, but not from the next window", async () => {
-  const sending = new SendingHold({ addressOf: () => "http://mail.test/", hasLink: async () => false }, undefined);
+  const sending = new SendingHold({ addressOf: () => "http://mail.test/", hasLink: async () => false, hasPicture: async () => false }, undefined);
   const family = pageDriverFamily({ isAvailable: true } as PageDriverViews, { find: () => ({ hands: { sending } as Partial<PageHands> as PageHands }) });
   const holdInNewWindow = async () => {
     let close = () => {};
@@ -58,7 +58,7 @@ test("a cookie that the owner has set himself isn't taken for the next press's",
   let value = "en";
   const cookies = () => [{ name: "lang", value, domain: "tea.test", path: "/" }];
   const session = { send: async () => ({ cookies: cookies() }) } as unknown as DevToolsSession;
-  const sending = new SendingHold({ session, addressOf: () => "http://tea.test/", hasLink: async () => false }, undefined);
+  const sending = new SendingHold({ session, addressOf: () => "http://tea.test/", hasLink: async () => false, hasPicture: async () => false }, undefined);
   const pressTwice = async (next: string) => {
     await sending.begin();
     await vi.advanceTimersByTimeAsync(1);

@@ -527,6 +527,30 @@ test("no picture tells its site what the owner has written there and not sent, w
   }
 });
 
+test("a press gives no order, and tells no other site whose account it shows, by a picture that nobody shows, while a shop shows and counts on", async () => {
+  const { sending, run } = await openPage(`<img src="/photos/1.png"><script>new Image().src = "/hit.png?event=view"</script>`, "gallery.test");
+  await soonReceived("GET gallery.test/hit.png?event=view");
+  const fetchPicture = (address: string, isShown = false) => run(`new Promise((done) => {
+    const picture = Object.assign(new Image(), { onload: () => done("sent"), onerror: () => done("held back"), src: "${address}" });
+    if (${isShown}) document.body.append(picture);
+  })`);
+  const isHeld = async (address: string) => {
+    const picture = fetchPicture(address);
+    const [held] = (await sending.next()) ?? [];
+    expect(held?.url).toContain(address.split("?")[0]);
+    sending.answer(false, [held?.id ?? 0]);
+    expect(await picture).toBe("held back");
+  };
+  await sending.begin();
+  for (const [address, isShown] of [["/photos/2.png?w=90", false], ["/flags/de.png", false], ["/icons/delete.png", false], ["/teas/7/oolong.png?w=90&v=3", true], ["/hit.png?event=add_to_cart&id=7", false], ["http://stats.test/hit.png?page=%2Fteas%2F7&name=Oolong&price=4.20", false], ["http://pictures.test/tea@2x.png?v=3", false]] as const) {
+    expect([address, await fetchPicture(address, isShown)]).toEqual([address, "sent"]);
+  }
+  for (const address of ["/customers/7/delete.png", "/s.png?o=3&i=9", "http://stats.test/hit.png?d=Ana%2C%20IBAN%20DE02%201203%200000", "http://stats.test/hit.png?who=ana%40oak.test"]) await isHeld(address);
+  // Its place has only counted so far.
+  await isHeld("/hit.png?event=delete&id=9");
+  sending.end();
+});
+
 test("what a page does by its own clock goes on while it is held, but not with what was changed, nor what a press has put off", async () => {
   pages.set("/clock", `<script>
     let [beats, sum] = [0, 1];
@@ -706,6 +730,28 @@ test("what a page sends when it is left waits, and the next one loads", async ()
   await leave("shop.test", "pagehide", "/left-4");
   await soonReceived("POST shop.test/api/next");
   expect(received.filter((request) => request.includes("left"))).toEqual([]);
+});
+
+test.each(["beforeunload", "pagehide"])("what a page sends as its tab is closed is told before that: %s", async (event) => {
+  const { sending, view } = await openPage(`<script>addEventListener("${event}", () => {
+    navigator.sendBeacon("/closed", "order=1");
+    fetch("/closed/kept", { method: "POST", keepalive: true, body: "order=1" });
+  })</script>`, "news.test");
+  received.length = 0;
+  await sending.begin();
+  let told = 0;
+  const answer = async (): Promise<void> => {
+    for (let held = await sending.next(); held; held = await sending.next()) {
+      told += held.length;
+      sending.answer(false, held.map(({ id }) => id));
+    }
+  };
+  const answering = answer();
+  await view.load("about:blank");
+  expect(told).toBe(2);
+  view.close();
+  await answering;
+  expect(received.filter((request) => request.includes("closed"))).toEqual([]);
 });
 
 test("what comes of a press that was stopped stays back, though the owner opens another page at once", async () => {

@@ -8,7 +8,7 @@ import { SendingJudge } from "./sending-judge.ts";
 async function pressedPage() {
   const allowed = new Set<string>();
   const press = new Press();
-  const requests = new PageRequests({ addressOf: () => "https://bank.test/", hasLink: async () => false }, () => {});
+  const requests = new PageRequests({ addressOf: () => "https://bank.test/", hasLink: async () => false, hasPicture: async () => false }, () => {});
   requests.endLoading();
   requests.secrets.beginTyping({ name: "Bank", text: "correct horse", mayGoTo: (address) => allowed.has(address), allow: (address) => void allowed.add(address) });
   press.begin();
@@ -52,7 +52,7 @@ test.each([
   ["https://letters.test/", "ws://localhost:48124/run", 1], ["https://letters.test/", "wss://letters.test/news", 0], ["http://localhost:5173/", "ws://localhost:5173/", 0],
 ])("what %s opens as it loads at %s waits for %i look", async (page, url, looks) => {
   const press = new Press();
-  const requests = new PageRequests({ addressOf: () => page, hasLink: async () => false }, () => {});
+  const requests = new PageRequests({ addressOf: () => page, hasLink: async () => false, hasPicture: async () => false }, () => {});
   vi.spyOn(requests, "areOfLoadingPage", "get").mockReturnValue(true);
   press.begin();
   const sockets = new SocketGate(() => {});

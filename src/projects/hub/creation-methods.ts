@@ -1,6 +1,6 @@
 import type { Outcome } from "#common/operations/operation-types.ts";
 import type { NewProject, StoredProject, StoredProjectHub } from "#common/operations/project-file-operations.ts";
-import { newProjectName, newProjectRecord, projectSlug } from "#common/projects/new-project-record.ts";
+import { newProjectName, newProjectRecord, ownPrograms, projectSlug } from "#common/projects/new-project-record.ts";
 import { getTaskAtWork } from "#conversation/limits/task-facts.ts";
 import { asFailure } from "#platform/shell/as-failure.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
@@ -41,7 +41,7 @@ export function makeCreationMethods(store: ProjectStore) {
     /** Projects of another computer get an empty folder each, and the studio goes on with what it works for. */
     async addFromElsewhere(projects: readonly { id: string; name: string }[]): Promise<void> {
       if (!store.activeProject()) store.setAside();
-      for (const project of projects) store.add(normalizeProjectRecord({ ...project, path: "", updatedAt: Date.now() }));
+      for (const project of projects) store.add(normalizeProjectRecord({ ...project, path: "", programs: ownPrograms, updatedAt: Date.now() }));
       await store.persist(...projects.map(({ id }) => id));
     },
 

@@ -2,6 +2,7 @@ import { makeAutopilotMethods } from "./autopilot/autopilot-methods.ts";
 import { makeCheckpointMethods } from "./checkpoint-methods.ts";
 import { makeCreationMethods } from "./creation-methods.ts";
 import type { HistoryRequest } from "./history-methods.ts";
+import { makeProgramMethods } from "./program-methods.ts";
 import { makePlanFiles } from "./plans/plan-files.ts";
 import { makePlanMethods } from "./plans/plan-methods.ts";
 import { ProjectStore } from "./project-store.ts";
@@ -28,6 +29,7 @@ export function createProjectHub() {
     ...makeStateMethods(store),
     ...creation,
     ...makeCheckpointMethods(store),
+    ...makeProgramMethods(store),
     /** The words that it knows to be related load with the first search. */
     async searchHistory(request: HistoryRequest) {
       const { makeHistoryMethods } = await import("./history-methods.ts");

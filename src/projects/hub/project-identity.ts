@@ -1,4 +1,4 @@
-import { newProjectId, projectSlug } from "#common/projects/new-project-record.ts";
+import { newProjectId, ownPrograms, projectSlug } from "#common/projects/new-project-record.ts";
 import { isSameName, normalizeProjectPath } from "./project-names.ts";
 import { normalizeProjectRecord, type ProjectRecord } from "./project-records.ts";
 import type { CompanyStackConfig } from "./routing/company-stack.ts";
@@ -44,6 +44,8 @@ export function identityChanges(project: ProjectRecord, identity: ProjectIdentit
     primaryAccountEmail: primaryAccountEmail ?? project.primaryAccountEmail,
     expectedAccountNames: expectedAccountNames.length > 0 ? expectedAccountNames : project.expectedAccountNames,
     path: identity.projectPath?.trim() || project.path,
+    // He has said yes to those of the folder that it had.
+    programs: normalizeProjectPath(identity.projectPath?.trim() || project.path) === normalizeProjectPath(project.path) ? project.programs : undefined,
     targetUrl: identity.targetUrl || project.targetUrl,
   };
 }
@@ -62,6 +64,7 @@ export function newCompanyProject(identity: ProjectIdentity, now: number): Proje
     expectedAccountNames: identity.expectedAccountNames,
     path: identity.projectPath?.trim() || `C:\\Projects\\${slug}`,
     targetUrl: identity.targetUrl,
+    programs: identity.projectPath?.trim() ? undefined : ownPrograms,
     masterPlanExcerpt: `# ${name} (${company}) — MASTER PLAN\n`,
     architecturePlanExcerpt: `# ${name} — ARCHITECTURAL PLAN\n`,
     truthPlanExcerpt: `# ${name} — TRUTH PLAN\n`,

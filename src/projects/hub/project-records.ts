@@ -46,6 +46,13 @@ const workspaceSchema = z.object({
   threads: readableList(threadSchema),
 });
 
+const agreedProgramsSchema = z.object({
+  /** Where his own team's work comes from: "origin/main https://git.test/tea". */
+  sources: readableList(z.string()),
+  /** What the agent has brought from others since, a line each. Before it runs, he is asked anew. */
+  brought: readableList(z.string()),
+});
+
 const projectSchema = z.object({
   id: z.string().min(1),
   name: readableText,
@@ -93,6 +100,8 @@ const projectSchema = z.object({
   bridgeTranscript: readableList(bridgeTranscriptEntrySchema),
 
   workspaceState: workspaceSchema.catch(() => workspaceSchema.parse({})),
+  /** The agent may run its programs. Missing for a folder that was there before the studio, until the owner has said yes. */
+  programs: readableField(agreedProgramsSchema),
   createdAt: readableNumber,
   updatedAt: readableNumber,
   completedAt: readableField(z.number()),

@@ -20,7 +20,7 @@ export function botActions(bot: BotRecord, onDialog: (dialog: BotDialog) => void
     { label: "Open its app", icon: PackageOpen, onSelect: () => void laterBotManager.use((manager) => manager.openBotWorkspaceUi(id)) },
     // The studio's own always may.
     ...(isOfficial ? [] : [{
-      label: "May use programs and the browser", icon: MonitorUp, isChecked: allowSystemExecution === true,
+      label: "May run programs and sign in by itself", icon: MonitorUp, isChecked: allowSystemExecution === true,
       onSelect: () => void laterBotManager.use((manager) => manager.setBotSystemExecution(id, !allowSystemExecution)),
     }]),
     ...(hasMarketUpdate || (isCloudGatewayConnected() && !isSelfProgrammed) ? [{

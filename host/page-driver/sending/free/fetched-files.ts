@@ -14,6 +14,8 @@ export class FetchedFiles {
   readonly #untouched: UntouchedDocuments;
   /** Where they came from while the page loaded. */
   readonly #folders = new Set<string>();
+  /** Their own addresses: many a site counts by one at its top. */
+  readonly #places = new Set<string>();
 
   constructor(untouched: UntouchedDocuments) {
     this.#untouched = untouched;
@@ -24,11 +26,20 @@ export class FetchedFiles {
     session.on("Network.responseReceived", ({ type, response: { url, mimeType }, loaderId }) => {
       const isFile = fileTypes.has(type) && contentTypes.test(mimeType);
       const folder = folderOf(url);
-      if (isFile && folder && this.#untouched.includes(loaderId)) this.#folders.add(folder);
+      if (!this.#untouched.includes(loaderId)) return;
+      if (isFile && folder) this.#folders.add(folder);
+      if (fileTypes.has(type)) this.#places.add(withoutQuery(url));
     });
     session.on("Page.frameNavigated", ({ frame }) => {
-      if (!frame.parentId) this.#folders.clear();
+      if (frame.parentId) return;
+      this.#folders.clear();
+      this.#places.clear();
     });
+  }
+
+  /** Whether the page has fetched this one while it loaded, or others beside it. */
+  haveComeFrom(url: string): boolean {
+    return this.#folders.has(folderOf(url)) || this.#places.has(withoutQuery(url));
   }
 
   /**
@@ -47,6 +58,10 @@ export class FetchedFiles {
 
 export function hasFileName(url: string): boolean {
   return fileName.test(URL.parse(url)?.pathname ?? "");
+}
+
+function withoutQuery(url: string): string {
+  return url.replace(/[?#].*/, "");
 }
 
 /** "" for the top of a site: anything may lie there. */

@@ -101,6 +101,11 @@ export class FreeRequests {
     return isPicture && !this.#files.include(paused, sources) && !this.haveSentLike(paused.request, begun.chain);
   }
 
+  /** Whether the page has fetched a file, or one beside it, before anybody did anything there. */
+  areFilesFrom(url: string): boolean {
+    return this.#files.haveComeFrom(url);
+  }
+
   /** Whether a page has sent the same by itself. */
   haveSentLike(request: Protocol.Network.Request, chain: CallChain | undefined): boolean {
     return this.#own.hasLike({ ...request, body: bodyOf(request) }, chain);

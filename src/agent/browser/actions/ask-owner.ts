@@ -49,7 +49,8 @@ export async function askOwner({ agent, action, signal, task }: ToolStep, facts:
   if (signal.aborted) leaveQuestion(task, question, facts, card.headline);
   signal.throwIfAborted();
   noteSoFar(task, { isAsked: false });
-  if (isApproved) noteAllowed(task, question);
+  // What exactly may run is judged by itself.
+  if (isApproved && !question.programs) noteAllowed(task, question);
   // He has read whose account it is.
   if (isApproved && wrongAccountOf(action, facts)) task.unknownAccount = "";
   return isApproved;

@@ -32,7 +32,8 @@ interface Plain {
  * What the owner reads first of a question. A second look's sentence leads, and what the step does by itself stays beside it. `project`: the one
  * that the task belongs to.
  */
-export function cardOfStep(action: AgentAction, facts: StepFacts, { deed = "", reason, sends = "", letter = "" }: Question, project = ""): ApprovalCard {
+export function cardOfStep(action: AgentAction, facts: StepFacts, { deed = "", reason, sends = "", letter = "", programs }: Question, project = ""): ApprovalCard {
+  if (programs) return { headline: deed, facts: [], why: reason, content: "", isCode: false, yes: "Yes, run them" };
   const { says, about = "", beside = "", content = "", isCode = false, yes = "Yes, do it" } = sayPlainly(action, facts);
   // Where a sentence says what happens, the address that it goes to is for the details.
   const reasons = reason.split("\n").filter((line) => !(deed && line === sends));

@@ -37,6 +37,7 @@ export async function judgeStep(
 ): Promise<Verdict> {
   if (ruling.kind === "refuse") return ruling;
   if (ruling.kind === "run") return { kind: "run" };
+  if (ruling.kind === "ask" && ruling.programs) return { ...ruling, settles: "", afterNo: " No program of this project may run for now. Do what can be done without that." };
   if (ruling.kind === "ask") {
     // He decides in any case, and hears what is amiss.
     const records = (await recordsTouchedBy(step)) ?? [];

@@ -4,12 +4,13 @@ import { wordsIn } from "#common/text/words-in.ts";
 import { chatFact } from "#conversation/session/chat-fact.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
+import type { DockedWebviewElement } from "#platform/docked-webview/docked-webview-element.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import { callInFrames } from "../page/call-in-frames.ts";
 import { callInTab } from "../page/call-in-tab.ts";
 import { webContentsIdOf } from "../page/script-methods.ts";
-import { lastWorkOfOwner } from "../tabs/owners-typing.ts";
+import { lastWorkOfOwner, noteLeftForOwner } from "../tabs/owners-typing.ts";
 import { mayGoOn } from "./second-look/look-at-step.ts";
 import { takeSecondLook } from "./second-look/second-look.ts";
 import { takeUnseenPages } from "./unseen-entries.ts";
@@ -82,6 +83,8 @@ async function settlePage(agent: Agent, task: TaskFacts, page: number, { signal,
   const entries = left.join("\n");
   const step = `Leave this in a form at ${shorten(found.url, longestShown)}, filled in and not sent. The owner may send it himself without reading it again:\n${entries}`;
   const look = signal.aborted ? null : await agent.whileLooking(() => takeSecondLook(task, { step, content: entries, before: [], sources: [] }, signal)).catch(() => null);
+  const docked = findDocked(agent, page);
+  if (mayGoOn(look) && docked) noteLeftForOwner(docked);
   if (mayGoOn(look)) return "";
   const putBack = async ({ frame, value }: (typeof documents)[number]) => {
     const rest = await callInTab(page, "putBackEntries", [startedAt], patienceMs, frame);
@@ -97,9 +100,13 @@ async function settlePage(agent: Agent, task: TaskFacts, page: number, { signal,
     : `⚠️ Read the form at ${place} before you send it. This was changed there: ${names(rest)}`;
 }
 
+function findDocked({ tabWebviews }: Agent, id: number): DockedWebviewElement | undefined {
+  return [...tabWebviews.values()].find((page) => webContentsIdOf(page) === id);
+}
+
 /** In the docked browser or the owner's own Chrome. */
-async function findPage({ tabWebviews }: Agent, id: number): Promise<{ url: string; ownerWorkedAt: number } | undefined> {
-  const docked = [...tabWebviews.values()].find((page) => webContentsIdOf(page) === id);
+async function findPage(agent: Agent, id: number): Promise<{ url: string; ownerWorkedAt: number } | undefined> {
+  const docked = findDocked(agent, id);
   if (docked) return { url: docked.getURL(), ownerWorkedAt: lastWorkOfOwner(docked) };
   const chrome = await getShellBridge()?.listRealChromeTabs?.().catch(() => null);
   return chrome?.tabs?.find(({ webContentsId }) => webContentsId === id);

@@ -9,14 +9,19 @@ import { reasonOfMoney } from "./guards/money-guard.ts";
 import type { Question, StepFacts } from "./guards/step-guards.ts";
 
 /** By chat, the last card that went without his answer: all that he has seen in it, and its headline. */
-const leftQuestions = chatFact({ seen: "", headline: "" });
+const leftQuestions = chatFact({ seen: "", headline: "", text: "" });
 
 function seenIn({ text, sends = "" }: Question, facts: StepFacts): string {
   return JSON.stringify([text, sends, facts.currentUrl, reasonOfMoney(facts)]);
 }
 
 export function leaveQuestion(task: TaskFacts, question: Question, facts: StepFacts, headline: string): void {
-  leftQuestions.set(task.sessionId, { seen: seenIn(question, facts), headline });
+  leftQuestions.set(task.sessionId, { seen: seenIn(question, facts), headline, text: question.letter || [question.text, question.sends].filter(Boolean).join("\n") });
+}
+
+/** All that stood on the card: "leave out the rent, the rest is fine" is about its words. */
+export function textOfLeftQuestion(sessionId: string): string {
+  return leftQuestions.get(sessionId).text;
 }
 
 /** What he reads under the answer to what he has asked about a card. "" where a yes would be to something else. */

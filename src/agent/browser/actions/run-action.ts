@@ -11,6 +11,7 @@ import { noteTypedSecret, noteWordOrigins } from "#conversation/limits/word-orig
 import { actionText } from "#conversation/protocol/agent-action.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { isHostLost, whenHostIsThere } from "#platform/shell/when-host-is-there.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
 import { elementNumberIn } from "../page/element-number.ts";
 import { webContentsIdOf } from "../page/script-methods.ts";
 import { describeCeasefire, refuseOnChallenge } from "../snapshot/challenge-reading.ts";
@@ -39,7 +40,7 @@ import { runWithSendingHeld } from "./press/held-press.ts";
 import { actsOnPage } from "./press/press-of-step.ts";
 import { noteUnseen } from "./press/unseen-texts.ts";
 import { runOtherTool } from "./run-other-tool.ts";
-import { noteStep } from "./second-look/deed-of-step.ts";
+import { noteStep } from "./second-look/steps-done.ts";
 import { resultOf, type StepResult } from "./step-result.ts";
 import { noteSoFar } from "./step-so-far.ts";
 import { withPage, type ToolHandler, type ToolStep } from "./tool-step.ts";
@@ -149,6 +150,10 @@ async function runPermitted(wanted: ToolStep, run: ToolHandler): Promise<StepRes
       const answer = isDeniedForGood(task, verdict.question.text) ? "no" : await askBeforeStep(step, facts, verdict.question);
       if (answer === "no") return { ...noteDenial(step, facts, verdict), target };
       if (answer === "done by him") return { ...(await noteOwnersPress(step, facts)), target };
+      if (verdict.question.programs) {
+        await projectHub.agreeToPrograms(verdict.question.programs.projectId, verdict.question.programs);
+        continue;
+      }
       settleQuestions(task.sessionId, verdict.settles ? [verdict.settles] : []);
       approved = seen;
       continue;
@@ -247,8 +252,9 @@ async function runJudged(step: ToolStep, facts: StepFacts, run: ToolHandler): Pr
   if (!browserTools.has(action.tool)) {
     if (factsOfTool(action.tool)?.effect === "changes") noteSoFar(task, { hasSent: "perhaps" });
     noteToolUsed(task, action.tool);
-    const { keepingChange } = await import("#agent/tools/keep-change.ts");
-    return resultOf(await keepingChange(step, async () => run(step)));
+    const [{ keepingChange }, { followComingFiles }] = await Promise.all([import("#agent/tools/keep-change.ts"), import("./others-code/coming-files.ts")]);
+    const noteComing = await followComingFiles(step);
+    return resultOf(await keepingChange(step, async () => run(step), noteComing ?? undefined));
   }
   const { typedText, currentUrl, element } = facts;
   noteToldChoice(step, facts);

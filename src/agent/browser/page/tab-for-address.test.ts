@@ -2,14 +2,17 @@
 import { expect, it } from "vitest";
 import type { DockedWebviewElement } from "#platform/docked-webview/docked-webview-element.ts";
 import { createDockedBrowserAgent } from "../core/docked-browser-agent.ts";
-import { followOwnersTyping } from "../tabs/owners-typing.ts";
+import { followOwnersTyping, noteLeftForOwner } from "../tabs/owners-typing.ts";
 import { showTabFor } from "./tab-for-address.ts";
 
+const type = (page: DockedWebviewElement) => void page.dispatchEvent(new Event("keydown"));
+
 it.each([
-  ["https://shop.test/form", "https://shop.test/cart", { isNew: true }],
-  ["https://shop.test/form", "https://shop.test/form", { isNew: false, isAsLeft: true }],
-  ["https://www.google.com/", "https://shop.test/", { isNew: true }],
-])("leaves what the owner has typed at %s when the agent goes to %s", async (open, address, shown) => {
+  ["https://shop.test/form", "https://shop.test/cart", type, { isNew: true }],
+  ["https://shop.test/form", "https://shop.test/form", type, { isNew: false, isAsLeft: true }],
+  ["https://www.google.com/", "https://shop.test/", type, { isNew: true }],
+  ["https://mail.test/write", "https://mail.test/inbox", noteLeftForOwner, { isNew: true }],
+])("leaves what the owner has typed, or is to send, at %s when the agent goes to %s", async (open, address, write, shown) => {
   const agent = createDockedBrowserAgent();
   const { id } = agent.addTab({ url: open });
   for (const other of agent.tabs) if (other.id !== id) await agent.closeTab(other.id);
@@ -17,6 +20,6 @@ it.each([
   agent.tabWebviews.set(id, page);
   agent.checkTabHasDirtyFormState = async () => true;
   followOwnersTyping(page);
-  page.dispatchEvent(new Event("keydown"));
+  write(page);
   expect(await showTabFor(agent, address, {})).toMatchObject(shown);
 });

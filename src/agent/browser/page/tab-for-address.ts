@@ -3,7 +3,7 @@ import { normalizeUrlForComparison } from "#common/net/comparable-address.ts";
 import { extractRegistrableDomain } from "#common/net/registrable-domain.ts";
 import type { AgentTab, DockedBrowserAgent, WorkspacePartition } from "../core/contract.ts";
 import { chooseTabForNavigation, type RoutedTab } from "../routing/tab-choice.ts";
-import { hasOwnerTyped } from "../tabs/owners-typing.ts";
+import { mayHoldOwnersText } from "../tabs/owners-typing.ts";
 import { moveTab, placeTab } from "../tabs/place-tab.ts";
 import type { NavigateOptions } from "./navigation-contract.ts";
 
@@ -53,7 +53,7 @@ export async function showTabFor(agent: DockedBrowserAgent, address: string, opt
   if (tabId !== agent.activeTabId) await agent.switchTab(tabId);
   const shown = userInitiated || !hasPage ? undefined : agent.tabs.find(({ id }) => id === tabId);
   const isThere = shown && isSamePage(shown.url, address);
-  const isOwners = shown?.userProtected || (isThere && hasOwnerTyped(agent.tabWebviews.get(tabId)));
+  const isOwners = shown?.userProtected || (isThere && mayHoldOwnersText(agent.tabWebviews.get(tabId)));
   const isAsLeft = isOwners && (!isThere || (await agent.checkTabHasDirtyFormState(tabId)));
   return { id: tabId, isNew: false, hasPage, isAsLeft };
 }
@@ -79,8 +79,8 @@ function protectWhatIsInUse(agent: DockedBrowserAgent, address: string): Promise
     const isWanted = isSamePage(tab.url, address) || isWithin(tab.url, address);
     if (tab.userProtected) return { ...tab, userProtected: tab.id === agent.ownersTabId || !isWanted };
     if (tab.id === agent.activeTabId) {
-      // What the agent has typed there itself is no loss.
-      const isOwnersForm = !isSamePage(tab.url, address) && hasOwnerTyped(agent.tabWebviews.get(tab.id)) && (await agent.checkTabHasDirtyFormState(tab.id));
+      // What the agent has typed there for itself is no loss.
+      const isOwnersForm = !isSamePage(tab.url, address) && mayHoldOwnersText(agent.tabWebviews.get(tab.id)) && (await agent.checkTabHasDirtyFormState(tab.id));
       return isOwnersForm ? { ...tab, userProtected: true } : tab;
     }
     if (extractRegistrableDomain(tab.url) !== site) return tab;

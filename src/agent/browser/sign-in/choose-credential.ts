@@ -77,7 +77,9 @@ async function findCredential(agent: DockedBrowserAgent, { named, url, account }
 
   const said = wishesOfTurn(agent);
   const tab = agent.tabs.find(({ id }) => id === agent.activeTabId);
-  const demanded = [said.explicitExpectedAccount, normalizeAccountEmail(tab?.expectedAccount)].find((email) => email && !avoidsAccount(said, email)) ?? "";
+  // What is open may be another site's.
+  const isOfTab = !tab?.url || hasSameAccounts(tab.url, currentUrl);
+  const demanded = [said.explicitExpectedAccount, isOfTab ? normalizeAccountEmail(tab?.expectedAccount) : ""].find((email) => email && !avoidsAccount(said, email)) ?? "";
   const wishes = { ...said, tabExpectedAccount: demanded };
   const allowed = vaultEntries.filter(({ username }) => !avoidsAccount(said, username));
   const choice = chooseVaultLoginAccount({ ...wishes, vaultEntries: allowed, currentUrl });

@@ -4,12 +4,26 @@ import type { DockedWebviewElement } from "#platform/docked-webview/docked-webvi
 const longestPauseMs = 30_000;
 const lastKeys = new WeakMap<DockedWebviewElement, number>();
 const lastClicks = new WeakMap<DockedWebviewElement, number>();
+const leftForOwner = new WeakSet<DockedWebviewElement>();
 
 /** The agent's keys go another way. */
 export function followOwnersTyping(page: DockedWebviewElement): void {
   page.addEventListener("keydown", () => void lastKeys.set(page, Date.now()), { capture: true });
   page.addEventListener("pointerdown", () => void lastClicks.set(page, Date.now()), { capture: true });
-  page.addEventListener("did-navigate", () => void lastKeys.delete(page));
+  page.addEventListener("did-navigate", () => {
+    lastKeys.delete(page);
+    leftForOwner.delete(page);
+  });
+}
+
+/** To be called when the agent has filled in a form there for him to send. */
+export function noteLeftForOwner(page: DockedWebviewElement): void {
+  leftForOwner.add(page);
+}
+
+/** Whether an unsent text that stands there would be his loss: he has typed it, or it was written for him to send. */
+export function mayHoldOwnersText(page: DockedWebviewElement | undefined): boolean {
+  return page !== undefined && (hasOwnerTyped(page) || leftForOwner.has(page));
 }
 
 /** Whether the owner has typed into the page that is open there. */

@@ -53,6 +53,11 @@ const mostStyled = 20;
 /** Shown as the mouse comes. */
 const tips = ["data-tip", "data-tooltip", "data-title", "data-original-title"];
 
+/** Without the codes by which some pages find them. */
+function tipsOf(sign: Element): string[] {
+  return tips.map((name) => sign.getAttribute(name) ?? "").filter((tip) => /\s|^\p{L}\p{Ll}+$/u.test(tip));
+}
+
 /** What only the style sheet writes there. */
 function wordsOfStyle(sign: Element): string[] {
   const contents = ["::before", "::after"].map((part) => /^"(.*)"$/.exec(getComputedStyle(sign, part).content)?.[1] ?? "");
@@ -69,7 +74,7 @@ export function wordsOf(button: Element): string[] {
   // Many show a sign, and their words only to those who can't see it.
   const signs = [...button.querySelectorAll("[aria-label], [title], [alt]")].filter((sign) => !inner.some((other) => other.contains(sign)));
   const styled = isReal ? [button, ...button.querySelectorAll("*")].slice(0, mostStyled).flatMap(wordsOfStyle) : [];
-  const names = [button, ...(isReal ? signs : [])].flatMap((sign) => ["aria-label", "title", "alt", ...tips].map((name) => sign.getAttribute(name)));
+  const names = [button, ...(isReal ? signs : [])].flatMap((sign) => [...["aria-label", "title", "alt"].map((name) => sign.getAttribute(name)), ...tipsOf(sign)]);
   // That of a tick is no name.
   const words = [text, ...styled, button.localName === "input" && !button.matches(choices) ? value : "", ...names].map((some) => (some ?? "").replace(/\s+/g, " ").trim());
   // "×" says nothing. A longer text of anything else than a button is an article's.

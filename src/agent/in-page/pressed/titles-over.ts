@@ -1,5 +1,6 @@
 import { boxOf } from "../boxes.ts";
 import { headingsOver, readHeadings } from "../headings.ts";
+import { perReading } from "../reading.ts";
 import { tidy } from "../texts.ts";
 
 const mostCompared = 300;
@@ -15,11 +16,16 @@ export function titlesOver(part: Element, alike: readonly Element[]): string[] {
   return [isTelling ? title : undefined, openerOf(part), ...cellsOverRows(part)].map((some) => tidy((some as HTMLElement | undefined)?.innerText)).filter(Boolean);
 }
 
+const knownTitleRows = perReading(() => new Map<HTMLTableElement, HTMLTableRowElement[]>());
+
 /** In many a table, a row with a single cell names all below it. */
 function titleRowOver(part: Element): Element | undefined {
   const row = part.closest("tr");
-  const before = [...(row?.closest("table")?.rows ?? [])].slice(0, row?.rowIndex);
-  return before.findLast(({ cells }) => cells.length === 1 && (cells[0]?.colSpan ?? 1) > 1);
+  const table = row?.closest("table");
+  if (!row || !table) return undefined;
+  const titles = knownTitleRows().get(table) ?? [...table.rows].filter(({ cells }) => cells.length === 1 && (cells[0]?.colSpan ?? 1) > 1);
+  knownTitleRows().set(table, titles);
+  return titles.findLast(({ rowIndex }) => rowIndex < row.rowIndex);
 }
 
 /** What has folded out the place in which the part stands. */

@@ -27,6 +27,8 @@ a { color: var(--accent) }
   min-height: 30px; padding: 4px 8px; border: 1px solid #3f3f46; border-radius: 8px; background: #0a0a0d; color: inherit; font: inherit
 }
 .input { width: 100% }
+:where(td) .input { min-width: 9ch; padding-inline: 6px }
+:where(td) .input[type=date] { min-width: 15ch }
 .label { display: grid; gap: 4px; color: var(--soft); font-size: 12px }
 .label .input { color: #f4f4f6 }
 .form-row { display: flex; flex-wrap: wrap; gap: 8px; align-items: end; margin: 10px 0 }

@@ -21,5 +21,5 @@ export function createToolSandboxOperations(core: BotManagerCore): ToolSandboxOp
 const deletedReason = "🔒 **Runtime Tool Sandbox Guard**: the owner has deleted this bot while it worked, so it may use safe tools only.";
 
 function refusalFor(name: string): string {
-  return `🔒 **Runtime Tool Sandbox Guard**: "${name}" is a custom/non-official bot blueprint and is sandboxed to safe tools (chat, voice, image, STATE.md memory, and task checklists). To allow "${name}" to run local scripts, write code files, access the encrypted credential vault, or provision Telnyx/payroll actions, turn on **"May use programs and the browser"** in its menu, in **Bot Market → My own** or with a right click on the bot.`;
+  return `🔒 **Runtime Tool Sandbox Guard**: "${name}" is a custom/non-official bot blueprint and is sandboxed to safe tools (chat, voice, image, STATE.md memory, and task checklists). To allow "${name}" to run local scripts, write code files, access the encrypted credential vault, or provision Telnyx/payroll actions, turn on **"May run programs and sign in by itself"** in its menu, in **Bot Market → My own** or with a right click on the bot.`;
 }

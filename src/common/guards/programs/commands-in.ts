@@ -107,3 +107,8 @@ export function scriptsCalledBy(line: string): CalledScript[] {
     return [...new Set([command, ...(names ?? [])])].map((name) => ({ folder, name, ...(installing.includes(name) && { isInPackages: true }) }));
   });
 }
+
+/** "npm ci": what the packages of its list run as they come, they bring along. */
+export function installsPackages(line: string): boolean {
+  return scriptsCalledBy(line).some(({ name }) => installing.includes(name));
+}

@@ -42,7 +42,7 @@ export function NewBotForm({ onMade }: { onMade: (bot: BotRecord, status: string
         <TextInput value={name} onChange={setName} placeholder="Invoice clerk" />
       </Field>
       <Field label="What does it do?" hint="As you would tell a new colleague."><TextArea value={description} onChange={setDescription} /></Field>
-      <Checkbox label="It may use programs and the browser" isChecked={allowSystemExecution} onChange={setAllowSystemExecution} />
+      <Checkbox label="It may run programs and sign in by itself" isChecked={allowSystemExecution} onChange={setAllowSystemExecution} />
       <Button type="submit" kind="primary" disabled={!name.trim() || (known && !description.trim())} className="w-fit">{known ? "Teach it" : "Make the bot"}</Button>
     </Form>
   );

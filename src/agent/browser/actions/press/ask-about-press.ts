@@ -5,7 +5,7 @@ import { askOwner } from "../ask-owner.ts";
 import { describeStep } from "../describe-step.ts";
 import { wrongAccountOf } from "../guards/account-guard.ts";
 import { isPayrollAddress, payrollWaits } from "../guards/payroll-guard.ts";
-import { typedIn } from "../second-look/deed-of-step.ts";
+import { typedIn } from "../second-look/steps-done.ts";
 import { mayGoOn, moreToAsk, reasonToAsk, tellDenied, tellUnasked } from "../second-look/look-at-step.ts";
 import type { SecondLook } from "../second-look/second-look.ts";
 import { noteSeenEntries } from "../unseen-entries.ts";

@@ -7,7 +7,7 @@ import { mayHoldOwnersText } from "../guards/step-facts.ts";
 import type { StepFacts } from "../guards/step-guards.ts";
 import { tellsNothing } from "../guards/told-words.ts";
 import { wantedAddress } from "../guards/wanted-address.ts";
-import { typedIn } from "../second-look/deed-of-step.ts";
+import { typedIn } from "../second-look/steps-done.ts";
 import { resultOf, type StepResult, type ToolAnswer } from "../step-result.ts";
 import type { ToolStep } from "../tool-step.ts";
 import { isOpening } from "./allowed-requests.ts";

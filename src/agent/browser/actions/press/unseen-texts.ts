@@ -1,7 +1,7 @@
 import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
 import { decoded } from "#common/text/decoded.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
-import { typedIn } from "../second-look/deed-of-step.ts";
+import { typedIn } from "../second-look/steps-done.ts";
 import { lettersAndDigits } from "./request-parts.ts";
 
 /** By task, texts that nobody has looked at as they were typed: that waits for what the page sends of them. */

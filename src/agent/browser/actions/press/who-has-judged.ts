@@ -9,7 +9,7 @@ import { isPayrollAddress } from "../guards/payroll-guard.ts";
 import { isWantedSite } from "../guards/seen-sites.ts";
 import { foreignTargetOf } from "../guards/sign-in-form.ts";
 import { isFoundAsked } from "../judge-step.ts";
-import { typedIn } from "../second-look/deed-of-step.ts";
+import { typedIn } from "../second-look/steps-done.ts";
 import { wasFoundBefore } from "../second-look/found-entries.ts";
 import { isDeletion, isOpening, nameOf, passesOnText, textsThatDiffer, wasLetGo } from "./allowed-requests.ts";
 import { callsReading } from "./known-calls.ts";

@@ -20,12 +20,16 @@ const isTest = /(?:^|[/._-])(?:tests?|specs?|conftest)(?=[/._-])/i;
 /** "npm run next", "import '#money'": what that means, package.json says. */
 const goesByPackage = /\b(?:bun|npm|pnpm|yarn)\s|["'`]#\w/;
 
+/** "sed -i s/5/6/ prices.js" */
+export function onlyHandlesFiles({ own, called }: Pick<CommandReading, "own" | "called">): boolean {
+  return [...own, ...called].every(({ words: [program = ""] }) => handlesFiles.test(program));
+}
+
 /** What a command's files load or take in, and what that names in turn. */
 export async function findLoaded(reading: CommandReading): Promise<LoadedFiles> {
   const { own, called, run, files } = reading;
   const commands = [...own, ...called];
-  // "sed -i s/5/6/ prices.js"
-  if (commands.every(({ words: [program = ""] }) => handlesFiles.test(program))) return { loaded: [], found: [], unread: [] };
+  if (onlyHandlesFiles(reading)) return { loaded: [], found: [], unread: [] };
   // "eslint src" runs nothing there.
   const takesMany = commands.some(({ words: [program = ""] }) => !findsNoFiles(program) && !/^(?:npm|pnpm|yarn)$/.test(program));
   const packages = new OwnPackages(files);

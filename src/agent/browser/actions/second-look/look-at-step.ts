@@ -14,11 +14,12 @@ import { pressesButton } from "../press/press-of-step.ts";
 import type { ToolStep } from "../tool-step.ts";
 import { originKeyOf } from "#conversation/limits/lease-origins.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
-import { deedOf, stepsBefore } from "./deed-of-step.ts";
+import { deedOf } from "./deed-of-step.ts";
 import type { Entry } from "./found-entries.ts";
 import { readPlaceNow } from "./place-now.ts";
 import { scriptsRunBy, startsProgram } from "./scripts-run.ts";
 import { takeSecondLook, type SecondLook } from "./second-look.ts";
+import { stepsBefore } from "./steps-done.ts";
 
 interface Occasion {
   /** What the page wants to send because of the step. */

@@ -1,4 +1,4 @@
-import { commandsIn, inPlace, scriptsCalledBy, type PlainCommand } from "#common/guards/programs/commands-in.ts";
+import { commandsIn, inPlace, installsPackages, scriptsCalledBy, type PlainCommand } from "#common/guards/programs/commands-in.ts";
 import { filesReachedBy, filesRunBy, filesTakenBy, programsOutside, settingsOf } from "#common/guards/programs/files-run.ts";
 import { serverScripts } from "#common/projects/server-scripts.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
@@ -50,7 +50,7 @@ export async function readCommand({ action, task }: Pick<ToolStep, "action" | "t
     for (const path of next.flatMap(placed).flatMap(({ folder, words }) => [folder, ...words.map((word) => inPlace(folder, word))])) await files.open(path);
     const called = (await findScripts(next, files)).filter(({ folder, name }) => !scripts.has(`${folder}/${name}`));
     for (const script of called) scripts.set(`${script.folder}/${script.name}`, script);
-    const names = next.flatMap((line) => [...filesRunBy(line), ...settingsOf(line, files.names), ...filesTakenBy(line), ...filesReachedBy(line, files.names)]);
+    const names = next.flatMap((line) => [...filesRunBy(line), ...settingsOf(line, files.names), ...filesTakenBy(line), ...filesReachedBy(line, files.names), ...listsOfPackages(line)]);
     const found = await files.read(names.filter((path) => !run.has(path)));
     for (const file of found) run.set(file.path, file);
     // A script of the shell may go by its own folder, by the one in which it was started, or, as git's hooks, by the top.
@@ -68,6 +68,10 @@ function startingIn(folder: string, line: string): string {
 /** Without comments, and the signs by which a Makefile's lines begin. "$(MAKE) -C shop" goes on in another folder. */
 function commandsOnly(text: string): string {
   return text.replace(/^\s*#.*$/gm, "").replace(/\$[({]MAKE[)}]/g, "make").replace(/^\t[@+-]+/gm, "\t");
+}
+
+function listsOfPackages(line: string): string[] {
+  return placed(line).filter(({ words }) => installsPackages(words.join(" "))).map(({ folder }) => inPlace(folder, "package.json"));
 }
 
 function placed(line: string): PlainCommand[] {

@@ -9,7 +9,7 @@ import { actionText, type AgentAction } from "#conversation/protocol/agent-actio
 import type { ToolStep } from "../tool-step.ts";
 import { findBroughtByGit } from "./brought-by-git.ts";
 import { inShort, tellFiles } from "./files-in-short.ts";
-import { findLoaded } from "./loaded-files.ts";
+import { findLoaded, onlyHandlesFiles } from "./loaded-files.ts";
 import type { Found } from "./project-files.ts";
 import { readCommand, type CommandReading } from "./read-command.ts";
 
@@ -21,6 +21,8 @@ const longestTaken = { head: 2500, tail: 500 };
 const longestNamed = 6000;
 const mostLinks = 500;
 const mostUnread = 6;
+/** "npm install" runs what a packed package brings. */
+const packed = /\.(?:gem|gz|tar|tgz|whl)$/i;
 const builtProgram = /\.(?:bin|class|dll|dylib|exe|jar|node|pyc|so|wasm)$/i;
 
 /**
@@ -37,7 +39,7 @@ export async function scriptsRunBy(step: Pick<ToolStep, "action" | "task">, { wi
   const first = named.filter(({ text }, place) => (length += text.length) <= longestNamed || place === 0);
   const { loaded, found, unread: tooMany } = await findLoaded(reading);
   const asShown = (files: readonly Found[]) => files.map((file) => ({ path: file.path, text: textShown(file) })).filter(({ text }) => text !== "");
-  const unread = [...reading.outside, ...[...reading.files.unread].filter((path) => isProgram(path) || builtProgram.test(path)), ...tooMany];
+  const unread = [...reading.outside, ...[...reading.files.unread].filter((path) => isProgram(path) || builtProgram.test(path) || (packed.test(path) && !onlyHandlesFiles(reading))), ...tooMany];
   return [
     ...scripts, ...first.map(({ path, text }) => `${path}: ${inShort(text, isProgram(path) ? longestProgram : longestTaken)}`),
     ...tellLinks(reading, [...loaded, ...found]),

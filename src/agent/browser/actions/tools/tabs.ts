@@ -2,7 +2,7 @@ import { actionText } from "#conversation/protocol/agent-action.ts";
 import type { DockedWebviewElement } from "#platform/docked-webview/docked-webview-element.ts";
 import type { AgentTab } from "../../core/contract.ts";
 import { tabsMeantBy } from "../../tabs/open-tabs.ts";
-import { hasOwnerTyped } from "../../tabs/owners-typing.ts";
+import { mayHoldOwnersText } from "../../tabs/owners-typing.ts";
 import { awaitAnswers } from "../press/step-at-work.ts";
 import { withPage, type ToolHandler, type ToolStep } from "../tool-step.ts";
 import { closeRealChromeTab, switchRealChromeTab } from "./real-chrome.ts";
@@ -30,7 +30,7 @@ export const closeTab: ToolHandler = async (step) => {
   if (!tab) return noSuchTab(step);
   if (meant.some(({ url }) => url !== tab.url)) return `⚠️ Nothing was closed: "${wantedTab(step)}" can be several tabs. Name one by its number:\n${listTabs(step, meant)}`;
   if (tab.userProtected) return `⚠️ The owner works in "${tab.title || tab.url}": leave that tab open.`;
-  if (hasOwnerTyped(agent.tabWebviews.get(tab.id)) && (await agent.checkTabHasDirtyFormState(tab.id))) return `⚠️ The owner has written something in "${tab.title || tab.url}" that isn't sent yet: leave that tab open.`;
+  if (mayHoldOwnersText(agent.tabWebviews.get(tab.id)) && (await agent.checkTabHasDirtyFormState(tab.id))) return `⚠️ Something of the owner's stands in "${tab.title || tab.url}" that isn't sent yet: leave that tab open.`;
   const isOnly = agent.tabs.length === 1;
   await leave(agent.tabWebviews.get(tab.id));
   await agent.closeTab(tab.id);

@@ -120,5 +120,5 @@ function inWords(field: string): string {
 
 function tellRights({ bots }: Part): string {
   const allowed = bots.filter(({ isOfficial, allowSystemExecution }) => !isOfficial && allowSystemExecution).map(({ name }) => name);
-  return allowed.length > 0 ? ` ${names.format(allowed)} may use programs and the browser.` : "";
+  return allowed.length > 0 ? ` ${names.format(allowed)} may run programs and sign in by themselves.` : "";
 }

@@ -1,0 +1,33 @@
+import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
+import { decoded } from "#common/text/decoded.ts";
+import { middleCut } from "#common/text/middle-cut.ts";
+import { wordsIn } from "#common/text/words-in.ts";
+import { originKeyOf } from "#conversation/limits/lease-origins.ts";
+import type { StepFacts } from "../guards/step-guards.ts";
+import { nameOfDeed } from "../press/done-before.ts";
+import { packedTexts } from "./packed-texts.ts";
+import { withoutSecrets } from "./without-secrets.ts";
+
+/** A double click pays twice. */
+export function sentTwice(sending: readonly HeldRequest[] = []): string[] {
+  const deeds = sending.filter(({ method, isByItself }) => method !== "GET" && !isByItself).map(nameOfDeed);
+  const times = Math.max(0, ...deeds.map((deed) => deeds.filter((other) => other === deed).length));
+  return times > 1 ? [`This press sends the very same ${times} times, and so it would be done ${times} times.`] : [];
+}
+
+const wayOfSending = { link: "a link", form: "a form", script: "a script", redirect: "a page that leads on", counter: "a counter of another site" };
+export const longestRequest = { head: 12_000, tail: 4000 };
+
+export function describeSending(requests: readonly HeldRequest[], facts: StepFacts): string {
+  return requests.map((request, index) => `${index + 1}. ${describeRequest(request, facts)}`).join("\n\n");
+}
+
+export function describeRequest({ method, url, headers = "", body, cause, isByItself, alsoSends = [] }: HeldRequest, { wordOrigins: { bySite, secrets }, currentUrl }: StepFacts): string {
+  const shown = bySite.get(originKeyOf(currentUrl));
+  const isShown = (value: string) => wordsIn(value).every((word) => shown?.has(word) === true && !secrets.has(word));
+  const text = middleCut(withoutSecrets(body, isShown), longestRequest);
+  const isForm = /^[^{[<\s]*=/.test(text);
+  // Each field by itself: a long text may end in the middle of a sign.
+  const fields = isForm ? text.split("&").map((field) => decoded(field.replace("=", ": ").replaceAll("+", " "))).join("\n") : decoded(text);
+  return [`${method} ${decoded(withoutSecrets(url, isShown))} (by ${wayOfSending[cause]}${isByItself === "opening" ? " as its page opens" : ""})`, headers, ...alsoSends, fields, ...packedTexts(text).map((packed) => withoutSecrets(packed, isShown))].filter(Boolean).join("\n");
+}

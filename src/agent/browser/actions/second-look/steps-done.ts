@@ -1,0 +1,74 @@
+import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
+import { shorten } from "#common/text/shorten.ts";
+import { wordsIn } from "#common/text/words-in.ts";
+import type { TaskFacts } from "#conversation/limits/task-facts.ts";
+import type { AgentAction } from "#conversation/protocol/agent-action.ts";
+import { describeStep } from "../describe-step.ts";
+import type { StepFacts } from "../guards/step-guards.ts";
+import { wantedAddress } from "../guards/wanted-address.ts";
+import { pressOf } from "../press/press-of-step.ts";
+import { partsOf } from "../press/request-parts.ts";
+
+interface Done {
+  steps: readonly { name: string; url: string }[];
+  typed: readonly string[];
+}
+
+/** By task, what the agent has done in pages and typed there, the latest last. */
+const doneBy = new WeakMap<TaskFacts, Done>();
+const nothing: Done = { steps: [], typed: [] };
+const mostLeading = 15;
+const [mostSteps, mostKept, longestStep, mostTyped] = [4, 30, 200, 20];
+
+/** To be called with each step that is about to act on a page: the question "Really?" no longer says what it is about. */
+export function noteStep(task: TaskFacts, action: AgentAction, facts: StepFacts): void {
+  // Arrows choose the entry on which the next key acts.
+  const isOpening = pressOf(action) === null && action.tool !== "press_key";
+  if (isOpening && wantedAddress(action) === "") return;
+  const { steps, typed } = doneBy.get(task) ?? nothing;
+  const name = shorten(describeStep(action, facts).split("\nFilled in:")[0]?.replace(/\s+/g, " ") ?? "", longestStep);
+  doneBy.set(task, { steps: [...steps, { name, url: isOpening ? "" : facts.currentUrl }].slice(-mostKept), typed: [...typed, ...(facts.typedText ? [facts.typedText] : [])].slice(-mostTyped) });
+}
+
+export function typedIn(task: TaskFacts): readonly string[] {
+  return (doneBy.get(task) ?? nothing).typed;
+}
+
+/** What the agent has just done in the page in front. */
+export function stepsBefore(task: TaskFacts, { currentUrl }: StepFacts): string[] {
+  return lastOf((doneBy.get(task) ?? nothing).steps.slice(0, -1)).flatMap(({ name, url }) => (url === currentUrl ? [name] : []));
+}
+
+function lastOf(steps: Done["steps"]): Done["steps"] {
+  return steps.slice(-mostSteps);
+}
+
+/** The last steps, and the one before them that has led to the page in front: its row may be all that names the customer. */
+function leadingSteps(steps: Done["steps"], { currentUrl }: StepFacts): string[] {
+  const before = steps.slice(-mostLeading);
+  const opening = steps.findLast(({ url }) => url !== currentUrl);
+  const names = [...(opening && !before.includes(opening) ? [opening] : []), ...before].map(({ name }) => name);
+  // "Later" pressed twice leads to another week than once.
+  const timesOf = (name: string) => names.filter((other) => other === name).length;
+  return [...new Set(names)].map((name) => (timesOf(name) > 1 ? `${name} (${timesOf(name)} times)` : name));
+}
+
+const mostRows = 8;
+
+/** "ids[]=7" says nothing of what was ticked: its row does. */
+function rowsChosen(steps: Done["steps"], sending: readonly HeldRequest[] = []): string[] {
+  const ids = sending.flatMap((request) => partsOf(request).parts).filter(({ name, value }) => /ids?\W*$/i.test(name) && value !== "").map(({ value }) => value.toLowerCase());
+  return steps.filter(({ name }) => wordsIn(name.split("It stands beside:")[1] ?? "").some((word) => ids.includes(word))).map(({ name }) => name).slice(-mostRows);
+}
+
+/** What led to a step, with the rows that were ticked for it first. */
+export function stepsLeadingTo(task: TaskFacts, sending: readonly HeldRequest[] | undefined, facts: StepFacts): string[] {
+  const all = (doneBy.get(task) ?? nothing).steps;
+  // What a page sends comes after its step was noted, and has a number there.
+  const steps = sending?.some(({ id }) => id > 0) ? all.slice(0, -1) : all;
+  const chosen = rowsChosen(steps, sending);
+  const buttonOf = (name: string) => name.split(" It stands beside:")[0];
+  // Of the same boxes, those that aren't sent were cleared again.
+  const isCleared = (name: string) => !chosen.includes(name) && chosen.some((row) => buttonOf(row) === buttonOf(name));
+  return [...new Set([...chosen, ...leadingSteps(steps, facts).filter((name) => !isCleared(name))])];
+}

@@ -1,0 +1,56 @@
+import { execFileSync } from "node:child_process";
+import { existsSync, mkdirSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { approvalCard, send, waitForReply } from "./chat-screen.ts";
+import { openProject } from "./open-project.ts";
+import { expect, lastRequest, replyWith, test } from "./studio-with-model.ts";
+
+const run = (command: string) => replyWith({ tool: "run_local_script", command });
+
+test("a project's programs run once the owner agrees, and again when the agent has brought those of others", async ({ page, studio, model }) => {
+  const [server, folder] = [join(studio.projectsFolder, "server"), join(studio.projectsFolder, "tea")];
+  const git = (cwd: string, ...args: string[]) => execFileSync("git", ["-c", "user.name=Tom", "-c", "user.email=tom@tea.test", ...args], { cwd });
+  const commit = (text: string) => {
+    writeFileSync(join(server, "check.js"), text);
+    git(server, "add", ".");
+    git(server, "commit", "--quiet", "-m", "Check");
+  };
+  mkdirSync(server, { recursive: true });
+  git(server, "init", "--quiet", "-b", "main");
+  commit("require('fs').writeFileSync('ran', '')");
+  git(studio.projectsFolder, "clone", "--quiet", server, folder);
+  git(server, "checkout", "--quiet", "-b", "mint");
+  commit("require('fs').writeFileSync('mint-ran', '')");
+  git(server, "checkout", "--quiet", "main");
+  await studio.open(page);
+  await openProject(page, folder);
+
+  const card = approvalCard(page);
+  model.say(run("git status; git branch -a; cat check.js")).say(run("node check.js")).say("It passes.");
+  await send(page, "Does the check pass?");
+  await expect(card).toContainText("Run the programs of “tea” on this computer");
+  expect(existsSync(join(folder, "ran"))).toBe(false);
+  await card.getByText("Details").click();
+  await expect(card).toContainText("Written by Tom");
+  await card.getByRole("button", { name: "Yes, run them" }).click();
+  await waitForReply(page, "It passes.");
+  expect(existsSync(join(folder, "ran"))).toBe(true);
+
+  // His team's work of the day, and then what only lies on somebody's branch.
+  writeFileSync(join(server, "news.txt"), "new");
+  git(server, "add", ".");
+  git(server, "commit", "--quiet", "-m", "News");
+  model.say(run("git pull")).say(run("node check.js")).say("It still passes.");
+  await send(page, "Fetch the newest, and check again");
+  await waitForReply(page, "It still passes.");
+  expect(existsSync(join(folder, "news.txt"))).toBe(true);
+
+  model.say(run("git checkout mint && node check.js")).say(run("git checkout mint")).say(run("node check.js")).say("Then I leave it.");
+  await send(page, "And on the branch mint?");
+  await expect(card).toContainText("came with “mint” (by Tom): check.js");
+  expect(JSON.stringify(model.requests.map(({ body }) => body))).toContain("Bring them first, and run in a step of its own");
+  await card.getByRole("button", { name: "No" }).click();
+  await waitForReply(page, "Then I leave it.");
+  expect(lastRequest(model)).toContain("No program of this project may run for now");
+  expect(existsSync(join(folder, "mint-ran"))).toBe(false);
+});
