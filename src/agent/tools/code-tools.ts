@@ -18,6 +18,7 @@ import { noDesktop, noProject, openFile } from "./project-file.ts";
 import { manageQaDevServer } from "./qa-dev-server-tool.ts";
 import { readDownload } from "./read-download.ts";
 import { runLocalScript } from "./run-local-script.ts";
+import { isDocumentAlone, saveDocument } from "./save-document.ts";
 import { noteFileEdit } from "./script-lessons.ts";
 import { noteChange } from "./unproven-changes.ts";
 import { pathInProject, workingFolder } from "./working-folder.ts";
@@ -110,6 +111,8 @@ const changeFile = (plan: PlanChange): ExtendedTool => async (action, context) =
   logActivity(action.tool, logged);
   return told;
 };
+
+const writeWholeFile = changeFile(fileChanges.write_code_file);
 
 /** Gives what went wrong, "" when nothing did. */
 async function writeFile(
@@ -217,7 +220,7 @@ export const codeTools: HandlersOf<typeof codeToolFacts> = {
   list_project_files: listProjectFiles,
   read_project_file: readProjectFile,
   read_code_range: readCodeRange,
-  write_code_file: changeFile(fileChanges.write_code_file),
+  write_code_file: (action, context) => (isDocumentAlone(action, context.task) ? saveDocument : writeWholeFile)(action, context),
   apply_surgical_edit: changeFile(fileChanges.apply_surgical_edit),
   audit_git_diff_for_stubs: auditGitDiff,
   run_local_script: runLocalScript,

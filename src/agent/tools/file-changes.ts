@@ -10,6 +10,7 @@ import { editedLine, fileHeading, linesHeading, writtenLine } from "./file-headi
 import { bringsBackLines, isKnownInChat, isKnownLine, linesIn, noteKnownLines, noteSeenFile } from "./known-lines.ts";
 import { asOutsideOutput } from "./outside-output.ts";
 import { findDeeperNamesakes, openFile, type OpenFile } from "./project-file.ts";
+import { isDocumentAlone } from "./save-document.ts";
 
 const mostLinesShown = 60;
 const linesAround = 4;
@@ -36,6 +37,7 @@ export const fileChanges = { write_code_file: planWholeText, apply_surgical_edit
 
 /** What the model reads of a change that can't be made, before the owner is asked about it; "" for any other step. */
 export async function foreseeProblem(action: AgentAction, context: Surroundings): Promise<string> {
+  if (isDocumentAlone(action, context.task)) return "";
   const plans: Readonly<Record<string, PlanChange>> = fileChanges;
   const change = await plans[action.tool]?.(action, context);
   return change && "problem" in change ? change.problem : "";

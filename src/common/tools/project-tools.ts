@@ -14,7 +14,7 @@ export const projectToolFacts = {
   },
   create_coding_project: {
     effect: "changes", reach: "code", needs: [["name", "projectId", "projectName", "title", "target"]], example: { name: "Tea Shop" },
-    guide: "makes a project with a folder of its own",
+    guide: 'makes a project with a folder of its own, for software or a web page. A letter or a list needs none: {"tool":"write_code_file","filePath":"Letter.md","content":"…"} saves it for the owner',
   },
   compile_three_plans: {
     effect: "reads", reach: "plans", isToldOnDemand: true, otherNames: { milestones: ["steps", "checklist"] },

@@ -4,6 +4,7 @@ import { nameLeftQuestion, tellLeftQuestion } from "#agent/browser/actions/left-
 import { tellNamedButtons } from "#agent/browser/actions/named-buttons.ts";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { factsOfTool } from "#common/tools/all-tools.ts";
+import { planFileNames } from "#common/projects/new-project-record.ts";
 import { fileName } from "#common/text/file-name.ts";
 import { someNames } from "#common/text/some-names.ts";
 import { layMissionAside } from "#conversation/ledger/mission-lifecycle.ts";
@@ -67,6 +68,7 @@ export async function finishTurn(run: TurnRun, ending: TurnEnding): Promise<stri
   if (hasSucceeded) await Promise.all([endTask(run, answer), leaveQueue(run)]);
   if (hasSucceeded && run.stepLog.length > 0) settleTaskCutOffIn(run.sessionId);
   const leftUndone = run.isStopped && run.stepLog.at(-1)?.includes(waitedForYes) ? nameLeftQuestion(run.sessionId) : "";
+  const files = [...savedFiles, ...writtenDocuments(run)];
   const hasWritten = run.stepLog.some(hasWrittenFile);
   if (hasWritten) showChangedApp(dockedBrowserAgent, run.sessionId);
   const xrayScopeProposal = takeNewXRayProposal(run.sessionId);
@@ -81,7 +83,7 @@ export async function finishTurn(run: TurnRun, ending: TurnEnding): Promise<stri
     ...(links && { checkedLinks: links }),
     ...(signIn && { asksToSignIn: signIn.waitsFor }),
     ...(hasWritten && { hasWritten }),
-    ...(savedFiles.length > 0 && { savedFiles }),
+    ...(files.length > 0 && { savedFiles: files }),
     ...(openedApps.length > 0 && { openedApps }),
     ...(run.isStopped && said && { isStopped: true }),
     ...(leftUndone && { leftUndone }),
@@ -108,6 +110,13 @@ function hasWrittenFile(step: string): boolean {
   const [, tool = ""] = /^(\w+)(?: ".*")?$/s.exec(step) ?? [];
   const { effect, files } = factsOfTool(tool) ?? {};
   return (effect === "changes" && (files === "writes" || files === "edits")) || tool === "git_rollback_checkpoint";
+}
+
+/** What he has had written to read it: in the project's files, only a programmer would look for it. */
+function writtenDocuments({ stepLog, task: { project } }: TurnRun): string[] {
+  const names = stepLog.flatMap((step) => /^write_code_file "(.+\.(?:csv|md|rtf|txt))"$/i.exec(step)?.[1] ?? []);
+  const documents = names.filter((name) => !planFileNames.some((plan) => plan === name));
+  return project ? [...new Set(documents)].slice(-mostFiles).map((name) => `${project.path}/${name}`) : [];
 }
 
 /** Without its name, the owner doesn't find a file that was fetched for him. */

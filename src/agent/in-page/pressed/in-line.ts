@@ -12,7 +12,7 @@ const unread = `${realButtons}, select, textarea, script, style, noscript, templ
 /** What a site shows around its pages. */
 const frame = "nav, footer, aside, body > header, [role=navigation], [role=complementary], [role=contentinfo], [role=banner]";
 const mostLines = 3;
-const border = 2;
+const mostOverlap = 2;
 
 /**
  * The words of a place that stand level with a part, or over it: in a calendar, a price table or a list whose names stay in view, nothing else tells
@@ -82,7 +82,7 @@ function holdsMiddle(start: number, end: number, otherStart: number, otherEnd: n
 }
 
 function isAbove(one: DOMRect, other: DOMRect): boolean {
-  return one.bottom <= other.top + border;
+  return one.bottom <= other.top + mostOverlap;
 }
 
 /** On one line, the first words name all of it, and others what stands next to them. */

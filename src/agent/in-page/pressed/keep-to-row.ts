@@ -21,7 +21,8 @@ export function keepToRow(): boolean {
   [hasMoved, newName] = [false, ""];
   const button = step.target && findButton(step.target, "click", false);
   if (!button) return false;
-  const [row, name] = [readBeside(button), nameOn(button)];
+  // A link is judged by where it leads.
+  const [row, name] = [readBeside(button), button.matches("a[href]") ? "" : nameOn(button)];
   if (!row && !name) return false;
   const listening = new AbortController();
   stop = () => listening.abort();

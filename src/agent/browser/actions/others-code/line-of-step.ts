@@ -15,8 +15,8 @@ export function lineOf(step: Step): string {
   const file = actionText(action, "filePath", "target");
   const line = actionText(action, "command") || (file && `"./${file}"`);
   // A section of the app may be worked on in a folder of its own.
-  const paths = [task.project?.path, projectOfStep(step)?.path].filter((path) => path !== undefined && path !== "");
-  return paths.reduce<string>((text, path) => text.replaceAll(path, `/${projectRoot}`), line);
+  const paths = [task.project?.path, projectOfStep(step)?.path].flatMap((path) => path || []);
+  return paths.reduce((text, path) => text.replaceAll(path, `/${projectRoot}`), line);
 }
 
 /** The one in whose folder it works, as it stands now. */

@@ -21,9 +21,10 @@ const mostNamed = 25;
 export function tellFiles(loaded: readonly Found[], found: readonly Found[]): string[] {
   let room = longestWhole;
   const files = [...loaded, ...found];
-  const programs = found.filter(({ path }) => programName.test(path));
-  const isShort = programs.reduce((length, { text }) => length + text.length, 0) <= longestFound;
-  const whole = [...loaded.filter(({ path, text }) => programName.test(path) || (!isContent(path) && text.length <= longestData)), ...(isShort ? programs : [])].filter(({ text }) => text.length <= room && (room -= text.length) >= 0);
+  const certain = loaded.filter(({ path, text }) => programName.test(path) || (!isContent(path) && text.length <= longestData));
+  const perhaps = found.filter(({ path }) => programName.test(path));
+  const isShort = perhaps.reduce((length, { text }) => length + text.length, 0) <= longestFound;
+  const whole = [...certain, ...(isShort ? perhaps : [])].filter(({ text }) => text.length <= room && (room -= text.length) >= 0);
   const others = files.filter((file) => !whole.includes(file));
   const lines = mostTelling(others.flatMap(({ path, text }) => reachingLines(text).map((line) => ({ ...line, path }))));
   const known = new Set<string>();
