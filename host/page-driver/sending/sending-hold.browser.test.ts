@@ -542,7 +542,7 @@ test("a press gives no order, and tells no other site whose account it shows, by
     expect(await picture).toBe("held back");
   };
   await sending.begin();
-  for (const [address, isShown] of [["/photos/2.png?w=90", false], ["/flags/de.png", false], ["/icons/delete.png", false], ["/teas/7/oolong.png?w=90&v=3", true], ["/hit.png?event=add_to_cart&id=7", false], ["http://stats.test/hit.png?page=%2Fteas%2F7&name=Oolong&price=4.20", false], ["http://pictures.test/tea@2x.png?v=3", false]] as const) {
+  for (const [address, isShown] of [["/photos/2.png?w=90", false], ["/flags/de.png", false], ["/icons/delete.png", false], ["/new/lamp.png?w=90", false], ["/teas/7/oolong.png?w=90&v=3", true], ["/hit.png?event=add_to_cart&id=7", false], ["http://stats.test/hit.png?page=%2Fteas%2F7&name=Oolong&price=4.20", false], ["http://pictures.test/tea@2x.png?v=3", false]] as const) {
     expect([address, await fetchPicture(address, isShown)]).toEqual([address, "sent"]);
   }
   for (const address of ["/customers/7/delete.png", "/s.png?o=3&i=9", "http://stats.test/hit.png?d=Ana%2C%20IBAN%20DE02%201203%200000", "http://stats.test/hit.png?who=ana%40oak.test"]) await isHeld(address);

@@ -31,3 +31,9 @@ it("leaves the end of a reply to whoever waits for it here, and a chat alone tha
   expect(idsOf(take([], ["u0", "x0"]))).toBe("u0 x0");
   expect(idsOf(take(sent, ["u0", "x0", "p1_ru", "x1"]))).toBe("p1_ru r1_ra");
 });
+
+it("keeps what went wrong, and with it the way to go on, of a reply that the computer only knows as stopped", () => {
+  const cutOff = [message("p1_ru"), { ...message("r1_ra", ""), error: "vm gave no answer" }];
+  const told = { id: "chat", stamp: "", order: ["p1_ru", "x1"], messages: [{ ...message("x1", "I look."), isStopped: true }] };
+  expect(withToldMessages(cutOff, told, { computer: "vm", awaited: new Set() })[1]).toMatchObject({ content: expect.stringContaining("I look."), error: "vm gave no answer", isStopped: undefined });
+});

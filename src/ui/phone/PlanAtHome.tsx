@@ -6,6 +6,7 @@ import { homeMission, isBeingChanged, planIdOf } from "#workbench/mission/phone/
 import type { PhonePlan } from "#workbench/mission/phone/phone-mission.ts";
 import { MarkdownView } from "../chat/markdown/MarkdownView.tsx";
 import { PlanText } from "../plans/text/PlanText.tsx";
+import { withoutTitle } from "../plans/text/without-title.ts";
 import { Button } from "../kit/controls/Button.tsx";
 import { IconButton } from "../kit/controls/IconButton.tsx";
 import { Form } from "../kit/fields/Form.tsx";
@@ -61,7 +62,7 @@ export function PlanAtHome({ plan, doesWait = false, isOpen, onClose }: PlanAtHo
   return (
     <Sheet isOpen={isOpen} onClose={onClose} title={plan.title}>
       <ScrollArea label="The plan" className="p-4">
-        {text === null ? <Spinner label="Fetching the plan" /> : "error" in text ? <p>{text.error}</p> : <PlanText markdown={text.markdown} onToggleStep={toggleStep} />}
+        {text === null ? <Spinner label="Fetching the plan" /> : "error" in text ? <p>{text.error}</p> : <PlanText markdown={withoutTitle(text.markdown, plan.title)} onToggleStep={toggleStep} />}
       </ScrollArea>
       {doesWait && (
         <footer className="flex flex-col gap-2 border-t border-line p-3">

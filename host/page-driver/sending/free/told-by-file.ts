@@ -1,5 +1,6 @@
 import { soundsLikeDeed } from "#common/guards/deed-words.ts";
 import { decoded } from "#common/text/decoded.ts";
+import { withoutChance } from "#common/text/without-chance.ts";
 
 const bankAccount = /(?<![\p{L}\p{N}])\p{Lu}{2}\d\d ?(?:\p{Lu}{4} ?)?\d{4}(?: ?\d{4})+/u;
 /** "icon@2x.png" is a picture for dense screens. */
@@ -16,8 +17,11 @@ export function namesSomebody(url: string): boolean {
  * a place for that picture.
  */
 export async function mayBeOrder(url: string, isShown: () => Promise<boolean>): Promise<boolean> {
-  const { pathname = "", search = "" } = URL.parse(url) ?? {};
+  const { pathname = "", search = "", searchParams = [] } = URL.parse(url) ?? {};
   const namesRecord = /\/[^/]*\d[^/]*\//.test(pathname);
   if (search === "" && !namesRecord) return false;
-  return soundsLikeDeed(url) || (search !== "" && !(await isShown()));
+  const [first = "", ...others] = [...searchParams].map(([, value]) => value);
+  // A size, or a version. Many a page fetches a picture before it makes a place for it.
+  const saysMore = others.length > 0 || /\p{L}/u.test(withoutChance(first));
+  return soundsLikeDeed(url) || (saysMore && !(await isShown()));
 }

@@ -79,7 +79,7 @@ function TargetBanner() {
   if (problem && isOutOfReach) {
     return (
       <Banner tone="failed" action={<>{problem.mustPair && <Button size="small" onClick={connectAgain}>Connect again</Button>}{menu}</>}>
-        {`${name}: ${problem.message}`}
+        {problem.message.startsWith(name) ? problem.message : `${name}: ${problem.message}`}
       </Banner>
     );
   }

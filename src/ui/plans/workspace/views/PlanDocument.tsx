@@ -6,6 +6,7 @@ import { headOf } from "#plans/store/plan-revision.ts";
 import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
 import { tellRefusal } from "../../tell-refusal.ts";
 import { PlanText } from "../../text/PlanText.tsx";
+import { withoutTitle } from "../../text/without-title.ts";
 import { usePlanScreen, wholePlan } from "../screen-state/plan-screen.ts";
 import { PlanFileDialog } from "./PlanFileDialog.tsx";
 
@@ -42,10 +43,4 @@ export function PlanDocument({ plan, revision }: { plan: PlanArtifact; revision:
       {projectPath && <PlanFileDialog projectPath={projectPath} path={openedFile} onClose={() => setOpenedFile(null)} />}
     </>
   );
-}
-
-/** It stands above the plan already. */
-function withoutTitle(markdown: string, title: string): string {
-  const [, first, rest = ""] = /^\s*# +([^\n]*?)\s*(?:\n([^]*))?$/.exec(markdown) ?? [];
-  return first === title ? rest : markdown;
 }
