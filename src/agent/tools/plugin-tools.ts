@@ -25,7 +25,8 @@ export const runPluginTool: ExtendedTool = async (action, { logActivity, signal,
     return { outcome: "failed", text: `⚠️ HUMAN CO-OP TAKEOVER REQUIRED: ${summary} Until then, work on its website in the browser.` };
   }
   logActivity(tool, heading, ok ? undefined : { status: "failed" });
-  if (ok && count > 0) markHarvestVerified(task.sessionId, { category: "data_harvest", entitySubstring: tool, detail: heading, count });
+  // With that, its sign-in is proved as well.
+  if (ok && count > 0) markHarvestVerified(task.sessionId, { category: "data_harvest", entitySubstring: site, detail: heading, count });
   const told = asOutsideOutput(summary, site, task, true);
   return ok ? { outcome: "done", text: told } : { outcome: "failed", text: `⚠️ ${told}` };
 };

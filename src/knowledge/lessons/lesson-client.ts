@@ -38,6 +38,8 @@ interface CachedLessons {
 
 export const maxHintLessons = 3;
 const freshMs = 300_000;
+/** After a failure: the exchange may only just wake. */
+const askAgainMs = 20_000;
 const mostEntries = 40;
 const longestQuery = 180;
 const keyedQuery = 60;
@@ -76,7 +78,7 @@ export async function fetchHiveLessons(search: LessonSearch): Promise<readonly V
     const response = await callExchange(`/api/hive/lessons?${parameters}`, 1_600);
     const delivered = replySchema.safeParse(await response?.json().catch(() => null)).data?.lessons;
     const lessons = delivered?.flatMap((lesson) => lessonSchema.safeParse(lesson).data ?? []) ?? known?.lessons ?? [];
-    setNewest(cache, key, { fetchedAt: Date.now(), lessons }, mostEntries);
+    setNewest(cache, key, { fetchedAt: delivered ? Date.now() : Date.now() - freshMs + askAgainMs, lessons }, mostEntries);
     return lessons;
   } finally {
     underWay.delete(key);

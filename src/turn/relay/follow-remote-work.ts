@@ -108,7 +108,8 @@ function describeStep(mission: PhoneMission | null, sessionId: string): string {
   if (!mission?.atWork) return "";
   const isThis = (chatId: string) => isSameChat(chatId, sessionId);
   const { atWork: { chatId, chat, step }, waitingChats } = mission;
-  if (isThis(chatId)) return step;
+  // Between two steps, its model thinks.
+  if (isThis(chatId)) return step || "Thinking";
   const place = waitingChats.findIndex(isThis);
   if (place < 0) return "";
   return `${chat ? `“${shorten(chat, longestName)}”` : "Another task"} comes first, then ${place > 0 ? `${place} more, then ` : ""}yours`;
