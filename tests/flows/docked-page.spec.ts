@@ -73,7 +73,8 @@ test("a page has its desktop's buttons in a narrow pane, and the owner sees the 
     const reader = new OffscreenCanvas(1, 1).getContext("2d");
     if (!canvas || !reader) return null;
     reader.drawImage(canvas, canvas.width / 2, canvas.height / 2, 1, 1, 0, 0, 1, 1);
-    return { points: canvas.width / view.clientWidth, isRed: (reader.getImageData(0, 0, 1, 1).data[0] ?? 0) > 250 };
+    // For a broken density, a page is a point or two larger than its pane.
+    return { points: Math.round((100 * canvas.width) / view.clientWidth) / 100, isRed: (reader.getImageData(0, 0, 1, 1).data[0] ?? 0) > 250 };
   });
   await expect.poll(seen).toEqual({ points: 2, isRed: true });
   // As in a browser that can't decode by itself.

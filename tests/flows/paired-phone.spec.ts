@@ -187,6 +187,15 @@ test("the bots on his phone are those of his computer, and the one that he taps 
   await expect(phone.getByRole("list", { name: "Bots" })).toContainText("Tea Clerk");
   await phone.getByRole("button", { name: "New chat" }).click();
   await expect(phone.getByRole("heading", { name: "Oriwen" })).toBeVisible();
+
+  // He writes to it beside another one's chat.
+  await tab(phone, "Bots").click();
+  await phone.getByRole("combobox", { name: "Target Bot" }).click();
+  await phone.getByRole("option", { name: "⚡ Tea Clerk" }).click();
+  await phone.getByRole("textbox", { name: "Prompt" }).fill("And which one is black?");
+  model.say("Assam.");
+  await phone.getByRole("button", { name: "Send", exact: true }).click();
+  await waitForReply(phone, "Assam.");
 });
 
 test("a site asks for his password and a code while he is away: he types both on the phone, and the task goes on", async ({ page, phone: device, studio, model }) => {
@@ -355,7 +364,7 @@ test("what he has begun at his computer stands on the phone's list: he reads it 
   await look(phone, "21-chats-of-home");
   await phone.getByRole("button", { name: "Which tree is this?" }).click();
   await expect(messages(phone)).toContainText("It is a beech.");
-  await expect(messages(phone).getByRole("img", { name: "tree.png" })).toBeVisible();
+  await expect(messages(phone).getByAltText("tree.png")).toBeVisible();
   await look(phone, "22-chat-of-home");
   await send(phone, "When does it flower?");
   await waitForReply(phone, "In spring.");

@@ -1,7 +1,7 @@
 import { z } from "zod";
 import { appAddressOf, workspaceInAddress } from "#bots/apps/app-address.ts";
 import { readOpenApp } from "#bots/apps/open-apps.ts";
-import { findPlaceOfPage, findReplacedPage } from "#bots/apps/own-page.ts";
+import { findPlaceOfPage, findReplacedPage, isSameTitle, tellPages } from "#bots/apps/own-page.ts";
 import { workspaceOf } from "#bots/apps/workspace-of.ts";
 import { openBotDatabase } from "#bots/database/open-bot-database.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
@@ -38,6 +38,9 @@ export const openBotWorkspaceUi: ExtendedTool = async (action, { logActivity, si
   noteOpenedApp(task.sessionId, { url: appAddressOf(bot.id, place), title: textIn(action, "customTitle") ?? bot.name });
   const { summary, otherPages } = opened;
   const notes = otherPages.length > 0 ? [`It shows one page at a time. "customTitle" alone, or the owner in the menu at the end of its address line, brings back: ${otherPages.map((title) => `"${escapeOutsideText(title)}"`).join(", ")}.`] : [];
+  const title = textIn(action, "customTitle");
+  const isMissing = title && customHtmlBody === undefined && !tellPages(await openBotDatabase(), place, bot.id).some((name) => isSameTitle(name, title));
+  if (isMissing) notes.unshift(`⚠️ There is no page "${title}" here, so the owner sees another one. It may belong to another of his projects: turn there with "open_project", and open it again.`);
   if (task.isForOtherDevice) notes.push("On his phone, the owner opens it by a button below your answer, and what he enters there is kept here.");
   if (/\blocalStorage\b/.test(customHtmlBody ?? "")) {
     notes.push("⚠️ What it keeps in localStorage, you can't change later. Let it use daraVorDb.listRecords and .upsertRecord, and open it again.");

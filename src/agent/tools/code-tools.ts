@@ -7,6 +7,7 @@ import { actionText, type AgentAction } from "#conversation/protocol/agent-actio
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { documentEnding, readDocument } from "#platform/documents/read-document.ts";
 import type { ShellBridge } from "#platform/shell/shell-bridge.ts";
+import { isDocumentAlone } from "../browser/actions/document-alone.ts";
 import type { ExtendedToolContext } from "../browser/actions/extended-tool-context.ts";
 import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
 import { programAtWork } from "../ide-bridge/bridge-programs.ts";
@@ -18,7 +19,7 @@ import { noDesktop, noProject, openFile } from "./project-file.ts";
 import { manageQaDevServer } from "./qa-dev-server-tool.ts";
 import { readDownload } from "./read-download.ts";
 import { runLocalScript } from "./run-local-script.ts";
-import { isDocumentAlone, saveDocument } from "./save-document.ts";
+import { saveDocument } from "./save-document.ts";
 import { noteFileEdit } from "./script-lessons.ts";
 import { noteChange } from "./unproven-changes.ts";
 import { pathInProject, workingFolder } from "./working-folder.ts";
@@ -220,7 +221,7 @@ export const codeTools: HandlersOf<typeof codeToolFacts> = {
   list_project_files: listProjectFiles,
   read_project_file: readProjectFile,
   read_code_range: readCodeRange,
-  write_code_file: (action, context) => (isDocumentAlone(action, context.task) ? saveDocument : writeWholeFile)(action, context),
+  write_code_file: (action, context) => (isDocumentAlone(action, context.task.project !== null) ? saveDocument : writeWholeFile)(action, context),
   apply_surgical_edit: changeFile(fileChanges.apply_surgical_edit),
   audit_git_diff_for_stubs: auditGitDiff,
   run_local_script: runLocalScript,

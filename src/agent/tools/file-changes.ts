@@ -5,12 +5,12 @@ import { middleCut } from "#common/text/middle-cut.ts";
 import { wordsIn } from "#common/text/words-in.ts";
 import { escapeOutsideText, noteOutsideWords } from "#conversation/limits/untrusted-data.ts";
 import { actionFlag, type AgentAction } from "#conversation/protocol/agent-action.ts";
+import { isDocumentAlone } from "../browser/actions/document-alone.ts";
 import type { ExtendedToolContext } from "../browser/actions/extended-tool-context.ts";
 import { editedLine, fileHeading, linesHeading, writtenLine } from "./file-headings.ts";
 import { bringsBackLines, isKnownInChat, isKnownLine, linesIn, noteKnownLines, noteSeenFile } from "./known-lines.ts";
 import { asOutsideOutput } from "./outside-output.ts";
 import { findDeeperNamesakes, openFile, type OpenFile } from "./project-file.ts";
-import { isDocumentAlone } from "./save-document.ts";
 
 const mostLinesShown = 60;
 const linesAround = 4;
@@ -37,7 +37,7 @@ export const fileChanges = { write_code_file: planWholeText, apply_surgical_edit
 
 /** What the model reads of a change that can't be made, before the owner is asked about it; "" for any other step. */
 export async function foreseeProblem(action: AgentAction, context: Surroundings): Promise<string> {
-  if (isDocumentAlone(action, context.task)) return "";
+  if (isDocumentAlone(action, context.task.project !== null)) return "";
   const plans: Readonly<Record<string, PlanChange>> = fileChanges;
   const change = await plans[action.tool]?.(action, context);
   return change && "problem" in change ? change.problem : "";

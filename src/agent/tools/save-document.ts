@@ -1,16 +1,8 @@
 import { fileName } from "#common/text/file-name.ts";
 import { noteDownload } from "#conversation/limits/task-downloads.ts";
-import type { TaskFacts } from "#conversation/limits/task-facts.ts";
-import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
+import { actionText } from "#conversation/protocol/agent-action.ts";
 import type { ExtendedTool } from "./extended-tools.ts";
 import { noDesktop } from "./project-file.ts";
-
-const document = /\.(?:csv|html?|ics|md|rtf|txt|vcf)$/i;
-
-/** A letter or a list is no software: it needs no project, and founds no company. */
-export function isDocumentAlone({ tool, content, ...action }: AgentAction, { project }: Pick<TaskFacts, "project">): boolean {
-  return tool === "write_code_file" && !project && typeof content === "string" && document.test(actionText({ tool, ...action }, "filePath").trim());
-}
 
 export const saveDocument: ExtendedTool = async (action, { getShellBridge, logActivity, task, signal }) => {
   const name = fileName(actionText(action, "filePath").trim());

@@ -80,6 +80,10 @@ export function findReplacedPage(database: BotWorkspaceDatabase, workspaceId: st
   return ownPageSchema.safeParse(aside).data ?? null;
 }
 
+export function isSameTitle(one: string, other: string): boolean {
+  return idOf(one) === idOf(other);
+}
+
 function titleFor(page: OwnPage, before: OwnPage | null): string {
   return page.title || headingIn(page.html) || before?.title || "";
 }

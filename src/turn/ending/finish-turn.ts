@@ -69,7 +69,7 @@ export async function finishTurn(run: TurnRun, ending: TurnEnding): Promise<stri
   if (hasSucceeded && run.stepLog.length > 0) settleTaskCutOffIn(run.sessionId);
   const leftUndone = run.isStopped && run.stepLog.at(-1)?.includes(waitedForYes) ? nameLeftQuestion(run.sessionId) : "";
   const files = [...savedFiles, ...writtenDocuments(run)];
-  const hasWritten = run.stepLog.some(hasWrittenFile);
+  const hasWritten = run.task.project !== null && run.stepLog.some(hasWrittenFile);
   if (hasWritten) showChangedApp(dockedBrowserAgent, run.sessionId);
   const xrayScopeProposal = takeNewXRayProposal(run.sessionId);
   const links = checkedLinks(dockedBrowserAgent, run.task, answer);

@@ -9,6 +9,7 @@ import { hasMessages } from "#conversation/saving/saved-chats.ts";
 import { chatStore, findSession } from "#conversation/session/chat-store.ts";
 import type { ListedChat } from "#conversation/session/chat-types.ts";
 import { isChatOfDevice } from "#devices/fleet/remote/chat-names.ts";
+import { companyOfProject } from "#plans/store/plan-company.ts";
 import { getPlansWorkspaceSnapshot, isOpenPlan } from "#plans/store/plan-store.ts";
 import { projectOfChat } from "#projects/chats/project-of-chat.ts";
 import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
@@ -35,7 +36,9 @@ export async function describeMission(): Promise<PhoneMission> {
   const { sessions } = chatStore.getState();
   const phoneChats = sessions.filter(({ id }) => isChatOfDevice(id)).slice(0, mostChats);
   const chatsBegunHere = sessions.filter((chat) => !isChatOfDevice(chat.id) && hasMessages(chat)).slice(0, mostChats);
-  const { plans, activePlanId } = getPlansWorkspaceSnapshot();
+  const { plans: listed, activePlanId } = getPlansWorkspaceSnapshot();
+  // The computer may have another company's on screen.
+  const plans = listed.filter(({ companyEntityId }) => companyEntityId === companyOfProject(project));
   const plan = plans.find(({ planId }) => planId === activePlanId);
   return {
     projectName: project ? nameWithCompany(project) : "",

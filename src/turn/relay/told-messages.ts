@@ -50,8 +50,9 @@ function findOwnReply(here: readonly ChatMessage[], order: readonly string[], pl
 function asOwnReply(news: ToldMessage, before: ChatMessage, computer: string, isAwaited: boolean): ChatMessage {
   const content = news.content ? remoteReply(computer, news.content) : news.isStreaming ? workingNote(computer) : "";
   // The computer was gone in the middle of it, and knows only that it stopped. "Continue" stands beside the error.
-  const wasCutOff = before.error && news.isStopped;
-  const reply = { ...news, id: before.id, content, isAtHome: true, ...(wasCutOff && { error: before.error, isStopped: undefined }) };
+  const isGoingOn = news.isStreaming && content.length > before.content.length;
+  const wasCutOff = before.error && !isGoingOn && (news.isStopped || news.isStreaming);
+  const reply = { ...news, id: before.id, content, isAtHome: true, ...(wasCutOff && { error: before.error, isStopped: undefined, isStreaming: undefined, liveStepStatus: undefined }) };
   if (!isAwaited) return reply;
   const { isStreaming, liveStepStatus } = before;
   return { ...reply, content: content || before.content, isStreaming, liveStepStatus, isStopped: undefined, error: undefined };

@@ -83,7 +83,7 @@ export function Reply({ message, settings }: { message: ChatMessage; settings: A
       )}
       <FoldedLines summary={pillSummaryLabel} lines={backgroundSteps} />
       <FoldedLines summary={countSteps(doneSteps)} lines={doneSteps.map((step) => stepInWords(step))} />
-      {message.hasWritten && !isStreaming && <ChangesButton />}
+      {message.hasWritten && !isStreaming && !(isPairedPhone() && message.savedFiles) && <ChangesButton />}
       {!isPairedPhone() && !isStreaming && message.savedFiles?.map((path) => !content.includes(`](${path}`) && (
         <div key={path}>
           <MediaPlayer mediaType={/\.pdf$/i.test(path) ? "pdf" : "file"} src={asFileAddress(path)} title={fileName(path)} />

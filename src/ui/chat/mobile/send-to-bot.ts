@@ -1,5 +1,5 @@
 import { botManager } from "#bots/manager/bot-manager.ts";
-import { addSpokenWords } from "#conversation/session/composer-draft.ts";
+import { addSpokenWords, returnToComposer, takeDraft } from "#conversation/session/composer-draft.ts";
 import { getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
 import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
 import { loadSettings } from "#settings/settings-store.ts";
@@ -11,7 +11,13 @@ import { needsProviderKey } from "../start/needs-provider-key.ts";
 
 /** Gives the active bot what the owner has written, and shows the chat in which it answers. */
 export function sendDraftToActiveBot(): void {
-  if (turnToActiveBot()) sendComposerContents(getCurrentChatSessionId(), (...message) => void sendChatMessage(...message));
+  // It would stay behind in the chat that was open.
+  const draft = takeDraft();
+  const isReady = turnToActiveBot();
+  const begunThere = takeDraft();
+  returnToComposer([draft]);
+  if (isReady) sendComposerContents(getCurrentChatSessionId(), (...message) => void sendChatMessage(...message));
+  returnToComposer([begunThere]);
 }
 
 export function sayToActiveBot(text: string): void {

@@ -107,6 +107,7 @@ export function factsOf({ agent, action, task, isOwners = false }: ToolStep, aim
     linkPlaces: linkPlacesOf(agent),
     ...knownAccountsOf(agent, wordOrigins, ownersChat),
     ...seenSitesOf(task, agent.currentUrl),
+    hasProject: task.project !== null,
     runningApp: runningAppOf(task.project?.path),
     testsOwnApp: testsOwnApp(agent),
     checksDelivery: agent.activeDirectorQaSession !== null,

@@ -89,6 +89,7 @@ export interface StepFacts extends Partial<KnownAccounts>, Partial<SeenSites>, R
   /** Addresses that stood in pages, each as `normalizeUrlForComparison` writes it. */
   knownAddresses: ReadonlySet<string>;
   linkPlaces?: LinkPlaces;
+  hasProject: boolean;
   /** Where the project's own app runs before the owner's eyes. */
   runningApp?: string;
   /** A functional test runs in the owner's own app on this computer. */

@@ -4,11 +4,13 @@ import { factsOfTool } from "#common/tools/all-tools.ts";
 import { checkCardScopeFileAccess } from "#conversation/limits/card-scope-lock.ts";
 import { checkCleanRoomPathWall, checkMcpToolPreUse } from "#conversation/limits/xray-mode.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
+import { isDocumentAlone } from "../document-alone.ts";
 import type { Objection, StepFacts } from "./step-guards.ts";
 
-export function checkBotSandbox({ tool }: AgentAction, { bot }: StepFacts): Objection | null {
+export function checkBotSandbox(action: AgentAction, { bot, hasProject }: StepFacts): Objection | null {
+  const { tool } = action;
   const reach = factsOfTool(tool)?.reach;
-  if (bot.allowed || !reach || !reachRules[reach].isPrivileged) return null;
+  if (bot.allowed || isDocumentAlone(action, hasProject) || !reach || !reachRules[reach].isPrivileged) return null;
   const summary = `Runtime Sandbox Blocked ${tool} for "${bot.botName}"`;
   return { kind: "refuse", text: bot.reason ?? `${summary}.`, summary };
 }

@@ -1,8 +1,9 @@
-import { Download } from "lucide-react";
+import { Download, Printer } from "lucide-react";
 import { Button } from "../../../kit/controls/Button.tsx";
 import { downloadAddress } from "../../../kit/download-text.ts";
 import { Dialog } from "../../../kit/overlays/Dialog.tsx";
 import { Skeleton } from "../../../kit/signs/Skeleton.tsx";
+import { printLetter } from "../../markdown/letter-page.ts";
 import { DocumentNote } from "./DocumentNote.tsx";
 import { FileText } from "./FileText.tsx";
 import { PdfPages } from "./PdfPages.tsx";
@@ -24,9 +25,12 @@ export function DocumentDialog({ kind, address, fileName, isOpen, onClose }: Doc
       title={fileName}
       size="wide"
       buttons={
-        <Button icon={Download} onClick={() => downloadAddress(fileName, address)}>
-          Download
-        </Button>
+        <>
+          {/\.md$/i.test(fileName) && <Button icon={Printer} onClick={async () => printLetter(fileName, await (await fetch(address)).text())}>Print</Button>}
+          <Button icon={Download} onClick={() => downloadAddress(fileName, address)}>
+            Download
+          </Button>
+        </>
       }
     >
       {kind === "pdf" ? <PdfPages address={address} /> : <LoadedText address={address} fileName={fileName} />}
