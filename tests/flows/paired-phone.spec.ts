@@ -68,8 +68,8 @@ test("at a customer's door, the owner sees what his computer does, reads its pla
 
   await phone.getByRole("button", { name: "Read" }).click();
   await waitForReply(phone, "The accountant agrees.");
-  model.say(replyWith({ tool: "write_code_file", filePath: "date.md", content: "June 1" })).say("It is noted.");
-  await send(phone, "Note June 1 in date.md");
+  model.say(replyWith({ tool: "write_code_file", filePath: "date.html", content: "<h1>June 1</h1>" })).say("It is noted.");
+  await send(phone, "Note June 1 in date.html");
   await waitForReply(page, "It is noted.");
   await messages(phone).getByRole("button", { name: "Look at it" }).click();
   await expect(phone.getByRole("img", { name: "The page as your customers will see it" })).toBeVisible();

@@ -13,6 +13,7 @@ import { useChatBot } from "../../frame/use-chat-bot.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { laterScreen } from "../../kit/later-screen.tsx";
 import { lazyPart } from "../../kit/lazy-part.ts";
+import { hasChangedPage } from "../../phone/changed-page.ts";
 import { MessageCards } from "../../plans/cards/MessageCards.tsx";
 import { asFileAddress } from "../markdown/local-file-link.ts";
 import { MediaPlayer } from "../media/MediaPlayer.tsx";
@@ -83,7 +84,7 @@ export function Reply({ message, settings }: { message: ChatMessage; settings: A
       )}
       <FoldedLines summary={pillSummaryLabel} lines={backgroundSteps} />
       <FoldedLines summary={countSteps(doneSteps)} lines={doneSteps.map((step) => stepInWords(step))} />
-      {message.hasWritten && !isStreaming && !(isPairedPhone() && message.savedFiles) && <ChangesButton />}
+      {message.hasWritten && !isStreaming && (!isPairedPhone() || hasChangedPage(executedActions)) && <ChangesButton />}
       {!isPairedPhone() && !isStreaming && message.savedFiles?.map((path) => !content.includes(`](${path}`) && (
         <div key={path}>
           <MediaPlayer mediaType={/\.pdf$/i.test(path) ? "pdf" : "file"} src={asFileAddress(path)} title={fileName(path)} />
