@@ -50,6 +50,8 @@ export async function mayLeave(press: PressSoFar, deeds: readonly HeldRequest[],
   const doubt = secretOf === undefined ? reason : `It holds what you have saved for "${secretOf}", and would go to another site.`;
   const sends = `The page wants to ${wishOf(deeds)} ${places}.`;
   const isLetGo = await askAboutPress(press, look, { reason: `${wasDenied ? "You have denied this before." : doubt}\n${sends}`.trim(), sends, letter: letterIn(deeds, typedIn(task)) });
+  // Beside it stands that the button was clicked.
+  if (!isLetGo) agent.logActivity(action.tool, `The owner said no: nothing has gone to ${places}`, { status: "denied" });
   if (!isLetGo && secretOf !== undefined) await emptyPasswords(agent);
   press.maySpend ||= isLetGo && look?.pays === true;
   if (isLetGo && !look?.pays && !paysPeople) keepSent(press, deeds, { isFound: false });
