@@ -10,8 +10,10 @@ import { expect, replyWith, test } from "./studio-with-model.ts";
 
 /** Another browser of the owner, on the same studio. */
 async function openOtherBrowser(browser: Browser, studio: Studio, first: Page): Promise<Page> {
-  // These stand there only since it opened: on a busy machine, the host may hear of a new browser's own before.
-  const settings = await first.evaluate(() => localStorage["vyra_bot_settings_v1"] as string);
+  const readSettings = () => first.evaluate(() => localStorage["vyra_bot_settings_v1"] as string);
+  // The key stands there only since it opened: as an owner's, it is in the vault before he uses another browser.
+  await expect.poll(readSettings).not.toContain("sk-test");
+  const settings = await readSettings();
   // Each start lets one more browser in.
   await studio.restart();
   const other = await (await browser.newContext()).newPage();
