@@ -5,6 +5,7 @@ import { tellNamedButtons } from "#agent/browser/actions/named-buttons.ts";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { factsOfTool } from "#common/tools/all-tools.ts";
 import { planFileNames } from "#common/projects/new-project-record.ts";
+import { writtenDocumentsIn } from "#common/tools/written-documents.ts";
 import { fileName } from "#common/text/file-name.ts";
 import { someNames } from "#common/text/some-names.ts";
 import { layMissionAside } from "#conversation/ledger/mission-lifecycle.ts";
@@ -114,8 +115,7 @@ function hasWrittenFile(step: string): boolean {
 
 /** What he has had written to read it: in the project's files, only a programmer would look for it. */
 function writtenDocuments({ stepLog, task: { project } }: TurnRun): string[] {
-  const names = stepLog.flatMap((step) => /^write_code_file "(.+\.(?:csv|md|rtf|txt))"$/i.exec(step)?.[1] ?? []);
-  const documents = names.filter((name) => !planFileNames.some((plan) => plan === name));
+  const documents = writtenDocumentsIn(stepLog).filter((name) => !planFileNames.some((plan) => plan === name));
   return project ? [...new Set(documents)].slice(-mostFiles).map((name) => `${project.path}/${name}`) : [];
 }
 

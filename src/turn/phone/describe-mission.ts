@@ -38,7 +38,8 @@ export async function describeMission(): Promise<PhoneMission> {
   const chatsBegunHere = sessions.filter((chat) => !isChatOfDevice(chat.id) && hasMessages(chat)).slice(0, mostChats);
   const { plans: listed, activePlanId } = getPlansWorkspaceSnapshot();
   // The computer may have another company's on screen.
-  const plans = listed.filter(({ companyEntityId }) => companyEntityId === companyOfProject(project));
+  const company = companyOfProject(project);
+  const plans = listed.filter(({ companyEntityId }) => companyEntityId === company);
   const plan = plans.find(({ planId }) => planId === activePlanId);
   return {
     projectName: project ? nameWithCompany(project) : "",

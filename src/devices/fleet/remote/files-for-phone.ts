@@ -1,8 +1,7 @@
 import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
 import { compressImageToWebp } from "#models/home-base/compress-image.ts";
-import { finishBridgeAddress, readBridgeAddress } from "#platform/bridge-address.ts";
-import { loadCachedBridgeTokens } from "#platform/bridge-tokens.ts";
 import { toDataUrl } from "#platform/data-url.ts";
+import { fetchFromBridge } from "#platform/fetch-local-file.ts";
 
 /** A phone's browser keeps no longer ones. */
 const longestFile = 200_000;
@@ -25,19 +24,13 @@ export function filesForPhone(attachments: readonly ChatAttachment[]): Promise<F
 /** "" where nothing of it is kept, or it is too large. */
 async function contentOf({ kind, sizeBytes, dataUrl, mediaUrl }: ChatAttachment): Promise<string> {
   if (kind !== "image" && sizeBytes > longestFile) return "";
-  const content = dataUrl?.startsWith("data:") ? dataUrl : await readStored(mediaUrl ?? dataUrl ?? "");
+  const isHere = dataUrl?.startsWith("data:");
+  const stored = isHere ? null : await fetchFromBridge(mediaUrl ?? dataUrl ?? "");
+  const content = (isHere ? dataUrl : stored && (await toDataUrl(stored))) || "";
   if (kind !== "image" || content.length <= longestFile) return content.length <= longestFile ? content : "";
   for (const maxEdge of edges) {
     const smaller = await compressImageToWebp(content, { maxEdge });
     if (smaller.dataUrl.length <= longestFile) return smaller.dataUrl;
   }
   return "";
-}
-
-/** Only this studio's own files: nothing is asked of others. */
-async function readStored(address: string): Promise<string> {
-  if (!readBridgeAddress(address)) return "";
-  await loadCachedBridgeTokens();
-  const answer = await fetch(finishBridgeAddress(address));
-  return answer.ok ? toDataUrl(await answer.blob()) : "";
 }
