@@ -20,7 +20,7 @@ import { fileChanges } from "./file-changes.ts";
 import { planChangesIn } from "./plan-changes.ts";
 import { openFile } from "./project-file.ts";
 import { tellServedFiles } from "./served-files.ts";
-import { findTakenByCommand } from "./taken-by-command.ts";
+import { findTakenByCommand } from "../browser/actions/commands/taken-by-command.ts";
 
 type Meant = Pick<ToolStep, "agent" | "action" | "task">;
 

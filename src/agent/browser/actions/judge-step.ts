@@ -16,7 +16,7 @@ import { pressesButton } from "./press/press-of-step.ts";
 import { noteChangeByTool } from "./press/sent-deeds.ts";
 import { keepFound, noteFinding, wasFoundBefore, type Entry } from "./second-look/found-entries.ts";
 import { lookAtStep, mayGoOn, moreToAsk, reasonToAsk, tellDenied, tellUnasked } from "./second-look/look-at-step.ts";
-import { scriptsRunBy } from "./second-look/scripts-run.ts";
+import { scriptsRunBy } from "./commands/scripts-run.ts";
 import type { SecondLook } from "./second-look/second-look.ts";
 import type { ToolStep } from "./tool-step.ts";
 

@@ -17,7 +17,7 @@ import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { deedOf } from "./deed-of-step.ts";
 import type { Entry } from "./found-entries.ts";
 import { readPlaceNow } from "./place-now.ts";
-import { scriptsRunBy, startsProgram } from "./scripts-run.ts";
+import { scriptsRunBy, startsProgram } from "../commands/scripts-run.ts";
 import { takeSecondLook, type SecondLook } from "./second-look.ts";
 import { stepsBefore } from "./steps-done.ts";
 

@@ -25,7 +25,7 @@ import { noteAllowed, noteDenied } from "../press/owners-answers.ts";
 import type { ToolStep } from "../tool-step.ts";
 import { deedOf } from "./deed-of-step.ts";
 import { noteStep } from "./steps-done.ts";
-import { scriptsRunBy } from "./scripts-run.ts";
+import { scriptsRunBy } from "../commands/scripts-run.ts";
 import { lookAtStep } from "./look-at-step.ts";
 import { takeSecondLook } from "./second-look.ts";
 import { shownDeed } from "./shown-deed.ts";

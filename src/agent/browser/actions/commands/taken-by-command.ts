@@ -3,9 +3,9 @@ import { handlesFiles } from "#common/guards/programs/kinds-of-programs.ts";
 import { counted } from "#common/text/counted.ts";
 import { someNames } from "#common/text/some-names.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
-import { readCommand } from "../browser/actions/second-look/read-command.ts";
-import type { ToolStep } from "../browser/actions/tool-step.ts";
+import type { ToolStep } from "../tool-step.ts";
 import { findLaidOver } from "./laid-over.ts";
+import { readCommand } from "./read-command.ts";
 
 const [mostNamed, mostShown] = [8, 30];
 /** Of these, a word names no folder that goes: "npm test", "git add src", "eslint src". */

@@ -3,7 +3,7 @@ import { counted } from "#common/text/counted.ts";
 import { escapePattern } from "#common/text/escape-pattern.ts";
 import { someNames } from "#common/text/some-names.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
-import type { ProjectFiles } from "../browser/actions/second-look/project-files.ts";
+import type { ProjectFiles } from "./project-files.ts";
 
 interface Arrival {
   /** What brings them, and the names that they get in the project. */
