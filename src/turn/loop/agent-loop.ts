@@ -90,10 +90,11 @@ async function workThroughSteps(run: TurnRun): Promise<TurnEnding> {
       continue;
     }
 
-    if (isReminded || run.doubt) run.answer = "";
+    const letsAnswerStand = isReminded && !said && actions.every((action) => action.tool === "finish_task" && !lastWordsIn(action));
+    if ((isReminded && !letsAnswerStand) || run.doubt) run.answer = "";
     run.doubt = "";
     const { observation, notes, closing } = await runActions(run, actions.map((action) => withAnswer(action, said)), watch);
-    if (closing) return { ...closing, text: joinTexts(said, closing.text) || "Done.", lastWords: said.includes(closing.text) ? "" : closing.text };
+    if (closing) return { ...closing, text: joinTexts(said, closing.text) || (run.answer ? "" : "Done."), lastWords: said.includes(closing.text) ? "" : closing.text };
     addStep(run, { reply: text, observation: joinTexts(observation, fault), notes, kind: "obs" });
     await advise();
   }

@@ -202,6 +202,8 @@ it("goes on where the model only announces its next step", async () => {
   expect(runStep).toHaveBeenCalledTimes(2);
   modelSays("I'll look up the sea.", "There is nothing to look up.");
   expect(await runChatTurn("Look it up")).toBe("I'll look up the sea.\n\nThere is nothing to look up.");
+  modelSays(click, "Ab jetzt rechne ich mit 50 %.", '<vyra_action>{"tool":"finish_task"}</vyra_action>');
+  expect(await runChatTurn("50 %")).toBe("Ab jetzt rechne ich mit 50 %.");
 });
 
 describe("what an answer claims", () => {
