@@ -14,12 +14,12 @@ const beside = "(?:please|ok|okay|no|thanks|thank you|i said|not interested|wron
 const stopWords = new RegExp(`^\\W*(?:${beside}\\W+)*(?:stop(?:\\W*(?:all|already|it|now|stop))*|unsubscribe(?: me)?|cancel|end|quit|revoke|opt[ -]?out)(?:\\W+${beside})*\\W*$`, "i");
 /** Said in so many words, it counts in any sentence, as in "STOP. I have a plumber": the law takes every clear "no more of this", not only the carriers' words. */
 const stopSentence = new RegExp(`(?:^|[.!?,;\\n]|(?= please ))\\W*(?:please |just |now |yes |i said |(?:can|could|will|would) you )*(?:${[
-  "(?:stop|unsubscribe)(?!,)",
-  "(?:stop|quit) (?:texting|messaging|contacting|spamming|bothering|writing(?: to)?|sending)(?: me| this number)?(?: (?:these|those|your|any|more|texts?|messages?|ads?|sms))*", "stop (?:the|these|those|your|all) (?:texts|messages|ads|sms)",
+  "stop(?!,)", "unsubscribe\\b[^.!?]*",
+  "(?:stop|quit) (?:texting|messaging|contacting|spamming|bothering|writing(?: to)?|sending)(?: me| this number)?(?: (?:these|those|your|any|more|texts?|messages?|ads?|sms))*(?: (?:to|about|from) [^.!?,]+)?", "stop (?:the|these|those|your|all) (?:texts|messages|ads|sms)",
   "(?:do not|don['’]?t|never) (?:text|message|contact|write(?: to)?) (?:me|this number)(?: ever)?(?: again| any ?more)?", "no more (?:texts|messages|ads|sms)",
   "i (?:do not want|don['’]?t want|no longer want|want no)(?: to (?:get|receive))?(?: (?:any|more|of|the|these|those|your))* (?:texts|messages|ads|sms)(?: from you)?(?: any ?more)?",
-  "(?:how do i|i want to|i(?:['’]d| would) like to|let me) (?:opt[ -]?out|unsubscribe)", "opt me out", "(?:lose|forget) my number",
-  "(?:(?:remove|delete) (?:me|my (?:phone )?number)|take (?:me|my (?:phone )?number) off)(?: (?:off|from|of|your|the|this|that|all|texting|sms|contact|mailing|lists?))*", "leave me alone", "unsubscribe me",
+  "(?:how do i|i want to|i(?:['’]d| would) like to|let me) (?:opt[ -]?out|unsubscribe)\\b[^.!?]*", "opt me out", "(?:lose|forget) my number",
+  "(?:(?:remove|delete) (?:me|(?:my|this) (?:phone )?number)|take (?:me|(?:my|this) (?:phone )?number) off)(?: (?:off|from|of|your|the|this|that|all|texting|sms|contact|mailing|lists?))*", "leave me alone", "no more(?= *$)",
 ].join("|")})(?:\\W+(?:please|thanks|thank you|now|immediately))*\\s*(?:[.!?,;:\\n]|\\s\\p{Pd}|$)`, "iu");
 
 /** Reads what callers have said since the last time, each once. Whoever has written STOP gets no more texts. */
