@@ -214,6 +214,7 @@ test("the owner talks to a coding program, hears it in its own voice, and answer
   const asked = model.requests.length;
   await send(page, "How far is the cart?");
   await expect(messages(page).getByText("The cart is nearly done.")).toBeVisible();
+  await expect(messages(page).getByText("How far is the cart?")).toHaveCount(1);
   expect(program.tasks).toMatchObject([{ sender: "user", title: "How far is the cart?" }]);
   await expect.poll(() => spoken.find((request) => request.includes("The cart is nearly done."))).toContain("bf_emma");
 

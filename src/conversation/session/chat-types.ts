@@ -24,6 +24,8 @@ export interface ChatMessage {
   pasted?: readonly string[];
   /** He has pasted all of it, and written nothing beside it: it may be his order, or a letter about which he writes next. */
   isPastedWhole?: boolean;
+  /** He wrote it to a coding program, which knows it by this id. */
+  toProgram?: string;
   timestamp: number;
   provider?: string;
   model?: string;

@@ -3,7 +3,7 @@ import { bridgeSenderName, givesTurnBack, wordsOf } from "#agent/ide-bridge/brid
 import { noteTaken } from "#agent/ide-bridge/bridge-intake.ts";
 import { closeBridgeMessage, syncProjectFromZerudoravoz } from "#agent/ide-bridge/bridge-methods.ts";
 import { infoOfProject } from "#agent/ide-bridge/bridge-state.ts";
-import { chatIdOfWords, findChatOfWords } from "#agent/ide-bridge/words-in-chat.ts";
+import { findChatOfWords } from "#agent/ide-bridge/words-in-chat.ts";
 import { ownersWords, stoppedTaskCode, type BridgeMessage } from "#common/operations/bridge-operations.ts";
 import { isOwnReport } from "#common/projects/own-reports.ts";
 import { someNames } from "#common/text/some-names.ts";
@@ -39,8 +39,8 @@ async function answer(message: BridgeMessage): Promise<void> {
   const sessionId = askedIn ?? chatForFolder(message.projectPath);
   // Written in the program's own window: the answer alone would tell nobody what it is about.
   if (words && !askedIn && message.code !== stoppedTaskCode) {
-    const question = ownersMessage(chatIdOfWords(words.id), { text: wordsOf(words), ownersWords: "", attachments: [] });
-    chatStore.appendMessages(sessionId, { ...question, timestamp: words.timestamp });
+    const question = ownersMessage("u", { text: wordsOf(words), ownersWords: "", attachments: [] });
+    chatStore.appendMessages(sessionId, { ...question, toProgram: words.id, timestamp: words.timestamp });
   }
   hearProgram(message, words !== undefined);
   if (!isSignal(message)) return showInChat(message, sessionId);

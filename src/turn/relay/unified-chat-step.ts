@@ -1,6 +1,5 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { openQuestions } from "#agent/ide-bridge/bridge-messages.ts";
-import { chatIdOfWords } from "#agent/ide-bridge/words-in-chat.ts";
 import { outsideDataNote } from "#common/guards/outside-data.ts";
 import { createId } from "#common/ids.ts";
 import type { BridgeMessage } from "#common/operations/bridge-operations.ts";
@@ -88,8 +87,8 @@ export async function relayToPlatform(platform: DirectPlatform, message: RoutedM
   const told = inReplyToId ? text : withCardContext({ ...message, text });
   const settings = loadSettings();
   const messageId = createId("br");
-  // By its id the program's answer finds the chat, and that may come before the receipt.
-  writeOwnersMessage(chatIdOfWords(messageId), message);
+  // The program's answer finds the chat by it, and may come before the receipt.
+  chatStore.patchMessage(session.id, writeOwnersMessage("u", message), { toProgram: messageId });
   const result = await directPlatformRelay.sendDirectPlatformMessage(platform, [told, outsideDataNote([told])].filter(Boolean).join("\n\n"), {
     win32RelayAutoSubmit: options.forceDirectSend || platformPersonaStore.getPersona(platform.id).win32RelayAutoSubmit,
     submitRequested: true,
