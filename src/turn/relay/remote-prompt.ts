@@ -18,6 +18,7 @@ import { answerPlanGate } from "../answers/answer-approval.ts";
 import { runChatTurn } from "../run-chat-turn.ts";
 import { moveChatToProject } from "../sessions/follow-chat-project.ts";
 import { defaultBotId, newSession } from "../sessions/new-session.ts";
+import { takeBackBrowser } from "../stop/stop-all-activity.ts";
 import { getRunningTurn } from "../turn-slot.ts";
 import { noteBegunFromPhone } from "../phone/page-of-work.ts";
 import { chatTitleOfDevice } from "./device-chat-title.ts";
@@ -46,6 +47,8 @@ async function answerTo(asked: RemotePrompt, ownersWords: string): Promise<{ rep
   if (messageId && chat?.messages.some(({ id }) => id === messageId)) return { error: "The studio was started anew meanwhile, and this ended with it." };
   if (begunHere) noteBegunFromPhone(begunHere);
   if (await answerPlanGate(sessionId, ownersWords)) return { reply: "The plan is approved, and the work on it begins." };
+  // Whoever writes from elsewhere has left the page that he had taken over here.
+  takeBackBrowser();
   const stopAsking = ask ? passQuestionsOn(signal, ask) : () => {};
   try {
     const reply = await runChatTurn(prompt, attachments, { sessionId, isRemoteIncoming: true, messageId, ownersWords, pasted, isPlanOnly, signal });
