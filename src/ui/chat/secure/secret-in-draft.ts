@@ -40,11 +40,15 @@ function isLoneLogin(text: string): boolean {
   return address.test(name) && isMadeUp(secret) && more.length === 0;
 }
 
+/** Whoever writes more than that with no address beside it goes on with something else: "Use the 2nd page for that". */
+const mostWords = 3;
+
 /** "office@shop.test  Oak-and-Elm-22", "office@shop.test, sunflower", "Oak-and-Elm-22" */
 function detectAnsweredLogin(typed: string): TypedSecretDetection | null {
   const words = partsOf(typed);
   const username = words.find((word) => address.test(word)) ?? "";
-  const others = words.filter((word) => word !== username);
+  const others = words.filter((word) => word !== username && !word.startsWith("@"));
+  if (!username && (others.length > mostWords || typed.endsWith("?"))) return null;
   const secret = others.findLast(isMadeUp) ?? (username && others.length === 1 ? others[0] : undefined);
   if (!secret) return null;
   const name = username || (words.length === 2 && words[0] !== secret ? (words[0] ?? "") : "");
