@@ -86,9 +86,9 @@ async function checkCode({ run }: TurnEnd): Promise<Reminder | null> {
 
 /** A page easily turns down what was entered, and nobody notices. With `finish_task`, the tool itself looks. */
 function checkPage({ run, said, isFinish }: TurnEnd): Reminder | null {
-  if (isFinish || !run.hasDone || isAsking(said)) return null;
+  if (isFinish || !(run.hasDone || run.hasBrowsed) || isAsking(said)) return null;
   const { allowed, reason } = dockedBrowserAgent.validateFinishTaskClaim(said, run.goal);
   const reminder = tellOnce(run, "page", !allowed && `${reason} ${orSayHowItStands(run)}`);
-  if (reminder) run.doubt = "⚠️ Nothing has shown so far that this is done.";
+  if (reminder && run.hasDone) run.doubt = "⚠️ Nothing has shown so far that this is done.";
   return reminder;
 }

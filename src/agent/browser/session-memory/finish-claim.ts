@@ -96,10 +96,9 @@ export function evaluateFinishClaim(claim: FinishClaim): FinishClaimVerdict {
   const untrue = isReadOnly ? "" : findUntruth(claim);
   if (untrue) return { allowed: false, reason: untrue, silentSaveHoldIssued: false };
   if (claim.silentSaveHoldAlreadyIssued) return accepted;
-  const doubts = isReadOnly
-    // Orders in other words and languages pass for reading.
-    ? [pageError({ ...claim, visiblePageText: "" }), openDialog(claim)]
-    : [unsavedKey(claim), pageError(claim), openDialog(claim), unopenedPages(claim), unreportedKeys(claim)];
+  // Orders in other words and languages pass for reading.
+  const aboutChange = isReadOnly ? [pageError({ ...claim, visiblePageText: "" })] : [unsavedKey(claim), pageError(claim)];
+  const doubts = [...aboutChange, openDialog(claim), unopenedPages(claim), unreportedKeys(claim)];
   const reason = doubts.filter(Boolean).join(" ");
   return reason ? { allowed: false, reason, silentSaveHoldIssued: true } : accepted;
 }
