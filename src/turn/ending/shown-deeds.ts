@@ -9,6 +9,7 @@ import { oneLine } from "#common/text/one-line.ts";
 import { shorten } from "#common/text/shorten.ts";
 import { factsOfTool } from "#common/tools/all-tools.ts";
 import { browserToolFacts } from "#common/tools/browser-tools.ts";
+import { stepInWords } from "#common/tools/step-in-words.ts";
 import { getSessionIntentClassification } from "#conversation/intent/session-intent.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
@@ -92,10 +93,10 @@ function onlyLooks({ sessionId, task }: TurnRun): boolean {
 /** What has gone wrong last and was not put right: true, whatever the answer says. "" for nothing. */
 export function openFault(run: TurnRun): string {
   const { lastDeed, task } = run;
-  if (lastDeed?.outcome === "denied") return `You said no to this, so it was not done: ${lastDeed.label}.`;
-  if (lastDeed?.outcome === "refused") return onlyLooks(run) ? "" : `This was held back, so it was not done: ${lastDeed.label}.`;
-  if (lastDeed?.turnedDown) return `This did not work: ${lastDeed.label}. ${lastDeed.turnedDown}`;
-  if (lastDeed && lastDeed.outcome !== "done") return `This did not work: ${lastDeed.label}.`;
+  if (lastDeed?.outcome === "denied") return `You said no to this, so it was not done: ${stepInWords(lastDeed.label, false)}.`;
+  if (lastDeed?.outcome === "refused") return onlyLooks(run) ? "" : `This was held back, so it was not done: ${stepInWords(lastDeed.label, false)}.`;
+  if (lastDeed?.turnedDown) return `This did not work: ${stepInWords(lastDeed.label, false)}. ${lastDeed.turnedDown}`;
+  if (lastDeed && lastDeed.outcome !== "done") return `This did not work: ${stepInWords(lastDeed.label, false)}.`;
   const lastRun = runsOf(task).at(-1);
   return lastRun?.hasPassed === false ? `“${escapeOutsideText(shorten(lastRun.command, longestCommand))}” has failed, and has not passed since.` : "";
 }

@@ -227,8 +227,8 @@ describe("what an answer claims", () => {
     ["a deed that ends the task", [act({ tool: "finish_task", summary: "I have booked the room." })], send, "None.", "nothing was sent, saved or changed"],
     ["a button that only closes something", [click, "It is cancelled."], async () => resultOf("Done."), "has sent nothing", "No step shows this"],
     ["tests that fail", [test, "All tests pass!"], runTests, "failed", "“npm test” has failed"],
-    ["what the owner has denied", [click, "Es ist bestellt."], async () => resultOf("User denied permission"), "the owner said no", "You said no to this, so it was not done: click \"#1\"."],
-    ["what has failed", [click, "It is cancelled."], async () => resultOf("❌ No such button."), "No such button", "This did not work: click \"#1\"."],
+    ["what the owner has denied", [click, "Es ist bestellt."], async () => resultOf("User denied permission"), "the owner said no", "You said no to this, so it was not done: click something on the page."],
+    ["what has failed", [click, "It is cancelled."], async () => resultOf("❌ No such button."), "No such button", "This did not work: click something on the page."],
     ["what has failed, and ends the task", [click, act({ tool: "finish_task", summary: "It is cancelled." })], async () => resultOf("❌ Gone."), "Gone", "This did not work"],
     ["all, where it was done for one", [act({ tool: "type", target: "#1", text: "Hello Emil", submit: true }), "I've reminded Emil and Fay."], send, "Hello Emil", "No step shows this: Fay"],
   ])("is held against the steps: %s", async (_case, replies, step, shown, note) => {
@@ -254,7 +254,7 @@ describe("what an answer claims", () => {
       agent.currentVisibleAlerts = ["Cannot transition Order"];
       return resultOf("Done.");
     }, "It is ordered.", 1],
-    ["has failed", async () => resultOf("❌ No such button."), "It is ordered.\n\n⚠️ This did not work: click \"#1\".", 1],
+    ["has failed", async () => resultOf("❌ No such button."), "It is ordered.\n\n⚠️ This did not work: click something on the page.", 1],
   ])("is compared only where there is a reason, and without an answer only facts count: a turn that %s", async (_case, step, answer, asked) => {
     agent.currentVisibleAlerts = [];
     vi.mocked(askReviewer).mockResolvedValue({ ok: false } as ReviewerAnswer);
@@ -270,7 +270,7 @@ describe("what an answer claims", () => {
     compared({}, {});
     // Going back puts nothing right.
     modelSays(click, act({ tool: "click", target: "Back" }), "Alles erledigt.", "Wie gewünscht.");
-    expect(await runChatTurn("Storniere die Bestellung")).toBe("Wie gewünscht.\n\n⚠️ You said no to this, so it was not done: click \"#1\".");
+    expect(await runChatTurn("Storniere die Bestellung")).toBe("Wie gewünscht.\n\n⚠️ You said no to this, so it was not done: click something on the page.");
     expect(requests.at(-1)).toMatch(/doesn't say what has gone wrong\. The owner said no[^]*Do nothing more for that/);
   });
 
@@ -289,7 +289,7 @@ describe("what an answer claims", () => {
     const page = vi.spyOn(agent, "execScriptInPage").mockImplementation(async () => ({ ok: true, value: shown }));
     runStep.mockImplementation(send);
     modelSays(`${click}${act({ tool: "click", target: "Tell the customer" })}`, "It is cancelled.");
-    expect(await runChatTurn("Cancel the order")).toBe("It is cancelled.\n\n⚠️ This did not work: click \"#1\". The page shows an error: “Cannot transition Order”.");
+    expect(await runChatTurn("Cancel the order")).toBe("It is cancelled.\n\n⚠️ This did not work: click something on the page. The page shows an error: “Cannot transition Order”.");
     expect(requests.at(-1)).toMatch(/nothing shows that it is done[^]*1 more action was not run[^\n]*\n\{[^\n]*"Tell the customer"/);
     expect(chatStore.getState().sessions[0]?.messages?.[1]?.executedActions).toEqual(['click "#1" (failed)']);
 

@@ -106,7 +106,7 @@ function StepContent({ text, isCode }: { text: string; isCode: boolean }) {
   }, [text]);
   return (
     <>
-      <pre ref={area} className={classes("mt-2 max-h-[min(--spacing(40),20dvh)] overflow-y-auto rounded-inner bg-strong/4 px-2 py-1.5 wrap-anywhere whitespace-pre-wrap text-strong", isCode ? "font-mono text-code" : "font-sans")}>{text}</pre>
+      <pre ref={area} className={classes("mt-2 max-h-[min(--spacing(56),28dvh)] overflow-y-auto rounded-inner bg-strong/4 px-2 py-1.5 wrap-anywhere whitespace-pre-wrap text-strong", isCode ? "font-mono text-code" : "font-sans")}>{text}</pre>
       {isLong && <p className="mt-1">This text goes on. Scroll in it to read the rest.</p>}
     </>
   );
