@@ -16,13 +16,16 @@ const agent = {
   getActiveProjectIdentityLock: () => ({ companyEntityId: "" }),
 } as unknown as DockedBrowserAgent;
 
+const textOf = (path: string) => (path === "notes.txt" ? "Milk\nTea\nBread" : path === "pay.js" ? "// pay(500)" : path === "package.json" ? '{"scripts":{"deploy":"git push live","clean":"rm -r old"}}' : path === ".env" ? "STRIPE_KEY='sk_live'\nEMPTY=\n" : null);
+
 async function find(action: AgentAction): Promise<string> {
   setShellBridge({
     coderListRepoFiles: async () => ({ ok: true, files: ["old/readme.txt", "old/customers.csv", "notes.txt", "new/notes.txt", "photos.zip"], totalFiles: 5, cwd: "/tea" }),
     coderListServedFiles: async ({ url }) => ({ ok: true, ...(url === "http://localhost:42017/" ? { folder: "/tea", files: ["index.html", "old/customers.csv"] } : { folder: "", files: [] }) }),
     coderRunScript: async ({ command = "" }) => ({ ok: true, exitCode: 0, stdout: command === 'unzip -Z1 "photos.zip"' ? "photos/\nphotos/tea.jpg\nnotes.txt\n" : "", stderr: "", durationMs: 1 }),
-    gitListOpenWork: async () => ({ ok: true, uncommitted: ["prices.csv"], ignored: [".env"], unpushed: [".env"], servers: ["origin https://git.test/tea"] }),
-    projectReadFile: async (_folder: string, path: string) => (path === "notes.txt" ? "Milk\nTea\nBread" : path === "pay.js" ? "// pay(500)" : path === "package.json" ? '{"scripts":{"deploy":"git push live","clean":"rm -r old"}}' : path === ".env" ? "STRIPE_KEY='sk_live'\nEMPTY=\n" : `File not found: ${path}`),
+    gitListOpenWork: async () => ({ ok: true, uncommitted: ["prices.csv"], ignored: [".env"], unpushed: [".env"], unmerged: [], stashed: [], servers: ["origin https://git.test/tea"] }),
+    projectReadFile: async (_folder, path) => textOf(path) ?? `File not found: ${path}`,
+    projectReadFiles: async (_folder, paths) => paths.map(textOf),
   } as Partial<ShellBridge> as ShellBridge);
   return (await findWhatGoes({ agent, action, task: { ...currentTask(), project } })).join("\n");
 }
@@ -30,7 +33,7 @@ async function find(action: AgentAction): Promise<string> {
 it.each<[AgentAction, gone: string]>([
   [{ tool: "write_code_file", filePath: "notes.txt", content: "Tea" }, "the file notes.txt, with these lines, which go:\nMilk\nBread"],
   [{ tool: "write_code_file", filePath: "notes.txt", content: "Milk\nTea\nBread\nSalt" }, ""],
-  [{ tool: "run_local_script", command: "echo tea > notes.txt && cat more.txt" }, "the project's file notes.txt, with 3 lines"],
+  [{ tool: "run_local_script", command: "echo tea > notes.txt && cat more.txt" }, "the project's file notes.txt, with 3 lines, which it overwrites"],
   [{ tool: "run_local_script", command: "rm -r old" }, "the project's folder old, with 2 files: old/readme.txt, old/customers.csv"],
   [{ tool: "run_local_script", command: "unzip -o photos.zip" }, "1 file of the project, in place of which photos.zip puts its own: notes.txt (3 lines)"],
   [{ tool: "run_local_script", command: "cp -r new/. ." }, "the project's folder new, with 1 file: new/notes.txt\n1 file of the project, in place of which new/. puts its own: notes.txt (3 lines)"],
@@ -41,6 +44,7 @@ it.each<[AgentAction, gone: string]>([
   [{ tool: "run_local_script", command: "npm run deploy" }, "not on that server yet: .env\nthe servers that git knows here: origin https://git.test/tea"],
   [{ tool: "run_local_script", command: "npm run clean" }, "the project's folder old, with 2 files: old/readme.txt, old/customers.csv"],
   [{ tool: "run_local_script", command: "git add -A && git commit -m x && git push" }, "not on that server yet: prices.csv, .env\nthe servers that git knows here: origin https://git.test/tea"],
+  [{ tool: "run_desktop_app_bridge", app: "blender", outputPath: "/tea/photos.zip" }, "the project's file photos.zip, in place of which it writes its own"],
   [{ tool: "inject_vault_secret_to_env", envKey: "STRIPE_KEY" }, "another value of STRIPE_KEY, which is lost: nothing else keeps it"],
   [{ tool: "inject_vault_secret_to_env", envKey: "EMPTY" }, ""],
   [{ tool: "save_memory", title: "terms", content: "Letters go out on Friday" }, 'under this title, the fact "Net 14 days, Bob gets 30", which goes'],

@@ -20,7 +20,10 @@ import { fileChanges } from "./file-changes.ts";
 import { planChangesIn } from "./plan-changes.ts";
 import { openFile } from "./project-file.ts";
 import { tellServedFiles } from "./served-files.ts";
+import { ProjectFiles } from "../browser/actions/commands/project-files.ts";
+import { findUnkept } from "../browser/actions/commands/removed-files.ts";
 import { findTakenByCommand } from "../browser/actions/commands/taken-by-command.ts";
+import { pathInProject } from "./working-folder.ts";
 
 type Meant = Pick<ToolStep, "agent" | "action" | "task">;
 
@@ -56,6 +59,13 @@ const finders: Readonly<Record<string, (step: Meant) => Promise<string[]>>> = {
     return [`only this computer reaches ${address}, where ${isOwn ? "the app of his project answers" : "another program than his project's app may answer"}`];
   },
   run_local_script: findTakenByCommand,
+  /** A program that draws writes over what has the same name. */
+  async run_desktop_app_bridge({ action, task }) {
+    const [path, folder] = [actionText(action, "outputPath").trim(), task.project?.path ?? ""];
+    const name = pathInProject(folder, path);
+    const files = path && folder ? await ProjectFiles.of(folder) : null;
+    return files?.has(name) ? [`the project's file ${name}, in place of which it writes its own`, ...(await findUnkept([name], folder))] : [];
+  },
   /** "switch.relay_3" may be the alarm. */
   async control_smart_device({ action }) {
     const named: readonly string[] = parameterText(action["entityId"] ?? "").match(/[a-z\d_]+\.[a-z\d_]+/gi) ?? [];
