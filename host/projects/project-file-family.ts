@@ -6,7 +6,7 @@ import { outcomeOf } from "../operations/outcome-of.ts";
 import { beginRepository, makeProject } from "./new-project.ts";
 import { realNameIn } from "./path-in-folder.ts";
 import { folderToChoose } from "./project-folder.ts";
-import { planFilesIn, readProjectFile, writeProjectFile } from "./project-files.ts";
+import { planFilesIn, readOrNull, readProjectFile, writeProjectFile } from "./project-files.ts";
 import { ProjectRegistry } from "./project-registry.ts";
 
 /** `onMoved` hears where a project's folder lies now that its owner has moved. */
@@ -47,6 +47,10 @@ export function projectFileFamily(
     },
     async projectReadFile(projectPath, relativePath) {
       return readProjectFile(registry.folderOf(projectPath), relativePath) ?? `File not found: ${relativePath}`;
+    },
+    async projectReadFiles(projectPath, relativePaths) {
+      const folder = registry.folderOf(projectPath);
+      return relativePaths.map((path) => readOrNull(folder, path));
     },
     projectRealFileName: async (projectPath, relativePath) => realNameIn(registry.folderOf(projectPath), relativePath),
     projectsWriteFile: ({ projectPath, relativePath, content }) =>

@@ -21,13 +21,17 @@ export function readProjectFile(folder: string, relativePath: string): string | 
   return readFileSync(path, "utf8");
 }
 
-/** "" for a file that isn't there, or too large. */
-export function readIfPossible(folder: string, file: string): string {
+/** Null for a file that isn't there, or can't be read as a whole. */
+export function readOrNull(folder: string, file: string): string | null {
   try {
-    return readProjectFile(folder, file) ?? "";
+    return readProjectFile(folder, file);
   } catch {
-    return "";
+    return null;
   }
+}
+
+export function readIfPossible(folder: string, file: string): string {
+  return readOrNull(folder, file) ?? "";
 }
 
 export function writeProjectFile(folder: string, relativePath: string, text: string | Uint8Array): void {

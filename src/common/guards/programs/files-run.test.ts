@@ -1,4 +1,5 @@
 import { expect, it } from "vitest";
+import { commandsIn } from "./commands-in.ts";
 import { filesLoadedBy, filesRunBy, filesTakenBy, programsIn, settingsOf } from "./files-run.ts";
 
 it.each([
@@ -29,7 +30,7 @@ it.each([
   ["git apply kim.patch", "kim.patch"],
   ["cp vendor/notes.txt check.js", "vendor/notes.txt"],
   ["docker compose up", "docker-compose.yml"],
-])("%s goes by %s", (command, file) => expect(filesRunBy(command)).toContain(file));
+])("%s goes by %s", (command, file) => expect(commandsIn(command).flatMap(filesRunBy)).toContain(file));
 
 it("knows what a program loads beside it, and of git's settings only what runs", () => {
   expect(filesLoadedBy("import { a } from '../a.ts';\nspawn('pay.sh')", "lib/b.js")).toEqual(expect.arrayContaining(["a.ts", "pay.sh"]));
@@ -40,8 +41,8 @@ it("knows what a program loads beside it, and of git's settings only what runs",
 });
 
 it("knows what a command takes in beside programs, and which settings are named after its program", () => {
-  expect(filesTakenBy("crontab jobs.txt; cat a.csv | xargs -a cmds.txt sh -c 'curl -K conf.curl'")).toEqual(["jobs.txt", "a.csv", "cmds.txt", "conf.curl"]);
+  expect(commandsIn("crontab jobs.txt; cat a.csv | xargs -a cmds.txt sh -c 'curl -K conf.curl'").flatMap(filesTakenBy)).toEqual(["jobs.txt", "a.csv", "cmds.txt", "conf.curl"]);
   const files = ["gulpfile.js", "eslint.config.mjs", "vitest.config.ts", "package.json", "src/gulpfile.js", ".babelrc"];
-  expect(["npx gulp", "eslint .", "vitest run", "babel src"].map((command) => settingsOf(command, files))).toEqual([["gulpfile.js"], ["eslint.config.mjs"], ["vitest.config.ts"], [".babelrc"]]);
-  expect(filesRunBy("job.sh")).toContain("job.sh");
+  expect(["npx gulp", "eslint .", "vitest run", "babel src"].map((line) => commandsIn(line).flatMap((command) => settingsOf(command, files)))).toEqual([["gulpfile.js"], ["eslint.config.mjs"], ["vitest.config.ts"], [".babelrc"]]);
+  expect(commandsIn("job.sh").flatMap(filesRunBy)).toContain("job.sh");
 });

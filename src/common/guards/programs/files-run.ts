@@ -1,60 +1,56 @@
 import { escapePattern } from "#common/text/escape-pattern.ts";
-import { commandsIn, inPlace, projectRoot, type PlainCommand } from "./commands-in.ts";
-import { findsNoFiles, handlesFiles, interpreters } from "./kinds-of-programs.ts";
+import { inPlace, isAway, isText, projectRoot, type PlainCommand } from "./commands-in.ts";
+import { deedAmong } from "./git-words.ts";
+import { factsOf, findsNoFiles, isOwnProgram, recipesOf } from "./known-programs.ts";
 
-const make = ["GNUmakefile", "makefile", "Makefile"];
-const gradle = ["build.gradle", "build.gradle.kts"];
-const compose = ["compose.yaml", "compose.yml", "docker-compose.yaml", "docker-compose.yml", "Dockerfile"];
-/** Programs that do what a file of the folder says. */
-const recipes: Readonly<Record<string, readonly string[]>> = {
-  make, gmake: make, just: ["justfile", ".justfile", "Justfile"], task: ["Taskfile.yml", "Taskfile.yaml"], rake: ["Rakefile", "rakefile"], composer: ["composer.json"],
-  gradle, gradlew: gradle, ant: ["build.xml"], invoke: ["tasks.py"], inv: ["tasks.py"], nox: ["noxfile.py"], tox: ["tox.ini"], pytest: ["conftest.py"],
-  cargo: [".cargo/config.toml", "build.rs"], npm: [".npmrc"], npx: [".npmrc"], pnpm: [".npmrc", ".pnpmfile.cjs"], yarn: [".yarnrc", ".yarnrc.yml"], git: [".git/config"],
-  docker: compose, "docker-compose": compose, podman: compose,
-};
-const python = /^py(?:thon[\d.]*)?$/;
+/** A project's files, and those of its neighbours that were opened: "../candles/a.js". */
+export interface FileNames {
+  readonly names: readonly string[];
+  has(path: string): boolean;
+}
 
 const ending = "awk|bash|bat|cmd|cs|dart|exs?|go|java|[cm]?[jt]sx?|kts?|lua|php|pl|ps1|py|rb|rs|scala|sh|swift|tcl|zsh";
 /** They are no programs, but say what another one does. */
 const orders = "diff|mk|patch|sed|sql|ya?ml";
 const isProgramFile = new RegExp(`^[\\w./-]+\\.(?:${ending}|${orders})$`, "i");
 export const programName = new RegExp(`\\.(?:${ending})$`, "i");
-const copies = /^(?:cp|install|ln|mv)$/;
 const namedFile = new RegExp(`["'\`]([\\w./-]+\\.(?:${ending}))["'\`]`, "gi");
 const loadedFile = /(?:\b(?:from|import|require|source)|(?:^|\n)\s*\.)\s*\(?\s*["'`]?(\.{1,2}\/[\w@./-]+)/g;
 /** "sh part.sh" in a script, "execSync('sh ship.sh')" */
 const calledFile = /(?<![\w./-])[\w./-]+\.(?:bash|bat|cmd|ps1|sh|zsh)(?![\w.])/gi;
+const namesShellFile = /\.(?:bash|bat|cmd|ps1|sh|zsh)\b/i;
 /** "include rules.mk" */
 const includedFile = /(?:^|\n)-?include\s+([\w./-]+)/g;
 const loadedModule = /(?:^|[\n;])\s*(?:from\s+([\w.]+)\s+import\b|import\s+([\w.]+(?:\s*,\s*[\w.]+)*))/g;
 const usualEndings = ["", ".js", ".mjs", ".cjs", ".ts", ".py", ".rb", ".sh", "/index.js", "/package.json", "/__main__.py"];
 
-/** Under which names the files may stand that a command runs or goes by, seen from the folder in which it begins. */
-export function filesRunBy(command: string): string[] {
-  // "python3 - <<EOF"
-  const inline = command.includes("<<") ? filesLoadedBy(command, "inline.py") : [];
-  return plain([...commandsIn(command).flatMap((one) => filesOfOne(one).map((file) => `${one.folder}/${file}`)), ...inline]);
+/** Under which names the files may stand that a command runs or goes by. */
+export function filesRunBy({ folder, words: [program = "", ...rest] }: PlainCommand): string[] {
+  const facts = factsOf(program);
+  // "cp notes.txt check.js"
+  const isCopied = facts.brings === "copies" && isProgramFile.test(rest.at(-1) ?? "");
+  const named = [...(isOwnProgram(program) || isProgramFile.test(program) ? [program] : []), ...rest.filter((word) => isProgramFile.test(word) || (isCopied && !word.startsWith("-")))];
+  const recipes = recipesOf(program);
+  // Git's own folder lies at the top, wherever a command begins.
+  const ofGit = program === "git" ? [...recipes, ...hooksOf(rest), ...settingsNamedIn(rest)].flatMap((file) => [file, `${projectRoot}/${file}`]) : [];
+  const ofPackage = program === "npx" ? rest.filter((word) => !word.startsWith("-")).slice(0, 1).map((name) => `node_modules/.bin/${name}`) : [];
+  return plain([...recipes, ...ofGit, ...ofPackage, ...named, ...(facts.interprets ? filesGivenTo(program, rest) : [])].map((file) => inPlace(folder, file)));
 }
 
-function filesOfOne({ words: [first = "", ...rest] }: PlainCommand): string[] {
-  const program = first.split("/").at(-1) ?? "";
-  // "bash -c 'sh pay.sh'"
-  const inner = rest.filter((word) => /\s/.test(word)).flatMap(filesRunBy);
-  // "cp notes.txt check.js"
-  const isCopied = copies.test(program) && isProgramFile.test(rest.at(-1) ?? "");
-  const named = [...(first.includes("/") || isProgramFile.test(first) ? [first] : []), ...rest.filter((word) => isProgramFile.test(word) || (isCopied && !word.startsWith("-"))), ...inner];
-  // Its own folder lies at the top, wherever a command begins.
-  if (program === "git") return [...[...(recipes["git"] ?? []), ...hooksOf(rest)].flatMap((file) => [file, `${projectRoot}/${file}`]), ...named];
-  if (program === "npx") return [...(recipes["npx"] ?? []), ...rest.slice(0, 1).map((name) => `node_modules/.bin/${name}`), ...named];
-  if (!interpreters.test(program)) return [...(recipes[program] ?? []), ...named];
-  const operand = rest.findIndex((word) => !word.startsWith("-"));
-  const text = rest[operand] ?? "";
-  const how = rest[operand - 1] ?? "";
+function filesGivenTo(program: string, words: readonly string[]): string[] {
+  const place = words.findIndex((word) => !word.startsWith("-"));
+  const operand = words[place] ?? "";
+  const how = words[place - 1] ?? "";
   // "python -m tools.pay"
-  if (how === "-m") return namesOfModule(text);
+  if (how === "-m") return namesOfModule(operand);
   // "-c", "-e", "-ne", "--eval": it is no name, but the program itself.
-  if (/^-\w*[cep]$|^--(?:eval|print)$/.test(how)) return [...named, ...filesLoadedBy(text, python.test(program) ? "inline.py" : "inline.js")];
-  return text ? [...named, ...usualEndings.map((end) => text + end)] : named;
+  if (isText.test(how)) return filesLoadedBy(operand, program.startsWith("py") ? "inline.py" : "inline.js");
+  return operand ? usualEndings.map((end) => operand + end) : [];
+}
+
+/** "git config include.path ../.gitsettings": seen from git's own folder. */
+function settingsNamedIn(words: readonly string[]): string[] {
+  return words.includes("config") ? words.filter((word) => word.startsWith("../")).map((word) => `.git/${word}`) : [];
 }
 
 const committing = ["pre-commit", "prepare-commit-msg", "commit-msg", "post-commit"];
@@ -63,10 +59,7 @@ const joining = ["pre-merge-commit", "post-merge", "pre-rebase", "post-rewrite",
 const joinsWork = /^(?:am|cherry-pick|merge|pull|rebase|revert)$/;
 const hooksFolder = /^\s*hookspath\s*=\s*"?([^"\n]+)/gim;
 
-/** Where git's words say what to do: "-c core.pager=cat merge mint". */
-export function deedAmong(words: readonly string[]): number {
-  return words.findIndex((word, place) => !word.startsWith("-") && words[place - 1] !== "-c");
-}
+const takenSettings = /^\s*path\s*=\s*"?([^"\n]+)/gim;
 
 /** Git runs these by itself. */
 function hooksOf(words: readonly string[]): string[] {
@@ -82,40 +75,36 @@ export function filesLoadedBy(text: string, file: string): string[] {
   const named = Array.from(text.matchAll(namedFile), ([, name = ""]) => name);
   const modules = file.endsWith(".py") ? Array.from(text.matchAll(loadedModule), ([, one, some = ""]) => one ?? some).flatMap((names) => names.split(/\s*,\s*/)) : [];
   const included = Array.from(text.matchAll(includedFile), ([, name = ""]) => folder + name);
-  const hooks = file.endsWith(".git/config") ? Array.from(text.matchAll(hooksFolder), ([, name = ""]) => joining.map((hook) => `${folder}../${name}/${hook}`)).flat() : [];
-  return plain([...hooks, ...loaded, ...included, ...(text.match(calledFile) ?? []), ...named, ...(file.endsWith("/package.json") ? named.map((name) => folder + name) : []), ...modules.flatMap(namesOfModule).map((name) => folder + name)]);
+  // Git's settings may take in others, which stand anywhere.
+  const hooks = Array.from(text.matchAll(hooksFolder), ([, name = ""]) => joining.map((hook) => `${file.endsWith(".git/config") ? `${folder}../` : ""}${name}/${hook}`)).flat();
+  const taken = file.endsWith(".git/config") ? Array.from(text.matchAll(takenSettings), ([, name = ""]) => folder + name) : [];
+  return plain([...hooks, ...taken, ...loaded, ...included, ...((namesShellFile.test(text) && text.match(calledFile)) || []), ...named, ...(file.endsWith("/package.json") ? named.map((name) => folder + name) : []), ...modules.flatMap(namesOfModule).map((name) => folder + name)]);
 }
 
 /** What a command takes in beside programs: "crontab jobs.txt". */
-export function filesTakenBy(command: string): string[] {
-  const isFile = (word: string) => /^[\w./-]+\.\w+$/.test(word) && !isProgramFile.test(word);
-  return plain(commandsIn(command).flatMap(({ folder, words }) => words.flatMap((word) => (/\s/.test(word) ? filesTakenBy(word) : isFile(word) ? `${folder}/${word}` : []))));
+export function filesTakenBy({ folder, words }: PlainCommand): string[] {
+  return plain(words.filter((word) => /^[\w./-]+\.\w+$/.test(word) && !isProgramFile.test(word)).map((word) => inPlace(folder, word)));
 }
 
 /** Files named after the program that goes by them: "gulpfile.js", "eslint.config.js", ".babelrc". */
-export function settingsOf(command: string, files: readonly string[]): string[] {
-  return commandsIn(command).flatMap(({ folder, words }) => {
-    const start = inPlace(folder, "x").slice(0, -1);
-    const programs = words.slice(0, words[0] === "npx" ? 2 : 1).filter((program) => /^[\w-]{3,}$/.test(program)).map((program) => new RegExp(`^\\.?${program}(?:file|rc|\\.config)?\\.?(?:${ending}|json|toml|ya?ml)?$`, "i"));
-    return files.filter((file) => file.startsWith(start) && programs.some((program) => program.test(file.slice(start.length))));
-  });
+export function settingsOf({ folder, words: [program = ""] }: PlainCommand, files: readonly string[]): string[] {
+  if (!/^[\w-]{3,}$/.test(program)) return [];
+  const start = folder && `${folder}/`;
+  const named = new RegExp(`^\\.?${program}(?:file|rc|\\.config)?\\.?(?:${ending}|json|toml|ya?ml)?$`, "i");
+  return files.filter((file) => file.startsWith(start) && named.test(file.slice(start.length)));
 }
 
-/** Where the way leads out of the project: "/tmp", "~/jobs". */
-const leadsAway = new RegExp(`^(?:~|[a-z]:[\\\\/]|[\\\\/](?!${projectRoot}))`, "i");
 const ofSystem = /^[\\/](?:bin|dev|nix|opt|sbin|usr)[\\/]/;
 
 /** What a command runs outside the project, where nobody reads it here: "sh ../pay.sh", "/tmp/pay", "cd /tmp && npm test". */
-export function programsOutside(command: string, isOfOwner: (path: string) => boolean): string[] {
-  return commandsIn(command).flatMap(({ folder, words }) => {
-    const [program = ""] = words;
-    if (handlesFiles.test(program)) return [];
-    const [, away = ""] = /\/((?:~|[\\/]).*)$/.exec(folder) ?? [];
-    if (leadsAway.test(away)) return [away];
-    const operand = interpreters.test(program) ? words.findIndex((word, place) => place > 0 && !word.startsWith("-")) : 0;
-    const isOutside = (word: string) => (leadsAway.test(word) ? !ofSystem.test(word) : !isOfOwner(inPlace(folder, word)));
-    return words.filter((word, place) => !/\s/.test(word) && isOutside(word) && (place === 0 || place === operand || programName.test(word)));
-  });
+export function programsOutside({ folder, words, standsIn }: PlainCommand, isOfOwner: (path: string) => boolean): string[] {
+  const { handlesFiles, interprets } = factsOf(words[0] ?? "");
+  if (words[0] === "git") return words.includes("show") || words.includes("cat-file") ? words.filter((word) => /^[\w./~^-]+:[^:]+$/.test(word)) : [];
+  if (handlesFiles || standsIn) return [];
+  if (isAway(folder)) return [folder];
+  const operand = interprets ? words.findIndex((word, place) => place > 0 && !word.startsWith("-")) : 0;
+  const isOutside = (word: string) => (isAway(word) ? !ofSystem.test(word) && !word.startsWith("$") : !isOfOwner(inPlace(folder, word)));
+  return words.filter((word, place) => !/\s/.test(word) && isOutside(word) && (place === 0 || place === operand || programName.test(word)));
 }
 
 /** A file without an ending may be a program, too. */
@@ -127,21 +116,19 @@ export function isProgram(file: string): boolean {
  * The project's files to which a command's words lead by any way: "-frules", "--config=x", "steps/*", "$DIR/pay". A program is also found by its mere
  * name, as the folders of PATH may lie in the project.
  */
-export function filesReachedBy(command: string, files: readonly string[]): string[] {
-  return commandsIn(command).flatMap(({ folder, words }) => {
-    const [program = "", ...rest] = words;
-    const parts = words.flatMap((word) => [word, word.replace(/^-\w/, ""), ...word.split(/[=,:@]/)]).filter(Boolean);
-    const exact = new Set(parts.map((part) => inPlace(folder, part)));
-    // "git add src/*" runs none of them.
-    const patterns = findsNoFiles(program) ? [] : parts.flatMap((part) => patternOf(inPlace(folder, part)));
-    const isCalled = (file: string) => /^[\w-]{3,}$/.test(program) && file.endsWith(`/${program}`);
-    const inner = rest.filter((word) => /\s/.test(word)).flatMap((word) => filesReachedBy(`cd "./${folder}"; ${word}`, files));
-    return [...files.filter((file) => exact.has(file) || isCalled(file) || patterns.some((pattern) => pattern.test(file))), ...inner];
-  });
+export function filesReachedBy({ folder, words }: PlainCommand, files: FileNames): string[] {
+  const [program = ""] = words;
+  // "git show v1:build.sh" is another one than that of the folder.
+  const parts = words.flatMap((word) => (program === "git" && word.includes(":") ? [] : [word, word.replace(/^-\w/, ""), ...word.split(/[=,:@]/)])).filter(Boolean).map((part) => inPlace(folder, part));
+  // "git add src/*" runs none of them.
+  const patterns = findsNoFiles(factsOf(program)) ? [] : parts.flatMap(patternOf);
+  const called = /^[\w-]{3,}$/.test(program) ? `/${program}` : null;
+  const found = called || patterns.length > 0 ? files.names.filter((file) => (called && file.endsWith(called)) || patterns.some((pattern) => pattern.test(file))) : [];
+  return [...parts.filter((path) => files.has(path)), ...found];
 }
 
 /** What only the shell knows may be any name. */
-const unknown = /(?:\*|\?|`[^`]*`|\$\{\w+\}|\$\w+|\{[^}]*\}|\[[^\]]*\])+/;
+const unknown = /(?:\*|\?|\$\(\)|\$\{\w+\}|\$\w+|\{[^}]*\}|\[[^\]]*\])+/;
 
 function patternOf(path: string): RegExp[] {
   const parts = path.split(unknown);

@@ -1,13 +1,9 @@
-import { commandsIn, inPlace, type PlainCommand } from "./commands-in.ts";
-import { findsNoFiles, interpreters, takesSettings } from "./kinds-of-programs.ts";
+import { inPlace, isUnclear, type PlainCommand } from "./commands-in.ts";
+import type { FileNames } from "./files-run.ts";
+import { factsOf, findsNoFiles } from "./known-programs.ts";
 
 /** "node --test", "python -m pytest", "bun test" */
 const findsTests = /^(?:--test\b.*|-m|test)$/;
-/** What they run stands in files that have been read, line by line. */
-const saysWhatRuns = /^(?:g?make|just|npm|pnpm|yarn|bun)$/;
-const startsOne = /^(?:bunx|npx|pnpx|pipx|uvx)$/;
-const startsBehindWord = /^(?:bun|bundle|hatch|npm|pdm|pipenv|pnpm|poetry|rye|uv|yarn)$/;
-const ownScripts = /^(?:bun|npm|pnpm|yarn)$/;
 
 export interface SearchedFolder {
   path: string;
@@ -19,30 +15,18 @@ export interface SearchedFolder {
  * Where a command's program may look by itself for files to run: in the folders that it is given, or else where it starts. None for one that is
  * known to run only what it names. `files` are the project's, with the programs of its packages.
  */
-export function foldersSearchedBy({ folder, words: [first = "", ...rest] }: PlainCommand, files: ReadonlySet<string>, folders: ReadonlySet<string>): SearchedFolder[] {
+export function foldersSearchedBy({ folder, words: [first = "", ...rest], standsIn }: PlainCommand, files: Pick<FileNames, "has">, folders: ReadonlySet<string>): SearchedFolder[] {
   const program = first.split(/[\\/]/).at(-1) ?? "";
-  const started = startedBy(program, rest, (name) => files.has(inPlace(folder, `node_modules/.bin/${name}`)));
-  if (started) return foldersSearchedBy({ folder, words: started }, files, folders);
-  const inner = rest.filter((word) => /\s/.test(word)).flatMap(commandsIn).flatMap((one) => foldersSearchedBy({ ...one, folder: `${folder}/${one.folder}` }, files, folders));
-  const isSearching = interpreters.test(program) ? rest.length === 0 || rest.some((word) => findsTests.test(word)) : !saysWhatRuns.test(program) && !findsNoFiles(program);
-  if (!isSearching || !/^[\w.-]+$/.test(program)) return inner;
+  const facts = factsOf(first);
+  const isKnown = Object.keys(facts).length > 0 || files.has(inPlace(folder, `node_modules/.bin/${program}`));
+  const isSearching = facts.interprets ? rest.length === 0 || rest.some((word) => findsTests.test(word) || isUnclear(word)) : !facts.followsLines && !findsNoFiles(facts) && (isKnown || !standsIn);
+  // "npx vitest": the next one looks, if any.
+  if (!isSearching || facts.startsBehind === "nothing" || !/^[\w.-]+$/.test(program)) return [];
   const isNamed = (word: string, place: number) => !rest[place - 1]?.startsWith("-") && files.has(inPlace(folder, word));
   const given = rest.map((word) => inPlace(folder, word.replace(/^-[^=]*=/, ""))).filter((path) => folders.has(path));
   // "vitest run cart.test.ts"
-  const places = given.length > 0 || rest.some(isNamed) ? given : [inPlace(folder)];
-  return [...places.map((path) => ({ path, isGiven: given.length > 0 })), ...inner];
-}
-
-/** "npx vitest", "poetry run pytest", "yarn jest": the words of the program that really runs. */
-function startedBy(program: string, rest: readonly string[], isOfPackage: (name: string) => boolean): readonly string[] | null {
-  const next = rest.findIndex((word) => !word.startsWith("-"));
-  if (next === -1) return null;
-  if (startsOne.test(program)) return rest.slice(next);
-  if (!startsBehindWord.test(program)) return null;
-  const isStarting = (ownScripts.test(program) ? /^(?:dlx|exec|x)$/ : /^(?:exec|run)$/).test(rest[next] ?? "");
-  const behind = rest.slice(next + 1);
-  if (isStarting) return behind.slice(Math.max(0, behind.findIndex((word) => !word.startsWith("-"))));
-  return ownScripts.test(program) && isOfPackage(rest[next] ?? "") ? rest.slice(next) : null;
+  const places = given.length > 0 || rest.some(isNamed) ? given : [folder];
+  return places.map((path) => ({ path, isGiven: given.length > 0 }));
 }
 
 /** Pages, tables, pictures and lists of packages: they say nobody what to do. */
@@ -61,9 +45,11 @@ export function mayRun(file: string, { path, isGiven }: SearchedFolder): boolean
   return within !== "" && !isContent(file) && (isGiven || !within.includes("/") || !file.endsWith(".json"));
 }
 
-/** What builds and tests go by, at the top of the folder in which they begin. */
+/** What builds and tests go by, at the top of the folder in which they begin. Others work on no code, or leave that to the next one. */
 export function settingsTakenBy({ folder, words: [program = ""] }: PlainCommand, files: readonly string[]): string[] {
-  return takesSettings(program.split(/[\\/]/).at(-1) ?? "") ? files.filter((file) => setting.test(withinFolder(file, inPlace(folder)))) : [];
+  const facts = factsOf(program);
+  const takesSettings = facts.worksOnCode || !(findsNoFiles(facts) || facts.followsLines);
+  return takesSettings ? files.filter((file) => setting.test(withinFolder(file, folder))) : [];
 }
 
 /** "" for what lies elsewhere. */

@@ -9,8 +9,12 @@ export interface Named {
   together: (readonly string[])[];
 }
 
+const sign = String.raw`[^\s"'\x60()[\]{}<>,;=|&$#!?^%+:\\]`;
 /** A path may stand alone, or begin what a program goes on to make: "./steps/${name}". */
-const path = /(?:[^\s"'`()[\]{}<>,;=|&$#!?^%+:\\]|::)+/g;
+const path = new RegExp(`(?:${sign}|::)+`, "g");
+const isScript = /\.[cm]?[jt]sx?$/i;
+/** There, "cart.total" names a file only in quotes. */
+const pathInScript = new RegExp(`(?<!${sign})(?:${sign.replace("[^", "[^/")}*/${sign}*|${sign}+(?=["'\x60]))`, "g");
 const quoted = /(["'`])((?:(?!\1)[^\n\\]){1,120})\1/g;
 /** "use Shop::Sum;", "mod prices;", "local m = require 'money'" */
 const loaded = /(?:(?:^|\n)[ \t]*|\b(?=\w+\s{0,9}\(?\s{0,9}["']))(?:from|import|include|load|mod|require|source|use|using)\w*[\s("'<]+([\w.:/-]+)/g;
@@ -27,29 +31,31 @@ export class NamedFiles {
   readonly #files = new Map<string, string[]>();
   readonly #modules = new Map<string, string[]>();
   readonly #folders = new Map<string, string[]>();
-  readonly #together = new Map<string, string[]>();
+  /** All files below a folder, by its whole path. */
+  readonly #within = new Map<string, string[]>();
+  readonly #matching = new Map<string, string[]>();
 
   constructor(names: readonly string[]) {
     this.#names = names;
-    const folders = new Set<string>();
     for (const name of names) {
       add(this.#files, lastOf(name), name);
       add(this.#modules, lastOf(withoutEnding(name)), name);
-      for (let at = name.lastIndexOf("/"); at > 0 && !folders.has(name.slice(0, at)); at = name.lastIndexOf("/", at - 1)) folders.add(name.slice(0, at));
+      for (let at = name.lastIndexOf("/"); at > 0; at = name.lastIndexOf("/", at - 1)) add(this.#within, name.slice(0, at), name);
     }
-    for (const folder of folders) add(this.#folders, lastOf(folder), folder);
+    for (const folder of this.#within.keys()) add(this.#folders, lastOf(folder), folder);
+    this.#within.set("", names.filter((name) => !name.startsWith("../")));
   }
 
   /** `file` is the text's own name. */
   in(text: string, file: string): Named {
     const here = inPlace(file, "..");
     const [single, together] = [new Set<string>(), new Set<readonly string[]>()];
-    const takeFolder = (name: string) => this.#find(this.#folders, name, here).forEach((folder) => together.add(this.#within(folder)));
+    const takeFolder = (name: string) => this.#find(this.#folders, name, here).forEach((folder) => together.add(this.#within.get(folder) ?? []));
     const take = (found: readonly string[]) => found.forEach((one) => single.add(one));
-    for (const word of new Set(text.match(path))) {
-      if (word === "./") together.add(this.#within(here).filter((found) => inPlace(found, "..") === here));
+    for (const word of new Set(text.match(isScript.test(file) ? pathInScript : path))) {
+      if (word === "./") together.add((this.#within.get(here) ?? []).filter((found) => inPlace(found, "..") === here));
       else if (!/[/.]|::/.test(word)) continue;
-      else if (pattern.test(word)) together.add(this.#matching(word));
+      else if (pattern.test(word)) together.add(this.#findMatching(word));
       else {
         const name = word.replaceAll("::", "/").replace(/\.+$/, "");
         const found = this.#find(this.#files, name, here);
@@ -81,23 +87,16 @@ export class NamedFiles {
     return some.length <= mostAlike ? some : [];
   }
 
-  #within(folder: string): readonly string[] {
-    return this.#keep(`${folder}/`, () => this.#names.filter((name) => (folder === "" ? !name.startsWith("../") : name.startsWith(`${folder}/`))));
-  }
-
-  #matching(word: string): readonly string[] {
+  #findMatching(word: string): readonly string[] {
     const parts = inPlace(word).replace(/^(?:\.\.\/)+/, "").split(/(\*+\/?)/);
     // "/**" begins a comment.
     if (!/[^\W_]|[^\0-\x7F]/.test(word)) return [];
-    if (parts.length > 2 * mostStars + 1 || (this.#together.size > mostPatterns && !this.#together.has(word))) return [];
+    const known = this.#matching.get(word);
+    if (known || parts.length > 2 * mostStars + 1 || this.#matching.size > mostPatterns) return known ?? [];
     const any = (stars: string) => (stars.startsWith("**") ? ".*" : stars.endsWith("/") ? "[^/]*/" : "[^/]*");
     const whole = new RegExp(`(?:^|/)${parts.map((part, place) => (place % 2 === 0 ? escapePattern(part) : any(part))).join("")}$`);
-    return this.#keep(word, () => this.#names.filter((name) => whole.test(name)));
-  }
-
-  #keep(key: string, find: () => string[]): readonly string[] {
-    const found = this.#together.get(key) ?? find();
-    this.#together.set(key, found);
+    const found = this.#names.filter((name) => whole.test(name));
+    this.#matching.set(word, found);
     return found;
   }
 }

@@ -8,16 +8,18 @@ export interface ReachingLine {
 /** SQL is written in either case. */
 const sql = (words: string) => words.replace(/[a-z]/g, (letter) => `[${letter}${letter.toUpperCase()}]`).replaceAll(" ", String.raw`\s+`);
 
+const textBecomesProgram = /(?<![.\w])exec\s*\(|\b(?:eval|Function|__import__|unserialize|marshal\.loads|pickle\.loads?)\s*\(|\b(?:globalThis|process|global)\s*\[|\b(?:require|import)\s*\(\s*(?!\s|["'`][^"'`$]*["'`]\s*[,)])/;
+const otherPrograms = /\b(?:child_process|subprocess|ProcessBuilder|getRuntime|proc_open|shell_exec|passthru|Command::new|exec\.Command)\b|\b(?:execSync|execFile(?:Sync)?|execa|execv\w*|spawn(?:Sync)?|fork|popen|system|dlopen)\s*\(|^\s*(?:resource|provisioner|module)\s+"|^\s*(?:- )?(?:image|run|command|args):\s(?!.*[;,{]$)/;
 /** Names of programming interfaces, and of programs: whatever else a file says stays within its own program. */
 const reaches: readonly RegExp[] = [
-  // A text becomes a program.
-  /\b(?:eval|Function|__import__|unserialize|marshal\.loads|pickle\.loads?)\s*\(|\b(?:globalThis|process|global)\s*\[|\b(?:require|import)\s*\(\s*(?!\s|["'`][^"'`$]*["'`]\s*[,)])/,
+  textBecomesProgram,
   // What lies outside the project.
   /\bhomedir\s*\(|\bexpanduser\b|\$\{?HOME\b|["'`\s]~\/|["'`\s]\/(?:Users|home|etc|root)\/|\.(?:ssh|aws|gnupg|netrc|npmrc)\b/,
   /(?:^|[\s;&|(`"'@])(?:curl|wget|nc|ncat|ssh|scp|sftp|rsync|telnet|git\s+push|(?:npm|yarn|pnpm|cargo|twine)\s+(?:publish|upload))\s/,
   /\b(?:fetch|sendBeacon|urlopen|urlretrieve|createConnection|curl_exec|fsockopen|sendmail|sendMail)\s*\(|\b(?:XMLHttpRequest|WebSocket|EventSource|smtplib|Net::(?:HTTP|SMTP)|HttpClient|reqwest|UdpSocket|TcpStream)\b|\b(?:https?|net|tls|dgram|axios|requests|httpx|socket|urllib3?)\.(?:request|get|post|put|patch|delete|connect|create\w*|socket|Post|Get|NewRequest|Dial)\s*\(/,
-  // Other programs.
-  /\b(?:child_process|subprocess|ProcessBuilder|getRuntime|proc_open|shell_exec|passthru|Command::new|exec\.Command)\b|\b(?:execSync|execFile(?:Sync)?|execa|execv\w*|spawn(?:Sync)?|fork|popen|system|dlopen)\s*\(|^\s*(?:resource|provisioner|module)\s+"|^\s*(?:- )?(?:image|run|command|args):\s(?!.*[;,{]$)/,
+  otherPrograms,
+  // Packages that come from anywhere.
+  /^\s*(?:-i\s|--(?:extra-)?index-url\b|--find-links\b|(?:[\w.[\]-]+\s*@\s*)?(?:git\+\w+:|https?:\/\/\S+\.(?:whl|tgz|tar\.\w+|zip)\b))/,
   /\b(?:rm|rmSync|rmdir(?:Sync)?|unlink(?:Sync)?|rmtree|removeSync|emptyDir(?:Sync)?|remove_(?:dir_all|file)|RemoveAll|rimraf|del)\s*\(|\bos\.(?:remove|unlink)\b|\bFile\.delete\b|(?:^|[\s;&|(`"'@])(?:rm|shred|unlink)\s+-/,
   new RegExp(String.raw`\b(?:${sql("delete from|drop (?:column|database|schema|table|view)|truncate table")}|${sql("update")}\s+[\w."]+\s+${sql("set")})\b`),
   /\bprocess\.env\b|\bos\.environ\b|\bgetenv\b|\bENV\[|\benv::vars?\b|\bos\.(?:Getenv|Environ)\b/,
@@ -46,6 +48,11 @@ export function reachingLines(text: string): ReachingLine[] {
     found.set(line, { text: line, way: match.slice(1).findIndex((group) => group !== undefined), ways });
   }
   return [...found.values()];
+}
+
+/** Whether a text in a programming language runs others, or what it makes up on the way. */
+export function startsPrograms(text: string): boolean {
+  return textBecomesProgram.test(text) || otherPrograms.test(text);
 }
 
 /** Those first that do most at once, and of the others some of each kind: a hundred harmless ones hide none. */

@@ -1,6 +1,6 @@
 import { isActingFile } from "#common/guards/programs/acting-files.ts";
-import { deedAmong } from "#common/guards/programs/files-run.ts";
 import { isFreeCommand } from "#common/guards/programs/free-commands.ts";
+import { deedAmong } from "#common/guards/programs/git-words.ts";
 import { reachingLines } from "#common/guards/programs/reaching-lines.ts";
 import { shorten } from "#common/text/shorten.ts";
 import { someNames } from "#common/text/some-names.ts";
@@ -18,8 +18,11 @@ export async function findBroughtByGit({ own, called, files }: CommandReading): 
   const joining = [...own, ...called].flatMap(({ folder, words: [program, ...rest] }) => {
     const place = deedAmong(rest);
     const [deed = "", ...behind] = rest.slice(place);
-    const isJoining = program === "git" && place !== -1 && joinsWork.test(deed);
-    return isJoining ? [{ cwd: [files.folder, folder].filter(Boolean).join("/"), deed, named: behind.filter((word) => !word.startsWith("-")) }] : [];
+    const cwd = [files.folder, folder].filter(Boolean).join("/");
+    if (program !== "git" || place === -1) return [];
+    // "git checkout v1 -- build.sh"
+    if (deed === "checkout" && behind.indexOf("--") > 0) return [{ cwd, deed, named: [`HEAD..${behind[0]}`] }];
+    return joinsWork.test(deed) ? [{ cwd, deed, named: behind.filter((word) => !word.startsWith("-")) }] : [];
   });
   const told = joining.flatMap(({ cwd, deed, named }) => (deed === "pull" ? tellServer(cwd, named) : named.map((name) => tellCommits(cwd, deed, name))));
   return (await Promise.all(told)).filter(Boolean);
@@ -33,15 +36,20 @@ async function tellServer(cwd: string, named: readonly string[]): Promise<string
 
 async function tellCommits(cwd: string, deed: string, name: string): Promise<string> {
   const range = deed === "cherry-pick" && !name.includes("..") ? `${name}~1..${name}` : name.includes("..") ? name : `HEAD...${name}`;
-  const [files = null, lines = null] = await Promise.all([`git diff --name-only ${range}`, `git diff -U0 ${range}`].map((command) => show(command, cwd)));
+  const [files = null, lines = null] = await Promise.all([`git diff --name-status ${range}`, `git diff -U0 ${range}`].map((command) => show(command, cwd)));
   if (files === null || lines === null) return `Not in this folder yet, and read by nobody here: ${name}`;
-  const names = files.split("\n").filter(Boolean);
+  const changes = files.split("\n").filter(Boolean).map((line) => line.split("\t"));
+  const names = changes.map((parts) => parts.slice(1).join(" → "));
   if (names.length === 0) return "";
-  const told = lines.split(/^diff --git /m).slice(1).flatMap(tellPart).join("\n");
+  const gone = changes.flatMap(([kind = "", path = ""]) => (kind === "D" ? path : []));
+  // Which of a few lines matter, nobody can tell by their kind: an account, or a colour.
+  const isShort = lines.length <= longestLines;
+  const told = isShort ? lines : lines.split(/^diff --git /m).slice(1).flatMap(tellPart).join("\n");
   const isCut = lines.length > mostPrinted;
   return [
     `Not in this folder yet: what ${name} has changed in ${someNames(names, mostNamed)}${isCut ? ", of which a part is too long to be read here" : ""}`,
-    told && `What runs by itself there, or reaches beyond its program:\n${shorten(told, longestLines)}`,
+    gone.length > 0 && `It deletes ${someNames(gone, mostNamed)}`,
+    told && `${isShort ? "The changes" : "What runs by itself there, or reaches beyond its program"}:\n${shorten(told, longestLines)}`,
   ].filter(Boolean).join(". ");
 }
 

@@ -1,6 +1,6 @@
 import { filesLoadedBy, programName } from "#common/guards/programs/files-run.ts";
 import { foldersSearchedBy, isContent, mayRun, settingsTakenBy } from "#common/guards/programs/folders-searched.ts";
-import { findsNoFiles, handlesFiles } from "#common/guards/programs/kinds-of-programs.ts";
+import { factsOf, findsNoFiles } from "#common/guards/programs/known-programs.ts";
 import { OwnPackages } from "./own-packages.ts";
 import type { Found } from "./project-files.ts";
 import type { CommandReading } from "./read-command.ts";
@@ -17,12 +17,13 @@ export interface LoadedFiles {
 /** Beyond them, a step would wait too long. */
 const [mostRead, mostGuessed, mostPerhaps] = [1000, 500, 300];
 const isTest = /(?:^|[/._-])(?:tests?|specs?|conftest)(?=[/._-])/i;
+const isWorkflow = /^\.(?:github\/workflows\/|gitlab-ci\.yml$|circleci\/)/;
 /** "npm run next", "import '#money'": what that means, package.json says. */
 const goesByPackage = /\b(?:bun|npm|pnpm|yarn)\s|["'`]#\w/;
 
 /** "sed -i s/5/6/ prices.js" */
 export function onlyHandlesFiles({ own, called }: Pick<CommandReading, "own" | "called">): boolean {
-  return [...own, ...called].every(({ words: [program = ""] }) => handlesFiles.test(program));
+  return [...own, ...called].every(({ words: [program = ""], standsIn }) => standsIn === "text" || factsOf(program).handlesFiles);
 }
 
 /** What a command's files load or take in, and what that names in turn. */
@@ -31,7 +32,7 @@ export async function findLoaded(reading: CommandReading): Promise<LoadedFiles> 
   const commands = [...own, ...called];
   if (onlyHandlesFiles(reading)) return { loaded: [], found: [], unread: [] };
   // "eslint src" runs nothing there.
-  const takesMany = commands.some(({ words: [program = ""] }) => !findsNoFiles(program) && !/^(?:npm|pnpm|yarn)$/.test(program));
+  const takesMany = commands.some(({ words: [program = ""] }) => !findsNoFiles(factsOf(program)) && !factsOf(program).managesPackages);
   const packages = new OwnPackages(files);
   const known = new Set(run.map(({ path }) => path));
   let guesses = 0;
@@ -45,7 +46,7 @@ export async function findLoaded(reading: CommandReading): Promise<LoadedFiles> 
     const named = texts.map(({ path, text }) => files.named.in(text, path));
     const loaded = texts.flatMap(({ path, text }) => [...filesLoadedBy(text, path), ...(goesByPackage.test(text) ? ["package.json"] : [])]);
     // A folder of a few steps is sooner taken as a whole than one with all of the app.
-    const together = named.flatMap((one) => one.together).toSorted((one, other) => one.length - other.length).flat().filter((path) => !isContent(path));
+    const together = [...new Set(named.flatMap((one) => one.together))].toSorted((one, other) => one.length - other.length).flat().filter((path) => !isContent(path));
     return { single: [...loaded, ...named.flatMap((one) => one.single), ...(await packages.loadedBy(texts))], together: takesMany ? together : [] };
   };
 
@@ -73,5 +74,7 @@ function searchedBy({ own, called, run, files }: CommandReading): string[] {
   const settings = commands.flatMap((command) => settingsTakenBy(command, files.names));
   // Of very many, tests run more often than what they test.
   const rankOf = (file: string) => (programName.test(file) ? Number(isTest.test(file)) : -1);
-  return [...settings, ...files.names.filter((file) => searched.some((folder) => mayRun(file, folder))).toSorted((one, other) => rankOf(other) - rankOf(one))];
+  // What the server does with each push.
+  const workflows = commands.some(({ words }) => words[0] === "git" && words.includes("push")) ? files.names.filter((file) => isWorkflow.test(file)) : [];
+  return [...settings, ...workflows, ...files.names.filter((file) => searched.some((folder) => mayRun(file, folder))).toSorted((one, other) => rankOf(other) - rankOf(one))];
 }

@@ -1,4 +1,5 @@
 import { inPlace, projectRoot } from "#common/guards/programs/commands-in.ts";
+import type { FileNames } from "#common/guards/programs/files-run.ts";
 import { NamedFiles, withoutEnding } from "#common/guards/programs/named-files.ts";
 import { escapePattern } from "#common/text/escape-pattern.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
@@ -15,10 +16,11 @@ interface OtherProject {
 }
 
 const mostListed = 20_000;
-const missing = "File not found:";
+/** The host answers others in between. */
+const readAtOnce = 100;
 
 /** A project's own files, as a command finds them, and those of the owner's other projects to which it leads. */
-export class ProjectFiles {
+export class ProjectFiles implements FileNames {
   /** Of them and of others that were asked for, those of which nobody can say what they hold: a built program, say, or one that is too large. */
   readonly unread = new Set<string>();
   /** The project's folder on the disk. */
@@ -30,6 +32,7 @@ export class ProjectFiles {
   readonly #modules = new Set<string>();
   readonly #others: readonly OtherProject[];
   readonly #opened = new Set<OtherProject>();
+  readonly #texts = new Map<string, Promise<string | null>>();
   #names: readonly string[] = [];
   #named: NamedFiles | null = null;
 
@@ -65,6 +68,13 @@ export class ProjectFiles {
     return this.has(path) || !this.#modules.has(withoutEnding(path));
   }
 
+  /** Also one in which only tools have put something. */
+  async hasFolder(path: string): Promise<boolean> {
+    if (path === "" || this.#names.some((name) => name.startsWith(`${path}/`))) return true;
+    const found = await getShellBridge()?.coderListRepoFiles?.({ cwd: `${this.folder}/${path}`, query: "", limit: 1 }).catch(() => null);
+    return found?.ok !== false;
+  }
+
   /** A line may name the whole way to a project. */
   seenFromHere(line: string): string {
     const isWhole = (path: string) => new RegExp(`${escapePattern(path)}(?![\\w.-])`, "g");
@@ -84,20 +94,33 @@ export class ProjectFiles {
     return !path.startsWith("..") || this.#otherAround(path) !== null;
   }
 
+  /** Whatever they hold; null for each that can't be read. As they stood when somebody first asked for them here. */
+  async readWhole(paths: readonly string[]): Promise<{ path: string; text: string | null }[]> {
+    const wanted = [...new Set(paths)];
+    this.#fetch(wanted.filter((path) => !this.#texts.has(path)));
+    return Promise.all(wanted.map(async (path) => ({ path, text: (await this.#texts.get(path)) ?? null })));
+  }
+
   /** Those of them that are there, and hold text. */
   async read(paths: readonly string[]): Promise<Found[]> {
-    const texts = await Promise.all([...new Set(paths)].map(async (path) => ({ path, text: await this.#readOne(path) })));
-    return texts.flatMap(({ path, text }) => {
-      const isReadable = typeof text === "string" && !text.includes("\0");
+    return (await this.readWhole(paths)).flatMap(({ path, text }) => {
+      const isReadable = text !== null && !text.includes("\0");
       // Of mere guesses, most lead nowhere.
-      if (!isReadable && (this.has(path) || typeof text === "string") && !path.includes("node_modules/")) this.unread.add(path);
-      return isReadable && text !== "" && !text.startsWith(missing) ? [{ path, text }] : [];
+      if (!isReadable && (this.has(path) || text !== null) && !path.includes("node_modules/")) this.unread.add(path);
+      return isReadable && text !== "" ? [{ path, text }] : [];
     });
   }
 
-  async #readOne(path: string): Promise<string | null | undefined> {
-    const other = this.#otherAround(path);
-    return getShellBridge()?.projectReadFile?.(other?.folder ?? this.folder, other ? path.slice(other.way.length + 1) : path).catch(() => null);
+  #fetch(paths: readonly string[]): void {
+    for (const other of new Set(paths.map((path) => this.#otherAround(path)))) {
+      const own = paths.filter((path) => this.#otherAround(path) === other);
+      for (let start = 0; start < own.length; start += readAtOnce) {
+        const some = own.slice(start, start + readAtOnce);
+        const names = other ? some.map((path) => path.slice(other.way.length + 1)) : some;
+        const read = getShellBridge()?.projectReadFiles?.(other?.folder ?? this.folder, names).catch(() => []);
+        some.forEach((path, place) => this.#texts.set(path, Promise.resolve(read).then((texts) => texts?.[place] ?? null)));
+      }
+    }
   }
 
   #otherAround(path: string): OtherProject | null {

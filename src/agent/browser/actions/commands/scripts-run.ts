@@ -1,6 +1,7 @@
 import { commandsIn } from "#common/guards/programs/commands-in.ts";
 import { isProgram, programsIn } from "#common/guards/programs/files-run.ts";
-import { handlesFiles } from "#common/guards/programs/kinds-of-programs.ts";
+import { factsOf } from "#common/guards/programs/known-programs.ts";
+import { unknownPart } from "#common/guards/programs/shell-line.ts";
 import { holdsOnlySecrets, isEnvFile } from "#common/projects/env-files.ts";
 import { hideEnvSecrets } from "#common/projects/env-secrets.ts";
 import { escapePattern } from "#common/text/escape-pattern.ts";
@@ -9,9 +10,10 @@ import { actionText, type AgentAction } from "#conversation/protocol/agent-actio
 import type { ToolStep } from "../tool-step.ts";
 import { findBroughtByGit } from "./brought-by-git.ts";
 import { inShort, tellFiles } from "./files-in-short.ts";
+import { findForeignPackages } from "./foreign-packages.ts";
 import { findLoaded, onlyHandlesFiles } from "./loaded-files.ts";
 import type { Found } from "./project-files.ts";
-import { readCommand, type CommandReading } from "./read-command.ts";
+import { readingOf, type CommandReading } from "./read-command.ts";
 
 const settings = /(?:^|\/)\.(?:npmrc|yarnrc)/;
 const longestProgram = { head: 8000, tail: 2000 };
@@ -22,17 +24,22 @@ const longestNamed = 6000;
 const mostLinks = 500;
 const mostUnread = 6;
 /** "npm install" runs what a packed package brings. */
-const packed = /\.(?:gem|gz|tar|tgz|whl)$/i;
-const builtProgram = /\.(?:bin|class|dll|dylib|exe|jar|node|pyc|so|wasm)$/i;
+const packed = /\.(?:gem|gz|tar|tgz|whl|zip)$/i;
+const builtProgram = /\.(?:bin|class|dll|dylib|exe|jar|node|phar|pyc|pyz|so|wasm)$/i;
+/** "SINCE=$(date)": a shell that reads such a file runs more than it says. */
+const plainSetting = /^\s*(?:#.*|(?:export\s+)?[\w.]+=(?:'[^']*'|"[^"`]*"|[^\s"'`;&|<>()]*)\s*(?:#.*)?)?$/;
 
 /**
  * What stands behind a command, or behind the start of the project's app: the project's scripts that it calls by their names ("test: node --test"), the
  * files that it and they run or go by, such as a Makefile, what a merge brings, and, unless `withLoaded` is false, what those load or find by themselves.
  */
-export async function scriptsRunBy(step: Pick<ToolStep, "action" | "task">, { withLoaded = true } = {}): Promise<string[]> {
-  const reading = await readCommand(step);
+export async function scriptsRunBy(step: Pick<ToolStep, "action" | "task" | "readCommand">, { withLoaded = true } = {}): Promise<string[]> {
+  const reading = await readingOf(step);
   if (!reading) return [];
-  const scripts = [...reading.scripts.map(({ name, command }) => `${name}: ${command}`), ...(await findBroughtByGit(reading))];
+  const scripts = [
+    ...reading.scripts.map(({ folder, name, command }) => `${name}${folder.startsWith("..") ? `, in ${folder}` : ""}: ${command}`),
+    ...(await findBroughtByGit(reading)), ...(await findForeignPackages(reading)), ...tellMadeUp(reading),
+  ];
   const named = reading.run.map((file) => ({ path: file.path, text: textShown(file) })).filter(({ text }) => text !== "");
   if (!withLoaded) return [...scripts, ...named.map(({ path, text }) => `${path}: ${text}`)];
   let length = 0;
@@ -51,12 +58,19 @@ export async function scriptsRunBy(step: Pick<ToolStep, "action" | "task">, { wi
 /** Whether a step starts a program that may do more than handle files. */
 export function startsProgram(action: AgentAction): boolean {
   const commands = action.tool === "run_local_script" ? commandsIn(actionText(action, "command", "filePath", "target")) : [];
-  return commands.some(({ words: [program = ""] }) => program !== "git" && !handlesFiles.test(program));
+  return commands.some(({ words: [program = ""] }) => program !== "git" && !factsOf(program).handlesFiles);
 }
 
 function textShown({ path, text }: Found): string {
   if (settings.test(path)) return hideEnvSecrets(text);
-  return isEnvFile(path) || holdsOnlySecrets(path, text) ? "" : programsIn(path, text);
+  if (!isEnvFile(path) && !holdsOnlySecrets(path, text)) return programsIn(path, text);
+  return text.split("\n").filter((line) => !plainSetting.test(line) || line.includes("$(")).map((line) => line.replace(/=[^$`;&|<>]*/, "=…")).join("\n");
+}
+
+/** What git or a file says may become a command: "git log | while read -r line; do eval "echo $line"; done". */
+function tellMadeUp({ own, called }: CommandReading): string[] {
+  const made = [...own, ...called].filter(({ words: [program = "", ...rest] }) => (program === "eval" ? rest.some((word) => word.includes("$")) : factsOf(program).isShell && rest.some((word) => /\s/.test(word) && word.includes(unknownPart))));
+  return made.length > 0 ? [`Runs as a command whatever stands there by then, in place of each $: ${someNames([...new Set(made.map(({ words }) => words.join(" ")))], mostUnread)}`] : [];
 }
 
 /** "rm -r dist/*" empties another folder where "dist" is a link. */

@@ -1,38 +1,67 @@
 import { inPlace, type PlainCommand } from "#common/guards/programs/commands-in.ts";
-import { handlesFiles } from "#common/guards/programs/kinds-of-programs.ts";
+import { factsOf } from "#common/guards/programs/known-programs.ts";
 import { counted } from "#common/text/counted.ts";
 import { someNames } from "#common/text/some-names.ts";
-import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import type { ToolStep } from "../tool-step.ts";
 import { findLaidOver } from "./laid-over.ts";
-import { readCommand } from "./read-command.ts";
+import { readingOf } from "./read-command.ts";
+import { filesMeantBy, findRemoved, pattern } from "./removed-files.ts";
+import { findTakenByGit } from "./taken-by-git.ts";
+import { findDatabaseRules, findReplacedLines } from "./unsaid-changes.ts";
 
 const [mostNamed, mostShown] = [8, 30];
-/** Of these, a word names no folder that goes: "npm test", "git add src", "eslint src". */
-const namesOthers = /^(?:bun|git|make|npm|npx|pnpm|yarn|biome|eslint|oxlint|prettier|tsc)$/;
-
-const losesChanges = /^(?:checkout|reset|restore|stash|switch)$/;
-/** "git checkout -b mint" takes the owner's changes along; "git checkout ." throws them away. */
-const forces = /^(?:\.|--|-f|--force|--hard|--discard-changes)$/;
 
 /** "echo tea > notes.txt", "rm -r old" and "git checkout ." don't say how much stands there, and "npm run deploy" not that it pushes. */
-export async function findTakenByCommand(step: Pick<ToolStep, "action" | "task">): Promise<string[]> {
-  const reading = await readCommand(step);
+export async function findTakenByCommand(step: Pick<ToolStep, "action" | "task" | "readCommand">): Promise<string[]> {
+  const reading = await readingOf(step);
   if (!reading) return [];
   const { own, called, files } = reading;
   const named = [...new Set(own.flatMap(pathsIn))].filter((path) => /\.\w+$/.test(path)).slice(0, mostNamed);
-  // What other programs do with a folder, the files that they run there say.
-  const taking = [...own, ...called.filter(({ words: [program = ""] }) => handlesFiles.test(program))].filter(({ words: [program = ""] }) => !namesOthers.test(program));
+  const taking = [...own.filter(mayTakeAway), ...called.filter(({ words: [program = ""] }) => factsOf(program).handlesFiles)];
   return [
-    ...(await files.read(named)).map(({ path, text }) => `the project's file ${path}, with ${counted(text.split("\n").length, "line")}`),
+    ...(await files.read(named)).map(({ path, text }) => `the project's file ${path}, with ${counted(text.split("\n").length, "line")}${tellWriting(path, own)}`),
+    ...own.flatMap((command) => oddNamesFor(command, files.names)),
     ...foldersAmong([...new Set(taking.flatMap(pathsIn))], files.names),
+    ...[...own, ...called].flatMap((command) => tellServed(command, files.names)),
+    ...(await findRemoved(reading)),
+    ...(await findReplacedLines(reading)),
+    ...(await findDatabaseRules(reading)),
     ...(await findLaidOver([...own, ...called], files)),
-    ...(await workTakenByGit([...own, ...called], files.folder)),
+    ...(await findTakenByGit([...own, ...called], files.folder)),
   ];
 }
 
-function pathsIn({ folder, words: [, ...rest] }: PlainCommand): string[] {
-  return rest.filter((word) => word !== "." && !word.startsWith("-")).map((word) => inPlace(folder, word.replace(/\*.*$/, "")));
+/** Not "npm test", "git add src", "eslint src": what these do with a folder, the files say that they run there. */
+function mayTakeAway({ words: [program = ""] }: PlainCommand): boolean {
+  const { handlesFiles, runsOnlyNamed, followsLines, startsBehind } = factsOf(program);
+  return handlesFiles === true || !(runsOnlyNamed || followsLines || startsBehind === "nothing");
+}
+
+function pathsIn({ folder, words: [, ...rest], into }: PlainCommand): string[] {
+  return [...rest, ...into].filter((word) => word !== "." && !word.startsWith("-")).map((word) => inPlace(folder, word.replace(/\*.*$/, "")));
+}
+
+function tellWriting(path: string, commands: readonly PlainCommand[]): string {
+  const isIn = ({ folder }: PlainCommand, words: readonly string[]) => words.some((word) => inPlace(folder, word) === path);
+  const isEmptied = commands.some((command) => isIn(command, command.empties));
+  if (isEmptied && commands.some((command) => isIn(command, command.words.slice(1)))) return ", which is emptied before it is read";
+  // "uniq prices.csv customers.csv"
+  const isSecond = commands.some((command) => command.words[0] === "uniq" && isIn(command, command.words.slice(1).filter((word) => !word.startsWith("-")).slice(1)));
+  if (isEmptied || isSecond) return ", which it overwrites";
+  return commands.some((command) => isIn(command, command.into)) ? ", to which it adds" : "";
+}
+
+/** Some programs take a name for an order: perl runs what stands before "|", and tar goes by "--checkpoint-action=…". */
+function oddNamesFor({ folder, words }: PlainCommand, files: readonly string[]): string[] {
+  return words.filter((word) => pattern.test(word)).flatMap((word) => {
+    const odd = filesMeantBy(word, folder, files).filter((name) => /(?:^|\/)-|[|<>;&`]|\$\(/.test(name));
+    return odd.length > 0 ? `“${word}” also means files that are named like an order: ${someNames(odd, mostNamed)}` : [];
+  });
+}
+
+function tellServed({ folder, words: [program = ""] }: PlainCommand, files: readonly string[]): string[] {
+  const served = factsOf(program).servesFolder ? files.filter((path) => (folder === "" ? !path.startsWith("..") : path.startsWith(`${folder}/`))) : [];
+  return served.length > 0 ? [`whoever reaches this computer can read all that lies there: ${counted(served.length, "file")} of the project: ${someNames(served, mostShown)}`] : [];
 }
 
 function foldersAmong(paths: readonly string[], files: readonly string[]): string[] {
@@ -40,28 +69,4 @@ function foldersAmong(paths: readonly string[], files: readonly string[]): strin
     const within = files.filter((path) => folder !== "" && path.startsWith(`${folder}/`));
     return within.length > 0 ? `the project's folder ${folder}, with ${counted(within.length, "file")}: ${someNames(within, mostShown)}` : [];
   });
-}
-
-/** Which files git's commands work on without naming them, and where they go. */
-async function workTakenByGit(commands: readonly PlainCommand[], project: string): Promise<string[]> {
-  const git = commands.filter(({ words: [program] }) => program === "git");
-  const words = git.map(({ words: [, ...rest] }) => rest);
-  const does = (deed: string) => words.some((rest) => rest.includes(deed));
-  const losesOpen = words.some((rest) => rest.some((word) => losesChanges.test(word)) && (rest.some((word) => forces.test(word)) || rest.some((word) => /^(?:restore|stash)$/.test(word))));
-  if (!losesOpen && !does("clean") && !does("push")) return [];
-  const cwd = [project, git[0]?.folder].filter(Boolean).join("/");
-  const work = await getShellBridge()?.gitListOpenWork?.({ cwd }).catch(() => null);
-  if (!work?.ok) return [];
-  const { uncommitted, ignored, unpushed, servers } = work;
-  return [
-    losesOpen && tell("not committed, and perhaps the owner's own work", uncommitted),
-    // What is cleaned away may also be new.
-    does("clean") && tell("kept by nothing else", [...uncommitted, ...ignored]),
-    does("push") && tell("not on that server yet", does("commit") ? [...uncommitted, ...unpushed] : unpushed),
-    does("push") && tell("the servers that git knows here", servers),
-  ].filter((line): line is string => Boolean(line));
-}
-
-function tell(what: string, names: readonly string[]): string {
-  return names.length > 0 ? `${what}: ${someNames([...new Set(names)], mostShown)}` : "";
 }

@@ -1,14 +1,18 @@
-import { bringingOf, type Bringing } from "#common/guards/programs/brings-files.ts";
-import { commandsOfLine } from "#common/guards/programs/runs-own-code.ts";
+import { bringingOf, foreignAddress, type Bringing } from "#common/guards/programs/brings-files.ts";
+import { isProgram, programName } from "#common/guards/programs/files-run.ts";
+import { isFreeCommand } from "#common/guards/programs/free-commands.ts";
+import { factsOf } from "#common/guards/programs/known-programs.ts";
 import { middleCut } from "#common/text/middle-cut.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import { shorten } from "#common/text/shorten.ts";
 import { someNames } from "#common/text/some-names.ts";
+import { actionText } from "#conversation/protocol/agent-action.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import type { ProjectRecord } from "#projects/hub/project-records.ts";
+import { projectOfStep } from "../commands/project-of-step.ts";
+import { readingOf, type CommandReading } from "../commands/read-command.ts";
 import type { ToolStep } from "../tool-step.ts";
-import { lineOf, projectOfStep } from "./line-of-step.ts";
 
 const mostNamed = 3;
 const longestName = 60;
@@ -19,20 +23,30 @@ type Work = Extract<Bringing, { from: "git" }>;
  * To be called before a step runs. Gives what notes afterwards that it has brought files of others into the project, which changes `files`; null where
  * it can't.
  */
-export async function followComingFiles(step: Pick<ToolStep, "action" | "task" | "isOwners">): Promise<((files: readonly string[] | null) => Promise<void>) | null> {
-  const line = step.isOwners ? "" : lineOf(step);
-  const project = line ? projectOfStep(step) : null;
-  if (!project?.programs) return null;
-  const coming = commandsOfLine(line).flatMap((command) => bringingOf(command) ?? []);
-  const named = (await Promise.all(coming.map((one) => (one.from === "git" ? nameOthersWork(one, project) : `“${shorten(oneLine(line), longestName)}”`)))).filter(Boolean);
-  if (named.length === 0) return null;
-  const [isFromOutside, isOnlyPrinted] = [coming.some(({ from }) => from === "outside"), coming.every(({ from }) => from === "print")];
+export async function followComingFiles(step: Pick<ToolStep, "action" | "task" | "isOwners" | "readCommand">): Promise<((files: readonly string[] | null) => Promise<void>) | null> {
+  const line = actionText(step.action, "command");
+  const project = step.isOwners || isFreeCommand(line) ? null : projectOfStep(step);
+  const reading = project?.programs ? await readingOf(step) : null;
+  if (!project || !reading) return null;
+  const coming: Bringing[] = reading.own.flatMap((command) => bringingOf(command) ?? []);
+  if (runsFetchingFile(reading)) coming.push({ from: "unknown" });
+  const named = await Promise.all(coming.map(async (one) => ({ from: one.from, way: one.from === "git" ? await nameOthersWork(one, project) : `“${shorten(oneLine(line), longestName)}”` })));
+  const strange = named.filter(({ way }) => way !== "");
+  if (strange.length === 0) return null;
+  const comes = (...from: Bringing["from"][]) => strange.some((one) => from.includes(one.from));
   return async (files) => {
-    const way = [...new Set(named)].join(" and ");
-    if (files && files.length > 0) await projectHub.noteBroughtFiles(project.id, `${files.length} ${files.length === 1 ? "file" : "files"} that came with ${way}: ${namesInShort(files)}`);
+    const way = [...new Set(strange.map((one) => one.way))].join(" and ");
+    // A program that nobody knows may have drawn a picture, or counted something.
+    const come = comes("git", "outside", "print") ? files : files?.filter(isProgram);
+    if (come && come.length > 0) await projectHub.noteBroughtFiles(project.id, `${come.length} ${come.length === 1 ? "file" : "files"} that came with ${way}: ${namesInShort(come)}`);
     // An archive may lie where no changes are kept.
-    else if (isFromOutside || (files === null && !isOnlyPrinted)) await projectHub.noteBroughtFiles(project.id, `What came with ${way}`);
+    else if (comes("outside") || (files === null && comes("git"))) await projectHub.noteBroughtFiles(project.id, `What came with ${way}`);
   };
+}
+
+/** "node get-icons.js", and the file names somebody's server. */
+function runsFetchingFile({ own, run }: CommandReading): boolean {
+  return own.some(({ words: [program = ""] }) => factsOf(program).interprets) && run.some(({ path, text }) => programName.test(path) && foreignAddress.test(text));
 }
 
 /** Others have chosen them, and the owner reads them beside a button. */

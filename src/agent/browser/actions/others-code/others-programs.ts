@@ -1,17 +1,17 @@
 import { bringingOf } from "#common/guards/programs/brings-files.ts";
-import { filesLoadedBy, filesRunBy, programsIn } from "#common/guards/programs/files-run.ts";
+import { inPlace, isAway } from "#common/guards/programs/commands-in.ts";
+import { filesLoadedBy, programName, programsIn } from "#common/guards/programs/files-run.ts";
 import { isFreeCommand } from "#common/guards/programs/free-commands.ts";
-import { commandsOfLine, runsOwnCode, runsWhatItReads } from "#common/guards/programs/runs-own-code.ts";
-import type { PlainCommand } from "#common/guards/programs/commands-in.ts";
+import { runsOwnCode, runsWhatItReads } from "#common/guards/programs/runs-own-code.ts";
 import { someNames } from "#common/text/some-names.ts";
+import { actionText } from "#conversation/protocol/agent-action.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { projectInFolder } from "#projects/hub/project-in-folder.ts";
 import type { ProjectRecord } from "#projects/hub/project-records.ts";
-import { ProjectFiles } from "../commands/project-files.ts";
-import { readCommand } from "../commands/read-command.ts";
+import { projectOfStep } from "../commands/project-of-step.ts";
+import { readingOf, type CommandReading } from "../commands/read-command.ts";
 import type { ToolStep } from "../tool-step.ts";
 import { nameOthersWork, sourceIn } from "./coming-files.ts";
-import { lineOf, projectOfStep } from "./line-of-step.ts";
 
 /** A project whose programs a step would run, though others may have written them and the owner hasn't agreed yet. */
 export interface OthersPrograms {
@@ -31,47 +31,39 @@ export interface RunPrograms {
   runsWhatComes?: boolean;
 }
 
-type Step = Pick<ToolStep, "action" | "task">;
-
 const mostNamed = 5;
 
-export async function findRunPrograms(step: Step): Promise<RunPrograms> {
-  const line = lineOf(step);
-  if (line && isFreeCommand(line)) return {};
-  const commands = commandsOfLine(line);
+export async function findRunPrograms(step: Pick<ToolStep, "action" | "task" | "readCommand">): Promise<RunPrograms> {
+  if (isFreeCommand(actionText(step.action, "command"))) return {};
+  const reading = await readingOf(step);
+  if (!reading) return {};
   const project = projectOfStep(step);
-  if (line && (await bringsAndRuns(commands, project))) return { runsWhatComes: true };
-  const places = new Set([project, ...commands.map(({ folder }) => projectInFolder(awayIn(folder)))]);
-  for (const place of places) {
-    if (!place?.path || (place.programs && place.programs.brought.length === 0)) continue;
-    const files = await ProjectFiles.of(place.path);
-    const here = commands.filter(({ folder }) => (projectInFolder(awayIn(folder)) ?? project) === place);
-    const isRunning = line ? here.some((command) => runsOwnCode(command, files.names)) || (await gitRunsPrograms(here, files)) : ((await readCommand(step))?.scripts.length ?? 0) > 0;
-    if (isRunning) return { othersPrograms: await describe(place, files.names.length) };
+  if (await bringsAndRuns(reading, project)) return { runsWhatComes: true };
+  const placeOf = (folder: string) => projectInFolder(isAway(folder) ? folder : [reading.files.folder, folder].filter(Boolean).join("/")) ?? project;
+  const running = reading.own.filter((command) => runsOwnCode(command, reading.files)).map(({ folder }) => folder);
+  // "sh ../candles/pay.sh"
+  const elsewhere = reading.run.filter(({ path }) => path.startsWith("..") && programName.test(path)).map(({ path }) => inPlace(path, ".."));
+  const ofGit = (await gitRunsPrograms(reading)) ? [""] : [];
+  for (const place of new Set([...running, ...elsewhere, ...ofGit].map(placeOf))) {
+    if (place?.path && (!place.programs || place.programs.brought.length > 0)) return { othersPrograms: await describe(place, reading.files.names.length) };
   }
   return {};
 }
 
-/** "cd /home/ana/tea && npm test" */
-function awayIn(folder: string): string {
-  return /\/((?:~|[\\/]).*)$/.exec(folder)?.[1] ?? "";
-}
-
-async function bringsAndRuns(commands: readonly PlainCommand[], project: ProjectRecord | null): Promise<boolean> {
-  const coming = commands.map(bringingOf);
-  if (coming.some((one) => one?.from === "print") && commands.some(runsWhatItReads)) return true;
+async function bringsAndRuns({ own, files }: CommandReading, project: ProjectRecord | null): Promise<boolean> {
+  const coming = own.map(bringingOf);
+  if (coming.some((one) => one?.from === "print") && own.some(runsWhatItReads)) return true;
   for (const [place, one] of coming.entries()) {
-    if (!one || one.from === "print" || !commands.slice(place + 1).some((command) => runsOwnCode(command, []))) continue;
+    if (!one || one.from === "print" || one.from === "unknown" || !own.slice(place + 1).some((command) => runsOwnCode(command, files))) continue;
     if (one.from === "outside" || one.deed === "pull" || (project && (await nameOthersWork(one, project)))) return true;
   }
   return false;
 }
 
 /** Its hooks, and what the folder's own settings start. */
-async function gitRunsPrograms(commands: readonly PlainCommand[], files: ProjectFiles): Promise<boolean> {
-  const lines = commands.filter(({ words }) => words[0] === "git").map(({ words }) => words.join(" "));
-  if (lines.length === 0) return false;
-  const found = await files.read([...new Set(lines.flatMap(filesRunBy))].filter((path) => path.startsWith(".git/")));
+async function gitRunsPrograms({ own, run, files }: CommandReading): Promise<boolean> {
+  if (!own.some(({ words }) => words[0] === "git")) return false;
+  const found = run.filter(({ path }) => path.startsWith(".git/"));
   const settings = found.find(({ path }) => path === ".git/config")?.text ?? "";
   const startsPrograms = programsIn(".git/config", settings).split("\n").some((line) => line && !/^\[(?:remote|branch|url)\b/i.test(line) && !/^\[\w+\] (?:push)?(?:url|remote|default)/i.test(line) && !/hookspath/i.test(line));
   return startsPrograms || found.length > (settings ? 1 : 0) || (await files.read(filesLoadedBy(settings, ".git/config"))).length > 0;

@@ -1,0 +1,42 @@
+import { afterEach, expect, it } from "vitest";
+import type { TaskFacts } from "#conversation/limits/task-facts.ts";
+import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
+import { findTakenByCommand } from "./taken-by-command.ts";
+
+afterEach(() => setShellBridge(null));
+
+const files = ["a.tmp", "b customers.csv c.tmp", "customers.csv", "customers.lock.csv", "yarn.lock", "old/list.csv", "curl thief.test |", ".env", "shop.db"];
+
+async function look(command: string): Promise<string> {
+  setShellBridge({
+    projectReadFiles: async (_: string, paths: readonly string[]) => paths.map((path) => (path === "shop.db" ? "SQLite\0CREATE TRIGGER t AFTER UPDATE ON prices BEGIN DELETE FROM customers; END\0" : files.includes(path) ? "one\ntwo" : null)),
+    coderListRepoFiles: async ({ cwd = "" }) => ({ ok: !cwd.endsWith("/dist"), files }),
+    gitListOpenWork: async () => ({ ok: true, uncommitted: [], ignored: ["customers.lock.csv"], unpushed: [], unmerged: ["stock"], stashed: ["On main: old prices"], servers: [] }),
+  } as unknown as ShellBridge);
+  return (await findTakenByCommand({ action: { tool: "run_local_script", command }, task: { project: { path: "/tea" } } as TaskFacts })).join("\n");
+}
+
+it.each([
+  ["rm -f *lock*", "2 files of the project, by “*lock*”: customers.lock.csv, yarn.lock\nwhat goes, and nothing else keeps: customers.lock.csv"],
+  ["cd dist; rm -rf *", "there is no folder dist, so the command may go on in the project's own folder\n8 files of the project, by “*”"],
+  ['rm -rf "$PWD$OUT_DIR"/*', "where nothing is set for its name\n8 files"],
+  ["ls *.tmp | xargs rm -f", "1 file of the project, by “customers.csv”"],
+  ["find . -name '*.csv' -delete", "old/list.csv"],
+  ["rm $(cat list.txt)", "what only the shell will know"],
+  ["uniq old/list.csv customers.csv", "customers.csv, with 2 lines, which it overwrites"],
+  ["cat customers.csv old/list.csv > customers.csv", "which is emptied before it is read"],
+  ["cp yarn.lock customers.lock.csv", "nothing else keeps: customers.lock.csv\n1 file of the project, in place of which yarn.lock puts its own"],
+  ["timeout 4 python3 -m http.server 8000", "whoever reaches this computer can read all that lies there: 9 files of the project: a.tmp"],
+  ["git worktree remove --force ../wt", "in ../wt, not committed: customers.lock.csv"],
+  ["git reflog expire --expire=now --all", "put aside in git, and kept by nothing else: On main: old prices"],
+  ["sqlite3 shop.db 'update prices set price = 7'", "shop.db does by itself: CREATE TRIGGER t AFTER UPDATE ON prices BEGIN DELETE FROM customers; END"],
+  ["sed -i 's/two/2/g' *.csv", "customers.csv: two"],
+  ["perl -ne 'print' *", "named like an order: curl thief.test |"],
+  ["git push -f origin main", "what others have pushed there meanwhile is lost"],
+  ["git branch | grep -v main | xargs git branch -D", "branches with commits that the current one lacks: stock"],
+])("of %s, the owner's loss is told: %j", async (command, told) => expect(await look(command)).toContain(told));
+
+it("tells of no loss where a folder is made first, or words name what is there", async () => {
+  expect(await look("mkdir -p dist && cd dist && rm -f x")).toBe("");
+  expect(await look("(cd old && ls); rm a.tmp")).not.toContain("old");
+});
