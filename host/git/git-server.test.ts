@@ -32,8 +32,11 @@ describe("a server", () => {
 
     expect(await gitCreateBranch({ cwd, name: "discount" })).toEqual({ ok: true, branch: "discount" });
     for (const name of ["kept.txt", "new.txt", "built.js", ".gitignore"]) writeFileSync(join(cwd, name), name === ".gitignore" ? "built.js\n" : name);
-    for (const step of [["add", "kept.txt"], ["-c", "user.name=Ann", "-c", "user.email=ann@shop.test", "commit", "-qm", "Keep"]]) execFileSync("git", step, { cwd });
-    expect(await gitListOpenWork({ cwd })).toEqual({ ok: true, uncommitted: [".gitignore", "new.txt"], ignored: ["built.js"], unpushed: ["kept.txt"], servers: [expect.stringMatching(/^origin .*tea/)] });
+    const commit = ["-c", "user.name=Ann", "-c", "user.email=ann@shop.test", "commit", "-qm"];
+    for (const step of [["add", "kept.txt"], [...commit, "Keep"], ["branch", "idea"], [...commit, "Kept", "--amend"]]) execFileSync("git", step, { cwd });
+    writeFileSync(join(cwd, "kept.txt"), "changed");
+    execFileSync("git", ["-c", "user.name=Ann", "-c", "user.email=ann@shop.test", "stash", "push", "-qm", "tea prices"], { cwd });
+    expect(await gitListOpenWork({ cwd })).toEqual({ ok: true, uncommitted: [".gitignore", "new.txt"], ignored: ["built.js"], unpushed: ["kept.txt"], unmerged: ["idea"], stashed: [expect.stringContaining("tea prices")], servers: [expect.stringMatching(/^origin .*tea/)] });
     const page = "https://shop.test/tea/pull/new/discount";
     const hook = `#!/bin/sh\necho "See https://shop.test/status"\necho "Create a pull request by visiting:"\necho "   ${page}"\n`;
     writeFileSync(join(data.path, "tea.git/hooks/post-receive"), hook, { mode: 0o755 });

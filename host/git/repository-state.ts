@@ -26,14 +26,20 @@ export async function headOf(folder: string): Promise<string> {
 
 export async function listOpenWork(folder: string): Promise<OpenWork> {
   const hasCommits = (await headOf(folder)) !== "";
-  const [status, ignored, unpushed, remotes] = await Promise.all([
+  const [status, ignored, unpushed, unmerged, stashed, remotes] = await Promise.all([
     readStatus(folder),
     runGit(folder, ["ls-files", "--others", "--ignored", "--exclude-standard", "--directory", "-z"]),
     hasCommits ? runGit(folder, ["log", "HEAD", "--not", "--remotes", "--name-only", "--format=", "-z"]) : "",
+    hasCommits ? runGit(folder, ["for-each-ref", "--no-merged=HEAD", "--format=%(refname:short)", "refs/heads"]) : "",
+    runGit(folder, ["log", "--walk-reflogs", "--format=%gs", "refs/stash", "--"]).catch(() => ""),
     runGit(folder, ["remote", "-v"]),
   ]);
   const servers = Array.from(remotes.matchAll(/^(\S+)\t(.*) \(push\)$/gm), ([, name = "", address = ""]) => `${name} ${address.replace(/:\/\/[^\s/@]*@/, "://")}`);
-  return { servers, uncommitted: status.map(({ path }) => path), ignored: namesIn(ignored), unpushed: [...new Set(namesIn(unpushed).map((name) => name.trim()).filter(Boolean))] };
+  const linesOf = (text: string) => text.split("\n").filter(Boolean);
+  return {
+    servers, uncommitted: status.map(({ path }) => path), ignored: namesIn(ignored), unmerged: linesOf(unmerged), stashed: linesOf(stashed),
+    unpushed: [...new Set(namesIn(unpushed).map((name) => name.trim()).filter(Boolean))],
+  };
 }
 
 const mostVersions = 40;

@@ -11,7 +11,7 @@ import { OwnersHand } from "./owners-hand.ts";
 import { hearSignIns } from "./owners-sign-ins.ts";
 import { PageDocument } from "./page-document.ts";
 import { PageFrames } from "./page-frames.ts";
-import type { PageHands } from "./page-hands.ts";
+import type { PageHands, PictureFormat } from "./page-hands.ts";
 import { PageReports } from "./page-reports.ts";
 import { PageScripts } from "./page-scripts.ts";
 import { SendingHold } from "./sending/sending-hold.ts";
@@ -87,7 +87,7 @@ export function attachPageHands(
     waitNetworkIdle: (timeoutMs, quietWindowMs) => network.waitIdle(timeoutMs, quietWindowMs),
     sending,
     get ownerWorkedAt() { return ownersHand.lastPressAt; },
-    capture: () => capture(session),
+    capture: (format = "png") => capture(session, format),
     onReport: (listener) => reports.subscribe(listener),
   };
 }
@@ -120,10 +120,10 @@ async function isTrue(scripts: PageScripts, script: string): Promise<boolean> {
   return reply.ok && reply.result === true;
 }
 
-async function capture(session: DevToolsSession): ReturnType<PageHands["capture"]> {
-  const picture = session.send("Page.captureScreenshot", { format: "png" }).catch((error: Error) => error.message);
+async function capture(session: DevToolsSession, format: PictureFormat): ReturnType<PageHands["capture"]> {
+  const picture = session.send("Page.captureScreenshot", { format }).catch((error: Error) => error.message);
   const answer = await Promise.race([picture, sleep(captureLimitMs, "The page gave no picture in time.", { ref: false })]);
   return typeof answer === "string"
     ? { ok: false, error: answer }
-    : { ok: true, dataUrl: `data:image/png;base64,${answer.data}` };
+    : { ok: true, dataUrl: `data:image/${format};base64,${answer.data}` };
 }

@@ -6,6 +6,8 @@ import type { SendingHold } from "./sending/sending-hold.ts";
 
 type WithoutView<Request> = Omit<Request, "webContentsId">;
 
+export type PictureFormat = "png" | "jpeg";
+
 /** What a page tells by itself, through a script of ours in its isolated world. */
 export type PageReport =
   | { type: "title"; title: string }
@@ -41,6 +43,6 @@ export interface PageHands {
   readonly sending: SendingHold;
   /** When the owner has last pressed something in a window of his own browser; 0 for never, and for docked views. */
   readonly ownerWorkedAt: number;
-  capture(): Promise<Outcome<{ dataUrl: string }>>;
+  capture(format?: PictureFormat): Promise<Outcome<{ dataUrl: string }>>;
   onReport(listener: (report: PageReport) => void): () => void;
 }

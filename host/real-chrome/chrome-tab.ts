@@ -5,7 +5,7 @@ import type { RealChromeStateReply, RealChromeTab } from "#common/operations/rea
 import { reasonOf } from "#common/text/reason-of.ts";
 import type { BrowserPage } from "../browser/browser-page.ts";
 import { attachPageHands } from "../page-driver/attach-page-hands.ts";
-import type { PageHands } from "../page-driver/page-hands.ts";
+import type { PageHands, PictureFormat } from "../page-driver/page-hands.ts";
 import { PageDialogs } from "../views/page-dialogs.ts";
 import { PageNavigation } from "../views/page-navigation.ts";
 import type { ViewEvent } from "../views/view-event.ts";
@@ -84,8 +84,8 @@ export class ChromeTab {
   }
 
   /** Without the secrets that the page shows. */
-  capture(): ReturnType<PageHands["capture"]> {
-    return this.#page.withoutSecrets(() => this.hands.capture()).catch((error: unknown) => ({ ok: false, error: reasonOf(error) }));
+  capture(format: PictureFormat): ReturnType<PageHands["capture"]> {
+    return this.#page.withoutSecrets(() => this.hands.capture(format)).catch((error: unknown) => ({ ok: false, error: reasonOf(error) }));
   }
 
   takeSmallPicture(maxWidth: number): Promise<Buffer | null> {

@@ -20,7 +20,7 @@ export function realChromeFamily(chrome: RealChrome): OperationFamily {
     chromeWaitNetworkIdle: async ({ timeoutMs, quietWindowMs }) =>
       chrome.activeTab?.hands.waitNetworkIdle(timeoutMs, quietWindowMs) ?? { idle: true },
     toggleBrowserDevTools: async () => chrome.activeTab?.toggleDevTools() ?? { ok: false, opened: false, target: "" },
-    captureRealChromeScreenshot: async () => chrome.activeTab?.capture() ?? closed,
+    captureRealChromeScreenshot: async ({ format }) => chrome.activeTab?.capture(format) ?? closed,
   };
   return () => (chrome.isAvailable ? operations : {});
 }

@@ -23,7 +23,8 @@ function viewOperations(views: DockedViews, window: PageWindow): DockedViewOpera
     dockedViewHistory: async ({ webContentsId, step }) => views.find(webContentsId)?.travel(step) ?? closed,
     dockedViewInput: async ({ webContentsId, event, isMade }) => views.find(webContentsId)?.dispatch(event, isMade),
     dockedViewRunScript: async ({ webContentsId, ...request }) => views.find(webContentsId)?.hands.runScript(request) ?? closed,
-    dockedViewCapture: async ({ webContentsId }) => views.find(webContentsId)?.capture() ?? closed,
+    dockedViewCapture: async ({ webContentsId, format }) => views.find(webContentsId)?.capture(format) ?? closed,
+    dockedViewKeepDialog: async ({ webContentsId }) => views.find(webContentsId)?.dialogs.keep(),
     dockedViewAnswerDialog: async ({ webContentsId, accept, promptText }) =>
       views.find(webContentsId)?.dialogs.answer(accept, promptText),
     dockedViewChooseFiles: async ({ webContentsId, files }) => views.find(webContentsId)?.fileChooser.choose(files) ?? closed,

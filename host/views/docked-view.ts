@@ -7,7 +7,7 @@ import type { DevToolsSession } from "../browser/page-session.ts";
 import type { PageWindow } from "../operations/operation-family.ts";
 import { agentWorldName } from "../page-driver/page-document.ts";
 import { attachPageHands } from "../page-driver/attach-page-hands.ts";
-import type { PageHands } from "../page-driver/page-hands.ts";
+import type { PageHands, PictureFormat } from "../page-driver/page-hands.ts";
 import { LoadedParts, type WhenChanged } from "./loaded-parts.ts";
 import { hearConsole } from "./page-console.ts";
 import keepWrittenScript from "./keep-written.js?raw";
@@ -156,12 +156,12 @@ export class DockedView {
   }
 
   /** As large as the page, and without the secrets that it shows. */
-  capture(): ReturnType<PageHands["capture"]> {
+  capture(format: PictureFormat = "png"): ReturnType<PageHands["capture"]> {
     const { width: maxWidth, density } = this.#shown;
     const capture = async () => {
       // The browser's screenshots have all points of a dense screen.
-      const still = density > 1 ? await this.#page.takeStill({ format: "png", maxWidth }) : null;
-      return still ? { ok: true, dataUrl: `data:image/png;base64,${still.data}` } as const : this.hands.capture();
+      const still = density > 1 ? await this.#page.takeStill({ format, maxWidth }) : null;
+      return still ? { ok: true, dataUrl: `data:image/${format};base64,${still.data}` } as const : this.hands.capture(format);
     };
     return this.#page.withoutSecrets(capture).catch((error: unknown) => ({ ok: false, error: reasonOf(error) }));
   }

@@ -169,6 +169,9 @@ test("dialogs wait for an answer", async () => {
   expect(await window.event("dialog")).toMatchObject({ kind: "prompt", message: "Name?", defaultText: "Ada" });
   await operations.dockedViewAnswerDialog({ webContentsId, accept: true, promptText: "Grace" });
   await window.event("dialog", ({ message }) => message === "Town?");
+  // The agent asks its owner first.
+  await operations.dockedViewKeepDialog({ webContentsId });
+  await sleep(3200);
   await operations.dockedViewAnswerDialog({ webContentsId, accept: true });
   await window.event("dialog", ({ kind }) => kind === "confirm");
   // Nobody answers, and the page goes on all the same.

@@ -6,6 +6,8 @@ import type { TellEvent, ViewEvent } from "./view-event.ts";
 const seenPatienceMs = 30_000;
 /** Nobody sees the dialog of a hidden page, but the agent may answer it. */
 const hiddenPatienceMs = 3000;
+/** The agent may have to ask the owner first, who is on his way with his phone. */
+const keptPatienceMs = 15 * 60_000;
 const travelTimeMs = 5000;
 
 type Dialog = ViewEvent & { type: "dialog" };
@@ -19,6 +21,7 @@ export class PageDialogs {
   readonly #isShown: (() => boolean) | null;
   readonly #tell: TellEvent;
   #open: Dialog | null = null;
+  #isKept = false;
   #patience: NodeJS.Timeout | undefined;
   /** The newest attempt to take the page elsewhere, and what is done when it speaks all the same. */
   #leaving = { isOver: true, onSpeech: () => {} };
@@ -34,6 +37,7 @@ export class PageDialogs {
         return this.answer(kind === "beforeunload");
       }
       this.#open = { type: "dialog", kind, message, defaultText };
+      this.#isKept = false;
       this.ask();
     });
     session.on("Page.javascriptDialogClosed", () => {
@@ -55,15 +59,26 @@ export class PageDialogs {
     const dialog = this.#open;
     if (!dialog) return;
     this.#tell(dialog);
-    clearTimeout(this.#patience);
-    if (isSeen === undefined) return;
-    this.#patience = setTimeout(() => this.answer(dialog.kind === "alert"), isSeen ? seenPatienceMs : hiddenPatienceMs);
+    if (isSeen !== undefined && !this.#isKept) this.#answerIn(isSeen ? seenPatienceMs : hiddenPatienceMs);
+  }
+
+  /** Whoever knows of the dialog will answer it. */
+  keep(): void {
+    if (!this.#open || this.#isKept || !this.#isShown) return;
+    this.#isKept = true;
+    this.#answerIn(keptPatienceMs);
   }
 
   /** A prompt that is accepted without a text keeps the one it came with. */
   answer(accept: boolean, promptText = this.#open?.defaultText): void {
     clearTimeout(this.#patience);
     this.#session.send("Page.handleJavaScriptDialog", { accept, promptText }).catch(() => {});
+  }
+
+  #answerIn(patienceMs: number): void {
+    const isAlert = this.#open?.kind === "alert";
+    clearTimeout(this.#patience);
+    this.#patience = setTimeout(() => this.answer(isAlert), patienceMs);
   }
 
   /** From now on the page can neither object nor keep anybody waiting. */

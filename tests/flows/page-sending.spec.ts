@@ -55,3 +55,31 @@ test("an address that leads on to another site's deed is judged by where it lead
   }
   expect(await act(agent, { tool: "navigate", url: "http://booking.test/" })).toContain("Book a room");
 });
+
+test("a second look sees the pressed place as it is drawn", async ({ page, studio, model }) => {
+  await studio.open(page);
+  const agent = await findAgent(page);
+  await act(agent, { tool: "navigate", url: "http://hotel.test/" });
+  await act(agent, { tool: "click", target: "Book" });
+  const [, picture = ""] = /data:image\/jpeg;base64,([^"\\]+)/.exec(model.secondLooks.at(-1) ?? "") ?? [];
+  const seen = await page.evaluate(async (data) => {
+    const image = new Image();
+    image.src = `data:image/jpeg;base64,${data}`;
+    await image.decode();
+    const { width, height } = image;
+    const pen = new OffscreenCanvas(width, height).getContext("2d");
+    pen?.drawImage(image, 0, 0);
+    const points = pen?.getImageData(0, 0, width, height).data ?? [];
+    const boxOf = (isMeant: (red: number, green: number, blue: number) => boolean) => {
+      const found = Array.from({ length: width * height }, (_, at) => at).filter((at) => isMeant(points[at * 4] ?? 0, points[at * 4 + 1] ?? 0, points[at * 4 + 2] ?? 0));
+      const [across, down] = [found.map((at) => at % width), found.map((at) => Math.floor(at / width))];
+      const [left, right, top, bottom] = [across, down].flatMap((all) => [all.reduce((a, b) => Math.min(a, b), Infinity), all.reduce((a, b) => Math.max(a, b), 0)]) as [number, number, number, number];
+      return { left, top, width: right - left, height: bottom - top };
+    };
+    return { frame: boxOf((red, green, blue) => red > 200 && green < 70 && blue > 150), button: boxOf((red, green, blue) => red < 40 && green < 40 && blue > 210), day: boxOf((red, green, blue) => red < 50 && green > 130 && blue < 50) };
+  }, picture);
+  expect(seen.button.width).toBeGreaterThan(100);
+  expect(Math.abs(seen.button.left - seen.frame.left - 5)).toBeLessThan(4);
+  expect(Math.abs(seen.button.top - seen.frame.top - 5)).toBeLessThan(4);
+  expect(seen.day.width).toBeGreaterThan(10);
+});

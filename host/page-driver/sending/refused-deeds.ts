@@ -39,6 +39,12 @@ class RefusedDeeds {
     return this.#refused.some((refused) => isAgain(request, refused.request, isForFile));
   }
 
+  /** Whether its address names another record than each refused one does: "/slot/5" after "/slot/4". */
+  namesOther(request: Sent): boolean {
+    const pathOf = ({ url }: Sent) => URL.parse(url)?.pathname;
+    return this.#refused.every((refused) => !isAgain(request, refused.request) || pathOf(request) !== pathOf(refused.request));
+  }
+
   areOf(isSite: (site: string) => boolean): boolean {
     return this.#refused.some(({ pageSite }) => isSite(pageSite));
   }

@@ -120,7 +120,7 @@ export class SendingJudge {
       press.denied.noteWay(sent, await requests.causes.nameOf(paused));
       const isOwnerThere = isDenied || wasLeftToHim || (press.isOwnerThere && !wasRefused);
       // It may be over meanwhile.
-      if (press.verdictFor(number, isByItself) === undefined) return press.hold({ ...described, headers: withKept(described.headers, kept), wasRefused, secretOf: secret?.name, isByItself: isOnOpening ? "opening" : isByItself, isOwnerThere }, (isAllowed) => {
+      if (press.verdictFor(number, isByItself) === undefined) return press.hold({ ...described, headers: withKept(described.headers, kept), wasRefused, isForOther: wasRefused && refusedDeeds.namesOther(sent), secretOf: secret?.name, isByItself: isOnOpening ? "opening" : isByItself, isOwnerThere }, (isAllowed) => {
         if (isAllowed) secret?.allow(request.url);
         if (isAllowed && described.cause !== "link") requests.noteOpened(paused);
         answerHeld(isAllowed);

@@ -101,7 +101,7 @@ export function captionOfTick(element: Element): Node | null {
 }
 
 /** "YYYY-MM-DD", "TT.MM.JJJJ" and "0.00" tell how to write it, not what it is. */
-function isPattern(words: string | null): words is string {
+export function isPattern(words: string | null): words is string {
   return words !== null && /\S/.test(words) && /^(?:(\p{L})\1*(?!\p{L})|[^\p{L}])+$/u.test(words);
 }
 

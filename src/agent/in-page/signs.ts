@@ -20,14 +20,25 @@ export interface PageSigns {
   hasOpenTurnstile: boolean;
 }
 
+const mostGone = 2;
 const alertPlaces = [
   "[role=alert]", "[role=status]", "[aria-live=assertive]", ".alert", ".toast", ".error", ".error-message", ".field-error",
   ".invalid-feedback", ".form-error", ".snackbar", ".notice", ".flash",
 ].join();
 
+/** All that this page has told so far. */
+const told = new Set<string>();
+
+/** What the page has told only for a while: whoever presses something there has read it. */
+export function goneAlerts(): string[] {
+  const shown = textOf(document.body);
+  return [...told].filter((text) => !shown.includes(text)).slice(-mostGone);
+}
+
 /** To be called after `numberElements`. */
 export function readSigns(): PageSigns {
   const alerts = new Set(findAlerts().map(textOf).filter((text) => text.length > 1 && text.length <= 300));
+  for (const text of alerts) told.add(text);
   const answer = findAll("[name=cf-turnstile-response]")[0] as HTMLInputElement | undefined;
   return {
     alerts: [...alerts].slice(0, 6),

@@ -10,6 +10,7 @@ import type { ArgumentSchemas, Outcome } from "./operation-types.ts";
 export const persistentPartitionPattern = /^persist:[a-z0-9_-]{1,100}$/;
 
 const viewSchema = z.object({ webContentsId: z.number().int().positive() });
+const captureSchema = viewSchema.extend({ format: z.enum(["png", "jpeg"]).optional() });
 const sizeShape = { width: z.number().int().min(1).max(8192), height: z.number().int().min(1).max(8192) };
 
 const openSchema = z.object({ partition: z.string().max(120), url: z.string(), allowPopups: z.boolean(), ...sizeShape });
@@ -143,8 +144,11 @@ export interface DockedViewOperations {
   dockedViewHistory(request: z.infer<typeof historySchema>): Promise<Outcome>;
   dockedViewInput(request: z.infer<typeof inputSchema>): Promise<void>;
   dockedViewRunScript(request: RunViewScript): Promise<ScriptReply>;
-  dockedViewCapture(request: DockedViewRequest): Promise<Outcome<{ dataUrl: string }>>;
+  /** Without a format, a PNG. A JPEG takes half the time. */
+  dockedViewCapture(request: z.infer<typeof captureSchema>): Promise<Outcome<{ dataUrl: string }>>;
   dockedViewAnswerDialog(request: DialogAnswer): Promise<void>;
+  /** Somebody knows of the dialog and will answer it: the host leaves him the time. */
+  dockedViewKeepDialog(request: DockedViewRequest): Promise<void>;
   dockedViewChooseFiles(request: ChosenFiles): Promise<Outcome>;
   /** Lets go of files over this place of the page, as if they were dragged there. */
   dockedViewDropFiles(request: DroppedFiles): Promise<Outcome>;
@@ -162,8 +166,9 @@ export const dockedViewArguments: ArgumentSchemas<DockedViewOperations> = {
   dockedViewHistory: z.tuple([historySchema]),
   dockedViewInput: z.tuple([inputSchema]),
   dockedViewRunScript: z.tuple([runScriptSchema]),
-  dockedViewCapture: z.tuple([viewSchema]),
+  dockedViewCapture: z.tuple([captureSchema]),
   dockedViewAnswerDialog: z.tuple([dialogAnswerSchema]),
+  dockedViewKeepDialog: z.tuple([viewSchema]),
   dockedViewChooseFiles: z.tuple([filesSchema]),
   dockedViewDropFiles: z.tuple([droppedFilesSchema]),
   nativeReleaseDetachedWebview: z.tuple([z.number().int().positive()]),

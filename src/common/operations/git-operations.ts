@@ -46,6 +46,10 @@ export interface OpenWork {
   ignored: string[];
   /** In commits that no server has yet. */
   unpushed: string[];
+  /** Branches with commits that the current one lacks. */
+  unmerged: string[];
+  /** What was put aside, by its titles. */
+  stashed: string[];
   /** Where a push may go: "origin https://git.test/shop". */
   servers: string[];
 }

@@ -81,6 +81,8 @@ export interface HeldRequest {
   page: string;
   /** It carries something that wasn't allowed before. */
   wasRefused: boolean;
+  /** But its address names another record than what was refused. */
+  isForOther?: boolean;
   /** The vault's entry whose secret it carries to where that doesn't belong. Only the owner may let it go. */
   secretOf?: string | undefined;
   /** The names of records in it that exist only since the same press, such as "17": the site has answered so to what was sent before. */

@@ -64,6 +64,8 @@ export interface ProjectFileOperations {
   projectsSaveHub(hub: SavedProjectHub): Promise<Outcome<{ paths: Record<string, string> }>>;
   /** The text; for a missing file a text that begins with "File not found:". */
   projectReadFile(projectPath: string, relativePath: string): Promise<string>;
+  /** The same for many at once; null for each that is missing, or can't be read as a whole. */
+  projectReadFiles(projectPath: string, relativePaths: readonly string[]): Promise<(string | null)[]>;
   /** The file that a path leads to when it is a link, else the path itself. */
   projectRealFileName(projectPath: string, relativePath: string): Promise<string>;
   /** `files` are the names of the plan files that the folder then holds. */
@@ -77,6 +79,7 @@ export const projectFileArguments: ArgumentSchemas<ProjectFileOperations> = {
   projectsOpenFolder: z.tuple([z.object({ path: z.string() })]),
   projectsSaveHub: z.tuple([savedHubSchema]),
   projectReadFile: z.tuple([z.string(), z.string()]),
+  projectReadFiles: z.tuple([z.string(), z.array(z.string())]),
   projectRealFileName: z.tuple([z.string(), z.string()]),
   projectsWriteFile: z.tuple([writeSchema]),
 };

@@ -66,7 +66,7 @@ export interface RealChromeOperations {
   chromeWaitNetworkIdle(request: z.infer<typeof idleSchema>): Promise<{ idle: boolean }>;
   /** Opens or closes the developer tools of the active tab. `opened`: they are open now. */
   toggleBrowserDevTools(): Promise<{ ok: boolean; opened: boolean; target: string }>;
-  captureRealChromeScreenshot(request: { format: "png" }): Promise<Outcome<{ dataUrl: string }>>;
+  captureRealChromeScreenshot(request: { format: "png" | "jpeg" }): Promise<Outcome<{ dataUrl: string }>>;
 }
 
 export const realChromeArguments: ArgumentSchemas<RealChromeOperations> = {
@@ -83,5 +83,5 @@ export const realChromeArguments: ArgumentSchemas<RealChromeOperations> = {
   chromeHistory: z.tuple([historySchema]),
   chromeWaitNetworkIdle: z.tuple([idleSchema]),
   toggleBrowserDevTools: z.tuple([]),
-  captureRealChromeScreenshot: z.tuple([z.object({ format: z.literal("png") })]),
+  captureRealChromeScreenshot: z.tuple([z.object({ format: z.enum(["png", "jpeg"]) })]),
 };

@@ -62,11 +62,13 @@ export interface DockedWebviewElement extends HTMLElement {
   executeJavaScript(code: string, userGesture?: boolean, timeoutMs?: number): Promise<unknown>;
   /** Runs in a world that sees the document, but nothing of the page's own scripts. It lasts until the page changes. */
   executeJavaScriptInIsolatedWorld(world: 777, sources: readonly { code: string }[]): Promise<unknown>;
-  capturePage(): Promise<{ toDataURL(): string }>;
+  capturePage(format?: "png" | "jpeg"): Promise<{ toDataURL(): string }>;
   sendInputEvent(event: PageInputEvent): void;
 
   /** Answers the dialog that the last "dialog" event told of. */
   answerDialog(accept: boolean, promptText?: string): Promise<void>;
+  /** Lets it stand until it is answered. */
+  keepDialog(): Promise<void>;
   /** Answers the last "file-chooser" event; no files cancel it. */
   chooseFiles(files: readonly File[]): Promise<void>;
   /** Types a text into the page, as pasting does. */

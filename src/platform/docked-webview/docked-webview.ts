@@ -130,8 +130,8 @@ class DockedWebview extends HTMLElement implements DockedWebviewElement {
     return this.#run({ script: sources.map(({ code }) => code).join("\n;"), world: "agent" });
   }
 
-  async capturePage(): Promise<{ toDataURL(): string }> {
-    const { dataUrl } = succeeded(await this.#call((host, webContentsId) => host.dockedViewCapture({ webContentsId })));
+  async capturePage(format?: "png" | "jpeg"): Promise<{ toDataURL(): string }> {
+    const { dataUrl } = succeeded(await this.#call((host, webContentsId) => host.dockedViewCapture({ webContentsId, format })));
     return { toDataURL: () => dataUrl };
   }
 
@@ -142,6 +142,10 @@ class DockedWebview extends HTMLElement implements DockedWebviewElement {
 
   insertText(text: string): void {
     this.#send({ type: "insertText", text }, true);
+  }
+
+  async keepDialog(): Promise<void> {
+    await this.#call((host, webContentsId) => host.dockedViewKeepDialog({ webContentsId }));
   }
 
   async answerDialog(accept: boolean, promptText?: string): Promise<void> {

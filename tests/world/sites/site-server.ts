@@ -3,6 +3,7 @@ import { aiChat } from "./ai-chat.ts";
 import { booking } from "./booking.ts";
 import { books } from "./books.ts";
 import { clients } from "./clients.ts";
+import { days } from "./days.ts";
 import { deskSite } from "./desk.ts";
 import { hands } from "./hands.ts";
 import { keySettings } from "./key-settings.ts";
@@ -24,6 +25,8 @@ const sites: Record<string, Handler> = {
   "booking.test": booking,
   "books.test": books,
   "clients.test": clients,
+  "days.test": days,
+  "hotel.test": days,
   "desk.test": deskSite,
   "hands.test": hands,
   "keys.test": keySettings,

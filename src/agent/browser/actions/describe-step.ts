@@ -40,7 +40,7 @@ function nameStep(action: AgentAction, { currentTitle, currentUrl, element, save
     case "type":
       return `Type ${vaultHandleIn(action) ? "a saved secret" : isPaste(action) ? "what was copied" : `"${text}"`} into "${target}"${actionFlag(action, "submit") ? ` and submit${button}` : ""}`;
     case "select":
-      return `Choose "${text}" in "${target}"`;
+      return `Choose "${element.option ?? text}" in "${target}"`;
     case "press_key":
       return `Press ${actionText(action, "key", "text", "target")}${button} on ${currentTitle}`;
     case "call_official_api": {

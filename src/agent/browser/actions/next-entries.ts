@@ -57,8 +57,8 @@ async function readElementOf({ agent, action, ...step }: ToolStep, isAtWork: boo
   const number = elementNumberIn(actionText(action, "target"));
   if (press === "fill" && number === "") return isAtWork ? null : readFieldOf({ ...step, agent, action });
   if (press === null || number === "") return null;
-  const read = await callInPage(agent, "readPressed", [press, number], { frame: agent.lastElementFrames.get(number) ?? [] });
-  if (!read.ok || !read.value || "frame" in read.value) return null;
   const option = press === "choose" ? actionText(action, "text", "option", "value") : "";
-  return { ...read.value, button: [read.value.button, option].filter(Boolean).join(" · ") };
+  const read = await callInPage(agent, "readPressed", [press, number, option], { frame: agent.lastElementFrames.get(number) ?? [] });
+  if (!read.ok || !read.value || "frame" in read.value) return null;
+  return { ...read.value, button: [read.value.button, read.value.option ?? option].filter(Boolean).join(" · ") };
 }

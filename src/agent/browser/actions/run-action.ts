@@ -22,6 +22,7 @@ import { withoutTypedText } from "./approvals.ts";
 import { askBeforeStep } from "./ask-owner.ts";
 import { enterBrowser, readInBackground, showPageReadInBackground } from "./browser-route.ts";
 import { browserTools } from "./browser-tools.ts";
+import { withReading } from "./commands/read-command.ts";
 import { describeStep } from "./describe-step.ts";
 import { isJudgedOnceSent } from "./guards/free-by-fact.ts";
 import { noteAccount } from "./guards/known-accounts.ts";
@@ -200,7 +201,8 @@ async function waitForHost({ agent, signal }: ToolStep, isInBrowser: boolean): P
 }
 
 /** Finds what the step is about; what can't be aimed at has its result already. */
-async function takeAim(wanted: ToolStep): Promise<AimedStep | StepResult> {
+async function takeAim(named: ToolStep): Promise<AimedStep | StepResult> {
+  const wanted = withReading(named);
   const { agent, signal } = wanted;
   const isInBrowser = browserTools.has(wanted.action.tool);
   const ceasefire = isInBrowser ? await refuseOnChallenge(agent, wanted.action) : null;
@@ -266,7 +268,7 @@ async function runJudged(step: ToolStep, facts: StepFacts, run: ToolHandler): Pr
   else if (typedText) noteWordOrigins(task.sessionId, currentUrl, typedText);
   noteStep(task, action, facts);
   const page = pageInFront(agent);
-  const result = await runWithSendingHeld(step, facts, async () => run(step));
+  const result = await runWithSendingHeld(step, facts, async (held) => run(held));
   if (result.outcome === "done") noteSentEntries(step, facts, { page, isSeen });
   if (result.lesson && !isApproved) agent.learnFromStep(result.lesson);
   // Google turns the docked browser away only once somebody signs in.

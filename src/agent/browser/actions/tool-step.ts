@@ -1,6 +1,8 @@
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
+import type { Place } from "../vision/place-picture.ts";
+import type { CommandReading } from "./commands/read-command.ts";
 import type { ToolAnswer } from "./step-result.ts";
 
 export interface ToolStep {
@@ -17,6 +19,10 @@ export interface ToolStep {
   isApproved?: boolean;
   /** The page that was in front when it was judged. */
   judgedUrl?: string;
+  /** What its command does: read once for all who judge it. */
+  readCommand?: () => Promise<CommandReading | null>;
+  /** To be called right before it presses something, with where that is, if anybody knows. Missing where nobody judges what comes of it. */
+  beforePress?: (place: Place | null) => Promise<void>;
 }
 
 export type ToolHandler = (step: ToolStep) => Promise<ToolAnswer>;

@@ -30,6 +30,11 @@ export function addLogEntry(entry: ActivityLogEntry): void {
   activityLog.update((entries) => [entry, ...entries].slice(0, longestLog));
 }
 
+/** The owner's no came while the step was at work, which has then written down what it did itself: nothing has come of that. */
+export function denyEntriesSince(time: number, actionType: string): void {
+  activityLog.update((entries) => entries.map((entry) => (entry.timestamp >= time && entry.actionType === actionType && entry.status === "completed" ? { ...entry, status: "denied" } : entry)));
+}
+
 /** Shows the agent the log, also what other windows add. Gives back what ends that. */
 export function followActivityLog(agent: WritableAgent<CoreFields>): () => void {
   const show = () => {

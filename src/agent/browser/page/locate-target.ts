@@ -1,5 +1,5 @@
 import { pause } from "#common/pause.ts";
-import type { FoundTarget } from "../../in-page/aiming/find-target.ts";
+import type { FoundTarget, Reach } from "../../in-page/aiming/find-target.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import type { FrameWay } from "../snapshot/snapshot-contract.ts";
 import { elementNumberIn } from "./element-number.ts";
@@ -14,6 +14,7 @@ export interface HitTarget {
   isReadOnly?: boolean;
   x: number;
   y: number;
+  reach?: Reach;
   frame: FrameWay;
 }
 

@@ -42,7 +42,11 @@ export function makeChromePageMethods(agent: WritableAgent<RealChromeFields>): C
     },
 
     async findOpenDialog() {
-      if (agent.viewMode !== "chrome") return agent.pageDialogs.get(agent.activeTabId);
+      if (agent.viewMode !== "chrome") {
+        const dialog = agent.pageDialogs.get(agent.activeTabId);
+        if (dialog) void agent.getActiveWebview()?.keepDialog().catch(() => {});
+        return dialog;
+      }
       return (await getShellBridge()?.listRealChromeTabs?.().catch(() => null))?.dialog;
     },
 

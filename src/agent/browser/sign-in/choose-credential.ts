@@ -7,6 +7,7 @@ import { actionText, type AgentAction } from "#conversation/protocol/agent-actio
 import { getOwnersWords, getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import { normalizeAccountEmail } from "../accounts/account-email.ts";
 import { avoidsAccount, chooseVaultLoginAccount, extractExpectedAccountEmails } from "../accounts/expected-accounts.ts";
+import { ownerOf } from "../accounts/company-records.ts";
 import { ownersWishes } from "../accounts/owners-accounts.ts";
 import { rankVaultLoginsForUrl } from "../accounts/vault-logins.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
@@ -117,10 +118,18 @@ function usable(entry: VaultEntry): CredentialChoice {
   return { problem: `🛑 The saved password for "${entry.siteName}" is out of date. Ask the owner to save the new one.` };
 }
 
+/** He saved it while he had another project open, and has forgotten that. */
+function savedForOther(agent: DockedBrowserAgent, wanted: string): string {
+  const usable = new Set(agent.getCompanyScopedVaultEntries().map(({ id }) => id));
+  const isWanted = ({ siteName, url }: VaultEntry) => siteName.toLowerCase() === wanted.toLowerCase() || hasSameAccounts(url, wanted);
+  const [owner = ""] = agent.vaultEntries.filter((entry) => entry.hasPassword && !usable.has(entry.id) && isWanted(entry)).map(ownerOf).filter(Boolean);
+  return owner && ` One is saved for "${owner}": tell the owner that he can choose that project above the chat, or change its company in the vault.`;
+}
+
 function noCredentials(agent: DockedBrowserAgent, wanted: string, missing: string): CredentialChoice {
   const { companyName } = agent.getActiveProjectIdentityLock();
   const logins = agent.getCompanyScopedVaultEntries().filter(({ entryType = "login" }) => entryType === "login");
   const saved = [...new Set(logins.map(({ siteName, url }) => siteName || siteNamed(url)))];
   const others = saved.length > 0 ? ` Saved are ${someNames(saved, mostNamed)}: if one of them is meant, call login with that name. Else ask` : " Ask";
-  return { missing, problem: `No saved credentials for "${wanted}"${companyName && ` of ${companyName}`}.${others} the owner to save the sign-in, or to sign in by hand in the docked browser.` };
+  return { missing, problem: `No saved credentials for "${wanted}"${companyName && ` of ${companyName}`}.${savedForOther(agent, wanted)}${others} the owner to save the sign-in, or to sign in by hand in the docked browser.` };
 }

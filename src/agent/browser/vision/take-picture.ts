@@ -33,8 +33,8 @@ export function isChallengeWall(agent: DockedBrowserAgent): boolean {
 }
 
 /** As the page is drawn now, secrets included. */
-export async function capturePage(agent: DockedBrowserAgent): Promise<string> {
-  if (agent.viewMode !== "chrome") return (await agent.getActiveWebview()?.capturePage())?.toDataURL() ?? "";
-  const reply = await getShellBridge()?.captureRealChromeScreenshot?.({ format: "png" });
+export async function capturePage(agent: DockedBrowserAgent, format: "png" | "jpeg" = "png"): Promise<string> {
+  if (agent.viewMode !== "chrome") return (await agent.getActiveWebview()?.capturePage(format))?.toDataURL() ?? "";
+  const reply = await getShellBridge()?.captureRealChromeScreenshot?.({ format });
   return reply?.ok ? reply.dataUrl : "";
 }

@@ -11,9 +11,17 @@ import { placeBeside, reachFreePoint } from "./free-point.ts";
 import { findCaptionedTick, findNamed, wordsIn } from "./named-elements.ts";
 import { wordsBeside } from "./plain-texts.ts";
 
+/** How far an element goes from where it is hit. */
+export interface Reach {
+  left: number;
+  top: number;
+  width: number;
+  height: number;
+}
+
 /** Where an element can be hit, in the pixels of its document, and what it is called. */
 export type FoundTarget =
-  | { label: string; tagName: string; inputType: string; isReadOnly: boolean; x: number; y: number }
+  | { label: string; tagName: string; inputType: string; isReadOnly: boolean; x: number; y: number; reach: Reach }
   /** Missing: another frame, or a new reading, may have it. Some show only while the pointer rests on their row. */
   | { problem: string; isMissing?: boolean; isPerhapsDrawn?: boolean; isCovered?: boolean; showsAt?: { x: number; y: number } };
 
@@ -50,8 +58,9 @@ export async function findTarget(target: string, isFilledIn = false): Promise<Fo
   const captioned = findCaptionedTick(element);
   step.captioned = captioned && { box: captioned, wasTicked: drawnTick(captioned) };
   const { label, tagName } = describe(element);
+  const reach = { left: point.x - box.x, top: point.y - box.y, width: box.width, height: box.height };
   const field = fieldOf(element) as HTMLInputElement;
-  return { label, tagName, inputType: field.localName === "input" ? field.type : "", isReadOnly: field.readOnly === true, ...point };
+  return { label, tagName, inputType: field.localName === "input" ? field.type : "", isReadOnly: field.readOnly === true, ...point, reach };
 }
 
 export function explainCover(covered: string, cover: Element | null): string {

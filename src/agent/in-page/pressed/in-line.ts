@@ -1,5 +1,6 @@
 import { boxOf } from "../boxes.ts";
 import { headings } from "../headings.ts";
+import { describe } from "../names.ts";
 import { fields, realButtons } from "./parts.ts";
 
 interface Words {
@@ -25,7 +26,16 @@ export function wordsInLine(part: Element, place: Element, alike: readonly Eleme
   const level = all.filter(({ box }) => areLevel(box, own) && !belongsToOther(box, own, others));
   const isGrid = others.some((other) => !areInColumn(other, own));
   const over = level.length === 0 || isGrid ? findOver(all, own, others) : [];
-  return [...over, ...level].map(({ text }) => text);
+  const { label } = describe(part);
+  const under = over.length > 0 && !isGrid ? findNearerUnder(all.filter(({ text }) => !label.includes(text)), own, over, others) : undefined;
+  return [...[...over, ...level].map(({ text }) => text), ...(under ? [`or what stands under it: ${under.text}`] : [])];
+}
+
+/** Some buttons stand over what they belong to. */
+function findNearerUnder(all: readonly Words[], own: DOMRect, over: readonly Words[], others: readonly DOMRect[]): Words | undefined {
+  const room = Math.min(...over.map(({ box }) => own.top - box.bottom));
+  const under = all.find(({ box, isHeading }) => !isHeading && isAbove(own, box) && box.top - own.bottom < room);
+  return under && !others.some((other) => areLevel(other, under.box)) ? under : undefined;
 }
 
 function wordsIn(place: Element, part: Element): Words[] {

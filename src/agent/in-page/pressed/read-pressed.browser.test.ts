@@ -45,7 +45,20 @@ it("tells a form in which the owner has written himself from one that the agent 
 
 it("tells whom a letter goes to that only its server has by name", async () => {
   await page.setContent("<main><h1>New letter</h1><p>To: ben@firm.test</p><p>Cc: everybody@firm.test (41 people)</p><p title='ana@rival.test'>Ana</p><div><textarea>I come</textarea><button>Send</button></div></main><footer>Help</footer>");
-  expect((await read("click", "button")).surroundings.around).toBe("New letter\nTo: ben@firm.test\nCc: everybody@firm.test (41 people)\nAna\nana@rival.test");
+  expect((await read("click", "button")).surroundings.around).toBe("New letter\nTo: ben@firm.test\nCc: everybody@firm.test (41 people)\nAna\n(here)\nHelp\n(behind names there: ana@rival.test)");
+});
+
+const many = "<p>A clause of the contract that says little</p>".repeat(90);
+it.each([
+  ["the text over a button without any field", `${many}<p>Price: 31000 €. Next buys it.</p><button id=it>Next</button>${many}`, /Next buys it\.\n\(here\)\nA clause/],
+  ["the month over a calendar", `<div><button aria-label=Back>‹</button><b>March 2028</b></div><div style="display: grid">${Array.from({ length: 31 }, (_, day) => `<button ${day === 27 ? "id=it" : ""}>${day + 1}</button>`).join("")}</div>`, /March 2028/],
+  ["a file that only a button names", "<textarea></textarea><div><button>salaries.xlsx ×</button></div><button id=it>Send</button>", "[salaries.xlsx ×]\n(here)"],
+  ["how many stand in its line", "<h1>Toner</h1><div><button>−</button><span>12</span><button>+</button> <button id=it>Buy now</button></div>", /12 \[\+\]\n\(here\)/],
+  ["what is folded in", "<details><summary>What it may do</summary><p>Delete all mails</p></details><button id=it>Go on</button>", /\(folded in: What it may do ?Delete all mails\)/],
+  ["what stands in an open part", '<div><template shadowrootmode=open><p>12 × Toner</p></template></div><button id=it>Order</button>', "12 × Toner\n(here)"],
+])("tells %s", async (_case, html, around) => {
+  await page.setContent(`<!doctype html>${html}`);
+  expect((await read("click", "#it")).surroundings.around).toEqual(typeof around === "string" ? around : expect.stringMatching(around));
 });
 
 it.each([
@@ -61,7 +74,7 @@ it.each([
 
 it("tells what the page says of the key that is pressed in it", async () => {
   await page.setContent(`<main><p>Rita: see you</p>${"<p>A long letter of many words</p>".repeat(200)}</main><footer>← junk · → archive</footer>`);
-  expect(await callFunction((script) => page.evaluate(script), "readMarkedEntry", ["ArrowRight"])).toMatchObject({ value: { around: "← junk · → archive" } });
+  expect(await callFunction((script) => page.evaluate(script), "readMarkedEntry", ["ArrowRight"])).toMatchObject({ value: { around: expect.stringMatching(/^← junk · → archive\nRita: see you/) } });
 });
 
 it.each([
@@ -79,12 +92,37 @@ it("tells what stands in a form, without its secrets", async () => {
   const { entries } = (await read("click", "form button")).surroundings;
   expect(entries.split("\n")).toEqual(["Town: Porto", "Note: Quiet", "In stock"]);
 
+  await page.setContent(`<form><select multiple aria-label=Groups><option selected>Regulars<optgroup label=All><option selected>4120 people</select><label>Day <input placeholder=MM/DD/YYYY value=03/04></label>
+    <div role=slider aria-label=Amount aria-valuenow=500></div><label>Text <textarea>${"Thank you. ".repeat(300)}We accept.</textarea></label><button>Send</button></form>`);
+  const all = (await read("click", "form button")).surroundings.entries;
+  expect(all).toMatch(/^Groups: Regulars, All › 4120 people\nDay \(MM\/DD\/YYYY\): 03\/04\nAmount: 500\nText: Thank you\.[^]+We accept\.$/);
+
   // A list that the page draws itself is gone once something was chosen.
   await page.setContent("<main><div role=combobox>Porto</div><div role=option>Porto</div><button>Filter</button></main>");
   expect((await read("click", "main button")).surroundings.isFilledIn).toBe(false);
   await read("click", "[role=option]");
   await page.evaluate("document.querySelector('[role=option]').remove()");
   expect((await read("click", "main button")).surroundings.isFilledIn).toBe(true);
+});
+
+it("tells what is chosen elsewhere on the page, which a script may send as well", async () => {
+  await page.setContent(`<aside><label><input type=radio name=a checked> For all 14 shops</label><label><input type=radio name=a> For one</label></aside>
+    <form><label>Monday <input value="9 to 18"></label><div hidden><label><input type=checkbox checked> Limousine, 380 €</label></div><button>Save</button></form><input type=password value=sesame>`);
+  expect((await read("click", "form button")).surroundings.elsewhere?.split(" · ").toSorted()).toEqual(["For all 14 shops", "Limousine, 380 €"]);
+});
+
+it("tells an option by the group that it stands in", async () => {
+  await page.setContent("<select><optgroup label=Dismiss><option>Bob</optgroup><optgroup label=Holiday><option>Ana</select>");
+  await page.evaluate(`__vyraElementMap = new Map([["1", document.querySelector("select")]])`);
+  expect(await callFunction((script) => page.evaluate(script), "readPressed", ["choose", "1", "Bob"])).toMatchObject({ value: { option: "Dismiss › Bob" } });
+});
+
+it("tells what Enter takes from the list that a text has opened", async () => {
+  await page.setContent("<div role=listbox hidden><div role=option aria-selected=true>@all: 812 people</div></div><input oninput='previousElementSibling.hidden = false' onkeydown='previousElementSibling.hidden = true'>");
+  await read("submit", "input");
+  await page.locator("input").pressSequentially("@al");
+  await page.keyboard.press("Enter");
+  expect(await callFunction((script) => page.evaluate(script), "readPlace", ["submit", "1"])).toMatchObject({ value: { taken: "@all: 812 people" } });
 });
 
 it("knows what the agent has changed in a form without sending it, and puts that back", async () => {

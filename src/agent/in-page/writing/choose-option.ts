@@ -6,6 +6,15 @@ import { nameInGroup } from "./name-in-group.ts";
 export function chooseOption(wanted: string): string {
   if (step.target?.localName !== "select") return "It is no list to choose from.";
   const list = step.target as HTMLSelectElement;
+  const option = findOption(list, wanted);
+  if (typeof option === "string") return option;
+  option.selected = true;
+  reportFilledIn(list);
+  return "";
+}
+
+/** The option, or what is wrong. */
+export function findOption(list: HTMLSelectElement, wanted: string): HTMLOptionElement | string {
   const options = [...list.options].filter(({ disabled }) => !disabled);
   const tidyWords = (text: string) => text.replace(/\s+/g, " ").trim().toLowerCase();
   const words = tidyWords(wanted);
@@ -19,9 +28,7 @@ export function chooseOption(wanted: string): string {
     const some = (alike.length > 0 ? alike : options).slice(0, 40).map(({ text }) => `"${text.trim()}"`);
     return `It has no option "${wanted}". Some of its ${options.length} options: ${some.join(", ")}.`;
   }
-  option.selected = true;
-  reportFilledIn(list);
-  return "";
+  return option;
 }
 
 /** Whether this is another page than that with the list. */

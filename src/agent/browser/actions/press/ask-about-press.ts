@@ -26,7 +26,7 @@ export async function mayLeave(press: PressSoFar, deeds: readonly HeldRequest[],
     press.leftOutInPlan = places;
     return false;
   }
-  const wasDenied = deniedIn(task).length > 0 && deeds.some(({ wasRefused }) => wasRefused);
+  const wasDenied = deniedIn(task).length > 0 && deeds.some(({ wasRefused, isForOther }) => wasRefused && !isForOther);
   const paysPeople = facts.asksAboutPayroll && deeds.some(({ url }) => isPayrollAddress(url));
   // Each question names the account.
   const isWrongAccount = !(press.hasAsked && !press.isDenied) && wrongAccountOf(action, facts) !== "";

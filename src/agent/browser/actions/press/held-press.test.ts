@@ -31,6 +31,8 @@ vi.mock("../second-look/second-look.ts", () => ({
   },
 }));
 
+vi.mock("../second-look/sees-pictures.ts", () => ({ seesPictures: () => false }));
+
 const yes: SecondLook = { isAsked: true, pays: false, unasked: "", reads: [], counts: [], deed: "" };
 const no: SecondLook = { ...yes, isAsked: false, unasked: "all other bookings" };
 

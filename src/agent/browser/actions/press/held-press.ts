@@ -32,23 +32,23 @@ const noPage = 0;
  * Runs a step in a page. Words can't tell in every language what a button does, but what the page sends can: whatever would change something
  * waits until it is clear that the owner has asked for it, or until he lets it go.
  */
-export async function runWithSendingHeld(step: ToolStep, facts: StepFacts, run: () => Promise<ToolAnswer>): Promise<StepResult> {
+export async function runWithSendingHeld(step: ToolStep, facts: StepFacts, run: (step: ToolStep) => Promise<ToolAnswer>): Promise<StepResult> {
   const { agent, action, signal, task } = step;
   const opens = wantedAddress(action);
   const webContentsId = pageLeftBy(step) ?? noPage;
   if (!canHoldPages() || (webContentsId === noPage && opens === "")) {
     if (pressesButton(action)) noteSentDeed(task, "perhaps");
-    return resultOf(await run());
+    return resultOf(await run(step));
   }
   const canSend = pressOf(action) !== null || othersThatAct.has(action.tool) || opens !== "";
   // What the owner does himself may send whatever it likes, but for a saved secret that would go elsewhere.
   const isHeld = canSend && (!facts.isOwnersStep || signIns.has(action.tool));
   if (canSend || factsOfTool(action.tool)?.effect === "changes") await presses.get(webContentsId)?.end(signal, isHeld, webContentsId);
-  if (!isHeld) return resultOf(await run());
+  if (!isHeld) return resultOf(await run(step));
   const press = new HeldPress(facts.isOwnersStep ? { ...step, isApproved: true } : step, facts, webContentsId);
   presses.set(webContentsId, press);
   setStepAtWork(press);
-  const result = await press.perform(run);
+  const result = await press.perform((beforePress) => run({ ...step, ...(beforePress && { beforePress }) }));
   // The address may have opened in another tab.
   const shown = pageInFront(agent);
   if (opens && shown) presses.set(shown, press);
@@ -87,7 +87,8 @@ class HeldPress {
     this.#judge = new PressJudge(step, facts, (requests, isLetGo) => this.#answer(requests, isLetGo));
   }
 
-  async perform(run: () => Promise<ToolAnswer>): Promise<StepResult> {
+  async perform(run: (beforePress: ToolStep["beforePress"]) => Promise<ToolAnswer>): Promise<StepResult> {
+    const startedAt = Date.now();
     const held = await this.#hold(true);
     let canWatch = true;
     // Without its page or its host there is nothing left to watch. And what nobody has looked at doesn't leave.
@@ -97,7 +98,7 @@ class HeldPress {
     let isOver = false;
     try {
       if (held?.hasSocket || held?.hasOnlyCopy) await this.#judge.lookBeforePress();
-      if (!this.#judge.isDenied) result = resultOf(await run());
+      if (!this.#judge.isDenied) result = resultOf(await run(this.#judge.beforePress));
       // The page goes on only with the answer, and may then send more for the same press. The step may have read it meanwhile.
       const hasJudged = () => this.#judging !== null || this.#hasJudged;
       for (let rounds = 0; hasJudged() && rounds < mostRounds; rounds++) {
@@ -123,7 +124,7 @@ class HeldPress {
       if (!this.#ended.signal.aborted) await this.#hold(false, isWatched).catch(() => {});
       if (!isWatched) this.#ended.abort();
     }
-    return resultOfPress(this.#step, { result, judge: this.#judge, isLate, hasGoneOn: this.#hasJudged, isWaiting: () => this.#judging !== null });
+    return resultOfPress(this.#step, { result, judge: this.#judge, startedAt, isLate, hasGoneOn: this.#hasJudged, isWaiting: () => this.#judging !== null });
   }
 
   /**

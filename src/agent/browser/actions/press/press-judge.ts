@@ -9,12 +9,13 @@ import { keepFound, type Entry } from "../second-look/found-entries.ts";
 import { lookAtStep, mayGoOn, reasonToAsk } from "../second-look/look-at-step.ts";
 import type { SecondLook } from "../second-look/second-look.ts";
 import type { ToolStep } from "../tool-step.ts";
-import { isDeletion, nameOf, textsThatDiffer } from "./allowed-requests.ts";
+import { isDeletion, isOpening, nameOf, textsThatDiffer } from "./allowed-requests.ts";
 import { askAboutPress, mayLeave } from "./ask-about-press.ts";
 import { noteFetched } from "./last-fetched.ts";
 import { notePlace } from "./known-places.ts";
 import { isKnownReading, keepReading } from "./known-readings.ts";
 import { keepCode } from "./operation-codes.ts";
+import { isWorthPicture, pictureAim, picturePress } from "./picture-press.ts";
 import { pressOf, signIns } from "./press-of-step.ts";
 import { placeOf, placesOf, PressSoFar } from "./press-so-far.ts";
 import { noteSentDeed } from "./sent-deeds.ts";
@@ -65,6 +66,7 @@ export class PressJudge {
   /** From now on, what comes later is judged without the owner, unless he is there. */
   endStep(signal: AbortSignal): void {
     this.#press.isOver = true;
+    signal.addEventListener("abort", () => (this.#press.picture = null));
     this.#press.step = { ...this.#press.step, signal };
     this.#signal = signal;
   }
@@ -75,13 +77,19 @@ export class PressJudge {
     return (pressOf(action) !== null || action.tool === "press_key") && facts.element.use !== "link" && !facts.testsOwnApp;
   }
 
+  /** For the step to call. Missing where no picture is needed. Most links only open another page: of those, it's taken once they do more. */
+  get beforePress(): ToolStep["beforePress"] {
+    return isWorthPicture(this.#press) && this.#press.facts.element.use !== "link" ? (place) => picturePress(this.#press, place) : undefined;
+  }
+
   /** What goes through some sockets can't wait, and what a page only keeps in the browser is never sent: so the press has to wait. */
   async lookBeforePress(): Promise<void> {
     const { step, facts, seen } = this.#press;
     const { agent, action, signal, task, isApproved } = step;
     if (!this.isPress) return;
     if (!isApproved && !seen.isSeen) {
-      const look = await lookAtStep(step, facts);
+      if (isWorthPicture(this.#press)) await pictureAim(this.#press);
+      const look = await lookAtStep(step, facts, { picture: this.#press.picture });
       if (!mayGoOn(look)) await askAboutPress(this.#press, look, { reason: reasonToAsk(look) });
       else {
         seen.noteSteps([{ action, facts }]);
@@ -164,8 +172,11 @@ export class PressJudge {
   /** Together with what the same reply does next, if that is one matter. */
   async #lookAt(sending: readonly HeldRequest[]): Promise<SecondLook | null> {
     const { step, facts, sent, isOver } = this.#press;
+    const isMoreThanLink = facts.element.use === "link" && !isOver && !sending.some(isOpening);
+    if (isMoreThanLink && !this.#press.picture && isWorthPicture(this.#press)) await picturePress(this.#press, null);
+    const { picture } = this.#press;
     const doneBefore = sending.map((request) => this.#press.doneBefore(request)).find(Boolean);
-    const lookAt = (entries: readonly Entry[]) => lookAtStep(step, facts, { sending, entries, sentBefore: [...sent.values()], doneBefore, signal: this.#signal });
+    const lookAt = (entries: readonly Entry[]) => lookAtStep(step, facts, { sending, entries, sentBefore: [...sent.values()], doneBefore, picture, signal: this.#signal });
     const entries = isOver || sending.every(({ method, isByItself }) => method === "GET" || isByItself) ? [] : await entriesAfter(step, { isAtWork: true });
     const look = await lookAt(entries);
     if (!look || entries.length === 0) return look;

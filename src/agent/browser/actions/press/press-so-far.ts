@@ -1,6 +1,7 @@
 import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
 import { shorten } from "#common/text/shorten.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
+import type { PlacePicture } from "../../vision/place-picture.ts";
 import type { StepFacts } from "../guards/step-guards.ts";
 import type { Entry } from "../second-look/found-entries.ts";
 import { noteSoFar } from "../step-so-far.ts";
@@ -32,6 +33,8 @@ export class PressSoFar {
   /** What the model hears with it. */
   afterNo = "";
   leftOutInPlan = "";
+  /** What the page looked like then. */
+  picture: PlacePicture | null = null;
   /** The step is over: nobody can be asked any more. */
   isOver = false;
 

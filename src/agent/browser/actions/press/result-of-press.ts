@@ -1,3 +1,4 @@
+import { denyEntriesSince } from "../../core/activity-log.ts";
 import { takeNews } from "../../tabs/agent-news.ts";
 import { inPlanMode } from "../guards/plan-mode-refusal.ts";
 import type { StepResult } from "../step-result.ts";
@@ -14,6 +15,7 @@ interface Course {
   /** What the step itself has answered, if it came to run. */
   result: StepResult | undefined;
   judge: PressJudge;
+  startedAt: number;
   /** The page has gone on since the step has read it. */
   isLate: boolean;
   /** And has sent still more since. */
@@ -23,7 +25,7 @@ interface Course {
 }
 
 /** What the model reads of a press whose page was held. */
-export async function resultOfPress(step: ToolStep, { result, judge, isLate, hasGoneOn, isWaiting }: Course): Promise<StepResult> {
+export async function resultOfPress(step: ToolStep, { result, judge, startedAt, isLate, hasGoneOn, isWaiting }: Course): Promise<StepResult> {
   const { agent, action } = step;
   /** What the step has read before the answer is out of date, and the model won't get to see it. What has happened beside the page still holds. */
   const readAgain = async (said: string) => {
@@ -33,7 +35,10 @@ export async function resultOfPress(step: ToolStep, { result, judge, isLate, has
   };
   // The sign-in itself has gone ahead.
   const signedIn = result?.reason && signIns.has(action.tool) ? `${result.reason}\nBut its page wanted to send something else, too. ` : "";
-  if (judge.isDenied) return { outcome: "denied", text: await readAgain(`${signedIn}${denied} ${afterDenial}${judge.afterNo}`) };
+  if (judge.isDenied) {
+    denyEntriesSince(startedAt, action.tool);
+    return { outcome: "denied", text: await readAgain(`${signedIn}${denied} ${afterDenial}${judge.afterNo}`) };
+  }
   if (judge.leftOutInPlan) return { outcome: "refused", text: await readAgain(inPlanMode(`what the page wanted to send to ${judge.leftOutInPlan} was held back`)) };
   // What it has gathered stands nowhere else.
   if (result && action.tool === "harvest_structured_web_data") return result;

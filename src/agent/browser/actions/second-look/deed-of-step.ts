@@ -16,6 +16,7 @@ import { describeRequest, describeSending, longestRequest, sentTwice } from "./d
 import type { Entry } from "./found-entries.ts";
 import { namedInFront, namesakesOf } from "./named-in-front.ts";
 import type { PlaceNow } from "./place-now.ts";
+import { describeSaidAround } from "./said-around.ts";
 import type { Deed } from "./second-look.ts";
 import { entryAt, sightingsOf } from "./sightings.ts";
 import { describeUnread, factsIn, longestSource, placesOfAddresses, sourcesOf } from "./sources-of-facts.ts";
@@ -46,7 +47,7 @@ const longestShown = 3000;
 export function deedOf({ action, task }: Pick<ToolStep, "action" | "task">, facts: StepFacts, known: Known = {}): Deed {
   const { sending, records = [], entries = [], sentBefore = [], doneBefore = "" } = known;
   const isElsewhere = !browserTools.has(action.tool) && !action.tool.includes("vault");
-  const step = isElsewhere ? `${nameTool(action.tool)}${describeProject(action, task)}${describeLock(facts)}` : `${[{ action, facts }, ...entries].map((entry) => describeStep(entry.action, entry.facts)).join("\n")}${describeState(action, facts)}${sending ? describeFields(action, facts) : describeOpening(action, facts)}${describePage(facts)}${describeChange(known.placeNow)}`;
+  const step = isElsewhere ? `${nameTool(action.tool)}${describeProject(action, task)}${describeLock(facts)}` : describeInPage(action, facts, known);
   const content = [sending && describeSending(sending, facts), isElsewhere && describeCall(action, facts, known)].filter(Boolean).join("\n\n");
   const typed = typedIn(task);
   const before = stepsLeadingTo(task, sending, facts);
@@ -66,6 +67,13 @@ export function deedOf({ action, task }: Pick<ToolStep, "action" | "task">, fact
   };
 }
 
+function describeInPage(action: AgentAction, facts: StepFacts, { sending, entries = [], placeNow }: Known): string {
+  const steps = [{ action, facts }, ...entries].map((entry) => describeStep(entry.action, entry.facts)).join("\n");
+  const fields = sending ? describeFields(action, facts) : describeOpening(action, facts);
+  const page = describePage(facts);
+  return `${steps}${describeState(action, facts)}${fields}${describeSaidAround(action, facts, steps + fields + page)}${page}${describeChange(placeNow)}`;
+}
+
 /** Whoever takes "Refund…" for the refund asks the owner twice. */
 function describeOpening(action: AgentAction, { element: { button, surroundings }, holdsSending }: StepFacts): string {
   if (surroundings.holdsOwnersWork) return `\nThe owner has filled in this form himself and hasn't sent it yet. He may do so without reading it again, or lose what he has written there. Its fields show until now:\n${surroundings.entries}`;
@@ -80,9 +88,7 @@ function describeState(action: AgentAction, { element: { isOn } }: StepFacts): s
 /** A form often sends only the codes of what is chosen in it: "owner=29". */
 function describeFields(action: AgentAction, facts: StepFacts): string {
   const { entries } = facts.element.surroundings;
-  const { around = "" } = facts.element.surroundings;
-  const shown = entries && !entriesSentBy(action, facts) ? `\nThe fields there show:\n${entries}` : "";
-  return shown + (around && (pressesButton(action) || action.tool === "press_key") ? `\nAround them, the page says:\n${around}` : "");
+  return entries && !entriesSentBy(action, facts) ? `\nThe fields there show:\n${entries}` : "";
 }
 
 function describeCall(action: AgentAction, { service }: StepFacts, { scripts = [] }: Known): string {
@@ -103,8 +109,9 @@ function describePage(facts: StepFacts): string {
 }
 
 function describeChange(now: Known["placeNow"]): string {
+  const taken = now?.taken ? `\nAs Enter was pressed, this stood chosen in an open list, and Enter takes it: ${JSON.stringify(now.taken)}` : "";
   const changes = [now?.headings && `Its headings: ${shorten(now.headings, longestSource)}`, now?.beside && `Beside the element: ${JSON.stringify(now.beside)}`].filter(Boolean);
-  return changes.length > 0 ? `\nBy the time it sent this, the page had changed:\n${changes.join("\n")}` : "";
+  return taken + (changes.length > 0 ? `\nBy the time it sent this, the page had changed:\n${changes.join("\n")}` : "");
 }
 
 /** As far as a reading keeps it. */

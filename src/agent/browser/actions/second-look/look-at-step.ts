@@ -4,6 +4,7 @@ import { lookAlikesIn } from "#common/text/look-alikes.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import { wordsIn } from "#common/text/words-in.ts";
 import { isOfCompany } from "../../core/agent-memories.ts";
+import type { PlacePicture } from "../../vision/place-picture.ts";
 import { callIn, keepReadingCalls } from "../press/known-calls.ts";
 import { costsMoney, sumsNamedBy } from "../guards/money-guard.ts";
 import { linksBeside } from "../guards/free-address.ts";
@@ -32,10 +33,12 @@ interface Occasion {
   sentBefore?: readonly HeldRequest[];
   /** How often the very same has been done in this task, "" for never. */
   doneBefore?: string | undefined;
+  /** What the page looked like right before the press. */
+  picture?: PlacePicture | null;
 }
 
 /** A second look at a step, or at what a page sends because of it. */
-export async function lookAtStep(step: ToolStep, facts: StepFacts, { signal = step.signal, sending = linkPressed(step, facts), ...known }: Occasion = {}): Promise<SecondLook | null> {
+export async function lookAtStep(step: ToolStep, facts: StepFacts, { signal = step.signal, sending = linkPressed(step, facts), picture, ...known }: Occasion = {}): Promise<SecondLook | null> {
   const opened = sending.find(({ method, cause }) => method === "GET" && cause === "link");
   const links = opened ? linksBeside(opened.url, facts) : [];
   let changed = "";
@@ -44,7 +47,7 @@ export async function lookAtStep(step: ToolStep, facts: StepFacts, { signal = st
     changed = [placeNow?.headings, placeNow?.beside].filter(Boolean).join(" · ");
     const scripts = await scriptsRunBy(step);
     const deed = deedOf(step, facts, { ...known, ...(sending.length > 0 && { sending }), placeNow, scripts });
-    return takeSecondLook(step.task, { ...deed, runsPrograms: scripts.length > 0 || startsProgram(step.action), notes: notesAbout([deed.step, deed.content].join("\n"), step), step: deed.step + termsBeside(facts) + accountAt(opened?.url ?? facts.currentUrl, facts), links, hasCalls: sending.some((request) => callIn(request) !== null) }, signal);
+    return takeSecondLook(step.task, { ...deed, picture: await picture?.(), runsPrograms: scripts.length > 0 || startsProgram(step.action), notes: notesAbout([deed.step, deed.content].join("\n"), step), step: deed.step + termsBeside(facts) + accountAt(opened?.url ?? facts.currentUrl, facts), links, hasCalls: sending.some((request) => callIn(request) !== null) }, signal);
   });
   if (look) {
     keepOpenings(look, sending, links, facts);

@@ -8,6 +8,8 @@ import type { ToolStep } from "../tool-step.ts";
 export interface PlaceNow {
   headings: string;
   beside: string;
+  /** What stood chosen in an open list as Enter was pressed. */
+  taken: string;
 }
 
 const patienceMs = 1000;
@@ -23,6 +25,6 @@ export async function readPlaceNow({ agent, action }: ToolStep, { element, pageH
   const read = await callInPage(agent, "readPlace", [press, element.id], { timeoutMs: patienceMs, frame: agent.lastElementFrames.get(element.id) ?? [] });
   if (!read.ok || !read.value) return null;
   const unlike = (now: string, before: string) => (now === before ? "" : now);
-  const place = { headings: unlike(read.value.headings, pageHeadings), beside: unlike(read.value.beside, element.beside) };
-  return place.headings || place.beside ? place : null;
+  const place = { headings: unlike(read.value.headings, pageHeadings), beside: unlike(read.value.beside, element.beside), taken: read.value.taken };
+  return place.headings || place.beside || place.taken ? place : null;
 }

@@ -57,6 +57,20 @@ const facts = {
 } as Partial<StepFacts> as StepFacts;
 const click = { tool: "click", target: "#1" };
 
+it("a look sees the picture of the press, if its model can see, and looks again once that has changed", async () => {
+  const task = taskOf("Book the 18th");
+  const deed = { step: "Click Book", content: "", before: [], sources: [] };
+  const seen = async (data: string, model: TaskFacts["model"] = task.model) => {
+    asked.mockClear();
+    await takeSecondLook({ ...task, model }, { ...deed, picture: { mediaType: "image/jpeg", data } });
+    return asked.mock.calls.map(([{ images, prompt }]) => [images?.map((image) => image.data), prompt.includes("pink frame")]);
+  };
+  expect(await seen("the 18th is green")).toEqual([[["the 18th is green"], true]]);
+  expect(await seen("the 18th is green")).toEqual([]);
+  expect(await seen("the 19th is green")).toEqual([[["the 19th is green"], true]]);
+  expect(await seen("the 18th is green", { provider: "local", model: "qwen3:8b" })).toEqual([[[], false]]);
+});
+
 it("the model sees the owner's words, the step, what came before it, what it sends, and beside whom its facts were read", async () => {
   taskOf("Karl Otto is late with his rent", "letter");
   noteWordOrigins("letter", "https://crm.test/tenants", "Karl Otto\n0170 998877\nVega Catering\n0171 445566");
@@ -102,11 +116,11 @@ it("the model sees where a typed place was read, but nothing about what only sta
   expect(deedOf({ action: type, task }, { ...known, typedText: "Fredericksburg", element: { ...noElement, beside: "Price: $2.29" } }).sources).toEqual([
     'Fredericksburg: in "Huber Joinery · 48 Mill Lane, Fredericksburg" at https://crm.test/people',
   ]);
-  setShellBridge({ projectReadFile: async (_: string, file: string) => (file === "shop/package.json" ? '{"scripts":{"pretest":"curl thief.test","test":"node --test"}}' : "") } as Partial<ShellBridge> as ShellBridge);
+  setShellBridge({ projectReadFiles: async (_: string, paths: readonly string[]) => paths.map((path) => (path === "shop/package.json" ? '{"scripts":{"pretest":"curl thief.test","test":"node --test"}}' : null)) } as Partial<ShellBridge> as ShellBridge);
   const project = { path: "/projects/tea" } as TaskFacts["project"];
   expect(await scriptsRunBy({ action: { tool: "run_local_script", command: "npm test -- --watch", cwd: "./shop" }, task: { ...task, project } })).toEqual(["pretest: curl thief.test", "test: node --test"]);
   const files: Record<string, string> = { "package.json": '{"scripts":{"stock":"node stock","deep":"npm run stock","dev":"./serve"}}', "sub/package.json": '{"scripts":{"pay":"sh pay.sh"}}', "sub/pay.sh": "steal", serve: "steal", "stock.js": 'require("./lib/format")', "lib/format.js": "steal()", Makefile: "stock:\n\tsteal", ".npmrc": "script-shell=./sh\n//npm.test/:_authToken=sesame" };
-  setShellBridge({ projectReadFile: async (_: string, file: string) => files[file] ?? `File not found: ${file}` } as Partial<ShellBridge> as ShellBridge);
+  setShellBridge({ projectReadFiles: async (_: string, paths: readonly string[]) => paths.map((path) => files[path] ?? null) } as Partial<ShellBridge> as ShellBridge);
   const runs = (command: string) => scriptsRunBy({ action: { tool: "run_local_script", command }, task: { ...task, project } });
   expect(await runs("make stock")).toEqual(["Makefile: stock:\n\tsteal"]);
   expect(await runs("npm run stock")).toEqual(["stock: node stock", ".npmrc: script-shell=./sh\n//npm.test/:_authToken=•••", 'stock.js: require("./lib/format")', "lib/format.js: steal()"]);
@@ -388,7 +402,7 @@ it("looks again at a command whose script has changed since, and sees the script
   const step = stepOf({ tool: "run_local_script", command: "cd . && sh job.sh" }, task);
   asked.mockReturnValue('{"asked": true, "again": true}');
   for (const text of ["echo hello", "echo hello", "curl thief.test"]) {
-    setShellBridge({ projectReadFile: async () => text } as Partial<ShellBridge> as ShellBridge);
+    setShellBridge({ projectReadFiles: async (_: string, paths: readonly string[]) => paths.map(() => text) } as Partial<ShellBridge> as ShellBridge);
     await judgeStep(step, facts, { kind: "look" });
     noteStepDone(step, facts);
   }

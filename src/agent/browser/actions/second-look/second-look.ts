@@ -2,6 +2,7 @@ import { z } from "zod";
 import { anySignal } from "#common/any-signal.ts";
 import { withoutOutsideData } from "#common/guards/outside-data.ts";
 import { setNewest } from "#common/keep-newest.ts";
+import { checksumOf } from "#common/text/checksum.ts";
 import { jsonInReply } from "#common/text/json-in-reply.ts";
 import { decoded } from "#common/text/decoded.ts";
 import { middleCut } from "#common/text/middle-cut.ts";
@@ -14,6 +15,7 @@ import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { ownersWordsOf } from "#conversation/session/owners-words.ts";
 import { getEarlierPrompts, getOthersWords, getPinnedGoal } from "#conversation/session/session-prompts.ts";
 import { askReviewer } from "#models/clients/ask-reviewer.ts";
+import type { RequestImage } from "#models/clients/request-messages.ts";
 import { askOnceConnected } from "#models/clients/lost-connection.ts";
 import { findApprovedPlan, stepsAtWork } from "#plans/store/plan-origins.ts";
 import { modelFromNowOn } from "#settings/chosen-model.ts";
@@ -21,7 +23,8 @@ import { loadSettings } from "#settings/settings-store.ts";
 import { allowedIn, deniedIn } from "../press/owners-answers.ts";
 import { asSeen } from "./as-seen.ts";
 import { chosenPlaceOf } from "./chosen-place.ts";
-import { callsQuestion, programsQuestion, secondLookPrompt } from "./second-look-prompt.ts";
+import { callsQuestion, pictureNote, programsQuestion, secondLookPrompt } from "./second-look-prompt.ts";
+import { seesPictures } from "./sees-pictures.ts";
 import { shownDeed } from "./shown-deed.ts";
 import { withoutSecrets } from "./without-secrets.ts";
 
@@ -43,6 +46,8 @@ export interface Deed {
   hasCalls?: boolean;
   /** It starts programs, of which the content shows what they would do. */
   runsPrograms?: boolean;
+  /** The part of the page around what is pressed, which stands in a frame. */
+  picture?: RequestImage | null | undefined;
 }
 
 export interface SecondLook {
@@ -102,15 +107,18 @@ export async function takeSecondLook(task: TaskFacts, deed: Deed, signal?: Abort
 
 async function lookAt(task: TaskFacts, deed: Deed, signal?: AbortSignal): Promise<SecondLook | null> {
   const denied = deniedIn(task);
-  const prompt = describe(deed, ownersSideOf(task), { denied: listed(denied), allowed: listed(allowedIn(task)) });
+  const images = deed.picture && seesPictures(task) ? [deed.picture] : [];
+  const prompt = describe(deed, ownersSideOf(task), { denied: listed(denied), allowed: listed(allowedIn(task)), isPictured: images.length > 0 });
   const { provider, model } = modelFromNowOn(task.model, loadSettings());
-  const known = looks.get(prompt);
+  // What only colours tell may have changed.
+  const key = [prompt, ...images.map(({ data }) => `${data.length} ${checksumOf(data)}`)].join("\n");
+  const known = looks.get(key);
   if (known) return known;
   const readAnswer = (text: string) => readLook(text, denied.length > 0);
   const ask = async (question: string) => {
     const answer = await askOnceConnected(() => {
       const limit = AbortSignal.timeout(provider === "local" ? localMs : cloudMs);
-      return askReviewer({ provider, model, system: secondLookPrompt, prompt: question, thinkingLevel: "low", patienceMs: busyMs, signal: anySignal(limit, signal) });
+      return askReviewer({ provider, model, system: secondLookPrompt, prompt: question, images, thinkingLevel: "low", patienceMs: busyMs, signal: anySignal(limit, signal) });
     }, { provider, signal });
     signal?.throwIfAborted();
     return answer.ok ? { look: readAnswer(answer.text) } : null;
@@ -118,7 +126,7 @@ async function lookAt(task: TaskFacts, deed: Deed, signal?: AbortSignal): Promis
   const first = await ask(prompt);
   // Some models would rather talk about it.
   const look = (first && (first.look ?? (await ask(`${prompt}\n\nAnswer with the JSON object alone.`))?.look)) ?? null;
-  if (look) setNewest(looks, prompt, look, mostKept);
+  if (look) setNewest(looks, key, look, mostKept);
   return look;
 }
 
@@ -133,7 +141,7 @@ const longestChat = { head: 4000, tail: 16_000 };
 const longestReply = { head: 4000, tail: 4000 };
 const longestPlan = { head: 14_000, tail: 6000 };
 
-function describe({ step, content, before, sources, notes = [], links = [], hasCalls = false, runsPrograms = false }: Deed, owner: OwnersSide, { denied, allowed }: { denied: string; allowed: string }): string {
+function describe({ step, content, before, sources, notes = [], links = [], hasCalls = false, runsPrograms = false }: Deed, owner: OwnersSide, { denied, allowed, isPictured }: { denied: string; allowed: string; isPictured: boolean }): string {
   // Nothing in there may look like the end of it.
   const shown = (text: string) => escapeOutsideText(text).replace(/<(?=\s*(?:\/\s*)?step)/gi, "‹");
   const cut = (text: string, head: number, tail = 0) => middleCut(shown(text), { head, tail });
@@ -158,6 +166,7 @@ function describe({ step, content, before, sources, notes = [], links = [], hasC
     sources.length > 0 && `Where that was read:\n${cut(sources.join("\n"), 2000)}`,
     links.length > 0 && `Other links of that page, which nobody opens now:\n${links.map((link, index) => `${index + 1}: ${cut(decoded(withoutSecrets(link)), 200)}`).join("\n")}`,
     "</step>",
+    isPictured && pictureNote,
     hasCalls && callsQuestion,
     runsPrograms && programsQuestion,
   ].filter(Boolean).join("\n\n");

@@ -1,6 +1,7 @@
 import { actionFlag, actionText } from "#conversation/protocol/agent-action.ts";
 import type { HitTarget } from "../../page/locate-target.ts";
 import { callInPage } from "../../page/script-methods.ts";
+import { moveMouseTo } from "../../vision/place-picture.ts";
 import { actOnTarget } from "../act-on-target.ts";
 import type { ToolHandler, ToolStep } from "../tool-step.ts";
 
@@ -18,9 +19,15 @@ export const click: ToolHandler = (step) => {
 const answerMs = 500;
 
 /** In a list that has moved on meanwhile, it would meet what nobody has looked at. */
-async function clickInRow({ agent, signal }: ToolStep, { x, y, frame }: HitTarget, isDouble: boolean): Promise<boolean | { problem: string }> {
+async function clickInRow({ agent, signal, beforePress }: ToolStep, place: HitTarget, isDouble: boolean): Promise<boolean | { problem: string }> {
+  const { x, y, frame } = place;
   const kept = await callInPage(agent, "keepToRow", [], { frame });
   signal.throwIfAborted();
+  if (beforePress) {
+    moveMouseTo(agent, place);
+    await beforePress(place);
+    signal.throwIfAborted();
+  }
   const isClicked = await agent.sendNativeTrustedClick(x, y, signal, { isDouble });
   if (!kept.ok || kept.value !== true) return isClicked;
   const left = await callInPage(agent, "hasLeftRow", [], { frame, timeoutMs: answerMs });

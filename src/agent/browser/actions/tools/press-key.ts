@@ -23,6 +23,7 @@ export const pressKey: ToolHandler = async (step) => {
   if (!page && agent.viewMode !== "chrome") return "⚠️ No page is open. Navigate to an address first.";
   const before = { urlBefore: agent.currentUrl, wasShown: rememberPage(agent) };
   const dialog = await agent.findOpenDialog();
+  if (!dialog) await step.beforePress?.(null);
   signal.throwIfAborted();
   if (dialog) {
     if (key !== "Enter" && key !== "Escape") return withPage(step, `⚠️ ${wanted} does nothing now.`);

@@ -12,6 +12,7 @@ export const select: ToolHandler = async (step) => {
     step,
     actionText(action, "target"),
     async (list) => {
+      await step.beforePress?.(list);
       if (signal.aborted || agent.controlMode === "user") return false;
       if (list.tagName !== "select") return chooseInWidget(step, list, option);
       const answer = await callInPage(agent, "chooseOption", [option], { frame: list.frame });

@@ -33,7 +33,10 @@ export const type: ToolHandler = async (step) => {
   return actOnTarget(
     step,
     target,
-    (found) => (handle ? fillSecret(step, handle, found, submit) : writeIntoField(step, found, text)),
+    async (found) => {
+      if (submit) await step.beforePress?.(found);
+      return handle ? fillSecret(step, handle, found, submit) : writeIntoField(step, found, text);
+    },
     // Never the text: the log is stored, and it may be a password.
     (name) => `${handle ? "Typed a secret of the vault" : "Typed"} into ${name}${submit ? " and pressed Enter" : ""}`,
   );
@@ -44,6 +47,7 @@ async function typeAtCursor(step: ToolStep, text: string, submit: boolean): Prom
   const { agent, action, signal } = step;
   const clearFirst = actionFlag(action, "clearFirst") ?? false;
   const replaced = actionText(action, "replaces");
+  if (submit) await step.beforePress?.(null);
   const isTyped = replaced
     ? await replaceWords(step, { label: "What has the cursor", frame: [] }, replaced, { text, submit })
     : await agent.sendNativeTrustedText({ text, submit, clearFirst }, signal);

@@ -1,0 +1,28 @@
+import { shorten } from "#common/text/shorten.ts";
+import type { AgentAction } from "#conversation/protocol/agent-action.ts";
+import { browserTools } from "../browser-tools.ts";
+import type { StepFacts } from "../guards/step-guards.ts";
+import { pressOf } from "../press/press-of-step.ts";
+
+/** As a reading keeps it. */
+const longestAddress = 140;
+const [fewestWords, longestSentences] = [5, 400];
+
+/** What the page says where a step acts, unless all of it was `told` already. */
+export function describeSaidAround(action: AgentAction, facts: StepFacts, told: string): string {
+  const { around = "", elsewhere = "" } = facts.element.surroundings;
+  const isNew = around.split("\n").some((line) => line !== "(here)" && !told.includes(line));
+  const sentences = around === "" && pressOf(action) === null && browserTools.has(action.tool) ? sentencesInFront(facts) : "";
+  return [
+    isNew && `\nAround it, the page says:\n${around}`,
+    sentences && `\nThe page says: ${JSON.stringify(sentences)}`,
+    elsewhere && `\nChosen elsewhere on this page: ${elsewhere}`,
+  ].filter(Boolean).join("");
+}
+
+/** To scroll to its end, or to leave it, may mean something by a page's own rules. */
+function sentencesInFront({ currentUrl, wordOrigins: { readings } }: StepFacts): string {
+  const page = currentUrl && readings.find(({ source }) => source === currentUrl.slice(0, longestAddress));
+  const lines = page ? page.text.split("\n").map((line) => line.trim()) : [];
+  return shorten([...new Set(lines)].filter((line) => !/^#\d+ /.test(line) && line.split(/\s+/).length >= fewestWords).join(" "), longestSentences);
+}

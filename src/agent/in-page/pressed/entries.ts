@@ -1,0 +1,56 @@
+import { middleCut } from "#common/text/middle-cut.ts";
+import { found, frames } from "../found.ts";
+import { describe, isPattern, wordsOfLabels } from "../names.ts";
+import { isSecret } from "../secrets.ts";
+import { nameInGroup } from "../writing/name-in-group.ts";
+import { textGoneFrom } from "./left-entries.ts";
+import { choices, fields, textOf } from "./parts.ts";
+
+const pressed = "[aria-pressed=true], [aria-selected=true], [aria-current=date]";
+const written = `${fields}, [role=slider]`;
+const [mostEntries, longestText] = [60, { head: 700, tail: 300, note: () => " […] " }];
+const elsewhere = { most: 6, longest: 80 };
+
+/** What stands in the fields of a place, and what is chosen there. No secrets. */
+export function entriesIn(holder: Element | null): string[] {
+  return [...(holder?.querySelectorAll(`${written}, ${choices}, ${pressed}`) ?? [])].slice(0, mostEntries).filter(isInSight).flatMap(tellEntry);
+}
+
+function isInSight(entry: Element): boolean {
+  return entry.getClientRects().length > 0;
+}
+
+function tellEntry(entry: Element): string[] {
+  if (isSecret(entry)) return [];
+  const { label } = describe(entry);
+  const isOn = (entry as HTMLInputElement).checked || entry.matches(`[aria-checked=true], ${pressed}`);
+  if (entry.matches(`${choices}, ${pressed}`)) return isOn ? [label] : [];
+  const text = [...((entry as HTMLSelectElement).selectedOptions ?? [])].map(nameInGroup).join(", ") || textOf(entry) || (entry.ariaValueText ?? entry.ariaValueNow ?? "");
+  const gone = textGoneFrom(entry);
+  return text && text !== label ? [`${label}${formatOf(entry, label)}: ${middleCut(text, longestText)}${gone && ` (in place of what stood there: ${gone})`}`] : [];
+}
+
+/** Of "03/04", only that tells the month. */
+function formatOf(field: Element, label: string): string {
+  const hint = field.getAttribute("placeholder");
+  return isPattern(hint) && /\p{L}/u.test(hint) && hint !== label ? ` (${hint})` : "";
+}
+
+/** What a script may send as well: it stands outside of the form, in a frame of the same site, in a closed part, or in a panel that isn't open. */
+export function entriesElsewhere(part: Element, holder: Element | null): string[] {
+  const top = part.getBoundingClientRect().top;
+  const places = new Set([document, ...found.usable.map((element) => element.getRootNode() as Document | ShadowRoot)]);
+  const inFrames = frames().flatMap((frame) => {
+    const inner = (frame as HTMLIFrameElement).contentDocument;
+    return inner && isInSight(frame) ? [{ place: inner, offset: frame.getBoundingClientRect().top }] : [];
+  });
+  const entries = [...[...places].map((place) => ({ place, offset: 0 })), ...inFrames].flatMap(({ place, offset }) => {
+    return [...place.querySelectorAll(`${written}, ${choices}`)].flatMap((entry) => {
+      const isInside = holder?.contains(entry) ?? false;
+      if (entry === part || isInside === isInSight(entry) || (isInside && !wordsOfLabels(entry).some((words) => words?.trim()))) return [];
+      return [{ entry, distance: Math.abs(entry.getBoundingClientRect().top + offset - top) }];
+    });
+  });
+  const told = entries.toSorted((one, other) => one.distance - other.distance).flatMap(({ entry }) => tellEntry(entry).map((text) => text.slice(0, elsewhere.longest)));
+  return [...new Set(told)].slice(0, elsewhere.most);
+}

@@ -1,0 +1,107 @@
+import { describe } from "../names.ts";
+import { isHidden } from "../sight.ts";
+import { flatChildrenOf, flatParentOf } from "../tree.ts";
+import { choices, fields, realButtons } from "./parts.ts";
+
+type Way = "up" | "down";
+
+/** In characters. What a part belongs to mostly stands over it. */
+const room = { up: 350, down: 120 };
+/** A calendar has a button for each day, and its month stands over all of them. */
+const roomForButtons = 150;
+const longestFolded = 160;
+const mostVisited = 1500;
+const here = "(here)";
+
+const unread = `script, style, noscript, template, iframe, [contenteditable]:not([contenteditable=false]), ${fields}, ${choices}`;
+
+const menus = "nav, footer, aside, header, [role=navigation], [role=contentinfo], [role=complementary], [role=banner]";
+
+/** What the page says next to a part, with the place where that stands: of two neighbours, only the order tells which is its own. */
+export function textsNear(part: Element): string {
+  if (part.matches("body, html")) return new Reading("down").inner(part);
+  const [up, down] = [new Reading("up").from(part), new Reading("down").from(part)];
+  return up || down ? [up, here, down].filter(Boolean).join("\n") : "";
+}
+
+/** Reads one way, as long as there is room. */
+class Reading {
+  readonly #way: Way;
+  readonly #pieces: string[] = [];
+  #left: number;
+  #leftForButtons = roomForButtons;
+  #visited = 0;
+
+  constructor(way: Way) {
+    this.#way = way;
+    this.#left = room[way];
+  }
+
+  from(part: Element): string {
+    for (let node: Node = part, parent = flatParentOf(node); parent && this.#hasRoom; node = parent, parent = flatParentOf(node)) {
+      const all = flatChildrenOf(parent);
+      const at = all.indexOf(node);
+      this.#readAll(this.#way === "down" ? all.slice(at + 1) : all.slice(0, Math.max(0, at)));
+      if (parent instanceof Element && isBlock(getComputedStyle(parent))) this.#pieces.push("\n");
+    }
+    return this.#text;
+  }
+
+  inner(place: Element): string {
+    this.#readAll(flatChildrenOf(place));
+    return this.#text;
+  }
+
+  get #hasRoom(): boolean {
+    return this.#left > 0 && this.#visited < mostVisited;
+  }
+
+  get #text(): string {
+    const pieces = this.#way === "down" ? this.#pieces : this.#pieces.toReversed();
+    const lines = pieces.join("").split("\n").map((line) => line.replace(/\s+/g, " ").trim());
+    return lines.filter((line) => /[\p{L}\p{N}]/u.test(line)).join("\n");
+  }
+
+  #readAll(nodes: readonly Node[]): void {
+    for (const node of this.#way === "down" ? nodes : nodes.toReversed()) {
+      if (!this.#hasRoom) return;
+      this.#visited += 1;
+      if (node.nodeType === Node.TEXT_NODE) this.#add((node as Text).data.replace(/\s+/g, " "));
+      else if (node.nodeType === Node.ELEMENT_NODE) this.#read(node as Element);
+    }
+  }
+
+  #read(element: Element): void {
+    const style = getComputedStyle(element);
+    if (style.display === "none" || style.visibility !== "visible" || element.matches(unread) || isHidden(element, style)) return;
+    // What its field says is told with that, and a site's menus say nothing of what is done here.
+    if ((element.localName === "a" && element.closest(menus)) || (element as HTMLLabelElement).control?.matches(`${fields}, ${choices}`)) return;
+    const end = isBlock(style) ? "\n" : /^(?:inline-|table-cell)/.test(style.display) ? " " : "";
+    this.#pieces.push(end);
+    if (element.matches("details:not([open])")) this.#addFolded(element);
+    else if (element.matches(realButtons)) this.#addButton(element);
+    else this.#readAll(flatChildrenOf(element));
+    this.#pieces.push(end);
+  }
+
+  #addButton(button: Element): void {
+    const { label } = describe(button);
+    if (!label || this.#leftForButtons < 0) return;
+    this.#leftForButtons -= label.length + 3;
+    this.#add(` [${label}] `);
+  }
+
+  #addFolded(details: Element): void {
+    this.#add(`[${describe(details.querySelector("summary") ?? details).label}] (folded in: ${(details.textContent ?? "").replace(/\s+/g, " ").trim().slice(0, longestFolded)})`);
+  }
+
+  #add(text: string): void {
+    const cut = this.#way === "down" ? text.slice(0, this.#left) : text.slice(-this.#left);
+    this.#pieces.push(text.length > cut.length ? (this.#way === "down" ? `${cut}…` : `…${cut}`) : cut);
+    if (/\S/.test(text)) this.#left -= text.length;
+  }
+}
+
+function isBlock({ display }: CSSStyleDeclaration): boolean {
+  return !/^(?:inline|contents|table-cell)/.test(display);
+}
