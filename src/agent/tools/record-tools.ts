@@ -77,8 +77,9 @@ export const upsertRecord: ExtendedTool = async (action, { logActivity, signal, 
   const entries = records.map((record) => database.upsertRecord(workspaceId, botId, collection, record, origin));
   for (const entry of entries) noteKnownLines(task, lineOf(entry));
   const [{ collectionName = "", id = "" } = {}] = entries;
-  const what = `${entries.length === 1 ? `"${id}"` : `${entries.length} records`} in "${collectionName}"`;
-  logActivity(action.tool, `Saved ${what}`);
+  const place = `in "${collectionName}"`;
+  const what = `${entries.length === 1 ? `"${id}"` : `${entries.length} records`} ${place}`;
+  logActivity(action.tool, `Saved ${entries.length === 1 ? "an entry" : `${entries.length} entries`} ${place}`);
   return `✅ Saved ${what}.${await troubleOfSaving()}`;
 };
 

@@ -15,6 +15,8 @@ import type { ToolStep } from "../tool-step.ts";
 import { describeRequest, describeSending, longestRequest, sentTwice } from "./describe-sending.ts";
 import type { Entry } from "./found-entries.ts";
 import { namedInFront, namesakesOf } from "./named-in-front.ts";
+import { numberedRecords } from "./numbered-records.ts";
+import { packedTexts } from "./packed-texts.ts";
 import type { PlaceNow } from "./place-now.ts";
 import { describeSaidAround } from "./said-around.ts";
 import type { Deed } from "./second-look.ts";
@@ -63,7 +65,7 @@ export function deedOf({ action, task }: Pick<ToolStep, "action" | "task">, fact
   const again = [...(doneBefore ? [`The very same has already been done for him: ${doneBefore}.`] : []), ...sentTwice(sending)];
   return {
     step, content: [...lookAlikes, ...again, content, ...(lastFetched ? [lastFetched] : []), ...until, ...longTexts].join("\n"), before: [...before, ...sent],
-    sources: [...placesOfAddresses(sending, facts), ...sourcesOf(told, [...typed, ...written], facts), ...(content ? [] : describeUnread(written, facts))],
+    sources: [...placesOfAddresses(sending, facts), ...(facts.service ? numberedRecords(content, facts.wordOrigins.readings, facts.ownersChat) : []), ...sourcesOf(told, [...typed, ...written], facts), ...(content ? [] : describeUnread(written, facts))],
   };
 }
 
@@ -92,7 +94,8 @@ function describeFields(action: AgentAction, facts: StepFacts): string {
 }
 
 function describeCall(action: AgentAction, { service }: StepFacts, { scripts = [] }: Known): string {
-  return [...(service?.request ? [`It sends: ${service.request}`] : []), parametersOf(action), ...(scripts.length > 0 ? ["What it runs and takes in of the project:", ...scripts] : [])].join("\n");
+  const parameters = parametersOf(action);
+  return [...(service?.request ? [`It sends: ${service.request}`] : []), parameters, ...packedTexts(parameters), ...(scripts.length > 0 ? ["What it runs and takes in of the project:", ...scripts] : [])].join("\n");
 }
 
 function describePage(facts: StepFacts): string {

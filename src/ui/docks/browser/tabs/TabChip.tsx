@@ -27,7 +27,12 @@ interface TabChipProps {
 export function TabChip({ name, details, isShown, sign, account, company, action, closeLabel, onSelect, onClose }: TabChipProps) {
   const chip = useRef<HTMLLIElement>(null);
   useEffect(() => {
-    if (isShown) chip.current?.scrollIntoView({ block: "nearest", inline: "nearest" });
+    const row = chip.current?.parentElement;
+    if (!isShown || !row) return undefined;
+    // It begins with the size that the row has now.
+    const follow = new ResizeObserver(() => chip.current?.scrollIntoView({ block: "nearest", inline: "nearest" }));
+    follow.observe(row);
+    return () => follow.disconnect();
   }, [isShown]);
 
   return (
