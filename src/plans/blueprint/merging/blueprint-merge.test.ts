@@ -217,7 +217,7 @@ it("ticks the named one of steps that read alike", () => {
   expect(tick("plan_step_2")).toBe("## A\n\n- [ ] Run the tests\n\n## B\n\n- [x] Run the tests\n");
   expect(tick("Run the tests")).toBe("## A\n\n- [x] Run the tests\n\n## B\n\n- [ ] Run the tests\n");
   // Where several may be meant, a step in other words is a new one.
-  expect(tick("Run tests")).toContain("- [x] Run tests");
+  expect(tick("Run tests")).toBe("## A\n\n- [ ] Run the tests\n\n## B\n\n- [ ] Run the tests\n- [x] Run tests\n");
 });
 
 it("keeps the steps and words of both plans that it merges", () => {

@@ -97,6 +97,15 @@ function findStep(steps: readonly PlanChecklistItem[], { id, label, phase, statu
   );
 }
 
+const stepLine = /^\s*[-*+] \[.\] /m;
+
+/** Behind the last step: below them may stand a remark. */
+function withStepsAdded(body: string, added: readonly string[]): string {
+  const lines = body ? body.split("\n") : [];
+  const last = lines.findLastIndex((line) => stepLine.test(line));
+  return last < 0 ? [...lines, ...added].join("\n") : lines.toSpliced(last + 1, 0, ...added).join("\n");
+}
+
 function addSteps(markdown: string, steps: readonly NamedStep[]): string {
   const lines = steps
     .map(({ label, status }) => ({ label: oneLine(label.replace(/^\s*\(plan_step_\d+\)/, "")), status }))
@@ -105,8 +114,8 @@ function addSteps(markdown: string, steps: readonly NamedStep[]): string {
     .map(({ label, status }) => `- [${boxMarks[status]}] ${label}`);
   if (lines.length === 0) return markdown;
   const plan = splitBlueprintSections(markdown);
-  const place = plan.sections.find(({ semanticSlot }) => semanticSlot === "slot_execution_checklist");
-  if (place) place.body = [place.body, ...lines].filter(Boolean).join("\n");
+  const place = plan.sections.find(({ semanticSlot }) => semanticSlot === "slot_execution_checklist") ?? plan.sections.findLast(({ body }) => stepLine.test(body));
+  if (place) place.body = withStepsAdded(place.body, lines);
   else plan.sections.push(sectionOf(checklistHeading, lines.join("\n")));
   return joinBlueprintSections(plan);
 }
