@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import type { SavedProjectHub, StoredProject } from "#common/operations/project-file-operations.ts";
+import { companyIdentityOf } from "#common/projects/company-identity.ts";
 import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
 import { createProjectHub } from "./project-hub.ts";
 
@@ -13,6 +14,11 @@ function openShell(projects: StoredProject[] = [], activeProjectId: string | nul
     projectsGetHub: async () => ({ projects: shell.projects, activeProjectId: shell.activeProjectId }),
     async projectsCreate({ name = "", status }) {
       const project = { id: name, name, path: `/srv/${name}`, status };
+      shell.projects = [project, ...shell.projects];
+      return { ok: true, project, hub: { projects: shell.projects, activeProjectId: shell.activeProjectId } };
+    },
+    async projectsOpenFolder({ path }) {
+      const project = { id: path, name: path.split("/").at(-1) ?? "", path };
       shell.projects = [project, ...shell.projects];
       return { ok: true, project, hub: { projects: shell.projects, activeProjectId: shell.activeProjectId } };
     },
@@ -174,4 +180,15 @@ describe("with a shell", () => {
     expect(await hub.triageCrossProjectInboxItem(id, "unknown", "keep_in_notes")).toEqual({ ok: false });
     expect(hub.getActiveProject()?.id).toBe("tea");
   });
+});
+
+it("gives two businesses' folders of one name a company each", async () => {
+  openShell();
+  const hub = createProjectHub();
+  const companies: string[] = [];
+  for (const path of ["/srv/tea/website", "/srv/acme/website", "/srv/old/acme/website"]) {
+    const opened = await hub.openProjectFolder(path);
+    companies.push(opened.ok ? companyIdentityOf(opened.project).companyDisplayName : opened.error);
+  }
+  expect(companies).toEqual(["website", "acme website", "old acme website"]);
 });

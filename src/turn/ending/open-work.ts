@@ -1,10 +1,12 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { findBrokenCode, takeUnprovenFix } from "#agent/tools/unproven-changes.ts";
 import { pendingHarvestSteps } from "#conversation/ledger/mission-checklist.ts";
+import { someNames } from "#common/text/some-names.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 import { announcesStep } from "#conversation/protocol/announced-step.ts";
 import { lastWordsIn } from "#conversation/protocol/last-words.ts";
+import { stepsLeftInPlan } from "#plans/store/missions/follow-missions.ts";
 import { mayHaveMeantAction } from "../replies/actions-in-reply.ts";
 import { isAsking, joinTexts } from "../replies/shown-text.ts";
 import type { TurnRun } from "../turn-run.ts";
@@ -15,8 +17,10 @@ import { checkClaims } from "./unshown-claims.ts";
 /** What is left to do, as the model hears it; null for nothing. */
 type EndCheck = (end: TurnEnd) => Reminder | null | Promise<Reminder | null>;
 
+const mostSteps = 6;
+
 /** What a model easily leaves open, in the order in which it hears of it. The last one takes a request of its own. */
-const checks: readonly EndCheck[] = [checkShownAction, checkAnnouncedStep, checkHarvest, checkVerdict, checkSummary, checkProof, checkCode, checkPage, checkClaims];
+const checks: readonly EndCheck[] = [checkShownAction, checkAnnouncedStep, checkHarvest, checkPlan, checkVerdict, checkSummary, checkProof, checkCode, checkPage, checkClaims];
 
 export function endOf(run: TurnRun, finish: AgentAction): TurnEnd {
   const said = lastWordsIn(finish);
@@ -59,6 +63,12 @@ function checkHarvest({ run, isFinish }: TurnEnd): Reminder | null {
   if (isElsewhere || (!isFinish && run.stepLog.length === 0)) return null;
   const missing = pendingHarvestSteps(run.sessionId).map(({ label }) => label).join("; ");
   return tellOnce(run, "harvest", missing && `Not done yet: ${missing}. Go on, or tell the owner what keeps you from it, in an answer that takes the place of your last one.`);
+}
+
+/** Nobody ticks for it what it has left. */
+function checkPlan({ run, isFinish }: TurnEnd): Reminder | null {
+  const left = isFinish ? stepsLeftInPlan(run.sessionId) : [];
+  return tellOnce(run, "plan", left.length > 0 && `Steps of the plan aren't ticked: ${escapeOutsideText(someNames(left.map((label) => `"${label}"`), mostSteps))}. Tick those that are done with set_task_checklist. The others stay open: say so in your "summary", and end the task again.`);
 }
 
 function checkVerdict({ run }: TurnEnd): Reminder | null {

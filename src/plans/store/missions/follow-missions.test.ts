@@ -1,13 +1,13 @@
 // @vitest-environment happy-dom
 import "fake-indexeddb/auto";
 import { expect, it, vi } from "vitest";
-import { syncMissionChecklist } from "#conversation/ledger/mission-checklist.ts";
-import { addSessionConstraint, forgetMissionLedger, getMissionLedger } from "#conversation/ledger/mission-ledger.ts";
+import { completeMission, syncMissionChecklist } from "#conversation/ledger/mission-checklist.ts";
+import { addSessionConstraint, changeMissionLedger, forgetMissionLedger, getMissionLedger } from "#conversation/ledger/mission-ledger.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
 import { upsertPlanArtifact } from "../changes/save-plan.ts";
 import { fetchPlanArtifact } from "../fetch-plan.ts";
-import { followMissions } from "./follow-missions.ts";
+import { followMissions, stepsLeftInPlan } from "./follow-missions.ts";
 
 it("ticks a step of a very long plan without holding up the studio", async () => {
   const end = followMissions();
@@ -31,4 +31,16 @@ it("adds the steps of a plan to what the ledger of a closed chat holds", async (
   await upsertPlanArtifact({ sessionId: "closed", markdown: "# Tea\n\n- [ ] Buy\n", createNewSeparatePlan: true });
   await vi.waitFor(() => expect(getMissionLedger("closed")).toMatchObject({ hardConstraints: ["No calls"], missionChecklist: [{ label: "Buy" }] }));
   setShellBridge(null);
+});
+
+it("leaves open what the model has left, once it ticks steps one by one", async () => {
+  const end = followMissions();
+  const saved = await upsertPlanArtifact({ sessionId: "tea", markdown: "# Tea\n\n- [ ] Choose\n- [ ] Buy\n- [ ] Pour\n", createNewSeparatePlan: true });
+  const planId = saved.ok ? saved.summary.planId : expect.fail(saved.reason);
+  changeMissionLedger("tea", (ledger) => ({ ...ledger, goalSummary: `Execute the plan (id: ${planId})` }));
+  syncMissionChecklist("tea", [], "Choose", "done");
+  expect(stepsLeftInPlan("tea")).toEqual(["Buy", "Pour"]);
+  completeMission("tea", "Chosen. The rest waits for Ana.");
+  end();
+  await vi.waitFor(async () => expect((await fetchPlanArtifact(planId))?.completedSteps).toBe(1));
 });

@@ -40,10 +40,23 @@ function takeOverSteps(sessionId: string, stepIds: ReadonlySet<string>): void {
   void changePlan(key, (plan) => {
     if (!plan) return { reason: "This plan isn't there any more." };
     const { goalSummary, missionChecklist = [] } = getMissionLedger(sessionId);
-    // The end of a task says nothing of the steps that it left alone, unless the task was the whole plan.
-    const isWholePlan = goalSummary.includes(plan.planId);
-    return withMissionSteps(plan, missionChecklist.filter(({ id, verifiedDetail }) => stepIds.has(id) && (isWholePlan || !verifiedDetail)));
+    // The end of a task says nothing of the steps that it left alone, unless the task was the whole plan, and none was ticked by itself.
+    const endTicksAll = goalSummary.includes(plan.planId) && !missionChecklist.some(isTicked);
+    return withMissionSteps(plan, missionChecklist.filter(({ id, verifiedDetail }) => stepIds.has(id) && (endTicksAll || !verifiedDetail)));
   }, sessionId);
+}
+
+/** By itself, and not with all others as its task ended. */
+function isTicked({ status, verifiedDetail }: MissionChecklistItem): boolean {
+  return status === "verified" && !verifiedDetail;
+}
+
+/** What is left of the plan at which the chat works, where its steps are ticked one by one. */
+export function stepsLeftInPlan(sessionId: string): string[] {
+  const { goalSummary, missionChecklist = [] } = getMissionLedger(sessionId);
+  const planId = planOfMission(sessionId)?.planId;
+  const isAtPlan = planId !== undefined && goalSummary.includes(planId) && missionChecklist.some(isTicked);
+  return isAtPlan ? missionChecklist.filter(({ status }) => status !== "verified").map(({ label }) => label) : [];
 }
 
 function withMissionSteps(plan: PlanArtifact, items: readonly MissionChecklistItem[]): PlanArtifact {
