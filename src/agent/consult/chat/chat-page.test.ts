@@ -37,3 +37,8 @@ it("takes a picture without a word for an answer", () => {
   const { latestVisibleLength, latestHtml } = workInChatPage("readAnswer", chatPartsOf("chatgpt"), "");
   expect([latestVisibleLength, answerToMarkdown(latestHtml)]).toEqual([1, "[Picture: A logo]"]);
 });
+
+it("reads no title of an earlier conversation for what the page says", () => {
+  document.body.innerHTML = '<nav><a href="/c/1">Daily limit reached message</a></nav><ul><li><a href="/c/2">Sign in to continue</a></li></ul><p>What can I help with?</p>';
+  expect(workInChatPage("look", chatPartsOf("chatgpt"), "").pageText).toBe("What can I help with?");
+});

@@ -57,7 +57,9 @@ export function workInChatPage<Job extends ChatJob>(job: Job, parts: ChatParts, 
     return undefined;
   };
   const readAround = () => {
-    const leftOut = ["script", "style", "noscript", parts.answers, parts.composer, ...parts.questions].join(", ");
+    // Earlier conversations are called after what was asked in them: "Daily limit reached".
+    const titles = ["nav", "aside", "[role='navigation']", "li a[href]"];
+    const leftOut = ["script", "style", "noscript", ...titles, parts.answers, parts.composer, ...parts.questions].join(", ");
     const walker = document.createTreeWalker(document.body, NodeFilter.SHOW_ELEMENT | NodeFilter.SHOW_TEXT, (node) => {
       const isOut = node instanceof Element && (node.matches(leftOut) || node.checkVisibility?.() === false);
       return isOut ? NodeFilter.FILTER_REJECT : NodeFilter.FILTER_ACCEPT;
