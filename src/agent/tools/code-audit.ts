@@ -58,6 +58,8 @@ export async function auditCodeChanges(summary: string, context: ExtendedToolCon
     referenceFiles: await readArchitectContextFiles(task),
     signal,
   });
+  // He may save a key for the reviewer, and ask once more.
+  if (!review.ok || !review.text) lastAudited = "";
   signal.throwIfAborted();
   if (!review.ok || !review.text) return { findings: "", missed: `Nobody has reviewed the code: ${(!review.ok && review.error) || "the reviewer gave no answer."}` };
   const saved = { projectPath: cwd, relativePath: "docs/surgical_code_audit_latest.md", content: review.text };

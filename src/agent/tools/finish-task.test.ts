@@ -65,6 +65,8 @@ describe("changed code is reviewed first", () => {
     changes = { ...changes, diffPreview: "+ a line that nobody looks at" };
     vi.mocked(runArchitectReview).mockResolvedValue({ ok: false, error: "No key is saved for Gemini." });
     expect(await finishWith()).toMatchObject({ outcome: "done", reason: "Nobody has reviewed the code: No key is saved for Gemini." });
+    review("VERDICT: NEEDS_FIX");
+    expect(await finish()).toContain("FIX BEFORE FINISHING");
   });
 
   it.each([

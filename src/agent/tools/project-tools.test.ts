@@ -1,9 +1,11 @@
 // @vitest-environment happy-dom
 import { expect, it } from "vitest";
+import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import { noteOutsideWords } from "#conversation/limits/untrusted-data.ts";
 import { titleOnly } from "#conversation/limits/word-origins.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
+import type { ProjectRecord } from "#projects/hub/project-records.ts";
 import type { ExtendedToolContext } from "../browser/actions/extended-tool-context.ts";
 import { resultOf } from "../browser/actions/step-result.ts";
 import { currentTask } from "../task/take-task-facts.ts";
@@ -28,10 +30,10 @@ it("makes a new project a company of its own, unless it would lose the sign-ins 
   const vaultEntries = [{ url: "https://books.test/", hasPassword: true }];
   const studio = { companyEntityId: "vyra_bot_studio", companyName: "Vyra Bot Studio" };
   const tea = await projectHub.upsertProjectFromIdentityLock({ projectName: "tea", companyName: "Tea", projectPath: "/tea" });
-  const make = async (name: string, task: object) => {
+  const make = async (name: string, facts: object, task: TaskFacts = { ...currentTask(), project: null, ...facts }) => {
     const context = {
       agent: { vaultEntries, tabs: [] }, logActivity: () => {}, signal: new AbortController().signal, getShellBridge: () => undefined,
-      getActiveProjectIdentityLock: () => studio, task: { ...currentTask(), project: null, ...task },
+      getActiveProjectIdentityLock: () => studio, task,
     };
     await projectTools.create_coding_project({ tool: "create_coding_project", name } as AgentAction, context as unknown as ExtendedToolContext);
     return projectHub.getState().projects.find((project) => project.name === name)?.worksFor;
@@ -41,4 +43,9 @@ it("makes a new project a company of its own, unless it would lose the sign-ins 
   expect(await make("Tea tins", { sessionId: "tins", project: tea })).toEqual(studio);
   noteOutsideWords("books", "https://books.test/invoices", "2 invoices are open.");
   expect(await make("Invoice board", { sessionId: "books" })).toEqual(studio);
+  // "Set up my three companies": the first is open by then.
+  const both = { ...currentTask(), sessionId: "both", project: null as ProjectRecord | null };
+  expect(await make("Voltaro", {}, both)).toBeUndefined();
+  both.project = projectHub.getState().projects.find(({ name }) => name === "Voltaro") ?? null;
+  expect(await make("Wegzeichen", {}, both)).toBeUndefined();
 });

@@ -36,6 +36,9 @@ const openProject: ExtendedTool = async (action, { getShellBridge, logActivity, 
   return { outcome: "done", text: problem ? `⚠️ "${project.name}" is open, but its files can't be reached: ${problem}` : `✅ Opened project ${describe(project, project)}`, turnsTo: project };
 };
 
+/** The projects that a task has begun. */
+const begunBy = new WeakMap<TaskFacts, readonly string[]>();
+
 const createCodingProject: ExtendedTool = async (action, { agent, getActiveProjectIdentityLock, getShellBridge, logActivity, signal, task }) => {
   const name = nameIn(action);
   if (!name) return '⚠️ create_coding_project needs a "name".';
@@ -43,15 +46,20 @@ const createCodingProject: ExtendedTool = async (action, { agent, getActiveProje
   const known = projects.find((project) => isSameName(project.name, name));
   if (known) return `⚠️ There is a project of that name: ${describe(known, task.project)}. Go to it with "open_project", or choose another name.`;
   const { companyEntityId, companyName } = getActiveProjectIdentityLock();
+  const begun = begunBy.get(task) ?? [];
+  const hasCompany = task.project !== null || hasWorkedSignedIn(agent, task);
+  // "Set up my three companies" begins one beside the other.
+  const worksFor = task.project && begun.includes(task.project.id) ? task.project.worksFor : hasCompany ? { companyEntityId, companyName } : undefined;
   signal.throwIfAborted();
   const created = await projectHub.createNewProject({
     name,
     description: actionText(action, "description", "summary", "content", "text") || undefined,
     targetUrl: actionText(action, "targetUrl", "url") || undefined,
-  }, task.project || hasWorkedSignedIn(agent, task) ? { companyEntityId, companyName } : undefined);
+  }, worksFor);
   if (!created.ok) return `❌ The project "${name}" was not created: ${created.error}`;
   logActivity(action.tool, `Created project "${name}"`);
   const { project } = created;
+  begunBy.set(task, [...begun, project.id]);
   // What the plan files begin with, the model may write over unread.
   const plans = await Promise.all(project.files.map((file) => getShellBridge()?.projectReadFile?.(project.path, file)));
   noteKnownLines(task, plans.join("\n"));
