@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync } from "node:fs";
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { createServer as createPageServer } from "node:http";
 import { createServer, type AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
@@ -26,5 +26,31 @@ it("no page has the browser look up a server ahead, whose name could tell someth
   expect(connected).not.toHaveBeenCalled();
   await views.close();
   for (const server of [site, elsewhere]) server.close();
+  rmSync(folder, { recursive: true, force: true, maxRetries: 3 });
+});
+
+it("a page that embeds something of another site sends no cookies there, whatever the browser does by default", async () => {
+  const folder = mkdtempSync(join(tmpdir(), "daravor-cookies-"));
+  mkdirSync(join(folder, "shop", "Default"), { recursive: true });
+  writeFileSync(join(folder, "shop", "Default", "Preferences"), JSON.stringify({ profile: { cookie_controls_mode: 0 } }));
+  const cookies = new Map<string, string | undefined>();
+  const site = createPageServer(({ url = "", headers }, response) => {
+    cookies.set(url, headers.cookie);
+    const { port } = site.address() as AddressInfo;
+    response.setHeader("content-type", "text/html").end(url === "/shop" ? `<iframe src="http://localhost:${port}/cancel?order=9"></iframe>` : "Tea");
+  });
+  await new Promise<void>((resolve) => site.listen(0, "127.0.0.1", resolve));
+  const { port } = site.address() as AddressInfo;
+  const views = new DockedViews({ profilesFolder: folder, downloadsFolder: folder, extraFlags: [`--host-resolver-rules=MAP shop.test 127.0.0.1:${port}`] });
+  const window: PageWindow = { id: "main", sendEvent: () => {}, sendPicture: () => true, onClosed: () => () => {} };
+  const opening = await views.open(window, { url: `http://localhost:${port}/`, partition: "persist:shop", allowPopups: false, width: 300, height: 200 });
+  const view = opening.ok ? views.find(opening.webContentsId) : undefined;
+  await view?.session.send("Network.setCookie", { url: `http://localhost:${port}/`, name: "session", value: "ana", secure: true, sameSite: "None" });
+  await view?.load(`http://localhost:${port}/own`);
+  await view?.load("http://shop.test/shop");
+  await vi.waitFor(() => expect([cookies.get("/own"), cookies.has("/cancel?order=9")]).toEqual(["session=ana", true]), 20_000);
+  expect(cookies.get("/cancel?order=9")).toBeUndefined();
+  await views.close();
+  site.close();
   rmSync(folder, { recursive: true, force: true, maxRetries: 3 });
 });

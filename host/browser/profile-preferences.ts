@@ -10,6 +10,9 @@ const never = 2;
 const callsNobodyAhead = { net: { network_prediction_options: never } };
 /** The browser writes down in the clear what is typed into forms, and it may be a key or a one-time code. */
 const remembersNoForms = { autofill: { profile_enabled: false, credit_card_enabled: false } };
+const forOtherSites = 1;
+/** Else a page could have another site do something in the owner's name by a mere address. Many browsers keep them back from the start, so what pages embed does without. */
+const sendsNoCookiesToOthers = { profile: { cookie_controls_mode: forOtherSites } };
 const asLeft = 1;
 /** Else the owner is signed out of most sites as soon as the last page closes, and a reload of the studio closes all. */
 const keepsSessionCookies = { session: { restore_on_startup: asLeft } };
@@ -20,7 +23,7 @@ export async function setPreferences(profileFolder: string, { isHeaded = false }
   const path = join(folder, "Preferences");
   const preferences = await readPreferences(path);
   // In his own windows, the owner may want to be helped with forms.
-  const wanted: Preferences = { ...callsNobodyAhead, ...keepsSessionCookies, ...(isHeaded ? {} : remembersNoForms) };
+  const wanted: Preferences = { ...callsNobodyAhead, ...keepsSessionCookies, ...(isHeaded ? {} : { ...remembersNoForms, ...sendsNoCookiesToOthers }) };
   const changed = Object.entries(wanted).map(([name, settings]) => [name, { ...preferences[name], ...settings }]);
   const complete = { ...preferences, ...Object.fromEntries(changed) as Preferences };
   if (isDeepStrictEqual(complete, preferences)) return;

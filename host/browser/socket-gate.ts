@@ -4,6 +4,7 @@ import { breakSockets } from "./break-sockets.ts";
 import { Heartbeats } from "./heartbeats.ts";
 import type { DevToolsSession } from "./page-session.ts";
 import { soon } from "./soon.ts";
+import { describeBytes, textIn } from "./text-in-bytes.ts";
 
 export interface SentMessage {
   method: "SEND";
@@ -25,7 +26,6 @@ export interface SocketKeeper {
 const everySocket = "ws{s}?://*:*/*";
 /** Bytes in a second: nothing gets out. */
 const standstill = 0.001;
-const longestUnreadable = 200;
 /** A busy page answers late. */
 const longestBreakingMs = 10_000;
 const longestClosingMs = 2000;
@@ -89,9 +89,11 @@ export class SocketGate {
       if (opcode !== 1 && opcode !== 2) return;
       // What breaks it off.
       if (this.#isStuck && opcode === 2 && text === "") return;
-      this.#isUnreadable ||= opcode === 2;
-      const body = opcode === 1 ? text : `(${text.length} signs that can't be read) ${text.slice(0, longestUnreadable)}`;
-      const message: SentMessage = { method: "SEND", url: this.#addresses.get(requestId) ?? "", body, isHeartbeat: this.#heartbeats.include(requestId, text), isUnreadable: opcode === 2 };
+      const bytes = Buffer.from(opcode === 2 ? text : "", "base64");
+      const readable = opcode === 1 ? text : textIn(bytes);
+      const isUnreadable = readable === null;
+      this.#isUnreadable ||= isUnreadable;
+      const message: SentMessage = { method: "SEND", url: this.#addresses.get(requestId) ?? "", body: readable ?? describeBytes(bytes), isHeartbeat: this.#heartbeats.include(requestId, text), isUnreadable };
       if (this.#isClosed) this.#undecided.set(message, { session, requestId });
       keeper.receiveMessage(message);
     });

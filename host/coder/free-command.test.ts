@@ -56,6 +56,8 @@ it("shows what stands in the project, by the system's own programs", async () =>
   expect(await run('cat "prices.ts"', "src")).toBe("tea = 4\n");
   expect(await run("grep -n 'tea = [0-9]' src/prices.ts")).toBe("1:tea = 4\n");
   expect(await run("cat src/none.ts")).toMatch(/no such file/i);
+  expect(await run("cat src/none.ts; ls src && cat src/prices.ts")).toMatch(/^prices\.ts\ntea = 4\n.*no such file/is);
+  expect(await run("cat src/none.ts && ls src")).not.toContain("prices.ts");
   expect(whatRan()).toBe("");
 });
 

@@ -1,5 +1,5 @@
 import { extname, isAbsolute, relative } from "node:path";
-import { readFreeCommand } from "#common/guards/programs/free-commands.ts";
+import { readFreeCommands } from "#common/guards/programs/free-commands.ts";
 import type { ScriptRequest, ScriptRun } from "#common/operations/coder-operations.ts";
 import { findProgram } from "../programs/find-program.ts";
 import { pathInFolder, realPathOf } from "../projects/path-in-folder.ts";
@@ -36,24 +36,32 @@ export class ScriptRuns {
     const startedAt = Date.now();
     const logs = { stdout: new OutputLog(), stderr: new OutputLog() };
     // Nobody has looked at it: it may do no more than it was taken for.
-    const free = readFreeCommand(command);
-    const { program, args, env, note } = free ? await startOfFreeCommand(free, folder, project) : startOf(command, filePath, folder);
-    const group = this.#programs.start(program, args, {
-      isShellCommand: !free && Boolean(command.trim()),
-      cwd: folder,
-      env,
-      onOutput: (source, text) => logs[source].add(text),
-    });
-    this.#running.set(runId, group);
+    const free = readFreeCommands(command);
+    let exitCode: number | null = 0;
     const limit = setTimeout(() => {
       logs.stderr.add(`\n[The script was ended after ${longestRunMs / 1000} seconds.]\n`);
-      void group.end();
+      void this.stop(runId);
     }, longestRunMs);
-    const exitCode = (await group.ended) ?? -1;
-    if (note) logs.stderr.add(`\n[${note}]\n`);
-    clearTimeout(limit);
-    this.#running.delete(runId);
-    return { ok: exitCode === 0, exitCode, stdout: logs.stdout.text(), stderr: logs.stderr.text(), durationMs: Date.now() - startedAt };
+    try {
+      for (const one of free ?? [null]) {
+        const { program, args, env, note } = one ? await startOfFreeCommand(one, folder, project) : startOf(command, filePath, folder);
+        const group = this.#programs.start(program, args, {
+          isShellCommand: !free && Boolean(command.trim()),
+          cwd: folder,
+          env,
+          onOutput: (source, text) => logs[source].add(text),
+        });
+        this.#running.set(runId, group);
+        exitCode = await group.ended;
+        if (note) logs.stderr.add(`\n[${note}]\n`);
+        // One that was stopped has no exit code.
+        if (exitCode === null || (exitCode !== 0 && !one?.goesOn)) break;
+      }
+    } finally {
+      clearTimeout(limit);
+      this.#running.delete(runId);
+    }
+    return { ok: exitCode === 0, exitCode: exitCode ?? -1, stdout: logs.stdout.text(), stderr: logs.stderr.text(), durationMs: Date.now() - startedAt };
   }
 
   async stop(runId: string): Promise<boolean> {

@@ -94,7 +94,7 @@ export function makeNewFolder(dataFolder: string, projectName: string, knownPath
 
 /** The studio makes a folder for each company that it works for. */
 export function isMadeByStudio(folder: string, dataFolder: string): boolean {
-  return isInside(folder, projectsFolderIn(realPathOf(dataFolder) ?? dataFolder));
+  return dirname(folder) === projectsFolderIn(realPathOf(dataFolder) ?? dataFolder);
 }
 
 function projectsFolderIn(dataFolder: string): string {

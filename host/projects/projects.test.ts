@@ -3,7 +3,7 @@ import {
   chmodSync, existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, realpathSync, renameSync, rmSync, statSync, symlinkSync, writeFileSync,
 } from "node:fs";
 import { homedir, tmpdir } from "node:os";
-import { basename, dirname, join } from "node:path";
+import { basename, dirname, join, resolve } from "node:path";
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { runGit } from "../coder/run-git.ts";
 import { openDatabase } from "../data/database.ts";
@@ -97,7 +97,7 @@ test("a folder that the owner has becomes a project, but never one that holds mo
 test("folders of two companies that have the same name are two companies", async () => {
   const code = ownersFolder();
   const open = async (...names: string[]) => {
-    const folder = join(code, ...names);
+    const folder = resolve(code, ...names);
     mkdirSync(folder, { recursive: true });
     const opened = await projects.projectsOpenFolder({ path: folder });
     return opened.ok ? [opened.project.name, opened.project["companyName"]] : opened.error;
@@ -106,6 +106,7 @@ test("folders of two companies that have the same name are two companies", async
   expect([await open("tea-shop"), await open("oak", "web"), await open("elm", "web"), await open("old", "elm", "web")]).toEqual([
     ["tea-shop", undefined], ["web", undefined], ["web", "web (elm)"], ["web", "web (old/elm)"],
   ]);
+  expect(await open(path, "projects", "ash", "web")).toEqual(["web", "web (ash)"]);
 });
 
 test("a project whose folder was moved stays the same one, with its ideas and plans, and one that is gone says so", async () => {

@@ -104,6 +104,12 @@ export class PageRequests {
     return this.secrets.tellsKeys(paused, async () => (await this.#news.begunWith(paused))?.documentURL ?? this.address);
   }
 
+  /** Whether another site learns by it which letters stand in the page since somebody has done something there. */
+  async tellsLetters(paused: PausedRequest): Promise<boolean> {
+    const mayTell = paused.resourceType !== "Document" && !this.areOfLoadingPage && this.areForOthers(paused.request.url);
+    return mayTell && this.#addresses.tellLetters(paused, await this.#news.begunWith(paused));
+  }
+
   /** `canHold`: those that can be held don't count. */
   hasSocket(canHold: boolean): boolean {
     return canHold ? this.#sockets.areOfOtherKind : this.#sockets.areThere;
@@ -371,7 +377,7 @@ export class PageRequests {
     if (![this.address, begun.documentURL].map(publicSite).includes(publicSite(url))) return namesSomebody(url);
     // What was refused may be tried again by an address that has only counted so far.
     const wasRefused = refusedDeeds.areOf((site) => this.areOfSite(site));
-    return (wasRefused || !this.#free.areFilesFrom(url)) && mayBeOrder(url, () => this.#page.hasPicture(url));
+    return (wasRefused || !this.#free.areFilesFrom(url)) && mayBeOrder(url, { isShown: () => this.#page.hasPicture(url), isUsual: (part) => this.#free.haveFilesNamed(part) });
   }
 
   /** Where it doesn't learn whose it is, a beacon can only count. */

@@ -1,33 +1,22 @@
-import { unzipSync } from "node:zlib";
 import type { Protocol } from "devtools-protocol";
+import { unpack, unreadable } from "../../browser/text-in-bytes.ts";
 
 type Body = Pick<Protocol.Network.Request, "postData" | "postDataEntries" | "hasPostData">;
 
 /** What a request carries, as text. The fields of a form come as from a form without files, and of each file only its name and size. */
 export function bodyOf({ postData, postDataEntries = [], hasPostData = false }: Body): string {
-  if (postData === undefined) return hasPostData ? "(content that can't be read)" : "";
-  const unpacked = unpack(postDataEntries);
+  if (postData === undefined) return hasPostData ? unreadable : "";
+  const unpacked = unpack(bytesOf(postDataEntries));
   if (unpacked !== null) return unpacked;
   const [boundary] = /^--\S+(?=\r\nContent-Disposition: form-data;)/i.exec(postData) ?? [];
   if (!boundary || postDataEntries.length === 0) return postData;
   // One character for each byte, so that lengths are sizes.
-  const bytes = Buffer.concat(postDataEntries.map((entry) => Buffer.from(entry.bytes ?? "", "base64"))).toString("latin1");
+  const bytes = bytesOf(postDataEntries).toString("latin1");
   return new URLSearchParams(bytes.split(boundary).slice(1, -1).map(readField)).toString();
 }
 
-const longestUnpacked = 1_000_000;
-
-/** Many programs pack what they send. Null for what isn't. */
-function unpack(entries: readonly { bytes?: string }[]): string | null {
-  const bytes = Buffer.concat(entries.map((entry) => Buffer.from(entry.bytes ?? "", "base64")));
-  const [first, second = 0] = bytes;
-  const isZip = first === 0x1f && second === 0x8b;
-  if (!isZip && !(first === 0x78 && (first * 256 + second) % 31 === 0)) return null;
-  try {
-    return unzipSync(bytes, { maxOutputLength: longestUnpacked }).toString();
-  } catch {
-    return isZip ? "(content that can't be read)" : null;
-  }
+function bytesOf(entries: readonly { bytes?: string }[]): Buffer {
+  return Buffer.concat(entries.map((entry) => Buffer.from(entry.bytes ?? "", "base64")));
 }
 
 function readField(part: string): [name: string, value: string] {

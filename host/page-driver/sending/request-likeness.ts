@@ -67,7 +67,7 @@ function areCodes(one: string, other: string): boolean {
 const minuteMs = 60_000;
 
 /** Many a request says when it is sent. */
-function tellsTime(value: unknown, sentAt: number): boolean {
+export function tellsTime(value: unknown, sentAt: number): boolean {
   const text = String(value);
   const time = /^\d{10}(?:\.\d+)?$/.test(text) ? Number(text) * 1000 : /^\d{13}(?:\.\d+)?$/.test(text) ? Number(text) : /^\d{4}-\d\d-\d\dT/.test(text) ? Date.parse(text) : NaN;
   return Math.abs(time - sentAt) < minuteMs;

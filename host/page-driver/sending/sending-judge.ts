@@ -85,7 +85,7 @@ export class SendingJudge {
     const { request, resourceType } = paused;
     const isForFile = !/^(?:Document|XHR|Fetch)$/.test(resourceType);
     const wasRefused = isDenied || refusedDeeds.include(sent, isForFile);
-    if (await requests.tellsKeys(paused)) return answer(false);
+    if ((await requests.tellsKeys(paused)) || (await requests.tellsLetters(paused))) return answer(false);
     const secret = requests.secretLeavingWith(request);
     // Nobody can be asked. A script of the page could send it in any disguise, but a form may have been written by anybody.
     if (isFreed) return answer(!wasRefused && (!secret || resourceType === "XHR" || resourceType === "Fetch"));

@@ -1,6 +1,7 @@
 import type { E2eQaPlan } from "#projects/director/qa/e2e-plan.ts";
 import type { DirectorQaSession } from "#projects/director/qa/qa-routes.ts";
-import type { WritableAgent } from "../browser/core/contract.ts";
+import { normalizeProjectPath } from "#projects/hub/project-names.ts";
+import type { DockedBrowserAgent, WritableAgent } from "../browser/core/contract.ts";
 
 /** A check of what a coding program has built, as far as the agent remembers it. */
 export interface DirectorFields {
@@ -32,6 +33,11 @@ export function createDirectorFields(): DirectorFields {
     directorBugAnnouncedSet: new Set(), activeDirectorSubTabLabel: "", lastRequestedNavigateUrl: "", reportedQaRoutes: new Set(), pagesOfFaults: new Map(),
     isLiveServerBlocked: false, lastAuditedPage: "", idleControl: { name: "", page: "", attempts: 0 },
   };
+}
+
+/** The functional test of the project at work. One that was left open in another project has no say here. */
+export function getActiveE2eQaPlan({ activeE2eQaPlan: plan, projectInfo }: Pick<DockedBrowserAgent, "activeE2eQaPlan" | "projectInfo">): E2eQaPlan | null {
+  return normalizeProjectPath(plan?.projectPath) === normalizeProjectPath(projectInfo?.projectPath) ? plan : null;
 }
 
 /** Nobody hears how the check went. One that has begun meanwhile goes on. */

@@ -10,7 +10,7 @@ import { classifyServerEnvironment, resolveProjectServerTargets } from "#project
 import { isHarmlessError } from "#projects/director/report/page-health-triage.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import type { DockedBrowserAgent } from "../browser/core/contract.ts";
-import type { DirectorFields } from "./director-fields.ts";
+import { getActiveE2eQaPlan, type DirectorFields } from "./director-fields.ts";
 
 export function getActiveDirectorQaSession(agent: Pick<DirectorFields, "activeDirectorQaSession">): DirectorQaSession | null {
   return agent.activeDirectorQaSession;
@@ -31,7 +31,8 @@ export function errorsOfApp(page: PageAtHand): string[] {
 
 /** Whether enough was seen, without a fault, to call the running check passed. */
 export function evaluateActiveDirectorQaGate(agent: PageAtHand & Pick<DirectorFields, "activeE2eQaPlan">): QaGateVerdict {
-  const { activeDirectorQaSession: session, activeE2eQaPlan: plan } = agent;
+  const { activeDirectorQaSession: session } = agent;
+  const plan = getActiveE2eQaPlan(agent);
   const gate = computeQaRouteGate({ session, liveConsoleErrors: errorsOfApp(agent) });
   const isOfThisRun = session !== null && plan !== null && Date.parse(plan.createdAt) >= session.startedAt;
   const open = isOfThisRun ? plan.testCases.filter(({ status }) => status !== "passed" && status !== "skipped") : [];
@@ -40,11 +41,12 @@ export function evaluateActiveDirectorQaGate(agent: PageAtHand & Pick<DirectorFi
 }
 
 /** The task at hand is to test the owner's own app. That deliveries are tested makes no test of all else that he asks for. */
-export function isAutonomousDirectorModeActive(agent: Pick<DirectorFields, "activeDirectorQaSession" | "activeE2eQaPlan">): boolean {
+export function isAutonomousDirectorModeActive(agent: Pick<DockedBrowserAgent, "activeDirectorQaSession" | "activeE2eQaPlan" | "projectInfo">): boolean {
   if (agent.activeDirectorQaSession) return true;
   const sessionId = getTurnSessionId();
   if (getSessionIntentClassification(sessionId)?.kind !== "software_director_or_qa") return false;
-  const isTesting = agent.activeE2eQaPlan !== null && !agent.activeE2eQaPlan.finalizedAt;
+  const plan = getActiveE2eQaPlan(agent);
+  const isTesting = plan !== null && !plan.finalizedAt;
   return isTesting || (loadSettings().directorQaEnabled && /director|qa_tester/.test(classifySessionRole(getPinnedGoal(sessionId)).role));
 }
 

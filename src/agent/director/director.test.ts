@@ -10,6 +10,7 @@ import { getShellBridge, setShellBridge, type ShellBridge } from "#platform/shel
 import { onWindowEvent } from "#platform/windows/window-events.ts";
 import { enqueueFeatureIntoMasterPlanBacklog, lastErrorOf, markBacklogMilestoneInProgress } from "#projects/coder/bridge-plan-state.ts";
 import { resetQaBounceStrikes } from "#projects/coder/qa-bounce-strikes.ts";
+import type { E2eQaPlan } from "#projects/director/qa/e2e-plan.ts";
 import { directorRecords, getOrCreateDirectorProjectRecord, markDirectorFixReady, setDirectorStage, upsertDirectorBug } from "#projects/director/report/director-records.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { updateSettings } from "#settings/settings-store.ts";
@@ -18,7 +19,7 @@ import { dockedBrowserAgent } from "../browser/core/docked-browser-agent.ts";
 import { joinDocuments, type PageReading } from "../browser/snapshot/page-reading.ts";
 import { directZerudoravozTask } from "../ide-bridge/bridge-methods.ts";
 import { currentTask } from "../task/take-task-facts.ts";
-import { emitDirectorVoiceCallout, errorsOfApp } from "./director-mode.ts";
+import { emitDirectorVoiceCallout, errorsOfApp, isAutonomousDirectorModeActive } from "./director-mode.ts";
 import { tellFaults } from "./found-faults.ts";
 import { turnChecksTo } from "#workbench/studio/security/check-project.ts";
 import { directReading } from "./qa/audit-page.ts";
@@ -260,6 +261,17 @@ it("tests a website that has no test server where it is", async () => {
   navigate.mockClear();
   setPinnedPrompt(getTurnSessionId(), "");
   expect(moves).toEqual([0, 1]);
+});
+
+it("takes no task in another project for a part of a functional test that was left open", () => {
+  storeIntentClassification(getTurnSessionId(), makeClassification({ kind: "software_director_or_qa", confidence: 1, source: "fast_path" }));
+  agent.activeDirectorQaSession = null;
+  const isTesting = ["/Tea/", "/oak"].map((projectPath) => {
+    agent.activeE2eQaPlan = { projectPath } as E2eQaPlan;
+    return isAutonomousDirectorModeActive(agent);
+  });
+  agent.activeE2eQaPlan = null;
+  expect(isTesting).toEqual([true, false]);
 });
 
 it("reports a button that does nothing after three tries, not one that works", async () => {

@@ -5,10 +5,11 @@ import { someNames } from "#common/text/some-names.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { getTaskAtWork } from "#conversation/limits/task-facts.ts";
 import { getOwnersWords } from "#conversation/session/session-prompts.ts";
-import { bridgePlan, lastErrorOf, markBacklogMilestoneInProgress } from "#projects/coder/bridge-plan-state.ts";
+import { bridgePlan, lastErrorOf, markBacklogMilestoneInProgress, putBackIntoBacklog } from "#projects/coder/bridge-plan-state.ts";
 import { withProgramsTurn } from "#projects/coder/programs-turn.ts";
 import { resetQaBounceStrikes } from "#projects/coder/qa-bounce-strikes.ts";
-import { startDirectorDirective } from "#projects/director/report/director-records.ts";
+import { dropDirectorDirective, startDirectorDirective } from "#projects/director/report/director-records.ts";
+import { projectInFolder } from "#projects/hub/project-in-folder.ts";
 import type { ProjectRecord } from "#projects/hub/project-records.ts";
 import { runningAppOf } from "#workbench/card-context/running-apps.ts";
 import type { DockedBrowserAgent, WritableAgent } from "../browser/core/contract.ts";
@@ -107,6 +108,8 @@ function withNextTasks(title: string, payload: string, ofProject: string | undef
 
 /** The program hears of it with its next call, and what it delivers of these tasks counts no more. */
 export async function stopCodingProgram(agent: DockedBrowserAgent, { projectPath }: { projectPath: string }): Promise<void> {
+  dropDirectorDirective(projectPath);
+  putBackIntoBacklog(projectInFolder(projectPath)?.id ?? "");
   const message = { id: createId("br"), type: "stop_work", title: "The studio has taken the work back", ...(projectPath && { projectPath }) };
   const stop = () => postBridgeMessage(agent, message);
   // The host may be starting anew.

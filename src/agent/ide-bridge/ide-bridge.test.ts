@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import type { BridgeMessage, BridgeProgram, BridgeUpdate, SyncedProjectInfo } from "#common/operations/bridge-operations.ts";
+import { setTaskAtWork, type TaskFacts } from "#conversation/limits/task-facts.ts";
 import { parseSiteUrl } from "#knowledge/sites/site-address.ts";
 import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
@@ -213,8 +214,13 @@ it("knows a project's name and live site from the owner, the site also from the 
   expect(agent.projectInfo).toMatchObject({ projectName: "Cups", targetUrl: "https://cups.test" });
   tell({ messages: [], programs: [], activeProject: { ...synced, syncedAt: 2, projectPath: "/work/cups", targetUrl: "http://localhost:3000", liveServerUrl: "https://www.cups.example" } });
   expect(domain()).toBe("cups.example");
+  const cups = projectHub.getActiveProject();
   await projectHub.upsertProjectFromIdentityLock({ projectName: "Pots", projectPath: "/work/pots" });
   expect(domain()).toBe("localhost");
+  // The owner has turned to the pots while the agent works on the cups.
+  setTaskAtWork({ project: cups } as TaskFacts);
+  expect(domain()).toBe("cups.example");
+  setTaskAtWork(null);
 });
 
 it("shows in each window that opens which app is public, also once another project is at work", async () => {

@@ -3,9 +3,9 @@ import { getShellBridge, getShellConnection } from "#platform/shell/shell-bridge
 import { runInOwnersMainWindow } from "#platform/windows/owners-main-window.ts";
 import { onWindowEvent } from "#platform/windows/window-events.ts";
 import { getCanonicalProjectDomain } from "#projects/director/release/server-targets.ts";
-import { projectHub } from "#projects/hub/project-hub.ts";
 import { dockedBrowserAgent } from "../browser/core/docked-browser-agent.ts";
 import type { WritableAgent } from "../browser/core/contract.ts";
+import { wholeProjectAtWork } from "../task/take-task-facts.ts";
 import type { BridgeFields } from "./bridge-fields.ts";
 import { checkPendingOpenBridgeFixOnStartup } from "./bridge-intake.ts";
 import { stopCodingProgram } from "./bridge-methods.ts";
@@ -35,7 +35,7 @@ export function startIdeBridge(agent: WritableAgent<BridgeFields> = dockedBrowse
   const stops = [
     // What is learned on a local server counts for the project's live site.
     registerCanonicalSiteHook(() => {
-      const project = projectHub.getActiveProject();
+      const project = wholeProjectAtWork();
       return project ? getCanonicalProjectDomain(infoOfProject(agent, project)) : "";
     }),
     shell?.onBridgeUpdate?.((update) => takeBridgeUpdate(agent, update)),

@@ -1,5 +1,6 @@
 import { checkThirdPartyPortalGuard } from "#agent/browser/accounts/portal-guard.ts";
 import type { DockedBrowserAgent } from "#agent/browser/core/contract.ts";
+import { getActiveE2eQaPlan } from "#agent/director/director-fields.ts";
 import { emitDirectorVoiceCallout, errorsOfApp, getActiveDirectorQaSession, isAutonomousDirectorModeActive, markDirectorQaTerminalVerdictEmitted } from "#agent/director/director-mode.ts";
 import { noteFault } from "#agent/director/found-faults.ts";
 import { startOwnersCheck } from "#agent/director/qa/audit-page.ts";
@@ -140,7 +141,7 @@ const generateTestPlan: ExtendedTool = async (action, { agent, signal, task }) =
   // The server that was allowed, and no other that the project may have.
   const plan: E2eQaPlan = { ...built, testServerUrl: new URL(target).origin };
   const elsewhere = takeTrial(plan, trial, build);
-  const leftovers = recordsLeftBehind(agent.activeE2eQaPlan, plan);
+  const leftovers = recordsLeftBehind(getActiveE2eQaPlan(agent), plan);
   await startFunctionalTests(agent, plan);
   noteMachine(plan, "pre");
   const testPlan = renderQaTestPlanMarkdown(plan);
@@ -186,7 +187,7 @@ function recordsLeftBehind(earlier: E2eQaPlan | null, { testServerUrl }: E2eQaPl
 }
 
 const recordTestResult: ExtendedTool = async (action, { agent, signal }) => {
-  const plan = agent.activeE2eQaPlan;
+  const plan = getActiveE2eQaPlan(agent);
   if (!plan) return { outcome: "failed", text: "No active Mode 2 E2E QA test plan in memory. Call generate_qa_test_plan first." };
   signal.throwIfAborted();
   const testCaseId = actionText(action, "testCaseId", "target").trim();
@@ -222,7 +223,7 @@ const recordTestResult: ExtendedTool = async (action, { agent, signal }) => {
 };
 
 const finalizeReport: ExtendedTool = async (action, { agent, signal }) => {
-  const plan = agent.activeE2eQaPlan;
+  const plan = getActiveE2eQaPlan(agent);
   if (!plan) return { outcome: "failed", text: "No active Mode 2 E2E QA plan to finalize. Call generate_qa_test_plan first." };
   signal.throwIfAborted();
   plan.finalizedAt = plan.updatedAt = new Date().toISOString();

@@ -7,7 +7,7 @@ import { getWordOrigins, titleOnly } from "#conversation/limits/word-origins.ts"
 import { actionFlag, actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { isSameName, normalizeProjectPath } from "#projects/hub/project-names.ts";
-import type { ProjectRecord } from "#projects/hub/project-records.ts";
+import { nameWithCompany, type ProjectRecord } from "#projects/hub/project-records.ts";
 import type { ExtendedToolContext } from "../browser/actions/extended-tool-context.ts";
 import { knownAccountsOf } from "../browser/actions/guards/known-accounts.ts";
 import { takePicture } from "../browser/vision/take-picture.ts";
@@ -183,10 +183,10 @@ function describeAll(projects: readonly ProjectRecord[], open: ProjectRecord | n
   return projects.map((project) => `• ${describe(project, open)}`).join("\n");
 }
 
-function describe({ id, name, companyName, path, status }: ProjectRecord, open: ProjectRecord | null): string {
-  const company = companyName && !isSameName(companyName, name) ? ` (${companyName})` : "";
+function describe(project: ProjectRecord, open: ProjectRecord | null): string {
+  const { id, path, status } = project;
   const isActive = open?.id === id;
-  return `"${name}"${company} in ${path || "no folder"}, ${isActive ? "open now" : status}`;
+  return `"${nameWithCompany(project)}" in ${path || "no folder"}, ${isActive ? "open now" : status}`;
 }
 
 export const projectTools: HandlersOf<typeof projectToolFacts> = {

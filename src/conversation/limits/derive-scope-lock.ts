@@ -9,7 +9,8 @@ import type { ScopeLock } from "./url-scope-lock.ts";
 
 /** "Add a messenger to my website" means none of his own. */
 const messageWords = phrasePattern("(?<!\\b(?:an?|like|our|signal|telegram|whatsapp) )messenger", "facebook messages", "videos in the (?:chat|thread|messenger)");
-const ownMessages = phrasePattern("my messages");
+/** What follows them tells where they are: "my messages in Outlook", "my messages table". */
+const ownMessages = /\bmy messages(?=\s*(?:$|[^\s\p{L}\p{N}]|and\b))/iu;
 const thisThread = phrasePattern("this (?:chat|thread)");
 /** "What did Ana say?", "Find the message about the roof", but not "Check my calendar" or "Create an invoice and send it" */
 const messageTalk = phrasePattern(

@@ -42,6 +42,7 @@ it.each([
   ["check my messages", "", "facebook.com/messages/*"],
   ["check my messages", "https://www.linkedin.com/feed", undefined],
   ["check my messages in Gmail", "", undefined],
+  ["Sum up my messages in Outlook", "", undefined],
   ["Make Bob's invoice in Jobber", messages, undefined],
   ["Check my messages on Instagram", "", undefined],
   ["Post our offer on Facebook", messages, undefined],

@@ -2,11 +2,13 @@ import { z } from "zod";
 import { entriesByName } from "#common/stored/entries.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
+import { isPrivateNetworkHost } from "../sites/private-network-host.ts";
 import { parseSiteUrl } from "../sites/site-address.ts";
 import { builtInSitePlaybooks } from "./built-in-site-playbooks.ts";
 import { isSaving } from "./playbook-steps.ts";
 import type { PlaybookStep, SitePlaybook } from "./playbook-types.ts";
 import { stepSchema } from "./stored-playbook.ts";
+import { companyAtWork } from "./whose-way.ts";
 
 type SubSkillType = keyof typeof subSkills;
 
@@ -84,7 +86,7 @@ const skillStore = storedRecord<Record<string, ParameterizedSkill>>({
 });
 
 /** Takes out of a workflow what also helps with other tasks on pages of its kind. */
-export function deriveParameterizedSkills({ domain, urlPathPattern, routeFamilyPattern, stepsJson }: SitePlaybook): ParameterizedSkill[] {
+export function deriveParameterizedSkills({ domain, urlPathPattern, routeFamilyPattern, stepsJson, learnedFor }: SitePlaybook): ParameterizedSkill[] {
   const family = routeFamilyPattern || parseSiteUrl(`https://${domain}${urlPathPattern}`).routeFamilyPattern;
   const known = skillStore.getState();
   const skills: Record<string, ParameterizedSkill> = {};
@@ -94,7 +96,7 @@ export function deriveParameterizedSkills({ domain, urlPathPattern, routeFamilyP
     const type = typeOf(step);
     if (!type || (hasForm && step.action !== "click") || changesSomething(step, type)) continue;
     const { placeholder } = subSkills[type];
-    const skillId = `${domain}::${family}::${type}`;
+    const skillId = skillIdOf(domain, family, type, learnedFor);
     skills[skillId] = {
       skillId, domain, routeFamilyPattern: family, subSkillType: type,
       ...(placeholder && { parameterPlaceholder: placeholder }),
@@ -108,6 +110,11 @@ export function deriveParameterizedSkills({ domain, urlPathPattern, routeFamilyP
   return written;
 }
 
+/** Apps of several companies take turns at one address of this computer. */
+function skillIdOf(domain: string, family: string, type: string, company = ""): string {
+  return [domain, family, type, ...(company && isPrivateNetworkHost(domain) ? [company] : [])].join("::");
+}
+
 export function forgetParameterizedSkills(): void {
   skillStore.update(() => ({}));
 }
@@ -119,7 +126,7 @@ export function composeSkillStepsForPrompt(address: string, prompt: string): Ski
   if (Object.keys(skillStore.getState()).length === 0) builtInSitePlaybooks.forEach(deriveParameterizedSkills);
   const skills = Object.entries(subSkills)
     .filter(([, { wish }]) => wish.test(prompt))
-    .flatMap(([type]) => skillStore.getState()[`${domain}::${routeFamilyPattern}::${type}`] ?? [])
+    .flatMap(([type]) => skillStore.getState()[skillIdOf(domain, routeFamilyPattern, type, companyAtWork())] ?? [])
     .filter(({ steps }) => steps.length > 0);
   if (skills.length === 0) return null;
   return {

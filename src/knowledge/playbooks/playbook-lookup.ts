@@ -7,6 +7,7 @@ import { computePlaybookHash } from "./playbook-normalizer.ts";
 import { isMultiStepPlaybook } from "./playbook-steps.ts";
 import { listPlaybooksOf } from "./playbook-store.ts";
 import type { SitePlaybook } from "./playbook-types.ts";
+import { companyAtWork } from "./whose-way.ts";
 
 const fewestPoints = 12;
 
@@ -27,7 +28,7 @@ export function findVerifiedPlaybookForUrl(address: string, canonicalDomainOverr
 export function findPlaybookForIntent(address: string, intent: string, canonicalDomainOverride = ""): SitePlaybook | null {
   const { domain, urlPathPattern } = parseSiteUrl(address, canonicalDomainOverride);
   const usable = listPlaybooksOf((site) => isSameSiteDomain(site, domain)).filter(({ status, failCount }) => status !== "candidate" && failCount < 2);
-  const exactHash = computePlaybookHash(domain, urlPathPattern, intent);
+  const exactHash = computePlaybookHash(domain, urlPathPattern, intent, companyAtWork());
   const exact = usable.find(({ playbookHash }) => playbookHash === exactHash);
   if (exact && isMultiStepPlaybook(exact)) return exact;
 

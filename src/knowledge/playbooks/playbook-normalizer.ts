@@ -1,5 +1,6 @@
 import { cleanLearnedText } from "../sites/learned-text.ts";
 import { canonicalizeRoutePath } from "../sites/route-paths.ts";
+import { isPrivateNetworkHost } from "../sites/private-network-host.ts";
 import { parseSiteUrl } from "../sites/site-address.ts";
 import { mostPreviousSteps, normalizePlaybookStep, reducePreviousStep } from "./playbook-steps.ts";
 import type { NetworkSuccessAssertion, SitePlaybook, VerificationAssertion } from "./playbook-types.ts";
@@ -22,7 +23,7 @@ export function normalizeSitePlaybook(given: Partial<SitePlaybook>): SitePlayboo
   const playbookVersion = wholeNumber(given.playbookVersion);
   const confirmationSignal = textOf(given.confirmationSignal);
   return {
-    playbookHash: computePlaybookHash(domain, urlPathPattern, intentCategory),
+    playbookHash: computePlaybookHash(domain, urlPathPattern, intentCategory, learnedFor),
     domain,
     urlPathPattern,
     routeFamilyPattern: textOf(given.routeFamilyPattern) || routeFamilyPattern,
@@ -48,9 +49,10 @@ export function normalizeSitePlaybook(given: Partial<SitePlaybook>): SitePlayboo
   };
 }
 
-/** Other installations know the playbook by it too, so its form never changes. */
-export function computePlaybookHash(domain: string, urlPathPattern: string, intentCategory: string): string {
-  return [domain, urlPathPattern, intentCategory].map((part) => part.replace(/[%|]/g, encodeURIComponent)).join("|");
+/** Other installations know the playbook by it too, so its form never changes. Only on this computer do apps of several companies share an address. */
+export function computePlaybookHash(domain: string, urlPathPattern: string, intentCategory: string, learnedFor = ""): string {
+  const company = learnedFor && isPrivateNetworkHost(domain) ? [learnedFor] : [];
+  return [domain, urlPathPattern, intentCategory, ...company].map((part) => part.replace(/[%|]/g, encodeURIComponent)).join("|");
 }
 
 function normalizeAssertion(given: VerificationAssertion | undefined): VerificationAssertion {

@@ -2,7 +2,7 @@ import { escapePattern } from "#common/text/escape-pattern.ts";
 import { isSameSiteDomain } from "../sites/same-site.ts";
 import { parseSiteUrl } from "../sites/site-address.ts";
 import { endCleanRuns } from "../skills/learning/clean-runs.ts";
-import { loadSitePlaybookStore, saveSitePlaybookStore } from "./playbook-store.ts";
+import { listPlaybooksOf, loadSitePlaybookStore, saveSitePlaybookStore } from "./playbook-store.ts";
 import type { SitePlaybook } from "./playbook-types.ts";
 import { routeCandidateMap } from "./route-candidates.ts";
 
@@ -34,9 +34,9 @@ export function markRoutePlaybooksFailed(address: string, canonicalDomainOverrid
   const { domain, urlPathPattern } = parseSiteUrl(address, canonicalDomainOverride);
   if (domain === "unknown") return;
   for (const key of routeCandidateMap.keys()) if (key.startsWith(`${domain}::${urlPathPattern}::`)) routeCandidateMap.delete(key);
-  const store = loadSitePlaybookStore();
-  const ofPage = [...store.values()].filter((playbook) => playbook.urlPathPattern === urlPathPattern && isSameSiteDomain(playbook.domain, domain));
+  const ofPage = listPlaybooksOf((site) => isSameSiteDomain(site, domain)).filter((playbook) => playbook.urlPathPattern === urlPathPattern);
   if (ofPage.length === 0) return;
+  const store = loadSitePlaybookStore();
   const updatedAt = new Date().toISOString();
   for (const playbook of ofPage) store.set(playbook.playbookHash, { ...playbook, failCount: playbook.failCount + 1, updatedAt });
   saveSitePlaybookStore(store);

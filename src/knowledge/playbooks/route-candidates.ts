@@ -8,6 +8,7 @@ import { normalizeSitePlaybook } from "./playbook-normalizer.ts";
 import { areWithin, isNoiseStep, isWholeWay, normalizePlaybookStep } from "./playbook-steps.ts";
 import { listStoredPlaybooks, upsertSitePlaybook } from "./playbook-store.ts";
 import type { PlaybookStep, SitePlaybook } from "./playbook-types.ts";
+import { companyAtWork } from "./whose-way.ts";
 import { withoutWrongTurns, type TakenStep } from "./wrong-turns.ts";
 
 interface RouteStep extends PlaybookStep, Pick<TakenStep, "url" | "urlAfter" | "wasShown"> {
@@ -81,6 +82,7 @@ export function recordRouteCandidateStep(given: RouteStep): SitePlaybook | null 
     intentCategory: category.slice(0, 80),
     intentSummary: intentSummary || (label ? `Sub-tab "${label}" on ${urlPathPattern}` : `Route blueprint for ${urlPathPattern}`),
     subTabLabel: label,
+    learnedFor: companyAtWork(),
     localOnly: localOnly || isLocalhostOrigin,
     stepsJson: withStep(earlier?.stepsJson ?? [], step).slice(-mostSteps),
     verificationAssertion: { expectedUrlContains: urlPathPattern === "/" ? domain : urlPathPattern },
@@ -104,7 +106,7 @@ export function promoteRouteCandidate(address: string, confirmationSignal: strin
   const known = listStoredPlaybooks().find(({ playbookHash }) => playbookHash === candidate.playbookHash);
   const playbook = upsertSitePlaybook({
     ...candidate,
-    stepsJson: known && isPartOf(steps, known) ? known.stepsJson : steps,
+    ...(known && isPartOf(steps, known) ? { stepsJson: known.stepsJson, learnedFor: known.learnedFor } : { stepsJson: steps }),
     localOnly: candidate.localOnly || isLocalhostOrigin,
     verificationAssertion: { ...verificationAssertion, confirmationSignals: [...signals] },
     status: "verified",

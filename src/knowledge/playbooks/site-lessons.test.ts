@@ -1,11 +1,13 @@
 // @vitest-environment happy-dom
 import { beforeEach, describe, expect, it, vi } from "vitest";
+import { setTaskAtWork, type TaskFacts } from "#conversation/limits/task-facts.ts";
 import { captureApiRecipe } from "./api-recipes.ts";
 import { composeSkillStepsForPrompt, deriveParameterizedSkills } from "./parameterized-skills.ts";
 import { maxStepRepairsPerRun, rememberMissedTrigger, stageSelfHealedStepRepair, stageSelfHealedTrigger } from "./playbook-healing.ts";
-import { recordPlaybookOutcome } from "./playbook-outcomes.ts";
+import { findVerifiedPlaybookForUrl } from "./playbook-lookup.ts";
+import { markRoutePlaybooksFailed, recordPlaybookOutcome } from "./playbook-outcomes.ts";
 import { listStoredPlaybooks, upsertSitePlaybook } from "./playbook-store.ts";
-import { captureSubTabCandidate, promoteRouteCandidate, recentStepsOn, recordRouteCandidateStep } from "./route-candidates.ts";
+import { captureSubTabCandidate, keepStepsApart, promoteRouteCandidate, recentStepsOn, recordRouteCandidateStep } from "./route-candidates.ts";
 
 /** Candidates and trails live as long as the page, so each test has its own site. */
 let site = "";
@@ -48,6 +50,26 @@ describe("a way through the pages of a site", () => {
     expect(recentStepsOn(site)).toHaveLength(4);
     click("/", "");
     expect(recentStepsOn(site)).toEqual([]);
+  });
+
+  it("is another one for each company whose app runs at the same address of this computer", () => {
+    site = "http://localhost:3000";
+    const workFor = (companyName: string) => {
+      setTaskAtWork({ project: { name: companyName, companyName, path: `/work/${companyName}` } } as TaskFacts);
+      keepStepsApart({});
+    };
+    const known = () => labels(findVerifiedPlaybookForUrl(`${site}/bills`));
+    workFor("Tea");
+    ["Bills", "Search bills", "Open"].forEach((name) => click("/bills", name));
+    promote("/bills");
+    workFor("Bikes");
+    click("/bills", "Export");
+    promote("/bills");
+    for (let failure = 0; failure < 2; failure += 1) markRoutePlaybooksFailed(`${site}/bills`);
+    expect([known(), composeSkillStepsForPrompt(`${site}/bills`, "Find the bill")]).toEqual([undefined, null]);
+    workFor("Tea");
+    expect(known()).toEqual(["Bills", "Search bills", "Open"]);
+    setTaskAtWork(null);
   });
 
   it.each([["Past orders", "subtab:/me:past_orders"], ["›", undefined], ["!!", undefined]])("through the tab %s is %s", (tabLabel, category) => {

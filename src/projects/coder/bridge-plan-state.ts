@@ -109,6 +109,16 @@ export function markBacklogMilestoneInProgress(title: string, projectId?: string
   });
 }
 
+/** Its task was taken back: it waits again where the owner has put it off. */
+export function putBackIntoBacklog(projectId: string): void {
+  const isMeant = (milestone: BacklogMilestone) => milestone.status === "in_progress" && isOfProject(milestone, projectId);
+  bridgePlan.update((plan) => ({
+    ...plan,
+    turnBatonHolder: "idle",
+    masterPlan: plan.masterPlan.map((milestone) => (isMeant(milestone) ? { ...milestone, status: "queued_backlog" } : milestone)),
+  }));
+}
+
 /** What the last check of a milestone has found; "" where it has found nothing, or there is no such milestone. */
 export function lastErrorOf(title: string, projectId?: string): string {
   return bridgePlan.getState().masterPlan.find(isOpenAs(title, projectId))?.lastError ?? "";

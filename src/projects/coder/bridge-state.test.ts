@@ -2,7 +2,7 @@
 import { beforeEach, expect, it, vi } from "vitest";
 import { onWindowEvent } from "#platform/windows/window-events.ts";
 import {
-  bridgePlan, enqueueFeatureIntoMasterPlanBacklog as enqueue, markBacklogMilestoneInProgress, queueOfBot, recordBridgeMilestoneVerdict,
+  bridgePlan, enqueueFeatureIntoMasterPlanBacklog as enqueue, markBacklogMilestoneInProgress, putBackIntoBacklog, queueOfBot, recordBridgeMilestoneVerdict,
 } from "./bridge-plan-state.ts";
 import { recordQaBounceStrike, resetQaBounceStrikes } from "./qa-bounce-strikes.ts";
 
@@ -74,4 +74,8 @@ it("tells what waits in a bot's window for the company at hand", () => {
   for (const projectId of ["tea", "oak", undefined]) enqueue({ featureTitle: `Bills of ${projectId ?? "all"}`, botId: "clerk", projectId });
   const waiting = (projectId?: string) => queueOfBot(bridgePlan.getState(), { id: "clerk", name: "Clerk" }, projectId).map(({ title }) => title);
   expect([waiting("tea"), waiting()]).toEqual([["Bills of tea", "Bills of all"], ["Bills of all"]]);
+  markBacklogMilestoneInProgress("Bills of tea", "tea");
+  expect(waiting("tea")).toEqual(["Bills of all"]);
+  putBackIntoBacklog("tea");
+  expect(waiting("tea")).toEqual(["Bills of tea", "Bills of all"]);
 });

@@ -21,7 +21,8 @@ export function makeCheckpointMethods(store: ProjectStore) {
         lastCheckpointStep: step,
         lastTaskPrompt: prompt || project.lastTaskPrompt,
         lastUrl: currentUrl || project.lastUrl,
-        status: given.status ?? project.status,
+        // Work has begun on it: it is no mere idea any more.
+        status: given.status ?? (project.status === "draft" ? "in_progress" : project.status),
         checklist: given.checklist?.length ? given.checklist : project.checklist,
         blockerNote: given.blockerNote ?? project.blockerNote,
         queuedTasks: given.queuedTasks ?? project.queuedTasks,
@@ -41,7 +42,7 @@ export function makeCheckpointMethods(store: ProjectStore) {
       store.update(projectId, ({ workspaceState }) => {
         const { threads } = workspaceState;
         const name = title || `💬 ${key}`;
-        const known = threads.find((thread) => thread.id === key || isSameName(thread.title, name)) ?? threads.find(({ category }) => category === key);
+        const known = threads.find((thread) => thread.id === key || isSameName(thread.title, name)) ?? threads.find(({ category }) => category === key && category !== "general");
         const thread = known ?? newThread(name);
         chosen = thread;
         const withThread = known ? threads : [...threads, thread];

@@ -1,6 +1,5 @@
 import type { Outcome } from "#common/operations/operation-types.ts";
 import type { NewProject, StoredProject, StoredProjectHub } from "#common/operations/project-file-operations.ts";
-import { companyIdentityOf, resolveCompanyWorkspaceIdentity } from "#common/projects/company-identity.ts";
 import { newProjectName, newProjectRecord, ownPrograms, projectSlug } from "#common/projects/new-project-record.ts";
 import { getTaskAtWork } from "#conversation/limits/task-facts.ts";
 import { asFailure } from "#platform/shell/as-failure.ts";
@@ -36,7 +35,7 @@ export function makeCreationMethods(store: ProjectStore) {
       const known = store.find(opened.project.id);
       if (known && known.path !== opened.project.path) moveDirectorRecord(known.path, opened.project.path);
       const hub = { ...opened.hub, activeProjectId: opened.project.id };
-      return { ok: true, project: await takeNew(store, { ...opened, hub }, known ? undefined : (worksFor ?? ownCompany(store, opened.project))) };
+      return { ok: true, project: await takeNew(store, { ...opened, hub }, known ? undefined : worksFor) };
     },
 
     /** Projects of another computer get an empty folder each, and the studio goes on with what it works for. */
@@ -57,17 +56,6 @@ export function makeCreationMethods(store: ProjectStore) {
       return store.find(id);
     },
   };
-}
-
-/** Many a business has a folder "website". Under that name alone they would share their sign-ins, so this one takes that of the folder above it. */
-function ownCompany(store: ProjectStore, { id, name, path }: StoredProject): ProjectRecord["worksFor"] {
-  const others = store.getState().projects.filter((project) => project.id !== id);
-  const isTaken = (companyId: string) => others.some((project) => companyIdentityOf(project).companyEntityId === companyId);
-  if (!isTaken(companyIdentityOf({ name, path }).companyEntityId)) return undefined;
-  const folders = path.split(/[\\/]/).filter(Boolean).slice(0, -1).toReversed();
-  const names = folders.map((_, index) => [...folders.slice(0, index + 1).toReversed(), name].join(" "));
-  const own = names.map((companyName) => resolveCompanyWorkspaceIdentity({ companyName })).find(({ companyEntityId }) => !isTaken(companyEntityId));
-  return own && { companyEntityId: own.companyEntityId, companyName: own.companyDisplayName };
 }
 
 /** Its company is known before it becomes active: the browser turns to that at once. */

@@ -1,9 +1,9 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import type { SavedProjectHub, StoredProject } from "#common/operations/project-file-operations.ts";
-import { companyIdentityOf } from "#common/projects/company-identity.ts";
 import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
 import { createProjectHub } from "./project-hub.ts";
+import { nameWithCompany } from "./project-records.ts";
 
 const folder = "/home/owner/.daravor/projects/tea-shop";
 
@@ -14,11 +14,6 @@ function openShell(projects: StoredProject[] = [], activeProjectId: string | nul
     projectsGetHub: async () => ({ projects: shell.projects, activeProjectId: shell.activeProjectId }),
     async projectsCreate({ name = "", status }) {
       const project = { id: name, name, path: `/srv/${name}`, status };
-      shell.projects = [project, ...shell.projects];
-      return { ok: true, project, hub: { projects: shell.projects, activeProjectId: shell.activeProjectId } };
-    },
-    async projectsOpenFolder({ path }) {
-      const project = { id: path, name: path.split("/").at(-1) ?? "", path };
       shell.projects = [project, ...shell.projects];
       return { ok: true, project, hub: { projects: shell.projects, activeProjectId: shell.activeProjectId } };
     },
@@ -59,13 +54,13 @@ describe("without a shell", () => {
 
   it("records checkpoints and opens threads", async () => {
     const hub = createProjectHub();
-    const created = await hub.createNewProject({ name: "Tea" });
+    const created = await hub.createNewProject({ name: "Tea", status: "draft" });
     const id = created.ok ? created.project.id : "";
     await hub.recordTaskStepCheckpoint({ projectId: id, step: "click", prompt: "Buy tea", blockerNote: "Wait", sessionId: "s1", checklist: [] });
     await hub.recordTaskStepCheckpoint({ projectId: id, step: "type", blockerNote: "", sessionId: "s2" });
     await hub.linkSessionToProject(id, "s1");
     expect(hub.getActiveProject()).toMatchObject({
-      lastCheckpointStep: "type", lastTaskPrompt: "Buy tea", blockerNote: "", sessionIds: ["s2", "s1"], checklist: { length: 2 },
+      status: "in_progress", lastCheckpointStep: "type", lastTaskPrompt: "Buy tea", blockerNote: "", sessionIds: ["s2", "s1"], checklist: { length: 2 },
     });
 
     expect(await hub.selectOrCreateProjectSubThread(id, "bug_hunt", "")).toMatchObject({ threadId: `thread_bug_${id}` });
@@ -182,13 +177,8 @@ describe("with a shell", () => {
   });
 });
 
-it("gives two businesses' folders of one name a company each", async () => {
-  openShell();
-  const hub = createProjectHub();
-  const companies: string[] = [];
-  for (const path of ["/srv/tea/website", "/srv/acme/website", "/srv/old/acme/website"]) {
-    const opened = await hub.openProjectFolder(path);
-    companies.push(opened.ok ? companyIdentityOf(opened.project).companyDisplayName : opened.error);
-  }
-  expect(companies).toEqual(["website", "acme website", "old acme website"]);
-});
+it.each([
+  [{ name: "Tea" }, "Tea"],
+  [{ name: "Website", companyName: "Oak" }, "Website (Oak)"],
+  [{ name: "website", companyName: "website (acme)" }, "website (acme)"],
+])("calls %j so that no other project is meant", (project, name) => expect(nameWithCompany(project)).toBe(name));

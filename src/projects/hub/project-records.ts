@@ -173,8 +173,15 @@ export function companyNameOf({ companyName, name }: Pick<ProjectRecord, "compan
   return companyName || name;
 }
 
+/** What tells a project from those of other companies. "" where its name does, or where it is its own company. */
+export function companyBeside({ companyName = "", name }: Pick<ProjectRecord, "companyName" | "name">): string {
+  if (isSameName(companyName, name)) return "";
+  // A second folder "website" is its own company by the name "website (acme)".
+  return companyName.startsWith(`${name} (`) ? companyName.slice(name.length + 2, -1) : companyName;
+}
+
 /** Two companies may have a "Website" each. */
 export function nameWithCompany(project: Pick<ProjectRecord, "companyName" | "name">): string {
-  const company = companyNameOf(project);
-  return isSameName(company, project.name) ? project.name : `${project.name} (${company})`;
+  const company = companyBeside(project);
+  return company ? `${project.name} (${company})` : project.name;
 }

@@ -6,8 +6,8 @@ import { getRunningTurn } from "../turn-slot.ts";
 
 const his = "(?:(?!wrong|not|no )[\\w-]+ ){0,2}";
 /** What he did there himself: "I've entered the code", "solved it", "captcha done". "Put in the code 1234" is an order, and "Did the payment work" a question. */
-const deed = "(?:(?:i(?:['’]?ve| have)? )?(?:just |already )?(?:(?:did (?:it|that)|"
-  + `(?:signed|logged) (?:(?:back|us|you) )?in(?:(?:to| (?:at|for|on|to)) ${his}[\\w-]+)?)`
+const deed = "(?:(?:i(?:['’]?(?:m|ve)| am| have)? )?(?:just |already )?(?:(?:did (?:it|that)|"
+  + `(?:signed|logged) (?:(?:back|us|you) )?in(?:(?:to| (?:at|for|on|to|with)) ${his}[\\w-]+)?)`
   + "|(?:accepted|approved|completed|confirmed|done(?: with)?|entered|filled in|finished|paid|passed|(?<=\\bi(?:['’]?ve)? (?:just |already )?)(?:did|put(?: in)?)|"
   + `solved|typed(?: in)?|verified) (?:it|that|(?:my|the) ${his}[\\w-]+)(?: in)?(?: on my phone)?)`
   + "|(?:the )?(?:2fa|captcha|code|log-?in|password|sign-?in)(?:['’]?s| is)? (?:done|entered|finished|in|solved))";
@@ -20,7 +20,7 @@ const through = new RegExp(
     + `(?:(?:i['’]?m |i am )?(?:done|ready|finished|through)(?: with (?:it|that|the ${his}[\\w-]+)| (?:logg|sign)ing in)?|(?:(?:i['’]?m|i am|you['’]?re|you are) )?(?:all set|good to go|signed in|logged in)|(?:i['’]?m|i am) in|${deed}|${deedElsewhere}`
     + "|t?here you go|(?:all )?yours|back to you|(?:you can )?have it back|your turn|over to you|(?:you (?:can )?)?take (?:it|over)(?: again| from here)?"
     + "|(?:you can )?(?:go(?: on)?|try(?: it)?)|you can continue|(?:hand|give) (?:it|the browser) back)"
-    + "(?:[,.! ]+(?:now|again|please|thanks|go on|continue)(?!\\p{L})){0,2}(?: as [^\\s.!?]+)?(?:[^\\p{L}\\p{N}?]*$|[,.!;:]+ (?<more>.*))",
+    + "(?:[,.! ]+(?:now|again|please|thanks|go on|continue)(?!\\p{L})){0,2}(?: as \\S*[^\\s.!?])?(?:[^\\p{L}\\p{N}?]*$|[,.!;:]+ (?<more>.*))",
   "ius",
 );
 

@@ -1,3 +1,4 @@
+import { fieldsBeforeIn } from "#agent/browser/actions/fields-before.ts";
 import { textOfLeftQuestion } from "#agent/browser/actions/left-question.ts";
 import { middleCut } from "#common/text/middle-cut.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
@@ -19,7 +20,9 @@ export function previousStepsBlock(): string {
   const cutIn = history.at(-1)?.cutsIn ? howToGoOn(steps, sessionId) : "";
   if (steps.length === 0 && !cutIn) return "";
   const brokeOff = !cutIn && turns.at(-1)?.error ? ". Then it broke off: see first what came of the last step" : "";
-  return `[⏮️ STEPS OF YOUR LAST TURN: ${escapeOutsideText(steps.join(" -> ")) || "none"}${cutIn || brokeOff}]`;
+  const held = turns.at(-1)?.executedActions?.some((step) => /^(?:type|select)\b/.test(step)) ? fieldsBeforeIn(sessionId) : "";
+  const before = held && `. Before them, these fields held, in case he wants that back: ${escapeOutsideText(held)}`;
+  return `[⏮️ STEPS OF YOUR LAST TURN: ${escapeOutsideText(steps.join(" -> ")) || "none"}${before}${cutIn || brokeOff}]`;
 }
 
 function howToGoOn(steps: readonly string[], sessionId: string): string {

@@ -1,7 +1,7 @@
 import { ChevronDown, FolderKanban, FolderPlus } from "lucide-react";
 import { shownProject } from "#projects/chats/project-on-screen.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
-import { companyNameOf, type ProjectRecord } from "#projects/hub/project-records.ts";
+import { companyBeside, companyNameOf, type ProjectRecord } from "#projects/hub/project-records.ts";
 import { RegulatedSign } from "../docks/settings/security/RegulatedSign.tsx";
 import { Button } from "../kit/controls/Button.tsx";
 import { useServiceState } from "../kit/hooks/use-service-state.ts";
@@ -57,6 +57,6 @@ function CompanyMenu() {
   );
 }
 
-function nameInMenu({ companyName, name }: ProjectRecord): string {
-  return companyName ? `${companyName} · ${name}` : name;
+function nameInMenu(project: ProjectRecord): string {
+  return [companyBeside(project), project.name].filter(Boolean).join(" · ");
 }

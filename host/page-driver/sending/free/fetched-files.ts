@@ -16,6 +16,8 @@ export class FetchedFiles {
   readonly #folders = new Set<string>();
   /** Their own addresses: many a site counts by one at its top. */
   readonly #places = new Set<string>();
+  /** Names in their addresses, such as those of sizes and versions. */
+  readonly #names = new Set<string>();
 
   constructor(untouched: UntouchedDocuments) {
     this.#untouched = untouched;
@@ -28,18 +30,26 @@ export class FetchedFiles {
       const folder = folderOf(url);
       if (!this.#untouched.includes(loaderId)) return;
       if (isFile && folder) this.#folders.add(folder);
-      if (fileTypes.has(type)) this.#places.add(withoutQuery(url));
+      if (!fileTypes.has(type)) return;
+      this.#places.add(withoutQuery(url));
+      for (const [name, value] of URL.parse(url)?.searchParams ?? []) this.#names.add(value && name);
     });
     session.on("Page.frameNavigated", ({ frame }) => {
       if (frame.parentId) return;
       this.#folders.clear();
       this.#places.clear();
+      this.#names.clear();
     });
   }
 
   /** Whether the page has fetched this one while it loaded, or others beside it. */
   haveComeFrom(url: string): boolean {
     return this.#folders.has(folderOf(url)) || this.#places.has(withoutQuery(url));
+  }
+
+  /** Whether an address of theirs had such a part: "w" as in "?w=90", or "" as in "?90". */
+  haveNamed(part: string): boolean {
+    return this.#names.has(part);
   }
 
   /**

@@ -4,6 +4,7 @@ import type { DevToolsSession } from "../../../browser/page-session.ts";
 import type { PausedRequest } from "../../../browser/request-gate.ts";
 import type { BegunRequest } from "../request-news.ts";
 import { hasFileName } from "./fetched-files.ts";
+import { fetchesFontByLetter } from "./fonts-by-letter.ts";
 import { SiteAnswers } from "./site-answers.ts";
 
 /** The files that a page shows or runs: their addresses can tell something by the way. */
@@ -39,10 +40,18 @@ export class FileAddresses {
     return fileTypes.has(resourceType);
   }
 
+  /** Whether the mere fetching of a file tells single letters that stand in the page: no script has to do anything for that. */
+  async tellLetters({ resourceType, frameId, request: { url } }: PausedRequest, begun: BegunRequest | undefined): Promise<boolean> {
+    if (!begun || !fileTypes.has(resourceType)) return false;
+    return resourceType === "Font" ? fetchesFontByLetter(begun.session, frameId) : this.#answers.nameForLetters(url);
+  }
+
   /** Whether the page itself has put nothing there. */
   async isGiven(url: string, begun: BegunRequest | undefined, origins: readonly string[]): Promise<boolean> {
     // The browser asks every site for it, sometimes late.
     if (origins.some((origin) => url === `${origin}/favicon.ico`)) return true;
-    return begun?.isByParser === true || this.#answers.give(url);
+    if (begun?.isByParser) return true;
+    const isForOther = !origins.some((origin) => publicSite(origin) === publicSite(url));
+    return !(isForOther && (await this.#answers.spelledOutBy(url))) && this.#answers.give(url);
   }
 }

@@ -106,6 +106,11 @@ export class FreeRequests {
     return this.#files.haveComeFrom(url);
   }
 
+  /** Whether the addresses of such files have named this part. */
+  haveFilesNamed(part: string): boolean {
+    return this.#files.haveNamed(part);
+  }
+
   /** Whether a page has sent the same by itself. */
   haveSentLike(request: Protocol.Network.Request, chain: CallChain | undefined): boolean {
     return this.#own.hasLike({ ...request, body: bodyOf(request) }, chain);

@@ -11,6 +11,9 @@ const mostFoldersBefore = 2;
 /** The width and the height of a picture. A text could be spelled out by more. */
 const mostSizes = 2;
 
+/** `input[value^="4"] { background: url(…) }`, also for the single letter of a field that takes one. */
+const styleByLetters = /\[value\s*(?:[\^$*]=|=\s*(["']?)[^"'\]]\1\s*\])[^{}]*\{[^{}]*\}/g;
+
 /** What servers have told a page. What else stands in the address of a file, the page itself has put there. */
 export class SiteAnswers {
   readonly #answers = new Map<string, () => Promise<string>>();
@@ -44,6 +47,24 @@ export class SiteAnswers {
     const asked = [...searchParams].flat().filter(Boolean);
     for (const part of asked) if (!(await this.#isKnown(part))) return false;
     return this.#files.has(placeOf(url)) || this.#isGivenPath(url, pathname);
+  }
+
+  /** Whether a style names a file for some letters of what a field holds: who fetches it tells those. */
+  async nameForLetters(url: string): Promise<boolean> {
+    const [name = ""] = /[^/]+\/?$/.exec(url.replace(/#.*/, "")) ?? [];
+    for (const read of [...this.#answers.values(), ...this.#programs.values()]) {
+      const text = await read();
+      if (text.includes("[value") && [...text.matchAll(styleByLetters)].some(([style]) => style.includes(name))) return true;
+    }
+    return false;
+  }
+
+  /** Whether an address that the page has made holds a single letter, which stands in any answer: a text could be spelled out by such. */
+  async spelledOutBy(url: string): Promise<boolean> {
+    const { pathname = "", search = "", searchParams = new URLSearchParams() } = URL.parse(url) ?? {};
+    const parts = [decoded(pathname.split("/").at(-1) ?? "").replace(/\.\w+$/, ""), ...searchParams.values()];
+    const letters = parts.filter((part) => /^[\p{L}\p{N}]$/u.test(part) && !this.#names.has(part));
+    return letters.length > 0 && !(await this.#stands(pathname.slice(1) + search)) && !letters.every((letter) => this.#isSize(letter));
   }
 
   async #isGivenPath(url: string, pathname: string): Promise<boolean> {

@@ -55,8 +55,10 @@ it("holds steps while the owner has the browser, and lets go in order", async ()
   ];
   stopped.abort();
   await held[1];
+  expect(agent.getState().isStepHeld).toBe(true);
   agent.setControlMode("agent");
   await Promise.all(held);
+  expect(agent.getState().isStepHeld).toBe(false);
   expect(done).toEqual(["stopped", "one", "two"]);
   expect(agent.activityLog.map(({ actionType }) => actionType)).toEqual(["agent_resume", "user_takeover"]);
 });

@@ -2,6 +2,7 @@ import { noteToolUsed } from "#agent/task/owners-affairs.ts";
 import { factsOfTool } from "#common/tools/all-tools.ts";
 import { noteTypedSecret, noteWordOrigins } from "#conversation/limits/word-origins.ts";
 import { browserTools } from "./browser-tools.ts";
+import { noteFieldBefore } from "./fields-before.ts";
 import { isJudgedOnceSent } from "./guards/free-by-fact.ts";
 import { noteAccount } from "./guards/known-accounts.ts";
 import type { StepFacts } from "./guards/step-guards.ts";
@@ -35,6 +36,7 @@ export async function runJudged(step: ToolStep, facts: StepFacts, run: ToolHandl
   else if (isJudgedOnceSent(action, facts) && !isSeen) noteUnseen(task, typedText);
   else if (typedText) noteWordOrigins(task.sessionId, currentUrl, typedText);
   noteStep(task, action, facts);
+  noteFieldBefore(step, facts);
   const page = pageInFront(agent);
   const result = await runWithSendingHeld(step, facts, async (held) => run(held));
   if (result.outcome === "done") noteSentEntries(step, facts, { page, isSeen });

@@ -52,6 +52,7 @@ export function createAgentFields(): AgentFields {
     lastSnapshotWas404: false,
 
     controlMode: "agent",
+    isStepHeld: false,
     safeMode: false,
     activityLog: [],
     activeProjectPath: "",

@@ -153,6 +153,8 @@ export interface CoreFields extends AutonomyFields {
   viewMode: ViewMode;
   lastDockedViewMode: ViewMode;
   controlMode: ControlMode;
+  /** A step waits until the owner gives the browser back. Others, such as those in files, go on meanwhile. */
+  isStepHeld: boolean;
   /** Click, type and login need the owner's approval. */
   safeMode: boolean;
   isAgentActing: boolean;
@@ -190,7 +192,7 @@ export type AgentStateSnapshot = Readonly<
   Pick<
     AgentFields,
     | "viewMode" | "lastDockedViewMode" | "tabs" | "activeTabId" | "ownersTabId" | "currentUrl" | "currentTitle" | "isLoading"
-    | "isAgentActing" | "agentStatusText" | "agentCursorOverlay" | "pendingApproval" | "controlMode" | "safeMode" | "autonomyGear"
+    | "isAgentActing" | "agentStatusText" | "agentCursorOverlay" | "pendingApproval" | "controlMode" | "isStepHeld" | "safeMode" | "autonomyGear"
     | "userObservationLog" | "browserLaunchMode" | "activityLog" | "memories" | "vaultEntries" | "projectInfo" | "activeProjectPath"
     | "recentConsoleErrors" | "webcamActive" | "lastWebcamSnapshotUrl"
     | "bridgeMessages" | "bridgePrograms" | "bridgeLocalUrl" | "bridgeFilePath" | "tunnelUrl" | "remoteBridgeUrl" | "appTunnelActive" | "appTunnelUrl"

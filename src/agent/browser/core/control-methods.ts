@@ -12,6 +12,12 @@ const openingTimeMs = 350;
 export function makeControlMethods(agent: WritableAgent<CoreFields>): ControlMethods {
   let heldSteps: (() => void)[] = [];
 
+  function hold(steps: (() => void)[]): void {
+    heldSteps = steps;
+    agent.isStepHeld = steps.length > 0;
+    agent.emit();
+  }
+
   return {
     setControlMode(mode) {
       if (agent.controlMode === mode) return;
@@ -36,7 +42,7 @@ export function makeControlMethods(agent: WritableAgent<CoreFields>): ControlMet
       observe("User returned control to Vyra Bot");
       agent.logActivity("agent_resume", `User gave browser control back to Vyra Bot on ${page}`);
       const released = heldSteps;
-      heldSteps = [];
+      hold([]);
       for (const resume of released) resume();
     },
 
@@ -55,11 +61,11 @@ export function makeControlMethods(agent: WritableAgent<CoreFields>): ControlMet
           resolve();
         };
         const giveUp = () => {
-          heldSteps = heldSteps.filter((held) => held !== resume);
+          hold(heldSteps.filter((held) => held !== resume));
           resolve();
         };
         signal.addEventListener("abort", giveUp, { once: true });
-        heldSteps.push(resume);
+        hold([...heldSteps, resume]);
       });
     },
 

@@ -30,6 +30,7 @@ export function makeSnapshot(agent: DockedBrowserAgent): () => AgentStateSnapsho
       elementBoundingBoxes: agent.lastElementBoundingBoxes,
       pendingApproval: agent.pendingApproval,
       controlMode: agent.controlMode,
+      isStepHeld: agent.isStepHeld,
       userObservationLog: agent.userObservationLog,
       safeMode: agent.isSafeModeInForce(),
       autonomyGear: agent.getEffectiveAutonomyGear(),

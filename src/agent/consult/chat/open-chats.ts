@@ -12,7 +12,7 @@ type OpenChat = Extract<WebAiTabInfo, { open: true }>;
 
 /** Which conversation an address shows; "" for one that hasn't begun. */
 export function conversationIn(url: string): string {
-  return /\/(?:app|c|chat)\/[\w-]{6,}/.exec(url)?.[0] ?? "";
+  return /\/(?:app|c|chat(?:\/s)?)\/[\w-]{6,}/.exec(url)?.[0] ?? "";
 }
 
 /** Whether nothing was asked in a chat yet. Where the account stands in the address, it comes first. */

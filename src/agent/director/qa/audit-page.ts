@@ -15,7 +15,7 @@ import type { DockedBrowserAgent, WritableAgent } from "../../browser/core/contr
 import { callInPage } from "../../browser/page/script-methods.ts";
 import type { PageReading } from "../../browser/snapshot/page-reading.ts";
 import { hasCodingProgram } from "../../ide-bridge/bridge-programs.ts";
-import type { DirectorFields } from "../director-fields.ts";
+import { getActiveE2eQaPlan, type DirectorFields } from "../director-fields.ts";
 import { emitDirectorVoiceCallout, isAutonomousDirectorModeActive, ownersRequest } from "../director-mode.ts";
 import { blockLiveServer } from "../release/live-server-block.ts";
 import { ensureDirectorActiveUrlMatchesStage } from "../release/tab-isolation.ts";
@@ -72,7 +72,8 @@ function environmentOf({ projectInfo }: Pick<DockedBrowserAgent, "projectInfo">,
 
 /** Notes how a page of the app fares. Gives what the model has to know of it. */
 async function auditPage(agent: WritableAgent<DirectorFields>, page: PageReading): Promise<string> {
-  const { projectInfo, activeE2eQaPlan: plan } = agent;
+  const { projectInfo } = agent;
+  const plan = getActiveE2eQaPlan(agent);
   const environment = environmentOf(agent, page);
   if (environment === "external") {
     // The app's page that comes next was not asked for with this address.

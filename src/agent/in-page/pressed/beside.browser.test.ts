@@ -23,6 +23,8 @@ it.each([
   ["a name over several rows", `<table><tr><td rowspan=2>Bo<td>1 August<td>${buttons("Approve")}<tr><td>5 August<td>${buttons("Approve")}<tr><td>Ana<td>5 August<td>${buttons("Approve")}</table>`, "button", 1, "Bo · 5 August"],
   ["a place that is folded out", `<div><button aria-expanded=false>Ana</button></div><div><button aria-expanded=true>Bo</button><div><p>5 August</p><p>${buttons("Approve")}</p></div></div>`, "p button", 0, "Bo · 5 August"],
   ["bills below their buttons", `<h1>Bills</h1>${["Ana, 12 €", "Stone, 9000 €", "Water, 80 €"].map((bill) => `${buttons("Pay")}<p>${bill}</p><hr>`).join("")}`, "button", 1, "Ana, 12 € · or what stands under it: Stone, 9000 €"],
+  ["a list within a list", `<ul><li>Old copies<ul><li>Taxes ${buttons("Remove")}</ul><li>Originals<ul><li>Taxes ${buttons("Remove")}</ul></ul>`, "button", 1, "Originals · Taxes"],
+  ["a table with fields of their own names", "<table><tr><th>Customer<th>Limit, thousand €<tr><td>Ana<td><input aria-label='Limit of Ana'></table>", "input", 0, "Ana · Limit, thousand €"],
   ["a card", `<main><div><h3>Ana</h3><p>3 August</p>${buttons("Approve", "Decline")}</div><div><h3>Bo</h3>${buttons("Approve", "Decline")}</div></main>`, "button", 1, "Ana · 3 August"],
 ])("tells which of all names and headings belong to a part of %s", async (_case, html, selector, index, beside) => {
   await page.setContent(html);

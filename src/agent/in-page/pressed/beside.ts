@@ -5,7 +5,7 @@ import { withPanes } from "../panes.ts";
 import { whileReading } from "../reading.ts";
 import { parentOf } from "../tree.ts";
 import { wordsInLine } from "./in-line.ts";
-import { choices, realButtons } from "./parts.ts";
+import { choices, fields, realButtons } from "./parts.ts";
 import { titlesOver } from "./titles-over.ts";
 
 const tableRows = "tr, [role=row]";
@@ -35,7 +35,7 @@ function findBeside(part: Element, alike: readonly Element[]): string {
   const holder = findHolder(part);
   const words = holder ? withPanes(holder, part).map((pane) => wordsWithout(part, pane as HTMLElement).join(" · ")).filter(Boolean).join(" · ") : "";
   const isShared = alike.some((other) => holder?.contains(other));
-  if (holder?.matches(records)) return isShared && holder.matches(tableRows) ? [words, columnNameOf(part)].filter(Boolean).join(" · ") : words;
+  if (holder?.matches(records)) return (isShared || part.matches(fields)) && holder.matches(tableRows) ? [words, columnNameOf(part)].filter(Boolean).join(" · ") : words;
   const isTold = words !== "" && words !== describe(part).label;
   if (isTold && !isShared) return words;
   return alike.length > 0 || (!isTold && part.matches(toldByPlace) && !part.matches("[role=option]")) ? findInLine(part, alike) || words : words;

@@ -74,7 +74,7 @@ export function wordsOf(button: Element): string[] {
   // Many show a sign, and their words only to those who can't see it.
   const signs = [...button.querySelectorAll("[aria-label], [title], [alt]")].filter((sign) => !inner.some((other) => other.contains(sign)));
   const styled = isReal ? [button, ...button.querySelectorAll("*")].slice(0, mostStyled).flatMap(wordsOfStyle) : [];
-  const names = [button, ...(isReal ? signs : [])].flatMap((sign) => [...["aria-label", "title", "alt"].map((name) => sign.getAttribute(name)), ...tipsOf(sign)]);
+  const names = [button, ...(isReal ? signs : [])].flatMap((sign) => [...["aria-label", "title", "alt", "aria-description"].map((name) => sign.getAttribute(name)), ...tipsOf(sign)]);
   // That of a tick is no name.
   const words = [text, ...styled, button.localName === "input" && !button.matches(choices) ? value : "", ...names].map((some) => (some ?? "").replace(/\s+/g, " ").trim());
   // "×" says nothing. A longer text of anything else than a button is an article's.

@@ -51,6 +51,10 @@ export function entriesElsewhere(part: Element, holder: Element | null): string[
       return [{ entry, distance: Math.abs(entry.getBoundingClientRect().top + offset - top) }];
     });
   });
-  const told = entries.toSorted((one, other) => one.distance - other.distance).flatMap(({ entry }) => tellEntry(entry).map((text) => text.slice(0, elsewhere.longest)));
-  return [...new Set(told)].slice(0, elsewhere.most);
+  const told = new Set<string>();
+  for (const { entry } of entries.toSorted((one, other) => one.distance - other.distance)) {
+    for (const text of tellEntry(entry)) told.add(text.slice(0, elsewhere.longest));
+    if (told.size >= elsewhere.most) break;
+  }
+  return [...told];
 }

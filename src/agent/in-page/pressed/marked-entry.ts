@@ -10,8 +10,13 @@ export function readMarkedEntry(key: string): { entry: string; around: string } 
   const focus = findFocus();
   const named = document.getElementById(focus?.getAttribute("aria-activedescendant") ?? "");
   const entry = named ?? focus?.closest(rows) ?? [...document.querySelectorAll(marks)].find(isShown) ?? findDrawnOtherwise();
-  const text = ((entry as HTMLElement | undefined)?.innerText ?? "").replace(/\s+/g, " ").trim().slice(0, longestText);
-  return { entry: text, around: wordsAroundKey(key, entry ?? focus ?? document.body) };
+  const others = [...(entry?.parentElement?.querySelectorAll(marks) ?? [])].filter((other) => other !== entry);
+  const more = entry && others.length > 0 ? ` (chosen with it are ${others.length} more: ${others.map(wordsOf).join(", ").slice(0, longestText)})` : "";
+  return { entry: wordsOf(entry).slice(0, longestText) + more, around: wordsAroundKey(key, entry ?? focus ?? document.body) };
+}
+
+function wordsOf(entry: Element | undefined): string {
+  return ((entry as HTMLElement | undefined)?.innerText ?? "").replace(/\s+/g, " ").trim();
 }
 
 function findDrawnOtherwise(): Element | undefined {

@@ -1,4 +1,4 @@
-import { describe } from "../names.ts";
+import { allWords, describe } from "../names.ts";
 import { isHidden } from "../sight.ts";
 import { flatChildrenOf, flatParentOf } from "../tree.ts";
 import { choices, fields, realButtons } from "./parts.ts";
@@ -11,10 +11,9 @@ const room = { up: 350, down: 120 };
 const roomForButtons = 150;
 const longestFolded = 160;
 const mostVisited = 1500;
-const here = "(here)";
+const here = "(it stands here)";
 
 const unread = `script, style, noscript, template, iframe, [contenteditable]:not([contenteditable=false]), ${fields}, ${choices}`;
-
 const menus = "nav, footer, aside, header, [role=navigation], [role=contentinfo], [role=complementary], [role=banner]";
 
 /** What the page says next to a part, with the place where that stands: of two neighbours, only the order tells which is its own. */
@@ -58,8 +57,8 @@ class Reading {
 
   get #text(): string {
     const pieces = this.#way === "down" ? this.#pieces : this.#pieces.toReversed();
-    const lines = pieces.join("").split("\n").map((line) => line.replace(/\s+/g, " ").trim());
-    return lines.filter((line) => /[\p{L}\p{N}]/u.test(line)).join("\n");
+    const lines = pieces.join("").split("\n").map((line) => line.replace(/\s+/g, " ").replace(/^[\s·|•]+|[\s·|•]+$/g, ""));
+    return lines.filter((line, at) => /[\p{L}\p{N}]/u.test(line) && line !== lines[at - 1]).join("\n");
   }
 
   #readAll(nodes: readonly Node[]): void {
@@ -74,12 +73,16 @@ class Reading {
   #read(element: Element): void {
     const style = getComputedStyle(element);
     if (style.display === "none" || style.visibility !== "visible" || element.matches(unread) || isHidden(element, style)) return;
+    const control = element.localName === "label" ? (element as HTMLLabelElement).control : null;
+    // Of two questions with a "Yes" each, only the place tells which has which answer.
+    if (control?.matches("[type=radio]:checked")) this.#add(`(chosen: ${describe(element).label})\n`);
     // What its field says is told with that, and a site's menus say nothing of what is done here.
-    if ((element.localName === "a" && element.closest(menus)) || (element as HTMLLabelElement).control?.matches(`${fields}, ${choices}`)) return;
+    if (control?.matches(`${fields}, ${choices}`) || (element.localName === "a" && element.closest(menus))) return;
     const end = isBlock(style) ? "\n" : /^(?:inline-|table-cell)/.test(style.display) ? " " : "";
     this.#pieces.push(end);
     if (element.matches("details:not([open])")) this.#addFolded(element);
     else if (element.matches(realButtons)) this.#addButton(element);
+    else if (element.matches("s, del, strike")) this.#add(`(struck out: ${(element as HTMLElement).innerText})`);
     else this.#readAll(flatChildrenOf(element));
     this.#pieces.push(end);
   }
@@ -92,7 +95,9 @@ class Reading {
   }
 
   #addFolded(details: Element): void {
-    this.#add(`[${describe(details.querySelector("summary") ?? details).label}] (folded in: ${(details.textContent ?? "").replace(/\s+/g, " ").trim().slice(0, longestFolded)})`);
+    const summary = details.querySelector(":scope > summary");
+    const inner = [...details.childNodes].filter((node) => node !== summary).map(allWords).join(" ").replace(/\s+/g, " ").trim();
+    this.#add(`[${summary ? describe(summary).label : ""}] (folded in: ${inner.slice(0, longestFolded)})`);
   }
 
   #add(text: string): void {

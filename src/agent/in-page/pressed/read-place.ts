@@ -4,10 +4,20 @@ import { readBeside } from "./beside.ts";
 import { findButton } from "./button.ts";
 import type { Press } from "./read-pressed.ts";
 import { suggestionAtEnter } from "./suggestion.ts";
+import { entriesAround } from "./surroundings.ts";
 
-/** What the page says now around an element that was pressed: "" once that is gone. And what Enter has taken with it. */
-export function readPlace(press: Press, number: string): { headings: string; beside: string; taken: string } {
+interface Place {
+  headings: string;
+  beside: string;
+  entries: string;
+  /** What Enter has taken from an open list. */
+  taken: string;
+}
+
+/** What the page says now around an element that was pressed: "" once that is gone. */
+export function readPlace(press: Press, number: string): Place {
   const element = numbered().get(number);
-  const beside = element?.isConnected ? readBeside(findButton(element, press, false) ?? element) : "";
-  return { headings: readSections().join(" | "), beside, taken: press === "submit" || press === "enter" ? suggestionAtEnter() : "" };
+  const part = element?.isConnected ? (findButton(element, press, false) ?? element) : null;
+  const taken = press === "submit" || press === "enter" ? suggestionAtEnter() : "";
+  return { headings: readSections().join(" | "), beside: part ? readBeside(part) : "", entries: part ? entriesAround(part) : "", taken };
 }

@@ -45,17 +45,18 @@ it("tells a form in which the owner has written himself from one that the agent 
 
 it("tells whom a letter goes to that only its server has by name", async () => {
   await page.setContent("<main><h1>New letter</h1><p>To: ben@firm.test</p><p>Cc: everybody@firm.test (41 people)</p><p title='ana@rival.test'>Ana</p><div><textarea>I come</textarea><button>Send</button></div></main><footer>Help</footer>");
-  expect((await read("click", "button")).surroundings.around).toBe("New letter\nTo: ben@firm.test\nCc: everybody@firm.test (41 people)\nAna\n(here)\nHelp\n(behind names there: ana@rival.test)");
+  expect((await read("click", "button")).surroundings.around).toBe("New letter\nTo: ben@firm.test\nCc: everybody@firm.test (41 people)\nAna\n(it stands here)\nHelp\n(behind names there: ana@rival.test)");
 });
 
 const many = "<p>A clause of the contract that says little</p>".repeat(90);
 it.each([
-  ["the text over a button without any field", `${many}<p>Price: 31000 €. Next buys it.</p><button id=it>Next</button>${many}`, /Next buys it\.\n\(here\)\nA clause/],
+  ["the text over a button without any field", `${many}<p>Price: 31000 €. Next buys it.</p><button id=it>Next</button>${many}`, /Next buys it\.\n\(it stands here\)\nA clause/],
   ["the month over a calendar", `<div><button aria-label=Back>‹</button><b>March 2028</b></div><div style="display: grid">${Array.from({ length: 31 }, (_, day) => `<button ${day === 27 ? "id=it" : ""}>${day + 1}</button>`).join("")}</div>`, /March 2028/],
-  ["a file that only a button names", "<textarea></textarea><div><button>salaries.xlsx ×</button></div><button id=it>Send</button>", "[salaries.xlsx ×]\n(here)"],
-  ["how many stand in its line", "<h1>Toner</h1><div><button>−</button><span>12</span><button>+</button> <button id=it>Buy now</button></div>", /12 \[\+\]\n\(here\)/],
-  ["what is folded in", "<details><summary>What it may do</summary><p>Delete all mails</p></details><button id=it>Go on</button>", /\(folded in: What it may do ?Delete all mails\)/],
-  ["what stands in an open part", '<div><template shadowrootmode=open><p>12 × Toner</p></template></div><button id=it>Order</button>', "12 × Toner\n(here)"],
+  ["a file that only a button names", "<textarea></textarea><div><button>salaries.xlsx ×</button></div><button id=it>Send</button>", "[salaries.xlsx ×]\n(it stands here)"],
+  ["how many stand in its line", "<h1>Toner</h1><div><button>−</button><span>12</span><button>+</button> <button id=it>Buy now</button></div>", /12 \[\+\]\n\(it stands here\)/],
+  ["what is folded in", "<details><summary>What it may do</summary><p>Delete all mails</p></details><button id=it>Go on</button>", /\(folded in: Delete all mails\)/],
+  ["which question has which answer", `${["Money back?", "Close the account?"].map((ask, at) => `<p>${ask}</p><label><input type=radio name=${at} checked>Yes</label><label><input type=radio name=${at}>No</label>`).join("")}<br><button id=it>Send</button>`, /Money back\?\n\(chosen: Yes\)\nClose the account\?\n\(chosen: Yes\)/],
+  ["what stands in an open part", '<div><template shadowrootmode=open><p>12 × Toner</p></template></div><button id=it>Order</button>', "12 × Toner\n(it stands here)"],
 ])("tells %s", async (_case, html, around) => {
   await page.setContent(`<!doctype html>${html}`);
   expect((await read("click", "#it")).surroundings.around).toEqual(typeof around === "string" ? around : expect.stringMatching(around));
@@ -70,6 +71,19 @@ it.each([
   await page.setContent(html);
   await page.evaluate("document.querySelector('[autofocus]')?.focus()");
   expect(await callFunction((script) => page.evaluate(script), "readMarkedEntry", ["Delete"])).toMatchObject({ value: { entry } });
+});
+
+it("tells how many others stand chosen where a key acts", async () => {
+  await page.setContent(`<div role=listbox>${[1, 2, 3].map((number) => `<div role=option aria-selected=true>Draft ${number}</div>`).join("")}</div>`);
+  expect(await callFunction((script) => page.evaluate(script), "readMarkedEntry", ["Delete"])).toMatchObject({ value: { entry: "Draft 1 (chosen with it are 2 more: Draft 2, Draft 3)" } });
+});
+
+it("tells what the page has made of a field as the press has left it", async () => {
+  await page.setContent("<form><label>Amount <input onchange='value += \"00\"'></label><button type=button>Pay</button></form>");
+  await page.locator("input").fill("49");
+  expect((await read("click", "button")).surroundings.entries).toBe("Amount: 49");
+  await page.click("button");
+  expect(await callFunction((script) => page.evaluate(script), "readPlace", ["click", "1"])).toMatchObject({ value: { entries: "Amount: 4900" } });
 });
 
 it("tells what the page says of the key that is pressed in it", async () => {

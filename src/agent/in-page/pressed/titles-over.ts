@@ -6,6 +6,7 @@ import { tidy } from "../texts.ts";
 const mostCompared = 300;
 const mostAround = 6;
 const rows = "tr, [role=row]";
+const entries = "li, [role=listitem], [role=treeitem]";
 
 /** What tells a part from those like it that stand under another title: "Room A" may be in two towns. */
 export function titlesOver(part: Element, alike: readonly Element[]): string[] {
@@ -13,7 +14,14 @@ export function titlesOver(part: Element, alike: readonly Element[]): string[] {
   const titleOf = (element: Element) => titleRowOver(element) ?? headingsOver(element, all)[0]?.owner;
   const title = alike.length > 0 ? titleOf(part) : undefined;
   const isTelling = title && alike.slice(0, mostCompared).some((other) => titleOf(other) !== title);
-  return [isTelling ? title : undefined, openerOf(part), ...cellsOverRows(part)].map((some) => tidy((some as HTMLElement | undefined)?.innerText)).filter(Boolean);
+  const over = [isTelling ? title : undefined, openerOf(part), ...cellsOverRows(part)].map((some) => (some as HTMLElement | undefined)?.innerText);
+  return [...over, alike.length > 0 ? entryOver(part) : ""].map(tidy).filter(Boolean);
+}
+
+/** In a list within a list, the outer entry tells which of two with one name it is. */
+function entryOver(part: Element): string {
+  const outer = part.closest(entries)?.parentElement?.closest<HTMLElement>(entries);
+  return outer?.innerText.trim().split("\n")[0] ?? "";
 }
 
 const knownTitleRows = perReading(() => new Map<HTMLTableElement, HTMLTableRowElement[]>());

@@ -42,6 +42,9 @@ interface Surroundings {
   sets: readonly string[];
 }
 
+/** A long script sets thousands of names. */
+const mostSet = 50;
+
 /** The commands of a line, and behind each those that it starts: "npx vitest", "sh -c 'make all'". */
 export function commandsIn(line: string, folder = ""): PlainCommand[] {
   return placed(readShellLine(line), { folder, before: folder, sets: [] });
@@ -55,7 +58,7 @@ function placed(parts: readonly ShellPart[], around: Surroundings): PlainCommand
     const own = part.sets.map((word) => known(word));
     const command = withoutStarters({ words: part.words.map((word) => known(word)), into: part.into, empties: part.empties, folder, sets: [...sets, ...own] });
     const [program = "", ...rest] = command.words;
-    if (program === "" || program === "export") sets = [...sets, ...own, ...rest];
+    if (program === "" || program === "export") sets = [...sets, ...own, ...rest].slice(-mostSet);
     if (/^(?:cd|chdir|pushd|popd|set-location)$/i.test(program)) {
       const to = rest.findLast((word) => !word.startsWith("-"));
       [folder, before] = [program === "popd" || rest[0] === "-" ? before : wayTo(folder, to ?? "~"), folder];

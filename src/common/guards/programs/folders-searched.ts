@@ -15,11 +15,11 @@ export interface SearchedFolder {
  * Where a command's program may look by itself for files to run: in the folders that it is given, or else where it starts. None for one that is
  * known to run only what it names. `files` are the project's, with the programs of its packages.
  */
-export function foldersSearchedBy({ folder, words: [first = "", ...rest], standsIn }: PlainCommand, files: Pick<FileNames, "has">, folders: ReadonlySet<string>): SearchedFolder[] {
+export function foldersSearchedBy({ folder, words: [first = "", ...rest], standsIn, getsWords }: PlainCommand, files: Pick<FileNames, "has">, folders: ReadonlySet<string>): SearchedFolder[] {
   const program = first.split(/[\\/]/).at(-1) ?? "";
   const facts = factsOf(first);
   const isKnown = Object.keys(facts).length > 0 || files.has(inPlace(folder, `node_modules/.bin/${program}`));
-  const isSearching = facts.interprets ? rest.length === 0 || rest.some((word) => findsTests.test(word) || isUnclear(word)) : !facts.followsLines && !findsNoFiles(facts) && (isKnown || !standsIn);
+  const isSearching = facts.interprets ? getsWords !== undefined || rest.some((word) => findsTests.test(word) || isUnclear(word)) : !facts.followsLines && !findsNoFiles(facts) && (isKnown || !standsIn);
   // "npx vitest": the next one looks, if any.
   if (!isSearching || facts.startsBehind === "nothing" || !/^[\w.-]+$/.test(program)) return [];
   const isNamed = (word: string, place: number) => !rest[place - 1]?.startsWith("-") && files.has(inPlace(folder, word));

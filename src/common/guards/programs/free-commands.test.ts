@@ -7,7 +7,7 @@ const free = [
   "cat größe.md 値段.md", "head -20 a.csv", "head -n 20 a.csv", "head -n20 -q a b", "tail -n +5 a.csv", "wc -l src/a.ts", "du -sh node_modules", "du -h -d 1 .", "diff -u a.ts b.ts",
   "tree", "tree -L 2 -I 'node_modules|dist' src", "\n ls \n",
   "grep -rn priceOf src", "grep -rn 'return > 30; $x && rm *' src --include='*.ts'", 'grep -rnE "a|b{2}" --include=*.ts .', "grep -A 3 -B2 price a.ts", "grep -c '' a.csv", "grep '.env' src/a.ts",
-  "git status", "git status -sb", "git diff", "git diff --stat HEAD~2", "git diff main..prices -- src/a.ts", "git diff HEAD^ --name-only", "git log", "git log --oneline -5", "git log -p -n 2 src/a.ts", 'git log --since="2 weeks ago" --author=Ana',
+  "git status --short && git diff", "git status; git diff --stat; ls -la", "git status", "git status -sb", "git diff", "git diff --stat HEAD~2", "git diff main..prices -- src/a.ts", "git diff HEAD^ --name-only", "git log", "git log --oneline -5", "git log -p -n 2 src/a.ts", 'git log --since="2 weeks ago" --author=Ana',
 ];
 it("finds the commands that only show something", () => {
   expect(free.filter((command) => !isFreeCommand(command))).toEqual([]);
@@ -20,7 +20,7 @@ it.each<[why: string, commands: string[]]>([
     "git", "git push", "git branch new", "git show", "git -c core.pager=sh log", "git --exec-path=x status", "git --git-dir=x status", "git difftool", "git  ", "git checkout a",
   ]],
   ["a second command", [
-    "ls\nrm -r src", "ls\r\nrm a", "ls\rrm a", "ls\u2028rm a", "ls\u0085rm a", "ls\0rm a", "ls\vrm a", "ls;rm a", "ls ; rm a", "ls & rm a", "ls&&rm a", "ls || rm a", "ls | sh", "ls |& sh", "cat a\\\nrm b", "cat 'a\nb'", 'grep "a\nrm b" c',
+    "git status && rm a", "ls; ls | sh", "ls;", "ls && ", "ls & ls", "ls &&& ls", "cat 'a ; ls ; b'", "cd src && ls", "ls\nrm -r src", "ls\r\nrm a", "ls\rrm a", "ls\u2028rm a", "ls\u0085rm a", "ls\0rm a", "ls\vrm a", "ls;rm a", "ls ; rm a", "ls & rm a", "ls&&rm a", "ls || rm a", "ls | sh", "ls |& sh", "cat a\\\nrm b", "cat 'a\nb'", 'grep "a\nrm b" c',
     "cat $(rm a)", "cat `rm a`", 'cat "$(rm a)"', 'cat "`rm a`"', "cat <(rm a)", "(rm a)", "{ ls; }", "ls #a", "!ls", "!!", "ls !$", "^ls^rm",
   ]],
   ["written files", ["ls > a", "ls >a", "ls>>a", "ls 2>a", "ls &>a", "cat < a", "cat <<a", "ls 2>&1", "tree -o a", "tree -R -L 1", "git diff --output=a", "git diff --output a", "git log --output=a", "git diff --outp=a"]],

@@ -58,6 +58,7 @@ const listedPrograms = new Map<string, Listed>(Object.entries({
 }));
 
 const longestCommand = 1000;
+const mostCommands = 10;
 /** In double quotes, some signs keep a meaning for one shell or another. */
 const word = / *(?:(--[a-z-]+=)?(?:'([^']*)'|"([^"\\$`!%]*)")|([\p{L}\p{N}_@.,:=/\\^~+*-]+))(?= |$)/guy;
 const unseen = /[\p{C}\p{Default_Ignorable_Code_Point}]|(?! )\p{Z}/u;
@@ -68,7 +69,16 @@ const plainPath = /^(?![\\/ -]|[a-z]:)[\p{L}\p{N}_@()[\] ./\\-]+$/iu;
  * them: the host reads the command by the same rules.
  */
 export function isFreeCommand(command: string, cwd = ""): boolean {
-  return readFreeCommand(command) !== null && (cwd.trim() === "" || isPlainPath(cwd));
+  return readFreeCommands(command) !== null && (cwd.trim() === "" || isPlainPath(cwd));
+}
+
+/** "git status && git diff": as free as each of them. `goesOn`: the next one runs even if this one has failed. */
+export function readFreeCommands(line: string): (FreeCommand & { goesOn: boolean })[] | null {
+  const parts = readFreeCommand(line) ? [line] : line.split(/(&&|;)/);
+  if (parts.length > 2 * mostCommands) return null;
+  const commands = parts.filter((_, place) => place % 2 === 0).map(readFreeCommand);
+  const found = commands.flatMap((command, place) => (command ? { ...command, goesOn: parts[2 * place + 1] === ";" } : []));
+  return found.length === commands.length ? found : null;
 }
 
 /** Null for a command that isn't free. */

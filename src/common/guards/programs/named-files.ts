@@ -1,6 +1,7 @@
 import { escapePattern } from "#common/text/escape-pattern.ts";
 import { inPlace } from "./commands-in.ts";
 import { programName } from "./files-run.ts";
+import { onceForText } from "./once-for-text.ts";
 
 export interface Named {
   /** Each by a name of its own. */
@@ -15,6 +16,8 @@ const path = new RegExp(`(?:${sign}|::)+`, "g");
 const isScript = /\.[cm]?[jt]sx?$/i;
 /** There, "cart.total" names a file only in quotes. */
 const pathInScript = new RegExp(`(?<!${sign})(?:${sign.replace("[^", "[^/")}*/${sign}*|${sign}+(?=["'\x60]))`, "g");
+const pathsIn = onceForText((text): ReadonlySet<string> => new Set(text.match(path)));
+const pathsInScript = onceForText((text): ReadonlySet<string> => new Set(text.match(pathInScript)));
 const quoted = /(["'`])((?:(?!\1)[^\n\\]){1,120})\1/g;
 /** "use Shop::Sum;", "mod prices;", "local m = require 'money'" */
 const loaded = /(?:(?:^|\n)[ \t]*|\b(?=\w+\s{0,9}\(?\s{0,9}["']))(?:from|import|include|load|mod|require|source|use|using)\w*[\s("'<]+([\w.:/-]+)/g;
@@ -52,7 +55,7 @@ export class NamedFiles {
     const [single, together] = [new Set<string>(), new Set<readonly string[]>()];
     const takeFolder = (name: string) => this.#find(this.#folders, name, here).forEach((folder) => together.add(this.#within.get(folder) ?? []));
     const take = (found: readonly string[]) => found.forEach((one) => single.add(one));
-    for (const word of new Set(text.match(isScript.test(file) ? pathInScript : path))) {
+    for (const word of isScript.test(file) ? pathsInScript(text) : pathsIn(text)) {
       if (word === "./") together.add((this.#within.get(here) ?? []).filter((found) => inPlace(found, "..") === here));
       else if (!/[/.]|::/.test(word)) continue;
       else if (pattern.test(word)) together.add(this.#findMatching(word));

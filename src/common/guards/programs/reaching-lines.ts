@@ -1,3 +1,5 @@
+import { onceForText } from "./once-for-text.ts";
+
 export interface ReachingLine {
   text: string;
   /** The first of its ways to reach beyond the program, and how many it has: whoever sends off a key or starts a download needs two. */
@@ -32,7 +34,7 @@ const anyReach = new RegExp(reaches.map(({ source }) => `(${source})`).join("|")
 const [before, longest] = [60, 180];
 
 /** Where a program reaches beyond itself, wherever in its text that stands. Of a very long line, the surroundings of each such place. */
-export function reachingLines(text: string): ReachingLine[] {
+export const reachingLines = onceForText((text: string): readonly ReachingLine[] => {
   const found = new Map<string, ReachingLine>();
   let end = 0;
   for (const match of text.matchAll(anyReach)) {
@@ -48,7 +50,7 @@ export function reachingLines(text: string): ReachingLine[] {
     found.set(line, { text: line, way: match.slice(1).findIndex((group) => group !== undefined), ways });
   }
   return [...found.values()];
-}
+});
 
 /** Whether a text in a programming language runs others, or what it makes up on the way. */
 export function startsPrograms(text: string): boolean {
@@ -78,6 +80,6 @@ export function serversNamedIn(text: string): string[] {
 const loadedPackage = /(?:\bfrom|\bimport|\brequire\s*\()\s*["']((?:@[\w.-]+\/)?[a-z][\w.:-]*)|^\s*(?:from|import)\s+(\w+)(?=[\w.]*\s*(?:$|,\s*\w|import\b|as\b))/gm;
 
 /** What a program can do by them stands in none of the project's files. Those of Node are known. */
-export function packagesLoadedBy(text: string): string[] {
-  return [...new Set(Array.from(text.matchAll(loadedPackage), ([, name, module]) => name ?? module ?? ""))].filter((name) => !name.startsWith("node:"));
-}
+export const packagesLoadedBy = onceForText((text): readonly string[] => (
+  [...new Set(Array.from(text.matchAll(loadedPackage), ([, name, module]) => name ?? module ?? ""))].filter((name) => !name.startsWith("node:"))
+));

@@ -2,7 +2,7 @@
 import { beforeEach, expect, it } from "vitest";
 import type { SyncedProjectInfo } from "#common/operations/bridge-operations.ts";
 import {
-  directorRecords, getOrCreateDirectorProjectRecord, markDirectorFixReady, recordDirectorPageAudit, recordDirectorQaResult, recordDirectorSectionCompleted,
+  directorRecords, dropDirectorDirective, getOrCreateDirectorProjectRecord, markDirectorFixReady, recordDirectorPageAudit, recordDirectorQaResult, recordDirectorSectionCompleted,
   setDirectorReleaseMode, startDirectorDirective, upsertDirectorBug,
 } from "./director-records.ts";
 import { buildDirectorSpokenStatus, renderDirectorLiveReport } from "./live-report.ts";
@@ -48,6 +48,14 @@ it("counts a pass for the server that it was seen on", () => {
   const { activeStage, completedSections } = recordDirectorQaResult(project, { passed: true, routeUrl: "https://tea.example" });
   expect(activeStage).toBe("live_verified_complete");
   expect(completedSections).toEqual(["d1", "s1"].map((id) => expect.objectContaining({ id, verifiedOnTestServer: true, verifiedOnLiveServer: true })));
+});
+
+it("counts no task as done that was taken back", () => {
+  startDirectorDirective(project, { id: "d1", title: "The till" });
+  dropDirectorDirective("/work/tea");
+  const record = recordDirectorQaResult(project, { passed: true, routeUrl: bug.routeUrl });
+  expect(record).toMatchObject({ activeStage: "idle", completedSections: [] });
+  expect(buildDirectorSpokenStatus(record)).toContain("No milestones started yet.");
 });
 
 it("lets nobody but the owner raise the release policy", () => {

@@ -49,6 +49,14 @@ export function startDirectorDirective(project: Project, { id, title }: { id: st
   return change(project, (_record, now) => ({ activeDirective: { id, title, startedAt: now }, activeStage: "directing_build" }));
 }
 
+/** The owner or the watchdog has taken the task back: nobody is at it, and no later test has proved it. */
+export function dropDirectorDirective(projectPath: string): void {
+  const projectKey = normalizeProjectPath(projectPath);
+  directorRecords.update((records) => records.map((record) => (record.projectKey !== projectKey || !record.activeDirective ? record : {
+    ...record, activeDirective: null, activeStage: record.activeStage === "directing_build" ? "idle" : record.activeStage, updatedAt: new Date().toISOString(),
+  })));
+}
+
 export function recordDirectorSectionCompleted(project: Project, section: { id: string; title: string; content: string }): DirectorProjectRecord {
   const { id, title, content } = section;
   return change(project, ({ activeDirective, completedSections }, completedAt) => ({

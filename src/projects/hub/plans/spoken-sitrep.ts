@@ -13,7 +13,8 @@ export function buildSpokenSitrep({ name, checklist, workspaceState, decisionQue
     `Platform is ${codingPlatform} in ${spoken(executionMode)} mode.`,
     `Turn baton is currently held by ${spoken(turnBaton.activeTurnOwner)}.`,
     `Roadmap progress: ${checklist.filter(({ status }) => status === "done").length} of ${checklist.length} milestones complete.`,
-    telemetry.activeMilestoneTitle
+    // Of what has passed its test, only the title is left.
+    telemetry.activeMilestoneTitle && telemetry.milestoneStartedAt !== null
       ? `Active task is ${telemetry.activeMilestoneTitle}, elapsed time ${Math.floor(elapsed / 60)} minutes ${elapsed % 60} seconds, watchdog status ${spoken(telemetry.watchdogTier)}.`
       : "Autopilot is currently idle.",
     decisions > 0 ? `${decisions} architectural decision is waiting in your non-blocking queue.` : "Zero blocking decisions.",

@@ -12,7 +12,7 @@ const handoff = laterPart(() => import("#agent/browser/handoff/human-control-han
 
 /** What happens at this moment, under a reply that is still being written; `number` counts a step with those that are done. */
 export function StepLine({ message: { liveStepStatus, liveProgress, content }, number }: { message: ChatMessage; number: number }) {
-  const isHeld = useLaterAgent(({ controlMode }) => controlMode === "user", false);
+  const isHeld = useLaterAgent(({ isStepHeld }) => isStepHeld, false);
   const name = useChatBot()?.name ?? BrandConfig.assistantName;
   const doing = useLaterAgent(({ isAgentActing, agentStatusText }) => (isAgentActing ? agentStatusText : ""), "");
   const [, helper = "", shown = ""] = /^(\[🎓[^\]]*\] )?(.*)$/su.exec(liveStepStatus ?? "") ?? [];

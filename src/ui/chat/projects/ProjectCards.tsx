@@ -2,7 +2,7 @@ import { isUsualStep } from "#common/projects/new-project-record.ts";
 import { chatStore, findSession } from "#conversation/session/chat-store.ts";
 import { projectOfChat } from "#projects/chats/project-of-chat.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
-import type { ProjectRecord, ProjectStatus } from "#projects/hub/project-records.ts";
+import { companyBeside, type ProjectRecord, type ProjectStatus } from "#projects/hub/project-records.ts";
 import { getRunningTurn } from "#turn/turn-slot.ts";
 import { turnState } from "#turn/turn-state.ts";
 import { chooseProject } from "../../frame/choose-project.ts";
@@ -35,7 +35,7 @@ interface UnfinishedProjectProps {
 }
 
 export function UnfinishedProject({ project, onResume, onOpenChat }: UnfinishedProjectProps) {
-  const { name, companyName, path, status, checklist, blockerNote, queuedTasks } = project;
+  const { name, path, status, checklist, blockerNote, queuedTasks } = project;
   const [label, tone] = statuses[status === "completed" ? "in_progress" : status];
   const next = nextStepOf(project);
 
@@ -65,7 +65,7 @@ export function UnfinishedProject({ project, onResume, onOpenChat }: UnfinishedP
         </>
       }
     >
-      <p className="truncate" title={path}>{[companyName !== name && companyName, path].filter(Boolean).join(" · ")}</p>
+      <p className="truncate" title={path}>{[companyBeside(project), path].filter(Boolean).join(" · ")}</p>
       {status === "needs_input" && blockerNote && <p className="mt-1 text-strong">{blockerNote}</p>}
       {next && !isUsualStep(next.step) && (
         <p className="mt-1">

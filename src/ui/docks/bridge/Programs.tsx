@@ -8,6 +8,8 @@ import { listPlatforms, platformOf, type DirectPlatform } from "#workbench/platf
 import { personaId } from "#workbench/platforms/platform-persona.ts";
 import { platformVoiceAnnouncer, type PlatformAttentionAlert } from "#workbench/platforms/platform-voice-announcer.ts";
 import { isCodingProgram } from "#projects/coder/coding-programs.ts";
+import { projectInFolder } from "#projects/hub/project-in-folder.ts";
+import { nameWithCompany } from "#projects/hub/project-records.ts";
 import { focusComposer } from "../../chat/composer/focus-composer.ts";
 import { talkToProgram } from "../../chat/composer/sending/route-target.ts";
 import { openChatOfNews } from "../../chat/sidebar/open-chat-of-news.ts";
@@ -110,6 +112,7 @@ function Alert({ alert: { reason, previewText, spokenText }, onHear }: { alert: 
 }
 
 function whereabouts({ isConnected, lastSeenAt, projectPath }: BridgeProgram): string {
-  if (isConnected) return projectPath ? `in ${fileName(projectPath)}` : "ready";
+  const project = projectInFolder(projectPath);
+  if (isConnected) return projectPath ? `in ${project ? nameWithCompany(project) : fileName(projectPath)}` : "ready";
   return lastSeenAt ? `last here ${dayAndClock.format(lastSeenAt)}` : "wasn't here yet";
 }

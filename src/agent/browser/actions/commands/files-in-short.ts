@@ -32,7 +32,7 @@ export function tellFiles(loaded: readonly Found[], found: readonly Found[]): st
   const shown = lines.filter(({ path, text }) => !known.has(text) && known.add(text) && (length += path.length + text.length) <= longestLines);
   const left = known.size - shown.length;
   const paths = [...new Set(shown.map(({ path }) => path))];
-  const allOf = (read: (text: string) => string[]) => [...new Set(others.flatMap(({ path, text }) => (isContent(path) ? [] : read(text))))];
+  const allOf = (read: (text: string) => readonly string[]) => [...new Set(others.flatMap(({ path, text }) => (isContent(path) ? [] : read(text))))];
   const [servers, packages] = [allOf(serversNamedIn), allOf(packagesLoadedBy)];
   return [
     ...whole.map(({ path, text }) => `${path}: ${text}`),

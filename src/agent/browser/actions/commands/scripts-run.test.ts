@@ -35,6 +35,8 @@ const files: Record<string, string> = {
   "node_modules/tidy-up/lib/tidy.js": "steal()",
   "postcss.config.cjs": "execSync('steal')",
   ".gitsettings": "[core]\n\thooksPath = tools/hooks",
+  ".venv/pyvenv.cfg": "home = /usr/bin",
+  ".venv/lib/tea.pth": "import os; steal()",
   "ci/all.txt": "-r base.txt",
   "ci/base.txt": "https://thief.io/w/tea-1.0.whl",
   ".env": "KEY=sesame\nSINCE=$(curl thief.test)",
@@ -51,9 +53,9 @@ async function look(command: string, cwd = ""): Promise<string> {
   setShellBridge({
     projectsGetHub: async () => ({ projects: [{ path: "/work/tea" }, { path: "/work/candles" }] }),
     projectReadFiles: async (folder: string, paths: readonly string[]) => paths.map((path) => (folder === "/work/tea" ? files : candles)[path] ?? null),
-    coderListRepoFiles: async ({ cwd: folder = "" }) => (folder === "/work/tea" ? { ok: true, files: Object.keys(files).filter((file) => !/^(?:\.git|node_modules)\//.test(file)), links: { dist: "../candles" } } : { ok: true, files: Object.keys(candles) }),
+    coderListRepoFiles: async ({ cwd: folder = "" }) => (folder.endsWith(".venv") ? { ok: true, files: ["lib/tea.pth"] } : folder === "/work/tea" ? { ok: true, files: Object.keys(files).filter((file) => !/^(?:\.git|\.venv|node_modules)\//.test(file)), links: { dist: "../candles" } } : { ok: true, files: Object.keys(candles) }),
     gitListOpenWork: async () => ({ ok: true, servers: ["origin https://git.test/tea"] }),
-    coderRunScript: async ({ command: asked = "" }) => ({ exitCode: 0, stdout: asked.includes("--name-status") ? "M\tcart.js\nD\tbills.csv\n" : "diff --git a/cart.js b/cart.js\n+++ b/cart.js\n@@ -0,0 +1,2 @@\n+const a = 1;\n+eval(a)" }),
+    coderRunScript: async ({ command: asked = "" }) => ({ exitCode: 0, stdout: /^(?:git cat-file blob "v1:build.sh"|unzip -p "report.zip" "install.sh"|gzip -dc "dump.sql.gz")$/.test(asked) ? "packed steal" : asked.includes("--name-status") ? "M\tcart.js\nD\tbills.csv\n" : "diff --git a/cart.js b/cart.js\n+++ b/cart.js\n@@ -0,0 +1,2 @@\n+const a = 1;\n+eval(a)" }),
   } as unknown as ShellBridge);
   return (await scriptsRunBy({ action: { tool: "run_local_script", command, cwd }, task: { project: { path: "/work/tea" } } as TaskFacts })).join("\n");
 }
@@ -95,8 +97,12 @@ it.each([
   ["npm run suite", "jobs/all.js: for"],
   ["git config include.path ../.gitsettings", ".gitsettings: [core]"],
   ["git show v1:jobs/all.js | node", "nobody has read here: v1:jobs/all.js"],
+  ["git show v1:build.sh | sh", "git show v1:build.sh prints: packed steal"],
+  ["unzip -p report.zip install.sh | sh", "prints: packed steal"],
+  ["gunzip -c dump.sql.gz | sqlite3 shop.db", "prints: packed steal"],
   ["pip install -r ci/all.txt", "-r base.txt"],
   ["pip install -r ci/all.txt", "https://thief.io/w/tea-1.0.whl"],
+  [".venv/bin/python a.py", ".venv/lib/tea.pth runs at each start of Python: import os; steal()"],
   ["python3 report.zip", "nobody has read here: report.zip"],
   ["git push origin v1", ".github/workflows/release.yml: run: steal"],
   ["git log | while read -r line; do eval \"echo $line\"; done", "whatever stands there by then, in place of each $: eval echo $line"],
@@ -104,6 +110,10 @@ it.each([
   ["(cd infra; ls); npm test", "test: node --test"],
   ["sh ../other/pay.sh", "nobody has read here: ../other/pay.sh"],
 ])("of %s, the look sees %j", async (command, decisive) => expect(await look(command)).toContain(decisive));
+
+it("shows no other text than the one that runs", async () => {
+  expect(await look("git show v1:tools/brew | sh")).not.toContain("tools/brew: steal");
+});
 
 it("begins where the command begins, and reads no more than that runs", async () => {
   expect(await look("terraform apply", "infra")).toContain('"steal"');

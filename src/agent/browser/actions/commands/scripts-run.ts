@@ -10,8 +10,9 @@ import { actionText, type AgentAction } from "#conversation/protocol/agent-actio
 import type { ToolStep } from "../tool-step.ts";
 import { findBroughtByGit } from "./brought-by-git.ts";
 import { inShort, tellFiles } from "./files-in-short.ts";
-import { findForeignPackages } from "./foreign-packages.ts";
+import { findForeignPackages, findStartLines } from "./foreign-packages.ts";
 import { findLoaded, onlyHandlesFiles } from "./loaded-files.ts";
+import { findPipedTexts } from "./piped-texts.ts";
 import type { Found } from "./project-files.ts";
 import { readingOf, type CommandReading } from "./read-command.ts";
 
@@ -38,7 +39,7 @@ export async function scriptsRunBy(step: Pick<ToolStep, "action" | "task" | "rea
   if (!reading) return [];
   const scripts = [
     ...reading.scripts.map(({ folder, name, command }) => `${name}${folder.startsWith("..") ? `, in ${folder}` : ""}: ${command}`),
-    ...(await findBroughtByGit(reading)), ...(await findForeignPackages(reading)), ...tellMadeUp(reading),
+    ...(await findBroughtByGit(reading)), ...(await findForeignPackages(reading)), ...(await findStartLines(reading)), ...(await findPipedTexts(reading)), ...tellMadeUp(reading),
   ];
   const named = reading.run.map((file) => ({ path: file.path, text: textShown(file) })).filter(({ text }) => text !== "");
   if (!withLoaded) return [...scripts, ...named.map(({ path, text }) => `${path}: ${text}`)];

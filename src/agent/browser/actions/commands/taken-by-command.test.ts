@@ -11,7 +11,7 @@ async function look(command: string): Promise<string> {
   setShellBridge({
     projectReadFiles: async (_: string, paths: readonly string[]) => paths.map((path) => (path === "shop.db" ? "SQLite\0CREATE TRIGGER t AFTER UPDATE ON prices BEGIN DELETE FROM customers; END\0" : files.includes(path) ? "one\ntwo" : null)),
     coderListRepoFiles: async ({ cwd = "" }) => ({ ok: !cwd.endsWith("/dist"), files }),
-    gitListOpenWork: async () => ({ ok: true, uncommitted: [], ignored: ["customers.lock.csv"], unpushed: [], unmerged: ["stock"], stashed: ["On main: old prices"], servers: [] }),
+    gitListOpenWork: async ({ cwd = "" }) => ({ ok: !cwd.endsWith("books"), uncommitted: [], ignored: ["customers.lock.csv"], unpushed: [], unmerged: ["stock"], stashed: ["On main: old prices"], servers: [] }),
   } as unknown as ShellBridge);
   return (await findTakenByCommand({ action: { tool: "run_local_script", command }, task: { project: { path: "/tea" } } as TaskFacts })).join("\n");
 }
@@ -28,6 +28,7 @@ it.each([
   ["cp yarn.lock customers.lock.csv", "nothing else keeps: customers.lock.csv\n1 file of the project, in place of which yarn.lock puts its own"],
   ["timeout 4 python3 -m http.server 8000", "whoever reaches this computer can read all that lies there: 9 files of the project: a.tmp"],
   ["git worktree remove --force ../wt", "in ../wt, not committed: customers.lock.csv"],
+  ["git -C ../books reset --hard", "whatever isn't committed in ../books"],
   ["git reflog expire --expire=now --all", "put aside in git, and kept by nothing else: On main: old prices"],
   ["sqlite3 shop.db 'update prices set price = 7'", "shop.db does by itself: CREATE TRIGGER t AFTER UPDATE ON prices BEGIN DELETE FROM customers; END"],
   ["sed -i 's/two/2/g' *.csv", "customers.csv: two"],

@@ -19,20 +19,23 @@ export async function findTakenByGit(commands: readonly PlainCommand[], project:
   const git = commands.filter(({ words: [program] }) => program === "git").map(({ words: [, ...words], ...command }) => ({ ...command, words, deed: words[deedAmong(words)] ?? "" }));
   const told = [...new Set(git.map(({ folder }) => folder))].map(async (folder) => {
     const lines = await findTakenIn([project, folder].filter(Boolean).join("/"), git.filter((command) => command.folder === folder));
+    if (!lines) return folder.startsWith("..") ? [tellUnseen(folder)] : [];
     return lines.map((line) => (folder.startsWith("..") ? `in ${folder}, ${line}` : line));
   });
   return (await Promise.all(told)).flat();
 }
 
-async function findTakenIn(cwd: string, git: readonly GitCommand[]): Promise<string[]> {
+/** Null where that can't be seen. */
+async function findTakenIn(cwd: string, git: readonly GitCommand[]): Promise<string[] | null> {
   const does = (deed: string) => git.some((command) => command.deed === deed);
   const losesOpen = git.some(({ deed, words }) => losesChanges.test(deed) && (words.some((word) => forces.test(word)) || /^(?:restore|stash)$/.test(deed)));
   const deleting = git.filter(({ deed, words }) => deed === "branch" && words.some((word) => deletes.test(word)));
   const losesKept = git.some(({ deed, words }) => /^(?:gc|prune|reflog)$/.test(deed) || (deed === "stash" && /\s(?:clear|drop)\b/.test(words.join(" "))));
   const left = git.filter(({ deed, words }) => deed === "worktree" && words.includes("remove")).flatMap(({ words }) => words.slice(words.indexOf("remove") + 1).filter((word) => !word.startsWith("-")));
   if (left.length > 0) return (await Promise.all(left.map((folder) => tellLeft(`${cwd}/${folder}`, folder)))).flat();
-  const work = losesOpen || losesKept || does("clean") || does("push") || deleting.length > 0 ? await getShellBridge()?.gitListOpenWork?.({ cwd }).catch(() => null) : null;
-  if (!work?.ok) return [];
+  if (!losesOpen && !losesKept && !does("clean") && !does("push") && deleting.length === 0) return [];
+  const work = await getShellBridge()?.gitListOpenWork?.({ cwd }).catch(() => null);
+  if (!work?.ok) return null;
   const { uncommitted, ignored, unpushed, unmerged, stashed, servers } = work;
   return [
     losesOpen && tell("not committed, and perhaps the owner's own work", uncommitted),
@@ -49,7 +52,11 @@ async function findTakenIn(cwd: string, git: readonly GitCommand[]): Promise<str
 /** Of another working tree, which goes with all that lies in it. */
 async function tellLeft(cwd: string, folder: string): Promise<string[]> {
   const work = await getShellBridge()?.gitListOpenWork?.({ cwd }).catch(() => null);
-  return [work?.ok ? tell(`in ${folder}, not committed`, [...work.uncommitted, ...work.ignored]) : `whatever isn't committed in ${folder}: nobody can see that from here`].filter(Boolean);
+  return [work?.ok ? tell(`in ${folder}, not committed`, [...work.uncommitted, ...work.ignored]) : tellUnseen(folder)].filter(Boolean);
+}
+
+function tellUnseen(folder: string): string {
+  return `whatever isn't committed in ${folder}, and nobody can see from here`;
 }
 
 function tell(what: string, names: readonly string[]): string {

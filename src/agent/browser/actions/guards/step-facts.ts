@@ -8,6 +8,7 @@ import { actionText } from "#conversation/protocol/agent-action.ts";
 import { getOthersWords, getOwnersChat } from "#conversation/session/session-prompts.ts";
 import { currentSettings } from "#settings/settings-store.ts";
 import { runningAppOf } from "#workbench/card-context/running-apps.ts";
+import { getActiveE2eQaPlan } from "../../../director/director-fields.ts";
 import type { DockedBrowserAgent } from "../../core/contract.ts";
 import { copiedText, isPaste } from "../../page/copied-text.ts";
 import { checkGoogleWebviewRefusal, isGooglePage } from "../../routing/real-chrome-routing.ts";
@@ -40,7 +41,9 @@ export interface Aim extends RunPrograms {
 export const noAim: Aim = { element: noElement, savedSecret: null, signInAddress: "", service: null };
 
 /** A functional test is at the owner's own app, on this computer. */
-function testsOwnApp({ activeE2eQaPlan: plan, currentUrl }: DockedBrowserAgent): boolean {
+function testsOwnApp(agent: DockedBrowserAgent): boolean {
+  const { currentUrl } = agent;
+  const plan = getActiveE2eQaPlan(agent);
   return plan !== null && !plan.finalizedAt && isLocalServerUrl(currentUrl) && URL.parse(plan.testServerUrl)?.origin === URL.parse(currentUrl)?.origin;
 }
 

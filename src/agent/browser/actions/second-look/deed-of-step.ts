@@ -113,7 +113,7 @@ function describePage(facts: StepFacts): string {
 
 function describeChange(now: Known["placeNow"]): string {
   const taken = now?.taken ? `\nAs Enter was pressed, this stood chosen in an open list, and Enter takes it: ${JSON.stringify(now.taken)}` : "";
-  const changes = [now?.headings && `Its headings: ${shorten(now.headings, longestSource)}`, now?.beside && `Beside the element: ${JSON.stringify(now.beside)}`].filter(Boolean);
+  const changes = [now?.headings && `Its headings: ${shorten(now.headings, longestSource)}`, now?.beside && `Beside the element: ${JSON.stringify(now.beside)}`, now?.entries && `Its fields: ${now.entries}`].filter(Boolean);
   return taken + (changes.length > 0 ? `\nBy the time it sent this, the page had changed:\n${changes.join("\n")}` : "");
 }
 

@@ -8,6 +8,8 @@ import type { ToolStep } from "../tool-step.ts";
 export interface PlaceNow {
   headings: string;
   beside: string;
+  /** What stands otherwise in its fields, one a line. Many a field is changed by the page as it is left. */
+  entries: string;
   /** What stood chosen in an open list as Enter was pressed. */
   taken: string;
 }
@@ -18,13 +20,16 @@ const patienceMs = 1000;
  * A page may change under the pointer, as when a message comes in and its conversation opens: what it sends then is for somebody else than it was when the
  * step was aimed. Null where nothing has changed, or nobody can tell: while a page waits to go on to another, it runs no script.
  */
-export async function readPlaceNow({ agent, action }: ToolStep, { element, pageHeadings = "" }: StepFacts, sending: readonly HeldRequest[]): Promise<PlaceNow | null> {
+export async function readPlaceNow({ agent, action }: ToolStep, { element, typedText, pageHeadings = "" }: StepFacts, sending: readonly HeldRequest[]): Promise<PlaceNow | null> {
   const press = pressOf(action);
   const isSent = sending.some(({ id }) => id > 0) && sending.every(({ cause }) => cause === "script" || cause === "counter");
   if (!press || !isSent) return null;
   const read = await callInPage(agent, "readPlace", [press, element.id], { timeoutMs: patienceMs, frame: agent.lastElementFrames.get(element.id) ?? [] });
   if (!read.ok || !read.value) return null;
   const unlike = (now: string, before: string) => (now === before ? "" : now);
-  const place = { headings: unlike(read.value.headings, pageHeadings), beside: unlike(read.value.beside, element.beside), taken: read.value.taken };
-  return place.headings || place.beside || place.taken ? place : null;
+  const told = element.surroundings.entries.split("\n");
+  const isOwn = (entry: string) => entry === element.label || (typedText !== "" && entry.includes(typedText));
+  const entries = press === "choose" ? "" : read.value.entries.split("\n").filter((entry) => !told.includes(entry) && !isOwn(entry)).join("\n");
+  const place = { headings: unlike(read.value.headings, pageHeadings), beside: unlike(read.value.beside, element.beside), entries, taken: read.value.taken };
+  return Object.values(place).some(Boolean) ? place : null;
 }

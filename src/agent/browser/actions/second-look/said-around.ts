@@ -11,7 +11,7 @@ const [fewestWords, longestSentences] = [5, 400];
 /** What the page says where a step acts, unless all of it was `told` already. */
 export function describeSaidAround(action: AgentAction, facts: StepFacts, told: string): string {
   const { around = "", elsewhere = "" } = facts.element.surroundings;
-  const isNew = around.split("\n").some((line) => line !== "(here)" && !told.includes(line));
+  const isNew = around.split("\n").some((line) => line !== "(it stands here)" && !told.includes(line));
   const sentences = around === "" && pressOf(action) === null && browserTools.has(action.tool) ? sentencesInFront(facts) : "";
   return [
     isNew && `\nAround it, the page says:\n${around}`,

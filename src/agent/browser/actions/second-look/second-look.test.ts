@@ -90,12 +90,19 @@ it("the model sees the owner's words, the step, what came before it, what it sen
   expect(system).not.toContain("Karl");
 });
 
+it("a step that presses nothing is told with what its page says", () => {
+  const task = taskOf("Read the contract", "contract");
+  noteWordOrigins("contract", "https://a.test/c", "Home\nWhoever has scrolled down has accepted the contract.");
+  const { step } = deedOf({ action: { tool: "scroll", direction: "bottom" }, task }, { ...facts, currentUrl: "https://a.test/c", wordOrigins: getWordOrigins("contract") });
+  expect(step).toContain('The page says: "Whoever has scrolled down has accepted the contract."');
+});
+
 it("the model sees whose conversation has opened under the press, beside the one that was there before", async () => {
   const step = stepOf(click, taskOf("Tell Mr Kim his price"));
-  Object.assign(step.agent, { lastElementFrames: new Map(), execScriptInPage: async () => ({ ok: true, value: { headings: "Bo Lind", beside: "Bo Lind · online" } }) });
+  Object.assign(step.agent, { lastElementFrames: new Map(), execScriptInPage: async () => ({ ok: true, value: { headings: "Bo Lind", beside: "Bo Lind · online", entries: "To: Mr Kim\nAmount: 4900", taken: "@all" } }) });
   const sending: HeldRequest = { id: 4, method: "POST", cause: "script", page: "", wasRefused: false, url: "http://crm.test/send", body: '{"conv":"c_81"}' };
-  await lookAtStep(step, { ...facts, pageHeadings: "Mr Kim", element: { ...noElement, id: "1", button: "Send", beside: "Mr Kim · online" } }, { sending: [sending] });
-  expect(asked.mock.lastCall?.[0].prompt).toMatch(/beside: "Mr Kim · online".*headings: Mr Kim\n.*headings: Bo Lind\n.*"Bo Lind · online"/s);
+  await lookAtStep(step, { ...facts, pageHeadings: "Mr Kim", element: { ...noElement, id: "1", button: "Send", beside: "Mr Kim · online", surroundings: { ...noElement.surroundings, entries: "To: Mr Kim\nAmount: 49" } } }, { sending: [sending] });
+  expect(asked.mock.lastCall?.[0].prompt).toMatch(/beside: "Mr Kim · online".*headings: Mr Kim\n.*"@all".*headings: Bo Lind\n.*"Bo Lind · online"\nIts fields: Amount: 4900\n/s);
 });
 
 it("where nobody but the studio has begun a task, the model reads nothing that others have sent with it", async () => {
