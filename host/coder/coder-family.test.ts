@@ -69,6 +69,13 @@ test("scripts run in the folders of projects alone, and tell the beginning and t
   expect((await coderRunScript({ command: "env" })).stdout).not.toMatch(/node_modules\/\.bin|npm_/);
   vi.unstubAllEnvs();
 
+  write("web/package.json", JSON.stringify({ scripts: { dev: "node server.js", start: "echo http://localhost:1; exit 2" } }));
+  write("web/server.js", "const server = require('http').createServer((_, answer) => answer.end('tea')).listen(0, () => console.log(`http://localhost:${server.address().port}/`));");
+  const served = await coderRunScript({ command: "cd web && npm run dev", cwd: project });
+  expect(served).toMatchObject({ ok: true, exitCode: 0, server: { cwd: join(project, "web") } });
+  expect(await (await fetch(served.server?.url ?? "")).text()).toBe("tea");
+  expect(await coderRunScript({ command: "npm start", cwd: join(project, "web") })).toMatchObject({ ok: false, exitCode: 2 });
+
   await expect(coderRunScript({ command: "pwd", cwd: data.path })).rejects.toThrow("is no folder in a project");
   await expect(coderRunScript({ filePath: "../../daravor.db", cwd: project })).rejects.toThrow("no path inside");
 });

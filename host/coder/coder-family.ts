@@ -28,7 +28,11 @@ export function coderFamily(
     return {
       coderRunScript: async ({ cwd, ...script }) => {
         const folder = cwd ? registry.folderWithin(cwd) : scratchFolder();
-        return scripts.run(script, folder, registry.projectAround(folder));
+        const { serverScript, ...run } = await scripts.run(script, folder, registry.projectAround(folder));
+        if (!serverScript) return run;
+        // Among the servers, it goes on, and shows what changes.
+        const { ok, url, cwd: place, error = "" } = await servers.manage({ action: "start", scriptName: serverScript.name }, registry.folderWithin(join(folder, serverScript.folder)));
+        return { ...run, ok, exitCode: ok ? 0 : -1, stderr: error, ...(url && { server: { url, cwd: place } }) };
       },
       coderStopScript: async ({ runId }) => ({ stopped: await scripts.stop(runId) }),
 

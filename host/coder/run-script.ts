@@ -7,6 +7,7 @@ import { startOfFreeCommand } from "./free-command.ts";
 import { OutputLog } from "./output-log.ts";
 import type { ProcessGroup } from "../programs/process-group.ts";
 import type { RunningPrograms } from "../programs/running-programs.ts";
+import { serverScriptIn, turnsIntoServer, type ServerScript } from "./servers/serving-script.ts";
 
 /** The agent waits for 240 seconds. What the script has printed until then must reach it. */
 const longestRunMs = 225_000;
@@ -31,12 +32,17 @@ export class ScriptRuns {
     this.#programs = programs;
   }
 
-  /** A line for the system's shell, or else a file in the folder, which lies in the project. */
-  async run({ runId = crypto.randomUUID(), command = "", filePath = "" }: ScriptRequest, folder: string, project = folder): Promise<ScriptRun> {
+  /**
+   * A line for the system's shell, or else a file in the folder, which lies in the project. One that turns out to be a server is ended, and named as
+   * `serverScript`: it would hold up whoever waits for its end.
+   */
+  async run({ runId = crypto.randomUUID(), command = "", filePath = "" }: ScriptRequest, folder: string, project = folder): Promise<ScriptRun & { serverScript?: ServerScript }> {
     const startedAt = Date.now();
     const logs = { stdout: new OutputLog(), stderr: new OutputLog() };
     // Nobody has looked at it: it may do no more than it was taken for.
     const free = readFreeCommands(command);
+    const serverScript = serverScriptIn(command);
+    let isServer = false;
     let exitCode: number | null = 0;
     const limit = setTimeout(() => {
       logs.stderr.add(`\n[The script was ended after ${longestRunMs / 1000} seconds.]\n`);
@@ -52,6 +58,8 @@ export class ScriptRuns {
           onOutput: (source, text) => logs[source].add(text),
         });
         this.#running.set(runId, group);
+        isServer = serverScript !== undefined && (await turnsIntoServer(folder, { readOutput: () => logs.stdout.text() + logs.stderr.text(), ended: group.ended }));
+        if (isServer) await group.end();
         exitCode = await group.ended;
         if (note) logs.stderr.add(`\n[${note}]\n`);
         // One that was stopped has no exit code.
@@ -61,7 +69,7 @@ export class ScriptRuns {
       clearTimeout(limit);
       this.#running.delete(runId);
     }
-    return { ok: exitCode === 0, exitCode: exitCode ?? -1, stdout: logs.stdout.text(), stderr: logs.stderr.text(), durationMs: Date.now() - startedAt };
+    return { ok: exitCode === 0, exitCode: exitCode ?? -1, stdout: logs.stdout.text(), stderr: logs.stderr.text(), durationMs: Date.now() - startedAt, ...(isServer && serverScript && { serverScript }) };
   }
 
   async stop(runId: string): Promise<boolean> {

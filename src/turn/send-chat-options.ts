@@ -44,6 +44,8 @@ export interface SendChatOptions {
   messageId?: string | undefined;
   /** The owner has switched that device to planning. */
   isPlanOnly?: boolean | undefined;
+  /** There, he wants to be asked before each step. */
+  asksFirst?: boolean | undefined;
   /** Ends this turn alone, or takes it out of the queue. */
   signal?: AbortSignal | undefined;
   /** Who gets it, as the owner has said: the studio, or this coding program. */

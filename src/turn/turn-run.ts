@@ -133,8 +133,8 @@ export class TurnRun {
   }
 
   #takeFacts(): TaskFacts {
-    const { bridgeReadOnly, isPlanOnly, isRemoteIncoming } = this.options;
-    const facts = { ...takeTaskFacts(this), ...(isRemoteIncoming && { isForOtherDevice: true }), ...(isPlanOnly && { isSentInPlanMode: true }) };
+    const { bridgeReadOnly, isPlanOnly, asksFirst, isRemoteIncoming } = this.options;
+    const facts = { ...takeTaskFacts(this), ...(isRemoteIncoming && { isForOtherDevice: true }), ...(isPlanOnly && { isSentInPlanMode: true }), ...(asksFirst && { asksFirst }) };
     // Whoever asks only wants something read: no step may change anything, whatever the model makes of that.
     return bridgeReadOnly || isPlanOnly ? { ...facts, executionMode: "plan" } : facts;
   }

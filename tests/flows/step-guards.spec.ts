@@ -4,7 +4,7 @@ import { approvalCard } from "./chat-screen.ts";
 import { expect } from "./studio.ts";
 
 test("what a page sends waits for the owner, and his word holds only where he gave it", async ({ page, studio, model }) => {
-  model.answerSecondLook = (asked) => (asked.includes("Delete client") ? { asked: false, unasked: "a deletion" } : { asked: true });
+  model.answerSecondLook = (asked) => (/Click element \W*Delete client/.test(asked) ? { asked: false, unasked: "a deletion" } : { asked: true });
   await studio.open(page);
   const agent = await findAgent(page);
   const card = approvalCard(page);

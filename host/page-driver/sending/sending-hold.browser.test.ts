@@ -519,7 +519,8 @@ test("no other site learns letter by letter what is typed, while fonts for whole
   }
   for (const field of ["textarea", "input"]) await write(field, "b4");
   await run(`[..."abcd"].forEach(spell)`);
-  expect(await sending.next()).toHaveLength(4);
+  const held: HeldRequest[] = [];
+  while (held.length < 4) held.push(...((await sending.next()) ?? []));
   sending.answer(false);
   expect(received.filter((request) => /far\.test\/(?:four|small-b|ends|thumbs)/.test(request))).toEqual([]);
 });

@@ -6,6 +6,7 @@ import { hideEnvSecrets } from "#common/projects/env-secrets.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import { noteSecrets } from "#conversation/limits/word-origins.ts";
 import { actionText } from "#conversation/protocol/agent-action.ts";
+import { noteFolderOfApp } from "#workbench/card-context/app-folders.ts";
 import type { ExtendedTool } from "./extended-tools.ts";
 import { isFetched } from "./fetched-output.ts";
 import { outputHeading } from "./file-headings.ts";
@@ -53,7 +54,10 @@ export const runLocalScript: ExtendedTool = async (action, context) => {
     const ran = isFreeCommand(label) ? undefined : { command: label, hasPassed: !hasFailed };
     if (ran) noteCommand(task, ran);
     const known = await learnFromRun(task, label, shown, !severalCommands.test(label));
+    const { server } = run;
+    if (server) noteFolderOfApp(server.url, server.cwd);
     const text = [
+      server && `🚀 This is a server, and goes on running at ${server.url}. "manage_qa_dev_server" with "devServerAction":"stop" ends it.`,
       describeRun(shown, label, task),
       known && `💡 The same error was mended before:\n${asOutsideOutput(known, "an earlier lesson", task)}`,
     ].filter(Boolean).join("\n\n");

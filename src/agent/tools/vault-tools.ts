@@ -51,7 +51,8 @@ const saveVault: ExtendedTool = async (action, context) => {
     return `❌ "${siteName}" was not saved: what you gave only stands for a secret.`;
   }
   if (!secret && !known && entryType !== "login") return `❌ "${siteName}" was not saved: ${isPaste(action) ? "nothing has been copied in the page" : "you gave no key"}.`;
-  if (entryType === "login" && secret && !ownersWords(context, "\n").includes(secret)) {
+  const isToldByOwner = secret !== "" && ownersWords(context, "\n").includes(secret);
+  if (entryType === "login" && secret && !isToldByOwner) {
     logActivity(
       "save_vault",
       `🛡️ [SECURITY TELEMETRY] Blocked LLM save_vault for "${siteName}": password was NOT provided in the user's message (anti-hallucination guard)`,
@@ -59,7 +60,8 @@ const saveVault: ExtendedTool = async (action, context) => {
     );
     return `🛑 **[🛡️ SECURITY TELEMETRY — GROUND TRUTH FOR USER QUESTIONS]**: Vyra Bot's Anti-Hallucination Firewall BLOCKED \`save_vault\` for "${siteName}" because the password string was NOT provided by the user in chat. Never invent or guess passwords—use \`{"tool":"login","siteName":"${siteName}"}\` to sign in with existing Vault credentials, or ask the user to sign in via the docked browser!`;
   }
-  const provenance = checkVaultSaveProvenance({
+  // Where he has it from, no page tells.
+  const provenance = isToldByOwner ? { blocked: false as const } : checkVaultSaveProvenance({
     // The page itself: the address of the entry is the model's word.
     url: copied?.url ?? getCurrentUrl(),
     siteName, entryType, secretValue: secret, recentPortalCaptures: agentState.taskMemory.recentCapturedApiKeyHandles,

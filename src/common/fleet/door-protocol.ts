@@ -157,6 +157,8 @@ export const promptRequestSchema = z.object({
   attachments: z.array(sentFileSchema).optional(),
   /** Nothing may be changed for it. */
   isPlanOnly: z.boolean().optional(),
+  /** The owner wants to be asked before each step. */
+  asksFirst: z.boolean().optional(),
 });
 export type PromptRequest = z.infer<typeof promptRequestSchema>;
 export const promptStopSchema = z.object({ promptId: text });

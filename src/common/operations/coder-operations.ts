@@ -51,6 +51,8 @@ export interface ScriptRun {
   stdout: string;
   stderr: string;
   durationMs: number;
+  /** The script is one, and goes on running. */
+  server?: { url: string; cwd: string };
 }
 
 export interface DevServerReply {

@@ -9,7 +9,7 @@ it.each<[string, string[]]>([
     "shop.test password - tin drum 7", "tin drum 7 is my password", "**Password:** tin drum 7", "My passwords at shop.test: tin drum 7", "my password there is now tin drum 7", "I changed my password to tin drum 7", "My password for https://shop.test/login is tin drum 7 and my name is ana",
   ]],
   ["blue tulip", ["The password for shop.test is blue tulip", "the wifi password is blue tulip", "Here is my password: blue tulip", "password for the wifi: blue tulip, then read the orders", "My password is 'blue tulip'"]],
-  ["sunflower", ["my pasword is sunflower", "the passowrd is sunflower can u sign in", "heres my pw sunflower", "username ana password sunflower", "i changed the password to sunflower"]],
+  ["sunflower", ["my pasword is sunflower", "the passowrd is sunflower can u sign in", "heres my pw sunflower", "username ana password sunflower", "i changed the password to sunflower", "use username ana and password sunflower", "Protect the page with the password sunflower"]],
   ["hello-ana", [
     "Open http://help.test and sign me in there: ana, password hello-ana", "Sign me in at help.test: ana / hello-ana", "ana / hello-ana", "ana, pw: hello-ana", "password hello-ana", "Open help.test, password hello-ana, and read the tickets",
   ]],
@@ -48,6 +48,8 @@ it.each([
   ["other things of that name, and what holds for each of them", ["My boarding pass is in the mail from Ana", "My ski pass is good for two days", "Mein Pass ist abgelaufen", "palabras clave: té, café", "La clave es la paciencia", "A good password is long and has many words", "The password should be changed every 90 days", "Ein Passwort ist wichtig", "Find a secret santa gift: budget 20 euros", "Add a user table and a password column"]],
   ["an account's troubles", ["Log in as ana@shop.test password reset needed", "user ana@shop.test password expired yesterday", "user ana@shop.test password is wrong", "The login of ana@shop.test / +49 30 123456 fails"]],
   ["a list of what there is", ["Check the site, password re-entry, and the colours", "Can I log in with email / magic-link?", "Log in as admin / editor and compare", "login ana, password field is red", "I forgot my password again", "Sign in, password manager has it"]],
+  ["what an app shall have", ["Create a login page with email and password fields", "Make a signup with password validation", "Page with password protection", "Set a password reminder", "Baue eine Seite mit Passwort Schutz"]],
+  ["an order about it", ["Reset my password please", "Change my password everywhere"]],
   ["the next sentence", ["Enter the password. Done.", "Fix the password field. It is in login2.tsx."]],
 ])("finds nothing in %s", (_, texts) => {
   expect(texts.map((text) => [text, findSpokenPassword(text)?.password])).toEqual(texts.map((text) => [text, undefined]));

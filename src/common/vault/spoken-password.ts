@@ -27,6 +27,8 @@ const ownersName = /\b(?:my|our|mein|unser|mon|notre|mi|nuestra|minha)\s+$/i;
 /** "A good password is long" */
 const anyOne = /(?<!\p{L})(?:an?|any|each|every|eine?|jedes|una?|une|cada|chaque)\s+(?:\p{L}+\s+)?$/iu;
 const leadIn = /(?:\b(?:and|avec|by|changed?|con|here(?:['’]?s| is)|enter|et|mit|reset|set|type|und|use|using|with|y)|@\S{1,30})\s+(?:(?:a|das|dem|la|le|my|the|this)\s+)?$/i;
+/** "with the password sunflower"; "with password protection" and "reset my password please" give none away. */
+const leadToOne = /(?:\b(?:avec|con|here(?:['’]?s| is)|enter|mit|type|use|using|with)\s+(?:das|dem|la|le|my|the|this)|@\S{1,30}|\busername:?\s+\S{1,30}\s+(?:and|mit|und|with))\s+$/i;
 /** "user ana, ", "my account is ana, " */
 const ownersUserName = /\b(?:user(?:name)?:?|(?:account|login) is) [^\s,]{1,30},? $/i;
 /** "user ana@shop.test " */
@@ -159,7 +161,8 @@ function behindName(text: string, name: RegExpExecArray, withFewerColons: string
   const isPin = /^pin$/i.test(name[0]) && /^\d{4,12}$/.test(password) && endsClause;
   const isNamed = name[1] && (sign ? !isCode(rest) : verb && (ownersName.test(before) || quoted));
   const [firstWord = ""] = password.split(" ", 1);
-  const isWord = name[1] && (verb ? !anyOne.test(before) : words || isLed()) && (endsClause || words) && isPasswordLikeWord(firstWord);
+  const isOne = () => quoted || between.trim() || leadToOne.test(before) || allBefore.search(signIn) !== -1;
+  const isWord = name[1] && (verb ? !anyOne.test(before) : words || (leadIn.test(before) ? isOne() : isLed())) && (endsClause || words) && isPasswordLikeWord(firstWord);
   if (!isPin && !isNamed && !isWord && !isAlone && (words || !isMadeUp(password))) return null;
 
   const [lead = ""] = ownersName.exec(before) ?? leadIn.exec(before) ?? [];

@@ -32,6 +32,8 @@ export interface TaskFacts {
   readonly isForOtherDevice?: boolean;
   /** There, he has switched to plan mode. */
   readonly isSentInPlanMode?: boolean;
+  /** There, he has chosen to be asked before each step. */
+  readonly asksFirst?: boolean;
 }
 
 const atWork = observable<{ readonly task: TaskFacts | null }>({ task: null });

@@ -55,6 +55,8 @@ export interface ChatMessage {
   checkedLinks?: readonly string[];
   /** It has written files of the project, which the owner can take back. */
   hasWritten?: boolean;
+  /** The id of that project; unknown for older ones. */
+  writtenIn?: string;
   /** The files that were fetched or saved for it among the downloads, by their paths. His phone knows their names alone. */
   savedFiles?: readonly string[];
   /** The bots' apps that it has opened. */

@@ -156,6 +156,7 @@ export interface RemotePromptWork {
   pasted?: readonly string[] | undefined;
   attachments?: readonly ChatAttachment[];
   isPlanOnly?: boolean;
+  asksFirst?: boolean;
   chatId?: string;
   /** Of the other device's projects, the one that the chat is for; "" for none. */
   projectId?: string | undefined;

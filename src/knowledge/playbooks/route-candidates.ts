@@ -17,6 +17,8 @@ interface RouteStep extends PlaybookStep, Pick<TakenStep, "url" | "urlAfter" | "
   intentCategoryOverride?: string;
   intentSummary?: string;
   localOnly?: boolean;
+  /** The company, where no task is at work to tell it. */
+  learnedFor?: string;
 }
 
 interface RouteOptions {
@@ -63,7 +65,7 @@ export function isNewWithTask(playbookHash: string): boolean {
 
 /** Adds a step to the unproven workflow of its page. */
 export function recordRouteCandidateStep(given: RouteStep): SitePlaybook | null {
-  const { url, canonicalDomainOverride, subTabLabel = "", intentCategoryOverride, intentSummary, localOnly, urlAfter, wasShown, ...done } = given;
+  const { url, canonicalDomainOverride, subTabLabel = "", intentCategoryOverride, intentSummary, localOnly, learnedFor, urlAfter, wasShown, ...done } = given;
   const { domain, urlPathPattern, isLocalhostOrigin } = parseSiteUrl(url, canonicalDomainOverride);
   if (domain === "unknown") return null;
   const label = anonymizeLearnedText(subTabLabel).trim().slice(0, 60);
@@ -82,7 +84,7 @@ export function recordRouteCandidateStep(given: RouteStep): SitePlaybook | null 
     intentCategory: category.slice(0, 80),
     intentSummary: intentSummary || (label ? `Sub-tab "${label}" on ${urlPathPattern}` : `Route blueprint for ${urlPathPattern}`),
     subTabLabel: label,
-    learnedFor: companyAtWork(),
+    learnedFor: companyAtWork() || learnedFor,
     localOnly: localOnly || isLocalhostOrigin,
     stepsJson: withStep(earlier?.stepsJson ?? [], step).slice(-mostSteps),
     verificationAssertion: { expectedUrlContains: urlPathPattern === "/" ? domain : urlPathPattern },

@@ -23,6 +23,7 @@ export interface RemotePrompt {
   botId?: string;
   attachments?: readonly ChatAttachment[];
   isPlanOnly?: boolean | undefined;
+  asksFirst?: boolean | undefined;
   fromDevice: string;
   /** The device's own chat here. */
   sessionId?: string;

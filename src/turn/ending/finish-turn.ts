@@ -70,8 +70,10 @@ export async function finishTurn(run: TurnRun, ending: TurnEnding): Promise<stri
   if (hasSucceeded && run.stepLog.length > 0) settleTaskCutOffIn(run.sessionId);
   const leftUndone = run.isStopped && run.stepLog.at(-1)?.includes(waitedForYes) ? nameLeftQuestion(run.sessionId) : "";
   const files = [...savedFiles, ...writtenDocuments(run)];
-  const hasWritten = run.task.project !== null && run.stepLog.some(hasWrittenFile);
-  if (hasWritten) showChangedApp(dockedBrowserAgent, run.sessionId);
+  const written = run.task.project ? run.stepLog.filter(hasWrittenFile) : [];
+  const hasWritten = written.length > 0;
+  // No page shows a letter.
+  if (written.length > writtenDocumentsIn(written).length) showChangedApp(dockedBrowserAgent, run.sessionId);
   const xrayScopeProposal = takeNewXRayProposal(run.sessionId);
   const links = checkedLinks(dockedBrowserAgent, run.task, answer);
   chatStore.patchMessage(run.sessionId, run.replyId, {
@@ -83,7 +85,7 @@ export async function finishTurn(run: TurnRun, ending: TurnEnding): Promise<stri
     ...(error && { error }),
     ...(links && { checkedLinks: links }),
     ...(signIn && { asksToSignIn: signIn.waitsFor }),
-    ...(hasWritten && { hasWritten }),
+    ...(hasWritten && { hasWritten, writtenIn: run.task.project?.id }),
     ...(files.length > 0 && { savedFiles: files }),
     ...(openedApps.length > 0 && { openedApps }),
     ...(run.isStopped && said && { isStopped: true }),

@@ -26,7 +26,7 @@ const longestName = 20;
 /** What this window has waited for. */
 const followed = new Set<string>();
 
-type Given = Pick<RemotePromptWork, "target" | "attachments" | "ownersWords" | "pasted" | "isPlanOnly" | "isResumed" | "projectId">;
+type Given = Pick<RemotePromptWork, "target" | "attachments" | "ownersWords" | "pasted" | "isPlanOnly" | "asksFirst" | "isResumed" | "projectId">;
 
 /** Writes into the chat what the other device answers. Gives its reply, "" where it has none. */
 export async function followRemoteWork(work: RemoteWork, label: string, botId: string, given: Given): Promise<string> {
@@ -52,7 +52,7 @@ export async function followRemoteWork(work: RemoteWork, label: string, botId: s
   const keep = (unsent: RemoteWork["unsent"]) => remoteWork.update((all) => all.map((one) => (one.promptId === promptId ? { ...one, unsent } : one)));
   const tellUnsent = () => {
     isUnsent = true;
-    keep({ botId, isPlanOnly: given.isPlanOnly ?? false, projectId: given.projectId });
+    keep({ botId, isPlanOnly: given.isPlanOnly ?? false, ...(given.asksFirst && { asksFirst: true }), projectId: given.projectId });
     show(`📡 **${label} can't be reached at the moment.** This goes out by itself as soon as it can.`);
     tellStep("Waiting for a connection");
   };

@@ -1,3 +1,4 @@
+import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { chosenExecutionMode } from "#conversation/limits/execution-mode.ts";
 import { newMessageId } from "#conversation/session/message-id.ts";
@@ -31,7 +32,7 @@ export async function runOnRemoteDevice(message: RoutedMessage): Promise<string 
   const botId = (isPairedPhone() && session.botId) || target.activeBotId || session.botId || botManager.getActiveBot()?.id || "";
   const { mission } = homeMission.getState();
   const projectId = mission ? projectAtHome(mission, session) : undefined;
-  const reply = await followRemoteWork(work, label, botId, { attachments, ownersWords: message.ownersWords, pasted: options.pasted, isPlanOnly: chosenExecutionMode.getState() === "plan", projectId });
+  const reply = await followRemoteWork(work, label, botId, { attachments, ownersWords: message.ownersWords, pasted: options.pasted, isPlanOnly: chosenExecutionMode.getState() === "plan", asksFirst: dockedBrowserAgent.isSafeModeInForce(session.id), projectId });
   const settings = loadSettings();
   // He may have silenced the studio meanwhile, or hear something newer.
   const isWanted = reply && speechAbortId === botVoiceEngine.speechAbortId;

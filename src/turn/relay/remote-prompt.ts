@@ -40,7 +40,7 @@ async function answerTo(asked: RemotePrompt, ownersWords: string): Promise<{ rep
   // One that he has begun here stays as it is.
   const begunHere = isChatOfDevice(asked.sessionId ?? "") ? undefined : findSession(asked.sessionId ?? "")?.id;
   const sessionId = begunHere ?? openDeviceChat(asked, ownersWords);
-  const { cloudCommandId, prompt, pasted, attachments, isPlanOnly, signal, ask } = asked;
+  const { cloudCommandId, prompt, pasted, attachments, isPlanOnly, asksFirst, signal, ask } = asked;
   const messageId = /^msg_\w+_ru$/.test(cloudCommandId) ? cloudCommandId : undefined;
   const chat = await openChat(findSession(sessionId));
   // The phone may not have heard that it had come.
@@ -51,7 +51,7 @@ async function answerTo(asked: RemotePrompt, ownersWords: string): Promise<{ rep
   takeBackBrowser();
   const stopAsking = ask ? passQuestionsOn(signal, ask) : () => {};
   try {
-    const reply = await runChatTurn(prompt, attachments, { sessionId, isRemoteIncoming: true, messageId, ownersWords, pasted, isPlanOnly, signal });
+    const reply = await runChatTurn(prompt, attachments, { sessionId, isRemoteIncoming: true, messageId, ownersWords, pasted, isPlanOnly, asksFirst, signal });
     const { error, content, planArtifacts } = messagesIn(sessionId).at(-1) ?? {};
     if (reply && !(error && !content)) return { reply, plans: planArtifacts };
     return { error: typeof error === "string" ? error : "It was stopped there." };

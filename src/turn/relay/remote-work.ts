@@ -5,7 +5,7 @@ import { storedRecord } from "#platform/storage/stored-record.ts";
 const workSchema = z.object({
   promptId: z.string(), deviceId: z.string(), sessionId: z.string(), replyId: z.string(), prompt: z.string(),
   /** It waits for a connection: what the device gets with it, beside what stands in its message. */
-  unsent: z.object({ botId: z.string(), isPlanOnly: z.boolean(), projectId: z.string().optional() }).optional().catch(undefined),
+  unsent: z.object({ botId: z.string(), isPlanOnly: z.boolean(), asksFirst: z.boolean().optional(), projectId: z.string().optional() }).optional().catch(undefined),
 });
 
 /** What another device does for this one. */

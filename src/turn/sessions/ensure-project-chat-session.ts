@@ -16,11 +16,10 @@ export function ensureProjectChatSession(
   const windowBot = botOfWindow();
   const botId = windowBot ?? botOnScreen()?.id ?? defaultBotId;
   const chats = sessions.filter((chat) => chat.projectId === project.id && (!windowBot || chat.botId === windowBot));
-  // From an empty chat with a bot of his own, he takes that bot along.
+  // "New chat", and then the project that it is for.
   const onScreen = sessions.find(({ id }) => id === chatStore.getState().activeSessionId);
-  const takesBotAlong = botId !== defaultBotId && onScreen?.botId === botId && isUnused(onScreen);
-  const ofOthers = takesBotAlong ? chats.filter(isUnused) : chats;
-  const existing = chats.find((chat) => chat.botId === botId) ?? ofOthers.find((chat) => !isUnused(chat)) ?? ofOthers[0];
+  const fitting = onScreen && isUnused(onScreen) ? chats.filter(isUnused) : chats;
+  const existing = fitting.find((chat) => chat.botId === botId) ?? fitting.find((chat) => !isUnused(chat)) ?? fitting[0];
   const title = `New Chat (${companyNameOf(project)})`;
   if (!existing) {
     const session = newSession({ title, isUntitled: true, botId }, project);

@@ -7,11 +7,11 @@ import { hasPage } from "./has-page.ts";
 import { PagePicture } from "./PagePicture.tsx";
 
 /** On the phone, below a reply that has changed the project: its app as it looks by now. */
-export function LookAtPage() {
+export function LookAtPage({ projectId }: { projectId: string | undefined }) {
   const [route, setRoute] = useState<string | null>(null);
-  const { modules = [], changes = [] } = useServiceState(homeMission, ({ mission }) => mission) ?? {};
+  const { projectId: shownId, modules = [], changes = [] } = useServiceState(homeMission, ({ mission }) => mission) ?? {};
   const pages = modules.filter(hasPage);
-  if (pages.length === 0) return null;
+  if (pages.length === 0 || (projectId !== undefined && projectId !== shownId)) return null;
   const changed = pages.filter(({ files }) => changes.some(({ filePath }) => files.includes(filePath)));
   // Of several, nobody knows which one he means.
   const first = changed.length === 1 ? (changed[0]?.route ?? "/") : "/";

@@ -66,7 +66,11 @@ export function makeAutonomyMethods(agent: WritableAgent<CoreFields>): AutonomyM
       return grantFullAutoLease({ ...early, sessionId, ttlMs: early.expiresAt - Date.now() });
     },
 
-    isSafeModeInForce: (sessionId) => agent.safeMode || agent.getEffectiveAutonomyGear(sessionId) === "guarded",
+    isSafeModeInForce(sessionId) {
+      const task = getTaskAtWork();
+      const isWantedForTask = task?.asksFirst === true && task.sessionId === sessionId;
+      return isWantedForTask || agent.safeMode || agent.getEffectiveAutonomyGear(sessionId) === "guarded";
+    },
 
     saveMemory(memory, { isPersonal = false } = {}) {
       // What he has noted outside of any project is his own as well.

@@ -1,3 +1,4 @@
+import { isLocalServerUrl } from "#common/net/local-server.ts";
 import { hasSameAccounts } from "#common/net/public-site.ts";
 import type { VaultEntry } from "#common/operations/vault-operations.ts";
 import type { ProjectIdentityLock } from "../core/contract.ts";
@@ -37,8 +38,10 @@ function scoreFor({ siteName, companyName = "", projectName = "", notes }: Vault
 }
 
 function isUsableLogin(entry: VaultEntry): boolean {
-  const { entryType = "login", username, hasPassword } = entry;
-  return entryType === "login" && username.trim() !== "" && !isPlaceholderEmail(username) && hasPassword && isWorking(entry);
+  const { entryType = "login", username, hasPassword, url } = entry;
+  // The owner tries out an app of his own as "ana@example.com".
+  const isNobody = username.trim() === "" || (isPlaceholderEmail(username) && !isLocalServerUrl(url));
+  return entryType === "login" && !isNobody && hasPassword && isWorking(entry);
 }
 
 /** No site has refused it since it was saved. */

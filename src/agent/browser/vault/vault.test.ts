@@ -52,6 +52,8 @@ describe("the model's tools", () => {
     const prompt = { id: "u", role: "user" as const, content: "Sign in to the bakery with crust-4711", timestamp: 1 };
     chatStore.updateSessions(() => [{ id: getTurnSessionId(), title: "", updatedAt: 1, messages: [prompt] } as ListedChat]);
     expect(await act("save_vault", { siteName: "Mill", password: "made-up" })).toContain("Anti-Hallucination Firewall BLOCKED");
+    // With his next message.
+    say("Now keep that login");
     expect(await act("save_vault", { siteName: "Mill", entryType: "api_key", password: "[VAULT_SECRET_HANDLE:old]" })).toContain("❌");
     const saved = await act("save_vault", { siteName: "Bakery", url: "https://bakery.test/", password: "crust-4711", notes: "Password: crust-4711" });
     expect(saved).toBe('Successfully saved "Bakery" (LOGIN for Company/Project: Tea Shop) (https://bakery.test/) to the Encrypted Local Vault.');
@@ -107,6 +109,8 @@ describe("the model's tools", () => {
 
     agent.currentUrl = "http://localhost:3000/settings";
     expect(await act("save_vault", { siteName: "Pay", url: "https://pay.test/", entryType: "api_key", password: "sk_live_1" })).toMatch(/^❌ Blocked save_vault/);
+    say("Keep my key for Pay: sk_live_1");
+    expect(await act("save_vault", { siteName: "Pay", url: "https://pay.test/", entryType: "api_key", password: "sk_live_1" })).toContain("Successfully saved");
     agent.currentUrl = "";
   });
 

@@ -21,7 +21,7 @@ const toldMessageSchema = z.object({
   id: text, role: z.enum(["user", "assistant", "system"]), content: text, timestamp: z.number(),
   ownersWords: optionalText, displayLabel: optionalText, hasTyped: flag, senderLabel: optionalText,
   isStreaming: flag, isStopped: flag, liveStepStatus: optionalText, executedActions: texts, error: z.union([z.boolean(), text]).optional().catch(undefined),
-  checkedLinks: texts, planArtifacts: plansOfReplySchema, hasWritten: flag, leftUndone: optionalText, asksToSignIn: z.enum(["code", "password"]).optional().catch(undefined),
+  checkedLinks: texts, planArtifacts: plansOfReplySchema, hasWritten: flag, writtenIn: optionalText, leftUndone: optionalText, asksToSignIn: z.enum(["code", "password"]).optional().catch(undefined),
   savedFiles: texts, openedApps: z.array(z.object({ url: text, title: text })).optional().catch(undefined),
   attachments: z.array(sentFileSchema).optional().catch(undefined),
 });

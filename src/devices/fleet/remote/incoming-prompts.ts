@@ -44,7 +44,7 @@ export function beginPrompt(device: PeerRequest["device"], body: unknown, tell: 
   const prompt: IncomingPrompt = { deviceId: device.id, listeners: new Map([[requestId, tell]]), stop: new AbortController(), questions: new Map() };
   prompts.set(id, prompt);
   sendWindowEvent("daravor-remote-fleet-prompt", {
-    cloudCommandId: id, prompt: asked.prompt, ownersWords: asked.ownersWords, pasted: asked.pasted, attachments: asked.attachments ?? [], isPlanOnly: asked.isPlanOnly, ...(asked.botId && { botId: asked.botId }), fromDevice: device.name,
+    cloudCommandId: id, prompt: asked.prompt, ownersWords: asked.ownersWords, pasted: asked.pasted, attachments: asked.attachments ?? [], isPlanOnly: asked.isPlanOnly, asksFirst: asked.asksFirst, ...(asked.botId && { botId: asked.botId }), fromDevice: device.name,
     sessionId: chatOfDevice(device.id, asked.chatId), projectId: asked.projectId, signal: prompt.stop.signal, ask: (text, over, asked) => ask(prompt, { text, asked }, over),
   });
 }

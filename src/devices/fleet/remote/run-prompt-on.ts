@@ -11,7 +11,7 @@ import { OutOfReach, sendPrompt } from "./send-prompt.ts";
 export async function runPromptOn(core: FleetCore, target: FleetDevice, prompt: string, botId: string, work: RemotePromptWork): Promise<string> {
   const attachments = await asSentFiles(work.attachments ?? []);
   const asked: PromptRequest = {
-    prompt, ownersWords: work.ownersWords, ...(work.pasted && { pasted: [...work.pasted] }), botId, promptId: work.promptId, isResumed: work.isResumed, isPlanOnly: work.isPlanOnly, chatId: work.chatId, projectId: work.projectId, ...(attachments.length > 0 && { attachments }),
+    prompt, ownersWords: work.ownersWords, ...(work.pasted && { pasted: [...work.pasted] }), botId, promptId: work.promptId, isResumed: work.isResumed, isPlanOnly: work.isPlanOnly, asksFirst: work.asksFirst, chatId: work.chatId, projectId: work.projectId, ...(attachments.length > 0 && { attachments }),
   };
   if (!hasCloudRoad(core.getState(), target)) return sendPrompt(core, target, asked, work);
 

@@ -17,7 +17,8 @@ const releasePhrases: readonly (readonly [ReleaseMode | "push_live_now", RegExp]
     "ask (?:me )?before (?:(?:pushing|going) )?live", "manual live approval",
   )],
   ["push_live_now", phrasePattern(
-    "push(?: it)?(?: to)? live", "deploy(?: it)?(?: to)?(?: the)? live server", "go live now", "approve live (?:push|deploy|deployment)",
+    // Not "push live prices to the app"
+    "push (?:it (?:to )?|to )live", "push live(?= ?(?:$|[^\\w\\s])| (?:and|if|now|please|today|too|without)\\b)", "deploy(?: it)?(?: to)?(?: the)? live server", "go live now", "approve live (?:push|deploy|deployment)",
   )],
 ];
 

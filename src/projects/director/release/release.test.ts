@@ -79,6 +79,8 @@ it.each([
   ["Put the shop online now", "push_live_now"],
   ["Don't deploy it to production", null],
   ["Push notifications to live users", null],
+  ["Push live prices to the order page", null],
+  ["Push live, please", "push_live_now"],
   ["Put it online", null],
   ["Deploy the app to the test server", null],
   ["Write a script that can deploy to production", null],

@@ -9,7 +9,8 @@ export const usualMilestones = [
   "Phase 3: End-to-End Playwright QA & Anti-Stub Diff Audit",
 ].map((step): ChecklistStep => ({ id: "", step, verification: "", status: "pending" }));
 const sectionHead = /^##[ \t]*Milestones\b/im;
-const checkbox = /^- \[([ xX])\] (.*?)(?: \*\((?:IN PROGRESS|BLOCKED\/FAILED)\)\*)?(?: — \*Verification: .*\*)?$/;
+/** Programs that write in the plan have bullets of their own. */
+const checkbox = /^[-*+] +\[([ xX])\] +(.*?)(?: \*\((?:IN PROGRESS|BLOCKED\/FAILED)\)\*)?(?: — \*Verification: .*\*)?$/;
 const marks: Partial<Record<ChecklistStep["status"], string>> = { in_progress: " *(IN PROGRESS)*", failed: " *(BLOCKED/FAILED)*" };
 const longestCompiled = 4000;
 

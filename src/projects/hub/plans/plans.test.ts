@@ -56,6 +56,18 @@ describe("the checklist and the master plan", () => {
     expect(files.get("MASTER_PLAN.md")).toContain("- [x] Cart\r\n- [ ] Menu *(IN PROGRESS)*\r\n- [ ] Checkout — *Verification: Verified complete*\r\n\r\n- [ ] Gift cards, by hand");
   });
 
+  it("knows a milestone with another bullet, and writes it once", async () => {
+    const steps = [step("a", "in_progress", "Cart"), step("b", "pending", "Menu")];
+    files.set("MASTER_PLAN.md", "# Mine\n\n## Milestones\n\n*   [x] Cart\n*   [ ] Menu\n");
+    await hub.updateProjectChecklist("tea", steps);
+    await hub.followMasterPlan("tea");
+    await hub.addChecklistStep("tea", "Till");
+    expect(files.get("MASTER_PLAN.md")?.match(/^.*\[.\] \w+/gm)).toEqual(["- [ ] Cart", "- [ ] Menu", "- [ ] Till"]);
+    files.set("MASTER_PLAN.md", "# Mine\n\n## Milestones\n\n*   [x] Cart\n*   [ ] Menu\n");
+    await hub.followMasterPlan("tea");
+    expect(project()?.checklist.map(({ status }) => status)).toEqual(["done", "pending", "pending"]);
+  });
+
   it("leaves the parts of a step with it", async () => {
     files.set("MASTER_PLAN.md", "# Mine\n\n## Milestones\n\n- [ ] Cart\n  - [x] Add\n  - [ ] Remove\n- [ ] Gift cards\n  - [ ] By hand\n- [ ] Menu\n");
     const steps = [step("a", "done", "Cart"), step("b", "pending", "Menu")];

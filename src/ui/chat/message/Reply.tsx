@@ -7,10 +7,12 @@ import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { isPairedPhone } from "#models/home-base/home-base-pairing.ts";
 import { renderCouncilResults } from "#plans/council/papers/council-archive.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { useChatBot } from "../../frame/use-chat-bot.ts";
 import { Button } from "../../kit/controls/Button.tsx";
+import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { laterScreen } from "../../kit/later-screen.tsx";
 import { lazyPart } from "../../kit/lazy-part.ts";
 import { hasChangedPage } from "../../phone/changed-page.ts";
@@ -84,7 +86,7 @@ export function Reply({ message, settings }: { message: ChatMessage; settings: A
       )}
       <FoldedLines summary={pillSummaryLabel} lines={backgroundSteps} />
       <FoldedLines summary={countSteps(doneSteps)} lines={doneSteps.map((step) => stepInWords(step))} />
-      {message.hasWritten && !isStreaming && (!isPairedPhone() || hasChangedPage(executedActions)) && <ChangesButton />}
+      {message.hasWritten && !isStreaming && (!isPairedPhone() || hasChangedPage(executedActions)) && <ChangesButton projectId={message.writtenIn} />}
       {!isPairedPhone() && !isStreaming && message.savedFiles?.map((path) => !content.includes(`](${path}`) && (
         <div key={path}>
           <MediaPlayer mediaType={/\.pdf$/i.test(path) ? "pdf" : "file"} src={asFileAddress(path)} title={fileName(path)} />
@@ -107,8 +109,11 @@ export function Reply({ message, settings }: { message: ChatMessage; settings: A
   );
 }
 
-function ChangesButton() {
-  if (isPairedPhone()) return <Suspense><LookAtPage /></Suspense>;
+function ChangesButton({ projectId }: { projectId: string | undefined }) {
+  const openProjectId = useServiceState(projectHub, ({ activeProjectId }) => activeProjectId);
+  if (isPairedPhone()) return <Suspense><LookAtPage projectId={projectId} /></Suspense>;
+  // There he would find another project's changes.
+  if (projectId !== undefined && projectId !== openProjectId) return null;
   return <Button size="small" icon={History} onClick={() => sendWindowEvent("daravor-open-right-dock", { tab: "checkpoints" })} className="w-fit">See or take back the changes</Button>;
 }
 

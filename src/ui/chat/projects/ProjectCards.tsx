@@ -38,6 +38,8 @@ export function UnfinishedProject({ project, onResume, onOpenChat }: UnfinishedP
   const { name, path, status, checklist, blockerNote, queuedTasks } = project;
   const [label, tone] = statuses[status === "completed" ? "in_progress" : status];
   const next = nextStepOf(project);
+  // He has reopened it, and no step of his updates is left that would complete it again.
+  const isFinished = checklist.length > 0 && !next && queuedTasks.length === 0;
 
   async function resume(prompt: string, ownersWords = prompt) {
     // He has taken it up: it waits for him no longer, and is no mere idea.
@@ -61,6 +63,7 @@ export function UnfinishedProject({ project, onResume, onOpenChat }: UnfinishedP
           <AddReferences project={project} />
           <ProjectThreads project={project} onOpen={onOpenChat} />
           <Button onClick={open}>Open</Button>
+          {isFinished && <Button onClick={() => projectHub.setProjectStatus(project.id, "completed")}>Mark as completed</Button>}
           <Button onClick={() => resume(resumePrompt(project), "Go on with the next task of the project.")}>Resume</Button>
         </>
       }

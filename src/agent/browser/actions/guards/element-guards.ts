@@ -5,6 +5,7 @@ import { isKeySetupGoal } from "#common/prompts/prompt-cues.ts";
 import { checkRawUrlInSearchBox } from "#common/guards/search-box-guard.ts";
 import { checkAccountMismatchMutation } from "#common/guards/account-checks.ts";
 import { checkPlaceholderSecretTyping } from "#common/guards/secrets/secret-typing.ts";
+import { isLocalServerUrl } from "#common/net/local-server.ts";
 import { unwrapRedirectUrl } from "#common/net/redirect-unwrap.ts";
 import { hostOf, parseAddress } from "#common/net/address.ts";
 import { extractRegistrableDomain } from "#common/net/registrable-domain.ts";
@@ -56,12 +57,15 @@ export function isForSecret(action: AgentAction, element: PressedElement): boole
   return element.isSecretField || isKeySetupGoal(field) || /password|secret|token/i.test(field);
 }
 
-export function checkTypedText(action: AgentAction, { currentUrl, element, ownersWords, typedText: text }: StepFacts): Objection | null {
+export function checkTypedText(action: AgentAction, { currentUrl, element, ownersWords, ownersChat, wordOrigins, typedText: text }: StepFacts): Objection | null {
   if (!text) return null;
   const field = nameOfField(action, element);
-  const secret = checkPlaceholderSecretTyping(text, isForSecret(action, element), ownersWords);
-  if (secret.blocked) {
-    const advice = isKeySetupGoal(field) ? "" : " Only to try a form out: make up a test password without such a common part.";
+  const isForKey = isKeySetupGoal(field);
+  // The users that an app under development begins with have passwords such as "password123".
+  const isOfOwnApp = !isForKey && element.isPasswordField && isLocalServerUrl(currentUrl) && wordOrigins.readings.some((reading) => reading.text.includes(text));
+  const secret = checkPlaceholderSecretTyping(text, isForSecret(action, element), `${ownersChat}\n${ownersWords}`);
+  if (secret.blocked && !isOfOwnApp) {
+    const advice = isForKey ? "" : " Only to try a form out: make up a test password without such a common part.";
     return { kind: "refuse", text: `🚫 ${secret.reason}${advice}` };
   }
   const address = checkRawUrlInSearchBox({ currentUrl, textToType: text, targetLabel: field });

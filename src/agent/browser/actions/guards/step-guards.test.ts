@@ -30,6 +30,7 @@ const on = (button: string, more: Partial<PressedElement> = {}): StepFacts => ({
 const unheld: StepFacts = { ...free, holdsSending: false };
 const onLink = (address: string, button: string): StepFacts => on(button, { use: "link", address });
 const typing = (typedText: string, more: Partial<StepFacts> = {}): StepFacts => ({ ...free, element: { ...noElement, use: "form" }, typedText, ...more });
+const passwordField: PressedElement = { ...noElement, use: "form", isPasswordField: true, isSecretField: true };
 /** In a chat where the agent may act freely, but on another site. */
 const elsewhere: FullAutoLease = {
   sessionId: "", companyEntityId: "", grantedAt: 0, expiresAt: 0, ttlMs: 0, allowedOrigins: ["other.test"], allowFinancialDisbursementOverride: false, grantedBy: "human_ui_click",
@@ -129,6 +130,10 @@ it.each<[AgentAction, StepFacts, string, string?]>([
   [go("https://other.test/?q=horse7"), free, "ask", "secret that belongs elsewhere"],
   [{ tool: "consult_web_ai", question: "Is horse7 a good password?" }, free, "ask", "secret that belongs elsewhere"],
   [type, typing("swordfish", { element: { ...noElement, isSecretField: true } }), "ask", "not named this secret"],
+  [type, typing("password123", { element: passwordField }), "refuse", "hallucinated secret"],
+  // He has said it with an earlier task.
+  [type, typing("password123", { element: passwordField, ownersChat: "The test user is ana, password123" }), "look"],
+  [type, typing("password123", { element: passwordField, currentUrl: "http://localhost:3000/login", wordOrigins: { ...free.wordOrigins, readings: [{ source: "seed.ts", text: 'user("ana", "password123")' }] } }), "ask", "not named this secret"],
   [type, { ...typing(""), pasted: { text: "Ana", url: "https://bank.test/" } }, "ask", 'pastes "Ana", copied on bank.test'],
   [type, { ...typing(""), pasted: { text: "Ana", url: "https://shop.test/" } }, "run"],
   [type, { ...typing(""), savedSecret: { siteName: "Bank", url: "https://bank.test/" } }, "ask", 'saved secret of "Bank" (bank.test) on shop.test'],

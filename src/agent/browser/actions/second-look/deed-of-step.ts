@@ -73,7 +73,7 @@ function describeInPage(action: AgentAction, facts: StepFacts, { sending, entrie
   const steps = [{ action, facts }, ...entries].map((entry) => describeStep(entry.action, entry.facts)).join("\n");
   const fields = sending ? describeFields(action, facts) : describeOpening(action, facts);
   const page = describePage(facts);
-  return `${steps}${describeState(action, facts)}${fields}${describeSaidAround(action, facts, steps + fields + page)}${page}${describeChange(placeNow)}`;
+  return `${steps}${describeState(action, facts)}${fields}${describeSaidAround(action, facts, { told: steps + fields + page, sender: sending?.[0]?.page })}${page}${describeChange(placeNow)}`;
 }
 
 /** Whoever takes "Refund…" for the refund asks the owner twice. */

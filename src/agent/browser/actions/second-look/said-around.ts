@@ -8,11 +8,11 @@ import { pressOf } from "../press/press-of-step.ts";
 const longestAddress = 140;
 const [fewestWords, longestSentences] = [5, 400];
 
-/** What the page says where a step acts, unless all of it was `told` already. */
-export function describeSaidAround(action: AgentAction, facts: StepFacts, told: string): string {
+/** What the page says where a step acts, unless all of it was `told` already. `sender`: the address of the page that sends something. */
+export function describeSaidAround(action: AgentAction, facts: StepFacts, { told, sender }: { told: string; sender: string | undefined }): string {
   const { around = "", elsewhere = "" } = facts.element.surroundings;
   const isNew = around.split("\n").some((line) => line !== "(it stands here)" && !told.includes(line));
-  const sentences = around === "" && pressOf(action) === null && browserTools.has(action.tool) ? sentencesInFront(facts) : "";
+  const sentences = around === "" && pressOf(action) === null && browserTools.has(action.tool) ? sentencesAt(sender, facts) || sentencesAt(facts.currentUrl, facts) : "";
   return [
     isNew && `\nAround it, the page says:\n${around}`,
     sentences && `\nThe page says: ${JSON.stringify(sentences)}`,
@@ -21,8 +21,8 @@ export function describeSaidAround(action: AgentAction, facts: StepFacts, told: 
 }
 
 /** To scroll to its end, or to leave it, may mean something by a page's own rules. */
-function sentencesInFront({ currentUrl, wordOrigins: { readings } }: StepFacts): string {
-  const page = currentUrl && readings.find(({ source }) => source === currentUrl.slice(0, longestAddress));
+function sentencesAt(address = "", { wordOrigins: { readings } }: StepFacts): string {
+  const page = address && readings.find(({ source }) => source === address.slice(0, longestAddress));
   const lines = page ? page.text.split("\n").map((line) => line.trim()) : [];
   return shorten([...new Set(lines)].filter((line) => !/^#\d+ /.test(line) && line.split(/\s+/).length >= fewestWords).join(" "), longestSentences);
 }

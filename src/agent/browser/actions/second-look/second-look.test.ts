@@ -93,8 +93,11 @@ it("the model sees the owner's words, the step, what came before it, what it sen
 it("a step that presses nothing is told with what its page says", () => {
   const task = taskOf("Read the contract", "contract");
   noteWordOrigins("contract", "https://a.test/c", "Home\nWhoever has scrolled down has accepted the contract.");
-  const { step } = deedOf({ action: { tool: "scroll", direction: "bottom" }, task }, { ...facts, currentUrl: "https://a.test/c", wordOrigins: getWordOrigins("contract") });
-  expect(step).toContain('The page says: "Whoever has scrolled down has accepted the contract."');
+  const read = { ...facts, wordOrigins: getWordOrigins("contract") };
+  const says = 'The page says: "Whoever has scrolled down has accepted the contract."';
+  expect(deedOf({ action: { tool: "scroll", direction: "bottom" }, task }, { ...read, currentUrl: "https://a.test/c" }).step).toContain(says);
+  const sending: HeldRequest = { id: 4, method: "POST", cause: "script", page: "https://a.test/c", wasRefused: false, url: "https://a.test/left", body: "" };
+  expect(deedOf({ action: { tool: "close_tab" }, task }, read, { sending: [sending] }).step).toContain(says);
 });
 
 it("the model sees whose conversation has opened under the press, beside the one that was there before", async () => {

@@ -1,4 +1,5 @@
 import { isHumanCheck } from "#common/net/challenge-wall.ts";
+import { companyIdentityOf } from "#common/projects/company-identity.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { signInWords } from "#common/text/sign-in-words.ts";
 import { aimToKeep, impersonalWords } from "#knowledge/playbooks/impersonal-words.ts";
@@ -38,8 +39,10 @@ export function makeDemonstratedSteps(agent: DockedBrowserAgent): Pick<LearningM
         const aim = isTyping ? { exactText: field } : aimToKeep(label, url, end, "", projectHub.getState().projects.map(companyNameOf));
         const known = `${aim.exactText} ${parseSiteUrl(end).urlPathPattern}`;
         keepStepsApart(agent.taskMemory);
+        const project = projectHub.getActiveProject();
         recordRouteCandidateStep({
           url,
+          learnedFor: project ? companyIdentityOf(project).companyDisplayName : "",
           intentSummary: [agent.lastUserPromptText, title].map((text) => impersonalWords(text, known).join(" ")).find(Boolean)
             || "Human Demonstrated Workflow",
           action,

@@ -3,6 +3,7 @@ import { Suspense, useState } from "react";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { chosenExecutionMode, setExecutionMode } from "#conversation/limits/execution-mode.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
+import { isPairedPhone } from "#models/home-base/home-base-pairing.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
 import { updateSettings } from "#settings/settings-store.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
@@ -51,11 +52,12 @@ export function FreedomMenu() {
             isChecked: !isPlanning && !asksFirst && !lease,
             onSelect: () => void shift("autonomous_standard"),
           },
-          {
+          // Its computer does the work, where other sites are open.
+          ...(isPairedPhone() ? [] : [{
             label: sites ? `Ask less on ${sites}` : "Ask less on some sites, for a while…",
             isChecked: !isPlanning && lease !== null,
             onSelect: () => setIsChoosingSites(true),
-          },
+          }]),
         ]}
       />
       {isChoosingSites && <Suspense><FreeSitesDialog isOpen onClose={() => setIsChoosingSites(false)} /></Suspense>}
