@@ -129,7 +129,7 @@ describe("after a press in a page", () => {
       <form action="/booked"><button style="top:100px">Next</button></form>
       <button style="top:200px" onclick="Object.assign(document.createElement('a'), { href: '/made' }).click()">More</button>
       <iframe src="http://bank.test/pay" style="top:300px"></iframe>
-      <img src="/thumbs/first">
+      <img src="/thumbs/first?w=60">
       <script>
         fetch("/api/lamps", { method: "POST", body: '{"do":"show","words":"","page":1}' });
         fetch("/unread?since=1");

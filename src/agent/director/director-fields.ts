@@ -1,6 +1,6 @@
 import type { E2eQaPlan } from "#projects/director/qa/e2e-plan.ts";
 import type { DirectorQaSession } from "#projects/director/qa/qa-routes.ts";
-import { normalizeProjectPath } from "#projects/hub/project-names.ts";
+import { isSameFolder } from "#projects/hub/project-names.ts";
 import type { DockedBrowserAgent, WritableAgent } from "../browser/core/contract.ts";
 
 /** A check of what a coding program has built, as far as the agent remembers it. */
@@ -37,7 +37,7 @@ export function createDirectorFields(): DirectorFields {
 
 /** The functional test of the project at work. One that was left open in another project has no say here. */
 export function getActiveE2eQaPlan({ activeE2eQaPlan: plan, projectInfo }: Pick<DockedBrowserAgent, "activeE2eQaPlan" | "projectInfo">): E2eQaPlan | null {
-  return normalizeProjectPath(plan?.projectPath) === normalizeProjectPath(projectInfo?.projectPath) ? plan : null;
+  return !plan?.projectPath || isSameFolder(plan.projectPath, projectInfo?.projectPath ?? "") ? plan : null;
 }
 
 /** Nobody hears how the check went. One that has begun meanwhile goes on. */

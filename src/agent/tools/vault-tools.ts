@@ -9,6 +9,7 @@ import { companyOf, findSameLogin, isSameCredential, nameOfEntry, requestedEntri
 import { withoutSecret } from "#common/vault/stored-entry.ts";
 import { noteTypedPassword } from "#common/vault/typed-passwords.ts";
 import { hideInChat } from "#conversation/session/hide-in-chat.ts";
+import { getOwnersChat } from "#conversation/session/session-prompts.ts";
 import { actionText } from "#conversation/protocol/agent-action.ts";
 import type { vaultToolFacts } from "#common/tools/vault-tools.ts";
 import type { ExtendedToolContext } from "../browser/actions/extended-tool-context.ts";
@@ -51,7 +52,8 @@ const saveVault: ExtendedTool = async (action, context) => {
     return `❌ "${siteName}" was not saved: what you gave only stands for a secret.`;
   }
   if (!secret && !known && entryType !== "login") return `❌ "${siteName}" was not saved: ${isPaste(action) ? "nothing has been copied in the page" : "you gave no key"}.`;
-  const isToldByOwner = secret !== "" && ownersWords(context, "\n").includes(secret);
+  // Perhaps with an earlier message: "Now keep that login".
+  const isToldByOwner = secret !== "" && [ownersWords(context, "\n"), getOwnersChat(context.task.sessionId)].some((words) => words.includes(secret));
   if (entryType === "login" && secret && !isToldByOwner) {
     logActivity(
       "save_vault",

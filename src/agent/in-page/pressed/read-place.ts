@@ -12,12 +12,15 @@ interface Place {
   entries: string;
   /** What Enter has taken from an open list. */
   taken: string;
+  /** Many a dialog closes itself as soon as it is saved. */
+  isClosed: boolean;
 }
 
 /** What the page says now around an element that was pressed: "" once that is gone. */
 export function readPlace(press: Press, number: string): Place {
   const element = numbered().get(number);
-  const part = element?.isConnected ? (findButton(element, press, false) ?? element) : null;
+  const isClosed = element?.isConnected === true && element.checkVisibility?.() === false;
+  const part = element?.isConnected && !isClosed ? (findButton(element, press, false) ?? element) : null;
   const taken = press === "submit" || press === "enter" ? suggestionAtEnter() : "";
-  return { headings: readSections().join(" | "), beside: part ? readBeside(part) : "", entries: part ? entriesAround(part) : "", taken };
+  return { headings: readSections().join(" | "), beside: part ? readBeside(part) : "", entries: part ? entriesAround(part) : "", taken, isClosed };
 }

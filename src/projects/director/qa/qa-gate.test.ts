@@ -29,6 +29,7 @@ it.each([
   [{ targetUrl: `${server}/`, content: "Mended /api/clients." }, ["/"]],
   [{ targetUrl: server, content: "See `/settings/team?tab=a`, (http://localhost:3000/tea.) and /administrators." }, ["/settings/team?tab=a", "/tea"]],
   [{ targetUrl: `${server}/cart`, targetRoutes: ["/api/x", "clients/"], content: "" }, ["/cart", "/clients"]],
+  [{ targetUrl: "http://localhost:4100", toldUrl: server, content: `The shop is at ${server}/tea, its data come from http://localhost:8000/docs.` }, ["/tea"]],
   [{ targetUrl: server, content: "Neu: /portal/aufträge/offen." }, ["/portal/auftr%C3%A4ge/offen"]],
 ])("requires for %j the routes %j", (signal, routes) => expect(collectRequiredQaRoutes(signal)).toEqual(routes));
 
@@ -61,6 +62,9 @@ it.each<[string, string, QaVisitInput[], boolean]>([
   ["the page in the visitor's language", "/dashboard", [visitOf("/de/dashboard", { requestedUrl: `${server}/dashboard` })], true],
   ["the app", "/login", [visitOf("/dashboard", { requestedUrl: `${server}/login` })], true],
   ["another page in the visitor's language", "/admin", [visitOf("/de/dashboard", { requestedUrl: `${server}/admin` })], false],
+  ["the start page by its file", "/index.html", [visitOf("/", { requestedUrl: `${server}/index.html` })], true],
+  ["a page that the server calls by its name alone", "/about.html?tab=team", [visitOf("/about?tab=team")], true],
+  ["another file of the section", "/about/team.html", [visitOf("/about")], false],
   ["the first page of a section", "/settings", [visitOf("/settings/profile", { requestedUrl: `${server}/settings` })], true],
   ["another page than the one that was asked for", "/settings", [visitOf("/home", { requestedUrl: `${server}/settings` })], false],
   ["one of the pages that a pattern names", "/orders/:id", [visitOf("/orders/12?tab=notes")], true],

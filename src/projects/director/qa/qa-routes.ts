@@ -68,6 +68,7 @@ export interface QaSignal {
   signalTitle: string;
   milestoneId?: string | undefined;
   targetUrl: string;
+  toldUrl?: string | undefined;
   targetRoutes?: readonly string[] | undefined;
   signalContent: string;
   /** True unless it says otherwise. */
@@ -98,16 +99,25 @@ export function canonicalizeQaRoute(address: string): string {
 }
 
 /** What has to be seen before the check can pass: the routes that the signal lists or names, else its address. */
-export function collectRequiredQaRoutes({ targetUrl, targetRoutes = [], content }: {
+export function collectRequiredQaRoutes({ targetUrl, toldUrl = "", targetRoutes = [], content }: {
   targetUrl: string;
+  /** Where the signal says that the app is: its test may run elsewhere. */
+  toldUrl?: string | undefined;
   targetRoutes?: readonly string[] | undefined;
   content: string;
 }): string[] {
-  const named = [...targetRoutes, ...localAddressesIn(content), ...appPathsIn(content, checkedParts)];
+  const named = [...targetRoutes, ...pagesOfApp(localAddressesIn(content), [targetUrl, toldUrl]), ...appPathsIn(content, checkedParts)];
   const routes = new Set(named.map(canonicalizeQaRoute).filter((route) => route && !/^\/api\//i.test(route)));
   const target = canonicalizeQaRoute(targetUrl);
   if (target && !/^\/api\//i.test(target) && (routes.size === 0 || target !== "/")) routes.add(target);
   return [...routes].sort();
+}
+
+/** Reports also tell where the app's data come from, such as "http://localhost:8000/docs". */
+function pagesOfApp(addresses: readonly string[], appUrls: readonly string[]): readonly string[] {
+  const origins = appUrls.map((url) => URL.parse(url)?.origin);
+  const own = addresses.filter((address) => origins.includes(URL.parse(address)?.origin));
+  return own.length > 0 ? own : addresses;
 }
 
 /** The check that a coding program's message asks for. */
@@ -117,16 +127,17 @@ export function qaSignalOf(message: BridgeMessage, { untitled, targetUrl }: { un
     signalTitle: message.title || untitled,
     milestoneId: message.milestoneId || message.targetMilestone,
     targetUrl,
+    toldUrl: message.url,
     targetRoutes: message.targetRoutes,
     signalContent: message.content,
   };
 }
 
 export function createDirectorQaSession({ signalId, signalTitle, milestoneId, ...signal }: QaSignal): DirectorQaSession {
-  const { targetUrl, targetRoutes, signalContent, isFixReadyQaSession = true, pagelessDocuments: documents } = signal;
+  const { targetUrl, toldUrl, targetRoutes, signalContent, isFixReadyQaSession = true, pagelessDocuments: documents } = signal;
   return {
     signalId, signalTitle, milestoneId, targetUrl, isFixReadyQaSession,
-    requiredRoutes: documents ? [] : collectRequiredQaRoutes({ targetUrl, targetRoutes, content: signalContent }),
+    requiredRoutes: documents ? [] : collectRequiredQaRoutes({ targetUrl, toldUrl, targetRoutes, content: signalContent }),
     pageless: documents ? { documents, readDocuments: [], lastRun: null } : null,
     visitedRoutes: [],
     startedAt: Date.now(),
@@ -180,12 +191,18 @@ function leadsOn(requestedRoute: string, finalRoute: string): boolean {
 }
 
 /** Whether a page that was seen is the one that the route means. Programs name it as "/orders/:id" or "/orders/[id]", too. */
-export function standsFor(route: string, seen: string): boolean {
+export function standsFor(namedRoute: string, seenRoute: string): boolean {
+  const [route, seen] = [withoutFileName(namedRoute), withoutFileName(seenRoute)];
   if (seen === route) return true;
   if (route.includes("?")) return false;
   const parts = pathIn(seen).split("/");
   const wanted = route.split("/");
   return parts.length === wanted.length && wanted.every((part, index) => part === parts[index] || valueInPath.test(part));
+}
+
+/** Many servers lead on from "/index.html" to "/", and from "/about.html" to "/about". */
+function withoutFileName(route: string): string {
+  return route.replace(/(?:\/index)?\.html?(?=\?|$)/i, "").replace(/^(?!\/)/, "/");
 }
 
 export function pathIn(route: string): string {

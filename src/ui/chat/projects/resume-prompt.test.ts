@@ -9,6 +9,7 @@ it.each([
   ["a first step", [step("A", "pending")], "", '(0): None. Continue now with the next unfinished task: "A" (Verification: Verify in browser/code).'],
   ["a step that has failed, when all others are done", [step("A", "failed"), step("B", "done")], "Fix the cart", 'the next unfinished task: "A" (Verification: Verify in browser/code).'],
   ["the last task, when all steps are done", [step("A", "done")], "Fix the cart", 'Resume unfinished task on project "Tea": Fix the cart'],
+  ["the last task, where nobody has planned any steps", [step("Workspace initialized for Tea", "in_progress")], "Fix the cart", 'Resume unfinished task on project "Tea": Fix the cart'],
   ["the plans, without either", [], "", "and continue the next unfinished milestone."],
 ])("goes on with %s", (_case, checklist, lastTaskPrompt, end) => {
   expect(resumePrompt({ ...shop, checklist, lastTaskPrompt }).endsWith(end)).toBe(true);

@@ -1,3 +1,4 @@
+import { isUsualStep } from "#common/projects/new-project-record.ts";
 import type { ProjectRecord } from "#projects/hub/project-records.ts";
 
 type ResumedProject = Pick<ProjectRecord, "name" | "path" | "checklist" | "lastTaskPrompt">;
@@ -11,7 +12,8 @@ export function nextStepOf({ checklist }: Pick<ProjectRecord, "checklist">): Pro
 /** What puts the agent back on the project's next task. */
 export function resumePrompt(project: ResumedProject): string {
   const { name, path, checklist, lastTaskPrompt } = project;
-  const next = nextStepOf(project);
+  // "Workspace initialized for Tea" is nothing to go on with.
+  const next = nextStepOf({ checklist: checklist.filter(({ step }) => !isUsualStep(step)) });
   if (next) {
     const done = checklist.filter(({ status }) => status === "done").map(({ step }) => step);
     return `Resume working on project "${name}" (${path}). Check the ${planFiles} and STATE.md. `

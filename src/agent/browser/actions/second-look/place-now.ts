@@ -30,6 +30,8 @@ export async function readPlaceNow({ agent, action }: ToolStep, { element, typed
   const told = element.surroundings.entries.split("\n");
   const isOwn = (entry: string) => entry === element.label || (typedText !== "" && entry.includes(typedText));
   const entries = press === "choose" ? "" : read.value.entries.split("\n").filter((entry) => !told.includes(entry) && !isOwn(entry)).join("\n");
-  const place = { headings: unlike(read.value.headings, pageHeadings), beside: unlike(read.value.beside, element.beside), entries, taken: read.value.taken };
+  // What has only gone with its dialog is no change.
+  const isShorter = read.value.isClosed && read.value.headings.split(" | ").every((heading) => pageHeadings.split(" | ").includes(heading));
+  const place = { headings: isShorter ? "" : unlike(read.value.headings, pageHeadings), beside: unlike(read.value.beside, element.beside), entries, taken: read.value.taken };
   return Object.values(place).some(Boolean) ? place : null;
 }

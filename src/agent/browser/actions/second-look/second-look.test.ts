@@ -106,6 +106,10 @@ it("the model sees whose conversation has opened under the press, beside the one
   const sending: HeldRequest = { id: 4, method: "POST", cause: "script", page: "", wasRefused: false, url: "http://crm.test/send", body: '{"conv":"c_81"}' };
   await lookAtStep(step, { ...facts, pageHeadings: "Mr Kim", element: { ...noElement, id: "1", button: "Send", beside: "Mr Kim · online", surroundings: { ...noElement.surroundings, entries: "To: Mr Kim\nAmount: 49" } } }, { sending: [sending] });
   expect(asked.mock.lastCall?.[0].prompt).toMatch(/beside: "Mr Kim · online".*headings: Mr Kim\n.*"@all".*headings: Bo Lind\n.*"Bo Lind · online"\nIts fields: Amount: 4900\n/s);
+  // A dialog has closed itself on Save.
+  Object.assign(step.agent, { execScriptInPage: async () => ({ ok: true, value: { headings: "Saturday", beside: "", entries: "", taken: "", isClosed: true } }) });
+  const look = await lookAtStep(step, { ...facts, pageHeadings: "Saturday | Move appointment", element: { ...noElement, id: "1", button: "Save" } }, { sending: [{ ...sending, body: "at=10" }] });
+  expect(look?.placeNow).toBeUndefined();
 });
 
 it("where nobody but the studio has begun a task, the model reads nothing that others have sent with it", async () => {
