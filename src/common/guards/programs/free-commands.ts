@@ -18,14 +18,27 @@ interface Listed {
   numbers?: string;
   /** Letters that a text follows. */
   texts?: string;
+  /** Those of them that may hold it themselves: "-d," */
+  joinedTexts?: string;
   /** Long switches that need no value. */
   names?: string;
   /** Long switches with "=" and a value. */
   values?: string;
+  /** Words with one dash, and those of them that another word follows: "-type f". */
+  tests?: string;
+  testsOf?: string;
   /** "-20" */
   takesCount?: boolean;
   firstIsPattern?: boolean;
+  /** The first operand says what to do, and may only be this. */
+  orders?: (text: string) => boolean;
+  /** A further one would be written into. */
+  mostOperands?: number;
+  readsNoFiles?: boolean;
 }
+
+/** Ways of awk to run, write or read more than it is given. */
+const reachingInAwk = /system|getline|extension|ENVIRON|ARG[CIV]|PROCINFO|SYMTAB|FUNCTAB|@|(?<!\|)\|(?!\|)|print[^]*>/;
 
 const diffNames = "stat|shortstat|numstat|name-only|name-status|summary|patch|no-patch|word-diff";
 
@@ -48,6 +61,13 @@ const listedPrograms = new Map<string, Listed>(Object.entries({
     letters: "cEFGhHiIlLnoqrsvwx", numbers: "ABCm", takesCount: true, firstIsPattern: true,
     names: "color|count|ignore-case|line-number|recursive", values: "exclude|exclude-dir|include",
   },
+  find: { tests: "-(?:a|and|empty|not|o|or|print)", testsOf: "-(?:i?name|i?path|maxdepth|mindepth|mmin|mtime|size|type)" },
+  sort: { letters: "bcdfghimnrRsuV", texts: "kt", joinedTexts: "kt" },
+  uniq: { letters: "cdiu", numbers: "fsw", mostOperands: 1 },
+  cut: { letters: "s", texts: "bcdf", joinedTexts: "bcdf", names: "complement", values: "output-delimiter" },
+  tr: { letters: "cds", readsNoFiles: true },
+  awk: { texts: "F", joinedTexts: "F", firstIsPattern: true, orders: (text) => !reachingInAwk.test(text) },
+  sed: { letters: "nE", firstIsPattern: true, orders: (text) => /^(?:\d+|\$)(?:,(?:\d+|\$))?p$/.test(text) },
   tree: { letters: "adDfFhps", numbers: "L", texts: "IP", names: "dirsfirst|noreport|prune" },
   "git status": { letters: "bs", names: "branch|long|porcelain|short|untracked-files" },
   "git diff": { letters: "bpuw", numbers: "U", names: `${diffNames}|cached|staged` },
@@ -60,7 +80,7 @@ const listedPrograms = new Map<string, Listed>(Object.entries({
 const longestCommand = 1000;
 const mostCommands = 10;
 /** In double quotes, some signs keep a meaning for one shell or another. */
-const word = / *(?:(--[a-z-]+=)?(?:'([^']*)'|"([^"\\$`!%]*)")|([\p{L}\p{N}_@.,:=/\\^~+*-]+))(?= |$)/guy;
+const word = / *(?:(--[a-z-]+=|-[a-z])?(?:'([^']*)'|"([^"\\$`!%]*)")|([\p{L}\p{N}_@.,:=/\\^~+*-]+))(?= |$)/giuy;
 const unseen = /[\p{C}\p{Default_Ignorable_Code_Point}]|(?! )\p{Z}/u;
 const plainPath = /^(?![\\/ -]|[a-z]:)[\p{L}\p{N}_@()[\] ./\\-]+$/iu;
 
@@ -72,12 +92,22 @@ export function isFreeCommand(command: string, cwd = ""): boolean {
   return readFreeCommands(command) !== null && (cwd.trim() === "" || isPlainPath(cwd));
 }
 
-/** "git status && git diff": as free as each of them. `goesOn`: the next one runs even if this one has failed. */
-export function readFreeCommands(line: string): (FreeCommand & { goesOn: boolean })[] | null {
-  const parts = readFreeCommand(line) ? [line] : line.split(/(&&|;)/);
-  if (parts.length > 2 * mostCommands) return null;
-  const commands = parts.filter((_, place) => place % 2 === 0).map(readFreeCommand);
-  const found = commands.flatMap((command, place) => (command ? { ...command, goesOn: parts[2 * place + 1] === ";" } : []));
+export interface FreePart extends FreeCommand {
+  /** What it prints goes into the next one. */
+  isPiped: boolean;
+  /** The next one runs even if this one has failed. */
+  goesOn: boolean;
+}
+
+/** "git status && git diff", "sort a.csv | uniq -c": as free as each of them. */
+export function readFreeCommands(line: string): FreePart[] | null {
+  if (line.length > longestCommand) return null;
+  const parts = line.split(/((?:'[^']*'|"[^"]*"|[^'"&|;])+)/);
+  // Before, between and behind the commands.
+  const signs = parts.filter((_, place) => place % 2 === 0);
+  const commands = parts.filter((_, place) => place % 2 === 1).map(readFreeCommand);
+  if (commands.length === 0 || commands.length > mostCommands || signs[0] !== "" || signs.at(-1) !== "" || !signs.slice(1, -1).every((sign) => /^(?:&&|[;|])$/.test(sign))) return null;
+  const found = commands.flatMap((command, place) => (command ? { ...command, isPiped: signs[place + 1] === "|", goesOn: signs[place + 1] === ";" } : []));
   return found.length === commands.length ? found : null;
 }
 
@@ -98,7 +128,8 @@ export function readFreeCommand(command: string): FreeCommand | null {
     if (length === 0 || (isSwitch && operands.includes("--"))) return null;
     (isSwitch ? switches : operands).push(...words.splice(0, length));
   }
-  const paths = operands.slice(listed.firstIsPattern ? 1 : 0).filter((operand) => operand !== "--");
+  if ((listed.orders && !listed.orders(operands[0] ?? "")) || operands.length > (listed.mostOperands ?? operands.length)) return null;
+  const paths = listed.readsNoFiles ? [] : operands.slice(listed.firstIsPattern ? 1 : 0).filter((operand) => operand !== "--");
   return paths.every((path) => isPlainPath(path) || (isGit && isRevision(path))) ? { program, switches, operands, paths } : null;
 }
 
@@ -116,10 +147,12 @@ function wordsOf(command: string): string[] {
 }
 
 /** How many words a switch takes with what belongs to it; 0 for one that isn't listed. */
-function lengthOfSwitch([first = "", next = ""]: readonly string[], { letters = "", numbers = "", texts = "", names, values, takesCount }: Listed): number {
+function lengthOfSwitch([first = "", next = ""]: readonly string[], { letters = "", numbers = "", texts = "", joinedTexts = "", tests, testsOf, names, values, takesCount }: Listed): number {
   const isAny = (pattern: string) => new RegExp(`^(?:${pattern})$`).test(first);
   if (isAny(`-[${letters}]+|-[${letters}]*[${numbers}]\\+?\\d+`) || (takesCount && isAny("-\\d+"))) return 1;
   if (isAny(`--(?:${names ?? "(?!)"})(?:=.*)?|--(?:${values ?? "(?!)"})=.*`)) return 1;
+  if (isAny(tests ?? "(?!)") || (joinedTexts && isAny(`-[${joinedTexts}].+`))) return 1;
+  if (isAny(testsOf ?? "(?!)")) return /^(?:[^-]|-\d)/.test(next) ? 2 : 0;
   const takesNext = (isAny(`-[${letters}]*[${numbers}]`) && /^\+?\d+$/.test(next)) || (isAny(`-[${texts}]`) && /^[^-]/.test(next));
   return takesNext ? 2 : 0;
 }
