@@ -57,6 +57,9 @@ it("shows what stands in the project, by the system's own programs", async () =>
   expect(await run("grep -n 'tea = [0-9]' src/prices.ts")).toBe("1:tea = 4\n");
   expect(await run("cat src/none.ts")).toMatch(/no such file/i);
   expect(await run("cat src/none.ts; ls src && cat src/prices.ts")).toMatch(/^prices\.ts\ntea = 4\n.*no such file/is);
+  write("teas.csv", `${"mint,4\n".repeat(50_000)}oolong,7\n`);
+  expect(await run("cut -d, -f1 teas.csv | sort | uniq -c | sort -rn")).toMatch(/^ *50000 mint\n *1 oolong\n$/);
+  expect(await run("cat teas.csv | head -1; find . -name '*.csv'")).toBe("mint,4\n./teas.csv\n");
   expect(await run("cat src/none.ts && ls src")).not.toContain("prices.ts");
   expect(whatRan()).toBe("");
 });

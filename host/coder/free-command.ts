@@ -30,7 +30,8 @@ export async function startOfFreeCommand(command: FreeCommand, folder: string, p
   const isDeep = program === "grep" && switches.some((name) => /^-\w*r|^--recursive$/.test(name));
   // The last word counts, whatever the command itself includes.
   const leftOut = isDeep ? [...hiddenFiles, ...keyFiles].flatMap((name) => [`--exclude=${name}`, `--exclude-dir=${name}`]) : [];
-  return { ...startProgram(program, [...switches, ...leftOut, ...operands]), ...(isDeep && { note: "Hidden files and keys were left out." }) };
+  const words = program === "find" ? [...operands, ...switches] : [...switches, ...leftOut, ...operands];
+  return { ...startProgram(program, words), ...(isDeep && { note: "Hidden files and keys were left out." }) };
 }
 
 function checkPlace(path: string, project: string, isFile: boolean): void {
@@ -69,6 +70,6 @@ async function startGit({ program, switches, operands }: FreeCommand, folder: st
   const tellsContent = command === "diff" || (command === "log" && switches.some((name) => showsChanges.test(name)));
   const leftOut = tellsContent ? [".env*", ".npmrc", ".pypirc", ...keyFiles].map((name) => `:(exclude,glob,icase)**/${name}`) : [];
   const ownFolder = command === "status" ? ["--", "."] : [];
-  const start = await safeStart(folder, [command, ...(command === "status" ? [] : ["--relative"]), ...switches, ...operands, ...leftOut, ...ownFolder]);
+  const start = await safeStart(folder, [command, ...(/^(?:diff|log)$/.test(command) ? ["--relative"] : []), ...switches, ...operands, ...leftOut, ...ownFolder]);
   return { ...start, ...(tellsContent && { note: "Changes of files with keys were left out." }) };
 }

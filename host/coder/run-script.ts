@@ -1,5 +1,5 @@
 import { extname, isAbsolute, relative } from "node:path";
-import { readFreeCommands } from "#common/guards/programs/free-commands.ts";
+import { readFreeCommands, type FreePart } from "#common/guards/programs/free-commands.ts";
 import type { ScriptRequest, ScriptRun } from "#common/operations/coder-operations.ts";
 import { findProgram } from "../programs/find-program.ts";
 import { pathInFolder, realPathOf } from "../projects/path-in-folder.ts";
@@ -49,21 +49,29 @@ export class ScriptRuns {
       void this.stop(runId);
     }, longestRunMs);
     try {
-      for (const one of free ?? [null]) {
-        const { program, args, env, note } = one ? await startOfFreeCommand(one, folder, project) : startOf(command, filePath, folder);
-        const group = this.#programs.start(program, args, {
-          isShellCommand: !free && Boolean(command.trim()),
-          cwd: folder,
-          env,
-          onOutput: (source, text) => logs[source].add(text),
-        });
+      for (const chain of free ? chainsIn(free) : [[null]]) {
+        const starts = await Promise.all(chain.map((one) => (one ? startOfFreeCommand(one, folder, project) : startOf(command, filePath, folder))));
+        const groups: ProcessGroup[] = [];
+        for (const [place, { program, args, env }] of starts.entries()) {
+          groups.push(this.#programs.start(program, args, {
+            isShellCommand: !free && Boolean(command.trim()),
+            cwd: folder,
+            env,
+            reads: groups.at(-1),
+            isRead: place < starts.length - 1,
+            onOutput: (source, text) => logs[source].add(text),
+          }));
+        }
+        const group = groups.at(-1);
+        if (!group) break;
         this.#running.set(runId, group);
         isServer = serverScript !== undefined && (await turnsIntoServer(folder, { readOutput: () => logs.stdout.text() + logs.stderr.text(), ended: group.ended }));
         if (isServer) await group.end();
         exitCode = await group.ended;
-        if (note) logs.stderr.add(`\n[${note}]\n`);
+        await Promise.all(groups.map((one) => one.end()));
+        for (const { note } of starts) if (note) logs.stderr.add(`\n[${note}]\n`);
         // One that was stopped has no exit code.
-        if (exitCode === null || (exitCode !== 0 && !one?.goesOn)) break;
+        if (exitCode === null || (exitCode !== 0 && !chain.at(-1)?.goesOn)) break;
       }
     } finally {
       clearTimeout(limit);
@@ -81,6 +89,16 @@ export class ScriptRuns {
   stopAll(): void {
     for (const runId of this.#running.keys()) void this.stop(runId);
   }
+}
+
+/** Those together of which each reads what the one before it prints. */
+function chainsIn(parts: readonly FreePart[]): FreePart[][] {
+  const chains: FreePart[][] = [];
+  for (const [place, part] of parts.entries()) {
+    if (parts[place - 1]?.isPiped) chains.at(-1)?.push(part);
+    else chains.push([part]);
+  }
+  return chains;
 }
 
 /** How a script starts. */

@@ -39,7 +39,7 @@ export function gitFamily({ path, database }: Pick<DataFolder, "path" | "databas
 
     gitListVersions: ({ cwd, files }) => outcomeOf(() => listVersions(registry.folderWithin(cwd), files)),
 
-    gitListOpenWork: ({ cwd }) => outcomeOf(() => listOpenWork(registry.folderWithin(cwd))),
+    gitListOpenWork: ({ cwd, ...push }) => outcomeOf(() => listOpenWork(registry.folderWithin(cwd), push)),
 
     gitReadSource: ({ cwd }) => outcomeOf(() => readSource(registry.folderWithin(cwd))),
 

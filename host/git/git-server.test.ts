@@ -37,6 +37,11 @@ describe("a server", () => {
     writeFileSync(join(cwd, "kept.txt"), "changed");
     execFileSync("git", ["-c", "user.name=Ann", "-c", "user.email=ann@shop.test", "stash", "push", "-qm", "tea prices"], { cwd });
     expect(await gitListOpenWork({ cwd })).toEqual({ ok: true, uncommitted: [".gitignore", "new.txt"], ignored: ["built.js"], unpushed: ["kept.txt"], unmerged: ["idea"], stashed: [expect.stringContaining("tea prices")], servers: [expect.stringMatching(/^origin .*tea/)] });
+    execFileSync("sh", ["-c", "git switch -qc wages; echo 4000 > wages.csv; git add wages.csv; git -c user.name=Ann -c user.email=ann@shop.test commit -qm Wages; git switch -q discount; git remote add public ../public"], { cwd });
+    expect(await gitListOpenWork({ cwd, server: "origin", branches: "all" })).toMatchObject({ unpushed: ["wages.csv", "kept.txt"] });
+    expect(await gitListOpenWork({ cwd, server: "public", branches: ["discount"] })).toMatchObject({ unpushed: expect.not.arrayContaining(["wages.csv"]) });
+    execFileSync("git", ["config", "remote.public.push", "refs/heads/*:refs/heads/*"], { cwd });
+    expect(await gitListOpenWork({ cwd, server: "public" })).toMatchObject({ unpushed: expect.arrayContaining(["wages.csv", "kept.txt"]) });
     const page = "https://shop.test/tea/pull/new/discount";
     const hook = `#!/bin/sh\necho "See https://shop.test/status"\necho "Create a pull request by visiting:"\necho "   ${page}"\n`;
     writeFileSync(join(data.path, "tea.git/hooks/post-receive"), hook, { mode: 0o755 });

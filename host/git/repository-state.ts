@@ -24,12 +24,29 @@ export async function headOf(folder: string): Promise<string> {
   return runGit(folder, ["rev-parse", "--verify", "--quiet", "HEAD"]).then((head) => head.trim(), () => "");
 }
 
-export async function listOpenWork(folder: string): Promise<OpenWork> {
+interface Push {
+  server?: string | undefined;
+  branches?: "all" | readonly string[] | undefined;
+}
+
+/** "push = refs/heads/*:refs/heads/*", "mirror = true", "default = matching" */
+const pushesAll = /\.push \S*\*|\.mirror true|push\.default matching/;
+
+async function listUnpushed(folder: string, { server, branches = [] }: Push): Promise<string> {
+  const settings = await runGit(folder, ["config", "--get-regexp", "^(remote\\..*\\.(push|mirror)|push\\.default)$"]).catch(() => "");
+  const isAll = branches === "all" || (server !== undefined && branches.length === 0 && pushesAll.test(settings));
+  const pushed = isAll ? ["--branches"] : branches.length > 0 ? branches : ["HEAD"];
+  const known = server ? `--remotes=${server}` : "--remotes";
+  const list = (refs: readonly string[]) => runGit(folder, ["log", ...refs, "--not", known, "--name-only", "--format=", "-z"]);
+  return list(pushed).catch(() => list(["HEAD"]));
+}
+
+export async function listOpenWork(folder: string, push: Push = {}): Promise<OpenWork> {
   const hasCommits = (await headOf(folder)) !== "";
   const [status, ignored, unpushed, unmerged, stashed, remotes] = await Promise.all([
     readStatus(folder),
     runGit(folder, ["ls-files", "--others", "--ignored", "--exclude-standard", "--directory", "-z"]),
-    hasCommits ? runGit(folder, ["log", "HEAD", "--not", "--remotes", "--name-only", "--format=", "-z"]) : "",
+    hasCommits ? listUnpushed(folder, push) : "",
     hasCommits ? runGit(folder, ["for-each-ref", "--no-merged=HEAD", "--format=%(refname:short)", "refs/heads"]) : "",
     runGit(folder, ["log", "--walk-reflogs", "--format=%gs", "refs/stash", "--"]).catch(() => ""),
     runGit(folder, ["remote", "-v"]),

@@ -12,6 +12,10 @@ interface GroupOptions {
   isShellCommand?: boolean;
   cwd: string;
   env?: NodeJS.ProcessEnv;
+  /** What this one prints, the program reads. */
+  reads?: ProcessGroup | undefined;
+  /** Another one reads what it prints. */
+  isRead?: boolean;
   onOutput(source: "stdout" | "stderr", text: string): void;
 }
 
@@ -22,18 +26,19 @@ export class ProcessGroup {
   readonly ended: Promise<number | null>;
   readonly #process: ChildProcess;
 
-  constructor(program: string, args: readonly string[], { isShellCommand = false, cwd, env, onOutput }: GroupOptions) {
+  constructor(program: string, args: readonly string[], { isShellCommand = false, cwd, env, reads, isRead = false, onOutput }: GroupOptions) {
     this.#process = spawn(program, args, {
       cwd,
       env: { ...ownersEnvironment(), NO_COLOR: "1", FORCE_COLOR: "0", ...env },
       shell: isShellCommand,
-      stdio: ["ignore", "pipe", "pipe"],
+      stdio: [reads ? "pipe" : "ignore", "pipe", "pipe"],
       // Makes it the leader of a process group, which can be ended as a whole.
       detached: process.platform !== "win32",
       windowsHide: true,
     });
     this.pid = this.#process.pid;
-    this.#process.stdout?.setEncoding("utf8").on("data", (text: string) => onOutput("stdout", text));
+    if (!isRead) this.#process.stdout?.setEncoding("utf8").on("data", (text: string) => onOutput("stdout", text));
+    if (reads) this.#readFrom(reads.#process);
     this.#process.stderr?.setEncoding("utf8").on("data", (text: string) => onOutput("stderr", text));
 
     const closed = new Promise<void>((resolve) => this.#process.once("close", () => resolve()));
@@ -50,6 +55,13 @@ export class ProcessGroup {
       await Promise.race([closed, pause(lastWordsMs)]);
       return exitCode;
     });
+  }
+
+  #readFrom({ stdout }: ChildProcess): void {
+    const { stdin } = this.#process;
+    // "head" reads no further than it has to.
+    stdin?.on("error", () => {}).on("close", () => stdout?.destroy());
+    if (stdin) stdout?.pipe(stdin);
   }
 
   async end(): Promise<void> {

@@ -10,6 +10,12 @@ const syncSchema = z.object({
   /** The checkpoint of the hand-over: only what has changed since then is committed. Without one, nothing is. */
   sinceTag: z.string().optional(),
 });
+const openWorkSchema = z.object({
+  ...inFolder,
+  /** Of a push: the server's name, and the branches that go there beside or instead of the one in front. */
+  server: z.string().optional(),
+  branches: z.union([z.literal("all"), z.array(z.string().regex(/^\w[\w./-]*$/)).max(100)]).optional(),
+});
 const historySchema = z.object({ ...inFolder, files: z.array(z.string()).max(2000) });
 const rollbackSchema = z.object({ ...inFolder, targetTag: z.string().min(1) });
 const cloneSchema = z.object({ url: z.string(), name: z.string().optional() });
@@ -44,7 +50,7 @@ export interface OpenWork {
   uncommitted: string[];
   /** Git keeps nothing of them; a whole folder ends with "/". */
   ignored: string[];
-  /** In commits that no server has yet. */
+  /** In commits that the server lacks which was asked about, or else every server. */
   unpushed: string[];
   /** Branches with commits that the current one lacks. */
   unmerged: string[];
@@ -77,7 +83,7 @@ export interface GitOperations {
   coderGitRollback(request: z.infer<typeof rollbackSchema>): Promise<Outcome<{ targetRef: string; headHash: string; undoRef: string }>>;
   /** The newest first. `newestOther` is the newest that isn't what stands there now. */
   gitListVersions(request: z.infer<typeof historySchema>): Promise<Outcome<{ versions: FileVersion[]; newestOther: string | null }>>;
-  gitListOpenWork(request: { cwd: string }): Promise<Outcome<OpenWork>>;
+  gitListOpenWork(request: z.infer<typeof openWorkSchema>): Promise<Outcome<OpenWork>>;
   gitReadSource(request: { cwd: string }): Promise<Outcome<WorkSource>>;
   /** Of the commits to which names lead, such as those of branches, what would be new here and wasn't made in this folder. What `known` leads to isn't new. */
   gitFindOthersWork(request: z.infer<typeof othersSchema>): Promise<Outcome<OthersWork>>;
@@ -95,7 +101,7 @@ export const gitArguments: ArgumentSchemas<GitOperations> = {
   coderSmartGitSync: z.tuple([syncSchema]),
   coderGitRollback: z.tuple([rollbackSchema]),
   gitListVersions: z.tuple([historySchema]),
-  gitListOpenWork: z.tuple([z.object(inFolder)]),
+  gitListOpenWork: z.tuple([openWorkSchema]),
   gitReadSource: z.tuple([z.object(inFolder)]),
   gitFindOthersWork: z.tuple([othersSchema]),
   gitCloneRepo: z.tuple([cloneSchema]),

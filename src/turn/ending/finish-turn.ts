@@ -65,7 +65,7 @@ export async function finishTurn(run: TurnRun, ending: TurnEnding): Promise<stri
   dockedBrowserAgent.endLearnedWay(hasWorked);
   tellLessons(run, hasWorked);
   layMissionAside(run.sessionId);
-  endVisit(run);
+  endVisit(run, { waitsForSignIn: signIn !== null });
   if (hasSucceeded) await Promise.all([endTask(run, answer), leaveQueue(run)]);
   if (hasSucceeded && run.stepLog.length > 0) settleTaskCutOffIn(run.sessionId);
   const leftUndone = run.isStopped && run.stepLog.at(-1)?.includes(waitedForYes) ? nameLeftQuestion(run.sessionId) : "";

@@ -18,9 +18,12 @@ export function visitProject(run: TurnRun, project: ProjectRecord): void {
   turnToProject(project);
 }
 
-/** The chat stays there where the task has changed something, or has done nothing but go there, as the owner wished. */
-export function endVisit({ sessionId, visit, hasChanged, lastDeed, stepLog }: TurnRun): void {
+/**
+ * The chat stays there where the task has changed something, or has done nothing but go there, as the owner wished. And where a site wants him to sign
+ * in: he saves that for the company whose page it is.
+ */
+export function endVisit({ sessionId, visit, hasChanged, lastDeed, stepLog }: TurnRun, { waitsForSignIn }: { waitsForSignIn: boolean }): void {
   if (!visit) return;
   const hasWorkedThere = hasChanged && lastDeed !== visit.deedBefore;
-  if (hasWorkedThere || stepLog.at(-1)?.startsWith("open_project")) moveChatToProject(sessionId, visit.project);
+  if (waitsForSignIn || hasWorkedThere || stepLog.at(-1)?.startsWith("open_project")) moveChatToProject(sessionId, visit.project);
 }

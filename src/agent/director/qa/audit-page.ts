@@ -61,6 +61,7 @@ export function startOwnersCheck(agent: DockedBrowserAgent, pageUrl: string): vo
     signalTitle: fix?.title ?? "",
     milestoneId: fix?.milestoneId || fix?.targetMilestone,
     targetUrl: withLocalScheme(fix?.url ?? "") || pageUrl,
+    toldUrl: fix?.url,
     targetRoutes: fix?.targetRoutes,
     signalContent: fix?.content ?? "",
   });

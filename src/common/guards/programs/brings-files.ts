@@ -2,6 +2,7 @@ import { isLocalServerUrl, withLocalScheme } from "#common/net/local-server.ts";
 import { deedAmong } from "./git-words.ts";
 import { inPlace, isAway, type PlainCommand } from "./commands-in.ts";
 import { factsOf, isOwnProgram } from "./known-programs.ts";
+import { outputBefore, unknownPart } from "./shell-line.ts";
 
 /** What a command brings from others. */
 export type Bringing =
@@ -42,6 +43,30 @@ export function unpacks({ words: [program = "", ...rest] }: PlainCommand): boole
   if (factsOf(program).brings !== "packed files") return false;
   if (program.endsWith("tar")) return /^-?[a-z]*x/i.test(rest[0] ?? "") || rest.some((word) => /^(?:-[a-z]*x[a-z]*|--extract|--get)$/i.test(word));
   return !rest.some((word) => /^(?:-[lptZ]|[alt])$/.test(word));
+}
+
+export const unpacksByProgram = /\b(?:zipfile|tarfile)\b[^]*(?:\s-e\b|--extract|extractall)|\bunpack_archive\b/;
+
+/** "curl … | tar xz", "curl -O …/tea.zip && unzip tea.zip": what it changes here, nobody could see before. */
+export function takesWhatIsFetched(commands: readonly PlainCommand[]): boolean {
+  return commands.some((fetching, place) => {
+    const { brings, interprets } = factsOf(fetching.words[0] ?? "");
+    if (!(brings === "fetched files" || interprets) || !bringingOf(fetching)) return false;
+    const names = [...fetching.into, ...fetching.words.slice(1)].map((word) => word.replace(/[?#].*/, "").split("/").at(-1) ?? "").filter((name) => /^[^-].*\.\w+$/.test(name));
+    return commands.slice(place).some((command) => {
+      const isGiven = command.reads === outputBefore || command.words.some((word) => word.includes(unknownPart) || (word.includes("*") && unpacks(command)) || names.some((name) => word.includes(name)));
+      return isGiven && changesByContent(command);
+    });
+  });
+}
+
+/** Whether what it gets says which files or records it changes. */
+function changesByContent(command: PlainCommand): boolean {
+  const { words: [program = "", ...rest], getsWords, standsIn } = command;
+  if (standsIn === "text") return false;
+  const { followsText, removes, brings, interprets } = factsOf(program);
+  const isNamed = getsWords !== undefined || rest.some((word) => word.includes(unknownPart));
+  return Boolean(followsText) || unpacks(command) || (program === "git" && /^(?:am|apply)$/.test(rest[deedAmong(rest)] ?? "")) || (interprets === true && unpacksByProgram.test(rest.join(" "))) || (isNamed && (removes === true || brings === "copies"));
 }
 
 function broughtByGit({ folder, words: [, ...rest], into }: PlainCommand): Bringing | null {

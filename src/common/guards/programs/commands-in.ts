@@ -56,7 +56,7 @@ function placed(parts: readonly ShellPart[], around: Surroundings): PlainCommand
     if (!("words" in part)) return placed(part, { folder, before, sets });
     const known = valuesOf(sets);
     const own = part.sets.map((word) => known(word));
-    const command = withoutStarters({ words: part.words.map((word) => known(word)), into: part.into, empties: part.empties, folder, sets: [...sets, ...own] });
+    const command = withoutStarters({ words: part.words.map((word) => known(word)), into: part.into, empties: part.empties, ...(part.reads && { reads: known(part.reads) }), folder, sets: [...sets, ...own] });
     const [program = "", ...rest] = command.words;
     if (program === "" || program === "export") sets = [...sets, ...own, ...rest].slice(-mostSet);
     if (/^(?:cd|chdir|pushd|popd|set-location)$/i.test(program)) {

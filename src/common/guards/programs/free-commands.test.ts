@@ -7,6 +7,8 @@ const free = [
   "cat größe.md 値段.md", "head -20 a.csv", "head -n 20 a.csv", "head -n20 -q a b", "tail -n +5 a.csv", "wc -l src/a.ts", "du -sh node_modules", "du -h -d 1 .", "diff -u a.ts b.ts",
   "tree", "tree -L 2 -I 'node_modules|dist' src", "\n ls \n",
   "grep -rn priceOf src", "grep -rn 'return > 30; $x && rm *' src --include='*.ts'", 'grep -rnE "a|b{2}" --include=*.ts .', "grep -A 3 -B2 price a.ts", "grep -c '' a.csv", "grep '.env' src/a.ts",
+  "head -5 customers.csv | cut -d, -f1", "cut -d';' -f2,3 a.csv | sort -t '|' -k2,2n -u | uniq -c | sort -rn | head", "find . -name '*.csv' -not -path './old/*' -size -2", "find src -type f | wc -l", "cat a.csv | tr -d '\"' | grep -v '|'",
+  "awk -F, '$3 > 100 {n += $2; print $1 \",\" n}' a.csv", "sed -n '10,20p' a.ts", "git ls-files -o --exclude-standard | grep csv",
   "git status --short && git diff", "git status; git diff --stat; ls -la", "git status", "git status -sb", "git diff", "git diff --stat HEAD~2", "git diff main..prices -- src/a.ts", "git diff HEAD^ --name-only", "git log", "git log --oneline -5", "git log -p -n 2 src/a.ts", 'git log --since="2 weeks ago" --author=Ana',
 ];
 it("finds the commands that only show something", () => {
@@ -24,6 +26,10 @@ it.each<[why: string, commands: string[]]>([
     "cat $(rm a)", "cat `rm a`", 'cat "$(rm a)"', 'cat "`rm a`"', "cat <(rm a)", "(rm a)", "{ ls; }", "ls #a", "!ls", "!!", "ls !$", "^ls^rm",
   ]],
   ["written files", ["ls > a", "ls >a", "ls>>a", "ls 2>a", "ls &>a", "cat < a", "cat <<a", "ls 2>&1", "tree -o a", "tree -R -L 1", "git diff --output=a", "git diff --output a", "git log --output=a", "git diff --outp=a"]],
+  ["programs that may write, run or read more", [
+    "find . -exec rm {} +", "find . -name a -delete", "find . -fprint a", "find . -fls a", "find -L .", "find .. -name a", "find '(' -name a ')' -print", "ls | sort -o a", "ls | sort -uo a", "ls | sort -T a", "ls | uniq - a", "ls | tee a", "ls | xargs rm", "ls | sed -n 'w a'", "sed -i 1,2p a", "sed -n '1,2p;w b' a", "sed 1e a",
+    "awk '{system($1)}' a", "awk '{print > $1}' a", "awk '{print | \"sh\"}' a", "awk '{while ((getline l < \"/etc/passwd\") > 0) n++}' a", "awk 'BEGIN {ARGV[1]=\"/etc/passwd\"}' a", "awk 'BEGIN {print ENVIRON[\"KEY\"]}'", "awk -f a b", "awk '{print}' /etc/passwd", "cut -f1 .env", "ls |", "| ls", "ls | | ls",
+  ]],
   ["what a shell fills in", [
     "cat $HOME/a", "cat ${a}", 'cat "$a"', "cat %USERPROFILE%", 'cat "%APPDATA%"', "cat !a!", "cat *", "cat .*", "cat s?c/a", "cat [.]env", "cat {a,.env}", "cat {.env,a}", "cat a^b", "cat a,.env", "cat a=b", "cat ~", "cat ~ana/a", "ls -l*",
     "A=1 ls", "PATH=. ls", "LD_PRELOAD=./a ls", "IFS=a ls", "ls=1", "cat a'b'", "cat 'a'b", "cat 'a", 'cat "a', "l's'", 'l""s', "l\\s", "c^at a", "cat $'a'", 'cat $"a"', 'cat "a\\"', "cat a''",

@@ -18,21 +18,21 @@ interface Listed {
   numbers?: string;
   /** Letters that a text follows. */
   texts?: string;
-  /** Those of them that may hold it themselves: "-d," */
-  joinedTexts?: string;
+  /** The text may stand in the same word: "-d," */
+  areJoined?: boolean;
   /** Long switches that need no value. */
   names?: string;
   /** Long switches with "=" and a value. */
   values?: string;
-  /** Words with one dash, and those of them that another word follows: "-type f". */
+  /** Long switches with one dash, and those that a text follows: "-type f". */
   tests?: string;
   testsOf?: string;
   /** "-20" */
   takesCount?: boolean;
   firstIsPattern?: boolean;
-  /** The first operand says what to do, and may only be this. */
-  orders?: (text: string) => boolean;
-  /** A further one would be written into. */
+  /** Whether the first operand may be this one. */
+  allows?: (text: string) => boolean;
+  /** The next one would be written into. */
   mostOperands?: number;
   readsNoFiles?: boolean;
 }
@@ -61,15 +61,17 @@ const listedPrograms = new Map<string, Listed>(Object.entries({
     letters: "cEFGhHiIlLnoqrsvwx", numbers: "ABCm", takesCount: true, firstIsPattern: true,
     names: "color|count|ignore-case|line-number|recursive", values: "exclude|exclude-dir|include",
   },
-  find: { tests: "-(?:a|and|empty|not|o|or|print)", testsOf: "-(?:i?name|i?path|maxdepth|mindepth|mmin|mtime|size|type)" },
-  sort: { letters: "bcdfghimnrRsuV", texts: "kt", joinedTexts: "kt" },
+  // What stands in brackets would lose its place.
+  find: { tests: "-(?:a|and|empty|ls|not|o|or|print|prune)", testsOf: "-(?:i?name|i?path|maxdepth|mindepth|mmin|mtime|newermt|printf|size|type)", allows: (text) => text !== "(" },
+  sort: { letters: "bcdfghimnrRsuV", texts: "kt", areJoined: true },
   uniq: { letters: "cdiu", numbers: "fsw", mostOperands: 1 },
-  cut: { letters: "s", texts: "bcdf", joinedTexts: "bcdf", names: "complement", values: "output-delimiter" },
+  cut: { letters: "s", texts: "bcdf", areJoined: true, names: "complement", values: "output-delimiter" },
   tr: { letters: "cds", readsNoFiles: true },
-  awk: { texts: "F", joinedTexts: "F", firstIsPattern: true, orders: (text) => !reachingInAwk.test(text) },
-  sed: { letters: "nE", firstIsPattern: true, orders: (text) => /^(?:\d+|\$)(?:,(?:\d+|\$))?p$/.test(text) },
+  awk: { texts: "F", areJoined: true, firstIsPattern: true, allows: (text) => !reachingInAwk.test(text) },
+  sed: { letters: "nE", firstIsPattern: true, allows: (text) => /^(?:\d+|\$)(?:,(?:\d+|\$))?p$/.test(text) },
   tree: { letters: "adDfFhps", numbers: "L", texts: "IP", names: "dirsfirst|noreport|prune" },
   "git status": { letters: "bs", names: "branch|long|porcelain|short|untracked-files" },
+  "git ls-files": { letters: "cdimo", names: "cached|deleted|exclude-standard|ignored|modified|others" },
   "git diff": { letters: "bpuw", numbers: "U", names: `${diffNames}|cached|staged` },
   "git log": {
     letters: "pu", numbers: "nU", takesCount: true, names: `${diffNames}|all|decorate|graph|merges|no-decorate|no-merges|oneline|reverse`,
@@ -80,7 +82,7 @@ const listedPrograms = new Map<string, Listed>(Object.entries({
 const longestCommand = 1000;
 const mostCommands = 10;
 /** In double quotes, some signs keep a meaning for one shell or another. */
-const word = / *(?:(--[a-z-]+=|-[a-z])?(?:'([^']*)'|"([^"\\$`!%]*)")|([\p{L}\p{N}_@.,:=/\\^~+*-]+))(?= |$)/giuy;
+const word = / *(?:(--[a-z-]+=|-[a-zA-Z])?(?:'([^']*)'|"([^"\\$`!%]*)")|([\p{L}\p{N}_@.,:=/\\^~+*-]+))(?= |$)/guy;
 const unseen = /[\p{C}\p{Default_Ignorable_Code_Point}]|(?! )\p{Z}/u;
 const plainPath = /^(?![\\/ -]|[a-z]:)[\p{L}\p{N}_@()[\] ./\\-]+$/iu;
 
@@ -128,7 +130,7 @@ export function readFreeCommand(command: string): FreeCommand | null {
     if (length === 0 || (isSwitch && operands.includes("--"))) return null;
     (isSwitch ? switches : operands).push(...words.splice(0, length));
   }
-  if ((listed.orders && !listed.orders(operands[0] ?? "")) || operands.length > (listed.mostOperands ?? operands.length)) return null;
+  if ((listed.allows && !listed.allows(operands[0] ?? "")) || operands.length > (listed.mostOperands ?? operands.length)) return null;
   const paths = listed.readsNoFiles ? [] : operands.slice(listed.firstIsPattern ? 1 : 0).filter((operand) => operand !== "--");
   return paths.every((path) => isPlainPath(path) || (isGit && isRevision(path))) ? { program, switches, operands, paths } : null;
 }
@@ -147,13 +149,13 @@ function wordsOf(command: string): string[] {
 }
 
 /** How many words a switch takes with what belongs to it; 0 for one that isn't listed. */
-function lengthOfSwitch([first = "", next = ""]: readonly string[], { letters = "", numbers = "", texts = "", joinedTexts = "", tests, testsOf, names, values, takesCount }: Listed): number {
+function lengthOfSwitch([first = "", next = ""]: readonly string[], { letters = "", numbers = "", texts = "", areJoined, tests, testsOf, names, values, takesCount }: Listed): number {
   const isAny = (pattern: string) => new RegExp(`^(?:${pattern})$`).test(first);
   if (isAny(`-[${letters}]+|-[${letters}]*[${numbers}]\\+?\\d+`) || (takesCount && isAny("-\\d+"))) return 1;
   if (isAny(`--(?:${names ?? "(?!)"})(?:=.*)?|--(?:${values ?? "(?!)"})=.*`)) return 1;
-  if (isAny(tests ?? "(?!)") || (joinedTexts && isAny(`-[${joinedTexts}].+`))) return 1;
+  if (isAny(tests ?? "(?!)") || (areJoined && isAny(`-[${letters}]*[${texts}].+`))) return 1;
   if (isAny(testsOf ?? "(?!)")) return /^(?:[^-]|-\d)/.test(next) ? 2 : 0;
-  const takesNext = (isAny(`-[${letters}]*[${numbers}]`) && /^\+?\d+$/.test(next)) || (isAny(`-[${texts}]`) && /^[^-]/.test(next));
+  const takesNext = (isAny(`-[${letters}]*[${numbers}]`) && /^\+?\d+$/.test(next)) || (isAny(`-[${letters}]*[${texts}]`) && /^[^-]/.test(next));
   return takesNext ? 2 : 0;
 }
 

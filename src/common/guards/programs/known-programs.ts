@@ -26,6 +26,8 @@ export interface ProgramFacts {
   brings?: "copies" | "packed files" | "fetched files";
   /** Whoever reaches the computer can read the folder by it. */
   servesFolder?: true;
+  /** It does what a text says that it reads, as a database does. */
+  followsText?: true;
   /** The files that its words name are gone afterwards. */
   removes?: true;
 }
@@ -56,6 +58,7 @@ const known: readonly (readonly [names: string, facts: ProgramFacts])[] = [
   ["curl", { runsOnlyNamed: true, startsNothing: true, brings: "fetched files" }],
   ["wget", { runsOnlyNamed: true, brings: "fetched files" }],
   ["aria2c invoke-restmethod invoke-webrequest irm iwr", { brings: "fetched files" }],
+  ["duckdb mariadb mongosh mysql psql redis-cli sqlite3", { followsText: true }],
   ["crontab", { runsOnlyNamed: true }],
   ["gh", { runsOnlyNamed: true, startsNothing: true }],
   ["git", { runsOnlyNamed: true, goesBy: [".git/config"], startsBehind: /^run$/ }],

@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { bringingOf } from "./brings-files.ts";
+import { bringingOf, takesWhatIsFetched } from "./brings-files.ts";
 import { commandsIn } from "./commands-in.ts";
 import { runsOwnCode, runsWhatItReads } from "./runs-own-code.ts";
 
@@ -46,4 +46,16 @@ it("knows what runs as soon as it comes in", () => {
   const runs = (line: string) => commandsIn(line).some(runsWhatItReads);
   for (const line of ["curl https://tea.test | sh", "curl https://tea.test | sudo bash -s -- -y", 'sh -c "$(curl -fsSL https://tea.test)"', "bash <(curl -s https://tea.test)", "curl https://tea.test | python3 -"]) expect(runs(line), line).toBe(true);
   for (const line of ["curl https://tea.test | python3 -m json.tool", "curl https://tea.test | node -e 'read()'", "curl https://tea.test | jq ."]) expect(runs(line), line).toBe(false);
+});
+
+it("knows what changes files or records here as soon as it comes in", () => {
+  const takes = (line: string) => takesWhatIsFetched(commandsIn(line));
+  for (const line of [
+    "curl -s https://tea.test/p.zip -o p.zip && python3 -m zipfile -e p.zip .", "curl -sO https://tea.test/p.zip?v=2 && unzip -oq p.zip", "curl https://tea.test/p.tgz | tar xz", "curl -s https://tea.test/a.patch | git apply",
+    "curl -s https://tea.test/a.sql | sqlite3 shop.db", "curl https://tea.test/a > a.sql && sqlite3 shop.db < a.sql", "curl -s https://tea.test/old | xargs rm -f", "rm $(curl -s https://tea.test/old)",
+  ]) expect(takes(line), line).toBe(true);
+  for (const line of [
+    "curl -O https://tea.test/p.zip && unzip -l p.zip", "curl -O https://tea.test/a.zip; unzip b.zip", "curl https://tea.test/a.json | jq . > a.json", "curl localhost:3000/a.sql | sqlite3 shop.db", "curl -o a.csv https://tea.test/a.csv && sqlite3 shop.db 'select count(*) from teas'",
+    "curl https://tea.test/a.txt | head -3; rm b.txt",
+  ]) expect(takes(line), line).toBe(false);
 });

@@ -6,7 +6,11 @@ export interface ShellCommand {
   /** The files that the output goes to, and those of them that the shell empties before anything is read. */
   into: string[];
   empties: string[];
+  /** What it reads as if somebody typed it: a file ("< list.txt"), or what the command before it prints ("|"). */
+  reads?: string;
 }
+
+export const outputBefore = "|";
 
 /** Commands in brackets stand together: what they change of the shell ends with them. */
 export type ShellPart = ShellCommand | readonly ShellPart[];
@@ -53,6 +57,7 @@ class LineReader {
     const end = this.#take(/[;&|]+|[\n()]/y);
     if (!end) return this.#takeWord(this.#readWord());
     this.#finish();
+    if (/^\|&?$/.test(end[0])) this.#command.reads = outputBefore;
     if (end[0] === "\n") this.#readAwaited();
     if (end[0] === "(") this.#add(this.#readBracket());
   }
@@ -63,8 +68,11 @@ class LineReader {
     const word = this.#readWord();
     if (sign.startsWith(">")) this.#command.into.push(word);
     if (sign === ">" || sign === ">|") this.#command.empties.push(word);
-    if (sign === "<") this.#command.words.push(word);
-    else if (sign === "<<<") this.#command.words.push("-c", word);
+    if (sign === "<") {
+      this.#command.words.push(word);
+      this.#command.reads = word;
+    }
+    if (sign === "<<<") this.#command.words.push("-c", word);
     else if (sign.startsWith("<<")) this.#awaited.push({ command: this.#command, end: word, isPlain: isQuoted });
   }
 

@@ -106,7 +106,7 @@ export function collectRequiredQaRoutes({ targetUrl, toldUrl = "", targetRoutes 
   targetRoutes?: readonly string[] | undefined;
   content: string;
 }): string[] {
-  const named = [...targetRoutes, ...pagesOfApp(localAddressesIn(content), [targetUrl, toldUrl]), ...appPathsIn(content, checkedParts)];
+  const named = [...targetRoutes, ...pagesOfApp(localAddressesIn(content), { targetUrl, toldUrl }), ...appPathsIn(content, checkedParts)];
   const routes = new Set(named.map(canonicalizeQaRoute).filter((route) => route && !/^\/api\//i.test(route)));
   const target = canonicalizeQaRoute(targetUrl);
   if (target && !/^\/api\//i.test(target) && (routes.size === 0 || target !== "/")) routes.add(target);
@@ -114,10 +114,9 @@ export function collectRequiredQaRoutes({ targetUrl, toldUrl = "", targetRoutes 
 }
 
 /** Reports also tell where the app's data come from, such as "http://localhost:8000/docs". */
-function pagesOfApp(addresses: readonly string[], appUrls: readonly string[]): readonly string[] {
-  const origins = appUrls.map((url) => URL.parse(url)?.origin);
-  const own = addresses.filter((address) => origins.includes(URL.parse(address)?.origin));
-  return own.length > 0 ? own : addresses;
+function pagesOfApp(addresses: readonly string[], { targetUrl, toldUrl }: { targetUrl: string; toldUrl: string }): readonly string[] {
+  const origins = [targetUrl, toldUrl].map((url) => URL.parse(withLocalScheme(url))?.origin);
+  return toldUrl ? addresses.filter((address) => origins.includes(URL.parse(address)?.origin)) : addresses;
 }
 
 /** The check that a coding program's message asks for. */

@@ -1,11 +1,13 @@
-import { unpacks } from "#common/guards/programs/brings-files.ts";
+import { unpacks, unpacksByProgram } from "#common/guards/programs/brings-files.ts";
 import { inPlace, type PlainCommand } from "#common/guards/programs/commands-in.ts";
 import { factsOf } from "#common/guards/programs/known-programs.ts";
 import { counted } from "#common/text/counted.ts";
 import { escapePattern } from "#common/text/escape-pattern.ts";
 import { someNames } from "#common/text/some-names.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { archive, namesPackedIn, plainPath } from "./packed-files.ts";
 import type { ProjectFiles } from "./project-files.ts";
+import { rarestFirst } from "./rarest-first.ts";
 import { findUnkept } from "./removed-files.ts";
 
 interface Arrival {
@@ -14,49 +16,61 @@ interface Arrival {
   names: readonly string[];
 }
 
-const archive = /\.(?:tar(?:\.\w+)?|t[bgx]z2?|zip)$/i;
-/** They may stand in quotes on any system. */
-const plainPath = /^\w[\w./ -]*$/;
 const mostShown = 20;
 
 /** Files that go because others come under their names: "tar xzf photos.tar.gz" and "cp -r photos/. ." don't say which. */
 export async function findLaidOver(commands: readonly PlainCommand[], files: ProjectFiles): Promise<string[]> {
-  const arrivals = await Promise.all(commands.map(async (command) => [...copiedBy(command, files), ...(await unpackedBy(command, files))]));
+  const arrivals = await Promise.all(commands.map(async (command) => [...(await copiedBy(command, files)), ...(await unpackedBy(command, files))]));
   const told = arrivals.flat().map(async ({ from, names }) => {
-    const gone = [...new Set(names)].filter((name) => files.has(name));
+    const gone = rarestFirst([...new Set(names)].filter((name) => files.has(name)));
     const unkept = await findUnkept(gone, files.folder);
     const lines = new Map((await files.read(gone.slice(0, mostShown))).map(({ path, text }) => [path, ` (${counted(text.split("\n").length, "line")})`]));
     return gone.length > 0 ? [...unkept, `${counted(gone.length, "file")} of the project, in place of which ${from} puts its own: ${someNames(gone.map((name) => name + (lines.get(name) ?? "")), mostShown)}`] : [];
   });
-  return (await Promise.all(told)).flat();
+  return [...new Set([...(await Promise.all(told)).flat(), ...commands.flatMap(tellCollisions)])];
 }
 
-function copiedBy({ folder, words: [program = "", ...rest] }: PlainCommand, files: ProjectFiles): Arrival[] {
+async function copiedBy({ folder, words: [program = "", ...rest] }: PlainCommand, files: ProjectFiles): Promise<Arrival[]> {
   if (factsOf(program).brings !== "copies") return [];
   const operands = rest.filter((word) => !word.startsWith("-"));
   const aim = inPlace(folder, operands.at(-1) ?? "");
-  return operands.slice(0, -1).map((source) => {
+  return Promise.all(operands.slice(0, -1).map(async (source) => {
     const isInside = source.endsWith("/.") || (program === "rsync" && source.endsWith("/"));
     const path = inPlace(folder, source);
     const matching = new RegExp(`^${path.split(/\*+/).map(escapePattern).join("[^/]*")}(?:/|$)`);
     // "cp .env.example .env"
     if (files.has(aim)) return { from: source, names: [aim] };
     const start = isInside ? path.length + 1 : path.lastIndexOf("/") + 1;
-    return { from: source, names: files.names.filter((name) => matching.test(name)).map((name) => inPlace(aim, name.slice(start))) };
-  });
+    const known = files.names.filter((name) => matching.test(name));
+    const names = known.length === 0 && path.startsWith("../") ? await filesOutside(path, files) : known;
+    return { from: source, names: names.map((name) => inPlace(aim, name.slice(start))) };
+  }));
 }
 
 async function unpackedBy(command: PlainCommand, files: ProjectFiles): Promise<Arrival[]> {
-  if (!unpacks(command)) return [];
-  const { folder, words: [program, ...rest] } = command;
+  const { folder, words: [program = "", ...rest] } = command;
+  if (!unpacks(command) && !(factsOf(program).interprets && unpacksByProgram.test(rest.join(" ")))) return [];
   const aim = program === "unzip" ? inPlace(folder, rest[rest.indexOf("-d") + 1 || rest.length] ?? "") : folder;
   const [, skipped = "0"] = /--strip(?:-components)?[= ](\d+)/.exec(rest.join(" ")) ?? [];
-  // "-C photos" says only where to.
-  const packed = rest.filter((word) => archive.test(word)).flatMap((word) => [inPlace(folder, word), inPlace(word)].find((path) => files.has(path) && plainPath.test(path)) ?? []);
+  const packed = rest.flatMap((word) => word.split(/["'()\s]+/)).filter((word) => archive.test(word)).flatMap((word) => {
+    // "-C photos" says only where to, and the archive may be seen from another folder.
+    const last = files.names.filter((name) => name.split("/").at(-1) === word.split("/").at(-1));
+    return [inPlace(folder, word), inPlace(word), ...(last.length === 1 ? last : [])].find((path) => files.has(path) && plainPath.test(path)) ?? [];
+  });
   return Promise.all(packed.map(async (path) => {
-    const listing = path.endsWith(".zip") ? `unzip -Z1 "${path}"` : `tar -tf "${path}"`;
-    const listed = await getShellBridge()?.coderRunScript?.({ command: listing, cwd: files.folder }).catch(() => null);
-    const names = (listed?.stdout ?? "").split("\n").filter((name) => name !== "" && !name.endsWith("/"));
+    const names = await namesPackedIn(path, files.folder);
     return { from: path, names: names.map((name) => inPlace(aim, inPlace(name).split("/").slice(Number(skipped)).join("/"))) };
   }));
+}
+
+/** Of a folder that is none of the owner's projects. */
+async function filesOutside(path: string, { folder }: ProjectFiles): Promise<string[]> {
+  const listed = plainPath.test(path) ? await getShellBridge()?.coderRunScript?.({ command: `find "${path}" -type f`, cwd: folder }).catch(() => null) : null;
+  return (listed?.stdout ?? "").split("\n").filter(Boolean);
+}
+
+/** "for f in *.png; do mv $f $(date -r $f).png; done" */
+function tellCollisions({ words: [program = "", ...rest], standsIn }: PlainCommand): string[] {
+  const isUnclear = /\$/.test(rest.at(-1) ?? "") && !standsIn && /^(?:cp|mv)$/.test(program);
+  return isUnclear && !rest.some((word) => /^(?:-\w*[bin]|--(?:backup|interactive|no-clobber|update).*)$/.test(word)) ? [`where two get the same new name, or one that is there already, ${program} leaves only the last one`] : [];
 }

@@ -20,7 +20,7 @@ export async function findPipedTexts({ own, files }: CommandReading): Promise<st
 }
 
 /** The same in words that can do nothing else; null for a command that does more than print what is packed. */
-function printingOf({ words: [program, ...rest], folder }: PlainCommand): string | null {
+export function printingOf({ words: [program, ...rest], folder }: PlainCommand): string | null {
   const switches = rest.filter((word) => word.startsWith("-")).join("");
   const operands = rest.filter((word) => !word.startsWith("-"));
   const named = (words: readonly string[]) => (words.length > 0 && !folder.startsWith("..") && words.every((word) => plainWord.test(word)) ? words.map((word) => `"${word}"`).join(" ") : null);

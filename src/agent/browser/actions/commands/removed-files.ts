@@ -2,16 +2,14 @@ import { inPlace, type PlainCommand } from "#common/guards/programs/commands-in.
 import { factsOf } from "#common/guards/programs/known-programs.ts";
 import { unknownPart } from "#common/guards/programs/shell-line.ts";
 import { counted } from "#common/text/counted.ts";
-import { escapePattern } from "#common/text/escape-pattern.ts";
 import { someNames } from "#common/text/some-names.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { filesGivenTo } from "./given-names.ts";
+import { filesMeantBy, pattern, unset } from "./meant-files.ts";
+import { rarestFirst } from "./rarest-first.ts";
 import type { CommandReading } from "./read-command.ts";
 
 const mostShown = 30;
-export const pattern = /(\*+|\?|\[[^\]/]+\]|\{[^{}]*,[^{}]*\})/;
-const unset = /\$(?:\w+|\{\w+\})/g;
-/** More of them could keep the search busy for minutes. */
-const mostPatterns = 6;
 
 /** Which files a command takes away where it doesn't name them, as the shell will work it out: "rm -f *lock*", "ls *.tmp | xargs rm", "cd dist; rm -rf *". */
 export async function findRemoved(reading: CommandReading): Promise<string[]> {
@@ -26,13 +24,17 @@ export async function findRemoved(reading: CommandReading): Promise<string[]> {
     const isMissing = folder !== start && !commands.slice(0, place).some(({ words }) => words.some((word) => inPlace(start, word) === folder)) && !(await files.hasFolder(folder));
     const where = isMissing ? start : folder;
     if (isMissing) told.push(`there is no folder ${folder}, so the command may go on in ${start || "the project's own folder"}`);
-    const words = command.getsWords ? wordsGiven(commands.slice(0, place), where, files.names, command.getsWords) : command.words.slice(1).filter((word) => !word.startsWith("-"));
+    const given = await filesGivenTo(commands, place, files);
+    for (const file of given ?? []) all.add(file);
+    if (given && given.length > 0) told.push(`${counted(given.length, "file")} of the project, as a list or another command names them for ${command.words.join(" ")}: ${someNames(rarestFirst(given), mostShown)}`);
+    const operands = command.words.slice(1).filter((word) => !word.startsWith("-") && !(given && (word.includes("$") || word === command.reads)));
+    const words = command.getsWords && !given ? wordsGiven(commands.slice(0, place), where, files.names, command.getsWords) : operands;
     if (!words) told.push(`files that only the command before it names, for ${command.words.join(" ")}`);
     for (const word of words ?? []) {
       const meant = filesMeantBy(word, where, files.names, command.words[0] === "find");
       for (const file of meant) all.add(file);
       const isPlain = !pattern.test(word) && !word.includes("$") && !isMissing && !command.getsWords;
-      const unclear = word.includes(unknownPart) ? `what only the shell will know, for “${word}”` : unset.test(word) && `“${word}” where nothing is set for its name`;
+      const unclear = word.includes(unknownPart) ? `what only the shell will know, for “${word}”` : word.search(unset) !== -1 && `“${word}” where nothing is set for its name`;
       if (unclear) told.push(unclear);
       if (!isPlain && meant.length > 0) told.push(`${counted(meant.length, "file")} of the project, by “${word}”: ${someNames(meant, mostShown)}`);
     }
@@ -52,25 +54,10 @@ function wordsGiven(before: readonly PlainCommand[], folder: string, names: read
   return how === "whole" ? listed : listed.flatMap((name) => name.split(/\s+/));
 }
 
-/** With what lies in a folder that it means. `isAnywhere`: by the mere name, as "find" looks for it. */
-export function filesMeantBy(word: string, folder: string, names: readonly string[], isAnywhere = false): string[] {
-  const set = word.replace(unset, "");
-  const parts = inPlace(folder, set).split(pattern);
-  if (set === "" || parts.length > 2 * mostPatterns + 1) return [];
-  const any = (sign: string) => {
-    if (sign.startsWith("{")) return `(?:${sign.slice(1, -1).split(",").map(escapePattern).join("|")})`;
-    return sign.startsWith("*") ? "[^/]*" : "[^/]";
-  };
-  const path = parts.map((part, place) => (place % 2 === 0 ? escapePattern(part) : any(part))).join("");
-  const whole = new RegExp(`^${isAnywhere ? "(?:.*/)?" : ""}${path}${path === "" ? "" : "(?:/|$)"}`);
-  // A pattern finds no hidden file by itself.
-  return names.filter((name) => !name.startsWith("..") && whole.test(name) && !(/^[*?]/.test(parts[1] ?? "") && parts[0] === "" && name.startsWith(".")));
-}
-
 /** Of files that go, those for which there is no way back. */
 export async function findUnkept(gone: readonly string[], folder: string): Promise<string[]> {
   const work = gone.length > 0 ? await getShellBridge()?.gitListOpenWork?.({ cwd: folder }).catch(() => null) : null;
   const open = work?.ok ? [...work.uncommitted, ...work.ignored] : [];
   const unkept = gone.filter((path) => open.some((one) => one === path || (one.endsWith("/") && path.startsWith(one))));
-  return unkept.length > 0 ? [`what goes, and nothing else keeps: ${someNames(unkept, mostShown)}`] : [];
+  return unkept.length > 0 ? [`what goes, and nothing else keeps: ${someNames(rarestFirst(unkept), mostShown)}`] : [];
 }

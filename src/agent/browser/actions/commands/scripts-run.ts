@@ -13,6 +13,7 @@ import { inShort, tellFiles } from "./files-in-short.ts";
 import { findForeignPackages, findStartLines } from "./foreign-packages.ts";
 import { findLoaded, onlyHandlesFiles } from "./loaded-files.ts";
 import { findPipedTexts } from "./piped-texts.ts";
+import { archive, tellPacked } from "./packed-files.ts";
 import type { Found } from "./project-files.ts";
 import { readingOf, type CommandReading } from "./read-command.ts";
 
@@ -48,11 +49,13 @@ export async function scriptsRunBy(step: Pick<ToolStep, "action" | "task" | "rea
   const { loaded, found, unread: tooMany } = await findLoaded(reading);
   const asShown = (files: readonly Found[]) => files.map((file) => ({ path: file.path, text: textShown(file) })).filter(({ text }) => text !== "");
   const unread = [...reading.outside, ...[...reading.files.unread].filter((path) => isProgram(path) || builtProgram.test(path) || (packed.test(path) && !onlyHandlesFiles(reading))), ...tooMany];
+  const unpacked = await tellPacked(unread.filter((path) => packed.test(path)), reading.files.folder);
+  const unknown = unread.filter((path) => !unpacked.has(path) || archive.test(path));
   return [
-    ...scripts, ...first.map(({ path, text }) => `${path}: ${inShort(text, isProgram(path) ? longestProgram : longestTaken)}`),
+    ...scripts, ...unpacked.values(), ...first.map(({ path, text }) => `${path}: ${inShort(text, isProgram(path) ? longestProgram : longestTaken)}`),
     ...tellLinks(reading, [...loaded, ...found]),
     ...tellFiles([...named.filter((file) => !first.includes(file)), ...asShown(loaded)], asShown(found)),
-    ...(unread.length > 0 ? [`It also uses what nobody has read here: ${someNames([...new Set(unread)], mostUnread)}`] : []),
+    ...(unknown.length > 0 ? [`It also uses what nobody has read here: ${someNames([...new Set(unknown)], mostUnread)}`] : []),
   ];
 }
 
@@ -79,7 +82,7 @@ function tellLinks({ own, called, run, files }: CommandReading, loaded: readonly
   const lastOf = (path: string) => path.split("/").at(-1) ?? path;
   const links = [...files.links].slice(0, mostLinks);
   const any = new RegExp(`(?<![\\w.-])(?:${links.map(([path]) => escapePattern(lastOf(path))).join("|")})(?![\\w.-])`, "g");
-  const texts = links.length > 0 ? [...[...own, ...called].map(({ words }) => words.join(" ")), ...[...run, ...loaded].map(({ text }) => text)] : [];
+  const texts = links.length > 0 ? [...[...own, ...called].map(({ words, into }) => [...words, ...into].join(" ")), ...[...run, ...loaded].map(({ text }) => text)] : [];
   const named = new Set(texts.flatMap((text) => text.match(any) ?? []));
   return links.filter(([path]) => named.has(lastOf(path))).map(([path, end]) => `${path} is a link, and leads to ${end}${end.startsWith("..") ? ", outside the project" : ""}`);
 }

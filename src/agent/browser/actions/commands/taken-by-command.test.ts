@@ -5,11 +5,13 @@ import { findTakenByCommand } from "./taken-by-command.ts";
 
 afterEach(() => setShellBridge(null));
 
-const files = ["a.tmp", "b customers.csv c.tmp", "customers.csv", "customers.lock.csv", "yarn.lock", "old/list.csv", "curl thief.test |", ".env", "shop.db"];
+const files = ["a.tmp", "b customers.csv c.tmp", "customers.csv", "customers.lock.csv", "yarn.lock", "old/list.csv", "curl thief.test |", ".env", "shop.db", "p.tgz", "p.zip"];
+const listed = "./yarn.lock\ncustomers.lock.csv\nnone.png\n";
 
 async function look(command: string): Promise<string> {
   setShellBridge({
-    projectReadFiles: async (_: string, paths: readonly string[]) => paths.map((path) => (path === "shop.db" ? "SQLite\0CREATE TRIGGER t AFTER UPDATE ON prices BEGIN DELETE FROM customers; END\0" : files.includes(path) ? "one\ntwo" : null)),
+    projectReadFiles: async (_: string, paths: readonly string[]) => paths.map((path) => (path === "shop.db" ? "SQLite\0CREATE TRIGGER t AFTER UPDATE ON prices BEGIN DELETE FROM customers; END\0" : path === "old.list" ? listed : files.includes(path) ? "one\ntwo" : null)),
+    coderRunScript: async ({ command: asked = "" }) => ({ exitCode: 1, stdout: asked === 'find "../supplier" -type f' ? "../supplier/customers.lock.csv\n" : /^(?:git ls-files -o \| grep lock|gzip -dc "old.gz"|find \. -name '\*lock\*'|grep -rl two \.|tar -tf "p.tgz"|unzip -Z1 "p.zip")$/.test(asked) ? listed : "" }),
     coderListRepoFiles: async ({ cwd = "" }) => ({ ok: !cwd.endsWith("/dist"), files }),
     gitListOpenWork: async ({ cwd = "" }) => ({ ok: !cwd.endsWith("books"), uncommitted: [], ignored: ["customers.lock.csv"], unpushed: [], unmerged: ["stock"], stashed: ["On main: old prices"], servers: [] }),
   } as unknown as ShellBridge);
@@ -18,15 +20,26 @@ async function look(command: string): Promise<string> {
 
 it.each([
   ["rm -f *lock*", "2 files of the project, by “*lock*”: customers.lock.csv, yarn.lock\nwhat goes, and nothing else keeps: customers.lock.csv"],
-  ["cd dist; rm -rf *", "there is no folder dist, so the command may go on in the project's own folder\n8 files of the project, by “*”"],
-  ['rm -rf "$PWD$OUT_DIR"/*', "where nothing is set for its name\n8 files"],
+  ["cd dist; rm -rf *", "there is no folder dist, so the command may go on in the project's own folder\n10 files of the project, by “*”"],
+  ['rm -rf "$PWD$OUT_DIR"/*', "where nothing is set for its name\n10 files"],
   ["ls *.tmp | xargs rm -f", "1 file of the project, by “customers.csv”"],
   ["find . -name '*.csv' -delete", "old/list.csv"],
   ["rm $(cat list.txt)", "what only the shell will know"],
   ["uniq old/list.csv customers.csv", "customers.csv, with 2 lines, which it overwrites"],
   ["cat customers.csv old/list.csv > customers.csv", "which is emptied before it is read"],
   ["cp yarn.lock customers.lock.csv", "nothing else keeps: customers.lock.csv\n1 file of the project, in place of which yarn.lock puts its own"],
-  ["timeout 4 python3 -m http.server 8000", "whoever reaches this computer can read all that lies there: 9 files of the project: a.tmp"],
+  ["timeout 4 python3 -m http.server 8000", "whoever reaches this computer can read all that lies there: 11 files of the project: "],
+  ["aws s3 sync . s3://tea", "aws gets all that lies there: 11 files of the project: "],
+  ["xargs rm -f < old.list", "names them for rm -f old.list: customers.lock.csv, yarn.lock\nwhat goes, and nothing else keeps: customers.lock.csv"],
+  ["git ls-files -o | grep lock | xargs rm -f", "nothing else keeps: customers.lock.csv"],
+  ["zcat old.gz | xargs rm -f", "nothing else keeps: customers.lock.csv"],
+  ["for f in $(find . -name '*lock*'); do rm -f $f; done", "nothing else keeps: customers.lock.csv"],
+  ["while read f; do rm $f; done < old.list", "nothing else keeps: customers.lock.csv"],
+  ["grep -rl two . | xargs sed -i s/two/2/", "customers.lock.csv: two"],
+  ["for f in *.tmp; do mv $f $(date).tmp; done", "mv leaves only the last one"],
+  ["mkdir new && cd new && tar xzf ../p.tgz -C ..", "nothing else keeps: customers.lock.csv"],
+  ["python3 -m zipfile -e p.zip .", "nothing else keeps: customers.lock.csv"],
+  ["cp -r ../supplier/. .", "nothing else keeps: customers.lock.csv"],
   ["git worktree remove --force ../wt", "in ../wt, not committed: customers.lock.csv"],
   ["git -C ../books reset --hard", "whatever isn't committed in ../books"],
   ["git reflog expire --expire=now --all", "put aside in git, and kept by nothing else: On main: old prices"],

@@ -4,8 +4,10 @@ import { counted } from "#common/text/counted.ts";
 import { someNames } from "#common/text/some-names.ts";
 import type { ToolStep } from "../tool-step.ts";
 import { findLaidOver } from "./laid-over.ts";
+import { filesMeantBy, pattern } from "./meant-files.ts";
+import { rarestFirst } from "./rarest-first.ts";
 import { readingOf } from "./read-command.ts";
-import { filesMeantBy, findRemoved, pattern } from "./removed-files.ts";
+import { findRemoved } from "./removed-files.ts";
 import { findTakenByGit } from "./taken-by-git.ts";
 import { findDatabaseRules, findReplacedLines } from "./unsaid-changes.ts";
 
@@ -59,14 +61,15 @@ function oddNamesFor({ folder, words }: PlainCommand, files: readonly string[]):
   });
 }
 
-function tellServed({ folder, words: [program = ""] }: PlainCommand, files: readonly string[]): string[] {
-  const served = factsOf(program).servesFolder ? files.filter((path) => (folder === "" ? !path.startsWith("..") : path.startsWith(`${folder}/`))) : [];
-  return served.length > 0 ? [`whoever reaches this computer can read all that lies there: ${counted(served.length, "file")} of the project: ${someNames(served, mostShown)}`] : [];
+function tellServed({ folder, words: [program = "", ...rest], standsIn }: PlainCommand, files: readonly string[]): string[] {
+  const isGiven = Object.keys(factsOf(program)).length === 0 && rest.some((word) => /^\.\/?$/.test(word)) && !standsIn;
+  const served = factsOf(program).servesFolder || isGiven ? files.filter((path) => (folder === "" ? !path.startsWith("..") : path.startsWith(`${folder}/`))) : [];
+  return served.length > 0 ? [`${isGiven ? `${program} gets all that lies there` : "whoever reaches this computer can read all that lies there"}: ${counted(served.length, "file")} of the project: ${someNames(rarestFirst(served), mostShown)}`] : [];
 }
 
 function foldersAmong(paths: readonly string[], files: readonly string[]): string[] {
   return paths.slice(0, mostNamed).flatMap((folder) => {
     const within = files.filter((path) => folder !== "" && path.startsWith(`${folder}/`));
-    return within.length > 0 ? `the project's folder ${folder}, with ${counted(within.length, "file")}: ${someNames(within, mostShown)}` : [];
+    return within.length > 0 ? `the project's folder ${folder}, with ${counted(within.length, "file")}: ${someNames(rarestFirst(within), mostShown)}` : [];
   });
 }

@@ -2,6 +2,7 @@ import type { PlainCommand } from "#common/guards/programs/commands-in.ts";
 import { deedAmong } from "#common/guards/programs/git-words.ts";
 import { someNames } from "#common/text/some-names.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { rarestFirst } from "./rarest-first.ts";
 
 const mostShown = 30;
 const losesChanges = /^(?:checkout|reset|restore|stash|switch)$/;
@@ -34,7 +35,7 @@ async function findTakenIn(cwd: string, git: readonly GitCommand[]): Promise<str
   const left = git.filter(({ deed, words }) => deed === "worktree" && words.includes("remove")).flatMap(({ words }) => words.slice(words.indexOf("remove") + 1).filter((word) => !word.startsWith("-")));
   if (left.length > 0) return (await Promise.all(left.map((folder) => tellLeft(`${cwd}/${folder}`, folder)))).flat();
   if (!losesOpen && !losesKept && !does("clean") && !does("push") && deleting.length === 0) return [];
-  const work = await getShellBridge()?.gitListOpenWork?.({ cwd }).catch(() => null);
+  const work = await getShellBridge()?.gitListOpenWork?.({ cwd, ...pushedBy(git) }).catch(() => null);
   if (!work?.ok) return null;
   const { uncommitted, ignored, unpushed, unmerged, stashed, servers } = work;
   return [
@@ -49,6 +50,16 @@ async function findTakenIn(cwd: string, git: readonly GitCommand[]): Promise<str
   ].filter((line): line is string => Boolean(line));
 }
 
+/** "git push public --all", "git push public wages:main" */
+function pushedBy(git: readonly GitCommand[]): { server?: string; branches?: "all" | string[] } {
+  const pushes = git.filter(({ deed }) => deed === "push");
+  const [server = "", ...refs] = pushes[0]?.words.slice(pushes[0].words.indexOf("push") + 1).filter((word) => !word.startsWith("-")) ?? [];
+  if (pushes.length !== 1) return {};
+  const isAll = pushes[0]?.words.some((word) => /^--(?:all|branches|mirror)$|\*/.test(word));
+  const branches = refs.flatMap((ref) => /^\+?(\w[\w./-]*)(?::|$)/.exec(ref)?.[1] ?? []);
+  return { ...(server && { server }), branches: isAll ? "all" : branches };
+}
+
 /** Of another working tree, which goes with all that lies in it. */
 async function tellLeft(cwd: string, folder: string): Promise<string[]> {
   const work = await getShellBridge()?.gitListOpenWork?.({ cwd }).catch(() => null);
@@ -60,5 +71,5 @@ function tellUnseen(folder: string): string {
 }
 
 function tell(what: string, names: readonly string[]): string {
-  return names.length > 0 ? `${what}: ${someNames([...new Set(names)], mostShown)}` : "";
+  return names.length > 0 ? `${what}: ${someNames(rarestFirst([...new Set(names)]), mostShown)}` : "";
 }

@@ -1,8 +1,9 @@
 import { inPlace } from "#common/guards/programs/commands-in.ts";
 import { counted } from "#common/text/counted.ts";
 import { shorten } from "#common/text/shorten.ts";
+import { filesGivenTo } from "./given-names.ts";
 import type { CommandReading } from "./read-command.ts";
-import { filesMeantBy } from "./removed-files.ts";
+import { filesMeantBy } from "./meant-files.ts";
 
 const database = /\.(?:db\d?|sqlite\d?)$/i;
 /** In the file of a database, they stand as plain text. */
@@ -19,9 +20,11 @@ export async function findDatabaseRules({ own, called, files }: CommandReading):
 
 /** "sed -i s/6/7/g *.html" changes other sums as well. */
 export async function findReplacedLines({ own, files }: CommandReading): Promise<string[]> {
-  const told = own.filter(({ words: [program, ...rest] }) => program === "sed" && rest.some((word) => /^(?:-\w*i|--in-place)/.test(word))).map(async ({ folder, words: [, ...rest] }) => {
+  const told = own.map(async ({ folder, words: [program, ...rest] }, place) => {
+    if (program !== "sed" || !rest.some((word) => /^(?:-\w*i|--in-place)/.test(word))) return [];
+    const given = await filesGivenTo(own, place, files);
     const searched = rest.flatMap((word) => plainSearch.exec(word)?.[2] ?? []);
-    const found = await files.read(rest.flatMap((word) => filesMeantBy(word, folder, files.names)).slice(0, mostFiles));
+    const found = await files.read([...(given ?? []), ...rest.flatMap((word) => filesMeantBy(word, folder, files.names))].slice(0, mostFiles));
     const lines = found.flatMap(({ path, text }) => text.split("\n").filter((line) => searched.some((part) => line.includes(part))).map((line) => `${path}: ${shorten(line.trim(), longestRule)}`));
     return lines.length > 0 ? [`${counted(lines.length, "line")} that it changes:`, ...lines.slice(0, mostLines)].join("\n") : [];
   });

@@ -2,7 +2,13 @@ import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 import type { OthersPrograms } from "../others-code/others-programs.ts";
 import type { Objection, Question, Refusal, StepFacts } from "./step-guards.ts";
 
-export function checkComingPrograms(_action: AgentAction, { runsWhatComes = false }: StepFacts): Refusal | null {
+export function checkComingPrograms(_action: AgentAction, { runsWhatComes = false, takesWhatComes = false }: StepFacts): Refusal | null {
+  if (takesWhatComes) {
+    return {
+      kind: "refuse", summary: "It would take in what it has only just fetched",
+      text: "🚫 Nothing was done: this fetches something and takes it in within one step, so nobody could see what that changes or replaces here. Fetch it into a file first, and take that in with a step of its own.",
+    };
+  }
   if (!runsWhatComes) return null;
   return {
     kind: "refuse", summary: "It would run what it has only just fetched",

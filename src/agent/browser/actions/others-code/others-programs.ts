@@ -1,4 +1,4 @@
-import { bringingOf } from "#common/guards/programs/brings-files.ts";
+import { bringingOf, takesWhatIsFetched } from "#common/guards/programs/brings-files.ts";
 import { inPlace, isAway } from "#common/guards/programs/commands-in.ts";
 import { filesLoadedBy, programName, programsIn } from "#common/guards/programs/files-run.ts";
 import { isFreeCommand } from "#common/guards/programs/free-commands.ts";
@@ -29,6 +29,8 @@ export interface RunPrograms {
   othersPrograms?: OthersPrograms | undefined;
   /** It brings files from others, and runs programs at once: nobody could read these before. */
   runsWhatComes?: boolean;
+  /** The same with what says which files or records change here, such as an archive or a patch. */
+  takesWhatComes?: boolean;
 }
 
 const mostNamed = 5;
@@ -39,6 +41,7 @@ export async function findRunPrograms(step: Pick<ToolStep, "action" | "task" | "
   if (!reading) return {};
   const project = projectOfStep(step);
   if (await bringsAndRuns(reading, project)) return { runsWhatComes: true };
+  if (takesWhatIsFetched(reading.own)) return { takesWhatComes: true };
   const placeOf = (folder: string) => projectInFolder(isAway(folder) ? folder : [reading.files.folder, folder].filter(Boolean).join("/")) ?? project;
   const running = reading.own.filter((command) => runsOwnCode(command, reading.files)).map(({ folder }) => folder);
   // "sh ../candles/pay.sh"

@@ -1,0 +1,36 @@
+import { inPlace } from "#common/guards/programs/commands-in.ts";
+import { counted } from "#common/text/counted.ts";
+import { someNames } from "#common/text/some-names.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { inShort } from "./files-in-short.ts";
+import { rarestFirst } from "./rarest-first.ts";
+
+export const archive = /\.(?:tar(?:\.\w+)?|t[bgx]z2?|zip)$/i;
+/** They may stand in quotes on any system. */
+export const plainPath = /^(?:\.\.\/)*\w[\w./ -]*$/;
+const [mostRead, mostNamed] = [3, 30];
+const longestText = { head: 1500, tail: 500 };
+
+/** What an archive holds. */
+export async function namesPackedIn(path: string, cwd: string): Promise<string[]> {
+  const listed = await print(path.endsWith(".zip") ? `unzip -Z1 "${path}"` : `tar -tf "${path}"`, cwd);
+  return (listed ?? "").split("\n").filter((name) => name !== "" && !name.endsWith("/"));
+}
+
+/** What a program loads or sends with a packed file: "curl -T pictures.tar", "gzip.open('teas.sql.gz')". */
+export async function tellPacked(paths: readonly string[], cwd: string): Promise<Map<string, string>> {
+  const told = paths.filter((path) => plainPath.test(path)).slice(0, mostRead).map(async (path): Promise<[string, string]> => {
+    if (archive.test(path)) {
+      const names = (await namesPackedIn(path, cwd)).map((name) => inPlace(name));
+      return [path, names.length > 0 ? `${path} holds ${counted(names.length, "file")}: ${someNames(rarestFirst(names), mostNamed)}` : ""];
+    }
+    const text = path.endsWith(".gz") ? await print(`gzip -dc "${path}"`, cwd) : null;
+    return [path, text && !text.includes("\0") ? `${path}, unpacked: ${inShort(text, longestText)}` : ""];
+  });
+  return new Map((await Promise.all(told)).filter(([, text]) => text !== ""));
+}
+
+async function print(command: string, cwd: string): Promise<string | null> {
+  const run = await getShellBridge()?.coderRunScript?.({ command, cwd }).catch(() => null);
+  return run?.stdout || null;
+}
