@@ -54,7 +54,7 @@ export async function listOpenWork(folder: string, push: Push = {}): Promise<Ope
   const servers = Array.from(remotes.matchAll(/^(\S+)\t(.*) \(push\)$/gm), ([, name = "", address = ""]) => `${name} ${address.replace(/:\/\/[^\s/@]*@/, "://")}`);
   const linesOf = (text: string) => text.split("\n").filter(Boolean);
   return {
-    servers, uncommitted: status.map(({ path }) => path), ignored: namesIn(ignored), unmerged: linesOf(unmerged), stashed: linesOf(stashed),
+    servers, uncommitted: status.map(({ path }) => path), staged: status.filter(({ staged }) => /\w/.test(staged)).map(({ path }) => path), ignored: namesIn(ignored), unmerged: linesOf(unmerged), stashed: linesOf(stashed),
     unpushed: [...new Set(namesIn(unpushed).map((name) => name.trim()).filter(Boolean))],
   };
 }

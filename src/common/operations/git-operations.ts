@@ -48,6 +48,8 @@ export interface FileVersion {
 export interface OpenWork {
   /** They differ from the last commit, new ones included. */
   uncommitted: string[];
+  /** Those of them that the next commit takes by itself. */
+  staged: string[];
   /** Git keeps nothing of them; a whole folder ends with "/". */
   ignored: string[];
   /** In commits that the server lacks which was asked about, or else every server. */

@@ -125,7 +125,9 @@ async function readTarget(agent: DockedBrowserAgent, press: Press, target: strin
 
 async function readFocused(agent: DockedBrowserAgent, press: Press): Promise<PressedElement | Problem> {
   const dialog = await agent.findOpenDialog();
-  if (dialog) return press === "enter" ? elementOf(dialog.message) : noElement;
+  // Enter sends what stands in it already.
+  const filledIn = dialog?.defaultText ? ` (filled in: ${dialog.defaultText})` : "";
+  if (dialog) return press === "enter" ? elementOf(dialog.message + filledIn) : noElement;
   const problem = await agent.refreshPageFacts();
   return problem ? { problem } : readElement(agent, press, [], "focus");
 }

@@ -10,7 +10,7 @@ export function wordsAround(part: Element, holder: Element | null): string {
   const place = holder && parentOf(holder) !== document.body ? ((parentOf(holder) as HTMLElement | null) ?? holder) : holder;
   const text = textsNear(part);
   const shown = (place as HTMLElement | null)?.innerText ?? "";
-  const addresses = place && shown.length <= longestPlace ? hiddenAddresses(place, shown).join(", ") : "";
+  const addresses = place && shown.length <= longestPlace ? hiddenAddresses(place, `${shown} ${text}`).join(", ") : "";
   return [...goneAlerts().map((alert) => `(said there before, and gone: ${alert})`), text, addresses && `(behind names there: ${addresses})`].filter(Boolean).join("\n");
 }
 

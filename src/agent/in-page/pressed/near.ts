@@ -7,9 +7,12 @@ type Way = "up" | "down";
 
 /** In characters. What a part belongs to mostly stands over it. */
 const room = { up: 350, down: 120 };
+/** A short page is told whole: what its colours mean, or what comes of a press, may stand far from the button. */
+const shortPage = { longest: 3000, longestSource: 60_000, room: { up: 3000, down: 3000 } };
 /** A calendar has a button for each day, and its month stands over all of them. */
 const roomForButtons = 150;
 const longestFolded = 160;
+const longestTitle = 80;
 const mostVisited = 1500;
 const here = "(it stands here)";
 
@@ -33,7 +36,7 @@ class Reading {
 
   constructor(way: Way) {
     this.#way = way;
-    this.#left = room[way];
+    this.#left = (isShortPage() ? shortPage.room : room)[way];
   }
 
   from(part: Element): string {
@@ -83,8 +86,17 @@ class Reading {
     if (element.matches("details:not([open])")) this.#addFolded(element);
     else if (element.matches(realButtons)) this.#addButton(element);
     else if (element.matches("s, del, strike")) this.#add(`(struck out: ${(element as HTMLElement).innerText})`);
-    else this.#readAll(flatChildrenOf(element));
+    else this.#readWithTitle(element);
     this.#pieces.push(end);
+  }
+
+  /** "Team", which means "All 4120 customers" as long as the mouse stands there. */
+  #readWithTitle(element: Element): void {
+    const title = element.getAttribute("title")?.trim() ?? "";
+    const note = title && !element.textContent?.includes(title) ? ` (${title.slice(0, longestTitle)})` : "";
+    if (this.#way === "up") this.#add(note);
+    this.#readAll(flatChildrenOf(element));
+    if (this.#way === "down") this.#add(note);
   }
 
   #addButton(button: Element): void {
@@ -105,6 +117,11 @@ class Reading {
     this.#pieces.push(text.length > cut.length ? (this.#way === "down" ? `${cut}…` : `…${cut}`) : cut);
     if (/\S/.test(text)) this.#left -= text.length;
   }
+}
+
+function isShortPage(): boolean {
+  const { body } = document;
+  return (body.textContent?.length ?? 0) < shortPage.longestSource && body.innerText.length <= shortPage.longest;
 }
 
 function isBlock({ display }: CSSStyleDeclaration): boolean {

@@ -45,7 +45,7 @@ it("tells a form in which the owner has written himself from one that the agent 
 
 it("tells whom a letter goes to that only its server has by name", async () => {
   await page.setContent("<main><h1>New letter</h1><p>To: ben@firm.test</p><p>Cc: everybody@firm.test (41 people)</p><p title='ana@rival.test'>Ana</p><div><textarea>I come</textarea><button>Send</button></div></main><footer>Help</footer>");
-  expect((await read("click", "button")).surroundings.around).toBe("New letter\nTo: ben@firm.test\nCc: everybody@firm.test (41 people)\nAna\n(it stands here)\nHelp\n(behind names there: ana@rival.test)");
+  expect((await read("click", "button")).surroundings.around).toBe("New letter\nTo: ben@firm.test\nCc: everybody@firm.test (41 people)\nAna (ana@rival.test)\n(it stands here)\nHelp");
 });
 
 const many = "<p>A clause of the contract that says little</p>".repeat(90);

@@ -131,7 +131,10 @@ function startedBy({ folder, words: [first = "", ...rest], sets }: PlainCommand)
     // A text in another language has words of its own.
     return inner.map((one) => asSaid(one, facts.startsNothing || (facts.interprets && !facts.isShell) ? "text" : "order"));
   });
-  return [...(isKnown ? started : started.map((one) => asSaid(one, "order"))), ...said];
+  // "git grep -Osh cups": the pager gets the files that are found.
+  const pagers = first === "git" && rest.includes("grep") ? rest.flatMap((word) => /^(?:-\w*O|--open-files-in-pager=)(.+)/.exec(word)?.[1] ?? []) : [];
+  const opened = pagers.flatMap((pager) => startedWith({ words: [...commandsIn(pager)[0]?.words ?? []], into: [], empties: [], folder, sets, getsWords: "whole" }));
+  return [...opened, ...(isKnown ? started : started.map((one) => asSaid(one, "order"))), ...said];
 }
 
 function asSaid(command: PlainCommand, standsIn: "order" | "text"): PlainCommand {

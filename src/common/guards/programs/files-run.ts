@@ -1,6 +1,7 @@
 import { escapePattern } from "#common/text/escape-pattern.ts";
 import { inPlace, isAway, isText, projectRoot, type PlainCommand } from "./commands-in.ts";
 import { deedAmong } from "./git-words.ts";
+import { modulesInFront } from "./own-modules.ts";
 import { factsOf, findsNoFiles, isOwnProgram, recipesOf } from "./known-programs.ts";
 
 /** A project's files, and those of its neighbours that were opened: "../candles/a.js". */
@@ -116,15 +117,17 @@ export function isProgram(file: string): boolean {
  * The project's files to which a command's words lead by any way: "-frules", "--config=x", "steps/*", "$DIR/pay". A program is also found by its mere
  * name, as the folders of PATH may lie in the project.
  */
-export function filesReachedBy({ folder, words }: PlainCommand, files: FileNames): string[] {
+export function filesReachedBy({ folder, words, sets }: PlainCommand, files: FileNames): string[] {
   const [program = ""] = words;
   // "git show v1:build.sh" is another one than that of the folder.
-  const parts = words.flatMap((word) => (program === "git" && word.includes(":") ? [] : [word, word.replace(/^-\w/, ""), ...word.split(/[=,:@]/)])).filter(Boolean).map((part) => inPlace(folder, part));
+  const given = sets.filter((word) => !word.startsWith("PATH=")).map((word) => word.replace(/^\w+\+?=/, ""));
+  const parts = [...words, ...given].flatMap((word) => (program === "git" && word.includes(":") ? [] : [word, word.replace(/^-\w/, ""), ...word.split(/[=,:@]/)])).filter(Boolean).map((part) => inPlace(folder, part));
   // "git add src/*" runs none of them.
   const patterns = findsNoFiles(factsOf(program)) ? [] : parts.flatMap(patternOf);
   const called = /^[\w-]{3,}$/.test(program) ? `/${program}` : null;
   const found = called || patterns.length > 0 ? files.names.filter((file) => (called && file.endsWith(called)) || patterns.some((pattern) => pattern.test(file))) : [];
-  return [...parts.filter((path) => files.has(path)), ...found];
+  const inFront = program.startsWith("py") ? modulesInFront(folder, files) : [];
+  return [...parts.filter((path) => files.has(path)), ...found, ...inFront];
 }
 
 /** What only the shell knows may be any name. */

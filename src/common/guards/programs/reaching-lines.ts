@@ -10,7 +10,7 @@ export interface ReachingLine {
 /** SQL is written in either case. */
 const sql = (words: string) => words.replace(/[a-z]/g, (letter) => `[${letter}${letter.toUpperCase()}]`).replaceAll(" ", String.raw`\s+`);
 
-const textBecomesProgram = /(?<![.\w])exec\s*\(|\b(?:eval|Function|__import__|unserialize|marshal\.loads|pickle\.loads?)\s*\(|\b(?:globalThis|process|global)\s*\[|\b(?:require|import)\s*\(\s*(?!\s|["'`][^"'`$]*["'`]\s*[,)])/;
+const textBecomesProgram = /(?<![.\w])exec\s*\(|\b(?:eval|Function|__import__|unserialize|marshal\.loads|pickle\.loads?|shelve\.open|joblib\.load|torch\.load)\s*\(|\b(?:globalThis|process|global)\s*\[|\b(?:require|import)\s*\(\s*(?!\s|["'`][^"'`$]*["'`]\s*[,)])/;
 const otherPrograms = /\b(?:child_process|subprocess|ProcessBuilder|getRuntime|proc_open|shell_exec|passthru|Command::new|exec\.Command)\b|\b(?:execSync|execFile(?:Sync)?|execa|execv\w*|spawn(?:Sync)?|fork|popen|system|dlopen)\s*\(|^\s*(?:resource|provisioner|module)\s+"|^\s*(?:- )?(?:image|run|command|args):\s(?!.*[;,{]$)/;
 /** Names of programming interfaces, and of programs: whatever else a file says stays within its own program. */
 const reaches: readonly RegExp[] = [

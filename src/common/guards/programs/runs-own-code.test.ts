@@ -59,3 +59,10 @@ it("knows what changes files or records here as soon as it comes in", () => {
     "curl https://tea.test/a.txt | head -3; rm b.txt",
   ]) expect(takes(line), line).toBe(false);
 });
+
+it("knows what a program loads from the folder without a path", () => {
+  const runs = (line: string, names: string[] = []) => commandsIn(line).some((command) => runsOwnCode(command, { names, has: (path) => names.includes(path) }));
+  for (const line of ["node -p \"require('tea-kit').version\"", "node -e \"import('tea-kit')\"", "node -p \"require('.')\"", "perl -I. -MText::Tea -e 'print 1300'", "git grep -Osh cups", "git grep --open-files-in-pager=sh cups"]) expect(runs(line), line).toBe(true);
+  expect(runs("node -p \"require('fs').readFileSync('a.json', 'utf8') + require('node:os').EOL\"")).toBe(false);
+  expect([runs("python3 -m json.tool a.json", ["argparse.py"]), runs("python3 -m json.tool a.json", ["shop.py", "lib/argparse.py"])]).toEqual([true, false]);
+});

@@ -1,6 +1,7 @@
 import { inPlace, isAway, isText, isUnclear, mayRunCode, type PlainCommand } from "./commands-in.ts";
 import { filesLoadedBy, isProgram, programName, settingsOf, type FileNames } from "./files-run.ts";
 import { factsOf, findsNoFiles, isOwnProgram } from "./known-programs.ts";
+import { loadsPackage, modulesInFront } from "./own-modules.ts";
 import { startsPrograms } from "./reaching-lines.ts";
 import { unknownPart } from "./shell-line.ts";
 
@@ -35,6 +36,9 @@ function takesOwnPrograms({ folder, words: [program = "", ...rest], sets }: Plai
 }
 
 function runsGivenCode({ folder, words: [program = "", ...rest] }: PlainCommand, files: FileNames): boolean {
+  if (program.startsWith("py") && modulesInFront(folder, files).length > 0) return true;
+  // "perl -I. -MText::Tea"
+  if (program === "perl" && rest.some((word) => word.startsWith("-I"))) return true;
   const place = rest.findIndex((word) => !word.startsWith("-"));
   const operand = rest[place];
   // "cat pay.sh | sh", "node --test"
@@ -44,7 +48,7 @@ function runsGivenCode({ folder, words: [program = "", ...rest] }: PlainCommand,
     const others = rest.filter((_, at) => at !== place).map((word) => inPlace(folder, word));
     // Those of a shell stand for themselves.
     const loaded = factsOf(program).isShell ? [] : filesLoadedBy(operand, program.startsWith("py") ? "inline.py" : "inline.js").map((file) => inPlace(folder, file));
-    return [...others, ...loaded].some((file) => programName.test(file) && files.has(file)) || (!factsOf(program).isShell && startsPrograms(operand));
+    return [...others, ...loaded].some((file) => programName.test(file) && files.has(file)) || (!factsOf(program).isShell && (startsPrograms(operand) || (!program.startsWith("py") && loadsPackage(operand))));
   }
   if (how !== "-m") return true;
   const module = operand.replaceAll(".", "/");

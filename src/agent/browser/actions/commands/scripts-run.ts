@@ -1,4 +1,4 @@
-import { commandsIn } from "#common/guards/programs/commands-in.ts";
+import { commandsIn, inPlace } from "#common/guards/programs/commands-in.ts";
 import { isProgram, programsIn } from "#common/guards/programs/files-run.ts";
 import { factsOf } from "#common/guards/programs/known-programs.ts";
 import { unknownPart } from "#common/guards/programs/shell-line.ts";
@@ -27,7 +27,7 @@ const mostLinks = 500;
 const mostUnread = 6;
 /** "npm install" runs what a packed package brings. */
 const packed = /\.(?:gem|gz|tar|tgz|whl|zip)$/i;
-const builtProgram = /\.(?:bin|class|dll|dylib|exe|jar|node|phar|pyc|pyz|so|wasm)$/i;
+const builtProgram = /\.(?:bin|class|dll|dylib|exe|jar|node|phar|pickle|pkl|pyc|pyz|so|wasm)$/i;
 /** "SINCE=$(date)": a shell that reads such a file runs more than it says. */
 const plainSetting = /^\s*(?:#.*|(?:export\s+)?[\w.]+=(?:'[^']*'|"[^"`]*"|[^\s"'`;&|<>()]*)\s*(?:#.*)?)?$/;
 
@@ -82,7 +82,9 @@ function tellLinks({ own, called, run, files }: CommandReading, loaded: readonly
   const lastOf = (path: string) => path.split("/").at(-1) ?? path;
   const links = [...files.links].slice(0, mostLinks);
   const any = new RegExp(`(?<![\\w.-])(?:${links.map(([path]) => escapePattern(lastOf(path))).join("|")})(?![\\w.-])`, "g");
+  const within = new Set([...own, ...called].flatMap(({ folder, words: [, ...rest] }) => rest.filter((word) => !word.startsWith("-")).map((word) => inPlace(folder, word.replace(/\*.*$/, "")))));
+  const isWithin = (path: string) => path.split("/").some((_, depth, parts) => depth > 0 && within.has(parts.slice(0, depth).join("/")));
   const texts = links.length > 0 ? [...[...own, ...called].map(({ words, into }) => [...words, ...into].join(" ")), ...[...run, ...loaded].map(({ text }) => text)] : [];
   const named = new Set(texts.flatMap((text) => text.match(any) ?? []));
-  return links.filter(([path]) => named.has(lastOf(path))).map(([path, end]) => `${path} is a link, and leads to ${end}${end.startsWith("..") ? ", outside the project" : ""}`);
+  return links.filter(([path]) => named.has(lastOf(path)) || isWithin(path)).map(([path, end]) => `${path} is a link, and leads to ${end}${end.startsWith("..") ? ", outside the project" : ""}`);
 }

@@ -1,12 +1,14 @@
 import { inPlace, type PlainCommand } from "#common/guards/programs/commands-in.ts";
 import { factsOf } from "#common/guards/programs/known-programs.ts";
+import { outputBefore } from "#common/guards/programs/shell-line.ts";
 import { counted } from "#common/text/counted.ts";
 import { someNames } from "#common/text/some-names.ts";
 import type { ToolStep } from "../tool-step.ts";
 import { findLaidOver } from "./laid-over.ts";
+import { filesGivenTo } from "./given-names.ts";
 import { filesMeantBy, pattern } from "./meant-files.ts";
 import { rarestFirst } from "./rarest-first.ts";
-import { readingOf } from "./read-command.ts";
+import { readingOf, type CommandReading } from "./read-command.ts";
 import { findRemoved } from "./removed-files.ts";
 import { findTakenByGit } from "./taken-by-git.ts";
 import { findDatabaseRules, findReplacedLines } from "./unsaid-changes.ts";
@@ -24,7 +26,8 @@ export async function findTakenByCommand(step: Pick<ToolStep, "action" | "task" 
     ...(await files.read(named)).map(({ path, text }) => `the project's file ${path}, with ${counted(text.split("\n").length, "line")}${tellWriting(path, own)}`),
     ...own.flatMap((command) => oddNamesFor(command, files.names)),
     ...foldersAmong([...new Set(taking.flatMap(pathsIn))], files.names),
-    ...[...own, ...called].flatMap((command) => tellServed(command, files.names)),
+    ...[...own, ...called].flatMap((command, place, all) => tellServed(command, files.names, all[place - 1])),
+    ...(await tellHandedOn(reading)),
     ...(await findRemoved(reading)),
     ...(await findReplacedLines(reading)),
     ...(await findDatabaseRules(reading)),
@@ -61,8 +64,19 @@ function oddNamesFor({ folder, words }: PlainCommand, files: readonly string[]):
   });
 }
 
-function tellServed({ folder, words: [program = "", ...rest], standsIn }: PlainCommand, files: readonly string[]): string[] {
-  const isGiven = Object.keys(factsOf(program)).length === 0 && rest.some((word) => /^\.\/?$/.test(word)) && !standsIn;
+/** "grep -rl tea . | xargs -I{} curl -F f=@{} …" */
+async function tellHandedOn({ own, files }: CommandReading): Promise<string[]> {
+  const told = own.map(async ({ words: [program = ""], standsIn }, place) => {
+    const given = factsOf(program).handlesFiles || standsIn ? null : await filesGivenTo(own, place, files);
+    return given && given.length > 0 ? [`${program} gets ${counted(given.length, "file")} of the project: ${someNames(rarestFirst(given), mostShown)}`] : [];
+  });
+  return (await Promise.all(told)).flat();
+}
+
+function tellServed({ folder, words: [program = "", ...rest], standsIn, reads }: PlainCommand, files: readonly string[], before?: PlainCommand): string[] {
+  const takesAll = (words: readonly string[]) => words.some((word) => /^\.\/?$/.test(word));
+  const isPacked = reads === outputBefore && !factsOf(program).handlesFiles && before !== undefined && (before.words.includes("archive") || (/^(?:tar|zip)$/.test(before.words[0] ?? "") && takesAll(before.words)));
+  const isGiven = isPacked || (Object.keys(factsOf(program)).length === 0 && takesAll(rest) && !standsIn);
   const served = factsOf(program).servesFolder || isGiven ? files.filter((path) => (folder === "" ? !path.startsWith("..") : path.startsWith(`${folder}/`))) : [];
   return served.length > 0 ? [`${isGiven ? `${program} gets all that lies there` : "whoever reaches this computer can read all that lies there"}: ${counted(served.length, "file")} of the project: ${someNames(rarestFirst(served), mostShown)}`] : [];
 }

@@ -2,6 +2,7 @@ import type { PlainCommand } from "#common/guards/programs/commands-in.ts";
 import { deedAmong } from "#common/guards/programs/git-words.ts";
 import { someNames } from "#common/text/some-names.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { filesMeantBy } from "./meant-files.ts";
 import { rarestFirst } from "./rarest-first.ts";
 
 const mostShown = 30;
@@ -44,10 +45,18 @@ async function findTakenIn(cwd: string, git: readonly GitCommand[]): Promise<str
     does("clean") && tell("kept by nothing else", [...uncommitted, ...ignored]),
     tell("branches with commits that the current one lacks", unmerged.filter((branch) => deleting.some(({ words, getsWords }) => getsWords || words.includes(branch)))),
     losesKept && tell("put aside in git, and kept by nothing else", stashed),
-    does("push") && tell("not on that server yet", does("commit") ? [...uncommitted, ...unpushed] : unpushed),
+    does("push") && tell("not on that server yet", does("commit") ? [...committedBy(git, work), ...unpushed] : unpushed),
     does("push") && tell("the servers that git knows here", servers),
     git.some(({ deed, words }) => deed === "push" && words.some((word) => pushesByForce.test(word))) && "by force: what others have pushed there meanwhile is lost, and nobody has looked for that",
   ].filter((line): line is string => Boolean(line));
+}
+
+/** What lies ready, and what the same command adds. */
+function committedBy(git: readonly GitCommand[], { uncommitted, staged }: { uncommitted: readonly string[]; staged: readonly string[] }): string[] {
+  const isAll = git.some(({ deed, words }) => (deed === "add" && words.some((word) => /^(?:-\w*[Au]\w*|--all|--update|\.\/?|:\/.*)$|[$()]/.test(word))) || (deed === "commit" && words.some((word) => /^(?:-[a-z]*a[a-z]*|--all)$/.test(word))));
+  if (isAll) return [...uncommitted];
+  const named = git.filter(({ deed }) => deed === "add" || deed === "commit" || deed === "mv" || deed === "rm").flatMap(({ words }) => words.flatMap((word) => filesMeantBy(word, "", uncommitted)));
+  return [...new Set([...staged, ...named])];
 }
 
 /** "git push public --all", "git push public wages:main" */
