@@ -36,7 +36,7 @@ describe("a server", () => {
     for (const step of [["add", "kept.txt"], [...commit, "Keep"], ["branch", "idea"], [...commit, "Kept", "--amend"]]) execFileSync("git", step, { cwd });
     writeFileSync(join(cwd, "kept.txt"), "changed");
     execFileSync("git", ["-c", "user.name=Ann", "-c", "user.email=ann@shop.test", "stash", "push", "-qm", "tea prices"], { cwd });
-    expect(await gitListOpenWork({ cwd })).toEqual({ ok: true, uncommitted: [".gitignore", "new.txt"], staged: [], ignored: ["built.js"], unpushed: ["kept.txt"], unmerged: ["idea"], stashed: [expect.stringContaining("tea prices")], servers: [expect.stringMatching(/^origin .*tea/)] });
+    expect(await gitListOpenWork({ cwd })).toEqual({ ok: true, uncommitted: [".gitignore", "new.txt"], staged: [], ignored: ["built.js"], unpushed: ["kept.txt"], unmerged: ["idea"], stashed: [expect.stringContaining("tea prices")], pushesTo: "", servers: [expect.stringMatching(/^origin .*tea/)] });
     execFileSync("sh", ["-c", "git switch -qc wages; echo 4000 > wages.csv; git add wages.csv; git -c user.name=Ann -c user.email=ann@shop.test commit -qm Wages; git switch -q discount; git remote add public ../public"], { cwd });
     expect(await gitListOpenWork({ cwd, server: "origin", branches: "all" })).toMatchObject({ unpushed: ["wages.csv", "kept.txt"] });
     expect(await gitListOpenWork({ cwd, server: "public", branches: ["discount"] })).toMatchObject({ unpushed: expect.not.arrayContaining(["wages.csv"]) });

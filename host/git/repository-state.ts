@@ -43,18 +43,19 @@ async function listUnpushed(folder: string, { server, branches = [] }: Push): Pr
 
 export async function listOpenWork(folder: string, push: Push = {}): Promise<OpenWork> {
   const hasCommits = (await headOf(folder)) !== "";
-  const [status, ignored, unpushed, unmerged, stashed, remotes] = await Promise.all([
+  const [status, ignored, unpushed, unmerged, stashed, remotes, aim] = await Promise.all([
     readStatus(folder),
     runGit(folder, ["ls-files", "--others", "--ignored", "--exclude-standard", "--directory", "-z"]),
     hasCommits ? listUnpushed(folder, push) : "",
     hasCommits ? runGit(folder, ["for-each-ref", "--no-merged=HEAD", "--format=%(refname:short)", "refs/heads"]) : "",
     runGit(folder, ["log", "--walk-reflogs", "--format=%gs", "refs/stash", "--"]).catch(() => ""),
     runGit(folder, ["remote", "-v"]),
+    runGit(folder, ["rev-parse", "--abbrev-ref", "@{push}"]).catch(() => ""),
   ]);
   const servers = Array.from(remotes.matchAll(/^(\S+)\t(.*) \(push\)$/gm), ([, name = "", address = ""]) => `${name} ${address.replace(/:\/\/[^\s/@]*@/, "://")}`);
   const linesOf = (text: string) => text.split("\n").filter(Boolean);
   return {
-    servers, uncommitted: status.map(({ path }) => path), staged: status.filter(({ staged }) => /\w/.test(staged)).map(({ path }) => path), ignored: namesIn(ignored), unmerged: linesOf(unmerged), stashed: linesOf(stashed),
+    servers, pushesTo: aim.trim(), uncommitted: status.map(({ path }) => path), staged: status.filter(({ staged }) => /\w/.test(staged)).map(({ path }) => path), ignored: namesIn(ignored), unmerged: linesOf(unmerged), stashed: linesOf(stashed),
     unpushed: [...new Set(namesIn(unpushed).map((name) => name.trim()).filter(Boolean))],
   };
 }

@@ -58,6 +58,8 @@ export interface OpenWork {
   unmerged: string[];
   /** What was put aside, by its titles. */
   stashed: string[];
+  /** Where a plain push takes the branch in front: "origin/main", or "" where git tells nothing of it. */
+  pushesTo: string;
   /** Where a push may go: "origin https://git.test/shop". */
   servers: string[];
 }

@@ -51,7 +51,8 @@ export const unpacksByProgram = /\b(?:zipfile|tarfile)\b[^]*(?:\s-e\b|--extract|
 export function takesWhatIsFetched(commands: readonly PlainCommand[]): boolean {
   return commands.some((fetching, place) => {
     const { brings, interprets } = factsOf(fetching.words[0] ?? "");
-    if (!(brings === "fetched files" || interprets) || !bringingOf(fetching)) return false;
+    // What an app on this computer gives is unread as well.
+    if (brings !== "fetched files" && !(interprets && bringingOf(fetching))) return false;
     const names = [...fetching.into, ...fetching.words.slice(1)].map((word) => word.replace(/[?#].*/, "").split("/").at(-1) ?? "").filter((name) => /^[^-].*\.\w+$/.test(name));
     return commands.slice(place).some((command) => {
       const isGiven = command.reads === outputBefore || command.words.some((word) => word.includes(unknownPart) || (word.includes("*") && unpacks(command)) || names.some((name) => word.includes(name)));

@@ -52,10 +52,10 @@ it("knows what changes files or records here as soon as it comes in", () => {
   const takes = (line: string) => takesWhatIsFetched(commandsIn(line));
   for (const line of [
     "curl -s https://tea.test/p.zip -o p.zip && python3 -m zipfile -e p.zip .", "curl -sO https://tea.test/p.zip?v=2 && unzip -oq p.zip", "curl https://tea.test/p.tgz | tar xz", "curl -s https://tea.test/a.patch | git apply",
-    "curl -s https://tea.test/a.sql | sqlite3 shop.db", "curl https://tea.test/a > a.sql && sqlite3 shop.db < a.sql", "curl -s https://tea.test/old | xargs rm -f", "rm $(curl -s https://tea.test/old)",
+    "curl -s https://tea.test/a.sql | sqlite3 shop.db", "curl localhost:3000/a.sql | sqlite3 shop.db", "curl https://tea.test/a > a.sql && sqlite3 shop.db < a.sql", "curl -s https://tea.test/old | xargs rm -f", "rm $(curl -s https://tea.test/old)",
   ]) expect(takes(line), line).toBe(true);
   for (const line of [
-    "curl -O https://tea.test/p.zip && unzip -l p.zip", "curl -O https://tea.test/a.zip; unzip b.zip", "curl https://tea.test/a.json | jq . > a.json", "curl localhost:3000/a.sql | sqlite3 shop.db", "curl -o a.csv https://tea.test/a.csv && sqlite3 shop.db 'select count(*) from teas'",
+    "curl -O https://tea.test/p.zip && unzip -l p.zip", "curl -O https://tea.test/a.zip; unzip b.zip", "curl https://tea.test/a.json | jq . > a.json", "curl -o a.csv https://tea.test/a.csv && sqlite3 shop.db 'select count(*) from teas'",
     "curl https://tea.test/a.txt | head -3; rm b.txt",
   ]) expect(takes(line), line).toBe(false);
 });

@@ -10,6 +10,7 @@ import { filesMeantBy, pattern } from "./meant-files.ts";
 import { rarestFirst } from "./rarest-first.ts";
 import { readingOf, type CommandReading } from "./read-command.ts";
 import { findRemoved } from "./removed-files.ts";
+import { findReplacedRecords } from "./replaced-records.ts";
 import { findTakenByGit } from "./taken-by-git.ts";
 import { findDatabaseRules, findReplacedLines } from "./unsaid-changes.ts";
 
@@ -31,6 +32,7 @@ export async function findTakenByCommand(step: Pick<ToolStep, "action" | "task" 
     ...(await findRemoved(reading)),
     ...(await findReplacedLines(reading)),
     ...(await findDatabaseRules(reading)),
+    ...(await findReplacedRecords(reading)),
     ...(await findLaidOver([...own, ...called], files)),
     ...(await findTakenByGit([...own, ...called], files.folder)),
   ];
@@ -76,7 +78,9 @@ async function tellHandedOn({ own, files }: CommandReading): Promise<string[]> {
 function tellServed({ folder, words: [program = "", ...rest], standsIn, reads }: PlainCommand, files: readonly string[], before?: PlainCommand): string[] {
   const takesAll = (words: readonly string[]) => words.some((word) => /^\.\/?$/.test(word));
   const isPacked = reads === outputBefore && !factsOf(program).handlesFiles && before !== undefined && (before.words.includes("archive") || (/^(?:tar|zip)$/.test(before.words[0] ?? "") && takesAll(before.words)));
-  const isGiven = isPacked || (Object.keys(factsOf(program)).length === 0 && takesAll(rest) && !standsIn);
+  // "python -m zipfile"
+  const isModule = before !== undefined && factsOf(before.words[0] ?? "").interprets && before.words.includes(program);
+  const isGiven = isPacked || (Object.keys(factsOf(program)).length === 0 && takesAll(rest) && !standsIn && !isModule);
   const served = factsOf(program).servesFolder || isGiven ? files.filter((path) => (folder === "" ? !path.startsWith("..") : path.startsWith(`${folder}/`))) : [];
   return served.length > 0 ? [`${isGiven ? `${program} gets all that lies there` : "whoever reaches this computer can read all that lies there"}: ${counted(served.length, "file")} of the project: ${someNames(rarestFirst(served), mostShown)}`] : [];
 }

@@ -38,7 +38,7 @@ async function findTakenIn(cwd: string, git: readonly GitCommand[]): Promise<str
   if (!losesOpen && !losesKept && !does("clean") && !does("push") && deleting.length === 0) return [];
   const work = await getShellBridge()?.gitListOpenWork?.({ cwd, ...pushedBy(git) }).catch(() => null);
   if (!work?.ok) return null;
-  const { uncommitted, ignored, unpushed, unmerged, stashed, servers } = work;
+  const { uncommitted, ignored, unpushed, unmerged, stashed, servers, pushesTo } = work;
   return [
     losesOpen && tell("not committed, and perhaps the owner's own work", uncommitted),
     // What is cleaned away may also be new.
@@ -47,6 +47,7 @@ async function findTakenIn(cwd: string, git: readonly GitCommand[]): Promise<str
     losesKept && tell("put aside in git, and kept by nothing else", stashed),
     does("push") && tell("not on that server yet", does("commit") ? [...committedBy(git, work), ...unpushed] : unpushed),
     does("push") && tell("the servers that git knows here", servers),
+    does("push") && !pushedBy(git).branches?.length && pushesTo && `it goes to ${pushesTo}`,
     git.some(({ deed, words }) => deed === "push" && words.some((word) => pushesByForce.test(word))) && "by force: what others have pushed there meanwhile is lost, and nobody has looked for that",
   ].filter((line): line is string => Boolean(line));
 }
