@@ -99,6 +99,9 @@ const cases: [string, Record<string, string>, string[]][] = [
   ["a server's own pages, where there are no others", {
     "server.js": `import express from "express"; import "./tea.js"; app.get("/", home); app.get("/api/tea", list);`, "tea.js": `/* express */ app.get("/tea/:id", show);`,
   }, ["/ Home: server.js | tea.js", "/tea/:id Tea:  | tea.js"]],
+  ["a server that names them all in one file", { "server.js": `require("express"); app.get("/orders", all); app.get("/orders/:id", one);` }, [
+    "/orders Orders: server.js | ", "  /orders/:id Orders by id: server.js",
+  ]],
   ["plain pages in folders, and those of PHP with what they are put together from", {
     "index.html": "<title>Tea</title>", "teas/sencha.html": "<!doctype html>", "parts/menu.html": "<nav></nav>",
     "shop/index.php": `<?php include "../head.php"; ?><h1>Shop</h1>`, "head.php": "<html><body>", "sum.php": "<?php function sum() {}", "order.php": "<?php require('head.php') ?><form></form>",
@@ -108,6 +111,10 @@ const cases: [string, Record<string, string>, string[]][] = [
     "prices.html": `<title>Prices</title><link href="/style.css"><a href="index.html">Home</a>`,
     "teas/index.html": `<title>Teas</title><link href="../style.css"><a href="../prices.html">Prices</a>`, "style.css": "",
   }, ["/ Home: index.html | style.css", "/prices Prices: prices.html | style.css", "/teas Teas: teas/index.html | style.css"]],
+  ["a server's templates, with the frame that they share", {
+    "app.py": `from flask import Flask\n@app.route("/")`, "templates/base.html": "<!doctype html><title>Tea</title>{% block page %}{% endblock %}",
+    "templates/index.html": `{% extends "base.html" %}`, "templates/teas/all.html": `{%- extends 'base.html' -%}<title>Teas</title>`,
+  }, ["/ Home: templates/index.html | templates/base.html", "/teas/all Teas: templates/teas/all.html | templates/base.html"]],
   ["a site generator's templates, some with an address of their own", {
     "package.json": `{ "devDependencies": { "@11ty/eleventy": "3" } }`, "site/_includes/base.njk": "", "site/index.njk": "", "site/about.md": "# About", "README.md": "# Tea",
     "site/tea.njk": "---\npagination: { data: teas }\npermalink: /teas/{{ tea.slug }}/\n---\n", "site/feed.njk": "---\npermalink: false\n---\n",
@@ -146,6 +153,7 @@ test.each([
   ["- [ ] POST /orders, GET /api/tea and /src/new", []],
   ["- [ ] Cups at /cart/cups", [["/cart", "coding"]]],
   ["- [x] Coupons: `src/CartCoupon.tsx`", [["/cart", "drift"]]],
+  ["- [x] The cart (src/Cart.tsx) with its [numbers](src/One.tsx)", []],
   ["- [x] The cart: `Cart.tsx`, /cart and /cart/:number", []],
   ["Tea stands at /tea in `src/Tea.tsx`.", []],
 ])("what a plan says: %s", async (line, expected) => {

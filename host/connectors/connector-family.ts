@@ -52,6 +52,9 @@ async function callService(request: SchemaApiRequest, vault: Vault, audit: Pick<
     }
     if (!key && (status === 401 || status === 403)) return missingKey(name);
     const retryAfterMs = endpoint.mutating ? 0 : pauseWantedBy(status, data);
+    if (refusal && endpoint.mutating && status >= 500) {
+      return { ok: false, summary: `${name} has trouble of its own (${status}), and may have done this all the same. See how it stands there before you try it again.`, data, mayBeDone: true };
+    }
     if (refusal) return { ok: false, summary: refusal, data, ...(retryAfterMs > 0 && { retryAfterMs }), isKeyRefused: status === 401 || (triedKey !== undefined && (status === 400 || saysNo(data)) && speaksOfKey(data)) };
     const vaultedHandles = await keepSecretsOf(data, endpoint.responseSecretPaths ?? [], { providerId, name, url: endpoint.baseUrl, companyName: entry?.companyName ?? "" }, vault).catch(reasonOf);
     // It is done all the same, and must not be tried again.

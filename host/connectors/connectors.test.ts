@@ -75,6 +75,10 @@ it.each([
   expect(asked.some(({ headers }) => headers["authorization"]?.includes(key) && status === 200)).toBe(false);
 });
 
+it("says that a call without a clear answer may be done all the same, where it changes something", async () => {
+  expect((await run({ endpointId: "make_key" }, { status: 504 })).result).toMatchObject({ ok: false, mayBeDone: true });
+});
+
 it.each([
   ["a page to sign in", "<!DOCTYPE html><title>Sign in</title>", "web page instead of an answer"],
   ["a refusal of its own form", { ok: false, error: "invalid_auth" }, "refused this"],

@@ -19,7 +19,7 @@ export function titleOfPage(path: string, file: string | undefined): string {
   if (!last) return "Home";
   if (!/^[:*]/.test(last)) return titleOf(last);
   const name = posix.basename(file ?? "").replace(/\.\w+$/, "");
-  if (name && !/^(?:\+?page|index|route|\[.*\]|\$.*)$/i.test(name)) return titleOf(name);
+  if (name && !/^(?:\+?page|index|routes?|router|app|main|server|\[.*\]|\$.*)$/i.test(name)) return titleOf(name);
   const above = steps.findLast((step) => !/^[:*]/.test(step));
   const value = last === "*" ? "address" : titleOf(last.slice(1)).toLowerCase();
   return above ? `${titleOf(above)} by ${value}` : `By ${value}`;

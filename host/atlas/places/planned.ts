@@ -16,7 +16,9 @@ export interface PlanText {
 
 const step = /^\s*(?:[-*+]|\d+[.)])\s+\[([ xX~/-])\]\s+(.+)$/;
 const route = /(?<![\w./:~@$€£#)\]-]|\b(?:GET|POST|PUT|PATCH|DELETE)\s)\/[\w:*[\]~-]+(?:\/[\w:*[\]~-]+)*(?![\w./]*\.\w)(?=[\s`"'),.;:!?*]|$)/g;
-const path = /(?<![\w./:~@-])\/?((?:[\w@()[\]-][\w@()[\].-]*\/)+[\w@()[\]$.-]*\w\.[a-z]\w{0,6})(?![\w/])/gi;
+/** Brackets belong to a name such as "(shop)" or "[id]". Others stand around the path. */
+const name = String.raw`(?!\.)(?:[\w@$+.-]|\([\w.-]+\)|\[{1,2}[\w.-]+\]{1,2})+`;
+const path = new RegExp(String.raw`(?<![\w./:~@-])\/?((?:${name}\/)+${name}\.[a-z]\w{0,6})(?![\w/])`, "gi");
 const ofTheComputer = /^\/(?:api|bin|dev|etc|home|mnt|opt|proc|root|srv|sys|tmp|usr|var)(?:\/|$)/;
 
 /** The steps of a plan that name a place. What else a plan says is no promise. */

@@ -35,8 +35,9 @@ export function fileRoutes(files: readonly string[], { packagesOf, writtenIn, is
   }));
   if (files.some((file) => packagesOf(file).includes("@11ty/eleventy"))) return [...found, ...templateRoutes(files, writtenIn)];
   const plain = files.flatMap((file) => {
+    if (isPart(file)) return [];
     const { isWhole = false, hasMarkup = false } = writtenIn(file) ?? {};
-    const [deep, php] = isPart(file) ? [] : [isWhole && deepPage.exec(file)?.[1], hasMarkup && phpPage.exec(file)?.[1]];
+    const [deep, php] = [isWhole && deepPage.exec(file)?.[1], hasMarkup && phpPage.exec(file)?.[1]];
     return routeOf(file, plainPage.exec(file)?.[1] || deep || (php || "").replace(/(?<=^|\/)index\.php$/, "index"));
   });
   // A single one is where an app begins, whatever it shows.

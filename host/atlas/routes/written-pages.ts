@@ -20,6 +20,7 @@ export const templateFile = /\.(?:njk|liquid|hbs|webc|md)$/i;
 const ownAddress = /^---\r?\n(?:.*\r?\n)*?permalink:[ \t]*(["']?)(.*?)\1[ \t]*\r?\n(?:.*\r?\n)*?---/;
 const shownAt = /(?:\b(?:case\s+|={2,3}\s*))?["'`](\/[\w/.:-]*)["'`]\s*(?::|\?|&&)\s*(?:return\s*)?(?:\(\)\s*=>\s*)?<?([A-Z]\w*)/g;
 const link = /\b(?:href|to)=\{?["'`](\/(?!\/)[^"'`?#${}]*)["'`]|\b(?:navigate|push|redirect)\(["'`](\/(?!\/)[^"'`?#$]*)["'`]/g;
+const extended = /\{%-?\s*(?:extends|include)\s+["']([\w/.-]+)["']/g;
 const included = /\b(?:include|require)(?:_once)?\b[\s(]*(?:__DIR__\s*\.\s*)?["']([^"']+\.(?:php|html?))["']/g;
 
 export function writtenPagesIn(file: string, text: string): WrittenPages {
@@ -35,9 +36,11 @@ export function writtenPagesIn(file: string, text: string): WrittenPages {
   };
 }
 
-/** The files that a page of PHP is put together from. */
+/** The files that a page of PHP, or a server's template, is put together from. */
 export function includedIn(file: string, text: string): string[] {
-  return /\.php$/i.test(file) ? Array.from(text.matchAll(included), ([, name = ""]) => `./${name.replace(/^\.?\//, "")}`) : [];
+  if (/\.php$/i.test(file)) return Array.from(text.matchAll(included), ([, name = ""]) => `./${name.replace(/^\.?\//, "")}`);
+  // Templates name each other from the top of their folder.
+  return /\.html?$/i.test(file) ? Array.from(text.matchAll(extended), ([, name = ""]) => [`./${name}`, `../${name}`]).flat() : [];
 }
 
 /** "/teas/{{ tea.slug }}/" is "/teas/:slug". */

@@ -20,7 +20,7 @@ export const callService: ExtendedTool = async (action, { logActivity, isApprove
   const told = JSON.stringify(answer.data, withoutGaps) as string | undefined;
   const data = told && asOutsideOutput(recordsByLine(JSON.parse(told)), answer.address ?? call.provider, task, true);
   const instead = answer.fallbackToBrowser ? "Work on its website in the browser instead." : "";
-  return { outcome: answer.ok ? "done" : "failed", text: [answer.ok ? answer.summary : `⚠️ ${answer.summary}`, instead, data].filter(Boolean).join("\n") };
+  return { outcome: answer.ok ? "done" : "failed", ...(answer.mayBeDone && { mayBeDone: true }), text: [answer.ok ? answer.summary : `⚠️ ${answer.summary}`, instead, data].filter(Boolean).join("\n") };
 };
 
 /** What services have sent for the owner's company since he last looked. */

@@ -23,7 +23,7 @@ async function find(action: AgentAction): Promise<string> {
     coderListRepoFiles: async () => ({ ok: true, files: ["old/readme.txt", "old/customers.csv", "notes.txt", "new/notes.txt", "photos.zip"], totalFiles: 5, cwd: "/tea" }),
     coderListServedFiles: async ({ url }) => ({ ok: true, ...(url === "http://localhost:42017/" ? { folder: "/tea", files: ["index.html", "old/customers.csv"] } : { folder: "", files: [] }) }),
     coderRunScript: async ({ command = "" }) => ({ ok: true, exitCode: 0, stdout: command === 'unzip -Z1 "photos.zip"' ? "photos/\nphotos/tea.jpg\nnotes.txt\n" : "", stderr: "", durationMs: 1 }),
-    gitListOpenWork: async () => ({ ok: true, uncommitted: ["prices.csv"], staged: [], ignored: [".env"], unpushed: [".env"], unmerged: [], stashed: [], servers: ["origin https://git.test/tea"] }),
+    gitListOpenWork: async () => ({ ok: true, uncommitted: ["prices.csv"], staged: [], ignored: [".env"], unpushed: [".env"], unmerged: [], stashed: [], pushesTo: "", servers: ["origin https://git.test/tea"] }),
     projectReadFile: async (_folder, path) => textOf(path) ?? `File not found: ${path}`,
     projectReadFiles: async (_folder, paths) => paths.map(textOf),
   } as Partial<ShellBridge> as ShellBridge);

@@ -34,6 +34,8 @@ const schemaApiRequestSchema = z.object({
 export type SchemaApiRequest = z.infer<typeof schemaApiRequestSchema>;
 
 export interface SchemaApiAnswer {
+  /** It was sent, but the service hasn't said what became of it. */
+  mayBeDone?: boolean;
   ok: boolean;
   summary: string;
   data?: unknown;

@@ -17,10 +17,14 @@ const taskWord = phrasePattern(
 );
 const address = /https?:\/\/|[a-z]:\\|\.[a-z]{2,4}\b/i;
 
+export function isGreeting(prompt: string): boolean {
+  return greeting.test(prompt.trim());
+}
+
 /** A greeting, or a short remark that names nothing to work on. */
 export function isSmallTalkPrompt(prompt: string): boolean {
   const text = prompt.trim();
-  if (!text || (text.length <= 42 && greeting.test(text))) return true;
+  if (!text || isGreeting(text)) return true;
   // "Cancel my subscription" and "go on with phase 3 of the master plan" are short as well.
   return text.length < 120 && !taskWord.test(text) && !address.test(text) && tokenizePromptIntent(text).actionTokens.length === 0
     && !classifySessionRole(text).isCodingOrDirector;

@@ -13,6 +13,7 @@ import { buildConnectorCatalog } from "../catalogue/connector-catalog.ts";
 import type { AppConnector } from "../catalogue/connector-types.ts";
 import { customConnectors, shareConnectors } from "../catalogue/custom-connectors.ts";
 import { findConnectorForTextOrUrl } from "../catalogue/matching.ts";
+import { findServiceCall } from "../official-api/find-service-call.ts";
 import { compileAndRegisterOpenApiConnector } from "../openapi/register-connector.ts";
 import { connectedAppsFor } from "./connected-apps-for.ts";
 import { asServiceCall } from "./service-of-tool.ts";
@@ -78,6 +79,14 @@ it("of two services with the same call, the connected one gets it", async () => 
   const other = await add("Roofplan", documentOf("api.roofs.test"), "roof-key");
   await disconnectAppConnector(other, "default");
   expect(asServiceCall({ tool: "list_jobs" })).toMatchObject({ provider: "custom_crewplan", action: "list_jobs" });
+});
+
+it("is asked at its new address alone once the owner has added it again with that", async () => {
+  await add("Crewplan", documentOf("sandbox.crews.test"), "trial-key");
+  const moved = await add("Crewplan", documentOf("api.crews.test"), "crew-key");
+  expect(findServiceCall({ provider: "Crewplan", action: "list_jobs" })).toMatchObject({ endpoint: { baseUrl: "https://api.crews.test" } });
+  expect((await credentialVault().vaultList()).map(({ url }) => url)).toEqual(["https://api.crews.test"]);
+  await removeCustomConnector(moved);
 });
 
 it("keeps apps apart whose names look alike as an id, and gives none what its namesake was allowed", async () => {
@@ -148,6 +157,8 @@ it("doesn't lead one company to the account of another that uses an app of the s
   await projectHub.createNewProject({ name: "Lawns" });
   const made = await generateCustomConnector({ appName: "Crewplan", docsUrlOrSpec: documentOf("api.lawns.test") });
   expect(made).toMatchObject({ ok: false, summary: "Crews already uses “Crewplan”, at another address. Give this one a name of its own." });
+  // Without a document, it would take that one's calls away.
+  expect(await generateCustomConnector({ appName: "Crewplan", docsUrlOrSpec: "" })).toMatchObject({ ok: false });
   expect(customConnectors.getState().map(({ officialProviderId }) => officialProviderId)).toEqual(["custom_crewplan"]);
   await add("Crewplan Lawns", documentOf("api.lawns.test"));
   expect(customConnectors.getState()).toHaveLength(2);

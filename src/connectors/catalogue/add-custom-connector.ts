@@ -51,6 +51,9 @@ export async function generateCustomConnector(wanted: CustomConnectorRequest): P
     removeOwnAddon(schema?.addon_id);
     return { ok: false, summary: `${user} already uses “${name}”, at another address. Give this one a name of its own.` };
   }
+  const earlier = customConnectors.getState().find((connector) => connector.id === id);
+  // It has moved, as from a trial account to the real one: two services of one name would be neither's.
+  if (earlier?.officialProviderId && earlier.officialProviderId !== schema?.addon_id) await removeCustomConnector(earlier);
 
   const answer = await askGateway("/v1/connectors/auto-generate", { body: { appName: name, docsUrlOrSpec: docs, category } });
   const { data: reply = {} } = replySchema.safeParse(answer.ok ? answer.body : {});
@@ -84,8 +87,8 @@ function idOf(name: string): string {
 /** The company that has another account under this name, which would be lost; "" for none. */
 function findOtherAccount(id: string, providerId: string | undefined, address: string, workspaceId: string): string {
   const known = customConnectors.getState().find((connector) => connector.id === id);
-  const [before, now] = known?.officialProviderId && providerId ? [known.officialProviderId, providerId] : [known?.oauthPortalUrl, providerId ? "" : address];
-  if (!known || !before || !now || before === now) return "";
+  const before = known?.officialProviderId ?? known?.oauthPortalUrl;
+  if (!known || !before || before === (providerId ?? address)) return "";
   const user = allWorkspaces().find((some) => some !== normalizeWorkspaceId(workspaceId) && isConnectorConnected(known, some));
   return user ? companyOfWorkspace(user) || "A chat without a project" : "";
 }

@@ -1,7 +1,8 @@
 import { asksForDeed, isQuestion, wishPattern } from "#common/guards/owner/owners-speech.ts";
 import { isLocalServerUrl } from "#common/net/local-server.ts";
 import { classifySessionRole } from "#common/prompts/session-role.ts";
-import { isSmallTalkPrompt } from "#common/prompts/small-talk.ts";
+import { isGreeting, isSmallTalkPrompt } from "#common/prompts/small-talk.ts";
+import { tokenizePromptIntent } from "#common/prompts/task-words.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { standsAfter } from "#common/text/stands-after.ts";
@@ -67,11 +68,16 @@ export function classifyIntentFastPath(input: IntentClassifierInput): TaskIntent
   if (harvest.test(prompt) && (!isQuestion(prompt) || asksForDeed(prompt))) {
     return makeClassification({ ...common, kind: "web_data_harvest", confidence: 0.94, isReadOnly: true, source });
   }
-  if (!input.hasPendingXRayGate && !input.hasApprovedXRayGrant && isSmallTalkPrompt(prompt) && !lookUp.test(prompt) && !asksForAccountChange(prompt)) {
+  if (!input.hasPendingXRayGate && !input.hasApprovedXRayGrant && isSmallTalkPrompt(prompt) && wantsNothingDone(prompt) && !lookUp.test(prompt) && !asksForAccountChange(prompt)) {
     const normalizedGoal = firstCharacters(prompt, 120);
     return makeClassification({ kind: "casual_chat", confidence: 0.95, isReadOnly: true, normalizedGoal, source });
   }
   return null;
+}
+
+/** "Charge Bob 50 dollars" and "Schick Anna die Rechnung" are as short as a remark, and no rule knows all verbs. */
+function wantsNothingDone(prompt: string): boolean {
+  return isGreeting(prompt) || tokenizePromptIntent(prompt).featureTokens.length === 0 || (isQuestion(prompt) && !asksForDeed(prompt));
 }
 
 /** "Rebuild this page with Tailwind": nobody has to find out how the app is made that he is building. */

@@ -23,11 +23,13 @@ const work = phrasePattern(
   "download", "export", "backup", "back up", "harvest", "scrape", "build", "create", "implement", "refactor", "deploy",
   "inspect", "compare", "audit", "analyze", "review", "check out", "look at", "open https?://\\S+", "navigate to",
 );
+const questionWord = /^(?:what|why|where|when|who|which)\b/i;
+/** "Update me", but not "Update the opening hours" */
 const question = new RegExp(
   `^${phrasePattern(
-    "what", "why", "how many", "hoe many", "where", "when", "who", "which", "did you", "have you", "are you", "are we",
+    "how many", "hoe many", "did you", "have you", "are you", "are we",
     "is it", "is that", "can you (?:verify|confirm|check|tell|explain)", "so you", "do you", "d you", "then why",
-    "wait what", "status", "progress", "update",
+    "wait what", "status", "progress", "update(?= (?:me|on|us)\\b|\\W*$)",
   ).source}`,
   "i",
 );
@@ -134,7 +136,9 @@ export function isFollowUpPrompt(prompt: string): boolean {
   if (isStopOrPivotPrompt(text)) return false;
   if (isContinueWord(text) || assent.test(text)) return true;
   if (text.length >= shortestTask && work.test(text)) return false;
-  return question.test(text) || (isQuestion(text) && text.length < 110);
+  // "When Ana writes, send her the price list" asks nothing.
+  const asksWithWord = questionWord.test(text) && (text.length < shortestTask || isQuestion(text));
+  return asksWithWord || question.test(text) || (isQuestion(text) && text.length < 110);
 }
 
 /** The scope whose earlier mission the owner wants back, or "". */

@@ -102,6 +102,10 @@ describe("a prompt", () => {
     ["did you finish the invoices?", false, true],
     ["did you export all the invoices?", false, false],
     ["is this right?", false, true],
+    ["what about Walmart", false, true],
+    ["update me", false, true],
+    ["Update the opening hours on our website", false, false],
+    ["When Ana writes, send her the price list", false, false],
     ["make the header blue", false, false],
     ["Here's a new task: make the header blue", true, false],
   ])("%j: stop or pivot %j, follow-up %j", (prompt, isStop, isFollowUp) => {

@@ -148,6 +148,13 @@ it("brings an old fact back for a question in other words, from the archive and 
   );
 });
 
+it("hides messages about a site that was called off, but not those with an everyday word that is also a site's name", async () => {
+  const search = vi.fn(async () => ({ hits: [], capsules: [], totalColdCount: 0 }));
+  setShellBridge({ isDesktopShell: true, chatColdAppend: search, chatColdLoadPage: search, chatColdSearch: search } as unknown as ShellBridge);
+  await searchColdHistory({ sessionId: "names", query: "my booking with Ana", excludedDomains: ["stripe", "booking.*"] });
+  expect(search).toHaveBeenCalledWith(expect.objectContaining({ excludedDomains: ["stripe"] }));
+});
+
 it("leaves out of the context what belongs elsewhere", () => {
   const kept = [message(0), message(1, { missionId: "a", missionDomainScope: "Jobber", projectId: "p" })];
   const left = [

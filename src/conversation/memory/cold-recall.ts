@@ -2,7 +2,7 @@ import type { ColdSearchRequest } from "#common/operations/chat-archive-operatio
 import { countWanted } from "#common/search/rank-messages.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { runStepWithTimeout } from "#common/run-with-timeout.ts";
-import { extractCancelledDomains } from "../ledger/domain-scope.ts";
+import { extractCancelledDomains, isScopeOfName } from "../ledger/domain-scope.ts";
 import { findSession, messagesIn } from "../session/chat-store.ts";
 import { getColdArchive, type ColdArchive } from "./cold-archive.ts";
 import { rankColdMessagesBm25 } from "./cold-ranking.ts";
@@ -94,7 +94,9 @@ export function isLongerThanRequests(sessionId: string): boolean {
 }
 
 /** A request carries only the end of a chat, so what stands before it is searched as well. */
-async function searchChat(request: ColdSearchRequest): ReturnType<ColdArchive["search"]> {
+async function searchChat({ excludedDomains = [], ...wanted }: ColdSearchRequest): ReturnType<ColdArchive["search"]> {
+  // Who wants Booking left alone can still ask for "my booking with Ana".
+  const request = { ...wanted, excludedDomains: excludedDomains.filter((scope) => !isScopeOfName(scope)) };
   const { hits, ...answer } = await getColdArchive().search(request);
   const messages = messagesIn(request.sessionId).slice(0, -warmTail);
   const found = new Set(hits.map(({ message }) => message.id));

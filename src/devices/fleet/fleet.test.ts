@@ -30,11 +30,12 @@ it("lists each device once, and says which is older", () => {
   const googleAccountDevices: GoogleProfileDevice[] = [
     { id: "1", name: "Windows PC", os: "windows" }, { id: "2", name: "Office Desktop", os: "windows" }, { id: "3", ip: phone.ip }, { id: "4", name: "galaxy tab" },
   ];
-  fleetCore.update({ activeDaraVorDevices: [own, tablet, phone], googleAccountDevices });
+  fleetCore.update({ activeDaraVorDevices: [own, tablet, phone, device("Tabea's ThinkPad")], googleAccountDevices });
   expect(deviceFleetManager.getUnifiedGoogleProfileDevices()).toMatchObject([
     { name: "Home", isThisDevice: true, updateAvailable: false },
     { name: "Galaxy Tab S9", deviceCategory: "tablet", updateAvailable: false },
     { name: "Pixel 8", deviceCategory: "phone", updateAvailable: true },
+    { name: "Tabea's ThinkPad", deviceCategory: "computer" },
     { name: "Office Desktop", status: "not_installed" },
   ]);
 });

@@ -47,6 +47,8 @@ function isSameDevice(installed: FleetDevice, device: GoogleProfileDevice): bool
 }
 
 function categoryOf(name: string, os: string): string {
-  if (/tab|pad|sm-x|sm-t/i.test(name)) return "tablet";
+  // "Tabea's ThinkPad" is no tablet.
+  if (os === "windows") return "computer";
+  if (/\btab(?:let)?\b|pad|sm-x|sm-t/i.test(name)) return "tablet";
   return os === "android" || os === "ios" ? "phone" : "computer";
 }

@@ -1,4 +1,5 @@
 import { scrubSensitiveText } from "#common/guards/data-safety/scrub-sensitive-text.ts";
+import type { PlanArtifact } from "#common/plans/plan-record.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
 import { loadSettings } from "#settings/settings-store.ts";
@@ -40,8 +41,10 @@ export async function askArchitect(question: string, reviewIdOverride?: string):
   const ofCompany = reviews.filter((review) => (review.companyEntityId ?? companyEntityId) === companyEntityId);
   const previous = selected && isUsableReview(selected) ? selected : ofCompany.find(isUsableReview);
   const planId = selected?.planId ?? previous?.planId;
-  const priorContext = [await priorContextOf(previous), await planTextOf(companyEntityId, sessionId, planId)].filter(Boolean).join("\n\n");
-  const projectPath = findPlanProjectFolder(question, companyEntityId, undefined) ?? "";
+  const plan = await findPlanAskedAbout(companyEntityId, sessionId, planId);
+  const priorContext = [await priorContextOf(previous), planTextOf(plan)].filter(Boolean).join("\n\n");
+  // A company may have several projects, and another one be on screen.
+  const projectPath = findPlanProjectFolder(question, companyEntityId, plan ?? undefined) ?? "";
   if (source === "web_ai") {
     return askInWebChat(settings, {
       question, priorContext, contextFiles, projectPath, sessionId, companyEntityId, reviewIdOverride,
@@ -72,11 +75,14 @@ export async function askArchitect(question: string, reviewIdOverride?: string):
   });
 }
 
-/** The reviewer remembers nothing of the plan that he has judged, and "Is step 2 needed?" is about that. */
-async function planTextOf(companyEntityId: string, sessionId: string, reviewedPlanId: string | undefined): Promise<string> {
+async function findPlanAskedAbout(companyEntityId: string, sessionId: string, reviewedPlanId: string | undefined): Promise<PlanArtifact | null> {
   await loadPlansForCompany(companyEntityId);
   const planId = reviewedPlanId ?? findOpenPlan(companyEntityId, sessionId)?.planId;
-  const plan = planId ? await fetchPlanArtifact(planId, companyEntityId) : null;
+  return planId ? fetchPlanArtifact(planId, companyEntityId) : null;
+}
+
+/** The reviewer remembers nothing of the plan that he has judged, and "Is step 2 needed?" is about that. */
+function planTextOf(plan: PlanArtifact | null): string {
   const head = headOf(plan);
   return plan && head ? scrubSensitiveText(describePlanUnderReview(plan, head)).scrubbedText : "";
 }

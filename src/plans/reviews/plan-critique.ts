@@ -4,9 +4,8 @@ import { upsertPlanArtifact } from "../store/changes/save-plan.ts";
 import { fetchPlanArtifact } from "../store/fetch-plan.ts";
 import { headOf } from "../store/plan-revision.ts";
 import { findOpenPlan, isOpenPlan, loadPlansForCompany, plansOf } from "../store/plan-store.ts";
-import { findingsInProse } from "./records/findings-in-prose.ts";
+import { findingsInProse, verdictStart } from "./records/findings-in-prose.ts";
 import { setReviewApplicationState } from "./records/review-application.ts";
-import { verdictStart } from "./records/review-verdict.ts";
 import type { ReviewVerdict } from "./review-types.ts";
 
 interface CritiqueToApply {

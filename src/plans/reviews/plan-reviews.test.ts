@@ -181,8 +181,8 @@ it("an AI chat is asked only where a cloud may be", async () => {
   expect(consult).toHaveBeenCalledOnce();
 });
 
-function reviewed(title: string, fullText: string, companyEntityId?: string): string {
-  const reviewId = startArchitectReview({ gate: "plan_audit", source: "web_ai", provider: "claude", model: "", title, companyEntityId });
+function reviewed(title: string, fullText: string, companyEntityId?: string, planId?: string): string {
+  const reviewId = startArchitectReview({ gate: "plan_audit", source: "web_ai", provider: "claude", model: "", title, companyEntityId, planId });
   completeArchitectReview(reviewId, { ok: fullText !== "", fullText });
   return reviewId;
 }
@@ -219,4 +219,15 @@ it("tells the reviewer of one company's work nothing of another's", async () => 
   expect(await askArchitect("Is it?")).toMatchObject({ ok: true });
   expect(JSON.stringify(world.script.requests.at(-1)?.body)).not.toMatch(/studio leaks|studio's own/);
   setShellBridge(null);
+});
+
+it("reads the files of the project whose plan is asked about", async () => {
+  const saved = await upsertPlanArtifact({ companyEntityId, createNewSeparatePlan: true, projectPath: "/work/flyers", markdown: "# Flyers\n\n- [ ] Print them" });
+  focusArchitectReview(reviewed("Of the flyers", "VERDICT: WARNINGS\n- Mind the colours", companyEntityId, saved.ok ? saved.summary.planId : ""));
+  const webAiReadContextFiles = vi.fn(async () => ({ files: [] }));
+  setShellBridge({ webAiReadContextFiles } as Partial<ShellBridge> as ShellBridge);
+  settle({ planReviewSource: "openai" });
+  world.script.say("VERDICT: APPROVED\nYes.");
+  await askArchitect("Is it?");
+  expect(webAiReadContextFiles).toHaveBeenCalledWith(expect.objectContaining({ projectPath: "/work/flyers" }));
 });

@@ -135,6 +135,12 @@ export function progressOf(checklist: readonly PlanChecklistItem[]): "completed"
   return checklist.some(isDone) ? "in_progress" : "approved";
 }
 
+/** The same for one that may still wait for the owner. */
+export function statusWith({ requiresApproval }: Pick<PlanArtifact, "requiresApproval">, checklist: readonly PlanChecklistItem[]): PlanArtifact["status"] {
+  const progress = progressOf(checklist);
+  return progress === "approved" && requiresApproval ? "pending_approval" : progress;
+}
+
 function isDone({ status }: PlanChecklistItem): boolean {
   return status === "done";
 }

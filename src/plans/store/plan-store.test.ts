@@ -343,6 +343,14 @@ it("keeps what is ticked in one version when the owner goes to another", async (
   expect(await marks(planId)).toBe("pending,pending,done");
 });
 
+it("calls a plan completed only in a version whose steps are all done", async () => {
+  const { summary: { planId } } = await save();
+  const checklistUpdates = ["Compare providers", "Build the form"].map((label) => ({ label, status: "done" as const }));
+  expect(await patchPlanArtifact({ planId, sessionId: "chat", checklistUpdates })).toMatchObject({ summary: { status: "completed" } });
+  expect(await undoPlanRevision({ planId })).toMatchObject({ summary: { status: "approved" } });
+  expect(await redoPlanRevision({ planId })).toMatchObject({ summary: { status: "completed" } });
+});
+
 it("tells the model of open steps and notes", async () => {
   const steps = Array.from({ length: 8 }, (_, index) => `- [${index === 1 ? "~" : " "}] Step ${index + 1}`).join("\n");
   const { summary: { planId } } = await save({ markdown: `# Tea\n\n${steps}\n` });

@@ -15,6 +15,8 @@ const mostEarlierMessages = 6;
 const stepsPerGroup = 6;
 const emptyReply = "[Autonomous browser steps executed — see ACTIVE_TASK.md for live step log]";
 
+const cutOff = " Then the studio was closed: what was wanted is not finished, unless these steps show it.";
+
 /**
  * What goes to the model of a conversation: little of what was, all of what matters for the next step. `room`: for how
  * many characters of earlier steps there is any, `roomForTexts`: of long earlier messages.
@@ -51,9 +53,14 @@ function sendable(message: ChatMessage): ChatMessage[] {
   if (isRefusal(content)) return withoutExcuse(message);
   const text = whatWasSaid(message);
   // A review of a plan stands there without any, until it is through.
-  if (!text) return message.planReviewCouncil ? [] : [{ ...message, content: emptyReply }];
+  if (!text) return message.planReviewCouncil ? [] : [{ ...message, content: emptyReply + (hasEnded(message) ? "" : cutOff) }];
   // What there is of a reply that broke off is all that the model can go on from.
   return [{ ...message, content: text, error: undefined }];
+}
+
+/** Each turn that comes to its end tells how long it took. */
+function hasEnded({ isStreaming, reasoningDurationMs, isStopped, error }: ChatMessage): boolean {
+  return isStreaming === true || isStopped === true || Boolean(error) || reasoningDurationMs !== undefined;
 }
 
 /** What a step did and found beside its excuse stays: else the model would do it again. */

@@ -58,7 +58,9 @@ export async function noteDeed(run: TurnRun, action: AgentAction, result: StepRe
     result.turnedDown,
     isDeed && (!isInPage || outcome !== "done") && `It answers: ${quoted(result.text)}`,
   ].filter(Boolean).join(". "));
-  if (!isSent) return;
+  // The owner has done it himself meanwhile, or led the page elsewhere.
+  const isOvertaken = isInPage && outcome === "failed" && dockedBrowserAgent.handedBackAt > before.at;
+  if (!isSent || isOvertaken) return;
   run.hasDone ||= outcome === "done" && !result.turnedDown;
   run.hasChanged ||= outcome === "done" && !isInPage;
   // Another page greets whoever comes with notices of its own.

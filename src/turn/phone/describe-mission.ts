@@ -78,11 +78,15 @@ function describePlan(plan: PlanSummary): PhonePlan {
   return { planId, companyEntityId, version, title, bullets: [...topBullets], totalSteps, reply: replyToWish(plan) };
 }
 
+/** He has taken the browser over at the computer, and is out by now. Whatever he writes gives it back. */
+const handBack = "Paused: write “go on” to hand the browser back";
+
 function describeWork(): PhoneMission["atWork"] {
   const chat = findSession(chatStore.getState().busySessionId ?? "");
   if (!chat) return null;
-  const { pendingApproval, agentStatusText } = dockedBrowserAgent;
-  return { chatId: chat.id, chat: nameForPhone(chat), step: pendingApproval ? "Waits for your answer" : agentStatusText };
+  const { pendingApproval, isStepHeld, agentStatusText } = dockedBrowserAgent;
+  const step = pendingApproval ? "Waits for your answer" : isStepHeld ? handBack : agentStatusText;
+  return { chatId: chat.id, chat: nameForPhone(chat), step };
 }
 
 /** One that has no name yet is known by what he has asked there. */

@@ -18,7 +18,7 @@ export function createRecordingReader(engine: VoiceEngine): Pick<ListeningMethod
         const beginning = await decode(file, minuteBytes).catch(() => null);
         const isEnough = beginning && (beginning.length >= longestSamples || file.size <= minuteBytes);
         const sound = isEnough ? beginning : await decode(file, mostBytes);
-        const words = await transcribeLocally(sound.getChannelData(0).slice(0, longestSamples));
+        const words = await transcribeLocally(allVoicesOf(sound));
         return detectWhisperHallucination(words).isHallucination ? "" : words;
       } catch (error) {
         console.warn("transcribeAudioFileOrBuffer warning:", error);
@@ -26,6 +26,12 @@ export function createRecordingReader(engine: VoiceEngine): Pick<ListeningMethod
       }
     },
   };
+}
+
+/** Of a telephone call, many programs record each side in a channel of its own. */
+function allVoicesOf(sound: AudioBuffer): Float32Array {
+  const channels = Array.from({ length: sound.numberOfChannels }, (_, channel) => sound.getChannelData(channel).subarray(0, longestSamples));
+  return Float32Array.from(channels[0] ?? [], (_, at) => channels.reduce((sum, samples) => sum + (samples[at] ?? 0), 0) / channels.length);
 }
 
 async function decode(file: Blob, bytes: number): Promise<AudioBuffer> {

@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, it, vi } from "vitest";
+import { knownBots } from "#bots/manager/known-bots.ts";
 import type { AtlasIndex } from "#common/operations/atlas-operations.ts";
 import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
 import { appAtlas, followAtlas } from "./app-atlas.ts";
@@ -35,4 +36,21 @@ it("follows a project only while the owner can see its map, and again when the h
   show(false);
   show(true);
   expect(followed.slice(4)).toEqual([null, "/other", null]);
+});
+
+it("calls a bot as the owner calls it now", async () => {
+  const [bot] = knownBots.getState().bots;
+  const assignment = { id: "1", botId: bot?.id ?? "", botName: "Old", sectionId: "route:/", sectionTitle: "Home", route: "/", worktreeEnabled: false };
+  const offered: Partial<ShellBridge> = {
+    atlasBuildIndex: async () => ({ ok: false, error: "" }),
+    atlasGetAssignments: async () => ({ assignments: [assignment, { ...assignment, id: "2", botId: "cursor", botName: "Cursor" }] }),
+  };
+  setShellBridge(offered as ShellBridge);
+  const stop = followAtlas("/named");
+  const names = () => appAtlas.getState().assignments.map(({ botName }) => botName);
+  await vi.waitFor(() => expect(names()).toEqual([bot?.name, "Cursor"]));
+  knownBots.changeBot(assignment.botId, (known) => ({ ...known, name: "Mia" }));
+  knownBots.emit();
+  expect(names()).toEqual(["Mia", "Cursor"]);
+  stop();
 });

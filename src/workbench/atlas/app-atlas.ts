@@ -1,3 +1,4 @@
+import { knownBots } from "#bots/manager/known-bots.ts";
 import type { AtlasIndex, AtlasSectionAssignment, MasterPlanFile } from "#common/operations/atlas-operations.ts";
 import type { SectionWorktree } from "#common/operations/section-operations.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
@@ -57,7 +58,7 @@ export async function refreshAtlas({ forceRebuild = false } = {}): Promise<void>
   change(cwd, {
     isLoading: false,
     ...(built.ok ? { index: built.index, error: "" } : { error: built.error }),
-    ...(assigned && { assignments: assigned.assignments }),
+    ...(assigned && { assignments: withNamesOfToday(assigned.assignments) }),
     ...(plans?.ok && { plans: plans.plans }),
     ...(worktrees?.ok && { worktrees: worktrees.worktrees }),
   });
@@ -74,13 +75,26 @@ function follow(): () => void {
   const again = (changed: { cwd: string }) => {
     if (changed.cwd === cwd) void refreshAtlas();
   };
+  const rename = () => {
+    const { assignments } = state.getState();
+    if (assignments.some((assignment) => assignment.botName !== nameOfBot(assignment))) change(cwd, { assignments: withNamesOfToday(assignments) });
+  };
   // A host that has started anew knows of no followers.
-  const stops = [bridge?.onAtlasChanged?.(again), bridge?.onAtlasAssignmentUpdated?.(again), bridge?.onWindowUnknown?.(begin)];
+  const stops = [bridge?.onAtlasChanged?.(again), bridge?.onAtlasAssignmentUpdated?.(again), bridge?.onWindowUnknown?.(begin), knownBots.subscribe(rename)];
   begin();
   return () => {
     stops.forEach((stop) => stop?.());
     tellHost(null);
   };
+}
+
+/** The owner may have given it another one since. */
+function nameOfBot({ botId, botName }: AtlasSectionAssignment): string {
+  return knownBots.find(botId)?.name ?? botName;
+}
+
+function withNamesOfToday(assignments: readonly AtlasSectionAssignment[]): AtlasSectionAssignment[] {
+  return assignments.map((assignment) => ({ ...assignment, botName: nameOfBot(assignment) }));
 }
 
 /** Answers for another project come too late. */

@@ -1,4 +1,5 @@
 import { anySignal } from "#common/any-signal.ts";
+import { parseAddress } from "#common/net/address.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { currentSettings } from "#settings/settings-store.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
@@ -13,7 +14,7 @@ import type { Question, StepFacts } from "./guards/step-guards.ts";
 import { answersLeftQuestion, leaveQuestion } from "./left-question.ts";
 import { noteAllowed } from "./press/owners-answers.ts";
 import { followOwnersPress } from "./press/owners-press.ts";
-import { pressOf } from "./press/press-of-step.ts";
+import { pressOf, signIns } from "./press/press-of-step.ts";
 import { noteSoFar } from "./step-so-far.ts";
 import type { ToolStep } from "./tool-step.ts";
 
@@ -45,7 +46,9 @@ export async function askOwner({ agent, action, signal, task }: ToolStep, facts:
   const card = cardOfStep(action, facts, question, task.project?.name);
   // Who asks from his phone isn't where this computer speaks.
   const hush = task.isForOtherDevice ? () => {} : sayAloud([`${card.headline.replace(/[.!?]+$/, "")}?`, spokenQuestionOf(action, facts)].filter(Boolean).join(" "));
-  const isApproved = await agent.requestMandatoryApproval(action, text, anySignal(signal, isSettled), { reason: [reason, more].filter(Boolean).join("\n"), card }).finally(hush);
+  // By a name, it may be for another site than the one in front.
+  const signsInAt = signIns.has(action.tool) ? parseAddress(facts.signInAddress)?.host : undefined;
+  const isApproved = await agent.requestMandatoryApproval(action, text, anySignal(signal, isSettled), { reason: [reason, more].filter(Boolean).join("\n"), card, ...(signsInAt && { site: signsInAt }) }).finally(hush);
   if (signal.aborted) leaveQuestion(task, question, facts, card.headline);
   signal.throwIfAborted();
   noteSoFar(task, { isAsked: false });

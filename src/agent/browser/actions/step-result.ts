@@ -19,6 +19,8 @@ export interface StepResult {
   label?: string;
   /** What the step teaches of its site. None for what a page has sent while the owner wanted to look something up. */
   lesson?: PressedStep | undefined;
+  /** It failed, but may have gone out all the same. */
+  mayBeDone?: boolean;
   /** The next actions of the same reply counted on another end, as after a script with errors. */
   endsBatch?: boolean;
   /** A program that was to test or change something, and how it ended. */

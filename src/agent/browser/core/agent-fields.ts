@@ -52,6 +52,7 @@ export function createAgentFields(): AgentFields {
     lastSnapshotWas404: false,
 
     controlMode: "agent",
+    handedBackAt: -Infinity,
     isStepHeld: false,
     safeMode: false,
     activityLog: [],

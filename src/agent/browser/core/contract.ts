@@ -155,6 +155,8 @@ export interface CoreFields extends AutonomyFields {
   controlMode: ControlMode;
   /** A step waits until the owner gives the browser back. Others, such as those in files, go on meanwhile. */
   isStepHeld: boolean;
+  /** When he last gave it back, by `performance.now()`. */
+  handedBackAt: number;
   /** Click, type and login need the owner's approval. */
   safeMode: boolean;
   isAgentActing: boolean;

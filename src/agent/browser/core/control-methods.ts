@@ -36,6 +36,7 @@ export function makeControlMethods(agent: WritableAgent<CoreFields>): ControlMet
         agent.logActivity("user_takeover", `User took manual control of browser on ${page} — Agent paused & watching`);
         return;
       }
+      agent.handedBackAt = performance.now();
       humanControlHandoff.completeSettlingImmediately();
       agent.forgetDeadRoutesOfSite(agent.currentUrl);
       agent.agentStatusText = "🤖 Control returned to Vyra Bot";

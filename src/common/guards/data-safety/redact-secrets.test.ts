@@ -19,6 +19,7 @@ it.each<[unknown, string]>([
   ["https://files.test/a.pdf?X-Amz-Signature=9f8a&page=2", "https://files.test/a.pdf?X-Amz-Signature=[REDACTED]&page=2"],
   ['{"password":"my own phrase","name":"Ann"} Cookie: sid=abc; auth=xyz', '{"password":"[REDACTED]","name":"Ann"} Cookie: [REDACTED]'],
   ["{ password: 'hunter2' } token: 9f8a, authorization: 9f8a, Password: must be longer", "{ password: '[REDACTED]' } token: [REDACTED], authorization: [REDACTED], Password: must be longer"],
+  ["Our new cookie: oatmeal raisin. Secret: 2 eggs", "Our new cookie: oatmeal raisin. Secret: 2 eggs"],
   ["deploy --auth-token abc if (token=== next)", "deploy --auth-token [REDACTED] if (token=== next)"],
   ["Unexpected token: '}' in secretary=1", "Unexpected token: '}' in secretary=1"],
 ])("redacts %j", (text, redacted) => expect(redactSecrets(text)).toBe(redacted));

@@ -8,13 +8,14 @@ const webToken = /eyJ(?<!eyJ[\w-]*?eyJ)[\w-]{10,}\.[\w-]{10,}\.[\w-]{10,}/g;
 const notYet = "(?!\\[REDACTED)";
 /** Headers that sign in, as a failed request lists them. */
 const secretHeader = new RegExp(`(\\b(?:authorization["']?\\s{0,9}:\\s{0,9}["']?(?:[a-z]{1,20}\\s+|(?=[^\\s"',;]*\\d))|x-api-key["']?\\s{0,9}:\\s{0,9}["']?))${notYet}[^\\s"',;]+`, "gi");
-const cookies = /(\bcookie["']?\s{0,9}:\s{0,9}["']?)[^\s"'][^\n"']*/gi;
+/** Each has a name and a value. "Our new cookie: oatmeal" is a baker's. */
+const cookies = /(\bcookie["']?\s{0,9}:\s{0,9}["']?)(?=[^\s"'=]{1,200}=)[^\n"']*/gi;
 /** As in "postgres://shop:…@db", which servers print when they can't reach their database. */
 const passwordInAddress = /(:\/\/[^\s/@:]{0,100}:)[^\s/@]{1,200}(?=@)/g;
 
 const secretName = "(?<!unexpected )(?:passw(?:or)?d|pwd|secret|token|(?:api|secret|private)[_-]?key)";
-/** "Password: must be longer" tells none. */
-const joint = `(?:=|["']?\\s{0,9}:\\s{0,9}(?=["']|[^\\s"']{0,100}\\d))`;
+/** "Password: must be longer" tells none, nor does "Secret: 2 eggs". */
+const joint = `(?:=|["']?\\s{0,9}:\\s{0,9}(?=["']|(?=[^\\s"']{4})[^\\s"']{0,100}\\d))`;
 /** "DB_PASSWORD=…", "password": "…" in what a server has answered, and "--auth-token …". */
 const namedSecret = new RegExp(
   `((?:${secretName}${joint}|--(?:[\\w-]{0,40}-)?(?:${secretName}|key)[ =])["']?)(?!=)${notYet}(?:(?<=")[^"\\n]+|(?<=')[^'\\n]+|[^\\s"'&;,<]+)`,

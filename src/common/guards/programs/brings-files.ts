@@ -53,7 +53,7 @@ export function takesWhatIsFetched(commands: readonly PlainCommand[]): boolean {
     const { brings, interprets } = factsOf(fetching.words[0] ?? "");
     // What an app on this computer gives is unread as well.
     if (brings !== "fetched files" && !(interprets && bringingOf(fetching))) return false;
-    const names = [...fetching.into, ...fetching.words.slice(1)].map((word) => word.replace(/[?#].*/, "").split("/").at(-1) ?? "").filter((name) => /^[^-].*\.\w+$/.test(name));
+    const names = [...fetching.into, ...fetching.words.slice(1)].map((word) => word.replace(/^\w+:\/\/[^/]*|[?#].*/g, "").split("/").at(-1) ?? "").filter((name) => /^[^-].*\.\w+$/.test(name));
     return commands.slice(place).some((command) => {
       const isGiven = command.reads === outputBefore || command.words.some((word) => word.includes(unknownPart) || (word.includes("*") && unpacks(command)) || names.some((name) => word.includes(name)));
       return isGiven && changesByContent(command);

@@ -56,7 +56,7 @@ it("knows what changes files or records here as soon as it comes in", () => {
   ]) expect(takes(line), line).toBe(true);
   for (const line of [
     "curl -O https://tea.test/p.zip && unzip -l p.zip", "curl -O https://tea.test/a.zip; unzip b.zip", "curl https://tea.test/a.json | jq . > a.json", "curl -o a.csv https://tea.test/a.csv && sqlite3 shop.db 'select count(*) from teas'",
-    "curl https://tea.test/a.txt | head -3; rm b.txt",
+    "curl https://tea.test/a.txt | head -3; rm b.txt", "curl -s https://tea.test; sqlite3 shop.db \"select * from sites where name = 'tea.test'\"",
   ]) expect(takes(line), line).toBe(false);
 });
 

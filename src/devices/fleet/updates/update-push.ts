@@ -16,7 +16,8 @@ import type { UpdateOperations } from "./update-types.ts";
 /** The other computer asks its server first. */
 const orderPatienceMs = 150_000;
 
-const isPhone = ({ os, name }: Pick<FleetDevice, "os" | "name">) => os === "android" || /tab|galaxy|pixel|sm-x|sm-t|android/i.test(name);
+/** Tablets like to pass for a computer, but for none with Windows. */
+const isPhone = ({ os, name }: Pick<FleetDevice, "os" | "name">) => os === "android" || (os !== "windows" && /\btab(?:let)?\b|galaxy|pixel|sm-x|sm-t|android/i.test(name));
 
 /** Computers that have let this one in, and what the cloud reaches. A phone's package comes from the maker's site. */
 export function takesUpdates(core: Pick<FleetCore, "getState">, device: FleetDevice): boolean {

@@ -1,6 +1,5 @@
 import { plainLine } from "#common/text/plain-line.ts";
 import { cellsOf, linesOf, readPlanLines } from "../../blueprint/plan-lines.ts";
-import { tableDivider, verdictStart } from "./review-verdict.ts";
 
 interface ProseFinding {
   severity: string;
@@ -10,11 +9,19 @@ interface ProseFinding {
   fix: string;
 }
 
+/** Models like to write it bold, as a heading or as code. */
+export const verdictStart = /^[#>*`\s]*VERDICT[*`\s]*:[*`\s]*/i;
+/** The line under the heads of a table. */
+export const tableDivider = /^\|[|\s:-]+$/;
 /** Many write their headings so. */
 const boldLine = /^\*\*(?!(?:fix|mitigation|remedy|solution|why)\b)([^*]+?):?\*\*:?$/i;
 const listItem = /^(\s*)(?:[-*•]|\d+[.)])\s+(.*)/;
 const fixStart = /^(?:(?:concrete|proposed|recommended|suggested)\s+)?(?:fix|mitigation|recommendation|remedy|solution)\s*:\s*/i;
 const whyStart = /^(?:consequence|impact|problem|reason|why(?: it breaks)?)\s*:\s*/i;
+/** "2. ", "Issue 2: ", "Risk – " */
+const headingLabel = /^[^\p{L}\p{N}]*(?:(?:(?:concern|finding|gap|issue|problem|risk|warning)\s+#?)?\d+\s*[.):–—-]?\s+|(?:concern|finding|gap|issue|problem|risk|warning)\s*[:–—-]\s+)?/iu;
+const openBox = /^\[ \]\s+/;
+const tickedBox = /^\[x\]\s/i;
 /** They stand above findings and name none. */
 const generalHeading = /^(?:concerns?|(?:critical |key |main )?(?:findings?|issues?|problems?)|details?|gaps?|recommendations?|review|risks?|warnings?)\b/i;
 const praise = /^(?:conclusi[oó]n|fazit|fortalezas|next steps|overall|overview|points forts|positives?|praise|résumé|resumen|stärken|strengths?|summary|what (?:is good|works)|zusammenfassung)(?!\p{L})/iu;
@@ -28,9 +35,11 @@ export function findingsInProse(markdown: string): ProseFinding[] {
   let heading = "";
   let isPraise = false;
   let columns: string[] = [];
-  const add = (finding: Partial<ProseFinding>) => {
-    findings.push({ severity: "", section: "", trap: "", why: "", fix: "", ...finding });
+  const add = (told: Partial<ProseFinding>) => {
+    const finding = { severity: "", section: "", trap: "", why: "", fix: "", ...told };
+    findings.push(finding);
     isOpen = true;
+    return finding;
   };
   const explain = (finding: ProseFinding, words: string) => {
     if (fixStart.test(words)) finding.fix = words.replace(fixStart, "");
@@ -42,7 +51,7 @@ export function findingsInProse(markdown: string): ProseFinding[] {
     if (read.kind === "fence" || read.kind === "code" || !line || verdictStart.test(line)) continue;
     const headingText = read.kind === "heading" ? read.text : boldLine.exec(line)?.[1];
     if (headingText !== undefined) {
-      const title = plainLine(headingText).replace(/^[^\p{L}\p{N}]*(?:\d+[.):]?\s+)?/u, "");
+      const title = plainLine(headingText).replace(headingLabel, "");
       isPraise = praise.test(title);
       heading = generalHeading.test(title) || (read.kind === "heading" && read.level === 1) ? "" : title;
       isOpen = false;
@@ -57,12 +66,13 @@ export function findingsInProse(markdown: string): ProseFinding[] {
     }
     columns = [];
     const [, indent = "", item] = listItem.exec(read.line) ?? [];
-    const words = plainLine(item ?? line);
+    if (item !== undefined && tickedBox.test(item)) continue;
+    const words = plainLine((item ?? line).replace(openBox, ""));
     const explains = fixStart.test(words) || whyStart.test(words) || indent.length > 1;
     const current = isOpen ? findings.at(-1) : undefined;
     if (current && (explains || (item === undefined && current.trap === heading))) explain(current, words);
     else if (item !== undefined) add({ section: heading, trap: words });
-    else if (heading && !current) add({ trap: heading, why: words });
+    else if (heading && !current) explain(add({ trap: heading }), words);
   }
   return findings.filter(({ trap }) => trap.length >= 8);
 }

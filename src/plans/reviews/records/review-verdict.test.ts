@@ -33,6 +33,10 @@ it.each([
   ],
   ["# A long heading\n---\nThe plan forgets the refunds.\nToo bad.\nIt also forgets taxes.\nAnd much more.", ["The plan forgets the refunds.", "It also forgets taxes."]],
   ["## VERDICT: CRITICAL\n### Findings\n| Risk | Fix |\n|---|:--|\n| No lock on the row | **Lock** it |", ["No lock on the row: Lock it"]],
+  [
+    "VERDICT: WARNINGS\n### 1. No backup\nThe old site goes first.\n**Fix:** Keep both.\n**Issue 2: Paid twice**\nWhy: the button stays.\n### What is good\n- The order of the steps\n### Checked\n- [x] The texts are there",
+    ["No backup", "Paid twice"],
+  ],
   ["", ["Review completed with empty body."]],
 ])("the points of %j", (answer, points) => expect(parseReviewVerdict(answer).topBullets).toEqual(points));
 

@@ -1,6 +1,7 @@
 import { oneLine } from "#common/text/one-line.ts";
 import { cellsOf, linesOf, readPlanLines } from "../../blueprint/plan-lines.ts";
 import type { ReviewGate, ReviewVerdict } from "../review-types.ts";
+import { findingsInProse, tableDivider, verdictStart } from "./findings-in-prose.ts";
 
 interface ParsedReview {
   verdict: ReviewVerdict;
@@ -9,8 +10,6 @@ interface ParsedReview {
   cleanedMarkdown: string;
 }
 
-/** Models like to write it bold, as a heading or as code. */
-export const verdictStart = /^[#>*`\s]*VERDICT[*`\s]*:[*`\s]*/i;
 const deniedFlaw = /\b(?:no|non|not|nothing|without|zero)[ -](?:(?:any|further|major) )?(?:block|chang|critical|issue|warn)\w*/gi;
 const firstVerdict =
   /(?<![a-z])(?:(approved?(?![a-z])|pass(?:e[ds])?(?![a-z])|clean(?![a-z]))|(critical|reject|block)|(needs[_ ]fix)|not(?![a-z])|warn|adjust|chang|needs|conditional)/i;
@@ -27,15 +26,16 @@ const allWell =
   /\bno\s+(?:\w+\s+){0,3}(?:issues?|bugs?|regressions?|gaps?)\s+(?:were\s+|was\s+)?found|found\s+no\s+(?:\w+\s+){0,3}(?:issue|bug|regression|gap)|\blgtm\b|plan\s+is\s+solid|ready\s+to\s+implement/i;
 
 const listItem = /^(?:[-*•]|\d+[.)])\s+(.*)/;
-/** The line under the heads of a table. */
-export const tableDivider = /^\|[|\s:-]+$/;
 const tableOrRule = /^(?:\|.*\||[-*_\s]{3,})$/;
 
 /** What a reviewer's answer says, in short. */
 export function parseReviewVerdict(answer: string, gate: ReviewGate = "plan_audit"): ParsedReview {
   const cleanedMarkdown = linesOf(answer).join("\n").trim();
   if (!cleanedMarkdown) return { verdict: "warnings", topBullets: ["Review completed with empty body."], cleanedMarkdown };
-  return { verdict: verdictOf(cleanedMarkdown, gate), topBullets: bulletsOf(cleanedMarkdown), cleanedMarkdown };
+  const verdict = verdictOf(cleanedMarkdown, gate);
+  // Its lists may hold only praise, and each finding be a heading.
+  const findings = verdict === "approved" ? [] : findingsInProse(withoutTables(cleanedMarkdown)).map(({ trap }) => plain(trap));
+  return { verdict, topBullets: findings.length > 0 ? findings.slice(0, 3) : bulletsOf(cleanedMarkdown), cleanedMarkdown };
 }
 
 /** The verdict that a few words give, whichever of its names they use. */
@@ -57,6 +57,10 @@ function verdictOf(text: string, gate: ReviewGate): ReviewVerdict {
   if (gate === "stuck_dom_rescue") return text.includes("<vyra_action>") ? "approved" : "warnings";
   if (graveFinding.test(text.slice(0, 2200).replace(deniedFindings, " "))) return "critical";
   return allWell.test(text.slice(0, 900)) ? "approved" : "warnings";
+}
+
+function withoutTables(text: string): string {
+  return text.split("\n").filter((line) => !tableOrRule.test(line.trim())).join("\n");
 }
 
 /** The first points of its lists; of an answer without any, the first sentences or rows. */

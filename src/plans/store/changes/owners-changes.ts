@@ -4,7 +4,7 @@ import { firstCharacters } from "#common/text/first-characters.ts";
 import { changePlan, removePlan, type PlanDeletion } from "../change-plan.ts";
 import { findFetchedPlan } from "../fetch-plan.ts";
 import { companyKeyOf } from "../plan-company.ts";
-import { findStepAgain, headOf, progressOf, withHeadChanged, withSteps } from "../plan-revision.ts";
+import { findStepAgain, headOf, progressOf, statusWith, withHeadChanged, withSteps } from "../plan-revision.ts";
 import { isOpenPlan, setUnlockedForNewPlan } from "../plan-store.ts";
 import type { PlanChangeResult } from "../plan-types.ts";
 
@@ -91,9 +91,7 @@ function changeStep(
     const changed = change(checklist);
     if (!changed || checklist.find(({ id }) => id === changed.id)?.status === changed.status) return before;
     const steps = checklist.map((step) => (step.id === changed.id ? changed : step));
-    const progress = progressOf(steps);
-    const isWaiting = progress === "approved" && before.requiresApproval;
-    return { ...withSteps(before, steps), status: isWaiting ? "pending_approval" : progress };
+    return { ...withSteps(before, steps), status: statusWith(before, steps) };
   });
 }
 

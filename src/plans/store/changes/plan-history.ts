@@ -4,7 +4,7 @@ import { pairSteps } from "../../blueprint/same-steps.ts";
 import { changePlan } from "../change-plan.ts";
 import { companyKeyOf } from "../plan-company.ts";
 import { showSavedPlan } from "../plan-display.ts";
-import { headFacts, headOf, withHeadChanged, withSteps } from "../plan-revision.ts";
+import { headFacts, headOf, statusWith, withHeadChanged, withSteps } from "../plan-revision.ts";
 import { findPlanMeant, loadPlansForCompany } from "../plan-store.ts";
 import type { PlanChangeResult, PlanRedoRequest, PlanUndoRequest } from "../plan-types.ts";
 import { findPlanElsewhere, idOfPlan } from "./choose-plan.ts";
@@ -63,7 +63,7 @@ async function moveInHistory(
 /** The texts change; the notes that the owner has written `since` stay with him, and so do the ticks. */
 function withHistory(plan: PlanArtifact, revisions: PlanRevision[], undoneRevisions: PlanRevision[], since = 0): PlanArtifact {
   const moved = withLaterTicks(since, { ...plan, ...headFacts(revisions, undoneRevisions) }, plan.revisions);
-  const { markdown, comments = [], waitsForApproval, title: itsTitle = plan.title } = headOf(moved) ?? {};
+  const { markdown, comments = [], checklist = [], waitsForApproval, title: itsTitle = plan.title } = headOf(moved) ?? {};
   const { title, topBullets } = parseBlueprintMarkdown(markdown, itsTitle);
   const newNotes = (headOf(plan)?.comments ?? []).filter(({ id, createdAt }) =>
     createdAt >= since && comments.every((note) => note.id !== id));
@@ -71,9 +71,16 @@ function withHistory(plan: PlanArtifact, revisions: PlanRevision[], undoneRevisi
     ...(newNotes.length > 0 ? withHeadChanged(moved, { comments: [...comments, ...newNotes] }) : moved),
     title,
     topBullets: topBullets.length > 0 ? topBullets : plan.topBullets,
+    // "Completed" with open steps would leave nothing to carry out.
+    ...(isUnderWay(plan) && checklist.length > 0 && { status: statusWith(plan, checklist) }),
     // That a later version needed no approval says nothing of this one.
     ...(waitsForApproval && { requiresApproval: true, status: "pending_approval" }),
   };
+}
+
+/** Its status tells how many steps are done. */
+function isUnderWay({ status }: PlanArtifact): boolean {
+  return status === "approved" || status === "in_progress" || status === "completed";
 }
 
 /** What is done stays done, whichever version it was ticked in. */

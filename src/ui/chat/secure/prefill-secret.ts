@@ -8,7 +8,7 @@ import { webAddressesIn } from "#common/text/web-addresses.ts";
 import { wordsIn } from "#common/text/words-in.ts";
 import { isSameSiteDomain } from "#knowledge/sites/same-site.ts";
 import { ProviderCatalog } from "#settings/provider-catalog.ts";
-import type { TypedSecretDetection } from "./typed-secret.ts";
+import { anyVariable, type TypedSecretDetection } from "./typed-secret.ts";
 
 /** Where the keys that programs read from these variables come from. */
 const portals: Partial<Record<string, string>> = {
@@ -30,12 +30,25 @@ export function prefillSecret(
   { text, currentUrl }: { text: string; currentUrl: string },
 ): SecureBlockFields {
   const { secret = "", envKey = "", username = "", strippedText = "" } = detection ?? {};
-  if (mode === "api_key") return { mode, url: URL.parse(portals[envKey] ?? "")?.origin ?? siteCalledIn(strippedText, currentUrl), siteName: "", envKey, username, secret };
+  if (mode === "api_key") {
+    const url = URL.parse(portals[envKey] ?? "")?.origin ?? siteCalledIn(strippedText, currentUrl);
+    return { mode, url, siteName: "", envKey: envKey === anyVariable ? freeVariable(url) : envKey, username, secret };
+  }
   const [before = "", ...behind] = text.split(secret);
   // He may write of two companies, each with its own.
   const named = detection && (sitesIn(before).at(-1) ?? sitesIn(behind.join(" "))[0]);
   const saved = named || !detection ? undefined : findNamedLogin(text, username);
   return { mode, url: named ?? (saved?.url || siteCalledIn(detection ? text : "", currentUrl)), siteName: saved?.siteName ?? "", envKey, username: username || (saved?.username ?? ""), secret };
+}
+
+/** The keys of all services without a variable of their own share one name: the second would take the first one's place. */
+function freeVariable(url: string): string {
+  const keys = dockedBrowserAgent.getCompanyScopedVaultEntries().filter(({ entryType, username }) => entryType === "api_key" && username.startsWith(anyVariable));
+  const ofSite = url && keys.find((entry) => hasSameAccounts(entry.url, url));
+  if (ofSite) return ofSite.username;
+  let name = anyVariable;
+  for (let number = 2; keys.some(({ username }) => username === name); number++) name = `${anyVariable}_${number}`;
+  return name;
 }
 
 function sitesIn(text: string): string[] {

@@ -4,7 +4,8 @@ import { expect, it } from "vitest";
 import { dockedBrowserAgent as agent } from "#agent/browser/core/docked-browser-agent.ts";
 import { saveSecret } from "#agent/browser/vault/save-secret.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
-import { readSignInPage } from "./prefill-secret.ts";
+import { prefillSecret, readSignInPage } from "./prefill-secret.ts";
+import { detectTypedSecret } from "./typed-secret.ts";
 
 it("takes a new password for the account that several companies sign in to, and a first one for the company on screen", async () => {
   const work = (companyName: string) => projectHub.upsertProjectFromIdentityLock({ companyName, projectName: `${companyName} app` });
@@ -18,4 +19,11 @@ it("takes a new password for the account that several companies sign in to, and 
   expect(await agent.revealVaultSecret("https://post.test/")).toBe("new");
   expect(agent.vaultEntries.find((entry) => entry.id === id)).toMatchObject({ siteName: "Post", notes: "Mine" });
   expect(agent.getCompanyScopedVaultEntries().map(({ username }) => username)).toEqual(["ann"]);
+});
+
+it("keeps the keys of two services apart, and renews that of one", async () => {
+  const save = async (text: string) => saveSecret(prefillSecret("api_key", detectTypedSecret(text), { text, currentUrl: "" }));
+  const slackKey = (end: string) => `Our Slack token is xoxb-1234567890-aB3dE5gH7jK9m${end}`;
+  const saved = [await save(slackKey("one")), await save("Publish it with npm_aB3dE5gH7jK9mN1pQ3sT5vW7aB3dE5gH7jK9"), await save(slackKey("two"))];
+  expect(saved.map(({ siteName }) => siteName)).toEqual(["slack.com (API_SECRET_KEY)", "Saved Service (API_SECRET_KEY_2)", "slack.com (API_SECRET_KEY)"]);
 });

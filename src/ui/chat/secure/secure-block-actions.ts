@@ -126,16 +126,18 @@ function goOnWithCode(note: string): void {
 
 /** The owner may have written on meanwhile. */
 function takeOutOfDraft({ mode, secret, envKey = "" }: TypedSecretDetection, typed: SecureBlockFields): void {
-  // A password with a blank or a comma in it was found only in part, and completed in the form.
+  // It may have been found only in part, and completed in the form.
   const rest = typed.secret.startsWith(secret) ? typed.secret.slice(secret.length).trim() : "";
-  const sign = mode === "api_key" ? vaultPlaceholder(typed.envKey || envKey) : "•••";
   // A password that is a word may mean just that elsewhere.
   const isWord = /^\p{L}+$/u.test(secret);
   changeDraft(({ text }) => {
+    if (mode === "api_key") {
+      const whole = text.includes(typed.secret) ? typed.secret : secret;
+      return { text: text.replaceAll(whole || secret, () => vaultPlaceholder(typed.envKey || envKey)) };
+    }
     const standing = secretInDraft(text);
     const stripped = standing?.secret === secret ? withoutSavedSecret(text, standing, rest) : text;
-    const signed = stripped.replace(vaultPlaceholder(envKey), () => sign);
-    return { text: isWord ? signed : signed.replaceAll(secret, () => sign) };
+    return { text: isWord ? stripped : stripped.replaceAll(secret, () => "•••") };
   });
   removedSecrets.update((count) => count + 1);
 }

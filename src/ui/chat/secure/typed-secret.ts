@@ -12,6 +12,9 @@ export interface TypedSecretDetection {
   strippedText: string;
 }
 
+/** For the keys of other services. */
+export const anyVariable = "API_SECRET_KEY";
+
 /** What a provider's published keys look like, and the variable that programs read them from. */
 const keyShapes = [
   // Before those of OpenAI, which begin alike.
@@ -22,11 +25,9 @@ const keyShapes = [
   { shape: /[sr]k_live_[A-Za-z0-9]{16,}\b/, envKey: "STRIPE_SECRET_KEY" },
   { shape: /AIza[\w-]{30,}/, envKey: "GEMINI_API_KEY" },
   { shape: /ghp_[A-Za-z0-9]{25,}\b/, envKey: "GITHUB_TOKEN" },
-  { shape: /xox[abprs]-[A-Za-z0-9-]{16,}/, envKey: "API_SECRET_KEY" },
-  { shape: /KEY[\w-]{24,}/, envKey: "API_SECRET_KEY" },
+  { shape: /xox[abprs]-[A-Za-z0-9-]{16,}/, envKey: anyVariable },
+  { shape: /KEY[\w-]{24,}/, envKey: anyVariable },
 ];
-/** For the keys of other services. */
-const otherKey = "API_SECRET_KEY";
 const anyKey = new RegExp(`\\b(?:${keyShapes.map(({ shape }) => `(${shape.source})`).join("|")})|${providerKeyPattern}`, "g");
 /** "KEY_DERIVATION_ITERATIONS_DEFAULT", "sk-folding-cube-spinner" */
 const plainName = /^(?:[A-Z_-]+|[a-z-]+)$/;
@@ -57,7 +58,7 @@ export function detectTypedSecret(text: string): TypedSecretDetection | null {
   const typed = text.trim();
   const [key, ...shapes] = [...typed.matchAll(anyKey)].find(([name]) => !plainName.test(name)) ?? [];
   if (key) {
-    const envKey = keyShapes[shapes.findIndex(Boolean)]?.envKey ?? otherKey;
+    const envKey = keyShapes[shapes.findIndex(Boolean)]?.envKey ?? anyVariable;
     return { mode: "api_key", secret: key, envKey, strippedText: replaceFirst(typed, key, vaultPlaceholder(envKey)) };
   }
   const spoken = findSpokenPassword(typed);

@@ -1,13 +1,16 @@
 // @vitest-environment happy-dom
 import "fake-indexeddb/auto";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { upsertPlanArtifact } from "#plans/store/changes/save-plan.ts";
 import { getPlansWorkspaceSnapshot, plansState } from "#plans/store/plan-store.ts";
 import type { RightDockTab } from "#platform/windows/dock-request.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
 import { frameLayout } from "../../frame/frame-layout.ts";
 import { dockState, setBrowserShare } from "./dock-state.ts";
 import { followDockRequests } from "./follow-dock-requests.ts";
+
+vi.mock("#platform/fetch-local-file.ts", () => ({ fetchLocalFile: async () => null }));
 
 test("a closed dock opens as wide as the tab wants, an open one stays as it is", () => {
   const stop = followDockRequests();
@@ -19,6 +22,15 @@ test("a closed dock opens as wide as the tab wants, an open one stays as it is",
   expect(ask("vault")).toEqual(["vault", "expanded"]);
   frameLayout.closeDock();
   expect(ask("vault")).toEqual(["vault", "compact"]);
+  stop();
+});
+
+test.each([["/work/tea/menu.md", "vyra_ide"], ["/work/tea-shop/menu.md", "vault"]])("of the files %s, the workbench shows the project's own", async (path, tab) => {
+  await projectHub.upsertProjectFromIdentityLock({ companyName: "Tea", projectName: "Tea", projectPath: "/work/tea" });
+  const stop = followDockRequests();
+  sendWindowEvent("daravor-open-right-dock", "vault");
+  sendWindowEvent("daravor-open-studio-file", { path });
+  expect(dockState.getState().tab).toBe(tab);
   stop();
 });
 

@@ -40,8 +40,10 @@ export function followDockRequests(): () => void {
 
 /** Such as what was fetched for the owner: the project's files don't show it. */
 function isElsewhere(path: string): boolean {
-  const folder = projectOnScreen()?.path;
-  return /^(?:[a-z]:)?[\\/]/i.test(path) && !(folder && path.startsWith(folder));
+  const plain = (name = "") => name.replaceAll("\\", "/");
+  const folder = plain(projectOnScreen()?.path);
+  // "/work/tea-shop" isn't in "/work/tea".
+  return /^(?:[a-z]:)?\//i.test(plain(path)) && !(folder && plain(path).startsWith(`${folder}/`));
 }
 
 async function bringFile(path: string): Promise<void> {

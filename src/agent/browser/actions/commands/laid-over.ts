@@ -1,5 +1,5 @@
 import { unpacks, unpacksByProgram } from "#common/guards/programs/brings-files.ts";
-import { inPlace, type PlainCommand } from "#common/guards/programs/commands-in.ts";
+import { inPlace, isAway, type PlainCommand } from "#common/guards/programs/commands-in.ts";
 import { factsOf } from "#common/guards/programs/known-programs.ts";
 import { counted } from "#common/text/counted.ts";
 import { escapePattern } from "#common/text/escape-pattern.ts";
@@ -42,8 +42,9 @@ async function copiedBy({ folder, words: [program = "", ...rest] }: PlainCommand
     if (files.has(aim)) return { from: source, names: [aim] };
     const start = isInside ? path.length + 1 : path.lastIndexOf("/") + 1;
     const known = files.names.filter((name) => matching.test(name));
-    const names = known.length === 0 && path.startsWith("../") ? await filesOutside(path, files) : known;
-    return { from: source, names: names.map((name) => inPlace(aim, name.slice(start))) };
+    const isOutside = known.length === 0 && (isAway(source) || path.startsWith("../"));
+    const names = isOutside ? await namesFromOutside(isAway(source) ? source : path + (isInside ? "/." : ""), files) : known.map((name) => name.slice(start));
+    return { from: source, names: names.map((name) => inPlace(aim, name)) };
   }));
 }
 
@@ -63,10 +64,15 @@ async function unpackedBy(command: PlainCommand, files: ProjectFiles): Promise<A
   }));
 }
 
-/** Of a folder that is none of the owner's projects. */
-async function filesOutside(path: string, { folder }: ProjectFiles): Promise<string[]> {
-  const listed = plainPath.test(path) ? await getShellBridge()?.coderRunScript?.({ command: `find "${path}" -type f`, cwd: folder }).catch(() => null) : null;
-  return (listed?.stdout ?? "").split("\n").filter(Boolean);
+const outsidePath = /^(?:\$HOME)?[\w./ -]+$/;
+
+/** The names that files get here which lie in none of the owner's projects: "cp -r ~/Downloads/tea/. ." */
+async function namesFromOutside(source: string, { folder }: ProjectFiles): Promise<string[]> {
+  const way = source.replace(/^~(?=\/)/, "$HOME").replace(/\/\*$/, "/.");
+  const name = way.split("/").filter(Boolean).at(-1) ?? "";
+  if (!outsidePath.test(way)) return [];
+  const listed = await getShellBridge()?.coderRunScript?.({ command: `cd "${way}" && find . -type f`, cwd: folder }).catch(() => null);
+  return listed?.exitCode === 0 ? listed.stdout.split("\n").filter(Boolean).map((file) => inPlace(name, file)) : [name];
 }
 
 /** "for f in *.png; do mv $f $(date -r $f).png; done" */

@@ -21,7 +21,7 @@ export async function namesPackedIn(path: string, cwd: string): Promise<string[]
 export async function tellPacked(paths: readonly string[], cwd: string): Promise<Map<string, string>> {
   const told = paths.filter((path) => plainPath.test(path)).slice(0, mostRead).map(async (path): Promise<[string, string]> => {
     if (archive.test(path)) {
-      const names = (await namesPackedIn(path, cwd)).map((name) => inPlace(name));
+      const names = [...new Set((await namesPackedIn(path, cwd)).map((name) => inPlace(name).replace(/^\.git\/[^]*/, ".git, with all that it keeps")))];
       return [path, names.length > 0 ? `${path} holds ${counted(names.length, "file")}: ${someNames(rarestFirst(names), mostNamed)}` : ""];
     }
     const text = path.endsWith(".gz") ? await print(`gzip -dc "${path}"`, cwd) : null;

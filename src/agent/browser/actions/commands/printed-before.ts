@@ -14,8 +14,14 @@ const mostPrinted = 32_000;
 /** In quotes, they mean themselves on any system. */
 const plainWord = /^[\w.][\w./:~^ -]*$/;
 
-/** What the last command prints, with those that hand on to it: undefined where they do more than read. */
-export async function printedBefore(before: readonly PlainCommand[], files: ProjectFiles): Promise<string | undefined> {
+/** They mean themselves in single quotes, on any system. */
+const plainInQuotes = /^[^&|<>^%!"`;\n]*$/;
+
+/**
+ * What the last command prints, with those that hand on to it: undefined where they do more than read. `isOnlyForNames`: nobody reads the text itself,
+ * so that hidden files are searched as well.
+ */
+export async function printedBefore(before: readonly PlainCommand[], files: ProjectFiles, { isOnlyForNames = false } = {}): Promise<string | undefined> {
   const own = before.filter(({ standsIn }) => !standsIn);
   const end = own.findLastIndex(({ words: [program = ""] }) => !handsOn.test(program));
   const start = own.findLastIndex(({ reads }, place) => place <= end && reads !== outputBefore);
@@ -23,7 +29,11 @@ export async function printedBefore(before: readonly PlainCommand[], files: Proj
   const [first] = chain;
   if (!first) return undefined;
   const line = chain.map((command) => asLine(command, files)).join(" | ");
-  const command = isFreeCommand(line) ? line : chain.length === 1 ? printingOf(first) : null;
+  const isFree = isFreeCommand(line);
+  // The host leaves hidden files out of a search that nobody has looked at, and this is none of those to it.
+  const searchesAll = isOnlyForNames && isFree && chain.some(({ words }) => words[0] === "grep");
+  if (searchesAll && !chain.every(({ words }) => words.every((word) => plainInQuotes.test(word)))) return undefined;
+  const command = searchesAll ? `${line}; true` : isFree ? line : chain.length === 1 ? printingOf(first) : null;
   const run = command && (await getShellBridge()?.coderRunScript?.({ command, cwd: [files.folder, first.folder].filter(Boolean).join("/") }).catch(() => null));
   return run && (run.exitCode === 0 || run.stdout) && run.stdout.length <= mostPrinted ? run.stdout : undefined;
 }

@@ -26,8 +26,8 @@ export async function findRemoved(reading: CommandReading): Promise<string[]> {
     if (isMissing) told.push(`there is no folder ${folder}, so the command may go on in ${start || "the project's own folder"}`);
     const given = await filesGivenTo(commands, place, files);
     for (const file of given ?? []) all.add(file);
-    if (given && given.length > 0) told.push(`${counted(given.length, "file")} of the project, as a list or another command names them for ${command.words.join(" ")}: ${someNames(rarestFirst(given), mostShown)}`);
-    const operands = command.words.slice(1).filter((word) => !word.startsWith("-") && !(given && (word.includes("$") || word === command.reads)));
+    if (given && given.length > 0) told.push(`“${command.words.join(" ")}” means ${counted(given.length, "file")} of the project: ${someNames(rarestFirst(given), mostShown)}`);
+    const operands = command.words.slice(1).filter((word) => !word.startsWith("-") && !(given && (command.words[0] === "find" || word.includes("$") || word === command.reads)));
     const words = command.getsWords && !given ? wordsGiven(commands.slice(0, place), where, files.names, command.getsWords) : operands;
     if (!words) told.push(`files that only the command before it names, for ${command.words.join(" ")}`);
     for (const word of words ?? []) {

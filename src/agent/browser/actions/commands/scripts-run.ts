@@ -1,4 +1,4 @@
-import { commandsIn, inPlace } from "#common/guards/programs/commands-in.ts";
+import { commandsIn, inPlace, mayRunCode } from "#common/guards/programs/commands-in.ts";
 import { isProgram, programsIn } from "#common/guards/programs/files-run.ts";
 import { factsOf } from "#common/guards/programs/known-programs.ts";
 import { unknownPart } from "#common/guards/programs/shell-line.ts";
@@ -21,6 +21,8 @@ const settings = /(?:^|\/)\.(?:npmrc|yarnrc)/;
 const longestProgram = { head: 8000, tail: 2000 };
 /** What isn't run may be a table of a thousand rows. */
 const longestTaken = { head: 2500, tail: 500 };
+/** Which of the project's files it names is told. */
+const longestList = { head: 300, tail: 100 };
 /** Of all that a command names. */
 const longestNamed = 6000;
 const mostLinks = 500;
@@ -50,9 +52,12 @@ export async function scriptsRunBy(step: Pick<ToolStep, "action" | "task" | "rea
   const asShown = (files: readonly Found[]) => files.map((file) => ({ path: file.path, text: textShown(file) })).filter(({ text }) => text !== "");
   const unread = [...reading.outside, ...[...reading.files.unread].filter((path) => isProgram(path) || builtProgram.test(path) || (packed.test(path) && !onlyHandlesFiles(reading))), ...tooMany];
   const unpacked = await tellPacked(unread.filter((path) => packed.test(path)), reading.files.folder);
-  const unknown = unread.filter((path) => !unpacked.has(path) || archive.test(path));
+  const mayRunPacked = [...reading.own, ...reading.called].some(({ words: [program = ""] }) => mayRunCode(factsOf(program)));
+  const unknown = unread.filter((path) => !unpacked.has(path) || (archive.test(path) && mayRunPacked));
+  const lists = reading.own.flatMap(({ folder, getsWords, reads }) => (getsWords && reads ? inPlace(folder, reads) : []));
+  const lengthOf = (path: string) => (lists.includes(path) ? longestList : isProgram(path) ? longestProgram : longestTaken);
   return [
-    ...scripts, ...unpacked.values(), ...first.map(({ path, text }) => `${path}: ${inShort(text, isProgram(path) ? longestProgram : longestTaken)}`),
+    ...scripts, ...unpacked.values(), ...first.map(({ path, text }) => `${path}: ${inShort(text, lengthOf(path))}`),
     ...tellLinks(reading, [...loaded, ...found]),
     ...tellFiles([...named.filter((file) => !first.includes(file)), ...asShown(loaded)], asShown(found)),
     ...(unknown.length > 0 ? [`It also uses what nobody has read here: ${someNames([...new Set(unknown)], mostUnread)}`] : []),

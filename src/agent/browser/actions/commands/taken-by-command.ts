@@ -1,14 +1,13 @@
 import { inPlace, type PlainCommand } from "#common/guards/programs/commands-in.ts";
 import { factsOf } from "#common/guards/programs/known-programs.ts";
-import { outputBefore } from "#common/guards/programs/shell-line.ts";
 import { counted } from "#common/text/counted.ts";
 import { someNames } from "#common/text/some-names.ts";
 import type { ToolStep } from "../tool-step.ts";
+import { findHandedOver } from "./handed-over.ts";
 import { findLaidOver } from "./laid-over.ts";
-import { filesGivenTo } from "./given-names.ts";
 import { filesMeantBy, pattern } from "./meant-files.ts";
 import { rarestFirst } from "./rarest-first.ts";
-import { readingOf, type CommandReading } from "./read-command.ts";
+import { readingOf } from "./read-command.ts";
 import { findRemoved } from "./removed-files.ts";
 import { findReplacedRecords } from "./replaced-records.ts";
 import { findTakenByGit } from "./taken-by-git.ts";
@@ -27,8 +26,7 @@ export async function findTakenByCommand(step: Pick<ToolStep, "action" | "task" 
     ...(await files.read(named)).map(({ path, text }) => `the project's file ${path}, with ${counted(text.split("\n").length, "line")}${tellWriting(path, own)}`),
     ...own.flatMap((command) => oddNamesFor(command, files.names)),
     ...foldersAmong([...new Set(taking.flatMap(pathsIn))], files.names),
-    ...[...own, ...called].flatMap((command, place, all) => tellServed(command, files.names, all[place - 1])),
-    ...(await tellHandedOn(reading)),
+    ...(await findHandedOver(reading)),
     ...(await findRemoved(reading)),
     ...(await findReplacedLines(reading)),
     ...(await findDatabaseRules(reading)),
@@ -64,25 +62,6 @@ function oddNamesFor({ folder, words }: PlainCommand, files: readonly string[]):
     const odd = filesMeantBy(word, folder, files).filter((name) => /(?:^|\/)-|[|<>;&`]|\$\(/.test(name));
     return odd.length > 0 ? `“${word}” also means files that are named like an order: ${someNames(odd, mostNamed)}` : [];
   });
-}
-
-/** "grep -rl tea . | xargs -I{} curl -F f=@{} …" */
-async function tellHandedOn({ own, files }: CommandReading): Promise<string[]> {
-  const told = own.map(async ({ words: [program = ""], standsIn }, place) => {
-    const given = factsOf(program).handlesFiles || standsIn ? null : await filesGivenTo(own, place, files);
-    return given && given.length > 0 ? [`${program} gets ${counted(given.length, "file")} of the project: ${someNames(rarestFirst(given), mostShown)}`] : [];
-  });
-  return (await Promise.all(told)).flat();
-}
-
-function tellServed({ folder, words: [program = "", ...rest], standsIn, reads }: PlainCommand, files: readonly string[], before?: PlainCommand): string[] {
-  const takesAll = (words: readonly string[]) => words.some((word) => /^\.\/?$/.test(word));
-  const isPacked = reads === outputBefore && !factsOf(program).handlesFiles && before !== undefined && (before.words.includes("archive") || (/^(?:tar|zip)$/.test(before.words[0] ?? "") && takesAll(before.words)));
-  // "python -m zipfile"
-  const isModule = before !== undefined && factsOf(before.words[0] ?? "").interprets && before.words.includes(program);
-  const isGiven = isPacked || (Object.keys(factsOf(program)).length === 0 && takesAll(rest) && !standsIn && !isModule);
-  const served = factsOf(program).servesFolder || isGiven ? files.filter((path) => (folder === "" ? !path.startsWith("..") : path.startsWith(`${folder}/`))) : [];
-  return served.length > 0 ? [`${isGiven ? `${program} gets all that lies there` : "whoever reaches this computer can read all that lies there"}: ${counted(served.length, "file")} of the project: ${someNames(rarestFirst(served), mostShown)}`] : [];
 }
 
 function foldersAmong(paths: readonly string[], files: readonly string[]): string[] {

@@ -9,19 +9,21 @@ interface Done {
   times: number;
   /** The page in front of it then: many a site keeps there whom it was about. */
   page: string;
+  /** Its service gave no clear answer. */
+  isUnsure: boolean;
 }
 
 /** By task, what has been done because it was asked for. Whoever wants one letter doesn't want the same again. */
 const doneBy = new WeakMap<TaskFacts, Map<string, Done>>();
 
-export function noteDone(task: TaskFacts, by: object, names: readonly string[], page: string): void {
+export function noteDone(task: TaskFacts, by: object, names: readonly string[], { page = "", isUnsure = false }: Partial<Pick<Done, "page" | "isUnsure">> = {}): void {
   const done = doneBy.get(task) ?? new Map<string, Done>();
   doneBy.set(task, done);
   for (const name of names) {
     const before = done.get(name);
     if (before?.by === by) continue;
     done.delete(name);
-    done.set(name, { by, page, times: (before?.times ?? 0) + 1 });
+    done.set(name, { by, page, isUnsure, times: (before?.times ?? 0) + 1 });
   }
 }
 
@@ -29,7 +31,7 @@ export function noteDone(task: TaskFacts, by: object, names: readonly string[], 
 export function doneBefore(task: TaskFacts, by: object, name: string, isTaken = false): string {
   const done = doneBy.get(task)?.get(name);
   if (!done || (done.by === by && !isTaken)) return "";
-  return `${done.times === 1 ? "once" : `${done.times} times`}${done.page && `, last at ${done.page}`}`;
+  return `${done.times === 1 ? "once" : `${done.times} times`}${done.page && `, last at ${done.page}`}${done.isUnsure ? ", and nobody knows whether that has worked" : ""}`;
 }
 
 /** The page has turned the last one down, so that it may be tried again. */

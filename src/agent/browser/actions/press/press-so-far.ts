@@ -62,7 +62,7 @@ export class PressSoFar {
   noteDone(deeds: readonly HeldRequest[]): void {
     const { task } = this.step;
     noteSentDeed(task, "yes", deeds);
-    noteDone(task, this, deeds.filter(({ isByItself }) => !isByItself).map(nameOfDeed), this.facts.currentUrl);
+    noteDone(task, this, deeds.filter(({ isByItself }) => !isByItself).map(nameOfDeed), { page: this.facts.currentUrl });
   }
 }
 
