@@ -9,7 +9,7 @@ import { fetchAnew, fetchedPlans, fetchStoredPlan, findHeldPlan, forgetPlan, hol
 import { passOnSteps } from "./missions/plan-missions.ts";
 import { refreshPlanCards, takeOffPlanCards } from "./plan-display.ts";
 import { planKeyText } from "./plan-key.ts";
-import { listPlan, reloadPlans, unlistPlan } from "./plan-store.ts";
+import { isOpenPlan, listPlan, reloadPlans, setUnlockedForNewPlan, unlistPlan } from "./plan-store.ts";
 import { compactPlanSummary } from "./plan-summary.ts";
 import type { PlanChangeResult } from "./plan-types.ts";
 
@@ -32,6 +32,8 @@ export function changePlan(key: PlanKey, change: PlanChange, sessionId?: string)
     const summary = compactPlanSummary(plan, sessionId);
     if (saved) {
       listPlan(summary);
+      // Whoever has opened it again wants more of it, and no new one.
+      if (before && !isOpenPlan(before) && isOpenPlan(plan)) setUnlockedForNewPlan(plan, false);
       refreshPlanCards(summary);
       passOnSteps(before, plan, sessionId ?? plan.sessionId);
       sendBroadcast("daravor_plans", { type: "plan_upsert", from: windowId, summary, saved });

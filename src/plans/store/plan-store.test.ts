@@ -115,6 +115,13 @@ describe("a save goes", () => {
   });
 });
 
+it("goes on with a plan that the owner has opened again, though he had called it completed", async () => {
+  const { planId } = (await save()).summary;
+  await completePlanArtifact({ planId });
+  await togglePlanStep({ planId, stepId: "plan_step_2" });
+  expect((await save({ planId, markdown: `${checkout}- [ ] Send receipts\n` })).summary).toMatchObject({ planId, version: 2 });
+});
+
 it("merges two plans and their notes, and never one with itself", async () => {
   const target = await save();
   const source = await save({ createNewSeparatePlan: true, markdown: "# Returns\n\n## Refunds\n\nWithin a day.\n" });

@@ -1,6 +1,7 @@
 import { normalizeUrlForComparison } from "#common/net/comparable-address.ts";
 import { extractRegistrableDomain } from "#common/net/registrable-domain.ts";
 import { searchHomeAddress } from "#common/net/web-search.ts";
+import { getTaskAtWork } from "#conversation/limits/task-facts.ts";
 import { isLocalOrInternalUrl } from "../accounts/account-addresses.ts";
 import type { AgentTab, WritableAgent } from "../core/contract.ts";
 import { shouldReturnToDockedBrowser } from "../routing/real-chrome-routing.ts";
@@ -26,6 +27,7 @@ export function makeDockedReturnMethods(agent: WritableAgent<RealChromeFields>):
         partition: tab?.partition ?? "",
         expectedAccount: tab?.expectedAccount,
         activeSubTabs: [...agent.currentActiveSubTabs],
+        leftBy: getTaskAtWork(),
       };
     },
 

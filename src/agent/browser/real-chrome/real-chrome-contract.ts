@@ -1,3 +1,4 @@
+import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import type { RealChromeTab } from "#common/operations/real-chrome-operations.ts";
 import type { DockedWebviewEvents } from "#platform/docked-webview/docked-webview-element.ts";
 import type { AgentTab } from "../core/contract.ts";
@@ -5,6 +6,8 @@ import type { FrameWay } from "../snapshot/snapshot-contract.ts";
 
 /** The docked tab that the agent left for real Chrome. */
 interface DockedTabStash {
+  /** The task that has left it for real Chrome. */
+  leftBy?: TaskFacts | null;
   tabId: string;
   url: string;
   title: string;

@@ -32,9 +32,11 @@ export const login: ToolHandler = async (step) => {
 };
 
 /** The docked page that was left for real Chrome. Google's own pages are signed in to there. */
-function preservedAddress({ agent, action }: ToolStep): string {
+function preservedAddress({ agent, action, task }: ToolStep): string {
   const isGoogle = /google|cloud/i.test(actionText(action, "siteName"));
-  return isGoogle ? "" : (agent.chromeReturnDockedTabState?.url ?? "");
+  const { url = "", leftBy = null } = agent.chromeReturnDockedTabState ?? {};
+  // What an earlier task has left may be any site.
+  return isGoogle || (leftBy !== null && leftBy !== task) ? "" : url;
 }
 
 /** Runs in the page. */
