@@ -18,7 +18,9 @@ const mostOtherPlans = 6;
 /** The plan that a chat works on; undefined when it has none. */
 export function findActivePlanForSession(sessionId: string, companyEntityId?: string): PlanSummary | undefined {
   const company = companyKeyOf(companyEntityId);
-  return isCompanyUnlockedForNewPlan(company) ? undefined : findOpenPlan(company, sessionId);
+  const plan = findOpenPlan(company, sessionId);
+  // Once the company has completed one, a chat keeps the open one that it has made, and takes up no other.
+  return isCompanyUnlockedForNewPlan(company) && plan?.sessionId !== sessionId ? undefined : plan;
 }
 
 let planInRequest: PlanArtifact | undefined;

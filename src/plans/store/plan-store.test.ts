@@ -15,6 +15,7 @@ import { startPlans } from "../start-plans.ts";
 import { pagePlans } from "./archive/page-plans.ts";
 import { savedPlanOf } from "./archive/saved-plan.ts";
 import { followOtherWindows } from "./change-plan.ts";
+import { asksForOwnPlan } from "./changes/choose-plan.ts";
 import { mergePlanArtifacts } from "./changes/merge-plans.ts";
 import {
   addPlanComment, approvePlanArtifact, completePlanArtifact, deletePlanArtifact, removePlanComment, setPlanStepStatus, togglePlanStep,
@@ -112,6 +113,17 @@ describe("a save goes", () => {
     expect(next.summary).toMatchObject({ version: 1, title: "Returns" });
     expect(next.summary.planId).not.toBe(planId);
     expect(plansState.getState()).toMatchObject({ isUnlockedForNewPlan: false, activePlanId: next.summary.planId, plans: [{}, {}] });
+  });
+
+  it("to the open plan that it names, though another one of the company was completed", async () => {
+    const garden = (await save({ markdown: "# Garden\n\n- [ ] Dig\n" })).summary;
+    const { planId } = (await save({ createNewSeparatePlan: true })).summary;
+    await completePlanArtifact({ planId });
+    expect(["chat", "another chat"].map((sessionId) => findActivePlanForSession(sessionId)?.title)).toEqual(["Garden", undefined]);
+    const written = { planId: garden.planId, markdown: "", companyEntityId: company, sessionId: "chat" };
+    expect(asksForOwnPlan("Tick it off", written, {} as TaskFacts)).toBe(false);
+    const ticked = patchPlanArtifact({ planId: garden.planId, sessionId: "chat", checklistUpdates: [{ label: "Dig", status: "done" }] });
+    expect((await done(ticked)).summary).toMatchObject({ planId: garden.planId, version: 2, completedSteps: 1 });
   });
 });
 

@@ -28,7 +28,7 @@ interface WrittenPlan {
 export function asksForOwnPlan(ownersWords: string, written: WrittenPlan, task: TaskFacts): boolean {
   const { title = "", planId, companyEntityId, sessionId } = written;
   if (findPlanElsewhere(planId, companyEntityId)) return false;
-  if (isCompanyUnlockedForNewPlan(companyEntityId)) return true;
+  if (isCompanyUnlockedForNewPlan(companyEntityId) && !isForOpenPlan(written, companyEntityId)) return true;
   if (wantsNewSeparatePlan(ownersWords) && !tasksWithOwnPlan.has(task)) return true;
   const open = findOpenPlan(companyEntityId, sessionId);
   if (!open || planId || !title || stepKey(open.title) === stepKey(title)) return false;
@@ -38,6 +38,12 @@ export function asksForOwnPlan(ownersWords: string, written: WrittenPlan, task: 
   if (isAskedFor && !tasksWithOwnPlan.has(task) && !(isNamed && !written.markdown)) return true;
   if (isNamed) return false;
   return hasOtherSteps(written.markdown, open, isAskedFor || open.sessionId !== sessionId ? 1 : fewestSteps);
+}
+
+/** That another plan of the company was completed says nothing of the one that the task works on, or that is named by its id. */
+function isForOpenPlan({ planId = "", sessionId = "" }: Pick<WantedPlan, "planId" | "sessionId">, companyEntityId: string): boolean {
+  const meant = [planId.trim(), findPlanIdAtWork(sessionId)];
+  return plansOf(companyEntityId).some((plan) => isOpenPlan(plan) && meant.includes(plan.planId));
 }
 
 /** What has fewer may be a section for the plan that the chat works on, such as a way back, unless steps of that would go for it. */
@@ -103,14 +109,12 @@ export function findPlanElsewhere(planId = "", companyEntityId: string): PlanKey
   return plan?.companyEntityId === companyEntityId ? undefined : plan;
 }
 
-function choosePlanId(
-  { planId = "", title = "", sessionId, source = "agent", createNewSeparatePlan, isChange = false }: WantedPlan,
-  companyEntityId: string,
-): string {
+function choosePlanId(requested: WantedPlan, companyEntityId: string): string {
+  const { planId = "", title = "", sessionId, source = "agent", createNewSeparatePlan, isChange = false } = requested;
   const wantedId = safeId.test(planId.trim()) ? planId.trim() : "";
   const wanted = plansOf(companyEntityId).find((plan) => plan.planId === wantedId);
   const isOwners = source === "advisor_critique" || source === "user_edit";
-  if (createNewSeparatePlan || (!isOwners && isCompanyUnlockedForNewPlan(companyEntityId))) {
+  if (createNewSeparatePlan || (!isOwners && isCompanyUnlockedForNewPlan(companyEntityId) && !isForOpenPlan(requested, companyEntityId))) {
     return wantedId && !wanted ? wantedId : createId("plan");
   }
   if (wantedId && (source === "user_edit" || (wanted && isOpenPlan(wanted)))) return wantedId;

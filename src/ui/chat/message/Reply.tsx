@@ -1,4 +1,4 @@
-import { CircleStop, History } from "lucide-react";
+import { CircleStop } from "lucide-react";
 import { Suspense } from "react";
 import { fileName } from "#common/text/file-name.ts";
 import { countSteps, stepInWords } from "#common/tools/step-in-words.ts";
@@ -6,13 +6,9 @@ import { prepareMessageContent } from "#conversation/reply/message-content.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { isPairedPhone } from "#models/home-base/home-base-pairing.ts";
 import { renderCouncilResults } from "#plans/council/papers/council-archive.ts";
-import { sendWindowEvent } from "#platform/windows/window-events.ts";
-import { projectHub } from "#projects/hub/project-hub.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { useChatBot } from "../../frame/use-chat-bot.ts";
-import { Button } from "../../kit/controls/Button.tsx";
-import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { laterScreen } from "../../kit/later-screen.tsx";
 import { lazyPart } from "../../kit/lazy-part.ts";
 import { hasChangedPage } from "../../phone/changed-page.ts";
@@ -27,9 +23,9 @@ import { MessageFooter } from "./MessageFooter.tsx";
 import { Reasoning } from "./Reasoning.tsx";
 import { StepLine } from "./StepLine.tsx";
 
+const ChangesButton = laterScreen(() => import("./ChangesButton.tsx").then((module) => module.ChangesButton));
 const HonestTaskProgressBar = laterScreen(() => import("../cards/HonestTaskProgressBar.tsx").then((module) => module.HonestTaskProgressBar));
 const ReplyError = laterScreen(() => import("./ReplyError.tsx").then((module) => module.ReplyError));
-const LookAtPage = lazyPart(() => import("../../phone/LookAtPage.tsx").then((module) => module.LookAtPage));
 const OpenedApp = lazyPart(() => import("../../phone/OpenedApp.tsx").then((module) => module.OpenedApp));
 const RoutedChat = lazyPart(() => import("./RoutedChat.tsx").then((module) => module.RoutedChat));
 const SavedFiles = lazyPart(() => import("../../phone/SavedFiles.tsx").then((module) => module.SavedFiles));
@@ -107,14 +103,6 @@ export function Reply({ message, settings }: { message: ChatMessage; settings: A
       )}
     </article>
   );
-}
-
-function ChangesButton({ projectId }: { projectId: string | undefined }) {
-  const openProjectId = useServiceState(projectHub, ({ activeProjectId }) => activeProjectId);
-  if (isPairedPhone()) return <Suspense><LookAtPage projectId={projectId} /></Suspense>;
-  // There he would find another project's changes.
-  if (projectId !== undefined && projectId !== openProjectId) return null;
-  return <Button size="small" icon={History} onClick={() => sendWindowEvent("daravor-open-right-dock", { tab: "checkpoints" })} className="w-fit">See or take back the changes</Button>;
 }
 
 /** Who answers is on screen above the chat; whoever only hears the replies learns it from each. */
