@@ -1,5 +1,7 @@
+import { basename } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import { fileTimes, madeFolders } from "../../coder/repo-files.ts";
+import { unfinishedFile } from "../../data/atomic-file.ts";
 import { WatchedTree } from "./watched-tree.ts";
 
 const gatheringMs = 250;
@@ -70,7 +72,7 @@ export class WatchedFolder {
   }
 
   #note(path: string): void {
-    if (this.#isClosed || passing.test(path)) return;
+    if (this.#isClosed || passing.test(path) || unfinishedFile.test(basename(path))) return;
     const now = Date.now();
     if (!this.#telling) this.#firstAt = now;
     this.#changes.set(path, now);

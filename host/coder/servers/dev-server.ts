@@ -50,8 +50,12 @@ export class DevServer {
     void runner.ended.then(() => void (this.hasEnded = true));
   }
 
+  get printsAddress(): boolean {
+    return findServerAddress(this.#log.text()) !== undefined;
+  }
+
   get namesAddress(): boolean {
-    return this.portHint !== undefined || findServerAddress(this.#log.text()) !== undefined;
+    return this.portHint !== undefined || this.printsAddress;
   }
 
   /** Undefined while it doesn't listen there. */

@@ -5,6 +5,7 @@ import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import { beforeEach, expect, test, vi } from "vitest";
+import { writeFileAtomically } from "../../data/atomic-file.ts";
 import { RunningPrograms } from "../../programs/running-programs.ts";
 import type { WhenChanged } from "../../views/loaded-parts.ts";
 import { DevServers } from "./dev-servers.ts";
@@ -101,6 +102,19 @@ test("a server starts anew with the end of the work, takes its pages along, and 
   await manage("stop");
   write({ "server.js": serving("unwanted") });
   expect(await manage("status")).toEqual({ ok: true, cwd: folder, running: false });
+});
+
+test("a note leaves a server alone, and a new start leaves it the address that it has told", async () => {
+  const serving = (text: string) => `require("node:http").createServer((_, response) => response.end("${text}")).listen(process.env.PORT || 34567, function () { console.log("http://localhost:" + this.address().port) })`;
+  write({ "package.json": JSON.stringify({ scripts: { dev: "node server.js" } }), "server.js": serving("old"), "NOTES.md": "-" });
+  const { servers, manage } = serve();
+  const { pid, url } = await manage("start");
+  writeFileAtomically(join(folder, "NOTES.md"), "Ask Bo.");
+  await pause(1500);
+  expect(await manage("status")).toMatchObject({ pid, isOutdated: false });
+  await servers.manage({ action: "start", portHint: 34999 }, folder);
+  write({ "server.js": serving("new") });
+  await vi.waitFor(async () => expect(await (await fetch(url ?? "")).text()).toBe("new"), 20_000);
 });
 
 test("a server that is stopped while it starts anew stays away", async () => {

@@ -82,8 +82,8 @@ export class DevServers {
     }
     const known = this.#running(folder);
     const server = known ?? this.#spawn(folder, scriptName, portHint);
-    // It may have come up unseen, on a port that nobody had named.
-    server.portHint = portHint ?? server.portHint;
+    // It may have come up unseen, on a port that nobody had named. One that names its address keeps it when it starts anew.
+    if (!server.printsAddress) server.portHint = portHint ?? server.portHint;
     const about = { cwd: folder, pid: server.runner.pid };
     for (const deadline = performance.now() + longestStartMs; performance.now() < deadline; await pause(150)) {
       if (server.hasEnded) return { ...about, ...server.failure("The server ended before it answered") };

@@ -32,7 +32,7 @@ const statuses = ["passed", "failed", "blocked", "skipped", "pending"] as const 
 const sendBugReport: ExtendedTool = async (action, { agent, signal }) => {
   const { projectInfo, recentConsoleErrors } = agent;
   const title = actionText(action, "title") || "Bug Discovered During Virtual Screen Testing";
-  const url = actionText(action, "url") || agent.currentUrl;
+  const url = actionText(action, "url") || agent.currentUrl || projectInfo?.testServerUrl || "";
   const told = actionText(action, "content", "text");
   const portal = checkThirdPartyPortalGuard({
     url, title, content: told, consoleErrors: recentConsoleErrors,

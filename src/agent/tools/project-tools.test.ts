@@ -30,12 +30,12 @@ it("makes a new project a company of its own, unless it would lose the sign-ins 
   const vaultEntries = [{ url: "https://books.test/", hasPassword: true }];
   const studio = { companyEntityId: "vyra_bot_studio", companyName: "Vyra Bot Studio" };
   const tea = await projectHub.upsertProjectFromIdentityLock({ projectName: "tea", companyName: "Tea", projectPath: "/tea" });
-  const make = async (name: string, facts: object, task: TaskFacts = { ...currentTask(), project: null, ...facts }) => {
+  const make = async (name: string, facts: object, task: TaskFacts = { ...currentTask(), project: null, ...facts }, company = "") => {
     const context = {
       agent: { vaultEntries, tabs: [] }, logActivity: () => {}, signal: new AbortController().signal, getShellBridge: () => undefined,
       getActiveProjectIdentityLock: () => studio, task,
     };
-    await projectTools.create_coding_project({ tool: "create_coding_project", name } as AgentAction, context as unknown as ExtendedToolContext);
+    await projectTools.create_coding_project({ tool: "create_coding_project", name, company } as AgentAction, context as unknown as ExtendedToolContext);
     return projectHub.getState().projects.find((project) => project.name === name)?.worksFor;
   };
   noteOutsideWords("candles", `https://books.test/invoices${titleOnly}`, "Invoices");
@@ -43,6 +43,8 @@ it("makes a new project a company of its own, unless it would lose the sign-ins 
   expect(await make("Tea tins", { sessionId: "tins", project: tea })).toEqual(studio);
   noteOutsideWords("books", "https://books.test/invoices", "2 invoices are open.");
   expect(await make("Invoice board", { sessionId: "books" })).toEqual(studio);
+  expect(await make("Bike Shop", { sessionId: "bikes", project: tea, ownersWords: "Make a project Bike Shop for my other company, Rad GmbH" }, undefined, "Rad GmbH")).toMatchObject({ companyName: "Rad GmbH" });
+  expect(await make("Tea bags", { sessionId: "bags", project: tea, ownersWords: "Make a project" }, undefined, "Rad GmbH")).toEqual(studio);
   // "Set up my three companies": the first is open by then.
   const both = { ...currentTask(), sessionId: "both", project: null as ProjectRecord | null };
   expect(await make("Voltaro", {}, both)).toBeUndefined();

@@ -1,3 +1,4 @@
+import { resolveCompanyWorkspaceIdentity } from "#common/projects/company-identity.ts";
 import { projectsMeant } from "#common/projects/projects-meant.ts";
 import type { projectToolFacts } from "#common/tools/project-tools.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
@@ -49,7 +50,11 @@ const createCodingProject: ExtendedTool = async (action, { agent, getActiveProje
   const begun = begunBy.get(task) ?? [];
   const hasCompany = task.project !== null || hasWorkedSignedIn(agent, task);
   // "Set up my three companies" begins one beside the other.
-  const worksFor = task.project && begun.includes(task.project.id) ? task.project.worksFor : hasCompany ? { companyEntityId, companyName } : undefined;
+  // Another company's sign-ins come with its name, so he has to have said it.
+  const named = actionText(action, "company", "companyName").trim();
+  const other = named && task.ownersWords.toLowerCase().includes(named.toLowerCase()) ? resolveCompanyWorkspaceIdentity({ companyName: named }) : null;
+  const ofOther = other && { companyEntityId: other.companyEntityId, companyName: other.companyDisplayName };
+  const worksFor = ofOther ?? (task.project && begun.includes(task.project.id) ? task.project.worksFor : hasCompany ? { companyEntityId, companyName } : undefined);
   signal.throwIfAborted();
   const created = await projectHub.createNewProject({
     name,

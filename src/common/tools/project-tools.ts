@@ -13,8 +13,8 @@ export const projectToolFacts = {
     guide: "leaves a note for another project; what the owner wants done there you do in that project",
   },
   create_coding_project: {
-    effect: "changes", reach: "code", needs: [["name", "projectId", "projectName", "title", "target"]], example: { name: "Tea Shop" },
-    guide: 'makes a project with a folder of its own, for software or a web page. A letter or a list needs none: {"tool":"write_code_file","filePath":"Letter.md","content":"…"} saves it for the owner',
+    effect: "changes", reach: "code", needs: [["name", "projectId", "projectName", "title", "target"]], otherNames: { company: ["companyName"] }, example: { name: "Tea Shop" },
+    guide: 'makes a project with a folder of its own, for software or a web page. A letter or a list needs none: {"tool":"write_code_file","filePath":"Letter.md","content":"…"} saves it for the owner. It belongs to the company of the open project, unless "company" names another',
   },
   compile_three_plans: {
     effect: "reads", reach: "plans", isToldOnDemand: true, otherNames: { milestones: ["steps", "checklist"] },

@@ -10,6 +10,8 @@ it.each([
   ["- `src/a.ts` [NEW], `b.ts` **[DELETE]** and `c.ts`", "NEW src/a.ts, DELETE b.ts, REF c.ts"],
   ["- Rests on `a.ts`. [NEW] `b.ts` [MODIFY] `c.ts`", "REF a.ts, NEW b.ts, MODIFY c.ts"],
   ["- [ ] [MODIFY] Update `src/a.ts` to load `b.ts`. [DELETE] the old code, then see `c.ts`", "MODIFY src/a.ts, REF b.ts, REF c.ts"],
+  ["- [NEW] index.html and server.js for Node.js, and see notes.md", "NEW index.html, NEW server.js"],
+  ["| `src/a.ts` | [MODIFY] |", "MODIFY src/a.ts"],
   ["| [delete] | **./app/(shop)/[id]/page.tsx** |", "DELETE app/(shop)/[id]/page.tsx"],
   ["See src\\x and `src\\x\\y.ts:12:3`, then [y](/lib/y.test.ts).", "REF src/x/y.ts, REF lib/y.test.ts"],
   ["`user.email`, `Next.js`, `/crm/leads`, `../up.ts`, and/or 1.5/2.5, https://a.test/b/c.html, me@a.test", ""],

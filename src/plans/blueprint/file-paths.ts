@@ -28,15 +28,15 @@ export function isRepositoryPath(text: string): boolean {
   return path.includes("/") ? anyEnding.test(name) : knownEnding.test(name) && !libraryName.test(name);
 }
 
-/** A mark, a span of code, or a path in the middle of a sentence. */
-const mention = /\[(new|modify|delete)\]|`([^`]+)`|(?<![\w/:.@$~+-])[\w@.$~+-]*(?:\/(?:[\w@.$~+-]|\[+[\w.-]+\]+|\([\w.-]+\))+)+/gi;
+/** A mark, a span of code, a path in the middle of a sentence, or a mere name such as "index.html", which counts beside a mark. */
+const mention = /\[(new|modify|delete)\]|`([^`]+)`|(?<![\w/:.@$~+-])[\w@.$~+-]*(?:\/(?:[\w@.$~+-]|\[+[\w.-]+\]+|\([\w.-]+\))+)+|(?<![\w/:.@$~+-])[\w-]+(?:\.\w+)+(?![\w/])/gi;
 const joiningWords = /\b(?:and|files?)\b/gi;
 const word = /[\p{L}\p{N}]/u;
 const clauseEnd = /[.,;|]/;
 
 /** The files that a line names. A mark counts for the path behind it, "[NEW] Write `a.ts`", and for a list of paths; or for the one before it, "`a.ts` [NEW]". */
 export function findFileMentions(line: string): FileMention[] {
-  const mentions: FileMention[] = [];
+  const mentions: (FileMention & { isBare: boolean })[] = [];
   let action: FileMention["action"] = "REF";
   let isBehindMark = false;
   /** The line's first mark tells for the others. */
@@ -49,7 +49,7 @@ export function findFileMentions(line: string): FileMention[] {
     if (mark) {
       const marked = mark.toUpperCase() as FileMention["action"];
       const last = mentions.at(-1);
-      marksFollow ??= last !== undefined && /^[\s*(]*$/.test(between);
+      marksFollow ??= last !== undefined && /^[\s*(|]*$/.test(between);
       if (marksFollow && last) last.action = marked;
       action = marksFollow ? "REF" : marked;
       isBehindMark = !marksFollow;
@@ -57,8 +57,8 @@ export function findFileMentions(line: string): FileMention[] {
     }
     if (word.test(between) && (!isBehindMark || clauseEnd.test(between))) action = "REF";
     const text = code ?? whole.replace(/\.+$/, "");
-    if (isRepositoryPath(text)) mentions.push({ path: normalizeRepoPath(text), action });
+    if (isRepositoryPath(text)) mentions.push({ path: normalizeRepoPath(text), action, isBare: !code && !text.includes("/") });
     isBehindMark = false;
   }
-  return mentions;
+  return mentions.filter(({ isBare, action: done }) => !isBare || done !== "REF").map(({ path, action: done }) => ({ path, action: done }));
 }

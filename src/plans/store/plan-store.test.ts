@@ -121,7 +121,7 @@ describe("a save goes", () => {
     await completePlanArtifact({ planId });
     expect(["chat", "another chat"].map((sessionId) => findActivePlanForSession(sessionId)?.title)).toEqual(["Garden", undefined]);
     const written = { planId: garden.planId, markdown: "", companyEntityId: company, sessionId: "chat" };
-    expect(asksForOwnPlan("Tick it off", written, {} as TaskFacts)).toBe(false);
+    for (const said of ["Tick it off", "Tick it off, and write a separate plan for the market"]) expect(asksForOwnPlan(said, written, {} as TaskFacts)).toBe(false);
     const ticked = patchPlanArtifact({ planId: garden.planId, sessionId: "chat", checklistUpdates: [{ label: "Dig", status: "done" }] });
     expect((await done(ticked)).summary).toMatchObject({ planId: garden.planId, version: 2, completedSteps: 1 });
   });

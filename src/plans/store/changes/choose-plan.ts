@@ -28,6 +28,8 @@ interface WrittenPlan {
 export function asksForOwnPlan(ownersWords: string, written: WrittenPlan, task: TaskFacts): boolean {
   const { title = "", planId, companyEntityId, sessionId } = written;
   if (findPlanElsewhere(planId, companyEntityId)) return false;
+  // "Add a step to the booking plan, and write one for the market."
+  if (!written.markdown && planId && plansOf(companyEntityId).some((plan) => isOpenPlan(plan) && plan.planId === planId.trim())) return false;
   if (isCompanyUnlockedForNewPlan(companyEntityId) && !isForOpenPlan(written, companyEntityId)) return true;
   if (wantsNewSeparatePlan(ownersWords) && !tasksWithOwnPlan.has(task)) return true;
   const open = findOpenPlan(companyEntityId, sessionId);
