@@ -47,14 +47,7 @@ const createCodingProject: ExtendedTool = async (action, { agent, getActiveProje
   const known = projects.find((project) => isSameName(project.name, name));
   if (known) return `⚠️ There is a project of that name: ${describe(known, task.project)}. Go to it with "open_project", or choose another name.`;
   const { companyEntityId, companyName } = getActiveProjectIdentityLock();
-  const begun = begunBy.get(task) ?? [];
-  const hasCompany = task.project !== null || hasWorkedSignedIn(agent, task);
-  // "Set up my three companies" begins one beside the other.
-  // Another company's sign-ins come with its name, so he has to have said it.
-  const named = actionText(action, "company", "companyName").trim();
-  const other = named && task.ownersWords.toLowerCase().includes(named.toLowerCase()) ? resolveCompanyWorkspaceIdentity({ companyName: named }) : null;
-  const ofOther = other && { companyEntityId: other.companyEntityId, companyName: other.companyDisplayName };
-  const worksFor = ofOther ?? (task.project && begun.includes(task.project.id) ? task.project.worksFor : hasCompany ? { companyEntityId, companyName } : undefined);
+  const worksFor = companyForNew(action, agent, task, { companyEntityId, companyName });
   signal.throwIfAborted();
   const created = await projectHub.createNewProject({
     name,
@@ -64,13 +57,27 @@ const createCodingProject: ExtendedTool = async (action, { agent, getActiveProje
   if (!created.ok) return `❌ The project "${name}" was not created: ${created.error}`;
   logActivity(action.tool, `Created project "${name}"`);
   const { project } = created;
-  begunBy.set(task, [...begun, project.id]);
+  begunBy.set(task, [...(begunBy.get(task) ?? []), project.id]);
   // What the plan files begin with, the model may write over unread.
   const plans = await Promise.all(project.files.map((file) => getShellBridge()?.projectReadFile?.(project.path, file)));
   noteKnownLines(task, plans.join("\n"));
   const text = `✅ Created project ${describe(project, project)}\nIts folder holds the plan files so far: ${project.files.join(", ") || "none"}.`;
   return { outcome: "done", text, turnsTo: project };
 };
+
+/** Whose sign-ins a new project gets; undefined for a company of its own. */
+function companyForNew(action: AgentAction, agent: ExtendedToolContext["agent"], task: TaskFacts, atWork: NonNullable<ProjectRecord["worksFor"]>): ProjectRecord["worksFor"] {
+  const { project, ownersWords } = task;
+  const named = actionText(action, "company", "companyName").trim();
+  // Another company's sign-ins come with its name, so he has to have said it.
+  if (named && ownersWords.toLowerCase().includes(named.toLowerCase())) {
+    const { companyEntityId, companyDisplayName } = resolveCompanyWorkspaceIdentity({ companyName: named });
+    return { companyEntityId, companyName: companyDisplayName };
+  }
+  // "Set up my three companies" begins one beside the other.
+  if (project && begunBy.get(task)?.includes(project.id)) return project.worksFor;
+  return project || hasWorkedSignedIn(agent, task) ? atWork : undefined;
+}
 
 /** Without a project, the studio only stands in for a company: a new project is one of its own, unless the chat would lose the owner's sign-ins by that. */
 function hasWorkedSignedIn(agent: ExtendedToolContext["agent"], { sessionId, ownersWords }: TaskFacts): boolean {

@@ -8,6 +8,9 @@ import { noteOutsideCommands } from "./outside-commands.ts";
 import { unsettleQuestions } from "./settled-questions.ts";
 import { noteWordOrigins } from "./word-origins.ts";
 
+/** Of a page, as much of its address names what was read there. */
+export const longestSourceName = 140;
+
 export { escapeOutsideText };
 
 export interface UntrustedDataWrap {
@@ -49,7 +52,7 @@ export function wrapUntrustedExternalData({
   recordTaint?: boolean;
 }): UntrustedDataWrap {
   const nonce = (nonceOverride ?? generateBoundaryNonce()).replace(/[^a-z0-9]/gi, "");
-  const source = firstCharacters((sourceLabel || "external_web_or_doc").replace(/["<>]/g, ""), 140);
+  const source = firstCharacters((sourceLabel || "external_web_or_doc").replace(/["<>]/g, ""), longestSourceName);
   const injectionSignals = recordTaint ? noteOutsideWords(sessionId, source, rawText, nonce) : detectInjectionSignals(rawText);
   const tag = `${outsideTag}${nonce}`;
   const lines = [

@@ -21,8 +21,9 @@ const menus = "nav, footer, aside, header, [role=navigation], [role=contentinfo]
 
 /** What the page says next to a part, with the place where that stands: of two neighbours, only the order tells which is its own. */
 export function textsNear(part: Element): string {
-  if (part.matches("body, html")) return new Reading("down").inner(part);
-  const [up, down] = [new Reading("up").from(part), new Reading("down").from(part)];
+  const longest = isShortPage() ? shortPage.room : room;
+  if (part.matches("body, html")) return new Reading("down", longest.down).inner(part);
+  const [up, down] = [new Reading("up", longest.up).from(part), new Reading("down", longest.down).from(part)];
   return up || down ? [up, here, down].filter(Boolean).join("\n") : "";
 }
 
@@ -34,9 +35,9 @@ class Reading {
   #leftForButtons = roomForButtons;
   #visited = 0;
 
-  constructor(way: Way) {
+  constructor(way: Way, longest: number) {
     this.#way = way;
-    this.#left = (isShortPage() ? shortPage.room : room)[way];
+    this.#left = longest;
   }
 
   from(part: Element): string {

@@ -6,6 +6,7 @@ import { factsOfTool } from "#common/tools/all-tools.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import type { Reading } from "#conversation/limits/word-origins.ts";
 import { parameterText, type AgentAction } from "#conversation/protocol/agent-action.ts";
+import { longestSourceName } from "#conversation/limits/untrusted-data.ts";
 import { browserTools } from "../browser-tools.ts";
 import { describeStep, entriesSentBy } from "../describe-step.ts";
 import type { StepFacts } from "../guards/step-guards.ts";
@@ -117,12 +118,9 @@ function describeChange(now: Known["placeNow"]): string {
   return taken + (changes.length > 0 ? `\nBy the time it sent this, the page had changed:\n${changes.join("\n")}` : "");
 }
 
-/** As far as a reading keeps it. */
-const longestAddress = 140;
-
 /** The entry by which a list names the record that the page shows: "T7DEKF1R · Ana Schmidt · €41.25". */
 function recordInFront({ currentUrl, pageHeadings = "", wordOrigins: { readings } }: StepFacts): string {
-  const here = currentUrl.slice(0, longestAddress);
+  const here = currentUrl.slice(0, longestSourceName);
   const isList = ({ source }: Reading) => /^https?:/.test(source) && !source.endsWith("#elements") && source !== here;
   const lists = readings.filter(isList);
   const [entry] = factsIn(pageHeadings, []).flatMap((code) => sightingsOf(code, lists)).map(entryAt);

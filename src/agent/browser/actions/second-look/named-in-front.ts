@@ -1,9 +1,8 @@
 import { wordsIn } from "#common/text/words-in.ts";
+import { longestSourceName } from "#conversation/limits/untrusted-data.ts";
 import type { StepFacts } from "../guards/step-guards.ts";
 
 const [mostNamed, longestLine, longestLabel] = [8, 80, 30];
-/** As a reading keeps it. */
-const longestAddress = 140;
 /** Two such words in a row are somebody's name in many languages. */
 const twoNames = /\p{Lu}[\p{L}'’-]+ \p{Lu}[\p{L}'’-]+/u;
 const likeName = new RegExp(`${twoNames.source}|[^\\s|]@[^\\s|]`, "u");
@@ -11,7 +10,7 @@ const likeName = new RegExp(`${twoNames.source}|[^\\s|]@[^\\s|]`, "u");
 /** Where a list had two of the name that heads the page: how it told them apart. A letter to one of them names only its number. */
 export function namesakesOf({ currentUrl, pageHeadings = "", wordOrigins: { readings } }: StepFacts): string[] {
   const names = [...new Set(pageHeadings.match(new RegExp(twoNames, "gu")) ?? [])];
-  const here = currentUrl.slice(0, longestAddress);
+  const here = currentUrl.slice(0, longestSourceName);
   const lists = readings.filter(({ source }) => /^https?:/.test(source) && !source.endsWith("#elements") && source !== here);
   return names.flatMap((name) => lists.reduce<string[]>((most, { text }) => {
     const lines = text.split("\n").map((line) => line.replace(/^[\s|]+|[\s|]+$/g, "")).filter(Boolean);
@@ -25,7 +24,7 @@ export function namesakesOf({ currentUrl, pageHeadings = "", wordOrigins: { read
  * record. Those come first whom the owner may mean.
  */
 export function namedInFront({ currentUrl, ownersWords, wordOrigins: { readings } }: StepFacts): string[] {
-  const page = currentUrl && readings.find(({ source }) => source === currentUrl.slice(0, longestAddress));
+  const page = currentUrl && readings.find(({ source }) => source === currentUrl.slice(0, longestSourceName));
   const lines = page ? page.text.split("\n").map((line) => line.replace(/^[\s|]+|[\s|]+$/g, "")).filter(Boolean) : [];
   const said = new Set(wordsIn(ownersWords));
   const countSaid = (line: string) => wordsIn(line).filter((word) => word.length > 2 && said.has(word)).length;

@@ -1,11 +1,10 @@
 import { shorten } from "#common/text/shorten.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
+import { longestSourceName } from "#conversation/limits/untrusted-data.ts";
 import { browserTools } from "../browser-tools.ts";
 import type { StepFacts } from "../guards/step-guards.ts";
 import { pressOf } from "../press/press-of-step.ts";
 
-/** As a reading keeps it. */
-const longestAddress = 140;
 const [fewestWords, longestSentences] = [5, 400];
 
 /** What the page says where a step acts, unless all of it was `told` already. `sender`: the address of the page that sends something. */
@@ -22,7 +21,7 @@ export function describeSaidAround(action: AgentAction, facts: StepFacts, { told
 
 /** To scroll to its end, or to leave it, may mean something by a page's own rules. */
 function sentencesAt(address = "", { wordOrigins: { readings } }: StepFacts): string {
-  const page = address && readings.find(({ source }) => source === address.slice(0, longestAddress));
+  const page = address && readings.find(({ source }) => source === address.slice(0, longestSourceName));
   const lines = page ? page.text.split("\n").map((line) => line.trim()) : [];
   return shorten([...new Set(lines)].filter((line) => !/^#\d+ /.test(line) && line.split(/\s+/).length >= fewestWords).join(" "), longestSentences);
 }
