@@ -6,6 +6,7 @@ import { shorten } from "#common/text/shorten.ts";
 import { someNames } from "#common/text/some-names.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import type { CommandReading } from "./read-command.ts";
+import { runToRead } from "./run-to-read.ts";
 
 const joinsWork = /^(?:cherry-pick|merge|pull|rebase)$/;
 const mostNamed = 30;
@@ -63,6 +64,6 @@ function tellPart(part: string): string[] {
 
 /** Null where git can't tell. Only what changes nothing is asked. */
 async function show(command: string, cwd: string): Promise<string | null> {
-  const run = isFreeCommand(command) ? await getShellBridge()?.coderRunScript?.({ command, cwd }).catch(() => null) : null;
+  const run = isFreeCommand(command) ? await runToRead(command, cwd) : null;
   return run?.exitCode === 0 ? run.stdout : null;
 }

@@ -4,11 +4,11 @@ import { factsOf } from "#common/guards/programs/known-programs.ts";
 import { counted } from "#common/text/counted.ts";
 import { escapePattern } from "#common/text/escape-pattern.ts";
 import { someNames } from "#common/text/some-names.ts";
-import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { archive, namesPackedIn, plainPath } from "./packed-files.ts";
 import type { ProjectFiles } from "./project-files.ts";
 import { rarestFirst } from "./rarest-first.ts";
 import { findUnkept } from "./removed-files.ts";
+import { runToRead } from "./run-to-read.ts";
 
 interface Arrival {
   /** What brings them, and the names that they get in the project. */
@@ -71,7 +71,7 @@ async function namesFromOutside(source: string, { folder }: ProjectFiles): Promi
   const way = source.replace(/^~(?=\/)/, "$HOME").replace(/\/\*$/, "/.");
   const name = way.split("/").filter(Boolean).at(-1) ?? "";
   if (!outsidePath.test(way)) return [];
-  const listed = await getShellBridge()?.coderRunScript?.({ command: `cd "${way}" && find . -type f`, cwd: folder }).catch(() => null);
+  const listed = await runToRead(`cd "${way}" && find . -type f`, folder);
   return listed?.exitCode === 0 ? listed.stdout.split("\n").filter(Boolean).map((file) => inPlace(name, file)) : [name];
 }
 

@@ -1,9 +1,9 @@
 import { inPlace } from "#common/guards/programs/commands-in.ts";
 import { counted } from "#common/text/counted.ts";
 import { someNames } from "#common/text/some-names.ts";
-import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { inShort } from "./files-in-short.ts";
 import { rarestFirst } from "./rarest-first.ts";
+import { runToRead } from "./run-to-read.ts";
 
 export const archive = /\.(?:tar(?:\.\w+)?|t[bgx]z2?|zip)$/i;
 /** They may stand in quotes on any system. */
@@ -31,6 +31,6 @@ export async function tellPacked(paths: readonly string[], cwd: string): Promise
 }
 
 async function print(command: string, cwd: string): Promise<string | null> {
-  const run = await getShellBridge()?.coderRunScript?.({ command, cwd }).catch(() => null);
+  const run = await runToRead(command, cwd);
   return run?.stdout || null;
 }

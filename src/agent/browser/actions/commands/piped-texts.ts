@@ -1,9 +1,9 @@
 import { factsOf } from "#common/guards/programs/known-programs.ts";
 import { outputBefore } from "#common/guards/programs/shell-line.ts";
-import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { inShort } from "./files-in-short.ts";
 import { printedBefore, printingOf } from "./printed-before.ts";
 import type { CommandReading } from "./read-command.ts";
+import { runToRead } from "./run-to-read.ts";
 
 const longest = { head: 4000, tail: 1000 };
 
@@ -11,7 +11,7 @@ const longest = { head: 4000, tail: 1000 };
 export async function findPipedTexts({ own, files }: CommandReading): Promise<string[]> {
   const told = own.map(async (command, place) => {
     const printing = own.slice(place + 1).some(({ words: [program = ""] }) => !factsOf(program).handlesFiles) ? printingOf(command) : null;
-    const run = printing && (await getShellBridge()?.coderRunScript?.({ command: printing, cwd: [files.folder, command.folder].filter(Boolean).join("/") }).catch(() => null));
+    const run = printing && (await runToRead(printing, files.folder, command.folder));
     if (run && run.exitCode === 0 && run.stdout && !run.stdout.includes("\0")) return [`${command.words.join(" ")} prints: ${inShort(run.stdout, longest)}`];
     // "cat n*.txt | sh"
     const { interprets, followsText } = factsOf(command.words[0] ?? "");

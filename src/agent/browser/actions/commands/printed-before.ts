@@ -2,9 +2,9 @@ import type { PlainCommand } from "#common/guards/programs/commands-in.ts";
 import { isFreeCommand } from "#common/guards/programs/free-commands.ts";
 import { deedAmong } from "#common/guards/programs/git-words.ts";
 import { outputBefore } from "#common/guards/programs/shell-line.ts";
-import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { filesMeantBy, pattern } from "./meant-files.ts";
 import type { ProjectFiles } from "./project-files.ts";
+import { runToRead } from "./run-to-read.ts";
 
 /** "for f in $(ls); do", "while read f; do": they only hand on. */
 const handsOn = /^(?:for|read|done|\[\[?)$/;
@@ -34,7 +34,7 @@ export async function printedBefore(before: readonly PlainCommand[], files: Proj
   const searchesAll = isOnlyForNames && isFree && chain.some(({ words }) => words[0] === "grep");
   if (searchesAll && !chain.every(({ words }) => words.every((word) => plainInQuotes.test(word)))) return undefined;
   const command = searchesAll ? `${line}; true` : isFree ? line : chain.length === 1 ? printingOf(first) : null;
-  const run = command && (await getShellBridge()?.coderRunScript?.({ command, cwd: [files.folder, first.folder].filter(Boolean).join("/") }).catch(() => null));
+  const run = command && (await runToRead(command, files.folder, first.folder));
   return run && (run.exitCode === 0 || run.stdout) && run.stdout.length <= mostPrinted ? run.stdout : undefined;
 }
 

@@ -1,9 +1,9 @@
 import { inPlace, type PlainCommand } from "#common/guards/programs/commands-in.ts";
 import { counted } from "#common/text/counted.ts";
 import { shorten } from "#common/text/shorten.ts";
-import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { plainPath } from "./packed-files.ts";
 import type { CommandReading } from "./read-command.ts";
+import { runToRead } from "./run-to-read.ts";
 
 /** In quotes, the condition means itself on any system. */
 const changedRows = /^\s*(?:delete\s+from|update)\s+(\w+)\s+(?:set\s[^;]*?\s)?where\s+([\w\s%'=<>().,*+-]+);?\s*$/i;
@@ -13,7 +13,7 @@ const [mostRows, longestRow] = [20, 120];
 export async function findReplacedRecords({ own, files }: CommandReading): Promise<string[]> {
   const told = own.map(async (command) => {
     const asking = command.standsIn ? null : askingFor(command);
-    const run = asking && (await getShellBridge()?.coderRunScript?.({ command: asking.command, cwd: files.folder }).catch(() => null));
+    const run = asking && (await runToRead(asking.command, files.folder));
     const lines = run && run.exitCode === 0 ? run.stdout.split("\n").filter((line) => /^[^#]/.test(line)) : [];
     const shown = lines.slice(0, mostRows).map((line) => shorten(line, longestRow));
     return asking && lines.length > 0 ? [`${asking.what}: ${lines.length > mostRows ? `${mostRows} or more, such as` : counted(lines.length, "line")}\n${shown.join("\n")}`] : [];
