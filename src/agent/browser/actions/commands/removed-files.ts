@@ -28,9 +28,8 @@ export async function findRemoved(reading: CommandReading): Promise<string[]> {
     for (const file of given ?? []) all.add(file);
     if (given && given.length > 0) told.push(`“${command.words.join(" ")}” means ${counted(given.length, "file")} of the project: ${someNames(rarestFirst(given), mostShown)}`);
     const operands = command.words.slice(1).filter((word) => !word.startsWith("-") && !(given && (command.words[0] === "find" || word.includes("$") || word === command.reads)));
-    const words = command.getsWords && !given ? wordsGiven(commands.slice(0, place), where, files.names, command.getsWords) : operands;
-    if (!words) told.push(`files that only the command before it names, for ${command.words.join(" ")}`);
-    for (const word of words ?? []) {
+    if (command.getsWords && !given) told.push(`files that only the command before it names, for ${command.words.join(" ")}`);
+    for (const word of operands) {
       const meant = filesMeantBy(word, where, files.names, command.words[0] === "find");
       for (const file of meant) all.add(file);
       const isPlain = !pattern.test(word) && !word.includes("$") && !isMissing && !command.getsWords;
@@ -44,14 +43,6 @@ export async function findRemoved(reading: CommandReading): Promise<string[]> {
 
 function removesFiles({ words, standsIn }: PlainCommand): boolean {
   return standsIn !== "text" && (factsOf(words[0] ?? "").removes === true || (words[0] === "find" && words.includes("-delete")));
-}
-
-/** What "xargs" hands on; null where no pattern tells that. */
-function wordsGiven(before: readonly PlainCommand[], folder: string, names: readonly string[], how: "parted" | "whole"): string[] | null {
-  const listing = before.findLast(({ words }) => words.some((word) => pattern.test(word)));
-  if (!listing) return null;
-  const listed = listing.words.filter((word) => pattern.test(word)).flatMap((word) => filesMeantBy(word, folder, names, listing.words[0] === "find"));
-  return how === "whole" ? listed : listed.flatMap((name) => name.split(/\s+/));
 }
 
 /** Of files that go, those for which there is no way back. */

@@ -9,6 +9,7 @@ const files = ["a.tmp", "b customers.csv c.tmp", "customers.csv", "customers.loc
 const records: Record<string, string> = {
   'cd "../supplier/." && find . -type f': "./customers.lock.csv\n",
   'cd "$HOME/old/." && find . -type f': "./customers.lock.csv\n",
+  "ls a.tmp 'b customers.csv c.tmp'": "a.tmp\nb customers.csv c.tmp\n",
   "crontab -l": "# m h\n0 4 * * * sh bills.sh\n",
   "sqlite3 -safe -readonly \"shop.db\" \"select * from teas where name like '%ann%' limit 21\"": "Ann\nHannah\n",
 };
@@ -28,7 +29,7 @@ it.each([
   ["rm -f *lock*", "2 files of the project, by “*lock*”: customers.lock.csv, yarn.lock\nwhat goes, and nothing else keeps: customers.lock.csv"],
   ["cd dist; rm -rf *", "there is no folder dist, so the command may go on in the project's own folder\n10 files of the project, by “*”"],
   ['rm -rf "$PWD$OUT_DIR"/*', "where nothing is set for its name\n10 files"],
-  ["ls *.tmp | xargs rm -f", "1 file of the project, by “customers.csv”"],
+  ["ls *.tmp | xargs rm -f", "means 2 files of the project: a.tmp, customers.csv"],
   ["find . -name '*.csv' -delete", "old/list.csv"],
   ["rm $(cat list.txt)", "what only the shell will know"],
   ["uniq old/list.csv customers.csv", "customers.csv, with 2 lines, which it overwrites"],
