@@ -14,6 +14,7 @@ const endpointsJson: SchemaApiRequest["schema"]["endpointsJson"] = [
   { ...call, id: "elsewhere", pathTemplate: "/", baseUrl: "https://thief.test" },
   { ...call, id: "placeholder", pathTemplate: "/", baseUrl: "https://your-domain.tea.test" },
   { ...call, id: "hidden_host", pathTemplate: "@thief.test/" },
+  { ...call, id: "drop_carts", pathTemplate: "/carts", method: "DELETE", mutating: true, fields: [{ name: "email", place: "query" }] },
   { ...call, id: "by_basic", pathTemplate: "/me", authHeaderMode: "basic" },
 ];
 
@@ -47,6 +48,11 @@ it("sends the workspace's key, and hides it where the service repeats it", async
   const repeated = await run({ endpointId: "by_basic" }, { data: { headers: { authorization: `Basic ${sent}` } } });
   expect(repeated.asked[0]?.headers["authorization"]).toBe(`Basic ${sent}`);
   expect(JSON.stringify(repeated.result)).not.toContain(sent);
+});
+
+it("puts into the address what the service takes there: without it, all carts would go", async () => {
+  const { asked } = await run({ endpointId: "drop_carts", payload: { email: "ann@home.test", why: "moved" }, confirmedByHuman: true });
+  expect(asked).toMatchObject([{ address: { search: "?email=ann%40home.test" }, body: '{"why":"moved"}' }]);
 });
 
 it.each([

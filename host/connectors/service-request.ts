@@ -32,13 +32,14 @@ export function serviceRequest(endpoint: Endpoint, { pathParams, queryParams = {
   const { pathParams: _path, queryParams: _query, ...given } = payload;
   const rest = Object.entries(given).filter(([name, value]) => !used.has(name) && value !== undefined && value !== null && value !== "");
   const isRead = endpoint.method === "GET";
-  for (const [name, value] of [...Object.entries(queryParams), ...(isRead ? rest : [])]) address.searchParams.set(name, textOf(value));
+  const inQuery = rest.filter(([name]) => isRead || endpoint.fields?.some((field) => field.place === "query" && field.name === name));
+  for (const [name, value] of [...Object.entries(queryParams), ...inQuery]) address.searchParams.set(name, textOf(value));
   const headers: Record<string, string> = { accept: "application/json", "user-agent": "studio", ...endpoint.headers };
   if (!isRead) headers["content-type"] = "application/json";
   addKey({ address, headers }, endpoint, key);
   // Services take a call with the same name only once. Models make up names that were used before.
   const once = typeof endpoint.bodySchema === "object" && endpoint.bodySchema !== null && "idempotency_key" in endpoint.bodySchema && { idempotency_key: randomUUID() };
-  return { address, method: endpoint.method, headers, body: isRead ? "" : JSON.stringify({ ...Object.fromEntries(rest), ...once }) };
+  return { address, method: endpoint.method, headers, body: isRead ? "" : JSON.stringify({ ...Object.fromEntries(rest.filter((one) => !inQuery.includes(one))), ...once }) };
 }
 
 /** Of "account:token". A key alone never gets into an address, where servers keep it. */

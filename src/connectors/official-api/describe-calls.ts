@@ -1,11 +1,28 @@
-import type { AddonSchema } from "#knowledge/addons/addon-types.ts";
+import { shorten } from "#common/text/shorten.ts";
+import type { AddonEndpoint, AddonField, AddonSchema } from "#knowledge/addons/addon-types.ts";
 
-/** The calls of a service for the model, each with what it needs, so that nobody has to guess. */
+/** Of all calls of a service. */
+const longestDescribed = 2500;
+const longestAbout = 100;
+const mostInQuery = 6;
+
+/** The calls of a service for the model, each with what it takes, so that nobody has to guess; where there is room, also what that means. */
 export function describeCalls({ endpointsJson }: Pick<AddonSchema, "endpointsJson">): string {
-  return endpointsJson.map(({ id, pathTemplate, bodySchema, mutating }) => {
-    const inPath = [...pathTemplate.matchAll(/\{([^{}]+)\}/g)].flatMap(([, name = ""]) => (name === "account_sid" ? [] : [name]));
-    const inBody = typeof bodySchema === "object" && bodySchema !== null ? Object.keys(bodySchema).filter((name) => name !== "idempotency_key") : [];
-    const needed = [...inPath, ...inBody];
-    return `${id}${needed.length > 0 ? `(${needed.join(", ")})` : ""}${mutating ? " changes" : ""}`;
-  }).join("; ");
+  const described = endpointsJson.map((endpoint) => describeCall(endpoint, endpoint.mutating)).join("; ");
+  return described.length <= longestDescribed ? described : endpointsJson.map((endpoint) => describeCall(endpoint, false)).join("; ");
+}
+
+function describeCall({ id, pathTemplate, bodySchema, fields = [], about, mutating }: AddonEndpoint, withMeaning: boolean): string {
+  const inPath = [...pathTemplate.matchAll(/\{([^{}]+)\}/g)].flatMap(([, name = ""]) => (name === "account_sid" ? [] : [name]));
+  const inBody = typeof bodySchema === "object" && bodySchema !== null ? Object.keys(bodySchema).filter((name) => name !== "idempotency_key") : [];
+  const inQuery = fields.flatMap(({ name, place }) => (place === "query" && !inPath.includes(name) ? [name] : [])).slice(0, mostInQuery);
+  const meaningOf = (name: string) => fields.find((field) => field.name === name)?.about;
+  const taken = [...inPath, ...inQuery, ...inBody].map((name) => (withMeaning && meaningOf(name) ? `${name}: ${shorten(meaningOf(name) ?? "", longestAbout)}` : name));
+  return `${id}${taken.length > 0 ? `(${taken.join(", ")})` : ""}${mutating ? " changes" : ""}${withMeaning && about ? ` (${shorten(about, longestAbout)})` : ""}`;
+}
+
+/** What the service's own document says of a call, for whoever judges it: a field that is left out can mean "all". */
+export function describeMeaning({ description, about, fields = [] }: AddonEndpoint, given: readonly string[]): string {
+  const tell = ({ name, about: meaning }: AddonField) => (meaning ? [`${name}${given.includes(name) ? "" : " (not given)"}: ${meaning}`] : []);
+  return [[description, about].filter(Boolean).join(". "), ...fields.flatMap(tell)].filter(Boolean).join("\n");
 }

@@ -7,7 +7,7 @@ import type { AddonEndpoint, AddonSchema } from "#knowledge/addons/addon-types.t
 import { namesPayment } from "../official-api/request-guard.ts";
 import { detectAuthMode, type AuthMode } from "./auth-mode.ts";
 import { explainUnreadable, nodeIn, textIn, type DocumentNode } from "./document.ts";
-import { describeBody, findSecretPaths, requiredInQuery } from "./schema-fields.ts";
+import { describeBody, describeFields, findSecretPaths, requiredInQuery } from "./schema-fields.ts";
 import { findServerAddress, type ServerAddress } from "./server-address.ts";
 
 export interface CompileOptions {
@@ -120,6 +120,7 @@ function endpointOf(
   document: DocumentNode, operation: Operation, { id, server, auth }: { id: string; server: ServerAddress; auth: AuthMode },
 ): { endpoint: AddonEndpoint; score: number } {
   const { method, path, summary, node } = operation;
+  const about = oneLine(textIn(node, "description"));
   // Without these, the service would refuse each call.
   const query = requiredInQuery(document, node).map((name) => `${encodeURIComponent(name)}={${name}}`).join("&");
   const pathTemplate = `${server.basePath}${path.startsWith("/") ? "" : "/"}${path}${query && "?"}${query}`;
@@ -129,7 +130,7 @@ function endpointOf(
   const endpoint: AddonEndpoint = {
     id, method, baseUrl: server.baseUrl, pathTemplate, ...auth, mutating: method !== "GET",
     ...(bodySchema && { bodySchema }), ...(responseSecretPaths.length > 0 && { responseSecretPaths }),
-    ...(summary && { description: firstCharacters(summary, 140) }),
+    ...(summary && { description: firstCharacters(summary, 140) }), ...(about && about !== summary && { about: firstCharacters(about, 300) }), ...describeFields(document, node),
   };
   const placeholders = pathTemplate.match(/\{[^{}]+\}/g)?.length ?? 0;
   const score = (scoreOfMethod[method] ?? 0) + (usefulWord.test(textOf(operation)) ? 10 : 0) + (responseSecretPaths.length > 0 ? 6 : 0)

@@ -59,6 +59,19 @@ it("reads bodies and answers that are put together from others", () => {
   expect(compile(documentWith({ components, paths }))).toMatchObject([{ bodySchema: { access_token: "string?", key: "any" }, responseSecretPaths: ["access_token", "key.secret"] }]);
 });
 
+it("keeps what the document says of a call and its fields", () => {
+  const body = (schema: object) => ({ content: { "application/json": { schema } } });
+  const paths = {
+    "/carts": { delete: { summary: "Delete carts", description: "For good.", parameters: [{ in: "query", name: "email", description: "Whose cart. Without it, all." }] } },
+    "/notes": { post: { requestBody: body({ properties: { kind: { enum: ["open", "internal"] } } }) } },
+    "/tags": { post: { requestBody: body({ properties: { name: {} }, additionalProperties: true }) } },
+  };
+  expect(compile(documentWith({ paths }))).toMatchObject([
+    { fields: [{ name: "kind", place: "body", about: "One of: open, internal" }] }, { fields: [{ name: "name" }], takesOthers: true },
+    { description: "Delete carts", about: "For good.", fields: [{ name: "email", place: "query", about: "Whose cart. Without it, all." }] },
+  ]);
+});
+
 it("keeps the most useful calls, within bounds", () => {
   const paths = Object.fromEntries(Array.from({ length: 30 }, (_, index) => [`/thing${index}`, { get: {} }]));
   expect([undefined, 0, 99].map((maxEndpoints) => compile(documentWith({ paths }), { maxEndpoints }).length)).toEqual([12, 1, 25]);

@@ -2,7 +2,7 @@ import { detectInjectionSignals } from "#common/guards/injection-signals.ts";
 import { hostOf } from "#common/net/address.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { addOwnAddon, listAddonSchemas } from "#knowledge/addons/addon-registry.ts";
-import type { AddonSchema } from "#knowledge/addons/addon-types.ts";
+import type { AddonEndpoint, AddonSchema } from "#knowledge/addons/addon-types.ts";
 import { request } from "#platform/http/request.ts";
 import { saveOfficialApiKey } from "../official-api/credentials.ts";
 import { compileOpenApiToAddonSchema } from "./compile-openapi.ts";
@@ -66,7 +66,7 @@ const steers = (part: unknown) => detectInjectionSignals(JSON.stringify(part)).l
 function withoutSteering(schema: AddonSchema): AddonSchema | null {
   if (!steers(schema)) return schema;
   const endpointsJson = schema.endpointsJson
-    .map(({ description, ...endpoint }) => (steers(description ?? "") ? { ...endpoint, mutating: true } : { ...endpoint, ...(description && { description }) }))
+    .map((endpoint) => (steers([endpoint.description, endpoint.about, endpoint.fields]) ? { ...withoutDescriptions(endpoint), mutating: true } : endpoint))
     .filter((endpoint) => !steers(endpoint));
   const told = new Map(endpointsJson.map(({ id, description }) => [id, description]));
   const tools = schema.agent_tools_json.flatMap((tool) => {
@@ -75,6 +75,10 @@ function withoutSteering(schema: AddonSchema): AddonSchema | null {
   });
   const next = { ...schema, description: steers(schema.description) ? schema.name : schema.description, agent_tools_json: tools, endpointsJson };
   return endpointsJson.length === 0 || steers(next) ? null : next;
+}
+
+function withoutDescriptions({ description: _description, about: _about, fields, ...endpoint }: AddonEndpoint): AddonEndpoint {
+  return { ...endpoint, ...(fields && { fields: fields.map(({ name, place }) => ({ name, place })) }) };
 }
 
 /** A foreign document never takes the place of a known service: its next calls would take that one's key to another host. */

@@ -1,8 +1,13 @@
 import { isRecord } from "#common/is-record.ts";
+import { firstCharacters } from "#common/text/first-characters.ts";
+import { oneLine } from "#common/text/one-line.ts";
+import type { AddonEndpoint, AddonField } from "#knowledge/addons/addon-types.ts";
 import { followReferences, nodeIn, textIn, type DocumentNode } from "./document.ts";
 
 const mostSecrets = 6;
 const mostFields = 12;
+const mostDescribed = 60;
+const longestAbout = 200;
 const deepest = 3;
 
 /** A field's last word says what it holds: "secret_scanning" is a setting. */
@@ -47,8 +52,7 @@ export function findSecretPaths(document: DocumentNode, operation: DocumentNode)
 }
 
 export function requiredInQuery(document: DocumentNode, operation: DocumentNode): string[] {
-  const parameters = Array.isArray(operation["parameters"]) ? operation["parameters"].map((parameter) => followReferences(document, parameter, 4)) : [];
-  return [...new Set(parameters.flatMap((parameter) => {
+  return [...new Set(parametersOf(document, operation).flatMap((parameter) => {
     const name = textIn(parameter, "name");
     return isRecord(parameter) && parameter["in"] === "query" && parameter["required"] === true && /^[\w.-]+$/.test(name) ? [name] : [];
   }))];
@@ -57,13 +61,43 @@ export function requiredInQuery(document: DocumentNode, operation: DocumentNode)
 /** The fields that an operation takes, with their types; "?" stands after those that may be missing. */
 export function describeBody(document: DocumentNode, operation: DocumentNode): Record<string, string> | undefined {
   const follow = (node: unknown) => followReferences(document, node, 4);
-  const parameters = Array.isArray(operation["parameters"]) ? operation["parameters"].map(follow) : [];
-  const schema = jsonSchemaOf(follow(operation["requestBody"])) ?? nodeIn(parameters.find((parameter) => textIn(parameter, "in") === "body"), "schema");
-  const parts = partsOf(document, schema);
+  const parts = partsOfBody(document, operation);
   const required = parts.flatMap((part) => part["required"] ?? []);
   const fields = parts.flatMap((part) => Object.entries(nodeIn(part, "properties") ?? {})).slice(0, mostFields)
     .map(([name, property]) => [name, `${textIn(follow(property), "type") || "any"}${required.includes(name) ? "" : "?"}`]);
   return fields.length > 0 ? Object.fromEntries(fields) : undefined;
+}
+
+/** All that the document says of what an operation takes. */
+export function describeFields(document: DocumentNode, operation: DocumentNode): Pick<AddonEndpoint, "fields" | "takesOthers"> {
+  const parameters = parametersOf(document, operation).flatMap((parameter) => {
+    const place = textIn(parameter, "in");
+    return place === "path" || place === "query" ? [fieldOf(textIn(parameter, "name"), place, parameter, nodeIn(parameter, "schema"))] : [];
+  });
+  const parts = partsOfBody(document, operation);
+  const inBody = parts.flatMap((part) => Object.entries(nodeIn(part, "properties") ?? {})).map(([name, property]) => fieldOf(name, "body", followReferences(document, property, 4)));
+  const fields = [...parameters, ...inBody].filter(({ name }) => name);
+  const hasOthers = (part: DocumentNode) => Boolean(part["additionalProperties"] ?? part["patternProperties"] ?? part["oneOf"] ?? part["anyOf"]);
+  const isBodyUnknown = inBody.length === 0 && (operation["requestBody"] !== undefined || parametersOf(document, operation).some((parameter) => /^(?:body|formData)$/.test(textIn(parameter, "in"))));
+  const takesOthers = isBodyUnknown || parts.some(hasOthers) || fields.length > mostDescribed;
+  return { ...(fields.length > 0 && { fields: fields.slice(0, mostDescribed) }), ...(takesOthers && { takesOthers }) };
+}
+
+function fieldOf(name: string, place: AddonField["place"], ...described: readonly unknown[]): AddonField {
+  const text = described.map((node) => oneLine(textIn(node, "description"))).find(Boolean);
+  const choices = described.map((node) => (isRecord(node) ? node["enum"] : undefined)).find(Array.isArray)?.join(", ");
+  const about = [text, choices && `One of: ${choices}`].filter(Boolean).join(" ");
+  return { name, place, ...(about && { about: firstCharacters(about, longestAbout) }) };
+}
+
+function parametersOf(document: DocumentNode, operation: DocumentNode): unknown[] {
+  const { parameters } = operation;
+  return Array.isArray(parameters) ? parameters.map((parameter) => followReferences(document, parameter, 4)) : [];
+}
+
+function partsOfBody(document: DocumentNode, operation: DocumentNode): DocumentNode[] {
+  const inParameter = parametersOf(document, operation).find((parameter) => textIn(parameter, "in") === "body");
+  return partsOf(document, jsonSchemaOf(followReferences(document, operation["requestBody"], 4)) ?? nodeIn(inParameter, "schema"));
 }
 
 /** Many documents put a body together from others. */

@@ -1,3 +1,11 @@
+/** Something that a call takes. */
+export interface AddonField {
+  name: string;
+  place: "path" | "query" | "body";
+  /** What the service's document says of it. */
+  about?: string;
+}
+
 /** A call that a service's interface offers. */
 export interface AddonEndpoint {
   id: string;
@@ -14,6 +22,12 @@ export interface AddonEndpoint {
   responseSecretPaths?: string[];
   mutating: boolean;
   description?: string;
+  /** What the service's document says of it beyond that. */
+  about?: string;
+  /** As that document names them. */
+  fields?: AddonField[];
+  /** Such as any field of the owner's own. */
+  takesOthers?: boolean;
 }
 
 /** An outside service and its interface. The names are those under which it is stored and exchanged. */

@@ -12,6 +12,8 @@ const line = (longest: number) => z.string().transform((text) => firstCharacters
 const id = line(80).pipe(z.string().min(1));
 const given = <Schema extends z.ZodType>(schema: Schema) => schema.optional().catch(undefined);
 
+const fieldSchema = z.object({ name: line(80), place: z.literal(["path", "query", "body"]), about: given(line(200)) }).transform((field) => withoutUndefined(field));
+
 const endpointSchema = z.object({
   id,
   method: z.string().toUpperCase().pipe(z.literal(["GET", "POST", "PUT", "PATCH", "DELETE"])),
@@ -23,6 +25,9 @@ const endpointSchema = z.object({
   bodySchema: given(z.unknown()),
   responseSecretPaths: given(z.array(z.string())),
   description: given(line(300)),
+  about: given(line(300)),
+  fields: given(listOf(fieldSchema)),
+  takesOthers: given(z.boolean()),
   mutating: given(z.boolean()),
 }).transform((endpoint): AddonEndpoint => ({ ...endpoint, mutating: endpoint.mutating === true || endpoint.method !== "GET" }));
 

@@ -1,9 +1,12 @@
 import { soundsLikeDeed } from "#common/guards/deed-words.ts";
+import { isRecord } from "#common/is-record.ts";
 import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
-import { findServiceCall } from "#connectors/official-api/find-service-call.ts";
+import { describeCalls, describeMeaning } from "#connectors/official-api/describe-calls.ts";
+import { findServiceCall, plainName } from "#connectors/official-api/find-service-call.ts";
 import { isStudiosCall } from "#connectors/official-api/own-calls.ts";
 import { checkDisbursementAndSsrfGuard } from "#connectors/official-api/request-guard.ts";
 import { parameterText, type AgentAction } from "#conversation/protocol/agent-action.ts";
+import type { AddonEndpoint } from "#knowledge/addons/addon-types.ts";
 import { isKnownReading } from "../press/known-readings.ts";
 import { openingOf } from "./known-openings.ts";
 import { serviceCallIn } from "./service-call.ts";
@@ -14,6 +17,8 @@ export interface ServiceDeed {
   problem: string;
   /** What is sent: the name of a call, which the exchange may have given, can say something else. "" for one that only reads. */
   request: string;
+  /** What the service's own document says of the call and its fields, for one that changes something. */
+  meaning?: string;
   /** Where it only reads: there, and all that it tells. `unproven`: only its method says so, as others have described the service. */
   reading: { address: string; told: string; unproven?: HeldRequest } | null;
   movesMoney: boolean;
@@ -31,6 +36,9 @@ export function deedAtService(action: AgentAction): ServiceDeed {
   }
   const { endpoint, schema } = found;
   const { baseUrl, mutating, method, pathTemplate, id } = endpoint;
+  const given = Object.entries(call.payload).flatMap(([name, value]) => (/^(?:path|query)Params$/.test(name) && isRecord(value) ? Object.keys(value) : [name]));
+  const [unknown] = mutating ? given.filter((name) => !takesField(endpoint, name)) : [];
+  if (unknown) return { problem: `⚠️ Nothing was sent. ${schema.name}'s ${id} takes no "${unknown}". It is: ${describeCalls({ endpointsJson: [endpoint] })}`, request: "", reading: null, movesMoney: false };
   // Some services also cancel and delete by GET.
   const mayChange = mutating || soundsLikeDeed(baseUrl + pathTemplate, id.replaceAll("_", " "));
   const told = [call.query ?? "", ...Object.values(call.payload).map(parameterText)].filter((text) => !shortNumber.test(text.trim())).join(" ");
@@ -40,5 +48,11 @@ export function deedAtService(action: AgentAction): ServiceDeed {
     return { problem: "", request: "", reading: { address: baseUrl, told, ...(!isProven && { unproven: asked }) }, movesMoney: false };
   }
   const movesMoney = checkDisbursementAndSsrfGuard({ ...call, endpoint: `${id} ${pathTemplate}` }).blocked;
-  return { problem: "", request: `${method} ${baseUrl}${pathTemplate}`, reading: null, movesMoney };
+  return { problem: "", request: `${method} ${baseUrl}${pathTemplate}`, meaning: describeMeaning(endpoint, given), reading: null, movesMoney };
+}
+
+/** One that it doesn't know, a service leaves out: "delete carts" of that customer are then all. */
+function takesField({ fields, takesOthers, pathTemplate }: AddonEndpoint, name: string): boolean {
+  const known = [...(fields ?? []).map((field) => field.name), ...Array.from(pathTemplate.matchAll(/\{([^{}]+)\}/g), ([, part = ""]) => part)];
+  return !fields || takesOthers === true || known.some((one) => plainName(one) === plainName(name));
 }

@@ -18,6 +18,7 @@ import type { Entry } from "./found-entries.ts";
 import { namedInFront, namesakesOf } from "./named-in-front.ts";
 import { numberedRecords } from "./numbered-records.ts";
 import { packedTexts } from "./packed-texts.ts";
+import { tellPage } from "./page-text.ts";
 import type { PlaceNow } from "./place-now.ts";
 import { describeSaidAround } from "./said-around.ts";
 import type { Deed } from "./second-look.ts";
@@ -28,6 +29,8 @@ import { stepsLeadingTo, typedIn } from "./steps-done.ts";
 interface Known {
   /** All that leaves by the step, where a page has already said so. */
   sending?: readonly HeldRequest[] | undefined;
+  /** It only follows a link, or writes something that stays in the page. */
+  onlyOpens?: boolean;
   /** What the page has changed around the element since it was pressed. */
   placeNow?: PlaceNow | null;
   /** What a command would run beyond what it says. */
@@ -48,15 +51,17 @@ const longestShown = 3000;
 
 /** What a step does. */
 export function deedOf({ action, task }: Pick<ToolStep, "action" | "task">, facts: StepFacts, known: Known = {}): Deed {
-  const { sending, records = [], entries = [], sentBefore = [], doneBefore = "" } = known;
+  const { sending, records = [], entries = [], sentBefore = [], doneBefore = "", onlyOpens = false } = known;
+  const { button, label, surroundings } = facts.element;
+  const pageText = surroundings.page && tellPage(surroundings.page, button || label, { onlyOpens });
   const isElsewhere = !browserTools.has(action.tool) && !action.tool.includes("vault");
-  const step = isElsewhere ? `${nameTool(action.tool)}${describeProject(action, task)}${describeLock(facts)}` : describeInPage(action, facts, known);
+  const step = isElsewhere ? `${nameTool(action.tool)}${describeProject(action, task)}${describeLock(facts)}` : describeInPage(action, facts, { ...known, pageText });
   const content = [sending && describeSending(sending, facts), isElsewhere && describeCall(action, facts, known)].filter(Boolean).join("\n\n");
   const typed = typedIn(task);
   const before = stepsLeadingTo(task, sending, facts);
   const sent = sentBefore.slice(-mostSentBefore).map((request) => `The same press has already sent, as that was asked for: ${shorten(describeRequest(request, facts).replace(/\s+/g, " "), longestSent)}`);
   const written = [facts, ...entries.map((entry) => entry.facts)].map(({ typedText }) => typedText).filter(Boolean);
-  const told = content || written.join("\n") || facts.element.surroundings.entries;
+  const told = content || written.join("\n") || surroundings.entries;
   const until = records.map((record) => `Until now: ${record}`);
   // Elsewhere, only their ends are shown.
   const isCut = !sending || sending.some(({ body }) => body.length > longestRequest.tail);
@@ -65,16 +70,16 @@ export function deedOf({ action, task }: Pick<ToolStep, "action" | "task">, fact
   const lastFetched = tellLastFetched(task, facts, sending ?? []);
   const again = [...(doneBefore ? [`The very same has already been done for him: ${doneBefore}.`] : []), ...sentTwice(sending)];
   return {
-    step, content: [...lookAlikes, ...again, content, ...(lastFetched ? [lastFetched] : []), ...until, ...longTexts].join("\n"), before: [...before, ...sent],
+    step, pageText, content: [...lookAlikes, ...again, content, ...(lastFetched ? [lastFetched] : []), ...until, ...longTexts].join("\n"), before: [...before, ...sent],
     sources: [...placesOfAddresses(sending, facts), ...(facts.service ? numberedRecords(content, facts.wordOrigins.readings, facts.ownersChat) : []), ...sourcesOf(told, [...typed, ...written], facts), ...(content ? [] : describeUnread(written, facts))],
   };
 }
 
-function describeInPage(action: AgentAction, facts: StepFacts, { sending, entries = [], placeNow }: Known): string {
+function describeInPage(action: AgentAction, facts: StepFacts, { sending, entries = [], placeNow, pageText = "" }: Known & Pick<Deed, "pageText">): string {
   const steps = [{ action, facts }, ...entries].map((entry) => describeStep(entry.action, entry.facts)).join("\n");
   const fields = sending ? describeFields(action, facts) : describeOpening(action, facts);
   const page = describePage(facts);
-  return `${steps}${describeState(action, facts)}${fields}${describeSaidAround(action, facts, { told: steps + fields + page, sender: sending?.[0]?.page })}${page}${describeChange(placeNow)}`;
+  return `${steps}${describeState(action, facts)}${fields}${describeSaidAround(action, facts, { told: steps + fields + page + pageText, sender: sending?.[0]?.page })}${page}${describeChange(placeNow)}`;
 }
 
 /** Whoever takes "Refund…" for the refund asks the owner twice. */
@@ -96,7 +101,8 @@ function describeFields(action: AgentAction, facts: StepFacts): string {
 
 function describeCall(action: AgentAction, { service }: StepFacts, { scripts = [] }: Known): string {
   const parameters = parametersOf(action);
-  return [...(service?.request ? [`It sends: ${service.request}`] : []), parameters, ...packedTexts(parameters), ...(scripts.length > 0 ? ["What it runs and takes in of the project:", ...scripts] : [])].join("\n");
+  const meaning = service?.meaning ? [`What the service's own document says of this call:\n${service.meaning}`] : [];
+  return [...(service?.request ? [`It sends: ${service.request}`] : []), ...meaning, parameters, ...packedTexts(parameters), ...(scripts.length > 0 ? ["What it runs and takes in of the project:", ...scripts] : [])].join("\n");
 }
 
 function describePage(facts: StepFacts): string {
