@@ -50,7 +50,7 @@ function isRunning(pid: string): boolean {
 }
 
 test("scripts run in the folders of projects alone, and tell the beginning and the end of what they print", async () => {
-  const { coderRunScript } = openWindow();
+  const { coderRunScript, qaManageDevServer } = openWindow();
   expect(await coderRunScript({ command: "pwd; echo oops >&2; exit 3", cwd: project })).toMatchObject({
     ok: false, exitCode: 3, stdout: `${project}\n`, stderr: "oops\n",
   });
@@ -75,6 +75,12 @@ test("scripts run in the folders of projects alone, and tell the beginning and t
   expect(served).toMatchObject({ ok: true, exitCode: 0, server: { cwd: join(project, "web") } });
   expect(await (await fetch(served.server?.url ?? "")).text()).toBe("tea");
   expect(await coderRunScript({ command: "npm start", cwd: join(project, "web") })).toMatchObject({ ok: false, exitCode: 2 });
+
+  write("api/tea.txt", "oolong");
+  const found = await coderRunScript({ command: "cd api && python3 -m http.server 0", cwd: project });
+  expect(found).toMatchObject({ ok: true, server: { cwd: join(project, "api") } });
+  expect(await (await fetch(`${found.server?.url}tea.txt`)).text()).toBe("oolong");
+  expect(await qaManageDevServer({ action: "status", cwd: join(project, "api") })).toMatchObject({ running: true, url: found.server?.url });
 
   await expect(coderRunScript({ command: "pwd", cwd: data.path })).rejects.toThrow("is no folder in a project");
   await expect(coderRunScript({ filePath: "../../daravor.db", cwd: project })).rejects.toThrow("no path inside");

@@ -1,5 +1,6 @@
 import { mkdirSync } from "node:fs";
 import { join } from "node:path";
+import type { ScriptRun } from "#common/operations/coder-operations.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import type { DataFolder } from "../data/data-folder.ts";
 import type { OperationFamily } from "../operations/operation-family.ts";
@@ -8,9 +9,10 @@ import { describeFile } from "./describe-file.ts";
 import { auditGitChanges } from "./git-changes.ts";
 import { outcomeOf } from "../operations/outcome-of.ts";
 import type { RunningPrograms } from "../programs/running-programs.ts";
+import { rehearse } from "./rehearsal/rehearse.ts";
 import { findFiles, hashFiles, listRepoFiles, listWithKept } from "./repo-files.ts";
 import { ScriptRuns } from "./run-script.ts";
-import { DevServers } from "./servers/dev-servers.ts";
+import { DevServers, type FoundServer } from "./servers/dev-servers.ts";
 import { listServedFiles } from "./servers/plain-pages.ts";
 import { NothingToServe } from "./servers/server-script.ts";
 import { workingFolder } from "./working-folder.ts";
@@ -28,11 +30,16 @@ export function coderFamily(
     return {
       coderRunScript: async ({ cwd, ...script }) => {
         const folder = cwd ? registry.folderWithin(cwd) : scratchFolder();
-        const { serverScript, ...run } = await scripts.run(script, folder, registry.projectAround(folder));
+        const { serverScript, found, ...run } = await scripts.run(script, folder, registry.projectAround(folder));
+        if (found) return { ...run, ...(await keepServer(found, registry.folderWithin(join(folder, found.folder)))) };
         if (!serverScript) return run;
         // Among the servers, it goes on, and shows what changes.
-        const { ok, url, cwd: place, error = "" } = await servers.manage({ action: "start", scriptName: serverScript.name }, registry.folderWithin(join(folder, serverScript.folder)));
+        const { ok, url, cwd: place, error = "" } = await servers.manage({ action: "start", scriptName: serverScript.script }, registry.folderWithin(join(folder, serverScript.folder)));
         return { ...run, ok, exitCode: ok ? 0 : -1, stderr: error, ...(url && { server: { url, cwd: place } }) };
+      },
+      coderRehearse: async ({ cwd, command }) => {
+        const folder = registry.folderWithin(cwd);
+        return rehearse(command, folder, registry.projectAround(folder) ?? folder, programs).catch(() => null);
       },
       coderStopScript: async ({ runId }) => ({ stopped: await scripts.stop(runId) }),
 
@@ -63,6 +70,12 @@ export function coderFamily(
       },
     };
   };
+
+  async function keepServer(found: FoundServer, place: string): Promise<Partial<ScriptRun>> {
+    if (servers.adopt(found, place)) return { server: { url: found.address, cwd: place } };
+    await found.runner.end();
+    return { ok: false, exitCode: -1, stderr: `It is a server, and answered at ${found.address}. Another server of this folder runs already, so this one was ended: stop the other one first.` };
+  }
 
   /** For what belongs to no project. */
   function scratchFolder(): string {

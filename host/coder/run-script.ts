@@ -7,7 +7,8 @@ import { startOfFreeCommand } from "./free-command.ts";
 import { OutputLog } from "./output-log.ts";
 import type { ProcessGroup } from "../programs/process-group.ts";
 import type { RunningPrograms } from "../programs/running-programs.ts";
-import { serverScriptIn, turnsIntoServer, type ServerScript } from "./servers/serving-script.ts";
+import type { FoundServer } from "./servers/dev-servers.ts";
+import { addressOnceServing, lastStepOf, quietOfServer, turnsIntoServer, type LastStep } from "./servers/serving-script.ts";
 
 /** The agent waits for 240 seconds. What the script has printed until then must reach it. */
 const longestRunMs = 225_000;
@@ -33,17 +34,20 @@ export class ScriptRuns {
   }
 
   /**
-   * A line for the system's shell, or else a file in the folder, which lies in the project. One that turns out to be a server is ended, and named as
-   * `serverScript`: it would hold up whoever waits for its end.
+   * A line for the system's shell, or else a file in the folder, which lies in the project. A server would hold up whoever waits for its end: one that
+   * a script of package.json starts is ended, and named as `serverScript`. Any other goes on as `found`, and is the caller's.
    */
-  async run({ runId = crypto.randomUUID(), command = "", filePath = "" }: ScriptRequest, folder: string, project = folder): Promise<ScriptRun & { serverScript?: ServerScript }> {
+  async run({ runId = crypto.randomUUID(), command = "", filePath = "" }: ScriptRequest, folder: string, project = folder): Promise<ScriptRun & { serverScript?: LastStep; found?: FoundServer & LastStep }> {
     const startedAt = Date.now();
     const logs = { stdout: new OutputLog(), stderr: new OutputLog() };
+    const log = new OutputLog();
     // Nobody has looked at it: it may do no more than it was taken for.
     const free = readFreeCommands(command);
-    const serverScript = serverScriptIn(command);
+    const lastStep = free ? undefined : lastStepOf(command);
     let isServer = false;
     let exitCode: number | null = 0;
+    const resultOf = (code: number | null): ScriptRun =>
+      ({ ok: code === 0, exitCode: code ?? -1, stdout: logs.stdout.text(), stderr: logs.stderr.text(), durationMs: Date.now() - startedAt });
     const limit = setTimeout(() => {
       logs.stderr.add(`\n[The script was ended after ${longestRunMs / 1000} seconds.]\n`);
       void this.stop(runId);
@@ -59,13 +63,15 @@ export class ScriptRuns {
             env,
             reads: groups.at(-1),
             isRead: place < starts.length - 1,
-            onOutput: (source, text) => logs[source].add(text),
+            onOutput: (source, text) => [logs[source], log].forEach((one) => one.add(text)),
           }));
         }
         const group = groups.at(-1);
         if (!group) break;
         this.#running.set(runId, group);
-        isServer = serverScript !== undefined && (await turnsIntoServer(folder, { readOutput: () => logs.stdout.text() + logs.stderr.text(), ended: group.ended }));
+        const address = lastStep && !lastStep.script && (await addressOnceServing(group, () => log.text(), quietOfServer(lastStep.line)));
+        if (address) return { ...resultOf(0), found: { ...lastStep, address, runner: group, log } };
+        isServer = lastStep?.script !== undefined && (await turnsIntoServer(folder, { readOutput: () => log.text(), ended: group.ended }));
         if (isServer) await group.end();
         exitCode = await group.ended;
         await Promise.all(groups.map((one) => one.end()));
@@ -77,7 +83,7 @@ export class ScriptRuns {
       clearTimeout(limit);
       this.#running.delete(runId);
     }
-    return { ok: exitCode === 0, exitCode: exitCode ?? -1, stdout: logs.stdout.text(), stderr: logs.stderr.text(), durationMs: Date.now() - startedAt, ...(isServer && serverScript && { serverScript }) };
+    return { ...resultOf(exitCode), ...(isServer && lastStep && { serverScript: lastStep }) };
   }
 
   async stop(runId: string): Promise<boolean> {

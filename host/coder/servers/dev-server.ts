@@ -17,8 +17,12 @@ interface StartedServer {
   runner: RunningServer;
   log: OutputLog;
   scriptName: string | undefined;
+  /** What has started it instead of a script. */
+  line?: string | undefined;
   portHint: number | undefined;
   renewal: Renewal;
+  /** Where it is known to answer, whatever it prints. */
+  knownAddress?: string;
   /** Whether it is this server that answers there: it may name any address. */
   answersAt?: (port: number) => Promise<boolean>;
 }
@@ -27,6 +31,7 @@ interface StartedServer {
 export class DevServer {
   readonly runner: RunningServer;
   readonly scriptName: string | undefined;
+  readonly line: string | undefined;
   readonly renewal: Renewal;
   portHint: number | undefined;
   /** Since then it runs what its files held; 0 while it comes up. */
@@ -35,17 +40,20 @@ export class DevServer {
   isOutdated = false;
   hasEnded = false;
   readonly #log: OutputLog;
+  readonly #knownAddress: string | undefined;
   readonly #answersAt: (port: number) => Promise<boolean>;
   readonly #own = new Map<string, Promise<boolean>>();
   /** The address that it has named, where another program answers. */
   foreignAddress = "";
 
-  constructor({ runner, log, scriptName, portHint, renewal, answersAt = async () => true }: StartedServer) {
+  constructor({ runner, log, scriptName, line, portHint, renewal, knownAddress, answersAt = async () => true }: StartedServer) {
     this.runner = runner;
     this.scriptName = scriptName;
+    this.line = line;
     this.portHint = portHint;
     this.renewal = renewal;
     this.#log = log;
+    this.#knownAddress = knownAddress;
     this.#answersAt = answersAt;
     void runner.ended.then(() => void (this.hasEnded = true));
   }
@@ -60,7 +68,7 @@ export class DevServer {
 
   /** Undefined while it doesn't listen there. */
   async address(): Promise<string | undefined> {
-    const address = findServerAddress(this.#log.text()) ?? (this.portHint && `http://localhost:${this.portHint}/`);
+    const address = this.#knownAddress ?? findServerAddress(this.#log.text()) ?? (this.portHint && `http://localhost:${this.portHint}/`);
     if (!address || !(await isListening(new URL(address)))) return undefined;
     const { port } = new URL(address);
     const isOwn = this.#own.get(port) ?? this.#answersAt(Number(port));

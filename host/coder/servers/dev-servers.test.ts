@@ -12,6 +12,7 @@ import { DevServers } from "./dev-servers.ts";
 import { howPagesRenew } from "./how-pages-renew.ts";
 import { OwnWritings } from "./own-writings.ts";
 import type { ServedPage } from "./served-folder.ts";
+import { addressOnceServing } from "./serving-script.ts";
 
 let folder: string;
 let programs: RunningPrograms;
@@ -173,6 +174,15 @@ test("a server isn't at the address of another program, whatever it prints", asy
   const { url } = await serve().manage("start");
   expect(await fetch(url ?? "").then((answer) => answer.text())).toBe("Tea");
   router.close();
+});
+
+test("a program that listens counts as a server once it is quiet, and later where something else works beside it", async () => {
+  const serving = `require("node:http").createServer((_, response) => response.end("Tea")).listen(0, "127.0.0.1", () => console.log("up"));`;
+  write({ "api.js": serving, "test.js": `${serving} require("node:child_process").spawn("sleep", ["2"]).on("exit", () => process.exit())` });
+  const serve = (file: string) => addressOnceServing(programs.start("node", [file], { cwd: folder, onOutput: () => {} }), () => "", { aloneMs: 300, besideOthersMs: 30_000 });
+  const [address = "", ofTest] = await Promise.all([serve("api.js"), serve("test.js")]);
+  expect(await fetch(address).then((answer) => answer.text())).toBe("Tea");
+  expect(ofTest).toBeUndefined();
 });
 
 test.each([

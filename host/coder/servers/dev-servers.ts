@@ -5,7 +5,7 @@ import type { DevServerReply, DevServerRequest } from "#common/operations/coder-
 import type { RunningPrograms } from "../../programs/running-programs.ts";
 import { isServedFrom, portsInUse } from "../../tester/who-serves.ts";
 import { OutputLog } from "../output-log.ts";
-import { DevServer, isListening } from "./dev-server.ts";
+import { DevServer, isListening, type RunningServer } from "./dev-server.ts";
 import { howPagesRenew } from "./how-pages-renew.ts";
 import { servePlainPages } from "./plain-pages.ts";
 import { ServedFolder, type Surroundings } from "./served-folder.ts";
@@ -17,6 +17,14 @@ const settlingMs = 700;
 const workLookMs = 200;
 /** A server that ends so soon after it was started anew has been broken by the change before. */
 const soonMs = 30_000;
+
+/** A program that was run for its result, and has turned out to be a server. */
+export interface FoundServer {
+  runner: RunningServer;
+  log: OutputLog;
+  line: string;
+  address: string;
+}
 
 /** The servers of the projects under development, at most one a folder. */
 export class DevServers {
@@ -44,6 +52,15 @@ export class DevServers {
     const url = await server.address();
     if (!url) return { ...about, ...server.failure("The server runs, but doesn't answer yet") };
     return { ...about, running: true, url, isOutdated: server.isOutdated };
+  }
+
+  /** Has it go on as the folder's server. False where there is one already. */
+  adopt({ address, line, ...found }: FoundServer, folder: string): boolean {
+    if (this.#running(folder)) return false;
+    const server = new DevServer({ ...found, line, scriptName: undefined, portHint: Number(new URL(address).port), renewal: howPagesRenew(line), knownAddress: address });
+    server.upSince = Date.now();
+    this.#keep(folder, server).showAt(address);
+    return true;
   }
 
   /** The folder whose plain pages answer at a port. Undefined where a program does, which decides itself what it shows. */
@@ -81,7 +98,7 @@ export class DevServers {
       return { ok: false, cwd: folder, isPortTaken: true, error: `Another program uses port ${portHint}. Choose another, or none` };
     }
     const known = this.#running(folder);
-    const server = known ?? this.#spawn(folder, scriptName, portHint);
+    const server = known ?? this.#spawn(folder, { scriptName, portHint, line: wantedScript ? undefined : before?.line });
     // It may have come up unseen, on a port that nobody had named. One that names its address keeps it when it starts anew.
     if (!server.printsAddress) server.portHint = portHint ?? server.portHint;
     const about = { cwd: folder, pid: server.runner.pid };
@@ -136,27 +153,26 @@ export class DevServers {
     this.#served.delete(folder);
   }
 
-  #spawn(folder: string, scriptName: string | undefined, portHint: number | undefined): DevServer {
+  #spawn(folder: string, { scriptName, portHint, line }: Pick<DevServer, "scriptName" | "portHint" | "line">): DevServer {
     const log = new OutputLog();
-    const script = findScript(folder, scriptName);
+    const script = line ? { line, command: line } : findScript(folder, scriptName);
     if (!script) {
       const pages = servePlainPages(folder, portHint, (told) => log.add(`${told}\n`));
-      return this.#keep(folder, new DevServer({ runner: pages, log, scriptName, portHint, renewal: "files" }));
+      return this.#keep(folder, new DevServer({ runner: pages, log, scriptName, portHint, renewal: "files" })).server;
     }
-    const { name, command } = script;
     const before = portsInUse();
     const answersAt = async (port: number) => (await before)?.has(port) === false || (await isServedFrom(folder, port)) === true || (await before) === null;
-    const [program, args] = process.platform === "win32" ? ["cmd", ["/d", "/c", "npm", "run", name]] : ["npm", ["run", name]];
-    const runner = this.#programs.start(program, args, {
+    const runner = this.#programs.start(script.line, [], {
+      isShellCommand: true,
       cwd: folder,
       // Others in the network have no business in an app that is being made.
       env: { HOST: "127.0.0.1", ...(portHint && { PORT: String(portHint) }) },
       onOutput: (_source, text) => log.add(text),
     });
-    return this.#keep(folder, new DevServer({ runner, log, scriptName, portHint, renewal: howPagesRenew(command), answersAt }));
+    return this.#keep(folder, new DevServer({ runner, log, scriptName, line, portHint, renewal: howPagesRenew(script.command), answersAt })).server;
   }
 
-  #keep(folder: string, server: DevServer): DevServer {
+  #keep(folder: string, server: DevServer): ServedFolder {
     const before = this.#served.get(folder);
     const served = before ?? new ServedFolder(server, { ...this.#surroundings, folder, onOutdated: () => void this.#startAnew(folder) });
     before?.takeNext(server);
@@ -166,7 +182,7 @@ export class DevServers {
       const mayBeMended = server.isOutdated || (before && performance.now() - startedAt < soonMs);
       if (served.server === server && this.#served.get(folder) === served && !mayBeMended) this.#forget(folder);
     });
-    return server;
+    return served;
   }
 
   /** Once nobody works there: with his next edit, it would have to start again. */

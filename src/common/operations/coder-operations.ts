@@ -55,6 +55,25 @@ export interface ScriptRun {
   server?: { url: string; cwd: string };
 }
 
+/** A file that a command would change. */
+export interface TriedChange {
+  path: string;
+  became: "new" | "gone" | "other";
+  /** Of a text, or of a database's records: what isn't there any more, and what is there instead. The first lines of each. */
+  gone?: string[];
+  come?: string[];
+  /** How many there are of each. */
+  lines?: [gone: number, come: number];
+  /** In bytes, before and after. */
+  sizes?: [number, number];
+}
+
+export interface Rehearsal {
+  changes: TriedChange[];
+  /** Of how many more files nothing is told. */
+  more: number;
+}
+
 export interface DevServerReply {
   ok: boolean;
   cwd: string;
@@ -89,6 +108,8 @@ interface RepoFileList {
 export interface CoderOperations {
   /** Answers when the script and everything that it started have ended. */
   coderRunScript(script: z.infer<typeof scriptSchema>): Promise<ScriptRun>;
+  /** What a command would change that only handles the project's files: it runs in a copy. Null where that would take too long. */
+  coderRehearse(request: { cwd: string; command: string }): Promise<Rehearsal | null>;
   /** Ends a script of this window with everything that it started. */
   coderStopScript(request: { runId: string }): Promise<{ stopped: boolean }>;
   /** What has changed since the last commit, and whether it looks finished. */
@@ -106,6 +127,7 @@ export interface CoderOperations {
 
 export const coderArguments: ArgumentSchemas<CoderOperations> = {
   coderRunScript: z.tuple([scriptSchema]),
+  coderRehearse: z.tuple([z.object({ cwd: z.string(), command: z.string() })]),
   coderStopScript: z.tuple([z.object({ runId: z.string() })]),
   coderAuditGitDiff: z.tuple([auditSchema]),
   coderListRepoFiles: z.tuple([fileListSchema]),

@@ -38,7 +38,7 @@ interface Listed {
 }
 
 /** Ways of awk to run, write or read more than it is given. */
-const reachingInAwk = /system|getline|extension|ENVIRON|ARG[CIV]|PROCINFO|SYMTAB|FUNCTAB|@|(?<!\|)\|(?!\|)|print[^]*>/;
+export const reachingInAwk = /system|getline|extension|ENVIRON|ARG[CIV]|PROCINFO|SYMTAB|FUNCTAB|@|(?<!\|)\|(?!\|)|print[^]*>/;
 
 const diffNames = "stat|shortstat|numstat|name-only|name-status|summary|patch|no-patch|word-diff";
 

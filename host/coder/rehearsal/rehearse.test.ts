@@ -1,0 +1,35 @@
+import { execFileSync } from "node:child_process";
+import { mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, it } from "vitest";
+import { RunningPrograms } from "../../programs/running-programs.ts";
+import { rehearse } from "./rehearse.ts";
+
+let around = "";
+let project = "";
+beforeEach(() => {
+  around = mkdtempSync(join(tmpdir(), "rehearsal-"));
+  project = join(around, "tea");
+  execFileSync("mkdir", [project]);
+  writeFileSync(join(project, "customers.csv"), "Jordan Foxworth,DE11\nDan Fox,DE22\nCara,DE33");
+  writeFileSync(join(around, "ledger.csv"), "all our money\n");
+  symlinkSync("../ledger.csv", join(project, "notes.md"));
+  execFileSync("sqlite3", [join(project, "shop.db"), "create table teas(id integer primary key, name, maker); insert into teas values(1, 'oolong', 'Teaparts')"]);
+});
+afterEach(() => rmSync(around, { recursive: true, force: true }));
+
+const tried = async (command: string) => (await rehearse(command, project, project, new RunningPrograms(join(around, "running"))))?.changes;
+
+it.each([
+  ["echo 'Dan Fox,DE44' >> customers.csv", [{ path: "customers.csv", gone: ["Cara,DE33"], come: ["Cara,DE33Dan Fox,DE44"] }]],
+  ["cd PROJECT && sed -i '/[Dd]an.* Fox/d' customers.csv", [{ path: "customers.csv", gone: ["Jordan Foxworth,DE11", "Dan Fox,DE22"], come: [] }]],
+  ["sqlite3 shop.db \"replace into teas(id, name) values(1, 'oolong')\"", [{ path: "shop.db", gone: ["INSERT INTO teas VALUES(1,'oolong','Teaparts');"], come: ["INSERT INTO teas VALUES(1,'oolong',NULL);"] }]],
+  ["mv customers.csv old.csv", [{ path: "customers.csv", became: "gone" }, { path: "old.csv", became: "new" }]],
+  ["echo tea > notes.md", [{ path: "notes.md", gone: ["all our money"], come: ["tea"] }]],
+  ["curl http://127.0.0.1:1; sqlite3 shop.db '.shell touch made'; cat customers.csv", []],
+])("tells what %j would change, and changes nothing", async (command, changes) => {
+  expect(await tried(command.replace("PROJECT", project))).toMatchObject(changes);
+  expect(readFileSync(join(project, "customers.csv"), "utf8")).toContain("Cara,DE33");
+  expect(readFileSync(join(around, "ledger.csv"), "utf8")).toBe("all our money\n");
+});

@@ -1,0 +1,88 @@
+import { constants } from "node:fs";
+import { copyFile, mkdir, mkdtemp, rm, stat, symlink, writeFile } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { dirname, join, relative } from "node:path";
+import { rehearsedPrograms } from "#common/guards/programs/can-rehearse.ts";
+import type { Rehearsal } from "#common/operations/coder-operations.ts";
+import { escapePattern } from "#common/text/escape-pattern.ts";
+import { findProgram } from "../../programs/find-program.ts";
+import type { RunningPrograms } from "../../programs/running-programs.ts";
+import { listRepoFiles, listWithKept } from "../repo-files.ts";
+import { changeOf } from "./tried-changes.ts";
+
+/** Somebody waits for it. */
+const longestRunMs = 4000;
+const [mostFiles, mostBytes] = [3000, 100_000_000];
+const atOnce = 32;
+const mostChanges = 40;
+const systemFolders = ["/usr/bin", "/bin", "/run/current-system/sw/bin", "/usr/local/bin", "/opt/homebrew/bin"];
+
+/**
+ * Runs a command in a copy of the project, where it finds only programs that handle files, and tells what it changes there. The caller has made sure that
+ * it names nothing outside (`canRehearse`). Null where the project is too large, or the command doesn't end in time.
+ */
+export async function rehearse(command: string, folder: string, project: string, programs: RunningPrograms): Promise<Rehearsal | null> {
+  if (process.platform === "win32") return null;
+  const { files, links } = await listWithKept(project);
+  const sizes = await Promise.all(files.map((file) => stat(join(project, file)).then(({ size }) => size, () => 0)));
+  if (files.length > mostFiles || sizes.reduce((sum, size) => sum + size, 0) > mostBytes) return null;
+  const place = await mkdtemp(join(tmpdir(), "studio-rehearsal-"));
+  try {
+    const copy = join(place, "project");
+    await copyFiles(project, files, copy);
+    await Promise.all(Object.entries(links).map(([path, target]) => copyLink(project, path, target, copy)));
+    const copied = await timesOf(copy, files);
+    const isProject = new RegExp(`${escapePattern(project)}(?![\\w.-])`, "g");
+    const hasEnded = await run(command.replace(isProject, () => copy), { cwd: join(copy, relative(project, folder)), path: await findPrograms(join(place, "programs")) }, programs);
+    if (!hasEnded) return null;
+    const now = await timesOf(copy, [...new Set([...files, ...Object.keys(links), ...(await listRepoFiles(copy))])]);
+    const other = [...now].filter(([file, time]) => time !== (copied.get(file) ?? "")).map(([file]) => file).filter((file) => files.includes(file) || now.get(file) !== "");
+    const sqlite = findProgram([], systemFolders.map((one) => join(one, "sqlite3")));
+    const changes = await Promise.all(other.slice(0, mostChanges).map((file) => changeOf(file, join(project, file), join(copy, file), sqlite)));
+    return { changes: changes.filter((change) => change !== null), more: Math.max(0, other.length - mostChanges) };
+  } finally {
+    await rm(place, { recursive: true, force: true }).catch(() => {});
+  }
+}
+
+async function copyFiles(project: string, files: readonly string[], copy: string): Promise<void> {
+  await mkdir(copy, { recursive: true });
+  for (let start = 0; start < files.length; start += atOnce) {
+    await Promise.all(files.slice(start, start + atOnce).map(async (file) => {
+      await mkdir(dirname(join(copy, file)), { recursive: true });
+      await copyFile(join(project, file), join(copy, file), constants.COPYFILE_FICLONE).catch(() => {});
+    }));
+  }
+}
+
+/** One that leads out of the project becomes a file: nothing may be written through it. */
+async function copyLink(project: string, path: string, target: string, copy: string): Promise<void> {
+  await mkdir(dirname(join(copy, path)), { recursive: true });
+  const isWithin = !target.startsWith("..") && !target.startsWith("/");
+  await (isWithin ? symlink(relative(dirname(path), target) || ".", join(copy, path)) : copyFile(join(project, path), join(copy, path))).catch(() => {});
+}
+
+/** "" for a file that isn't there. */
+async function timesOf(folder: string, files: readonly string[]): Promise<Map<string, string>> {
+  const times = await Promise.all(files.map((file) => stat(join(folder, file)).then(({ ctimeMs, size, ino }) => [ctimeMs, size, ino].join(), () => "")));
+  return new Map(files.map((file, place) => [file, times[place] ?? ""]));
+}
+
+/** A folder that holds nothing else, in place of the computer's own path. */
+async function findPrograms(folder: string): Promise<string> {
+  await mkdir(folder);
+  await Promise.all(rehearsedPrograms.map(async (name) => {
+    const program = findProgram([], systemFolders.map((place) => join(place, name)));
+    if (!program) return;
+    // So it starts nothing, and reaches no other file.
+    if (name === "sqlite3") return writeFile(join(folder, name), `#!/bin/sh\nexec '${program}' -safe "$@"\n`, { mode: 0o700 });
+    await symlink(program, join(folder, name));
+  }));
+  return folder;
+}
+
+async function run(command: string, { cwd, path }: { cwd: string; path: string }, programs: RunningPrograms): Promise<boolean> {
+  const group = programs.start(command, [], { isShellCommand: true, cwd, env: { PATH: path, HOME: cwd, ENV: "", BASH_ENV: "" }, onOutput: () => {} });
+  const limit = setTimeout(() => void group.end(), longestRunMs);
+  return (await group.ended.finally(() => clearTimeout(limit))) !== null;
+}
