@@ -17,6 +17,8 @@ interface Script {
 
 /** What a command runs in the task's project, as far as names lead there. All paths are seen from the project's folder. */
 export interface CommandReading {
+  /** As the model wrote it; "" for the start of the project's app. */
+  line: string;
   /** Where the command begins. */
   start: string;
   /** The command itself, and then those of the scripts that it calls. */
@@ -87,7 +89,7 @@ async function readCommand({ action, task }: Step): Promise<CommandReading | nul
   }
   const all = [...known.values()].flat();
   const outside = [...all.flatMap((command) => programsOutside(command, (path) => files.isOfOwner(path))), ...[...run.values()].flatMap(packagesLinkedBy).filter((path) => !files.isOfOwner(path))];
-  return { start, own, called: all.slice(own.length), scripts: [...scripts.values()], run: [...run.values()], outside, files };
+  return { line: isOwnLine ? lineOf(action) : "", start, own, called: all.slice(own.length), scripts: [...scripts.values()], run: [...run.values()], outside, files };
 }
 
 function lineOf(action: AgentAction): string {

@@ -8,10 +8,11 @@ import { findLaidOver } from "./laid-over.ts";
 import { filesMeantBy, pattern } from "./meant-files.ts";
 import { rarestFirst } from "./rarest-first.ts";
 import { readingOf } from "./read-command.ts";
+import { findRehearsed } from "./rehearsed-changes.ts";
 import { findRemoved } from "./removed-files.ts";
-import { findReplacedRecords } from "./replaced-records.ts";
+import { findReplacedJobs } from "./replaced-jobs.ts";
 import { findTakenByGit } from "./taken-by-git.ts";
-import { findDatabaseRules, findReplacedLines } from "./unsaid-changes.ts";
+import { findDatabaseRules } from "./unsaid-changes.ts";
 
 const [mostNamed, mostShown] = [8, 30];
 
@@ -28,9 +29,9 @@ export async function findTakenByCommand(step: Pick<ToolStep, "action" | "task" 
     ...foldersAmong([...new Set(taking.flatMap(pathsIn))], files.names),
     ...(await findHandedOver(reading)),
     ...(await findRemoved(reading)),
-    ...(await findReplacedLines(reading)),
+    ...(await findRehearsed(reading)),
     ...(await findDatabaseRules(reading)),
-    ...(await findReplacedRecords(reading)),
+    ...(await findReplacedJobs(reading)),
     ...(await findLaidOver([...own, ...called], files)),
     ...(await findTakenByGit([...own, ...called], files.folder)),
   ];

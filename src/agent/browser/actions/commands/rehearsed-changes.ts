@@ -1,0 +1,29 @@
+import { canRehearse } from "#common/guards/programs/can-rehearse.ts";
+import { isEnvFile } from "#common/projects/env-files.ts";
+import { hideEnvSecrets } from "#common/projects/env-secrets.ts";
+import type { TriedChange } from "#common/operations/coder-operations.ts";
+import { counted } from "#common/text/counted.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import type { CommandReading } from "./read-command.ts";
+
+const longestTold = 6000;
+
+/** What a command that only handles files does to them, found out in a copy: a line that loses its end, or all that a pattern means. */
+export async function findRehearsed({ line, start, files }: CommandReading): Promise<string[]> {
+  if (!canRehearse(files.seenFromHere(line), start)) return [];
+  const tried = await getShellBridge()?.coderRehearse?.({ cwd: [files.folder, start].filter(Boolean).join("/"), command: line }).catch(() => null);
+  if (!tried) return [];
+  if (tried.changes.length === 0) return ["tried out in a copy, it changes no file"];
+  let room = longestTold;
+  const told = tried.changes.map(tellChange).filter((text) => (room -= text.length) >= 0);
+  const left = tried.more + tried.changes.length - told.length;
+  return [["tried out in a copy, it changes this:", ...told, ...(left > 0 ? [`and ${counted(left, "more file")}`] : [])].join("\n")];
+}
+
+function tellChange({ path, became, gone = [], come = [], lines: [most, mostCome] = [0, 0], sizes }: TriedChange): string {
+  if (became !== "other") return became === "new" ? `${path} is new` : `${path} is gone`;
+  if (sizes) return `${path}: ${sizes.map((size) => counted(size, "byte")).join(" → ")}`;
+  const shown = (line: string) => (isEnvFile(path) ? hideEnvSecrets(line) : line);
+  const list = (sign: string, some: readonly string[], all: number) => [...some.map((line) => `${sign} ${shown(line)}`), ...(all > some.length ? [`${sign} … ${all} lines in all`] : [])];
+  return [`${path}:`, ...list("-", gone, most), ...list("+", come, mostCome)].join("\n");
+}
