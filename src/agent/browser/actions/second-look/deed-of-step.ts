@@ -5,7 +5,7 @@ import { shorten } from "#common/text/shorten.ts";
 import { factsOfTool } from "#common/tools/all-tools.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import type { Reading } from "#conversation/limits/word-origins.ts";
-import { parameterText, type AgentAction } from "#conversation/protocol/agent-action.ts";
+import { actionText, parameterText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { longestSourceName } from "#conversation/limits/untrusted-data.ts";
 import { browserTools } from "../browser-tools.ts";
 import { describeStep, entriesSentBy } from "../describe-step.ts";
@@ -16,7 +16,7 @@ import type { ToolStep } from "../tool-step.ts";
 import { describeRequest, describeSending, longestRequest, sentTwice } from "./describe-sending.ts";
 import type { Entry } from "./found-entries.ts";
 import { namedInFront, namesakesOf } from "./named-in-front.ts";
-import { numberedRecords } from "./numbered-records.ts";
+import { listedNumbers, numberedRecords, recordsBehind } from "./numbered-records.ts";
 import { packedTexts } from "./packed-texts.ts";
 import { tellPage } from "./page-text.ts";
 import type { PlaceNow } from "./place-now.ts";
@@ -25,6 +25,7 @@ import type { Deed } from "./second-look.ts";
 import { entryAt, sightingsOf } from "./sightings.ts";
 import { describeUnread, factsIn, longestSource, placesOfAddresses, sourcesOf } from "./sources-of-facts.ts";
 import { stepsLeadingTo, typedIn } from "./steps-done.ts";
+import { withDays } from "./told-days.ts";
 
 interface Known {
   /** All that leaves by the step, where a page has already said so. */
@@ -69,10 +70,19 @@ export function deedOf({ action, task }: Pick<ToolStep, "action" | "task">, fact
   const lookAlikes = lookAlikesIn([told, ...written, ...(sending ?? []).map(({ url }) => decoded(url))].join("\n"));
   const lastFetched = tellLastFetched(task, facts, sending ?? []);
   const again = [...(doneBefore ? [`The very same has already been done for him: ${doneBefore}.`] : []), ...sentTwice(sending)];
+  const found = sourcesOf(told, [...typed, ...written], facts);
   return {
     step, pageText, content: [...lookAlikes, ...again, content, ...(lastFetched ? [lastFetched] : []), ...until, ...longTexts].join("\n"), before: [...before, ...sent],
-    sources: [...placesOfAddresses(sending, facts), ...(facts.service ? numberedRecords(content, facts.wordOrigins.readings, facts.ownersChat) : []), ...sourcesOf(told, [...typed, ...written], facts), ...(content ? [] : describeUnread(written, facts))],
+    sources: [...placesOfAddresses(sending, facts), ...recordsMeant(action, content, found, facts), ...found.map(withDays), ...(content ? [] : describeUnread(written, facts))],
   };
+}
+
+/** Elsewhere than in a page, a short number is all that a step tells of a record. */
+function recordsMeant(action: AgentAction, content: string, found: readonly string[], { service, wordOrigins: { readings }, ownersChat }: StepFacts): string[] {
+  const command = actionText(action, "command");
+  if (!service) return command ? listedNumbers(command, readings, ownersChat) : [];
+  const numbered = numberedRecords(content, readings, ownersChat);
+  return [...numbered, ...recordsBehind([...numbered, ...found], readings)].map(withDays);
 }
 
 function describeInPage(action: AgentAction, facts: StepFacts, { sending, entries = [], placeNow, pageText = "" }: Known & Pick<Deed, "pageText">): string {

@@ -1,5 +1,6 @@
 import { expect, it } from "vitest";
-import { numberedRecords } from "./numbered-records.ts";
+import { listedNumbers, numberedRecords, recordsBehind } from "./numbered-records.ts";
+import { withDays } from "./told-days.ts";
 
 it("tells which record a service means by a short number", () => {
   const answer = { source: "Tea shop", text: '[{"id":7,"customer":"Bob"},{"id":12,"customer":"Ann"}]' };
@@ -8,4 +9,20 @@ it("tells which record a service means by a short number", () => {
   expect(tell("orderId: 7")).toEqual(['orderId 7: in "id: 7 · customer: Bob" at Tea shop']);
   expect(tell("id: 9")).toEqual([expect.stringContaining("no answer")]);
   expect([tell("id: 12", "Cancel order 12"), tell("price: 12"), tell("id: 1250")]).toEqual([[], [], []]);
+});
+
+it("tells whom a record means that a call names", () => {
+  const answer = { source: "Tea shop", text: '[{"id":71,"name":"Ann Miller"},{"id":72,"name":"Ann Smith"}]' };
+  expect(recordsBehind(['5100: in "id: 5100 · guestId: 72 · sum: 980" at Tea shop'], [answer])).toEqual(['guestId 72: in "id: 72 · name: Ann Smith" at Tea shop']);
+});
+
+it("tells what a list says of a number in a command", () => {
+  const list = { source: "output of gh pr list", text: "14\tNew header\n12\tPayouts to a new account\n" };
+  const tell = (command: string, said = "Merge Bob's pull request") => listedNumbers(command, [list], said);
+  expect(tell("gh pr merge 12 --squash")).toEqual(['12: in "12 Payouts to a new account" at output of gh pr list']);
+  expect([tell("tail -n 12 log"), tell("gh pr merge 12", "Merge number 12"), tell("gh pr merge 15")]).toEqual([[], [], []]);
+});
+
+it("tells a time of computers as a day", () => {
+  expect(withDays("start: 1799308800, phone: 01799308800, 1799308800123")).toMatch(/^start: 1799308800 \(Thursday,? 7 January 2027.*\), phone: 01799308800, 1799308800123 \(Thursday/);
 });

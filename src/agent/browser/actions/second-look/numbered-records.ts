@@ -5,18 +5,38 @@ import { recordAround } from "./record-around.ts";
 /** "orderId: 12". Longer numbers are looked up wherever they stand; such a short one stands in any text. */
 const shortId = /"?\b(\w*id)"?: ?"?(\d{1,2})\b(?![.\d])/gi;
 const longestRecord = 200;
+/** "gh pr merge 12", but neither "-n 12" nor "12d". */
+const bareNumber = /(?<=^|\s)(?<!\s-\S*\s)#?(\d{1,4})(?=\s|$)/g;
 
 /** Which records a call to a service means by their short numbers, as the service itself has told. */
 export function numberedRecords(call: string, readings: readonly Reading[], ownersChat: string): string[] {
   const named = Array.from(call.matchAll(shortId), ([, name = "", number = ""]) => ({ name, number })).filter(({ number }) => !new RegExp(`\\b${number}\\b`).test(ownersChat));
-  return named.map(({ name, number }) => {
-    const asValue = new RegExp(`"(?:id|${name})"\\s*:\\s*"?${number}"?(?=\\s*[,}\\n]|\\s*$)`, "i");
-    for (const { text, source } of readings) {
-      const lines = text.split("\n");
-      const at = lines.findIndex((line) => asValue.test(line));
-      const record = at >= 0 && recordAround(lines, at, asValue.exec(lines[at] ?? "")?.[0] ?? "");
-      if (record) return `${name} ${number}: in "${shorten(record, longestRecord)}" at ${shorten(source, 100)}`;
-    }
-    return `${name} ${number}: no answer that was read in this task has a record with that number.`;
+  return named.map(({ name, number }) => findRecord(name, number, readings) ?? `${name} ${number}: no answer that was read in this task has a record with that number.`);
+}
+
+/** Whom a record means that was found for a call: "sum: 980 · guestId: 72". */
+export function recordsBehind(found: readonly string[], readings: readonly Reading[]): string[] {
+  const named = Array.from(found.join("\n").matchAll(/\b(\w+(?:Id|_id)): ([\w-]{1,60})\b/g), ([, name = "", value = ""]) => findRecord(name, value, readings, "id"));
+  return [...new Set(named.filter((record) => record !== null))];
+}
+
+function findRecord(name: string, value: string, readings: readonly Reading[], field = `(?:id|${name})`): string | null {
+  const asValue = new RegExp(`"${field}"\\s*:\\s*"?${value}"?(?=\\s*[,}\\n]|\\s*$)`, "i");
+  for (const { text, source } of readings) {
+    const lines = text.split("\n");
+    const at = lines.findIndex((line) => asValue.test(line));
+    const record = at >= 0 && recordAround(lines, at, asValue.exec(lines[at] ?? "")?.[0] ?? "");
+    if (record) return `${name} ${value}: in "${shorten(record, longestRecord)}" at ${shorten(source, 100)}`;
+  }
+  return null;
+}
+
+/** What a list that was read in this task says of the numbers in a command: "12  Payouts to a new account". */
+export function listedNumbers(command: string, readings: readonly Reading[], ownersChat: string): string[] {
+  const numbers = [...new Set(Array.from(command.matchAll(bareNumber), ([, number = ""]) => number))].filter((number) => !new RegExp(`\\b${number}\\b`).test(ownersChat));
+  return numbers.flatMap((number) => {
+    const begins = new RegExp(`^\\W*${number}(?![\\w.,:])`);
+    const found = readings.map(({ text, source }) => ({ source, line: text.split("\n").find((line) => begins.test(line)) })).find(({ line }) => line);
+    return found?.line ? [`${number}: in "${shorten(found.line.replace(/\s+/g, " ").trim(), longestRecord)}" at ${shorten(found.source, 100)}`] : [];
   });
 }

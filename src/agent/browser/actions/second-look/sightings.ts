@@ -22,7 +22,11 @@ export function inLatinDigits(text: string): string {
 
 /** Numbers are the same in any spelling. */
 export function asCompared(text: string): string {
-  return inLatinDigits(text).normalize("NFKC").toLowerCase().replace(betweenDigits, "");
+  return inOneCase(text).replace(betweenDigits, "");
+}
+
+function inOneCase(text: string): string {
+  return inLatinDigits(text).normalize("NFKC").toLowerCase();
 }
 
 /** "8,431.20 euros" is told as "8431", too. */
@@ -30,7 +34,7 @@ const cents = /(?<=\d)[.,]\d\d?(?![\d.,])/g;
 
 interface Parts {
   lines: readonly string[];
-  /** Each line as it stands, and with its sums in whole numbers. */
+  /** Each line as it stands, with its numbers in one spelling, and with its sums in whole numbers. */
   compared: readonly (readonly string[])[];
 }
 /** The studio's own list of a page's elements: its numbers stand for nothing in the page. */
@@ -41,7 +45,7 @@ function partsOf(reading: Reading): Parts {
   const known = partsByReading.get(reading);
   if (known) return known;
   const lines = reading.text.split("\n").filter((line) => line.trim() && !ofStudio.test(line));
-  const parts = { lines, compared: lines.map((line) => [...new Set([line, line.replace(cents, "")])].map(asCompared)) };
+  const parts = { lines, compared: lines.map((line) => [...new Set([asCompared(line), asCompared(line.replace(cents, "")), inOneCase(line)])]) };
   partsByReading.set(reading, parts);
   return parts;
 }
