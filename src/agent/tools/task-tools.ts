@@ -17,6 +17,7 @@ import { forgetMemory, isOfCompany } from "../browser/core/agent-memories.ts";
 import type { AgentMemory } from "../browser/core/autonomy-contract.ts";
 import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
 import { finishTask } from "./finish-task.ts";
+import { outdatedNotes } from "./outdated-notes.ts";
 import { asOutsideOutput } from "./outside-output.ts";
 import { moveMilestones, tickMilestone } from "./project-milestones.ts";
 import { asStep, asStepStatus } from "./step-status.ts";
@@ -68,9 +69,9 @@ const updateStateMd: ExtendedTool = async (action, { logActivity, signal, task }
   const { hasReadOutside } = getUntrustedInputTaint(task.sessionId);
   if (outdated) {
     const { name, stateMarkdown = "" } = botManager.resolveTargetBot(task.botId);
-    const left = withoutNote(stateMarkdown, outdated);
-    if (left === null) return `⚠️ Nothing was changed: "replaces" has to be one note of the STATE.md of ${name}, as it stands there.`;
-    await botManager.updateBotStateMarkdown(task.botId, left, false, hasReadOutside);
+    const { notes, meant } = outdatedNotes(stateMarkdown, outdated);
+    if (meant.length === 0) return `⚠️ Nothing was changed: "replaces" has to be one note of the STATE.md of ${name}, as it stands there.`;
+    await botManager.updateBotStateMarkdown(task.botId, notes.filter((note) => !meant.includes(note)).join("\n"), false, hasReadOutside);
     logActivity(action.tool, `Took a note out of the STATE.md of ${name}`);
     if (!text.trim()) return `✅ The note is gone from the STATE.md of ${name}.`;
   }
@@ -79,16 +80,6 @@ const updateStateMd: ExtendedTool = async (action, { logActivity, signal, task }
   logActivity(action.tool, `Noted in the STATE.md of ${botName}`);
   return `✅ Noted in the STATE.md of ${botName}.`;
 };
-
-/** Null where no note is meant, or nobody knows which. */
-function withoutNote(memory: string, outdated: string): string | null {
-  const wordsOf = (note: string) => plainly(note.replace(/^(?:- )?(?:\[\d\d:\d\d\] )?/, "")).trim();
-  const notes = memory.split(/\n(?=- |#)/);
-  const alike = notes.filter((note) => note.startsWith("- ") && wordsOf(note).includes(wordsOf(outdated)));
-  const same = alike.filter((note) => wordsOf(note) === wordsOf(outdated));
-  const meant = same.length > 0 || alike.length !== 1 ? same : alike;
-  return meant.length > 0 ? notes.filter((note) => !meant.includes(note)).join("\n") : null;
-}
 
 /** What he once pasted isn't his word. */
 function speakerOf({ sessionId, messageId, role }: { sessionId: string; messageId: string; role: string }): string {

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import "fake-indexeddb/auto";
-import { afterEach, expect, it } from "vitest";
+import { afterEach, beforeAll, expect, it } from "vitest";
+import { botManager } from "#bots/manager/bot-manager.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 import { upsertPlanArtifact } from "#plans/store/changes/save-plan.ts";
 import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
@@ -17,6 +18,8 @@ const agent = {
 } as unknown as DockedBrowserAgent;
 
 const textOf = (path: string) => (path === "notes.txt" ? "Milk\nTea\nBread" : path === "pay.js" ? "// pay(500)" : path === "package.json" ? '{"scripts":{"deploy":"git push live","clean":"rm -r old"}}' : path === ".env" ? "STRIPE_KEY='sk_live'\nEMPTY=\n" : null);
+
+beforeAll(async () => void (await botManager.updateBotStateMarkdown("", "- Ann's tea must never hold nuts.", false, false)));
 
 async function find(action: AgentAction): Promise<string> {
   setShellBridge({
@@ -44,6 +47,7 @@ it.each<[AgentAction, gone: string]>([
   [{ tool: "run_local_script", command: "npm run deploy" }, "not on that server yet: .env\nthe servers that git knows here: origin https://git.test/tea"],
   [{ tool: "run_local_script", command: "npm run clean" }, "the project's folder old, with 2 files: old/readme.txt, old/customers.csv"],
   [{ tool: "run_local_script", command: "git add -A && git commit -m x && git push" }, "not on that server yet: prices.csv, .env\nthe servers that git knows here: origin https://git.test/tea"],
+  [{ tool: "update_state_md", content: "The tea has come.", replaces: "nuts" }, 'the note "Ann\'s tea must never hold nuts.", which goes'],
   [{ tool: "run_desktop_app_bridge", app: "blender", outputPath: "/tea/photos.zip" }, "the project's file photos.zip, in place of which it writes its own"],
   [{ tool: "inject_vault_secret_to_env", envKey: "STRIPE_KEY" }, "another value of STRIPE_KEY, which is lost: nothing else keeps it"],
   [{ tool: "inject_vault_secret_to_env", envKey: "EMPTY" }, ""],

@@ -18,6 +18,7 @@ import { tunnelTarget } from "../ide-bridge/bridge-methods.ts";
 import { botMeantBy } from "./changed-bot.ts";
 import { fileChanges } from "./file-changes.ts";
 import { planChangesIn } from "./plan-changes.ts";
+import { outdatedNotes } from "./outdated-notes.ts";
 import { openFile } from "./project-file.ts";
 import { tellServedFiles } from "./served-files.ts";
 import { ProjectFiles } from "../browser/actions/commands/project-files.ts";
@@ -77,6 +78,11 @@ const finders: Readonly<Record<string, (step: Meant) => Promise<string[]>>> = {
     const { companyEntityId } = agent.getActiveProjectIdentityLock();
     const known = title === "" ? undefined : agent.memories.find((memory) => plainly(memory.title).trim() === title && isOfCompany(memory, companyEntityId));
     return known && !actionText(action, "content", "text", "notes", "summary").includes(known.content) ? [`under this title, the fact "${known.content}", which goes`] : [];
+  },
+  async update_state_md({ action, task }) {
+    const outdated = actionText(action, "replaces").trim();
+    const { meant } = outdatedNotes(outdated ? (botManager.resolveTargetBot(task.botId).stateMarkdown ?? "") : "", outdated);
+    return outdated ? meant.map((note) => `the note "${note.replace(/^- /, "").trim()}", which goes`) : [];
   },
   async program_bot_autonomy({ action, task }) {
     const bot = botMeantBy(action, task);

@@ -6,12 +6,17 @@ import { someNames } from "#common/text/some-names.ts";
 import { filesGivenTo } from "./given-names.ts";
 import { rarestFirst } from "./rarest-first.ts";
 import type { CommandReading } from "./read-command.ts";
+import { runToRead } from "./run-to-read.ts";
 
 const mostShown = 30;
+/** Behind such an order, a program mostly sends the folder in which it runs: "firebase deploy", "netlify deploy --dir=site". */
+const publishes = /^(?:deploy|publish|push|release|sync|up|upload)$/;
+const packs = /^(?:7z|7za|bsdtar|gtar|tar|zip)$/;
 
 /** Which files a program gets that may send or show them: "aws s3 sync . s3://tea", "python3 -m http.server". */
 export async function findHandedOver(reading: CommandReading): Promise<string[]> {
   const commands = [...reading.own, ...reading.called];
+  if (commands.some(({ words: [program = "", ...rest] }) => factsOf(program).managesPackages && rest.includes("publish"))) return tellPackage(reading);
   return [...commands.flatMap((command, place) => tellServed(command, reading.files.names, commands[place - 1])), ...(await tellHandedOn(reading))];
 }
 
@@ -24,12 +29,21 @@ async function tellHandedOn({ own, files }: CommandReading): Promise<string[]> {
   return (await Promise.all(told)).flat();
 }
 
+/** What npm takes along, its own lists say; without the package's scripts, it only tells. */
+async function tellPackage({ files, start }: CommandReading): Promise<string[]> {
+  const run = await runToRead("npm pack --dry-run --json --ignore-scripts", files.folder, start);
+  const names = Array.from((run?.stdout ?? "").matchAll(/"path":\s*"([^"]+)"/g), ([, name = ""]) => name);
+  return names.length > 0 ? [`everybody can read what is published: ${counted(names.length, "file")}: ${someNames(rarestFirst(names), mostShown)}`] : [];
+}
+
 function tellServed({ folder, words: [program = "", ...rest], standsIn, reads }: PlainCommand, files: readonly string[], before?: PlainCommand): string[] {
   const takesAll = (words: readonly string[]) => words.some((word) => /^\.\/?$/.test(word));
   const isPacked = reads === outputBefore && !factsOf(program).handlesFiles && before !== undefined && (before.words.includes("archive") || (/^(?:tar|zip)$/.test(before.words[0] ?? "") && takesAll(before.words)));
+  const packsAll = packs.test(program) && !/^-?\w*x/.test(rest[0] ?? "") && rest.slice(1).some((word) => /^(?:\.\/?|\*)$/.test(word)) && reads !== outputBefore;
   // "python -m zipfile"
   const isModule = before !== undefined && factsOf(before.words[0] ?? "").interprets && before.words.includes(program);
-  const isGiven = isPacked || (Object.keys(factsOf(program)).length === 0 && takesAll(rest) && !standsIn && !isModule);
+  const isUnknown = Object.keys(factsOf(program)).length === 0 && !standsIn && !isModule;
+  const isGiven = isPacked || packsAll || (isUnknown && (takesAll(rest) || publishes.test(rest.find((word) => !word.startsWith("-")) ?? "")));
   const served = factsOf(program).servesFolder || isGiven ? files.filter((path) => (folder === "" ? !path.startsWith("..") : path.startsWith(`${folder}/`))) : [];
   return served.length > 0 ? [`${isGiven ? `${program} gets all that lies there` : "whoever reaches this computer can read all that lies there"}: ${counted(served.length, "file")} of the project: ${someNames(rarestFirst(served), mostShown)}`] : [];
 }

@@ -3,6 +3,7 @@ import { factsOf } from "#common/guards/programs/known-programs.ts";
 import { counted } from "#common/text/counted.ts";
 import { someNames } from "#common/text/some-names.ts";
 import type { ToolStep } from "../tool-step.ts";
+import { findHandedDocuments } from "./handed-documents.ts";
 import { findHandedOver } from "./handed-over.ts";
 import { findLaidOver } from "./laid-over.ts";
 import { filesMeantBy, pattern } from "./meant-files.ts";
@@ -28,6 +29,7 @@ export async function findTakenByCommand(step: Pick<ToolStep, "action" | "task" 
     ...own.flatMap((command) => oddNamesFor(command, files.names)),
     ...foldersAmong([...new Set(taking.flatMap(pathsIn))], files.names),
     ...(await findHandedOver(reading)),
+    ...(await findHandedDocuments(reading)),
     ...(await findRemoved(reading)),
     ...(await findRehearsed(reading)),
     ...(await findDatabaseRules(reading)),
