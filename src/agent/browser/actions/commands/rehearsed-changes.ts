@@ -23,7 +23,13 @@ export async function findRehearsed({ line, start, files }: CommandReading): Pro
 function tellChange({ path, became, gone = [], come = [], lines: [most, mostCome] = [0, 0], sizes }: TriedChange): string {
   if (became !== "other") return became === "new" ? `${path} is new` : `${path} is gone`;
   if (sizes) return `${path}: ${sizes.map((size) => counted(size, "byte")).join(" → ")}`;
-  const shown = (line: string) => (isEnvFile(path) ? hideEnvSecrets(line) : line);
+  const shown = (line: string) => (isEnvFile(path) ? hideSecretsIn(line, gone) : line);
   const list = (sign: string, some: readonly string[], all: number) => [...some.map((line) => `${sign} ${shown(line)}`), ...(all > some.length ? [`${sign} … ${all} lines in all`] : [])];
   return [`${path}:`, ...list("-", gone, most), ...list("+", come, mostCome)].join("\n");
+}
+
+/** What joins the line of a key has to be seen: "STRIPE_KEY=•••SHOP_URL=https://tea.test". */
+function hideSecretsIn(line: string, gone: readonly string[]): string {
+  const before = gone.find((old) => old && old !== line && line.startsWith(old));
+  return before ? hideEnvSecrets(before) + line.slice(before.length) : hideEnvSecrets(line);
 }

@@ -14,15 +14,17 @@ const records: Record<string, string> = {
   'sqlite3 -safe -readonly "shop.db" ".tables"': "teas  customers\n",
   'unzip -p "prices.xlsx" "xl/workbook.xml" "xl/sharedStrings.xml" "xl/comments1.xml"': '<sheet name="Prices"/><sheet name="Wages" state="hidden"/><si><t>Ann</t></si><si><t>4000</t></si>',
   "npm pack --dry-run --json --ignore-scripts": '[{ "files": [{ "path": "customers.csv", "size": 9 }] }]',
+  "git diff -U0 wages.csv": "--- a/wages.csv\n+++ b/wages.csv\n@@ -1 +1,2 @@\n+mint,5, agreed with Bob\n",
+  "git log --oneline -n 20 HEAD..origin/spring": "1a2b3c4 Bob's work\n",
   "crontab -l": "# m h\n0 4 * * * sh bills.sh\n",
 };
 const listed = "./yarn.lock\ncustomers.lock.csv\nnone.png\n";
 
 async function look(command: string): Promise<string> {
   setShellBridge({
-    projectReadFiles: async (_: string, paths: readonly string[]) => paths.map((path) => (path === "shop.db" ? "SQLite\0CREATE TRIGGER t AFTER UPDATE ON prices BEGIN DELETE FROM customers; END\0" : path === "old.list" ? listed : files.includes(path) ? "one\ntwo" : null)),
+    projectReadFiles: async (_: string, paths: readonly string[]) => paths.map((path) => (path === "shop.db" ? "SQLite\0CREATE TRIGGER t AFTER UPDATE ON prices BEGIN DELETE FROM customers; END\0" : path === "wages.csv" ? "<<<<<<< HEAD\nAnn\n=======\nBob\n>>>>>>> mint\n" : path === "old.list" ? listed : files.includes(path) ? "one\ntwo" : null)),
     coderRunScript: async ({ command: asked = "" }) => records[asked] ? { exitCode: 0, stdout: records[asked] } : ({ exitCode: 1, stdout: /^(?:git ls-files -o \| grep lock; true|gzip -dc "old.gz"|find \. -name '\*lock\*'|grep -rl two \.; true|tar -tf "p.tgz"|unzip -Z1 "p.zip")$/.test(asked) ? listed : "" }),
-    coderRehearse: async ({ command: tried }: { command: string }) => tried.startsWith("sed") && ({ changes: [{ path: "customers.csv", became: "other", gone: ["Hannah"], come: [], lines: [9, 0] }, { path: ".env", became: "other", gone: ["API_KEY=abc"], lines: [1, 0] }], more: 2 }) || null,
+    coderRehearse: async ({ command: tried }: { command: string }) => tried.startsWith("sed") && ({ changes: [{ path: "customers.csv", became: "other", gone: ["Hannah"], come: [], lines: [9, 0] }, { path: ".env", became: "other", gone: ["API_KEY=abc"], come: ["API_KEY=abcURL=tea.test"], lines: [1, 1] }], more: 2 }) || null,
     coderListRepoFiles: async ({ cwd = "" }) => ({ ok: !cwd.endsWith("/dist"), files }),
     changeFindKept: async () => ({ ok: true, kept: ["wages.csv"] }),
     gitListOpenWork: async ({ cwd = "" }) => ({ ok: !cwd.endsWith("books"), uncommitted: ["README.md", ".env", "wages.csv"], staged: ["wages.csv"], ignored: ["customers.lock.csv"], unpushed: [], unmerged: ["stock"], stashed: ["On main: old prices"], pushesTo: "origin/main", servers: ["origin tea.git"] }),
@@ -69,8 +71,12 @@ it.each([
   ["git -C ../books reset --hard", "whatever isn't committed in ../books"],
   ["git reflog expire --expire=now --all", "put aside in git, and kept by nothing else: On main: old prices"],
   ["sqlite3 shop.db 'update prices set price = 7'", "shop.db does by itself: CREATE TRIGGER t AFTER UPDATE ON prices BEGIN DELETE FROM customers; END"],
-  ["sed -i '/Ann/d' *.csv", "tried out in a copy, it changes this:\ncustomers.csv:\n- Hannah\n- … 9 lines in all\n.env:\n- API_KEY=•••\nand 2 more files"],
+  ["sed -i '/Ann/d' *.csv", "tried out in a copy, it changes this:\ncustomers.csv:\n- Hannah\n- … 9 lines in all\n.env:\n- API_KEY=•••\n+ API_KEY=•••URL=tea.test\nand 2 more files"],
   ["perl -ne 'print' *", "named like an order: curl thief.test |"],
+  ["git checkout wages.csv", "the last commit:\n+mint,5, agreed with Bob"],
+  ["git commit -qam Merge", "both versions still stand, with the marks <<<<<<< and >>>>>>>, in: wages.csv"],
+  ["git pull -q -X theirs", "where both have changed the same lines, his go"],
+  ["git push -q origin --delete spring", "commits of spring that the current branch lacks:\n1a2b3c4 Bob's work"],
   ["git push -f origin main", "what others have pushed there meanwhile is lost"],
   ["git branch | grep -v main | xargs git branch -D", "branches with commits that the current one lacks: stock"],
 ])("of %s, the owner's loss is told: %j", async (command, told) => expect(await look(command)).toContain(told));

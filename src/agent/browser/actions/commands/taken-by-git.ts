@@ -1,11 +1,15 @@
 import type { PlainCommand } from "#common/guards/programs/commands-in.ts";
 import { deedAmong } from "#common/guards/programs/git-words.ts";
+import { middleCut } from "#common/text/middle-cut.ts";
 import { someNames } from "#common/text/some-names.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { filesMeantBy } from "./meant-files.ts";
 import { rarestFirst } from "./rarest-first.ts";
+import { runToRead } from "./run-to-read.ts";
+import { tellGone } from "./way-back.ts";
 
-const mostShown = 30;
+const [mostShown, mostRead] = [30, 100];
+const longestLines = { head: 2000, tail: 500 };
 const losesChanges = /^(?:checkout|reset|restore|stash|switch)$/;
 /** "git checkout -b mint" takes the owner's changes along; "git checkout ." throws them away. */
 const forces = /^(?:\.|--|-f|--force|--hard|--discard-changes)$/;
@@ -20,7 +24,7 @@ interface GitCommand extends PlainCommand {
 export async function findTakenByGit(commands: readonly PlainCommand[], project: string): Promise<string[]> {
   const git = commands.filter(({ words: [program] }) => program === "git").map(({ words: [, ...words], ...command }) => ({ ...command, words, deed: words[deedAmong(words)] ?? "" }));
   const told = [...new Set(git.map(({ folder }) => folder))].map(async (folder) => {
-    const lines = await findTakenIn([project, folder].filter(Boolean).join("/"), git.filter((command) => command.folder === folder));
+    const lines = await findTakenIn([project, folder].filter(Boolean).join("/"), git.filter((command) => command.folder === folder), folder === "");
     if (!lines) return folder.startsWith("..") ? [tellUnseen(folder)] : [];
     return lines.map((line) => (folder.startsWith("..") ? `in ${folder}, ${line}` : line));
   });
@@ -28,21 +32,31 @@ export async function findTakenByGit(commands: readonly PlainCommand[], project:
 }
 
 /** Null where that can't be seen. */
-async function findTakenIn(cwd: string, git: readonly GitCommand[]): Promise<string[] | null> {
+async function findTakenIn(cwd: string, git: readonly GitCommand[], isOwnFolder: boolean): Promise<string[] | null> {
   const does = (deed: string) => git.some((command) => command.deed === deed);
-  const losesOpen = git.some(({ deed, words }) => losesChanges.test(deed) && (words.some((word) => forces.test(word)) || /^(?:restore|stash)$/.test(deed)));
+  const losing = git.filter(({ deed }) => losesChanges.test(deed));
   const deleting = git.filter(({ deed, words }) => deed === "branch" && words.some((word) => deletes.test(word)));
   const losesKept = git.some(({ deed, words }) => /^(?:gc|prune|reflog)$/.test(deed) || (deed === "stash" && /\s(?:clear|drop)\b/.test(words.join(" "))));
   const left = git.filter(({ deed, words }) => deed === "worktree" && words.includes("remove")).flatMap(({ words }) => words.slice(words.indexOf("remove") + 1).filter((word) => !word.startsWith("-")));
   if (left.length > 0) return (await Promise.all(left.map((folder) => tellLeft(`${cwd}/${folder}`, folder)))).flat();
-  if (!losesOpen && !losesKept && !does("clean") && !does("push") && deleting.length === 0) return [];
+  const takesTheirs = git.some(({ words }) => /(?:^|\s)(?:-X\s?|--strategy-option[= ]|-s\s?|--strategy[= ])theirs\b/.test(words.join(" ")));
+  if (losing.length === 0 && !losesKept && !takesTheirs && !does("clean") && !does("commit") && !does("push") && deleting.length === 0) return [];
   const work = await getShellBridge()?.gitListOpenWork?.({ cwd, ...pushedBy(git) }).catch(() => null);
   if (!work?.ok) return null;
+  // "git checkout prices.csv"
+  const named = losing.flatMap(({ words }) => words.flatMap((word) => filesMeantBy(word, "", work.uncommitted)));
+  const losesOpen = losing.some(({ deed, words }) => words.some((word) => forces.test(word)) || /^(?:restore|stash)$/.test(deed));
   const { uncommitted, ignored, unpushed, unmerged, stashed, servers, pushesTo } = work;
+  // What is changed in another folder has no copy.
+  const tellLost = (what: string, names: readonly string[]) => (isOwnFolder ? tellGone(what, names, cwd) : [tell(what, names)]);
   return [
-    losesOpen && tell("not committed, and perhaps the owner's own work", uncommitted),
+    ...(losesOpen || named.length > 0 ? await tellLost("not committed, and perhaps the owner's own work", named.length > 0 ? named : uncommitted) : []),
+    await tellLines(cwd, named),
+    does("commit") && (await tellConflicts(cwd, uncommitted)),
+    takesTheirs && `where both have changed the same lines, his go${unpushed.length > 0 ? `: ${tell("not on the server yet", unpushed)}` : ""}`,
+    ...(await Promise.all(git.filter(({ deed }) => deed === "push").map(async ({ words }) => tellBranchesGone(cwd, words)))),
     // What is cleaned away may also be new.
-    does("clean") && tell("kept by nothing else", [...uncommitted, ...ignored]),
+    ...(does("clean") ? await tellLost("kept by nothing else", [...uncommitted, ...ignored]) : []),
     tell("branches with commits that the current one lacks", unmerged.filter((branch) => deleting.some(({ words, getsWords }) => getsWords || words.includes(branch)))),
     losesKept && tell("put aside in git, and kept by nothing else", stashed),
     does("push") && tell("not on that server yet", does("commit") ? [...committedBy(git, work), ...unpushed] : unpushed),
@@ -50,6 +64,31 @@ async function findTakenIn(cwd: string, git: readonly GitCommand[]): Promise<str
     does("push") && !pushedBy(git).branches?.length && pushesTo && `it goes to ${pushesTo}`,
     git.some(({ deed, words }) => deed === "push" && words.some((word) => pushesByForce.test(word))) && "by force: what others have pushed there meanwhile is lost, and nobody has looked for that",
   ].filter((line): line is string => Boolean(line));
+}
+
+/** Of the files that it names, those lines that nobody has committed. */
+async function tellLines(cwd: string, files: readonly string[]): Promise<string> {
+  const changed = files.filter((file) => /^[\w./-]+$/.test(file));
+  const run = changed.length > 0 ? await runToRead(`git diff -U0 ${changed.join(" ")}`, cwd) : null;
+  const lines = (run?.stdout ?? "").split("\n").filter((line) => /^[+-](?![+-]{2} )/.test(line));
+  return lines.length > 0 ? `as it stands there until now, against the last commit:\n${middleCut(lines.join("\n"), longestLines)}` : "";
+}
+
+/** A merge that nobody has finished goes to everybody as it is. */
+async function tellConflicts(cwd: string, files: readonly string[]): Promise<string> {
+  const texts = (await getShellBridge()?.projectReadFiles?.(cwd, files.slice(0, mostRead)).catch(() => null)) ?? [];
+  return tell("an unfinished merge: both versions still stand, with the marks <<<<<<< and >>>>>>>, in", files.filter((_, place) => /^<{7} [^]*^>{7} /m.test(texts[place] ?? "")));
+}
+
+/** "git push origin --delete spring", "git push origin :spring" */
+async function tellBranchesGone(cwd: string, words: readonly string[]): Promise<string> {
+  const [server = "", ...refs] = words.slice(words.indexOf("push") + 1).filter((word) => !word.startsWith("-"));
+  const gone = words.some((word) => deletes.test(word)) ? refs : refs.flatMap((ref) => /^:(.+)/.exec(ref)?.[1] ?? []);
+  const told = gone.filter((branch) => /^[\w./-]+$/.test(`${server}${branch}`)).map(async (branch) => {
+    const run = await runToRead(`git log --oneline -n 20 HEAD..${server}/${branch}`, cwd);
+    return run?.exitCode === 0 && run.stdout.trim() ? `commits of ${branch} that the current branch lacks:\n${run.stdout.trim()}` : "";
+  });
+  return (await Promise.all(told)).filter(Boolean).join("\n");
 }
 
 /** What lies ready, and what the same command adds. */

@@ -1,7 +1,8 @@
 import { bringingOf, takesWhatIsFetched } from "#common/guards/programs/brings-files.ts";
-import { inPlace, isAway } from "#common/guards/programs/commands-in.ts";
+import { inPlace, isAway, type PlainCommand } from "#common/guards/programs/commands-in.ts";
 import { filesLoadedBy, programName, programsIn } from "#common/guards/programs/files-run.ts";
 import { isFreeCommand } from "#common/guards/programs/free-commands.ts";
+import { deedAmong } from "#common/guards/programs/git-words.ts";
 import { runsOwnCode, runsWhatItReads } from "#common/guards/programs/runs-own-code.ts";
 import { someNames } from "#common/text/some-names.ts";
 import { actionText } from "#conversation/protocol/agent-action.ts";
@@ -58,9 +59,16 @@ async function bringsAndRuns({ own, files }: CommandReading, project: ProjectRec
   if (coming.some((one) => one?.from === "print") && own.some(runsWhatItReads)) return true;
   for (const [place, one] of coming.entries()) {
     if (!one || one.from === "print" || one.from === "unknown" || !own.slice(place + 1).some((command) => runsOwnCode(command, files))) continue;
-    if (one.from === "outside" || one.deed === "pull" || (project && (await nameOthersWork(one, project)))) return true;
+    if (one.from === "outside" || one.deed === "pull" || comesByFetch(own.slice(0, place), one.refs) || (project && (await nameOthersWork(one, project)))) return true;
   }
   return false;
+}
+
+/** "git fetch origin pull/12/head && git checkout FETCH_HEAD": what will stand there, nobody can see yet. */
+function comesByFetch(before: readonly PlainCommand[], refs: readonly string[]): boolean {
+  const fetching = before.filter(({ words: [program, ...rest] }) => program === "git" && rest[deedAmong(rest)] === "fetch");
+  const names = fetching.flatMap(({ words }) => words.flatMap((word) => /^\+?[^-:][^:]*:(.+)$/.exec(word)?.[1] ?? []));
+  return fetching.length > 0 && refs.some((ref) => ref === "FETCH_HEAD" || names.includes(ref));
 }
 
 /** Its hooks, and what the folder's own settings start. */
