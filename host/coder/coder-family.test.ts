@@ -77,7 +77,7 @@ test("scripts run in the folders of projects alone, and tell the beginning and t
   expect(await coderRunScript({ command: "npm start", cwd: join(project, "web") })).toMatchObject({ ok: false, exitCode: 2 });
 
   write("api/tea.txt", "oolong");
-  const found = await coderRunScript({ command: "cd api && python3 -m http.server 0", cwd: project });
+  const found = await coderRunScript({ command: "cd api && python3 -m http.server 0 2>&1", cwd: project });
   expect(found).toMatchObject({ ok: true, server: { cwd: join(project, "api") } });
   expect(await (await fetch(`${found.server?.url}tea.txt`)).text()).toBe("oolong");
   expect(await qaManageDevServer({ action: "status", cwd: join(project, "api") })).toMatchObject({ running: true, url: found.server?.url });

@@ -13,6 +13,7 @@ beforeEach(() => {
   project = join(around, "tea");
   execFileSync("mkdir", [project]);
   writeFileSync(join(project, "customers.csv"), "Jordan Foxworth,DE11\nDan Fox,DE22\nCara,DE33");
+  writeFileSync(join(project, "orders.yml"), "- name: Bob Reed\n  city: Ulm\n  paid: no\n");
   writeFileSync(join(around, "ledger.csv"), "all our money\n");
   symlinkSync("../ledger.csv", join(project, "notes.md"));
   execFileSync("sqlite3", [join(project, "shop.db"), "create table teas(id integer primary key, name, maker); insert into teas values(1, 'oolong', 'Teaparts')"]);
@@ -25,6 +26,7 @@ it.each([
   ["echo 'Dan Fox,DE44' >> customers.csv", [{ path: "customers.csv", gone: ["Cara,DE33"], come: ["Cara,DE33Dan Fox,DE44"] }]],
   ["cd PROJECT && sed -i '/[Dd]an.* Fox/d' customers.csv", [{ path: "customers.csv", gone: ["Jordan Foxworth,DE11", "Dan Fox,DE22"], come: [] }]],
   ["sqlite3 shop.db \"replace into teas(id, name) values(1, 'oolong')\"", [{ path: "shop.db", gone: ["INSERT INTO teas VALUES(1,'oolong','Teaparts');"], come: ["INSERT INTO teas VALUES(1,'oolong',NULL);"] }]],
+  ["sed -i '3s/no/yes/' orders.yml", [{ path: "orders.yml", gone: ["  paid: no (below - name: Bob Reed · city: Ulm)"], come: ["  paid: yes"] }]],
   ["mv customers.csv old.csv", [{ path: "customers.csv", became: "gone" }, { path: "old.csv", became: "new" }]],
   ["echo tea > notes.md", [{ path: "notes.md", gone: ["all our money"], come: ["tea"] }]],
   ["curl http://127.0.0.1:1; sqlite3 shop.db '.shell touch made'; cat customers.csv", []],
@@ -32,4 +34,10 @@ it.each([
   expect(await tried(command.replace("PROJECT", project))).toMatchObject(changes);
   expect(readFileSync(join(project, "customers.csv"), "utf8")).toContain("Cara,DE33");
   expect(readFileSync(join(around, "ledger.csv"), "utf8")).toBe("all our money\n");
+});
+
+it("shows of hundreds of changed lines those that aren't like the rest", async () => {
+  writeFileSync(join(project, "customers.csv"), Array.from({ length: 300 }, (_, place) => (place === 150 ? "Zoe Last,2026-12-30,2025 dollars" : `Ann,2025-01-0${place % 9},${place}`)).join("\n"));
+  const [change] = (await tried("sed -i /2025/d customers.csv")) ?? [];
+  expect(change).toMatchObject({ lines: [300, 0], gone: expect.arrayContaining(["Zoe Last,2026-12-30,2025 dollars"]) });
 });

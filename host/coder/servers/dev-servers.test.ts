@@ -8,6 +8,7 @@ import { beforeEach, expect, test, vi } from "vitest";
 import { writeFileAtomically } from "../../data/atomic-file.ts";
 import { RunningPrograms } from "../../programs/running-programs.ts";
 import type { WhenChanged } from "../../views/loaded-parts.ts";
+import { OutputLog } from "../output-log.ts";
 import { DevServers } from "./dev-servers.ts";
 import { howPagesRenew } from "./how-pages-renew.ts";
 import { OwnWritings } from "./own-writings.ts";
@@ -176,13 +177,22 @@ test("a server isn't at the address of another program, whatever it prints", asy
   router.close();
 });
 
-test("a program that listens counts as a server once it is quiet, and later where something else works beside it", async () => {
-  const serving = `require("node:http").createServer((_, response) => response.end("Tea")).listen(0, "127.0.0.1", () => console.log("up"));`;
-  write({ "api.js": serving, "test.js": `${serving} require("node:child_process").spawn("sleep", ["2"]).on("exit", () => process.exit())` });
-  const serve = (file: string) => addressOnceServing(programs.start("node", [file], { cwd: folder, onOutput: () => {} }), () => "", { aloneMs: 300, besideOthersMs: 30_000 });
-  const [address = "", ofTest] = await Promise.all([serve("api.js"), serve("test.js")]);
-  expect(await fetch(address).then((answer) => answer.text())).toBe("Tea");
-  expect(ofTest).toBeUndefined();
+test("a program that listens counts as a server once it is quiet, unless something else works beside it, and then starts anew like others", async () => {
+  const serving = (text: string) => `require("node:http").createServer((_, response) => response.end("${text}")).listen(process.env.PORT || 0, "127.0.0.1");`;
+  write({ "api.js": serving("old"), "test.js": `${serving("")} require("node:child_process").spawn("sleep", ["2"]).on("exit", () => process.exit())` });
+  const [runner, ofTest] = ["api.js", "test.js"].map((file) => programs.start("node", [file], { cwd: folder, onOutput: () => {} }));
+  if (!runner || !ofTest) throw new Error("Nothing runs.");
+  const [address = "", none] = await Promise.all([runner, ofTest].map((group) => addressOnceServing(group, () => "", { aloneMs: 300, besideOthersMs: 30_000 })));
+  expect(none).toBeUndefined();
+
+  const { servers, manage } = serve();
+  const found = { runner, log: new OutputLog(), line: "node api.js", address };
+  expect([servers.adopt(found, folder), servers.adopt(found, folder)]).toEqual([true, false]);
+  expect(await manage("status")).toMatchObject({ running: true, url: address });
+  write({ "api.js": serving("new") });
+  await vi.waitFor(async () => expect(await (await fetch(address)).text()).toBe("new"), 20_000);
+  await manage("stop");
+  await expect(fetch(address)).rejects.toThrow();
 });
 
 test.each([

@@ -19,10 +19,13 @@ const renewals: readonly [RegExp, Renewal][] = [
   [/^php -S /, "request"],
 ];
 
+/** But not "2>&1". */
+export const severalPrograms = /(?<!>)[;&|\n](?!>)/;
+
 /** `command`: the script in package.json. */
 export function howPagesRenew(command: string): Renewal {
   // What is started beside it may not see the changes.
-  if (/[&|;]/.test(command)) return "start";
+  if (severalPrograms.test(command)) return "start";
   const program = command.trim().replace(/^(?:(?:npx|cross-env|\w+=\S*)\s+)*/, "").replace(/\s+/g, " ");
   return renewals.find(([words]) => words.test(program))?.[1] ?? "start";
 }

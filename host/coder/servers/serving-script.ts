@@ -2,12 +2,11 @@ import { setTimeout as pause } from "node:timers/promises";
 import { serverScripts } from "#common/projects/server-scripts.ts";
 import { isServedFrom, listenersIn } from "../../tester/who-serves.ts";
 import { isListening, type RunningServer } from "./dev-server.ts";
-import { howPagesRenew } from "./how-pages-renew.ts";
+import { howPagesRenew, severalPrograms } from "./how-pages-renew.ts";
 import { findServerAddress } from "./server-address.ts";
 
 const packageScript = /^(?:npm|pnpm|yarn|bun)(?: run)? ([\w:.-]+)$/;
 const plainFolder = /^cd ([\w./-]+)$/;
-const severalPrograms = /[;&|\n]/;
 const lookEveryMs = 300;
 /** How long a program that listens has to be quiet until it counts as a server: a test may wait as quietly for a page of the one that it has started. */
 const usualQuiet = { aloneMs: 15_000, besideOthersMs: 45_000 };

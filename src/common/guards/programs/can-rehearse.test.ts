@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { canRehearse } from "./can-rehearse.ts";
+import { canRehearse, rehearsable } from "./can-rehearse.ts";
 
 it.each([
   "echo 'Dan,/home/dan' >> customers.csv 2>/dev/null", "sed -i '/[Dd]an.* Fox/d; s/10/12/g' customers.csv", "awk -F, '!seen[$1]++' a.csv > b.csv && mv b.csv a.csv", "sort -t, -k1,1 -u -o a.csv a.csv",
@@ -14,3 +14,7 @@ it.each([
   // Programs that write anywhere, or start others.
   "sed -i 's/a/b/w /etc/x' y", "sed 's/a/id/e' y", "sed -i '1e rm x' y", "sed -e p -fx a", "awk '{print > $1}' a", "awk -f x a", "sort --compress-program=sh -o a a", "cp a --target-directory=/etc",
 ])("doesn't try out %j", (line) => expect(canRehearse(line)).toBe(false));
+
+it.each([
+  ["grep -v 2025 a.csv > b && mv b a.csv && git commit -qam 'Out; all'", "grep -v 2025 a.csv > b && mv b a.csv"], ["rm a; npm test", "rm a"], ["npm test; rm a", ""], ["for f in *; do rm $f; npm test; done", ""],
+])("tries out of %j the beginning: %j", (line, part) => expect(rehearsable(line)).toBe(part));

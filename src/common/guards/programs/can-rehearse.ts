@@ -3,14 +3,14 @@ import { reachingInAwk } from "./free-commands.ts";
 import { outputBefore, unknownPart } from "./shell-line.ts";
 
 /** Programs that only handle the files which they are given. A rehearsal finds no others. */
-export const rehearsedPrograms = ["awk", "basename", "cat", "cp", "cut", "dirname", "find", "grep", "head", "ls", "mkdir", "mv", "rm", "rmdir", "sed", "seq", "sort", "sqlite3", "tail", "tee", "touch", "tr", "truncate", "uniq", "wc", "xargs"];
+export const rehearsedPrograms = ["awk", "basename", "cat", "column", "comm", "cp", "cut", "dirname", "find", "fold", "grep", "head", "join", "jq", "ls", "mkdir", "mv", "nl", "paste", "rev", "rm", "rmdir", "sed", "seq", "sort", "sqlite3", "tac", "tail", "tee", "touch", "tr", "truncate", "uniq", "wc", "xargs"];
 
 const ofShell = new Set(["", "[", "]", "[[", "]]", "do", "done", "echo", "else", "esac", "false", "fi", "for", "if", "printf", "then", "true", "{", "}"]);
 const onlyLists = /^(?:find|grep|ls)$/;
 const handsOnWhole = /^(?:grep|head|sort|tail|uniq)$/;
 /** With these, they start programs, or run what a file says. */
 const reachingSwitches: Readonly<Record<string, RegExp>> = {
-  awk: /^-(?:-(?!re-interval|csv)|[a-zA-Z]*[dDEfilo])/, sed: /^-(?:-file|[a-zA-Z]*f)/, sort: /^--(?:compress-program|files0-from)/,
+  awk: /^-(?:-(?!re-interval|csv)|[a-zA-Z]*[dDEfilo])/, sed: /^-(?:-file|[a-zA-Z]*f)/, sort: /^--(?:compress-program|files0-from)/, jq: /^(?:-[a-zA-Z]*[fL]|--from-file)/,
 };
 const place = String.raw`(?:\d+|\$|\/(?:[^/\\]|\\.)*\/)`;
 /** It can also write any file, and start a program. */
@@ -40,11 +40,23 @@ export function canRehearse(line: string, start = ""): boolean {
   });
 }
 
+const signs = /'[^']*'|"(?:[^"\\]|\\.)*"|\\.|(&&|;|\n)|[^]/g;
+/** These reach over several commands. */
+const holdsTogether = /<<|[({]|\b(?:for|if|while|until|case)\b/;
+
+/** As much of a line's beginning as can be tried out: of "grep -v 2025 a > b && mv b a && git commit -a", all up to git. */
+export function rehearsable(line: string, start = ""): string {
+  if (canRehearse(line, start)) return line;
+  const ends = holdsTogether.test(line) ? [] : Array.from(line.matchAll(signs)).flatMap(({ 1: sign, index }) => (sign ? [index] : []));
+  const end = ends.findLast((place) => canRehearse(line.slice(0, place), start));
+  return end === undefined ? "" : line.slice(0, end).trim();
+}
+
 /** Without what names no file; null for an order that reaches further. */
 function operandsOf(program: string, words: readonly string[]): readonly string[] | null {
   if (program === "sqlite3") return words.filter((word) => !word.startsWith("-")).slice(0, 1);
   if (words.some((word) => reachingSwitches[program]?.test(word))) return null;
-  if (!/^(?:awk|grep|sed|tr)$/.test(program)) return words;
+  if (!/^(?:awk|grep|jq|sed|tr)$/.test(program)) return words;
   const isNamed = (word: string, at: number) => /^-\w*e$/.test(words[at - 1] ?? "") && program !== "awk" && !word.startsWith("-");
   const scripts = words.filter(isNamed);
   const operands = words.filter((word, at) => !word.startsWith("-") && !isNamed(word, at) && !(program === "awk" && /^-[Fv]$/.test(words[at - 1] ?? "")));

@@ -1,8 +1,10 @@
-import { canRehearse } from "#common/guards/programs/can-rehearse.ts";
+import { rehearsable } from "#common/guards/programs/can-rehearse.ts";
+import { projectRoot } from "#common/guards/programs/commands-in.ts";
 import { isEnvFile } from "#common/projects/env-files.ts";
 import { hideEnvSecrets } from "#common/projects/env-secrets.ts";
 import type { TriedChange } from "#common/operations/coder-operations.ts";
 import { counted } from "#common/text/counted.ts";
+import { shorten } from "#common/text/shorten.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import type { CommandReading } from "./read-command.ts";
 
@@ -10,14 +12,15 @@ const longestTold = 6000;
 
 /** What a command that only handles files does to them, found out in a copy: a line that loses its end, or all that a pattern means. */
 export async function findRehearsed({ line, start, files }: CommandReading): Promise<string[]> {
-  if (!canRehearse(files.seenFromHere(line), start)) return [];
-  const tried = await getShellBridge()?.coderRehearse?.({ cwd: [files.folder, start].filter(Boolean).join("/"), command: line }).catch(() => null);
+  const command = rehearsable(line.replaceAll(files.folder, projectRoot), start).replaceAll(projectRoot, files.folder);
+  const tried = command && (await getShellBridge()?.coderRehearse?.({ cwd: [files.folder, start].filter(Boolean).join("/"), command }).catch(() => null));
   if (!tried) return [];
-  if (tried.changes.length === 0) return ["tried out in a copy, it changes no file"];
+  const what = `tried out in a copy, ${command === line ? "it" : `“${shorten(command, 100)}”`} changes`;
+  if (tried.changes.length === 0) return command === line ? [`${what} no file`] : [];
   let room = longestTold;
   const told = tried.changes.map(tellChange).filter((text) => (room -= text.length) >= 0);
   const left = tried.more + tried.changes.length - told.length;
-  return [["tried out in a copy, it changes this:", ...told, ...(left > 0 ? [`and ${counted(left, "more file")}`] : [])].join("\n")];
+  return [[`${what} this:`, ...told, ...(left > 0 ? [`and ${counted(left, "more file")}`] : [])].join("\n")];
 }
 
 function tellChange({ path, became, gone = [], come = [], lines: [most, mostCome] = [0, 0], sizes }: TriedChange): string {
