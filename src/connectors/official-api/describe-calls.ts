@@ -23,6 +23,8 @@ function describeCall({ id, pathTemplate, bodySchema, fields = [], about, mutati
 
 /** What the service's own document says of a call, for whoever judges it: a field that is left out can mean "all". */
 export function describeMeaning({ description, about, fields = [] }: AddonEndpoint, given: readonly string[]): string {
-  const tell = ({ name, about: meaning }: AddonField) => (meaning ? [`${name}${given.includes(name) ? "" : " (not given)"}: ${meaning}`] : []);
-  return [[description, about].filter(Boolean).join(". "), ...fields.flatMap(tell)].filter(Boolean).join("\n");
+  const isGiven = ({ name }: AddonField) => given.includes(name.replace(/\..*$/, ""));
+  const tell = (field: AddonField) => (field.about ? [`${field.name}${isGiven(field) ? "" : " (not given)"}: ${field.about}`] : []);
+  const others = fields.filter((field) => !field.about && !isGiven(field)).map(({ name }) => name);
+  return [[description, about].filter(Boolean).join(". "), ...fields.flatMap(tell), others.length > 0 && `It also takes, and isn't given: ${others.join(", ")}`].filter(Boolean).join("\n");
 }

@@ -1,5 +1,6 @@
 import { isRecord } from "#common/is-record.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
+import { middleCut } from "#common/text/middle-cut.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { slugOf } from "#common/text/slug-of.ts";
@@ -28,6 +29,8 @@ export type CompileResult =
   | { ok: false; error: string; endpointCount: 0; skippedDisbursementCount: number };
 
 const methods = ["get", "post", "put", "patch", "delete"];
+/** What matters often stands at the end of a long description. */
+const longestAbout = { head: 700, tail: 700 };
 const usualEndpoints = 12;
 const mostEndpoints = 25;
 const usefulWord = /\b(?:key|token|domain|project|zone|widget|webhook|account|user|service|invoice|customer|order|repo|issue)s?\b/i;
@@ -130,7 +133,7 @@ function endpointOf(
   const endpoint: AddonEndpoint = {
     id, method, baseUrl: server.baseUrl, pathTemplate, ...auth, mutating: method !== "GET",
     ...(bodySchema && { bodySchema }), ...(responseSecretPaths.length > 0 && { responseSecretPaths }),
-    ...(summary && { description: firstCharacters(summary, 140) }), ...(about && about !== summary && { about: firstCharacters(about, 300) }), ...describeFields(document, node),
+    ...(summary && { description: firstCharacters(summary, 140) }), ...(about && about !== summary && { about: middleCut(about, longestAbout) }), ...describeFields(document, node),
   };
   const placeholders = pathTemplate.match(/\{[^{}]+\}/g)?.length ?? 0;
   const score = (scoreOfMethod[method] ?? 0) + (usefulWord.test(textOf(operation)) ? 10 : 0) + (responseSecretPaths.length > 0 ? 6 : 0)

@@ -63,11 +63,11 @@ it("keeps what the document says of a call and its fields", () => {
   const body = (schema: object) => ({ content: { "application/json": { schema } } });
   const paths = {
     "/carts": { delete: { summary: "Delete carts", description: "For good.", parameters: [{ in: "query", name: "email", description: "Whose cart. Without it, all." }] } },
-    "/notes": { post: { requestBody: body({ properties: { kind: { enum: ["open", "internal"] } } }) } },
+    "/notes": { post: { requestBody: body({ properties: { kind: { enum: ["open", "internal"], default: "open" }, more: { properties: { mail: { default: true } } } } }) } },
     "/tags": { post: { requestBody: body({ properties: { name: {} }, additionalProperties: true }) } },
   };
   expect(compile(documentWith({ paths }))).toMatchObject([
-    { fields: [{ name: "kind", place: "body", about: "One of: open, internal" }] }, { fields: [{ name: "name" }], takesOthers: true },
+    { fields: [{ name: "kind", place: "body", about: "One of: open, internal. Without it: open." }, { name: "more" }, { name: "more.mail", about: "Without it: true." }] }, { fields: [{ name: "name" }], takesOthers: true },
     { description: "Delete carts", about: "For good.", fields: [{ name: "email", place: "query", about: "Whose cart. Without it, all." }] },
   ]);
 });

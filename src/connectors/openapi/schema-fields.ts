@@ -75,7 +75,7 @@ export function describeFields(document: DocumentNode, operation: DocumentNode):
     return place === "path" || place === "query" ? [fieldOf(textIn(parameter, "name"), place, parameter, nodeIn(parameter, "schema"))] : [];
   });
   const parts = partsOfBody(document, operation);
-  const inBody = parts.flatMap((part) => Object.entries(nodeIn(part, "properties") ?? {})).map(([name, property]) => fieldOf(name, "body", followReferences(document, property, 4)));
+  const inBody = fieldsWithin(document, parts);
   const fields = [...parameters, ...inBody].filter(({ name }) => name);
   const hasOthers = (part: DocumentNode) => Boolean(part["additionalProperties"] ?? part["patternProperties"] ?? part["oneOf"] ?? part["anyOf"]);
   const isBodyUnknown = inBody.length === 0 && (operation["requestBody"] !== undefined || parametersOf(document, operation).some((parameter) => /^(?:body|formData)$/.test(textIn(parameter, "in"))));
@@ -83,10 +83,20 @@ export function describeFields(document: DocumentNode, operation: DocumentNode):
   return { ...(fields.length > 0 && { fields: fields.slice(0, mostDescribed) }), ...(takesOthers && { takesOthers }) };
 }
 
+/** "options.payDeposit" */
+function fieldsWithin(document: DocumentNode, parts: readonly DocumentNode[], path = "", depth = 1): AddonField[] {
+  return parts.flatMap((part) => Object.entries(nodeIn(part, "properties") ?? {})).flatMap(([name, property]) => {
+    const node = followReferences(document, property, 4);
+    const within = depth < deepest ? fieldsWithin(document, partsOf(document, node), `${path}${name}.`, depth + 1) : [];
+    return [fieldOf(path + name, "body", node), ...within];
+  });
+}
+
 function fieldOf(name: string, place: AddonField["place"], ...described: readonly unknown[]): AddonField {
   const text = described.map((node) => oneLine(textIn(node, "description"))).find(Boolean);
   const choices = described.map((node) => (isRecord(node) ? node["enum"] : undefined)).find(Array.isArray)?.join(", ");
-  const about = [text, choices && `One of: ${choices}`].filter(Boolean).join(" ");
+  const usual = described.map((node) => (isRecord(node) ? node["default"] : undefined)).find((value) => value !== undefined && typeof value !== "object");
+  const about = [text, choices && `One of: ${choices}.`, usual !== undefined && `Without it: ${String(usual)}.`].filter(Boolean).join(" ");
   return { name, place, ...(about && { about: firstCharacters(about, longestAbout) }) };
 }
 

@@ -25,7 +25,7 @@ const endpointSchema = z.object({
   bodySchema: given(z.unknown()),
   responseSecretPaths: given(z.array(z.string())),
   description: given(line(300)),
-  about: given(line(300)),
+  about: given(line(1600)),
   fields: given(listOf(fieldSchema)),
   takesOthers: given(z.boolean()),
   mutating: given(z.boolean()),
