@@ -2,6 +2,7 @@ import { createCipheriv, createDecipheriv, randomBytes, scryptSync } from "node:
 import { z } from "zod";
 import type { BotOperations, SealedBotAbout } from "#common/operations/bot-operations.ts";
 import type { VaultOperations } from "#common/operations/vault-operations.ts";
+import { botVoiceProfileSchema } from "#common/voice/voice-profile.ts";
 import { outcomeOf } from "../operations/outcome-of.ts";
 import { earlierPackageSecretsName, packageSecretName } from "../vault/vault-content.ts";
 
@@ -12,6 +13,7 @@ const text = z.string().catch("");
 const texts = z.array(z.string()).catch([]);
 const blueprintSchema = z.object({
   id: text, name: text, icon: text, category: text, shortDescription: text, customFeatures: texts, trustedUrls: texts, authorHandle: text, systemPrompt: text, criticRules: text,
+  facePresetId: text, voiceProfile: botVoiceProfileSchema.optional().catch(undefined),
 });
 const aboutSchema = z.object({
   botId: text, botName: text, icon: text, category: text, description: text, customFeatures: texts, trustedUrls: texts, author: text,
@@ -42,8 +44,8 @@ export function sealedPackageFamily(secrets: Secrets): () => Offered {
   const operations: Offered = {
     nativeSealDaravor: ({ plaintextJson }) => outcomeOf(async () => ({ sealed: seal(plaintextJson, await secret()) })),
     nativeInspectDaravor: ({ encryptedPayload }) => outcomeOf(async () => {
-      const { about } = await openPackage(encryptedPayload);
-      return { valid: true, metadata: about };
+      const { about, blueprint: { facePresetId, voiceProfile } } = await openPackage(encryptedPayload);
+      return { valid: true, metadata: { ...about, facePresetId, voiceProfile } };
     }),
     openSealedBotPrompt: ({ encryptedPayload }) => outcomeOf(async () => {
       const { blueprint } = await openPackage(encryptedPayload);

@@ -6,6 +6,7 @@ import { chatStore, findSession } from "#conversation/session/chat-store.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { deviceFleetManager } from "#devices/fleet/device-fleet-manager.ts";
 import { upsertPlanArtifact } from "#plans/store/changes/save-plan.ts";
+import { findWaitingPlan } from "#plans/store/plan-store.ts";
 import { keyValueStore } from "#platform/storage/key-value-store.ts";
 import { sendBroadcast } from "#platform/windows/broadcast.ts";
 import { onWindowEvent, sendWindowEvent, type WindowEvents } from "#platform/windows/window-events.ts";
@@ -103,17 +104,17 @@ it("takes what a panel asks about another company into that one's chat", async (
   expect(findSession(vi.mocked(runChatTurn).mock.calls[0]?.[2]?.sessionId ?? "")?.projectId).toBe(project?.id);
 });
 
-it("lets the plan begin that waits, when the owner's yes names none", async () => {
-  const approve = () => sendWindowEvent("daravor-execute-approved-plan", { title: "Review Before Live Approval", version: 1 });
-  approve();
-  const markdown = "# Payroll\n\n- [ ] Run the migration";
+it("lets the plan begin that the owner was shown, though another has changed since", async () => {
   const { id: sessionId } = startNewChatSession();
-  await upsertPlanArtifact({ planId: "payroll", sessionId, markdown });
-  expect(runChatTurn).not.toHaveBeenCalled();
-  approve();
-  await vi.waitFor(() => expect(runChatTurn).toHaveBeenCalledWith(expect.stringContaining("id: payroll"), undefined, expect.anything()));
-  approve();
-  expect(runChatTurn).toHaveBeenCalledOnce();
+  await upsertPlanArtifact({ planId: "payroll", sessionId, markdown: "# Payroll\n\n- [ ] Run the migration" });
+  const shown = findWaitingPlan();
+  if (!shown) throw new Error("The plan isn't listed.");
+  await upsertPlanArtifact({ planId: "shop", sessionId, markdown: "# Shop\n\n- [ ] Run the migration", createNewSeparatePlan: true });
+  const approve = (version: number) => sendWindowEvent("daravor-execute-approved-plan", { title: "Review Before Live Approval", version: 1, shown: { ...shown, version } });
+  approve(shown.version + 1);
+  approve(shown.version);
+  await vi.waitFor(() => expect(runChatTurn).toHaveBeenCalledOnce());
+  expect(runChatTurn).toHaveBeenCalledWith(expect.stringContaining("id: payroll"), undefined, expect.anything());
 });
 
 it("has built what the owner approved of an inspected app", async () => {

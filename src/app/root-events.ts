@@ -7,7 +7,7 @@ import { notePastesHere } from "#conversation/session/pastes-here.ts";
 import { onBroadcast } from "#platform/windows/broadcast.ts";
 import { onWindowEvent, sendWindowEvent, type WindowEvents } from "#platform/windows/window-events.ts";
 import { approveXRayScope } from "#turn/answers/approve-xray-scope.ts";
-import { approveWaitingPlan, executeApprovedPlan } from "#turn/answers/execute-approved-plan.ts";
+import { approvePlan, executeApprovedPlan } from "#turn/answers/execute-approved-plan.ts";
 import { sendChatMessage } from "#turn/send-chat-message.ts";
 import { chatForFolder } from "#turn/sessions/chat-for-folder.ts";
 import { compactChat } from "#turn/sessions/compact-chat.ts";
@@ -33,7 +33,7 @@ export function startRootEvents(): () => void {
       rootLayout.update((layout) => ({ ...layout, botMarketTab: market?.tab ?? "market" }))),
     onWindowEvent("daravor-approve-xray-scope", (approval) => void approveXRayScope(approval)),
     onWindowEvent("daravor-execute-approved-plan", (approval) =>
-      void ("planId" in approval ? executeApprovedPlan(approval) : tellRefusal(approveWaitingPlan()))),
+      void ("planId" in approval ? executeApprovedPlan(approval) : tellRefusal(approvePlan(approval.shown)))),
     onWindowEvent("daravor-pause-and-edit-plan", pauseToEditPlan),
     onWindowEvent("daravor-switch-company-workspace", (signal) => void switchActiveWorkspace(signal)),
     onWindowEvent("daravor-compact-session-context", () => void whenChatsAreThere(compactChat)),

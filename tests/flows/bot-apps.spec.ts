@@ -91,6 +91,9 @@ test("what an app held before there was a project is a click away in one, also a
   await openProject(page, shop);
   const dock = page.getByRole("button", { name: "Open the dock" });
   if (await dock.isVisible()) await dock.click();
+  const tabs = page.getByRole("list", { name: "Tabs" });
+  await expect(tabs).not.toContainText("Price list");
   await page.getByRole("button", { name: "Show it" }).click();
+  await expect(tabs).toContainText("Price list");
   await expect(app(page).last().getByRole("textbox", { name: "Oolong" })).toHaveValue("12");
 });

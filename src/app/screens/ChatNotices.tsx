@@ -34,12 +34,11 @@ export function TaskNotices() {
     <>
       <CrashRecoveryBanner task={crashRecovery} onResume={resumeCrashedTask} onDismiss={dismissCrashedTask} />
       <ActiveTaskBar
-        // Another company's task is none of this chat's business, also where its own chat is gone.
-        task={task?.sessionId === activeSessionId ? task : null}
+        task={task}
         isBusy={isBusy}
         planProgress={planProgress}
         onContinue={() => sendChatMessage("continue", undefined, { sessionId: activeSessionId })}
-        onClear={() => void botManager.clearActiveTask()}
+        onClear={() => void botManager.clearActiveTask(activeSessionId)}
       />
     </>
   );

@@ -45,4 +45,5 @@ it("shows a portrait in the art style that was chosen, whatever that was called 
   localStorage.setItem("daravor_studio_char_b", "3d_pixar");
   expect(builtInFaceIdOf(bot)).toBe("cartoon_3d");
   expect(localStorage.getItem("daravor_studio_char_b")).toBe("cartoon_3d");
+  expect(builtInFaceIdOf({ ...bot, facePresetId: "anime_3d" })).toBe("anime_3d");
 });

@@ -34,7 +34,9 @@ export function portraitOf({ customAvatarUrl, customFrames }: Pick<FacedBot, "cu
 
 /** The name of a built-in face, for a bot without a portrait of its own. */
 export function builtInFaceIdOf({ id, facePresetId, category, avatarDisplayMode }: FacedBot): string {
-  if (resolveFaceDisplayMode(avatarDisplayMode, false) === "nano_expression_atlas") return readStudioCharacter(id) ?? "realistic_3d";
+  const style = faceCategories.find((category) => category === facePresetId);
+  // Earlier versions have noted the style in the one browser alone.
+  if (resolveFaceDisplayMode(avatarDisplayMode, false) === "nano_expression_atlas") return style ?? readStudioCharacter(id) ?? "realistic_3d";
   return facePresetId && Object.hasOwn(builtInCalibrations, facePresetId) ? facePresetId : presetIdForCategory(category);
 }
 

@@ -19,15 +19,21 @@ const notDetected: Ps5TitleCheckResult = { detected: false, titleName: null, pro
 export function createConsoleTitles(core: BotManagerCore, profiles: ReturnType<typeof createGameProfiles>) {
   /** `address`: where the owner says that it is. */
   async function checkPs5RunningTitleNow(address = ""): Promise<Ps5TitleCheckResult> {
+    const titleName = await readRunningTitle(address);
+    return titleName ? switchToGame(titleName) : notDetected;
+  }
+
+  async function readRunningTitle(address = ""): Promise<string> {
     const { ps5ConsoleIp } = core.getState();
     const place = address || ps5ConsoleIp;
     // The network may have given it another address since.
     const answer = (place && await askConsole(place)) || await askConsole();
-    if (!answer) return notDetected;
+    if (!answer) return "";
     if ((!ps5ConsoleIp || answer.ps5Ip === address) && /^\d+(\.\d+){3}$/.test(answer.ps5Ip)) core.change(() => ({ ps5ConsoleIp: answer.ps5Ip }));
-    const titleName = answer.runningTitleName.trim();
-    if (!titleName) return notDetected;
+    return answer.runningTitleName.trim();
+  }
 
+  async function switchToGame(titleName: string): Promise<Ps5TitleCheckResult> {
     core.change(() => ({ lastDetectedPs5Title: titleName }));
     const { gameProfiles, activeGameProfileId } = core.getState();
     const known = findGame(gameProfiles, titleName);
@@ -50,8 +56,11 @@ export function createConsoleTitles(core: BotManagerCore, profiles: ReturnType<t
       const { activeBotId, autoSwitchGameProfiles } = core.getState();
       const bot = core.find(activeBotId);
       if (!autoSwitchGameProfiles || !bot || (bot.id !== gameCopilotBotId && bot.category !== "gaming")) return;
-      const { titleName, profile, autoCreatedNewProfile } = await checkPs5RunningTitleNow();
-      if (autoCreatedNewProfile && titleName && profile) onNewGame(titleName, profile);
+      const titleName = await readRunningTitle();
+      // The owner may have chosen another profile since this game began.
+      if (!titleName || titleName === core.getState().lastDetectedPs5Title) return;
+      const { profile, autoCreatedNewProfile } = await switchToGame(titleName);
+      if (autoCreatedNewProfile && profile) onNewGame(titleName, profile);
     });
   }
 

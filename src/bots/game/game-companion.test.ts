@@ -121,13 +121,18 @@ test("each game of a series has its own profile", async () => {
 });
 
 test("the console's game is followed for a bot that plays, until the owner chooses himself", async () => {
+  const { id: other } = await companion.buildOrUpdateGameProfile({ gameTitle: "Sword Road" });
   const end = companion.startPs5AutoTitleWatcher(() => {});
-  await manager.selectBot("ps5_gaming_copilot", undefined, true);
+  shell.ps5CheckRunningTitle.mockResolvedValue({ ok: true, ps5Ip: "10.0.0.9", runningTitleName: "Diablo IV" });
   await vi.advanceTimersByTimeAsync(5500);
-  expect(shell.ps5CheckRunningTitle).toHaveBeenCalledOnce();
-  await companion.setAutoSwitchGameProfiles(false);
+  expect(companion.getActiveGameProfile().id).toBe("diablo4");
+  await companion.selectGameProfile(other);
   await vi.advanceTimersByTimeAsync(11_000);
-  expect(shell.ps5CheckRunningTitle).toHaveBeenCalledOnce();
+  expect(companion.getActiveGameProfile().id).toBe(other);
+  await companion.setAutoSwitchGameProfiles(false);
+  shell.ps5CheckRunningTitle.mockClear();
+  await vi.advanceTimersByTimeAsync(11_000);
+  expect(shell.ps5CheckRunningTitle).not.toHaveBeenCalled();
   end();
 });
 

@@ -22,7 +22,7 @@ export function createGameProfiles(core: BotManagerCore) {
 
   /** Whether the console's game becomes the active one. */
   async function setAutoSwitchGameProfiles(autoSwitchGameProfiles: boolean): Promise<void> {
-    core.change(() => ({ autoSwitchGameProfiles }));
+    core.change(() => ({ autoSwitchGameProfiles, lastDetectedPs5Title: null }));
     await core.save();
   }
 

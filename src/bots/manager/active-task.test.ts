@@ -155,6 +155,26 @@ it("shows how far the task is with the bot that works on it, whichever the owner
   setTaskAtWork(null);
 });
 
+it("keeps each chat's task as far as it is, whatever the same bot does in another one", async () => {
+  const chats = ["kitchen", "garden"];
+  for (const chat of chats) {
+    chatStore.setActiveSession(chat);
+    await manager.startOrRefineActiveTask(`Tidy up the ${chat}`, { checklist: [{ step: `Go to the ${chat}` }, { step: "Sweep" }] });
+  }
+  chatStore.setActiveSession("kitchen");
+  expect(manager.concernsActiveTask("go on")).toBe(true);
+  const { checklist } = await manager.updateActiveTaskChecklist([], "step_1", "done");
+  expect(checklist.map(({ step }) => step)).toEqual(["Go to the kitchen", "Sweep"]);
+  const shown = chats.map((chat) => {
+    chatStore.setActiveSession(chat);
+    return statuses();
+  });
+  expect(shown).toEqual(["done in_progress", "in_progress pending"]);
+  chatStore.setActiveSession("cellar");
+  expect(await manager.updateActiveTaskChecklist([], "Sweep", "done")).toMatchObject({ checklist: [] });
+  chatStore.setActiveSession("");
+});
+
 it("brings the task back with the next start", async () => {
   const task = await manager.startOrRefineActiveTask("Get the Stripe invoices");
   const next = createBotManager();

@@ -1,15 +1,15 @@
 import { mergeBots } from "#common/bots/bot-copies.ts";
-import { taskInHandKeys } from "#common/operations/page-store-operations.ts";
 import { withUnread } from "#common/stored/entries.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { outlastHost } from "#platform/shell/when-host-is-there.ts";
 import { observable, type Observable } from "#platform/state/observable.ts";
-import { storedRecord } from "#platform/storage/stored-record.ts";
 import { windowStore } from "#platform/storage/window-store.ts";
-import { onBroadcast, sendBroadcast } from "#platform/windows/broadcast.ts";
+import { onBroadcast } from "#platform/windows/broadcast.ts";
 import { botOfWindow, isPanelWindow, isPopout } from "#platform/windows/main-window.ts";
-import { activeTaskSchema, type ActiveTaskArtifact } from "./active-task-record.ts";
+import type { ActiveTaskArtifact } from "./active-task-record.ts";
+import type { Checklist } from "./checklist.ts";
+import { newTasksOfChats } from "./tasks-of-chats.ts";
 import type { BotManagerState } from "./bot-manager-types.ts";
 import type { BotRecord } from "./bot-records.ts";
 import type { PlatformStudioBridge } from "./platform-studio.ts";
@@ -18,18 +18,13 @@ import { initialGameState } from "../game/game-state.ts";
 import { defaultStudioBotId, officialBots } from "../catalogue/official-bot-catalogue.ts";
 
 const ownBotKey = "daravor_active_bot_v1";
-const ownTaskKey = "daravor_own_task_v1";
 
 type Change = (state: BotManagerState) => Partial<BotManagerState>;
 
 /** The manager's state and its storage, which all groups of operations share. */
 export class BotManagerCore implements Observable<BotManagerState> {
   readonly #stored = newStoredBots();
-  readonly #storedTask = storedRecord<ActiveTaskArtifact | null>({
-    key: taskInHandKeys.plan,
-    schema: activeTaskSchema.nullable(),
-    initial: null,
-  });
+  readonly #tasks = newTasksOfChats();
   #state: BotManagerState = {
     ...initialGameState(),
     bots: officialBots(),
@@ -74,7 +69,7 @@ export class BotManagerCore implements Observable<BotManagerState> {
     const windowBot = this.find(botOfWindow());
     if (windowBot) this.change(() => ({ activeBotId: windowBot.id }));
     this.isBotWindow = windowBot !== undefined;
-    if (!windowBot) this.change(() => ({ activeTaskArtifact: this.#taskAfterReload() }));
+    this.change(() => ({ activeTaskArtifact: this.#taskOnScreen() }));
     this.emit();
     void this.#takeShellsCopy();
     const ends = [
@@ -84,11 +79,8 @@ export class BotManagerCore implements Observable<BotManagerState> {
         // The other window may not have heard of this one's newest bots when it wrote.
         if (mergeBots(store.bots, this.#state.bots) !== store.bots) void this.persist();
       }),
-      this.#storedTask.subscribe((task) => this.#followTask(task)),
-      onBroadcast("daravor_cleared_task", ({ sessionId, originalPrompt }) => {
-        const { activeTaskArtifact: task } = this.#state;
-        if (task && (task.sessionId ?? "") === sessionId && task.originalPrompt === originalPrompt) this.setActiveTask(null);
-      }),
+      this.#tasks.subscribe(() => this.#showTask()),
+      chatStore.subscribe(() => this.#showTask()),
       onBroadcast("daravor_bots", (news) => this.#takeFromOthers(readBotStore({ ...persistedForm(this.#state), ...news })), () => void this.#takeShellsCopy()),
     ];
     return () => {
@@ -135,23 +127,23 @@ export class BotManagerCore implements Observable<BotManagerState> {
     this.#stored.update((current) => this.#storeOver(current && { ...current, ...changed(current) }));
   }
 
-  /** The owner doesn't want it any more, in whichever window he says so. */
-  clearActiveTask(): void {
-    const { activeTaskArtifact: task } = this.#state;
-    this.setActiveTask(null);
-    if (task) sendBroadcast("daravor_cleared_task", { sessionId: task.sessionId ?? "", originalPrompt: task.originalPrompt });
+  taskOf(sessionId: string): ActiveTaskArtifact | null {
+    return this.#tasks.find(sessionId);
   }
 
-  /** Stores the task and tells the subscribers. In a bot's window it is that bot's, and ends with the window. */
-  setActiveTask(activeTaskArtifact: ActiveTaskArtifact | null): void {
-    const { activeTaskArtifact: before } = this.#state;
-    this.change(() => ({ activeTaskArtifact }));
-    if (!this.isBotWindow) {
-      // Another window may have stored its own since.
-      this.#storedTask.update((stored) => (!activeTaskArtifact && stored?.sessionId !== before?.sessionId ? stored : activeTaskArtifact));
-      windowStore.write(ownTaskKey, JSON.stringify(activeTaskArtifact));
-    }
-    this.emit();
+  isPlannedInChat(checklist: Checklist): boolean {
+    return this.#tasks.isPlanned(checklist);
+  }
+
+  /** Stores the task with its chat, and tells the subscribers. */
+  setTask(task: ActiveTaskArtifact): void {
+    this.#tasks.put(task);
+    this.#showTask();
+  }
+
+  clearTask(sessionId: string): void {
+    this.#tasks.remove([sessionId]);
+    this.#showTask();
   }
 
   emit(): void {
@@ -190,19 +182,14 @@ export class BotManagerCore implements Observable<BotManagerState> {
     return { ...store, activeBotId, deletedBotIds, deletedBotsAt, bots: withoutDeleted(mergeBots(store.bots, current.bots), deletedBotIds) };
   }
 
-  /** This window's own, as far as it has been worked on: another one may have begun the next since. */
-  #taskAfterReload(): ActiveTaskArtifact | null {
-    const stored = this.#storedTask.getState();
-    const own = this.#isPopout ? undefined : windowStore.readJson(ownTaskKey, activeTaskSchema.nullable());
-    return own === undefined || own?.sessionId === stored?.sessionId ? stored : own;
+  #taskOnScreen(): ActiveTaskArtifact | null {
+    return this.taskOf(chatStore.getState().activeSessionId);
   }
 
-  /** Another window may go on with the task that this one shows, but each has a task of its own. */
-  #followTask(task: ActiveTaskArtifact | null): void {
-    const { activeTaskArtifact: shown } = this.#state;
-    const isSame = task && (!shown || shown.sessionId === task.sessionId);
-    if (this.isBotWindow || !isSame || task === shown) return;
-    this.change(() => ({ activeTaskArtifact: task }));
+  #showTask(): void {
+    const activeTaskArtifact = this.#taskOnScreen();
+    if (activeTaskArtifact === this.#state.activeTaskArtifact) return;
+    this.change(() => ({ activeTaskArtifact }));
     this.emit();
   }
 

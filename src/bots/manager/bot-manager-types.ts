@@ -252,7 +252,8 @@ export interface ActiveTaskOperations {
   completeActiveTask(summary?: string): Promise<string>;
   /** Without a chat it is that of the running turn. */
   pauseActiveTaskForUser(question: string, sessionId?: string): Promise<string>;
-  clearActiveTask(): Promise<void>;
+  /** The owner doesn't want it any more. Without a chat it is the one at work, or on screen. */
+  clearActiveTask(sessionId?: string): Promise<void>;
   /** The ACTIVE_TASK.md block for the model; "" when no task is open. */
   formatActiveTaskMarkdown(): string;
 }

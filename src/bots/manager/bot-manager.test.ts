@@ -19,7 +19,7 @@ function openWindow({ isReload = false } = {}): BotManager {
   ends.push(opened.start());
   return opened;
 }
-const passOnChanges = () => dispatchEvent(new StorageEvent("storage", { key: botStoreKey }));
+const passOnChanges = (key = botStoreKey) => dispatchEvent(new StorageEvent("storage", { key }));
 const botOf = (of: BotManager, id: string) => of.getState().bots.find((bot) => bot.id === id);
 const cofounder = "vyra_cofounder";
 
@@ -69,25 +69,21 @@ it("shows a phone the bots of its computer by the names that they have there", a
 });
 
 describe("windows", () => {
-  it("go on with their own task after a reload, whatever another one works on", async () => {
+  it("show the task of the chat that they have on screen, until one of them clears it", async () => {
+    chatStore.setActiveSession("kitchen");
     const task = await manager.startOrRefineActiveTask("Bake the bread");
-    localStorage["daravor_active_task_v1"] = JSON.stringify({ ...task, title: "Dig the garden", sessionId: "elsewhere" });
-    expect(openWindow({ isReload: true }).getActiveTaskArtifact()?.title).toBe("Bake the bread");
-    expect(openWindow().getActiveTaskArtifact()?.title).toBe("Dig the garden");
-  });
-
-  it("all clear a task that is cleared in one, and keep their own", async () => {
-    await manager.startOrRefineActiveTask("Bake the bread");
-    const [same, busy] = [openWindow(), openWindow()];
-    const { activeSessionId } = chatStore.getState();
-    chatStore.setActiveSession("elsewhere");
-    await busy.startOrRefineActiveTask("Dig the garden");
-    chatStore.setActiveSession(activeSessionId);
+    const shownIn = (...windows: BotManager[]) => windows.map((window) => window.getState().activeTaskArtifact?.title);
+    const other = openWindow();
+    expect(shownIn(manager, other)).toEqual(["Bake the bread", "Bake the bread"]);
+    chatStore.setActiveSession("garden");
+    expect(shownIn(manager, other)).toEqual([undefined, undefined]);
+    // An earlier version has kept it there.
+    localStorage["daravor_active_task_v1"] = JSON.stringify({ ...task, title: "Dig the garden", sessionId: "garden" });
+    expect(shownIn(openWindow())).toEqual(["Dig the garden"]);
+    chatStore.setActiveSession("kitchen");
     await manager.clearActiveTask();
-    // A window that has none shows that of another one.
-    await vi.waitFor(() => expect([same, busy, openWindow()].map((window) => window.getActiveTaskArtifact()?.title)).toEqual(["Dig the garden", "Dig the garden", "Dig the garden"]));
-    await busy.clearActiveTask();
-    await vi.waitFor(() => expect([same, busy, openWindow()].map((window) => window.getActiveTaskArtifact())).toEqual([null, null, null]));
+    passOnChanges("daravor_active_tasks_v1/kitchen");
+    await vi.waitFor(() => expect(shownIn(manager, other, openWindow())).toEqual([undefined, undefined, undefined]));
   });
 
   it("never erase each other's bots, and keep their own active one", async () => {

@@ -6,14 +6,16 @@ import { createBotManager } from "../manager/bot-manager.ts";
 afterEach(() => setShellBridge(null));
 
 test("a sealed bot's next package leaves it what the owner has given it, but no rights", async () => {
-  const metadata = { botId: "baker", botName: "Baker", icon: "", category: "", description: "Bakes", customFeatures: [], trustedUrls: [], author: "" };
+  const metadata = { botId: "baker", botName: "Baker", icon: "", category: "", description: "Bakes", customFeatures: [], trustedUrls: [], author: "", facePresetId: "coder_matrix", voiceProfile: { geminiVoiceName: "Puck", referenceAudioUrl: "/puck.mp3" } };
   setShellBridge({ nativeInspectDaravor: async () => ({ ok: true, valid: true, metadata }) } as Partial<ShellBridge> as ShellBridge);
   const manager = createBotManager();
   const take = async (packageText: string) => {
     const taken = await manager.importSealedDaravorPackage(packageText);
     return taken.ok ? taken.bot : undefined;
   };
-  const { id = "" } = await take(" one ") ?? {};
+  const { id = "", ...look } = await take(" one ") ?? {};
+  expect(look).toMatchObject({ facePresetId: "coder_matrix", voiceProfile: { geminiVoiceName: "Puck", referenceAudioUrl: undefined } });
+  await manager.updateBotFacePreset(id, "gamer_valkyrie");
   await manager.updateBotStateMarkdown(id, "He is allergic to nuts");
   await manager.programOrUpgradeBot({ id, name: "Baker", systemPrompt: "Answer in French." });
   await manager.setBotSystemExecution(id, true);
@@ -23,7 +25,7 @@ test("a sealed bot's next package leaves it what the owner has given it, but no 
   const bakers = manager.getState().bots.filter(({ name }) => name === "Baker");
   expect(bakers).toEqual([expect.objectContaining({
     id: "sealed_baker", sealedDaravorBase64: "two", shortDescription: "Bakes cakes, too", stateMarkdown: expect.stringContaining("nuts"),
-    systemPrompt: expect.stringContaining("French"), customFeatures: ["AES-256-GCM Sealed IP"],
+    systemPrompt: expect.stringContaining("French"), facePresetId: "gamer_valkyrie", customFeatures: ["AES-256-GCM Sealed IP"],
   })]);
   expect(manager.canBotExecuteSystemOrBrowserTools(id).allowed).toBe(false);
 });

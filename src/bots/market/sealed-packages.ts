@@ -51,9 +51,15 @@ export async function importSealedDaravorPackage(core: BotManagerCore, packageTe
 /** Its maker's next version: the owner keeps what he has given and taught the bot, but lets it do more only once he knows it. */
 function replacing(known: BotRecord | undefined, next: BotRecord): BotRecord {
   if (!known) return next;
-  const { systemPrompt } = known;
-  return { ...known, ...next, systemPrompt, allowSystemExecution: undefined, undockedSavedOnSystem: false, updatedAt: timeOfChange(known) };
+  const { systemPrompt, facePresetId = next.facePresetId, voiceProfile = next.voiceProfile } = known;
+  return { ...known, ...next, systemPrompt, facePresetId, voiceProfile, allowSystemExecution: undefined, undockedSavedOnSystem: false, updatedAt: timeOfChange(known) };
 }
+
+/** His recordings and pictures lie on his computer, and what Gemini has made belongs to his key. */
+const ofItsMaker = {
+  referenceAudioUrl: undefined, referenceAudioName: undefined, emotionalAudioClips: undefined, boundFaceId: undefined, isGivenToAll: undefined,
+  persistentGeminiVoiceId: undefined,
+};
 
 function sealedBot(about: Partial<SealedBotAbout>, sealedDaravorBase64: string): BotRecord {
   return {
@@ -70,6 +76,8 @@ function sealedBot(about: Partial<SealedBotAbout>, sealedDaravorBase64: string):
     trustedUrls: about.trustedUrls ?? [],
     pinnedToSidebar: true,
     authorHandle: about.author || "Verified Creator",
+    facePresetId: about.facePresetId || undefined,
+    voiceProfile: about.voiceProfile && { ...about.voiceProfile, ...ofItsMaker },
     updatedAt: Date.now(),
   };
 }

@@ -118,7 +118,14 @@ function paymentOfAll(items: readonly BuyerStackLot[]): string {
 function withLots(known: readonly BuyerStackLot[], won: readonly WonLot[], paymentStatus: string | undefined, now: number): BuyerStackLot[] {
   const left = new Set(known);
   return won.reduce((items, { itemTitle, lotNumber = 0, ...more }) => {
-    const isSame = (lot: BuyerStackLot) => (lotNumber > 0 && lot.lotNumber > 0 ? lot.lotNumber === lotNumber : plain(lot.itemTitle) === plain(itemTitle));
+    const { hammerPriceUsd: price = 0 } = more;
+    const isSame = (lot: BuyerStackLot) => {
+      const isCalledSo = plain(lot.itemTitle) === plain(itemTitle);
+      if (lotNumber === 0 || lot.lotNumber === 0) return isCalledSo;
+      // The next sale counts from 1 again, while this parcel may still wait for its payment.
+      const isOfOtherSale = !isCalledSo && price > 0 && lot.hammerPriceUsd > 0 && price !== lot.hammerPriceUsd;
+      return lot.lotNumber === lotNumber && !isOfOtherSale;
+    };
     // Two of the same may be won in one sale.
     const old = [...left].find(isSame);
     if (old) left.delete(old);

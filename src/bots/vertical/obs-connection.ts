@@ -10,6 +10,8 @@ const wrongPassword = 4009;
 const notRunning = 501;
 const notFound = 600;
 
+let replayEnd: ReturnType<typeof setTimeout> | undefined;
+
 type Obs = InstanceType<(typeof import("obs-websocket-js/json"))["default"]>;
 
 /** Has OBS Studio do what a cue means, and tells the overlay in it. Null when it did; else a sentence for the owner. */
@@ -21,7 +23,9 @@ export function performStreamCue({ obsAction, obsScene, overlayEffect, sceneAfte
     // Whoever leaves his desk wants to be out of sight, also where no microphone is found.
     const problem = obsAction === "SetInputMute" ? await muteMicrophones(obs) : null;
     if (obsScene) await showScene(obs, obsScene);
-    if (obsScene && sceneAfterReplay) setTimeout(() => void leaveScene(obsScene, sceneAfterReplay), replayMs);
+    // The next replay may begin while the last one still runs.
+    clearTimeout(replayEnd);
+    if (obsScene && sceneAfterReplay) replayEnd = setTimeout(() => void leaveScene(obsScene, sceneAfterReplay), replayMs);
     // The overlay only adds to the scene. Who has none misses nothing.
     if (cue) await tellOverlay(obs, cue).catch(() => {});
     return problem;

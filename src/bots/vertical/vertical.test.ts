@@ -77,6 +77,8 @@ it("packs a buyer's lots together, and only once all of them are paid", () => {
   expect(ann({ items: [umbreon] }, { items: [espeon], paymentStatus: "CLEARED" })).toEqual(["CLEARED", 2, 64.5]);
   expect(ann({ items: [{ itemTitle: "Pack" }, { itemTitle: "Pack" }], totalPaidUsd: 80 })).toEqual(["PENDING", 4, 80]);
   expect(ann({ paymentStatus: "CLEARED" })).toEqual(["CLEARED", 4, 80]);
+  const ofNextSale = { itemTitle: "Mewtwo", lotNumber: 12, hammerPriceUsd: 20 };
+  for (let times = 0; times < 2; times++) expect(ann({ items: [ofNextSale], paymentStatus: "CLEARED" })).toEqual(["CLEARED", 5, 100]);
   expect(buyerStacks.getState()).toHaveLength(1);
 });
 

@@ -79,12 +79,16 @@ describe("a change", () => {
   });
 });
 
-it("plays only engines that can speak, and that the owner has chosen", () => {
+it("plays only engines that can speak, and that the owner has chosen", async () => {
   expect(withVoice({ engine: "elevenlabs" }).engine).toBe("gemini");
   expect(withVoice({ engine: "elevenlabs", elevenlabsVoiceId: "a" }).engine).toBe("elevenlabs");
   expect(withVoice({ engine: "kokoro" }).engine).toBe("gemini");
   localStorage.setItem(`daravor_explicit_voice_menu_choice_${ann.id}`, "1");
   expect(withVoice({ engine: "kokoro" })).toMatchObject({ engine: "kokoro", geminiVoiceName: "Aoede", eqAirDb: 3.2 });
+  await manager.updateBotVoiceProfile(bea.id, { engine: "kokoro" });
+  // Another browser of his gets the bot without the rest of this one's store.
+  localStorage.removeItem(`daravor_explicit_voice_menu_choice_${bea.id}`);
+  expect(voiceOf(bea).engine).toBe("kokoro");
 });
 
 it.each<[string, BotVoiceProfile, BotVoiceProfile]>([

@@ -46,11 +46,12 @@ export function voiceInUse(bot: BotRecord, settings: AppSettings): BotVoiceProfi
 const choiceKey = (botId: string) => `daravor_explicit_voice_menu_choice_${botId}`;
 
 /** A bot that came with an engine of this machine takes the cloud's: only the owner decides for a plainer voice. */
-function playedEngine({ engine, elevenlabsVoiceId }: BotVoiceProfile, botId: string): string {
+function playedEngine({ engine, elevenlabsVoiceId, boundFaceId, isGivenToAll }: BotVoiceProfile, botId: string): string {
   // They report all day long: that is to cost nothing.
   if (isPlatformBot(botId)) return !engine || engine === "gemini" ? "kokoro" : engine;
   if (engine === "f5tts" || (engine === "elevenlabs" && elevenlabsVoiceId)) return engine;
-  const isChosen = keyValueStore.read(choiceKey(botId)) === "1";
+  // His other browsers have the voice alone. No bot comes with one that belongs to a face, or was given to all.
+  const isChosen = boundFaceId !== undefined || isGivenToAll || keyValueStore.read(choiceKey(botId)) === "1";
   return isChosen && isOfThisMachine(engine) ? engine : "gemini";
 }
 

@@ -1,5 +1,6 @@
 import { z } from "zod";
 import { botDbChangesSchema, type BotDbChanges, type BotDbStore } from "#common/bots/bot-database.ts";
+import type { BotVoiceProfile } from "#common/voice/voice-profile.ts";
 import { botIdPattern } from "../net/bot-files.ts";
 import type { ArgumentSchemas, Outcome } from "./operation-types.ts";
 
@@ -66,6 +67,8 @@ export interface SealedBotAbout {
   customFeatures: string[];
   trustedUrls: string[];
   author: string;
+  facePresetId?: string | undefined;
+  voiceProfile?: BotVoiceProfile | undefined;
 }
 
 /** The files of the owner's bots, and a copy of their records. */

@@ -10,12 +10,17 @@ export const ownersKeys: readonly string[] = [
   "daravor_heard_program_messages_v1",
   "daravor_fleet_commands_done_v1",
   "daravor_mission_v1",
+  "daravor_active_tasks_v1",
   "daravor_website_chat_v1",
   "daravor_receptionists_v1",
   "daravor_tcg_buy_orders_v1",
   "daravor_buyer_stacks_v1",
   "daravor_chat_list_changes_v1",
   "daravor_agent_memories_v1",
+  // The docked pages, and who is signed in there, are the host's.
+  "daravor_account_partitions_v1",
+  "daravor_account_sites_v1",
+  "daravor_signed_in_sites_v1",
   "daravor_own_connectors_v1",
   "daravor_own_addons_v1",
 ];

@@ -140,8 +140,6 @@ const channels = {
   daravor_data_notice: { reach: "all browsers", schema: z.literal("changed") },
   /** What a crash cut off goes on in a window, or never shall. */
   daravor_cut_off_task: { reach: "all browsers", schema: z.object({ sessionId: z.string(), originalPrompt: z.string() }) },
-  /** The owner has cleared the task that is pinned above a chat. */
-  daravor_cleared_task: { reach: "all browsers", schema: z.object({ sessionId: z.string(), originalPrompt: z.string() }) },
   /** What a window's task asks the owner, for every other one that shows its chat. */
   daravor_approval: {
     reach: "all browsers",

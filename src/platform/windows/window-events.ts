@@ -5,6 +5,7 @@ import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
 import type { CouncilRunRequest } from "#plans/council/council-types.ts";
 import type { QaBounceStrikeState } from "#projects/coder/qa-bounce-strikes.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
+import type { ReadPlan } from "#turn/answers/execute-approved-plan.ts";
 import type { WorkspaceSignal } from "#turn/sessions/workspace-signal.ts";
 import type { VocalGestureDetail } from "#voice/voice-types.ts";
 import type { XRayScopeApproval } from "#workbench/xray/xray-proposal.ts";
@@ -60,8 +61,8 @@ export interface WindowEvents {
   "daravor-settings-updated": AppSettings;
   "daravor-compact-session-context": null;
   "daravor-plan-show-diff": { planId: string; version: number };
-  /** The owner has approved a plan: the agent sets to work, or stands by while a coding program does. Without an id he means the one that waits. */
-  "daravor-execute-approved-plan": PlanApproval | { title: string; version: number };
+  /** The owner has approved a plan: the agent sets to work, or stands by while a coding program does. With `shown`, he has said yes to what he was shown of it. */
+  "daravor-execute-approved-plan": PlanApproval | { title: string; version: number; shown: ReadPlan };
   "daravor-pause-and-edit-plan": { sessionId: string; reviewId?: string; reason?: string };
   "daravor-run-plan-review-council": CouncilRunRequest;
   "daravor-xray-report-updated": { kind: string; timestamp: number };

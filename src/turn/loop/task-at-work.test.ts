@@ -274,6 +274,17 @@ describe("what an answer claims", () => {
     expect(requests.at(-1)).toMatch(/doesn't say what has gone wrong\. The owner said no[^]*Do nothing more for that/);
   });
 
+  it("blames no step for what the owner has done himself meanwhile", async () => {
+    runStep.mockImplementation(async () => {
+      agent.handedBackAt = performance.now() + 1;
+      return resultOf("❌ No such button.");
+    });
+    modelSays(click, "You have confirmed it yourself.");
+    expect(await runChatTurn("Confirm the stay")).toBe("You have confirmed it yourself.");
+    expect(chatStore.getState().sessions[0]?.messages?.[1]?.executedActions).toEqual(['click "#1" (not done: the owner had the browser)']);
+    agent.handedBackAt = -Infinity;
+  });
+
   it("needs no deed that was held back where the owner only wants to know something", async () => {
     setIntentOverride("web_read_only_lookup", chatStore.getState().activeSessionId);
     runStep.mockResolvedValue({ outcome: "refused", text: "Held back." });
@@ -413,12 +424,14 @@ it("owns a download that ends while the next task works for another company", as
 it("stays in its chat", async () => {
   modelSays(click, act({ tool: "ask_user", question: "Which portal?" }));
   await runChatTurn("Compare the invoices with the portal's payments");
+  const { activeSessionId } = chatStore.getState();
   const task = botManager.getActiveTaskArtifact();
   openOther();
   modelSays(finish);
   await runChatTurn("Go ahead and write a haiku");
   expect(contexts[0]).not.toContain("ACTIVE_TASK.md (");
   stopAllActivity();
+  chatStore.setActiveSession(activeSessionId);
   expect(botManager.getActiveTaskArtifact()).toEqual(task);
 });
 

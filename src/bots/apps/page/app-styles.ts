@@ -31,6 +31,7 @@ a { color: var(--accent) }
 :where(td) .input[type=date] { min-width: 15ch }
 .label { display: grid; gap: 4px; color: var(--soft); font-size: 12px }
 .label .input { color: #f4f4f6 }
+:where(.card, form, .own-page):where(:not(.form-row, .row, .grid-2, .grid-3)) > :where(.input, .label) + :where(.input, .label, .btn, button) { margin-top: 8px }
 .form-row { display: flex; flex-wrap: wrap; gap: 8px; align-items: end; margin: 10px 0 }
 .grid-2, .grid-3 { display: grid; gap: 12px }
 .grid-2 + .grid-2 { margin-top: 12px }
@@ -56,6 +57,12 @@ a { color: var(--accent) }
 .stack { margin: 10px 0 }
 .stack h3 { margin: 0; font-size: 13px }
 .stack li { color: var(--soft) }
+/* For fingers. Into a smaller text, some phones zoom as soon as it is typed in. */
+@media (pointer: coarse) {
+  :where(button, input[type=button], input[type=submit]), .btn { min-height: 44px }
+  :where(input:not([type=checkbox], [type=radio], [type=range], [type=color], [type=button], [type=submit]), textarea, select), .input { min-height: 44px; font-size: 16px }
+  :where(input[type=checkbox], input[type=radio]) { width: 22px; height: 22px }
+}
 @media print { .not-printed:not(:has(.printed)), body:has(.printed) :not(:has(.printed), .printed, .printed *), button { display: none } body { background: #fff; color: #000 } .card { max-height: none; border: 0; background: none } }
 .proof { position: relative; max-height: 310px; max-width: 553px; margin: 0 auto 10px; aspect-ratio: 25 / 14; border: 2px dashed #f04747; background: #18181e }
 #artwork { position: absolute; inset: 0; width: 100%; height: 100%; object-fit: cover }

@@ -33,24 +33,24 @@ const longestRemark = 140;
 const ownersStops = ["Stopped by user", "Paused via UI Stop button"];
 
 export function createActiveTaskOperations(core: BotManagerCore, manager: BotManager): ActiveTaskOperations {
-  const getTask = () => core.getState().activeTaskArtifact;
-  /** The task, unless it is another chat's, or the chat's turn has nothing to do with it. */
+  const getTask = (sessionId = getTurnSessionId()) => core.taskOf(sessionId);
+  /** The chat's task, unless its turn has nothing to do with that. */
   const getTurnsTask = (sessionId = getTurnSessionId()) => {
-    const task = getTask();
+    const task = getTask(sessionId);
     const prompt = getPinnedPrompt(sessionId);
-    return task?.sessionId === sessionId && (!prompt || concernsTaskOf(sessionId, prompt)) ? task : null;
+    return !prompt || concernsTaskOf(sessionId, prompt) ? task : null;
   };
   const concernsTaskOf = (sessionId: string, message: string) => {
-    const task = getTask();
+    const task = getTask(sessionId);
     const text = message.trim();
-    if (!isOpen(task) || task.sessionId !== sessionId) return false;
+    if (!isOpen(task)) return false;
     const isKnown = text === task.originalPrompt || task.refinements.includes(text);
-    return isKnown || manager.isFollowUpOrMidTaskMessage(text) || answersQuestion(task, text);
+    return isKnown || goesOnWith(task, text) || answersQuestion(task, text);
   };
   const concernsActiveTask = (message: string) => concernsTaskOf(getTurnSessionId(), message);
 
   return {
-    getActiveTaskArtifact: getTask,
+    getActiveTaskArtifact: () => getTask(),
     concernsActiveTask,
 
     async startOrRefineActiveTask(prompt, plan = {}) {
@@ -58,16 +58,21 @@ export function createActiveTaskOperations(core: BotManagerCore, manager: BotMan
       const known = getTask();
       const isKnown = known !== null && concernsActiveTask(text);
       const task = { ...(isKnown ? refinedTask(known, text) : newActiveTask(text, plan)), sessionId: getTurnSessionId() };
-      core.setActiveTask(task);
+      core.setTask(task);
       await manager.updateBotChecklist(botIn(task.sessionId), task.checklist);
       return task;
     },
 
-    async updateActiveTaskChecklist(steps, stepKey, status) {
-      const answer = await manager.updateBotChecklist(botIn(getTurnSessionId()), steps, stepKey, status);
+    async updateActiveTaskChecklist(steps = [], stepKey, status) {
+      const { id, name, autonomousChecklist = [] } = manager.resolveTargetBot(botIn(getTurnSessionId()));
+      const ofChat = getTask()?.checklist ?? [];
+      // What the bot has planned for another chat means nothing in this one.
+      const isOfOtherChat = ofChat.length === 0 && core.isPlannedInChat(autonomousChecklist);
+      if (steps.length === 0 && isOfOtherChat) return { ok: true, botName: name, checklist: [], summary: "" };
+      const answer = await manager.updateBotChecklist(id, steps.length > 0 ? steps : ofChat, stepKey, status);
       const known = getTurnsTask();
-      const task = steps?.length && !isOpen(known) ? newTaskOfTurn() : known;
-      if (isOpen(task)) core.setActiveTask({ ...task, checklist: [...answer.checklist], updatedAt: Date.now() });
+      const task = steps.length > 0 && !isOpen(known) ? newTaskOfTurn() : known;
+      if (isOpen(task)) core.setTask({ ...task, checklist: [...answer.checklist], updatedAt: Date.now() });
       return answer;
     },
 
@@ -76,21 +81,13 @@ export function createActiveTaskOperations(core: BotManagerCore, manager: BotMan
       return currentStep(task?.status === "active" ? task.checklist : manager.getActiveBot()?.autonomousChecklist ?? []) !== undefined;
     },
 
-    isFollowUpOrMidTaskMessage(message) {
-      const text = message.trim();
-      if (!text || isStopOrPivotPrompt(text)) return false;
-      const task = getTask();
-      const said = withoutMessages(ownWordsIn(text));
-      if (text.length <= longestRemark && (isContinueWord(text) || takesUp(task, said) || asksAfter(task, said))) return true;
-      const scope = inferTaskDomainScope(text);
-      return isOpen(task) && scope !== "" && scope === task.domainScope;
-    },
+    isFollowUpOrMidTaskMessage: (message) => goesOnWith(getTask(), message.trim()),
 
     async recordActiveTaskToolStep(tool, result = "") {
       const task = getTurnsTask();
       if (!isOpen(task)) return;
       const next = withToolStep(task, tool, result);
-      core.setActiveTask(next);
+      core.setTask(next);
       if (next.checklist !== task.checklist) await manager.updateBotChecklist(botIn(getTurnSessionId()), next.checklist);
     },
 
@@ -99,7 +96,7 @@ export function createActiveTaskOperations(core: BotManagerCore, manager: BotMan
       forgetInflightTask(getTurnSessionId());
       if (task) {
         const completed = completedTask(task, summary);
-        core.setActiveTask(completed);
+        core.setTask(completed);
         await manager.updateBotChecklist(botIn(getTurnSessionId()), completed.checklist);
       }
       return summary || "Active task marked 100% completed.";
@@ -107,14 +104,13 @@ export function createActiveTaskOperations(core: BotManagerCore, manager: BotMan
 
     async pauseActiveTaskForUser(question, sessionId) {
       const task = getTurnsTask(sessionId);
-      if (task) core.setActiveTask(pausedTask(task, question));
+      if (task) core.setTask(pausedTask(task, question));
       return question;
     },
 
-    async clearActiveTask() {
-      const sessionId = getTask()?.sessionId ?? getTurnSessionId();
+    async clearActiveTask(sessionId = getTurnSessionId()) {
       forgetInflightTask(sessionId);
-      core.clearActiveTask();
+      core.clearTask(sessionId);
       core.changeBot(manager.resolveTargetBot(botIn(sessionId)).id, (bot) => ({ ...bot, autonomousChecklist: [] }));
       await core.save();
     },
@@ -140,6 +136,14 @@ function newTaskOfTurn(): ActiveTaskArtifact | null {
   const sessionId = getTurnSessionId();
   const prompt = getPinnedPrompt(sessionId);
   return prompt ? { ...refinedTask(newActiveTask(getPinnedGoal(sessionId), {}), prompt), sessionId } : null;
+}
+
+function goesOnWith(task: ActiveTaskArtifact | null, text: string): boolean {
+  if (!text || isStopOrPivotPrompt(text)) return false;
+  const said = withoutMessages(ownWordsIn(text));
+  if (text.length <= longestRemark && (isContinueWord(text) || takesUp(task, said) || asksAfter(task, said))) return true;
+  const scope = inferTaskDomainScope(text);
+  return isOpen(task) && scope !== "" && scope === task.domainScope;
 }
 
 /** "Continue with the newsletter" and "Go ahead and order pizza" leave the task where it is, and so does "Also check my mail" one that he has stopped. */

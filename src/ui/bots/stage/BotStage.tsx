@@ -1,5 +1,6 @@
 import { defaultStudioBotId } from "#bots/catalogue/official-bot-catalogue.ts";
 import { builtInFaceIdOf, lookOf, portraitOf } from "#bots/faces/face-choice.ts";
+import { builtInFacePresets } from "#bots/faces/face-presets.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import type { BotRecord } from "#bots/manager/bot-records.ts";
 import { windowId } from "#platform/windows/broadcast.ts";
@@ -57,9 +58,10 @@ export function BotStage({ stageId, heightPx }: BotStageProps) {
   );
 }
 
-/** The orb is no character that could be shown in its place. */
+/** An orb and a style are no characters that could be shown in their place. */
 function facePresetOf({ facePresetId }: BotRecord): string {
-  return !facePresetId || facePresetId === "vyra_orb" ? "orsela_cyber" : facePresetId;
+  const character = builtInFacePresets.find(({ id }) => id === facePresetId && id !== "vyra_orb");
+  return character?.id ?? "orsela_cyber";
 }
 
 function figureOf(bot: BotRecord | undefined): "nebula" | "orb" | undefined {

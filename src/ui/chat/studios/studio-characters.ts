@@ -1,6 +1,6 @@
 import { builtInFacePresets } from "#bots/faces/face-presets.ts";
 import type { FaceDisplayMode } from "#bots/faces/face-choice.ts";
-import type { FaceCategory } from "#common/bots/face-bundle.ts";
+import { faceCategories, type FaceCategory } from "#common/bots/face-bundle.ts";
 
 /** A face that comes with the studio. */
 export interface StudioCharacter {
@@ -11,12 +11,10 @@ export interface StudioCharacter {
   displayMode: FaceDisplayMode;
 }
 
-const styles: readonly StudioCharacter[] = [
-  { id: "realistic_3d", shortLabel: "Realistic", category: "realistic_3d", presetId: "orsela_cyber", displayMode: "nano_expression_atlas" },
-  { id: "anime_3d", shortLabel: "Anime", category: "anime_3d", presetId: "orsela_cyber", displayMode: "nano_expression_atlas" },
-  { id: "cartoon_3d", shortLabel: "Cartoon", category: "cartoon_3d", presetId: "orsela_cyber", displayMode: "nano_expression_atlas" },
-  { id: "cute_2d", shortLabel: "Cute", category: "cute_2d", presetId: "orsela_cyber", displayMode: "nano_expression_atlas" },
-];
+const styleLabels: Readonly<Record<FaceCategory, string>> = { realistic_3d: "Realistic", anime_3d: "Anime", cartoon_3d: "Cartoon", cute_2d: "Cute" };
+const styles = faceCategories.map((category): StudioCharacter => (
+  { id: category, shortLabel: styleLabels[category], category, presetId: category, displayMode: "nano_expression_atlas" }
+));
 
 export const studioCharacters: readonly StudioCharacter[] = [
   ...styles,
