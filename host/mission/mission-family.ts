@@ -19,20 +19,20 @@ interface MissionTools {
   projects: Pick<ProjectRegistry, "folderOf">;
   pairing: PhonePairing;
   pictures: Pick<AppPictures, "take">;
-  findTab: (webContentsId: number) => PicturedTab | undefined;
+  /** As that window of the studio has it. */
+  findTab: (webContentsId: number, windowId: string) => PicturedTab | undefined;
 }
 
-export function missionFamily({ projects, pairing, pictures, findTab }: MissionTools): () => Offered {
-  const operations: Offered = {
+export function missionFamily({ projects, pairing, pictures, findTab }: MissionTools): (window: { id: string }) => Offered {
+  return ({ id: windowId }) => ({
     missionGetWorkspaceFacts: ({ cwd, since }) => outcomeOf(() => readWorkspaceFacts(projects.folderOf(cwd), since)),
     missionGetRemoteStatus: () => pairing.status(),
     missionSetRelay: ({ url }) => outcomeOf(() => pairing.setRelay(url)),
     missionPicturePage: ({ url }) => outcomeOf(async () => ({ picture: await pictures.take(url) })),
     missionPictureTab: ({ webContentsId }) => outcomeOf(async () => {
-      const picture = await findTab(webContentsId)?.takeSmallPicture(tabWidth);
+      const picture = await findTab(webContentsId, windowId)?.takeSmallPicture(tabWidth);
       if (!picture) throw new Error("The page gives no picture at the moment.");
       return { dataUrl: `data:image/jpeg;base64,${picture.toString("base64")}` };
     }),
-  };
-  return () => operations;
+  });
 }

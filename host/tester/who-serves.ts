@@ -20,6 +20,52 @@ export async function portsInUse(): Promise<ReadonlySet<number> | null> {
   return new Set(Array.from(stdout.matchAll(/^n.*:(\d+)$/gm), ([, port]) => Number(port)));
 }
 
+interface Listeners {
+  ports: readonly number[];
+  /** Each program that has started no other one listens: nothing works beside the servers. */
+  areAlone: boolean;
+}
+
+interface GroupMember {
+  id: number;
+  parent: number;
+  ports: readonly number[];
+}
+
+/** The ports at which the programs of a process group answer. None where nobody can tell. */
+export async function listenersIn(group: number): Promise<Listeners> {
+  const members = await (process.platform === "linux" ? membersOnLinux(group) : process.platform === "darwin" ? membersOnMac(group) : []);
+  const parents = new Set(members.map(({ parent }) => parent));
+  return { ports: members.flatMap(({ ports }) => ports), areAlone: members.every(({ id, ports }) => parents.has(id) || ports.length > 0) };
+}
+
+async function membersOnLinux(group: number): Promise<GroupMember[]> {
+  const listeners = await listenersOnLinux();
+  const members = await Promise.all((await readdir("/proc")).filter((name) => /^\d+$/.test(name)).map(async (id) => {
+    // Before these stands the program's name, which may hold anything.
+    const [, parent, leader] = (await readFile(`/proc/${id}/stat`, "utf8").catch(() => "")).split(") ").at(-1)?.split(" ") ?? [];
+    if (Number(leader) !== group) return [];
+    const sockets = await openFilesOf(id);
+    return [{ id: Number(id), parent: Number(parent), ports: listeners.filter(({ socket }) => sockets.includes(socket)).map(({ port }) => port) }];
+  }));
+  return members.flat();
+}
+
+async function membersOnMac(group: number): Promise<GroupMember[]> {
+  const [programs, sockets] = await Promise.all([
+    run("ps", ["-A", "-o", "pid=,ppid=,pgid="]), run("lsof", ["-nP", "-a", "-g", String(group), "-iTCP", "-sTCP:LISTEN", "-Fn"]),
+  ].map((listed) => listed.then(({ stdout }) => stdout, () => "")));
+  const ports = new Map((sockets ?? "").split(/^p/m).slice(1).map((one) => [Number.parseInt(one, 10), Array.from(one.matchAll(/^n.*:(\d+)$/gm), ([, port]) => Number(port))]));
+  const rows = (programs ?? "").trim().split("\n").map((row) => row.trim().split(/\s+/).map(Number));
+  return rows.flatMap(([id = 0, parent = 0, leader]) => (leader === group ? [{ id, parent, ports: ports.get(id) ?? [] }] : []));
+}
+
+/** Other users' programs can't be looked at. */
+async function openFilesOf(id: string): Promise<string[]> {
+  const open = await readdir(`/proc/${id}/fd`).catch(() => []);
+  return Promise.all(open.map((name) => readlink(`/proc/${id}/fd/${name}`).catch(() => "")));
+}
+
 async function listenersOnLinux(): Promise<{ port: number; socket: string }[]> {
   const tables = await Promise.all(["tcp", "tcp6"].map((name) => readFile(`/proc/net/${name}`, "utf8").catch(() => "")));
   const rows = tables.flatMap((table) => table.split("\n").slice(1).map((row) => row.trim().split(/\s+/)));
@@ -31,10 +77,7 @@ async function placesOnLinux(port: number): Promise<string[]> {
   if (sockets.size === 0) return [];
   const programs = (await readdir("/proc")).filter((name) => /^\d+$/.test(name));
   const places = await Promise.all(programs.map(async (id) => {
-    // Other users' programs can't be looked at.
-    const open = await readdir(`/proc/${id}/fd`).catch(() => []);
-    const links = await Promise.all(open.map((name) => readlink(`/proc/${id}/fd/${name}`).catch(() => "")));
-    return links.some((link) => sockets.has(link)) ? readlink(`/proc/${id}/cwd`).catch(() => "") : "";
+    return (await openFilesOf(id)).some((file) => sockets.has(file)) ? readlink(`/proc/${id}/cwd`).catch(() => "") : "";
   }));
   return places.filter(Boolean);
 }

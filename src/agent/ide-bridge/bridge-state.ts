@@ -43,8 +43,8 @@ function joinMessages(news: readonly BridgeMessage[], known: readonly BridgeMess
 
 /** A coding program may have any project open: the studio stays with the one that the owner has chosen here. */
 export function takeProjectAtWork(agent: DockedBrowserAgent, project: SyncedProjectInfo): void {
-  const chosen = wholeProjectAtWork()?.path;
-  if (!chosen || isSameFolder(chosen, project.projectPath)) takeProject(agent, project);
+  const chosen = wholeProjectAtWork();
+  if (!chosen || isAbout(project, { projectName: chosen.name, projectPath: chosen.path })) takeProject(agent, project);
 }
 
 export function takeProject(agent: WritableAgent<BridgeFields>, project: SyncedProjectInfo): void {
@@ -70,20 +70,25 @@ export function turnProjectInfoTo(
   agent: WritableAgent<BridgeFields>,
   { projectName = "", projectPath = "" }: { projectName?: string | undefined; projectPath?: string | undefined },
 ): void {
-  const known = agent.projectInfo;
-  if (!known && !projectPath) return;
   if (!projectPath && !projectName) {
+    agent.projectInfo = null;
     void getShellBridge()?.bridgeSyncProjectFromZerudoravoz?.({})
       .then(({ projectInfo }) => projectInfo && takeProjectAtWork(agent, projectInfo))
       .catch(() => {});
     return;
   }
-  if (known && (!projectPath || isSameFolder(projectPath, known.projectPath))) {
+  const known = agent.projectInfo;
+  if (known && isAbout(known, { projectName, projectPath })) {
     changeProjectInfo(agent, { projectName: projectName || known.projectName });
     return;
   }
   agent.projectInfo = { projectName, projectPath, syncedAt: 0, routes: [], keyFiles: [] };
-  void inspectProject(agent, projectPath);
+  if (projectPath) void inspectProject(agent, projectPath);
+}
+
+/** Companies without software have no folder. */
+function isAbout(info: SyncedProjectInfo, { projectName, projectPath }: Pick<SyncedProjectInfo, "projectName" | "projectPath">): boolean {
+  return projectPath ? isSameFolder(projectPath, info.projectPath) : projectName === info.projectName;
 }
 
 /** Reads what the project's folder tells. */

@@ -245,7 +245,12 @@ it("forgets servers and plans of a project that the owner leaves", async () => {
   agent.setProjectIdentityLock({ projectName: "Shop", projectPath: "/work/shop/" });
   expect(agent.projectInfo?.liveServerUrl).toBe("https://shop.test");
   agent.setProjectIdentityLock({ projectName: "Books", projectPath: "/work/books" });
-  expect(agent.projectInfo).toEqual({ projectName: "Books", projectPath: "/work/books", syncedAt: 0, routes: [], keyFiles: [] });
+  const books = { projectName: "Books", projectPath: "/work/books", syncedAt: 0, routes: [], keyFiles: [] };
+  expect(agent.projectInfo).toEqual(books);
+  agent.setProjectIdentityLock({ projectName: "Bakery", projectPath: "" });
+  expect(agent).toMatchObject({ projectInfo: { ...books, projectName: "Bakery", projectPath: "" }, activeProjectPath: "" });
+  agent.setProjectIdentityLock({});
+  expect(agent.projectInfo).toBeNull();
 
   // In a chat without a project, his program is asked about what it has open.
   projectHub.setProjectAside();

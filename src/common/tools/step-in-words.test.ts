@@ -23,6 +23,6 @@ it("has words of its own for each tool", () => {
 });
 
 it("says in the list's heading how it ended", () => {
-  const lists = [["read_page"], ['click "Pay" (denied)'], ['click "Pay" (failed)', "read_page"], ["read_page", `click "Pay" (not done: it waited for the owner's yes)`], ["read_page", 'run_local_script "npm test" (failed)', "finish_task (failed)"]];
-  expect(lists.map(countSteps)).toEqual(["1 step", "1 step, denied", "2 steps", "2 steps, the last one not done", "3 steps, the last one failed"]);
+  const lists = [["read_page"], ['click "Pay" (denied)'], ['click "Pay" (failed)', "read_page"], ["read_page", `click "Pay" (not done: it waited for the owner's yes)`], ["read_page", 'run_local_script "npm test" (failed)', "finish_task (failed)"], ["read_page", 'click "Confirm" (not done: the owner had the browser)']];
+  expect(lists.map(countSteps)).toEqual(["1 step", "1 step, denied", "2 steps", "2 steps, the last one not done", "3 steps, the last one failed", "2 steps"]);
 });

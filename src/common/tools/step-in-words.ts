@@ -155,10 +155,13 @@ function capitalized(text: string): string {
   return text.charAt(0).toUpperCase() + text.slice(1);
 }
 
+/** Stands behind a step that has found its page as the owner had left it meanwhile. */
+export const ownerHadBrowser = "not done: the owner had the browser";
+
 /** "3 steps, the last one failed": whatever the reply says of them. */
 export function countSteps(steps: readonly string[]): string {
-  // That only the answer was not accepted is no matter of the work.
-  const last = steps.findLast((step) => !step.startsWith("finish_task")) ?? "";
+  // Neither an answer that was not accepted nor what the owner has done himself is a fault of the work.
+  const last = steps.findLast((step) => !step.startsWith("finish_task") && !step.endsWith(`(${ownerHadBrowser})`)) ?? "";
   const fault = stepForm.exec(last)?.[3];
   const count = steps.length === 1 ? "1 step" : `${steps.length} steps`;
   return fault ? `${count}, ${steps.length === 1 ? "" : "the last one "}${fault}` : count;

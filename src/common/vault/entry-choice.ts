@@ -1,5 +1,5 @@
 import { resolveCompanyWorkspaceIdentity } from "#common/projects/company-identity.ts";
-import { hasSameAccounts, publicSite } from "../net/public-site.ts";
+import { hasSameAccounts, isSameProgram, publicSite } from "../net/public-site.ts";
 import type { CredentialRequest, VaultEntry, VaultEntryType } from "../operations/vault-operations.ts";
 import { hasName } from "../text/has-name.ts";
 import type { StoredEntry } from "./stored-entry.ts";
@@ -16,14 +16,21 @@ export function findEntryToChange(stored: readonly StoredEntry[], change: Partia
 /** Whether both are the same account of one site, whoever uses it. */
 export function isSameCredential(entry: VaultEntry, { siteName, url, entryType, username }: Partial<VaultEntry>): boolean {
   return isSameText(entry.siteName, siteName)
-    && isSameSite(entry.url, url)
+    && isForSite(entry, url)
     && (!entryType || entryType === typeOf(entry))
     && (!username || !entry.username || isSameText(entry.username, username));
 }
 
 /** The saved sign-in of the same account, whatever it is called: a second one would hold the old password. */
 export function findSameLogin(entries: readonly VaultEntry[], { url = "", username }: Partial<VaultEntry>): VaultEntry | undefined {
-  return entries.find((entry) => typeOf(entry) === "login" && isSameText(entry.username, username) && hasSameAccounts(entry.url, url));
+  return entries.find((entry) => typeOf(entry) === "login" && isSameText(entry.username, username) && isSameProgram(entry.url, url));
+}
+
+/** What is saved for a page: for the program there, or else for its site, as a server under development moves from port to port. */
+export function savedForPage<Entry extends Pick<VaultEntry, "url">>(entries: readonly Entry[], page: string): Entry[] {
+  const ofSite = entries.filter(({ url }) => hasSameAccounts(url, page));
+  const ofProgram = ofSite.filter(({ url }) => isSameProgram(url, page));
+  return ofProgram.length > 0 ? ofProgram : ofSite;
 }
 
 /** What tells it from others of the same site: "Stripe (live)". */
@@ -65,6 +72,7 @@ export function requestedEntries(stored: readonly StoredEntry[], request: Creden
     ({ entry }) => isSameText(entry.username, request.username),
     ({ entry }) => (typeOf(entry) === "login") !== Boolean(request.preferNonLogin),
     ({ entry }) => hasSameAccounts(entry.url, request.liveWebviewUrl ?? ""),
+    ({ entry }) => isSameProgram(entry.url, request.liveWebviewUrl || query),
     ({ entry }) => !entry.needsPasswordUpdate && entry.authStatus !== "needs_update",
     ({ entry }) => companyOf(entry) === company,
     ({ entry }) => isSameText(entry.projectName, request.activeProjectName),
@@ -98,8 +106,9 @@ function hasId({ entry, otherIds }: StoredEntry, id: string | undefined): boolea
  * One name can stand for several sites: "Saved Website" is what an entry without a name gets. And an entry that was saved
  * for no site must not get one by its name alone: its secret would go there.
  */
-function isSameSite(saved: string, given = ""): boolean {
-  return given.trim() === "" || hasSameAccounts(saved, given) || (publicSite(saved) === "" && publicSite(given) === "");
+function isForSite(entry: VaultEntry, given = ""): boolean {
+  const isSame = typeOf(entry) === "login" ? isSameProgram : hasSameAccounts;
+  return given.trim() === "" || isSame(entry.url, given) || (publicSite(entry.url) === "" && publicSite(given) === "");
 }
 
 function isSameText(one = "", other = ""): boolean {

@@ -10,6 +10,9 @@ export const secretNames = {
   key: "secret|token|(?:api|access|private) ?key",
 };
 
+/** For the keys of services that have no variable of their own. */
+export const anyVariable = "API_SECRET_KEY";
+
 const { password, code, key } = secretNames;
 /** Programs join such names to others: "newpassword". */
 const nameOfPassword = new RegExp(`passw|pass(?:code|phrase)|pwd|cv[cv]|nonce|(?:otp|pass|pin)(?: ?code)?(?!\\p{L})|(?<![\\p{L}\\p{N}])(?:${password}|${code})(?![\\p{L}\\p{N}])`, "iu");

@@ -10,7 +10,7 @@ import { approvePlanArtifact } from "#plans/store/changes/owners-changes.ts";
 import { fetchPlanArtifact } from "#plans/store/fetch-plan.ts";
 import { planKeyText } from "#plans/store/plan-key.ts";
 import { headOf, sectionNotesOf } from "#plans/store/plan-revision.ts";
-import { findWaitingPlan, workOnPlan } from "#plans/store/plan-store.ts";
+import { workOnPlan } from "#plans/store/plan-store.ts";
 import type { PlanChangeResult } from "#plans/store/plan-types.ts";
 import { observable, type Observable } from "#platform/state/observable.ts";
 import { sendWindowEvent, type PlanApproval } from "#platform/windows/window-events.ts";
@@ -53,12 +53,6 @@ export async function letProgramBuildPlan({ planId, companyEntityId, version }: 
   await directZerudoravozTask(agent, `Approved Blueprint v${plan.version}: ${plan.title}`, task.filter(Boolean).join("\n"), { project });
   sendWindowEvent("daravor-execute-approved-plan", { planId: plan.planId, companyEntityId: plan.companyEntityId, dispatchedToZerudoravoz: true });
   return approved;
-}
-
-/** His yes without a name means the plan that waits. */
-export async function approveWaitingPlan(): Promise<PlanChangeResult> {
-  const plan = findWaitingPlan();
-  return plan ? approvePlan(plan) : { ok: false, reason: "No plan waits for your yes." };
 }
 
 export async function executeApprovedPlan(approval: PlanApproval): Promise<void> {

@@ -58,15 +58,18 @@ export async function noteDeed(run: TurnRun, action: AgentAction, result: StepRe
     result.turnedDown,
     isDeed && (!isInPage || outcome !== "done") && `It answers: ${quoted(result.text)}`,
   ].filter(Boolean).join(". "));
-  // The owner has done it himself meanwhile, or led the page elsewhere.
-  const isOvertaken = isInPage && outcome === "failed" && dockedBrowserAgent.handedBackAt > before.at;
-  if (!isSent || isOvertaken) return;
+  if (!isSent || isOvertaken(action, result, before)) return;
   run.hasDone ||= outcome === "done" && !result.turnedDown;
   run.hasChanged ||= outcome === "done" && !isInPage;
   // Another page greets whoever comes with notices of its own.
   run.hasHeardPage ||= alerts.length > 0 && currentUrl === before.url;
   const deed = { label: escapeOutsideText(stepLabel(action, target)), outcome: outcomeShown({ ...result, ran: undefined }), turnedDown: result.turnedDown };
   if (!isStillOpen(run.lastDeed) || deed.outcome !== "done" || hasSent || deed.label === run.lastDeed?.label) run.lastDeed = deed;
+}
+
+/** The owner has done it himself meanwhile, or led the page elsewhere. */
+export function isOvertaken({ tool }: AgentAction, { outcome }: StepResult, before: Pick<PageBefore, "at">): boolean {
+  return tool in browserToolFacts && outcome === "failed" && dockedBrowserAgent.handedBackAt > before.at;
 }
 
 /** Whoever closes a message, or goes back, has put nothing right. What couldn't be pressed may have been pressed elsewhere. */

@@ -50,7 +50,7 @@ it("brings the model another one's advice once a page has failed twice, and take
   await runChatTurn("Pay the cart");
   expect(steps()).toEqual(["click #1", "click #2", "read_page"]);
   expect(heard()).toMatch(/#2 could not be clicked\.[^]*#9 button "Pay"[^]*would go on with \{"tool":"click","target":"#9"\}[^]*ask him/);
-  expect(runArchitectReview).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ mode: "stuck_dom_rescue", companyEntityId: companyOfProject(null), goalSummary: "Pay the cart", visibleDomIds: [9] }));
+  expect(runArchitectReview).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ mode: "stuck_dom_rescue", companyEntityId: companyOfProject(null), titleOverride: "Help with a stuck step", userQuestion: "Pay the cart", goalSummary: "Pay the cart", visibleDomIds: [9] }));
 });
 
 const recipe = '<selector_recipe>{"action":"scroll","ariaName":"Pay"}</selector_recipe>';

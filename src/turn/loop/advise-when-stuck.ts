@@ -1,10 +1,12 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { withWholeText } from "#agent/browser/snapshot/visible-text.ts";
 import { browserToolFacts } from "#common/tools/browser-tools.ts";
+import { hideSpokenSecrets } from "#common/vault/hide-spoken-secrets.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { newMessageId } from "#conversation/session/message-id.ts";
 import { findVerifiedHiveWorkflow } from "#knowledge/playbooks/playbook-lookup.ts";
+import { describeReviewGate } from "#plans/reviews/review-labels.ts";
 import { chooseArchitectReviewLane } from "#plans/reviews/review-lane.ts";
 import { resolveReviewerTarget, type ReviewerTarget } from "#plans/reviews/reviewer/reviewer-target.ts";
 import { runArchitectReview } from "#plans/reviews/run-architect-review.ts";
@@ -112,6 +114,8 @@ async function askForStep(run: TurnRun, settings: AppSettings, reviewer: Reviewe
     sessionId: run.sessionId,
     companyEntityId: companyOfProject(run.task.project),
     isBrowserInteractiveOrManualCoop: true,
+    titleOverride: describeReviewGate("stuck_dom_rescue"),
+    userQuestion: hideSpokenSecrets(run.goal),
     goalSummary: run.goal,
     dynamicPayload: estimatedText,
     visibleDomIds: Array.from(page.matchAll(elementNumber), ([number]) => Number(number)).slice(0, mostNumbers),

@@ -9,6 +9,7 @@ import { findBrokenCode } from "#agent/tools/unproven-changes.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { factsOfTool } from "#common/tools/all-tools.ts";
 import { browserToolFacts } from "#common/tools/browser-tools.ts";
+import { ownerHadBrowser } from "#common/tools/step-in-words.ts";
 import { hideSpokenSecrets } from "#common/vault/hide-spoken-secrets.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
@@ -19,7 +20,7 @@ import { projectHub } from "#projects/hub/project-hub.ts";
 import type { TurnEnding } from "../ending/finish-turn.ts";
 import { waitedForYes } from "../context/previous-steps.ts";
 import { endOf, findOpenWork } from "../ending/open-work.ts";
-import { noteDeed } from "../ending/shown-deeds.ts";
+import { isOvertaken, noteDeed } from "../ending/shown-deeds.ts";
 import { withoutOutdatedReadings } from "../replies/page-readings.ts";
 import { joinTexts } from "../replies/shown-text.ts";
 import { moveChatToProject } from "../sessions/follow-chat-project.ts";
@@ -103,7 +104,8 @@ async function runAction(run: TurnRun, action: AgentAction, nextActions: readonl
   const isOnlyAsked = asksHow(action, result);
   if (!isOnlyAsked) await noteDeed(run, action, result, before);
   const label = stepLabel(action, (result.target ?? stepSoFar(run.task).target) || shown);
-  run.stepLog.splice(-1, 1, ...(isOnlyAsked ? [] : [run.isStopped && result.outcome !== "done" ? `${label} (${howFar(run)})` : withFault(label, outcomeShown(result))]));
+  const unfinished = run.isStopped && result.outcome !== "done" ? howFar(run) : isOvertaken(action, result, before) && ownerHadBrowser;
+  run.stepLog.splice(-1, 1, ...(isOnlyAsked ? [] : [unfinished ? `${label} (${unfinished})` : withFault(label, outcomeShown(result))]));
   chatStore.patchMessage(run.sessionId, run.replyId, { executedActions: [...run.stepLog], liveStepStatus: "Thinking" });
   const step: DoneStep = { action, result, urlBefore, urlAfter: dockedBrowserAgent.getState().currentUrl, wasShown };
   if (result.turnsTo) {

@@ -103,6 +103,10 @@ it("keeps a sign-in that the owner gives on his phone in the vault here", async 
   await expect(decide({ ...forOak, secret: { ...forOak.secret, username: "" } })).rejects.toThrow("Who signs in there?");
   expect(await decide(forOak)).toMatchObject({ message: expect.stringContaining("Your task signs in"), note: expect.stringContaining("not finished yet") });
   expect(agent.vaultEntries.find(({ siteName }) => siteName === "Post")?.companyName).toBe("Post Oak");
+
+  // The phone doesn't know which names of variables are taken.
+  const keyOf = (url: string) => decide({ about: "secret", secret: { mode: "api_key", url, siteName: "", envKey: "API_SECRET_KEY", username: "", secret: `key-${url}` }, isForNow: false, isNameless: false, chatId: "oak" });
+  expect([await keyOf("https://wax.test"), await keyOf("https://wool.test")]).toMatchObject([{ envKey: "API_SECRET_KEY" }, { envKey: "API_SECRET_KEY_2" }]);
 });
 
 it("shows on the phone what was begun from there, also while another chat stands on screen", async () => {

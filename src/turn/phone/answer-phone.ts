@@ -6,9 +6,12 @@ import { infoOfProject } from "#agent/ide-bridge/bridge-state.ts";
 import type { PeerPath } from "#common/fleet/door-protocol.ts";
 import { hasSameAccounts } from "#common/net/public-site.ts";
 import { createId } from "#common/ids.ts";
+import type { VaultEntry } from "#common/operations/vault-operations.ts";
 import type { PlanArtifact } from "#common/plans/plan-record.ts";
 import { someNames } from "#common/text/some-names.ts";
 import { mayUseEntry } from "#common/vault/entry-choice.ts";
+import { freeVariable } from "#common/vault/free-variable.ts";
+import { anyVariable } from "#common/vault/secret-names.ts";
 import { chatStore, findSession, getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
 import { isSameChat } from "#devices/fleet/remote/chat-names.ts";
 import { togglePlanStep } from "#plans/store/changes/owners-changes.ts";
@@ -83,11 +86,16 @@ async function keepSecret({ secret: given, isForNow, isNameless, chatId }: Extra
   const chat = chatStore.getState().sessions.find(({ id }) => isSameChat(id, chatId));
   const project = chat ? (projectOfChat(chat, projectHub.getState().projects) ?? null) : projectOnScreen();
   const isUnnamed = given.mode === "login" && !given.username.trim() && !isNameless;
-  const secret = isUnnamed ? { ...given, username: findUserName(given.url, project) } : given;
+  const isUnknownKey = given.mode === "api_key" && given.envKey === anyVariable;
+  const secret = {
+    ...given,
+    ...(isUnnamed && { username: findUserName(given.url, project) }),
+    ...(isUnknownKey && { envKey: freeVariable(entriesFor(project), given.url) }),
+  };
   const saved = await saveSecret(secret, project);
   if (secret.mode === "api_key" || !isForNow) {
     const trouble = saved.injectionError ? ` The project there hasn't got the key: ${saved.injectionError}` : "";
-    return { ok: true, message: `✅ Saved in the vault of your computer.${trouble}`, note: describeSavedKey(saved, secret.envKey) };
+    return { ok: true, message: `✅ Saved in the vault of your computer.${trouble}`, note: describeSavedKey(saved, secret.envKey), envKey: secret.envKey };
   }
   // Else it would sign in with another company's cookies, or in the middle of another task. The phone's own does it as it goes on.
   const isInFront = companyOfProject(project) === companyOfProject(projectHub.getActiveProject()) && (await turnToPageOfWork());
@@ -96,11 +104,14 @@ async function keepSecret({ secret: given, isForNow, isNameless, chatId }: Extra
   return { ok: true, message: report, note, needsOwner, isIn };
 }
 
+function entriesFor(project: ProjectRecord | null): VaultEntry[] {
+  const company = companyOfProject(project);
+  return dockedBrowserAgent.vaultEntries.filter((entry) => mayUseEntry(entry, company));
+}
+
 /** The phone knows none of the saved names. Throws where the owner has to say whose password it is. */
 function findUserName(url: string, project: ProjectRecord | null): string {
-  const company = companyOfProject(project);
-  const logins = dockedBrowserAgent.vaultEntries.filter((entry) =>
-    (entry.entryType ?? "login") === "login" && mayUseEntry(entry, company) && hasSameAccounts(entry.url, url));
+  const logins = entriesFor(project).filter(({ entryType = "login", url: saved }) => entryType === "login" && hasSameAccounts(saved, url));
   const [name, ...others] = new Set(logins.map(({ username }) => username.trim()).filter(Boolean));
   if (others.length > 0) throw new Error(`Say which account it is for. Saved are ${someNames([name ?? "", ...others], mostNames)}.`);
   if (name === undefined && logins.length === 0) throw new Error("Who signs in there? Save again if the site wants no name.");

@@ -26,7 +26,7 @@ const answerStyles: Record<ArchitectReviewRecord["status"], VerdictStyle> = {
 };
 
 export function verdictStyle({ gate, status, verdict }: Pick<ArchitectReviewRecord, "gate" | "status" | "verdict">): VerdictStyle {
-  return gate === "question" ? answerStyles[status] : styles[verdict];
+  return gate === "question" || gate === "stuck_dom_rescue" ? answerStyles[status] : styles[verdict];
 }
 
 /** Who reviewed, how long it took and what it cost. */

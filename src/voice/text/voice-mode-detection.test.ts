@@ -32,6 +32,8 @@ it.each<[string, string | null]>([
   ["Read the whole file, then fix the bug", null],
   ["Add a quiet mode to the app", null],
   ["Write an Instagram story about the sale", null],
+  ["Write a story for Instagram about the sale", null],
+  ["Write a story for my daughter", "storyteller"],
   ["Email the project director about the delay", null],
   ["Okay, be my project director", "project_director"],
   ["Is the server back to normal?", null],

@@ -11,8 +11,9 @@ export interface VoiceModeWish {
 }
 
 const fewWords = "(?:[\\w-]+\\s+){0,3}";
+const forOthers = "(?:brand|cover|customer|facebook|insta(?:gram)?|news|success|user|(?:web)?site|whatsapp)";
 /** "storry", but not a "user story", or one for a website */
-const story = "(?<!\\b(?:brand|cover|customer|facebook|insta(?:gram)?|news|success|user|whatsapp)\\s)sto(?:r+)(?:y|ies)";
+const story = `(?<!\\b${forOthers}\\s)sto(?:r+)(?:y|ies)(?!\\s(?:for|on)\\s(?:(?:my|our|the)\\s)?${forOthers})`;
 
 const ordering =
   "a|activate|act|again|alright|and|answer|as|be|become|bot|can|change|come|could|enable|get|go|great|hey|i|i'd|in|into|let's|like|my|now|okay|ok|on|please|put|return|set|should"

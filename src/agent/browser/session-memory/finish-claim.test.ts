@@ -75,6 +75,7 @@ describe("an honest end is let through", () => {
     ["Sent Bob the link.", { userGoal: "Send Bob https://shop.test/offer", visitedUrls: [] }],
     ["Told Ana that she can put the keys under the mat.", { userGoal: "Answer Ana" }],
     ["The key location is now saved in her notes.", { userGoal: "Add the key location to Mrs Miller's notes: under the mat" }],
+    ["Set up both companies.", { userGoal: "Open a project for each: Blinker, http://blinker.test, and Oak, http://oak.test", observedTextCorpus: "", visitedUrls: [] }],
     ["Entered the token and signed in.", {}],
     ["The keys are saved.", { userGoal: "Just check that the API keys are saved, and don't add any", isReadOnlyTask: true }],
   ])("%s %#", (summary, facts) => expect(evaluate(summary, facts)).toMatchObject({ allowed: true, reason: "" }));

@@ -152,7 +152,9 @@ function errorInAlert(alert: string): string {
   return extractPageErrorText(alert) ?? (refusal.test(alert) ? alert : "");
 }
 
-function unopenedPages({ userGoal, visitedUrls }: FinishClaim): string {
+function unopenedPages({ userGoal, visitedUrls, observedTextCorpus }: FinishClaim): string {
+  // Whoever has only set up projects, or written files, was told the addresses for that.
+  if (!observedTextCorpus) return "";
   const plan = userGoal.split("\n").filter((line) => line.startsWith("#") || listedAddress.test(line) || opensPages.test(line)).join("\n");
   const missing = findUnvisitedPlanUrls(plan, visitedUrls);
   return missing.length > 0 ? `Not opened yet, though the task names them: ${missing.join(", ")}` : "";

@@ -54,6 +54,7 @@ export function WorkspaceAppFrame({ url, title, isActive }: WorkspaceAppFramePro
       async load() {
         const html = await botManager.getWorkspaceHtmlForUrl(url, true);
         if (html === null) setProblem("unknown");
+        else nameTab(url, html);
         return html ?? "";
       },
       onPrompt: (prompt) => void (botId && sendAppPrompt(botId, workspaceId, prompt)),
@@ -104,6 +105,12 @@ export function WorkspaceAppFrame({ url, title, isActive }: WorkspaceAppFramePro
       )}
     </div>
   );
+}
+
+/** With another project, the bot shows another page there. */
+function nameTab(url: string, html: string): void {
+  const tab = dockedBrowserAgent.tabs.find((some) => isSameApp(some.url, url));
+  if (tab) dockedBrowserAgent.updateTabUrlAndTitle(tab.id, "", new DOMParser().parseFromString(html, "text/html").title);
 }
 
 /** An empty app needs no tab beside the one that is meant. */

@@ -1,14 +1,16 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import type { SecureBlockFields } from "#agent/browser/vault/save-secret.ts";
 import { parseWebAddress, siteNamed } from "#common/net/address.ts";
-import { hasSameAccounts } from "#common/net/public-site.ts";
 import type { VaultEntry } from "#common/operations/vault-operations.ts";
 import { knownServiceDomains } from "#common/services/named-services.ts";
 import { webAddressesIn } from "#common/text/web-addresses.ts";
 import { wordsIn } from "#common/text/words-in.ts";
+import { savedForPage } from "#common/vault/entry-choice.ts";
+import { freeVariable } from "#common/vault/free-variable.ts";
+import { anyVariable } from "#common/vault/secret-names.ts";
 import { isSameSiteDomain } from "#knowledge/sites/same-site.ts";
 import { ProviderCatalog } from "#settings/provider-catalog.ts";
-import { anyVariable, type TypedSecretDetection } from "./typed-secret.ts";
+import type { TypedSecretDetection } from "./typed-secret.ts";
 
 /** Where the keys that programs read from these variables come from. */
 const portals: Partial<Record<string, string>> = {
@@ -32,23 +34,13 @@ export function prefillSecret(
   const { secret = "", envKey = "", username = "", strippedText = "" } = detection ?? {};
   if (mode === "api_key") {
     const url = URL.parse(portals[envKey] ?? "")?.origin ?? siteCalledIn(strippedText, currentUrl);
-    return { mode, url, siteName: "", envKey: envKey === anyVariable ? freeVariable(url) : envKey, username, secret };
+    return { mode, url, siteName: "", envKey: envKey === anyVariable ? freeVariable(dockedBrowserAgent.getCompanyScopedVaultEntries(), url) : envKey, username, secret };
   }
   const [before = "", ...behind] = text.split(secret);
   // He may write of two companies, each with its own.
   const named = detection && (sitesIn(before).at(-1) ?? sitesIn(behind.join(" "))[0]);
   const saved = named || !detection ? undefined : findNamedLogin(text, username);
   return { mode, url: named ?? (saved?.url || siteCalledIn(detection ? text : "", currentUrl)), siteName: saved?.siteName ?? "", envKey, username: username || (saved?.username ?? ""), secret };
-}
-
-/** The keys of all services without a variable of their own share one name: the second would take the first one's place. */
-function freeVariable(url: string): string {
-  const keys = dockedBrowserAgent.getCompanyScopedVaultEntries().filter(({ entryType, username }) => entryType === "api_key" && username.startsWith(anyVariable));
-  const ofSite = url && keys.find((entry) => hasSameAccounts(entry.url, url));
-  if (ofSite) return ofSite.username;
-  let name = anyVariable;
-  for (let number = 2; keys.some(({ username }) => username === name); number++) name = `${anyVariable}_${number}`;
-  return name;
 }
 
 function sitesIn(text: string): string[] {
@@ -75,8 +67,7 @@ function findNamedLogin(text: string, username: string): Pick<VaultEntry, "siteN
 
 /** Whose sign-ins to this site the vault has. */
 export function savedUserNames(url: string): string[] {
-  const logins = savedLogins().filter((entry) => hasSameAccounts(entry.url, url));
-  return [...new Set(logins.map((entry) => entry.username.trim()).filter(Boolean))];
+  return [...new Set(savedForPage(savedLogins(), url).map((entry) => entry.username.trim()).filter(Boolean))];
 }
 
 function savedLogins(): VaultEntry[] {

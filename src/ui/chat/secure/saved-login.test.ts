@@ -1,11 +1,16 @@
 // @vitest-environment happy-dom
 import "fake-indexeddb/auto";
-import { expect, it } from "vitest";
+import { expect, it, vi } from "vitest";
 import { dockedBrowserAgent as agent } from "#agent/browser/core/docked-browser-agent.ts";
 import { saveSecret } from "#agent/browser/vault/save-secret.ts";
+import { chatStore } from "#conversation/session/chat-store.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
+import { sendChatMessage } from "#turn/send-chat-message.ts";
 import { prefillSecret, readSignInPage } from "./prefill-secret.ts";
+import { saveSecureBlockToVault, typeOneTimeCode } from "./secure-block-actions.ts";
 import { detectTypedSecret } from "./typed-secret.ts";
+
+vi.mock("#turn/send-chat-message.ts", () => ({ sendChatMessage: vi.fn() }));
 
 it("takes a new password for the account that several companies sign in to, and a first one for the company on screen", async () => {
   const work = (companyName: string) => projectHub.upsertProjectFromIdentityLock({ companyName, projectName: `${companyName} app` });
@@ -26,4 +31,21 @@ it("keeps the keys of two services apart, and renews that of one", async () => {
   const slackKey = (end: string) => `Our Slack token is xoxb-1234567890-aB3dE5gH7jK9m${end}`;
   const saved = [await save(slackKey("one")), await save("Publish it with npm_aB3dE5gH7jK9mN1pQ3sT5vW7aB3dE5gH7jK9"), await save(slackKey("two"))];
   expect(saved.map(({ siteName }) => siteName)).toEqual(["slack.com (API_SECRET_KEY)", "Saved Service (API_SECRET_KEY_2)", "slack.com (API_SECRET_KEY)"]);
+});
+
+it("neither signs in nor types a code in the middle of another chat's task", async () => {
+  agent.injectVaultCredentialById = vi.fn(async () => ({ ok: true, needsOwner: false, message: "" }));
+  const typed = { mode: "login" as const, url: "https://mill.test/", siteName: "Mill", envKey: "", username: "ann", secret: "stone-4711" };
+  const block = { number: 1, mode: "login" as const, detection: null, isHoldingBack: false, notes: "" };
+  const save = () => saveSecureBlockToVault({ typed, block, shouldContinue: true, isNameless: false, sendDraft: () => {}, showStatus: () => {} });
+  chatStore.setBusy("another chat");
+  await save();
+  expect(agent.injectVaultCredentialById).not.toHaveBeenCalled();
+  agent.injectEphemeral2FACode = vi.fn(async () => ({ ok: true, message: "" }));
+  expect(await typeOneTimeCode("482913")).toContain("Another task has the browser");
+  expect(agent.injectEphemeral2FACode).not.toHaveBeenCalled();
+  expect(sendChatMessage).toHaveBeenCalledWith(expect.stringContaining("The sign-in is not finished yet"), undefined, expect.anything());
+  chatStore.setBusy(null);
+  await save();
+  expect(agent.injectVaultCredentialById).toHaveBeenCalledOnce();
 });

@@ -1,5 +1,5 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
-import { describeSavedKey, saveSecret, signInWithSaved, type SecureBlockFields } from "#agent/browser/vault/save-secret.ts";
+import { describeSavedKey, describeSavedLogin, saveSecret, signInWithSaved, type SecureBlockFields } from "#agent/browser/vault/save-secret.ts";
 import { siteNamed } from "#common/net/address.ts";
 import { chatStore, getCurrentChatSessionId, messagesIn } from "#conversation/session/chat-store.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
@@ -53,6 +53,13 @@ export async function saveSecureBlockToVault(save: SecureBlockSave): Promise<boo
     tellAgent(describeSavedKey(saved, typed.envKey), `${saved.siteName} is in the vault`, sessionId, save);
     return false;
   }
+  if (isOtherChatAtWork(sessionId)) {
+    // It would take the page away from that task.
+    showStatus("✅ Saved in the vault. Your task signs in with it, once the one at work is done.");
+    closeSecureBlockIn(readingTimeMs);
+    tellAgent(describeSavedLogin(saved, typed.username), `Saved the login for ${saved.siteName}`, sessionId, save);
+    return false;
+  }
   showStatus(`🔒 Saved in the vault. Signing in to ${saved.domain || saved.siteName}…`);
   const { ok, needsOwner, report, message } = await signInWithSaved(saved, typed.username);
   showStatus(report);
@@ -64,12 +71,17 @@ export async function saveSecureBlockToVault(save: SecureBlockSave): Promise<boo
   return needsOwner;
 }
 
+function isOtherChatAtWork(sessionId = getCurrentChatSessionId()): boolean {
+  const { busySessionId } = chatStore.getState();
+  return busySessionId !== null && busySessionId !== sessionId;
+}
+
 /** The computer has the vault, and the page that asks. */
 async function saveAtHome(save: SecureBlockSave, sessionId: string): Promise<boolean> {
   const { typed, block, shouldContinue, isNameless, showStatus } = save;
   const { tellDecision } = await import("#workbench/mission/phone/ask-home.ts");
-  const { message, note, needsOwner, isIn } = await tellDecision({ about: "secret", secret: typed, isForNow: shouldContinue, isNameless, chatId: sessionId });
-  if (block.detection) takeOutOfDraft(block.detection, typed);
+  const { message, note, needsOwner, isIn, envKey } = await tellDecision({ about: "secret", secret: typed, isForNow: shouldContinue, isNameless, chatId: sessionId });
+  if (block.detection) takeOutOfDraft(block.detection, { ...typed, envKey: envKey || typed.envKey });
   showStatus(message);
   if (needsOwner) noteCodeWanted();
   else noteFormDone();
@@ -107,6 +119,9 @@ export async function typeOneTimeCode(code: string): Promise<string> {
     } catch (error) {
       return `⚠️ ${reasonOf(error)}`;
     }
+  }
+  if (isOtherChatAtWork() && !(await dockedBrowserAgent.detectActivePageAuthContext()).has2faPrompt) {
+    return "⚠️ Another task has the browser at the moment, and its page asks for no code. Type it once that is done.";
   }
   const { ok, message } = await dockedBrowserAgent.injectEphemeral2FACode(code, true);
   const isAsked = messagesIn(chatStore.getState().activeSessionId).at(-1)?.asksToSignIn === "code";

@@ -83,6 +83,8 @@ test.each([
   ["Hello, my password is oak-and-ash-7", undefined, "", "Hello, my password is •••"],
   ["shop.test, password is oak-and-ash-7", undefined, "", "shop.test, password is •••"],
   ["user ana, password hello-ana", "ana", "", ""],
+  ["user is desk, password Ruder.Boot-19", "desk", "", ""],
+  ["Der Benutzer ist desk und das Passwort ist Ruder.Boot-19", "desk", "", "Der Benutzer ist desk und das Passwort ist •••"],
   ["Sign in at shop.test, the user is ana@shop.test and the password is hello-ana. Go on", "ana@shop.test", "", "Sign in at shop.test, the user is ana@shop.test and the password is •••. Go on"],
   ["Sign in with ana@shop.test / hello-ana1, then read on", "ana@shop.test", "", "Sign in with ana@shop.test / •••, then read on"],
   ["Write to ben@post.test: my password is hello-ana", undefined, "", "Write to ben@post.test: my password is •••"],

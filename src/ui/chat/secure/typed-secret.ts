@@ -1,5 +1,5 @@
 import { providerKeyPattern } from "#common/guards/data-safety/scrub-sensitive-text.ts";
-import { secretNames } from "#common/vault/secret-names.ts";
+import { anyVariable, secretNames } from "#common/vault/secret-names.ts";
 import { being, findSignInName, findSpokenPassword, withoutSpokenPasswords, type SpokenPassword } from "#common/vault/spoken-password.ts";
 
 export interface TypedSecretDetection {
@@ -11,9 +11,6 @@ export interface TypedSecretDetection {
   /** What the owner typed, without the secret. */
   strippedText: string;
 }
-
-/** For the keys of other services. */
-export const anyVariable = "API_SECRET_KEY";
 
 /** What a provider's published keys look like, and the variable that programs read them from. */
 const keyShapes = [
@@ -33,9 +30,9 @@ const anyKey = new RegExp(`\\b(?:${keyShapes.map(({ shape }) => `(${shape.source
 const plainName = /^(?:[A-Z_-]+|[a-z-]+)$/;
 
 const accountName = "(?:user(?:name)?|account|login|benutzer(?:name)?|konto|usuario|utilisateur|utente|gebruiker)";
-/** "email is ann@shop.test", "as ann@shop.test", "user ann, password …", "ann@shop.test password …"; whom to e-mail is another matter. */
+/** "email is ann@shop.test", "user is ann, password …", "as ann@shop.test", "user ann, password …", "ann@shop.test password …"; whom to e-mail is another matter. */
 const userPhrase = new RegExp(
-  `(?:(?:username|email|login)\\s+is|username\\s+\\p{L}{1,20}\\s+is|(?:${accountName}|e-?mail)\\s+(?:${being})(?=\\s+[^\\s,;]{1,80}@)|(?:user|email)\\s*[:=]|\\b(?:as|${accountName})(?=\\s+\\S{1,80}@)|\\be-?mail(?=\\s+\\S{1,80}@\\S{1,80}[\\s,;/]+(?:\\p{L}+\\s+){0,2}(?:${secretNames.password}))`
+  `(?:(?:username|email|login)\\s+is|username\\s+\\p{L}{1,20}\\s+is|(?:${accountName}|e-?mail)\\s+(?:${being})(?=\\s+[^\\s,;]{1,80}(?:@|[\\s,;]\\s*(?:\\p{L}+\\s+){0,2}(?:${secretNames.password})))|(?:user|email)\\s*[:=]|\\b(?:as|${accountName})(?=\\s+\\S{1,80}@)|\\be-?mail(?=\\s+\\S{1,80}@\\S{1,80}[\\s,;/]+(?:\\p{L}+\\s+){0,2}(?:${secretNames.password}))`
     + `|\\buser(?:name)?(?=\\s+[^\\s,;]{1,80}[,;]\\s*(?:\\p{L}+\\s+)?(?:${secretNames.password})|\\s+(?!(?:and|id|name|or|und)\\s)[^\\s,;]{1,80}\\s+(?:${secretNames.password}))`
     + `|(?<![^\\s(,;:])(?=[^\\s,;@(]{1,80}@[^\\s,;]{1,80}[\\s,;/]+(?:${secretNames.password})))\\s*([^\\s,;]+)`,
   "iu",

@@ -1,15 +1,17 @@
 import { ScrollText } from "lucide-react";
 import { useState } from "react";
 import type { ActivityLogEntry } from "#agent/browser/core/contract.ts";
+import { botManager } from "#bots/manager/bot-manager.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { clock } from "../../kit/dates.ts";
 import { useBrowserAgent } from "../../kit/hooks/use-browser-agent.ts";
+import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { EmptyState } from "../../kit/layout/EmptyState.tsx";
 import { Panel } from "../../kit/layout/Panel.tsx";
 import { StatusDot } from "../../kit/signs/StatusDot.tsx";
 import type { Tone } from "../../kit/tone.ts";
-import { activityText } from "./activity-text.ts";
+import { activityPlace, activityText } from "./activity-text.ts";
 
 const pageSize = 50;
 const calendar = new Intl.DateTimeFormat(undefined, { dateStyle: "full" });
@@ -51,7 +53,8 @@ function dayOf({ timestamp }: ActivityLogEntry): string {
 }
 
 function Activity({ entry, programName }: { entry: ActivityLogEntry; programName: string | undefined }) {
-  const { timestamp, summary, url, status, details } = entry;
+  const { timestamp, summary, status, details } = entry;
+  const place = useServiceState(botManager, ({ bots }) => activityPlace(entry, bots));
   const hasFailed = status !== "completed";
   return (
     <li data-tone={tones[status]} className="flex gap-3 py-1">
@@ -69,7 +72,7 @@ function Activity({ entry, programName }: { entry: ActivityLogEntry; programName
           )}
         </p>
         {details && <p className="line-clamp-2 text-soft">{activityText(details, programName)}</p>}
-        {url && <p className="truncate text-label text-soft">{url.replace(/^https?:\/\/|[?#].*$/g, "")}</p>}
+        {place && <p className="truncate text-label text-soft">{place}</p>}
       </div>
     </li>
   );

@@ -11,6 +11,8 @@ test.each<[text: string, isDeveloper: boolean, tabs: string[]]>([
   ["API keys", false, ["models", "business"]],
   ["NFC", false, ["voice"]],
   ["ChatGPT", false, ["models"]],
+  ["voice speed", false, ["voice"]],
+  ["voice microphone", false, ["voice"]],
   ["phone number", false, ["business"]],
   ["tickets", false, ["support"]],
   ["Installed models", false, ["local_brain"]],

@@ -40,7 +40,7 @@ const entries: readonly SettingsIndexEntry[] = [
     label: "Voice",
     group: "primary",
     keywords: [
-      "speaking", "speech recognition", "language", "speed", "voice speed", "verbosity", "read aloud", "noise", "mute", "silent", "sound", "microphone", "listening", "dictate",
+      "speaking", "speech recognition", "language", "speed", "verbosity", "read aloud", "noise", "mute", "silent", "sound", "microphone", "listening", "dictate",
       "elevenlabs", "f5-tts", "kokoro", "bot voices", "only your voice", "voiceprint", "nfc tags",
     ],
   },
@@ -68,8 +68,10 @@ export function shownTabs(isDeveloper: boolean): SettingsIndexEntry[] {
 }
 
 export function findSettings(text: string, isDeveloper: boolean): SettingsIndexEntry[] {
-  const wanted = text.trim().toLowerCase();
-  if (!wanted) return [];
-  return shownTabs(isDeveloper).filter(({ label, keywords }) =>
-    [label.toLowerCase(), ...keywords].some((word) => word.includes(wanted)));
+  const words = text.toLowerCase().split(/\s+/).filter(Boolean);
+  if (words.length === 0) return [];
+  const tabs = shownTabs(isDeveloper).map((tab) => ({ tab, names: [tab.label.toLowerCase(), ...tab.keywords] }));
+  const together = tabs.filter(({ names }) => names.some((name) => words.every((word) => name.includes(word))));
+  const found = together.length > 0 ? together : tabs.filter(({ names }) => words.every((word) => names.some((name) => name.includes(word))));
+  return found.map(({ tab }) => tab);
 }

@@ -182,5 +182,7 @@ export const decisionAnswerSchema = z.object({
   chat: chatOfHomeSchema.optional().catch(undefined),
   /** Of a secret or a code: what the assistant reads of it, and whether the site still asks for something. */
   note: text.catch(""), needsOwner: z.boolean().catch(false), isIn: z.boolean().catch(true),
+  /** The variable that a key got at home, where the vault is. */
+  envKey: text.catch(""),
 });
 export type DecisionAnswer = z.infer<typeof decisionAnswerSchema>;

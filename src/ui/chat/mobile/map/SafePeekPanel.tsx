@@ -2,6 +2,7 @@ import { Camera, ShieldCheck } from "lucide-react";
 import { useState } from "react";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { canPeek, takeSafePeek } from "#agent/browser/vision/safe-peek.ts";
+import type { PlanSummary } from "#common/plans/plan-record.ts";
 import { findWaitingPlan, plansState } from "#plans/store/plan-store.ts";
 import { getPhoneBridge } from "#platform/phone/phone-bridge.ts";
 import { requestBiometricApproval } from "#platform/phone/biometric-approval.ts";
@@ -34,14 +35,14 @@ export function SafePeekPanel() {
     setPeeking(false);
   }
 
-  async function approve() {
+  async function approve(shown: PlanSummary) {
     if (getPhoneBridge()) {
       const { approved } = await requestBiometricApproval("Review Before Live", "Confirm owner approval to continue live execution");
       if (!approved) return setApprovalStatus("Biometric approval cancelled.");
     }
     const { planId, version } = findWaitingPlan() ?? {};
-    if (planId !== waitingPlan?.planId || version !== waitingPlan?.version) return setApprovalStatus("Another plan waits for your yes now. Read it first.");
-    sendWindowEvent("daravor-execute-approved-plan", { title: "Review Before Live Approval", version: 1 });
+    if (planId !== shown.planId || version !== shown.version) return setApprovalStatus("Another plan waits for your yes now. Read it first.");
+    sendWindowEvent("daravor-execute-approved-plan", { title: "Review Before Live Approval", version: 1, shown });
     setApprovalStatus(approvedStatus);
   }
 
@@ -52,7 +53,7 @@ export function SafePeekPanel() {
       {waitingPlan && <p>{`“${waitingPlan.title}” waits for your yes.`}</p>}
       <div className="flex flex-wrap gap-2">
         <Button icon={Camera} isBusy={isPeeking} onClick={() => void peek()}>Safe Peek</Button>
-        {waitingPlan && <Button kind="primary" icon={ShieldCheck} answers={`${waitingPlan.planId} ${waitingPlan.version}`} onClick={approve}>Approve Review Before Live</Button>}
+        {waitingPlan && <Button kind="primary" icon={ShieldCheck} answers={`${waitingPlan.planId} ${waitingPlan.version}`} onClick={() => approve(waitingPlan)}>Approve Review Before Live</Button>}
       </div>
       {approvalLine && <output className="text-soft">{approvalLine}</output>}
       {peekStatus && <output className="text-soft">{peekStatus}</output>}
