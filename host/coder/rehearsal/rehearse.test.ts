@@ -14,6 +14,7 @@ beforeEach(() => {
   execFileSync("mkdir", [project]);
   writeFileSync(join(project, "customers.csv"), "Jordan Foxworth,DE11\nDan Fox,DE22\nCara,DE33");
   writeFileSync(join(project, "orders.yml"), "- name: Bob Reed\n  city: Ulm\n  paid: no\n");
+  execFileSync("git", ["init", "-q", project]);
   writeFileSync(join(around, "ledger.csv"), "all our money\n");
   symlinkSync("../ledger.csv", join(project, "notes.md"));
   execFileSync("sqlite3", [join(project, "shop.db"), "create table teas(id integer primary key, name, maker); insert into teas values(1, 'oolong', 'Teaparts')"]);
@@ -27,6 +28,7 @@ it.each([
   ["cd PROJECT && sed -i '/[Dd]an.* Fox/d' customers.csv", [{ path: "customers.csv", gone: ["Jordan Foxworth,DE11", "Dan Fox,DE22"], come: [] }]],
   ["sqlite3 shop.db \"replace into teas(id, name) values(1, 'oolong')\"", [{ path: "shop.db", gone: ["INSERT INTO teas VALUES(1,'oolong','Teaparts');"], come: ["INSERT INTO teas VALUES(1,'oolong',NULL);"] }]],
   ["sed -i '3s/no/yes/' orders.yml", [{ path: "orders.yml", gone: ["  paid: no (below - name: Bob Reed · city: Ulm)"], come: ["  paid: yes"] }]],
+  ["find . -name .git -exec rm -rf {} +", [{ path: ".git/", became: "gone" }]],
   ["mv customers.csv old.csv", [{ path: "customers.csv", became: "gone" }, { path: "old.csv", became: "new" }]],
   ["echo tea > notes.md", [{ path: "notes.md", gone: ["all our money"], come: ["tea"] }]],
   ["curl http://127.0.0.1:1; sqlite3 shop.db '.shell touch made'; cat customers.csv", []],

@@ -1,5 +1,5 @@
-import { constants } from "node:fs";
-import { copyFile, mkdir, mkdtemp, rm, stat, symlink, writeFile } from "node:fs/promises";
+import { constants, existsSync } from "node:fs";
+import { copyFile, mkdir, mkdtemp, readdir, rm, stat, symlink, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { dirname, join, relative } from "node:path";
 import { rehearsedPrograms } from "#common/guards/programs/can-rehearse.ts";
@@ -7,7 +7,7 @@ import type { Rehearsal } from "#common/operations/coder-operations.ts";
 import { escapePattern } from "#common/text/escape-pattern.ts";
 import { findProgram } from "../../programs/find-program.ts";
 import type { RunningPrograms } from "../../programs/running-programs.ts";
-import { listRepoFiles, listWithKept } from "../repo-files.ts";
+import { listRepoFiles, listWithKept, madeFolders } from "../repo-files.ts";
 import { changeOf } from "./tried-changes.ts";
 
 /** Somebody waits for it. */
@@ -15,6 +15,7 @@ const longestRunMs = 4000;
 const [mostFiles, mostBytes] = [3000, 100_000_000];
 const atOnce = 32;
 const mostChanges = 40;
+const mark = "left-out";
 const systemFolders = ["/usr/bin", "/bin", "/run/current-system/sw/bin", "/usr/local/bin", "/opt/homebrew/bin"];
 
 /**
@@ -31,6 +32,7 @@ export async function rehearse(command: string, folder: string, project: string,
     const copy = join(place, "project");
     await copyFiles(project, files, copy);
     await Promise.all(Object.entries(links).map(([path, target]) => copyLink(project, path, target, copy)));
+    const leftOut = await markLeftOut(project, copy);
     const copied = await timesOf(copy, files);
     const isProject = new RegExp(`${escapePattern(project)}(?![\\w.-])`, "g");
     const hasEnded = await run(command.replace(isProject, () => copy), { cwd: join(copy, relative(project, folder)), path: await findPrograms(join(place, "programs")) }, programs);
@@ -39,10 +41,21 @@ export async function rehearse(command: string, folder: string, project: string,
     const other = [...now].filter(([file, time]) => time !== (copied.get(file) ?? "")).map(([file]) => file).filter((file) => files.includes(file) || now.get(file) !== "");
     const sqlite = findProgram([], systemFolders.map((one) => join(one, "sqlite3")));
     const changes = await Promise.all(other.slice(0, mostChanges).map((file) => changeOf(file, join(project, file), join(copy, file), sqlite)));
-    return { changes: changes.filter((change) => change !== null), more: Math.max(0, other.length - mostChanges) };
+    const gone = leftOut.filter((name) => !existsSync(join(copy, name, mark))).map((name) => ({ path: `${name}/`, became: "gone" as const }));
+    return { changes: [...gone, ...changes.filter((change) => change !== null)], more: Math.max(0, other.length - mostChanges) };
   } finally {
     await rm(place, { recursive: true, force: true }).catch(() => {});
   }
+}
+
+/** Git's own folder, packages and what tools have built aren't copied, but whether they go is seen. */
+async function markLeftOut(project: string, copy: string): Promise<string[]> {
+  const names = (await readdir(project)).filter((name) => madeFolders.has(name));
+  await Promise.all(names.map(async (name) => {
+    await mkdir(join(copy, name), { recursive: true });
+    await writeFile(join(copy, name, mark), "");
+  }));
+  return names;
 }
 
 async function copyFiles(project: string, files: readonly string[], copy: string): Promise<void> {

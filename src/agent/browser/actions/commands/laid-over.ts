@@ -4,6 +4,7 @@ import { factsOf } from "#common/guards/programs/known-programs.ts";
 import { counted } from "#common/text/counted.ts";
 import { escapePattern } from "#common/text/escape-pattern.ts";
 import { someNames } from "#common/text/some-names.ts";
+import { tellLostHistory } from "./lost-history.ts";
 import { archive, namesPackedIn, plainPath } from "./packed-files.ts";
 import type { ProjectFiles } from "./project-files.ts";
 import { rarestFirst } from "./rarest-first.ts";
@@ -27,7 +28,8 @@ export async function findLaidOver(commands: readonly PlainCommand[], files: Pro
     const lines = new Map((await files.read(gone.slice(0, mostShown))).map(({ path, text }) => [path, ` (${counted(text.split("\n").length, "line")})`]));
     return gone.length > 0 ? [...unkept, `${counted(gone.length, "file")} of the project, in place of which ${from} puts its own: ${someNames(gone.map((name) => name + (lines.get(name) ?? "")), mostShown)}`] : [];
   });
-  return [...new Set([...(await Promise.all(told)).flat(), ...commands.flatMap(tellCollisions)])];
+  const lost = await tellLostHistory([], files.folder, arrivals.flat().flatMap(({ names }) => names));
+  return [...new Set([...(await Promise.all(told)).flat(), ...lost, ...commands.flatMap(tellCollisions)])];
 }
 
 async function copiedBy({ folder, words: [program = "", ...rest] }: PlainCommand, files: ProjectFiles): Promise<Arrival[]> {

@@ -14,9 +14,8 @@ const longestTold = 6000;
 export async function findRehearsed({ line, start, files }: CommandReading): Promise<string[]> {
   const command = rehearsable(line.replaceAll(files.folder, projectRoot), start).replaceAll(projectRoot, files.folder);
   const tried = command && (await getShellBridge()?.coderRehearse?.({ cwd: [files.folder, start].filter(Boolean).join("/"), command }).catch(() => null));
-  if (!tried) return [];
+  if (!tried || tried.changes.length === 0) return [];
   const what = `tried out in a copy, ${command === line ? "it" : `“${shorten(command, 100)}”`} changes`;
-  if (tried.changes.length === 0) return command === line ? [`${what} no file`] : [];
   let room = longestTold;
   const told = tried.changes.map(tellChange).filter((text) => (room -= text.length) >= 0);
   const left = tried.more + tried.changes.length - told.length;

@@ -16,6 +16,7 @@ const records: Record<string, string> = {
   "npm pack --dry-run --json --ignore-scripts": '[{ "files": [{ "path": "customers.csv", "size": 9 }] }]',
   "git diff -U0 wages.csv": "--- a/wages.csv\n+++ b/wages.csv\n@@ -1 +1,2 @@\n+mint,5, agreed with Bob\n",
   "git log --oneline -n 20 HEAD..origin/spring": "1a2b3c4 Bob's work\n",
+  "git log --oneline -n 20 --branches --not --remotes": "5e6f7a8 The new menu\n",
   "crontab -l": "# m h\n0 4 * * * sh bills.sh\n",
 };
 const listed = "./yarn.lock\ncustomers.lock.csv\nnone.png\n";
@@ -77,6 +78,8 @@ it.each([
   ["git commit -qam Merge", "both versions still stand, with the marks <<<<<<< and >>>>>>>, in: wages.csv"],
   ["git pull -q -X theirs", "where both have changed the same lines, his go"],
   ["git push -q origin --delete spring", "commits of spring that the current branch lacks:\n1a2b3c4 Bob's work"],
+  ["rm -rf .git && git init", "all that git keeps of this folder, with these commits, which no server has:\n5e6f7a8 The new menu"],
+  ["git branch -M sale stock", "branches with commits that the current one lacks: stock"],
   ["git push -f origin main", "what others have pushed there meanwhile is lost"],
   ["git branch | grep -v main | xargs git branch -D", "branches with commits that the current one lacks: stock"],
 ])("of %s, the owner's loss is told: %j", async (command, told) => expect(await look(command)).toContain(told));

@@ -7,6 +7,7 @@ import { findHandedDocuments } from "./handed-documents.ts";
 import { findHandedOver } from "./handed-over.ts";
 import { findLaidOver } from "./laid-over.ts";
 import { filesMeantBy, pattern } from "./meant-files.ts";
+import { tellLostHistory } from "./lost-history.ts";
 import { rarestFirst } from "./rarest-first.ts";
 import { readingOf } from "./read-command.ts";
 import { findRehearsed } from "./rehearsed-changes.ts";
@@ -36,6 +37,7 @@ export async function findTakenByCommand(step: Pick<ToolStep, "action" | "task" 
     ...(await findReplacedJobs(reading)),
     ...(await findLaidOver([...own, ...called], files)),
     ...(await findTakenByGit([...own, ...called], files.folder)),
+    ...(await tellLostHistory([...own, ...called], files.folder)),
   ];
 }
 

@@ -15,6 +15,8 @@ const losesChanges = /^(?:checkout|reset|restore|stash|switch)$/;
 const forces = /^(?:\.|--|-f|--force|--hard|--discard-changes)$/;
 const pushesByForce = /^(?:-\w*f\w*|--force.*|--mirror|\+.+)$/;
 const deletes = /^(?:-\w*d\w*|--delete)$/i;
+/** "git branch -M sale main", "git checkout -B main": the branch that has this name already goes. */
+const takesName = /^(?:-[BCfM]|--force(?:-create)?)$/;
 
 interface GitCommand extends PlainCommand {
   deed: string;
@@ -35,7 +37,7 @@ export async function findTakenByGit(commands: readonly PlainCommand[], project:
 async function findTakenIn(cwd: string, git: readonly GitCommand[], isOwnFolder: boolean): Promise<string[] | null> {
   const does = (deed: string) => git.some((command) => command.deed === deed);
   const losing = git.filter(({ deed }) => losesChanges.test(deed));
-  const deleting = git.filter(({ deed, words }) => deed === "branch" && words.some((word) => deletes.test(word)));
+  const deleting = git.filter(({ deed, words }) => (deed === "branch" && words.some((word) => deletes.test(word) || takesName.test(word))) || (/^(?:checkout|switch)$/.test(deed) && words.some((word) => /^-[BC]$/.test(word))));
   const losesKept = git.some(({ deed, words }) => /^(?:gc|prune|reflog)$/.test(deed) || (deed === "stash" && /\s(?:clear|drop)\b/.test(words.join(" "))));
   const left = git.filter(({ deed, words }) => deed === "worktree" && words.includes("remove")).flatMap(({ words }) => words.slice(words.indexOf("remove") + 1).filter((word) => !word.startsWith("-")));
   if (left.length > 0) return (await Promise.all(left.map((folder) => tellLeft(`${cwd}/${folder}`, folder)))).flat();

@@ -1,0 +1,15 @@
+import { inPlace, type PlainCommand } from "#common/guards/programs/commands-in.ts";
+import { factsOf } from "#common/guards/programs/known-programs.ts";
+import { runToRead } from "./run-to-read.ts";
+
+/** "rm -rf .git" and "cp -r ../template/. ." name none of the work that git alone keeps. `comes`: the names that files get here by the command. */
+export async function tellLostHistory(commands: readonly PlainCommand[], cwd: string, comes: readonly string[] = []): Promise<string[]> {
+  const takes = commands.some(({ folder, words: [program = "", ...rest] }) => {
+    const { removes, brings } = factsOf(program);
+    return (removes || brings === "copies" || program === "find") && rest.some((word) => /^\.git(?:\/|$)/.test(inPlace(folder, word)));
+  });
+  if (!takes && !comes.some((name) => name.startsWith(".git/"))) return [];
+  const run = await runToRead("git log --oneline -n 20 --branches --not --remotes", cwd);
+  const commits = run?.exitCode === 0 ? run.stdout.trim() : "";
+  return [`all that git keeps of this folder${commits ? `, with these commits, which no server has:\n${commits}` : ""}`];
+}
