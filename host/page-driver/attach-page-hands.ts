@@ -5,6 +5,7 @@ import { AgentInput } from "./agent-input.ts";
 import { openClosedParts } from "./closed-parts.ts";
 import { findFocusedField } from "./focused-field.ts";
 import { hitsControl } from "./hits-control.ts";
+import { readLoadedPicture } from "./loaded-picture.ts";
 import { NetworkActivity } from "./network-activity.ts";
 import { OwnerInput } from "./owner-input.ts";
 import { OwnersHand } from "./owners-hand.ts";
@@ -87,6 +88,7 @@ export function attachPageHands(
     waitNetworkIdle: (timeoutMs, quietWindowMs) => network.waitIdle(timeoutMs, quietWindowMs),
     sending,
     get ownerWorkedAt() { return ownersHand.lastPressAt; },
+    loadedPicture: (url) => readLoadedPicture(session, url),
     capture: (format = "png") => capture(session, format),
     onReport: (listener) => reports.subscribe(listener),
   };

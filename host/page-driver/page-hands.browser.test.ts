@@ -444,6 +444,13 @@ describe.concurrent("each in a page of its own:", () => {
     expect(await hands.runScript({ world: "agent", script, timeoutMs: 8000 })).toEqual({ ok: true, result: ["", "inside"] });
   });
 
+  test("a picture from another site, which the page shows and may not read", async () => {
+    pages.set("/price", "<svg></svg>");
+    const address = `http://pictures.test:${port}/price`;
+    const { hands } = await openPage(`<img src="${address}">`);
+    expect(await hands.loadedPicture(address)).toBe(`data:text/html;base64,${btoa("<svg></svg>")}`);
+  });
+
   test("a picture of the page", async () => {
     const { hands } = await openPage("<body bgcolor=red>");
     expect(await hands.capture()).toEqual({ ok: true, dataUrl: expect.stringMatching(/^data:image\/png;base64,iVBOR/) });

@@ -43,6 +43,8 @@ export interface PageHands {
   readonly sending: SendingHold;
   /** When the owner has last pressed something in a window of his own browser; 0 for never, and for docked views. */
   readonly ownerWorkedAt: number;
+  /** As a data address: a picture that the page has loaded, "" for none. */
+  loadedPicture(url: string): Promise<string>;
   capture(format?: PictureFormat): Promise<Outcome<{ dataUrl: string }>>;
   onReport(listener: (report: PageReport) => void): () => void;
 }

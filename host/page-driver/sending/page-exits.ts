@@ -120,14 +120,14 @@ export class PageExits {
 
   /** What is known of the pages of a site. One in which somebody has done something goes before those that only load. */
   #requestsOf(origin: string): PageRequests {
-    const pages = [...this.#gates.values()].filter((requests) => requests.areOfOrigin(origin));
+    const pages = [...this.#gates.values()].filter((requests) => requests.origins.include(origin));
     return pages.find((requests) => !requests.areOfLoadingPage) ?? pages[0] ?? this.#requests;
   }
 
   readonly #asKeeper: PageWithWorkers = {
     isJudged: () => this.#judge.hasPress,
     isLoading: (origin) => this.#requestsOf(origin).areOfLoadingPage,
-    isOfSite: (origin) => [...this.#gates.values()].some((requests) => requests.areOfOrigin(origin)),
+    isOfSite: (origin) => [...this.#gates.values()].some((requests) => requests.origins.include(origin)),
     // No page hears of it by that number. A page that is held asks a worker only while it is left.
     receive: (paused, gate, isPassedOn, origin) => {
       this.#receive({ ...paused, networkId: undefined, isBySiteWorker: !isPassedOn }, gate, this.#requestsOf(origin));

@@ -1,6 +1,5 @@
 import { setNewest } from "#common/keep-newest.ts";
 import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
-import { isLocalServerUrl } from "#common/net/local-server.ts";
 import { publicSite } from "#common/net/public-site.ts";
 import { middleCut } from "#common/text/middle-cut.ts";
 import { OpenSockets } from "../../browser/open-sockets.ts";
@@ -8,20 +7,23 @@ import type { DevToolsSession } from "../../browser/page-session.ts";
 import type { PausedRequest } from "../../browser/request-gate.ts";
 import type { SentMessage } from "../../browser/socket-gate.ts";
 import { RequestCauses } from "./causes/request-causes.ts";
+import { WhatBegan } from "./causes/what-began.ts";
 import { CreatedRecords } from "./created-records.ts";
+import { DeedsOnOpening } from "./free/deeds-on-opening.ts";
 import { hasFileName } from "./free/fetched-files.ts";
-import { FileAddresses } from "./free/file-addresses.ts";
+import { FramesOfPress } from "./free/frames-of-press.ts";
 import { FreeRequests, type JudgedRequest } from "./free/free-requests.ts";
 import { OwnersCookies } from "./free/owners-cookies.ts";
-import { mayBeOrder, namesSomebody } from "./free/told-by-file.ts";
+import { TellingFiles } from "./free/telling-files.ts";
 import { isAsking } from "./free/told-on-opening.ts";
 import { LeftInAddress } from "./kept/left-in-address.ts";
 import { OnlyCopy } from "./kept/only-copy.ts";
 import { ScriptCookies } from "./kept/script-cookies.ts";
 import { WindowName } from "./kept/window-name.ts";
 import { PageOpenings } from "./page-openings.ts";
+import { PageOrigins } from "./page-origins.ts";
+import type { PageParts } from "./page-parts.ts";
 import { PageReload } from "./page-reload.ts";
-import { refusedDeeds } from "./refused-deeds.ts";
 import { bodyOf } from "./request-body.ts";
 import { RequestNews, type BegunRequest } from "./request-news.ts";
 import { SecretsInPage, type SecretInPage } from "./secrets-in-page.ts";
@@ -47,13 +49,8 @@ interface PressState {
   isByItself: boolean;
   /** Others have named the address that the page loads from. */
   holdsLoading: boolean;
-}
-
-/** What is known of the step that has opened a page. */
-interface Opening {
   /** The sites that know the owner. */
   accounts: ReadonlySet<string>;
-  holdsLoading: boolean;
 }
 
 const halfBody = 10_000;
@@ -64,12 +61,16 @@ export class PageRequests {
   readonly secrets: SecretsInPage;
   readonly causes: RequestCauses;
   readonly reloading: PageReload;
+  readonly origins = new PageOrigins();
+  readonly files: TellingFiles;
+  readonly deedsOnOpening: DeedsOnOpening;
   readonly #page: DrivenPage;
   readonly #news = new RequestNews();
   readonly #free = new FreeRequests();
+  readonly #frames: FramesOfPress;
+  readonly #began: WhatBegan;
   readonly #sockets = new OpenSockets();
   readonly #headers = new ToldByHeaders();
-  readonly #addresses = new FileAddresses();
   readonly #ownersCookies: OwnersCookies;
   readonly #openings = new PageOpenings();
   readonly #created = new CreatedRecords();
@@ -77,9 +78,6 @@ export class PageRequests {
   readonly #windowName = new WindowName((value) => setAside.note(this.address, { place: "the window's name", value }, true));
   readonly leftInAddress = new LeftInAddress();
   readonly #onlyCopy = new OnlyCopy();
-  #origins = new Set<string>();
-  /** Those of the page before, which may still send something. */
-  #originsBefore: ReadonlySet<string> = new Set();
   /** By request, where it went last: a redirect goes on under the same number. */
   readonly #letGo = new Map<string, string>();
   #opener: PageRequests | undefined;
@@ -90,6 +88,11 @@ export class PageRequests {
   constructor(page: DrivenPage, onSecretsGone: () => void) {
     this.#page = page;
     this.#ownersCookies = new OwnersCookies(page);
+    const parts: PageParts = { page, addressOf: () => this.address, news: this.#news, free: this.#free, origins: this.origins, openings: this.#openings, cookies: this.#ownersCookies };
+    this.files = new TellingFiles(parts);
+    this.#frames = new FramesOfPress(parts);
+    this.#began = new WhatBegan(parts);
+    this.deedsOnOpening = new DeedsOnOpening(parts);
     this.causes = new RequestCauses(this.#news, page.session);
     this.secrets = new SecretsInPage(onSecretsGone);
     this.reloading = new PageReload(page, (url) => this.expectLeaving(url));
@@ -107,7 +110,7 @@ export class PageRequests {
   /** Whether another site learns by it which letters stand in the page since somebody has done something there. */
   async tellsLetters(paused: PausedRequest): Promise<boolean> {
     const mayTell = paused.resourceType !== "Document" && !this.areOfLoadingPage && this.areForOthers(paused.request.url);
-    return mayTell && this.#addresses.tellLetters(paused, await this.#news.begunWith(paused));
+    return mayTell && this.files.tellLetters(paused, await this.#news.begunWith(paused));
   }
 
   /** `canHold`: those that can be held don't count. */
@@ -152,53 +155,42 @@ export class PageRequests {
     this.#beforeNextPage = listener;
   }
 
-  /** Whether the page or one of its frames comes from there. */
-  areOfOrigin(origin: string): boolean {
-    return this.#origins.has(origin);
-  }
-
-  areOfSite(site: string): boolean {
-    return [...this.#origins].some((origin) => publicSite(origin) === site);
-  }
-
   areForOthers(url: string): boolean {
     return publicSite(url) !== publicSite(this.address);
   }
 
   /** To be called for the page, its frames and its workers. */
   hear(session: DevToolsSession): void {
+    this.origins.hear(session);
     this.#onlyCopy.hear(session);
     this.leftInAddress.hear(session);
     session.on("Page.frameNavigated", ({ frame }) => {
-      if (!frame.parentId) {
-        [this.#originsBefore, this.#origins] = [this.#origins, new Set()];
-        this.reloading.noteArrived();
-        this.#headers.forget();
-        this.secrets.forgetSoon();
-      }
-      this.#origins.add(frame.securityOrigin);
+      if (frame.parentId) return;
+      this.reloading.noteArrived();
+      this.#headers.forget();
+      this.secrets.forgetSoon();
     });
     session.on("Network.requestWillBeSent", ({ type, request, frameId }) => {
       if (this.areOfLoadingPage) this.#headers.noteUsual(request.headers);
-      if (type !== "Document") return;
-      this.#origins.add(URL.parse(request.url)?.origin ?? "");
-      if (this.#free.isPage(frameId)) this.reloading.noteAsked(request.method);
+      if (type === "Document" && this.#free.isPage(frameId)) this.reloading.noteAsked(request.method);
     });
     // In the owner's own browser, nothing may be laid into pages that nobody has pressed.
     if (session === this.#page.session && !this.#page.isOwners) this.#windowName.hear(session);
     this.cookies.hear(session);
     this.causes.hear(session);
     this.#openings.hear(session, () => this.areOfLoadingPage);
-    this.#addresses.hear(session);
+    this.files.hear(session);
     this.#created.hear(session);
     this.secrets.hear(session);
     this.#news.hear(session, this.#free.pageLoaderId);
     this.#free.hear(session);
+    this.#frames.hear(session);
     this.#sockets.hear(session);
   }
 
   follow(opener: PageRequests): void {
     this.#opener = opener;
+    this.#began.follow(opener.#began);
   }
 
   /** To be called before anybody clicks or types in the page. */
@@ -209,6 +201,7 @@ export class PageRequests {
     this.#loadsForPress = false;
     this.#openings.endLoading();
     this.#free.endLoading();
+    this.#frames.forget();
     this.#news.forgetNavigations();
     this.#created.forget();
   }
@@ -224,6 +217,7 @@ export class PageRequests {
     if (!session) return;
     void this.cookies.beginPress(session, this.address, isAfterAnother);
     void this.#windowName.beginPress(isAfterAnother);
+    this.#frames.begin();
   }
 
   /** To be called before the studio itself opens another address here, or goes back (""): that isn't sent by the page. */
@@ -234,10 +228,12 @@ export class PageRequests {
   /** To be called for what is let go. */
   letGo(paused: PausedRequest): void {
     setNewest(this.#letGo, paused.networkId || paused.requestId, paused.request.url, mostLetGo);
-    if (paused.resourceType === "Document") {
-      this.#free.follow(paused);
-      // Others come from the page itself.
-      if (this.#free.isPage(paused.frameId) && paused.request.url.startsWith("http")) this.#beforeNextPage();
+    // Others come from the page itself.
+    if (paused.resourceType === "Document" && paused.request.url.startsWith("http")) {
+      if (this.#free.isPage(paused.frameId)) {
+        this.#free.follow(paused);
+        this.#beforeNextPage();
+      } else if (!this.areOfLoadingPage) this.#frames.add(paused);
     }
     this.secrets.noteSent(paused);
   }
@@ -256,7 +252,8 @@ export class PageRequests {
   /** Whether it comes of something else than the press. `isAnswered`: the page has answered to that. */
   async isByItself(paused: JudgedRequest, isAnswered: boolean): Promise<boolean> {
     const isPlanned = paused.resourceType === "Document" && this.#openings.arePlanned(paused.request.url);
-    return !isPlanned && this.causes.areOther(paused, isAnswered);
+    const isOfPress = this.#frames.haveSent(paused, await this.#news.begunWith(paused));
+    return !isPlanned && this.causes.areOther(paused, isAnswered && !isOfPress);
   }
 
   /** Whether a page that loads may pass on by this what only its scripts can read. What its scripts always ask for says nothing. */
@@ -268,67 +265,36 @@ export class PageRequests {
     return resourceType !== "Document" && begun?.isByScript === true && !isFile && !this.#free.haveSentLike(request, begun.chain);
   }
 
-  /** Whether the page does something in the owner's name as it opens because of a step. `accounts`: the sites that know him. */
-  async actsOnOpening(paused: JudgedRequest, { accounts, holdsLoading }: Opening): Promise<boolean> {
-    const { request, resourceType, frameId } = paused;
-    const isPageItself = resourceType === "Document" && this.#free.isPage(frameId);
-    const mayAct = !isAsking(request.method) || (holdsLoading && resourceType === "Image");
-    if (!mayAct || isPageItself || !this.areOfStepsOpening) return false;
-    const begun = resourceType === "Document" ? undefined : await this.#news.begunWith(paused);
-    const from = begun?.documentURL || this.address;
-    if (isAsking(request.method) && !this.#free.includeOddPicture(paused, begun, [this.address, from])) return false;
-    return this.#ownersCookies.goWith({ request, from, page: this.address, accounts });
-  }
-
-  /** The same for a message that it sends through a socket. */
-  async saysOnOpening({ url, body }: SentMessage, accounts: ReadonlySet<string>): Promise<boolean> {
-    const request = { method: "SEND", url: url.replace(/^ws/, "http"), headers: {}, postData: body };
-    return this.#ownersCookies.goWith({ request, from: this.address, page: this.address, accounts });
-  }
-
-  /** A step has opened it, and nobody has done anything there yet. */
-  get areOfStepsOpening(): boolean {
-    return this.areOfLoadingPage && !this.#openings.isOwners;
-  }
-
-  async isFree(paused: JudgedRequest, { isByItself, holdsLoading }: PressState): Promise<boolean> {
+  async isFree(paused: JudgedRequest, { isByItself, holdsLoading, accounts }: PressState): Promise<boolean> {
     // Data and the like never leave.
     if (!paused.request.url.startsWith("http")) return true;
     const begun = await this.#news.begunWith(paused);
     if (madeUpReferrer(paused, begun)) return false;
-    const source = { address: this.address, originsBefore: this.#originsBefore, begun, redirectedFrom: this.#redirectedFrom(paused), isByItself, holdsLoading };
+    const source = { address: this.address, originsBefore: this.origins.left, begun, redirectedFrom: this.#redirectedFrom(paused), isByItself, holdsLoading };
     const mayBeOwners = this.#page.isOwners === true && paused.resourceType === "Document" && begun?.isByScript === false && this.#free.isPage(paused.frameId);
-    const areByOwner = () => this.#openings.areByOwner(paused, () => this.#reasonFor(paused));
+    const areByOwner = () => this.#openings.areByOwner(paused, () => this.#began.navigation(paused));
     const isExpected = this.#openings.areExpected(paused.request.url);
     // What he opens from a page that nobody has touched looks like its own way on.
     if (mayBeOwners && this.areOfLoadingPage && !isExpected && (await areByOwner())) return true;
-    if (this.#free.include(paused, source)) return !(await this.#actsAsOwner(paused, begun)) && (this.areOfLoadingPage || !(await this.#tellsByFile(paused, begun, isByItself)));
-    if (paused.resourceType === "Ping") return this.#free.includeCounter(paused) && (await this.#causeOfOther(paused, begun)) === "counter";
+    if (this.#free.include(paused, source)) return !(await this.#actsAsOwner(paused, begun)) && (this.areOfLoadingPage || !(await this.files.include(paused, begun, isByItself)));
+    if (begun && this.#frames.haveSent(paused, begun)) return this.#frames.workForThemselves(paused, begun, accounts);
+    if (paused.resourceType === "Ping") return this.#free.includeCounter(paused) && (await this.#began.request(paused, begun)) === "counter";
     if (paused.resourceType !== "Document" || begun?.isByScript !== false) return false;
     if (isExpected || this.#openings.isTriedAgain(paused.request)) return true;
     if (mayBeOwners) return areByOwner();
-    return this.#openings.areExpected("") && !(await this.#reasonFor(paused));
+    return this.#openings.areExpected("") && !(await this.#began.navigation(paused));
   }
 
-  /** To be called where the agent or the owner has written something. Any page of the site may have got it since. */
-  noteWriting(): void {
-    this.#addresses.noteWriting(this.#origins);
-  }
-
-  /**
-   * Whether a request to another site says nothing that the page itself has put there. What apps on this computer send to others, they could have kept
-   * back until they loaded anew.
-   */
+  /** See `TellingFiles`. */
   async tellsNothing(paused: PausedRequest): Promise<boolean> {
-    if (!this.#addresses.areAll(paused) && !isLocalServerUrl(this.address)) return true;
-    return this.#addresses.isGiven(paused.request.url, await this.#news.begunWith(paused), [...this.#origins]);
+    return this.files.tellNothing(paused, await this.#news.begunWith(paused));
   }
 
   async describe(paused: JudgedRequest): Promise<Omit<HeldRequest, "id" | "wasRefused">> {
-    const { request, resourceType } = paused;
+    const { request } = paused;
     const followsSuccess = this.#created.followsAnother(paused);
     const begun = await this.#news.begunWith(paused);
-    const cause = resourceType === "Document" ? await this.#causeOfDocument(paused, begun) : await this.#causeOfOther(paused, begun);
+    const cause = await this.#began.request(paused, begun);
     const body = middleCut(bodyOf(request), { head: halfBody, tail: halfBody });
     const sent = { ...request, body: bodyOf(request) };
     const createdIds = await this.#created.namedIn(sent, this.address);
@@ -347,44 +313,10 @@ export class PageRequests {
     return redirectedRequestId && this.#letGo.get(networkId || redirectedRequestId);
   }
 
-  #reasonFor({ request: { url } }: PausedRequest): ReturnType<RequestNews["reasonFor"]> {
-    return this.#news.reasonFor(url, this.#opener ? this.#opener.#news : undefined);
-  }
-
-  async #causeOfDocument(paused: PausedRequest, begun: BegunRequest | undefined): Promise<HeldRequest["cause"]> {
-    if (paused.request.method === "GET" && (paused.redirectedRequestId || this.#free.includePage)) return "redirect";
-    // Scripts can press links, too.
-    if (begun?.isByScript !== false) return "script";
-    const { method, url } = paused.request;
-    const reason = await this.#reasonFor(paused);
-    if (reason === "anchorClick") return "link";
-    if (reason === "newWindow") return method === "GET" && this.#opener && (await this.#opener.#page.hasLink(url)) ? "link" : "form";
-    return reason?.startsWith("formSubmission") ? "form" : "script";
-  }
-
   /** A page may write to another site as soon as it opens, which takes that for the owner's own wish if it knows him by his cookies. */
   async #actsAsOwner({ request: { method, url }, resourceType }: PausedRequest, begun: BegunRequest | undefined): Promise<boolean> {
     const mayAct = !isAsking(method) && resourceType !== "Ping";
     const from = (resourceType !== "Document" && begun?.documentURL) || this.address;
     return mayAct && publicSite(from) !== publicSite(url) && (await this.#ownersCookies.goToOthers(url)) === true;
-  }
-
-  /** Whether a press has a page ask for a file only so that a site hears something by its address. */
-  async #tellsByFile(paused: PausedRequest, begun: BegunRequest | undefined, isByItself: boolean): Promise<boolean> {
-    const { request: { url } } = paused;
-    if (await this.#addresses.mayHoldTexts(paused, begun, [...this.#origins])) return true;
-    if (isByItself || paused.redirectedRequestId || begun?.isByScript !== true || !this.#addresses.areAll(paused) || this.#free.haveSentLike(paused.request, begun.chain)) return false;
-    if (![this.address, begun.documentURL].map(publicSite).includes(publicSite(url))) return namesSomebody(url);
-    // What was refused may be tried again by an address that has only counted so far.
-    const wasRefused = refusedDeeds.areOf((site) => this.areOfSite(site));
-    return (wasRefused || !this.#free.areFilesFrom(url)) && mayBeOrder(url, { isShown: () => this.#page.hasPicture(url), isUsual: (part) => this.#free.haveFilesNamed(part) });
-  }
-
-  /** Where it doesn't learn whose it is, a beacon can only count. */
-  async #causeOfOther({ request: { url }, resourceType }: PausedRequest, begun: BegunRequest | undefined): Promise<HeldRequest["cause"]> {
-    // Of a page that is left, the browser may not tell any more which it is.
-    const isOwn = [this.address, begun?.documentURL ?? "", ...this.#origins, ...(begun ? [] : this.#originsBefore)].map(publicSite).includes(publicSite(url));
-    if (resourceType !== "Ping" || isOwn) return "script";
-    return (await this.#ownersCookies.goToOthers(url)) === false ? "counter" : "script";
   }
 }

@@ -308,6 +308,25 @@ test("what a press leaves to a new window waits as well", async () => {
   expect(received).not.toContain("POST offline.test/vote");
 });
 
+test("what a frame sends that a press has brought waits with it, and a film from elsewhere plays and counts unasked", async () => {
+  const told = `fetch("/told", { method: "POST", body: `;
+  pages.set("/week", `<iframe src="/days"></iframe>`);
+  pages.set("/days", `<script>${told}"dismiss=4" })</script>`);
+  pages.set("/chat", `<script>onmessage = ({ data }) => ${told}JSON.stringify({ a: data }) })</script>`);
+  pages.set("/film", `<iframe src="http://ads.test/slot"></iframe><script>onmessage = () => ${told}'{"at":12,"kind":"playing"}' })</script>`);
+  const { sending, run } = await openPage("", "shifts.test");
+  for (const [frame, tells] of [["http://shifts.test/week", "shifts.test"], ["http://chat.test/chat", "chat.test"], ["http://film.test/film", ""]] as const) {
+    await sending.begin();
+    await run(`{ const frame = document.createElement("iframe"); frame.src = "${frame}"; frame.onload = () => frame.contentWindow.postMessage("Bo is ill", "*"); document.body.append(frame); 1 }`);
+    const [opening] = (await sending.next()) ?? [];
+    expect(opening).toMatchObject({ method: "GET", url: frame });
+    sending.answer(true, [opening?.id ?? 0]);
+    if (tells) expect(await sending.next()).toEqual([expect.objectContaining({ method: "POST", url: `http://${tells}/told`, isByItself: false })]);
+    else for (const request of ["GET ads.test/slot", "POST film.test/told"]) await soonReceived(request);
+  }
+  expect(received.filter((request) => /(?:shifts|chat)\.test\/told/.test(request))).toEqual([]);
+});
+
 const database = `const inStore = (use) => new Promise((done) => {
   const opening = indexedDB.open("app");
   opening.onupgradeneeded = () => opening.result.createObjectStore("out", { autoIncrement: true });

@@ -160,7 +160,7 @@ export class SendingHold {
   }
 
   async begin({ opens = "", typed = [], hasWriting = false, holdsLoading = false, accounts = [] }: Occasion = {}): Promise<void> {
-    if (hasWriting) this.#requests.noteWriting();
+    if (hasWriting) this.#requests.files.noteWriting();
     this.#requests.endLoading();
     this.#partFromLeader();
     this.#leave();
@@ -235,8 +235,8 @@ export class SendingHold {
     this.#leave();
     this.#requests.secrets.forget();
     if (!isHandedOver) this.#requests.causes.calls.end();
-    refusedDeeds.forgetSites((site) => this.#requests.areOfSite(site));
-    setAside.forgetSites((site) => this.#requests.areOfSite(site));
+    refusedDeeds.forgetSites((site) => this.#requests.origins.areOfSite(site));
+    setAside.forgetSites((site) => this.#requests.origins.areOfSite(site));
     this.#requests.cookies.forget();
     return isHandedOver && !wasHandedOver ? this.#requests.causes.calls.followOwner() : undefined;
   }
@@ -346,6 +346,6 @@ export class SendingHold {
   }
 
   get #mustStayClosed(): boolean {
-    return this.#requests.secrets.areThere || refusedDeeds.areOf((site) => this.#requests.areOfSite(site));
+    return this.#requests.secrets.areThere || refusedDeeds.areOf((site) => this.#requests.origins.areOfSite(site));
   }
 }

@@ -92,10 +92,10 @@ export class SendingJudge {
     // A timer of the press may tell another page what to send, at any time.
     const isAnswered = press.isAnswered && requests === this.#pressed;
     const holdsLoading = this.#holdsLoading(requests);
-    const isOnOpening = !wasRefused && !secret && (await requests.actsOnOpening(paused, { accounts: this.#accounts, holdsLoading }));
+    const isOnOpening = !wasRefused && !secret && (await requests.deedsOnOpening.include(paused, { accounts: this.#accounts, holdsLoading }));
     const isByItself = isOnOpening || (!press.isHandedOver && !wasRefused && !holdsLoading && (await requests.isByItself(paused, isAnswered)));
     const wasSetAside = setAside.include(sent) && (await requests.mayTellKept(paused));
-    if (!wasRefused && !secret && !wasSetAside && !isOnOpening && (await requests.isFree(paused, { isByItself, holdsLoading }))) {
+    if (!wasRefused && !secret && !wasSetAside && !isOnOpening && (await requests.isFree(paused, { isByItself, holdsLoading, accounts: this.#accounts }))) {
       // A picture's address can tell another site what was typed here.
       const mayTell = resourceType !== "Document" && requests.areForOthers(request.url) && this.#typed.wereThere;
       if (mayTell && this.#typed.areIn(request)) return answer(false);
@@ -169,7 +169,7 @@ export class SendingJudge {
     const press = this.#press;
     const holdsLoading = this.#holdsLoading(requests);
     const mayBeJudged = sockets.isClosed && this.hasPress && !message.isHeartbeat && !message.isUnreadable;
-    const isOnOpening = mayBeJudged && requests.areOfStepsOpening && (await requests.saysOnOpening(message, this.#accounts));
+    const isOnOpening = mayBeJudged && requests.deedsOnOpening.canCome && (await requests.deedsOnOpening.includeMessage(message, this.#accounts));
     const isOwn = message.isHeartbeat || (requests.isFreeMessage(message, holdsLoading || isOnOpening) && !reachesHome(message.url, requests.address));
     const isFree = isOwn || !this.hasPress;
     if (!sockets.isClosed) return;

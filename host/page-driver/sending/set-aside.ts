@@ -2,11 +2,11 @@ import { createHash } from "node:crypto";
 import type { Protocol } from "devtools-protocol";
 import { keepNewest, setNewest } from "#common/keep-newest.ts";
 import { publicSite } from "#common/net/public-site.ts";
-import { contentsOf } from "#common/net/request-contents.ts";
 import { decoded } from "#common/text/decoded.ts";
 import { withoutChance } from "#common/text/without-chance.ts";
 import type { DevToolsSession } from "../../browser/page-session.ts";
 import { ContentReader, readCache, readStore } from "./kept/stored-contents.ts";
+import { leavesOf } from "./leaves-of.ts";
 import type { SentRequest } from "./request-likeness.ts";
 
 /** Something that outlives its page. */
@@ -158,11 +158,4 @@ function tellsAll(request: SentRequest, { value }: Kept): boolean {
 function textsIn({ method, url, body }: SentRequest): string[] {
   const { pathname = "", searchParams = [] } = URL.parse(url) ?? {};
   return method === "GET" ? leavesOf([decoded(pathname).split("/"), [...searchParams].map(([, value]) => value)]) : leavesOf(body);
-}
-
-/** Each text by itself, however deep it lies. */
-function leavesOf(value: unknown): string[] {
-  if (typeof value === "object" && value !== null) return Object.values(value).flatMap(leavesOf);
-  const inner = typeof value === "string" ? contentsOf(value) : value;
-  return typeof inner === "object" && inner !== null ? leavesOf(inner) : [String(value).trim().toLowerCase()];
 }

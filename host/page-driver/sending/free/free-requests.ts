@@ -126,9 +126,9 @@ export class FreeRequests {
     return this.#own.hasCounter(paused.request);
   }
 
-  /** To be called for each document that is let go: what it sends by itself is free, too. */
-  follow({ networkId, request }: PausedRequest): void {
-    if (networkId && request.url.startsWith("http")) this.#untouched.add(networkId);
+  /** To be called for each document that the page turns to: what it sends by itself is free, too. */
+  follow({ networkId }: PausedRequest): void {
+    if (networkId) this.#untouched.add(networkId);
   }
 }
 

@@ -1,0 +1,46 @@
+import type { SentMessage } from "../../../browser/socket-gate.ts";
+import type { PageParts } from "../page-parts.ts";
+import type { JudgedRequest } from "./free-requests.ts";
+import { isAsking } from "./told-on-opening.ts";
+
+/** What is known of the step that has opened a page. */
+interface Opening {
+  /** The sites that know the owner. */
+  accounts: ReadonlySet<string>;
+  /** Others have named its address. */
+  holdsLoading: boolean;
+}
+
+/** What a page does in the owner's name as it opens because of a step. */
+export class DeedsOnOpening {
+  readonly #parts: PageParts;
+
+  constructor(parts: PageParts) {
+    this.#parts = parts;
+  }
+
+  /** A step has opened the page, and nobody has done anything there yet. */
+  get canCome(): boolean {
+    return this.#parts.free.includePage && !this.#parts.openings.isOwners;
+  }
+
+  async include(paused: JudgedRequest, { accounts, holdsLoading }: Opening): Promise<boolean> {
+    const { news, free, cookies } = this.#parts;
+    const { request, resourceType, frameId } = paused;
+    const isPageItself = resourceType === "Document" && free.isPage(frameId);
+    const mayAct = !isAsking(request.method) || (holdsLoading && resourceType === "Image");
+    if (!mayAct || isPageItself || !this.canCome) return false;
+    const begun = resourceType === "Document" ? undefined : await news.begunWith(paused);
+    const page = this.#parts.addressOf();
+    const from = begun?.documentURL || page;
+    if (isAsking(request.method) && !free.includeOddPicture(paused, begun, [page, from])) return false;
+    return cookies.goWith({ request, from, page, accounts });
+  }
+
+  /** For what it sends through a socket. */
+  async includeMessage({ url, body }: SentMessage, accounts: ReadonlySet<string>): Promise<boolean> {
+    const page = this.#parts.addressOf();
+    const request = { method: "SEND", url: url.replace(/^ws/, "http"), headers: {}, postData: body };
+    return this.#parts.cookies.goWith({ request, from: page, page, accounts });
+  }
+}

@@ -1,0 +1,55 @@
+import { isLocalServerUrl } from "#common/net/local-server.ts";
+import { publicSite } from "#common/net/public-site.ts";
+import type { DevToolsSession } from "../../../browser/page-session.ts";
+import type { PausedRequest } from "../../../browser/request-gate.ts";
+import type { PageParts } from "../page-parts.ts";
+import { refusedDeeds } from "../refused-deeds.ts";
+import type { BegunRequest } from "../request-news.ts";
+import { FileAddresses } from "./file-addresses.ts";
+import { mayBeOrder, namesSomebody } from "./told-by-file.ts";
+
+/** Files that a page asks for not to show them, but so that a site hears something by their addresses. */
+export class TellingFiles {
+  readonly #addresses = new FileAddresses();
+  readonly #parts: PageParts;
+
+  constructor(parts: PageParts) {
+    this.#parts = parts;
+  }
+
+  /** To be called for the page, its frames and its workers. */
+  hear(session: DevToolsSession): void {
+    this.#addresses.hear(session);
+  }
+
+  /** To be called where the agent or the owner has written something. Any page of the site may have got it since. */
+  noteWriting(): void {
+    this.#addresses.noteWriting(this.#parts.origins.shown);
+  }
+
+  /** Whether another site learns by it which letters stand in the page. */
+  tellLetters(paused: PausedRequest, begun: BegunRequest | undefined): Promise<boolean> {
+    return this.#addresses.tellLetters(paused, begun);
+  }
+
+  /**
+   * Whether a request to another site says nothing that the page itself has put there. What apps on this computer send to others, they could have kept
+   * back until they loaded anew.
+   */
+  async tellNothing(paused: PausedRequest, begun: BegunRequest | undefined): Promise<boolean> {
+    if (!this.#addresses.areAll(paused) && !isLocalServerUrl(this.#parts.addressOf())) return true;
+    return this.#addresses.isGiven(paused.request.url, begun, this.#parts.origins.shown);
+  }
+
+  /** Whether a press has a page ask for this one only so that a site hears something. */
+  async include(paused: PausedRequest, begun: BegunRequest | undefined, isByItself: boolean): Promise<boolean> {
+    const { request: { url } } = paused;
+    const { page, addressOf, origins, free } = this.#parts;
+    if (await this.#addresses.mayHoldTexts(paused, begun, origins.shown)) return true;
+    if (isByItself || paused.redirectedRequestId || begun?.isByScript !== true || !this.#addresses.areAll(paused) || free.haveSentLike(paused.request, begun.chain)) return false;
+    if (![addressOf(), begun.documentURL].map(publicSite).includes(publicSite(url))) return namesSomebody(url);
+    // What was refused may be tried again by an address that has only counted so far.
+    const wasRefused = refusedDeeds.areOf((site) => origins.areOfSite(site));
+    return (wasRefused || !free.areFilesFrom(url)) && mayBeOrder(url, { isShown: () => page.hasPicture(url), isUsual: (part) => free.haveFilesNamed(part) });
+  }
+}
