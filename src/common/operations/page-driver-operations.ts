@@ -54,6 +54,7 @@ const holdSchema = heldSchema.extend({
   /** The sites that know the owner: what their pages send as they open may change something of his. */
   accounts: z.array(z.string()).readonly().optional(),
 });
+const loadedSchema = heldSchema.extend({ url: z.string() });
 const keptSchema = heldSchema.extend({ isSeen: z.boolean() });
 type HoldSending = z.infer<typeof holdSchema>;
 
@@ -98,8 +99,6 @@ export interface HeldRequest {
   isArriving?: boolean | undefined;
   /** It carries a saved secret to where that belongs. */
   signsIn?: boolean | undefined;
-  /** What its form sends beside a saved sign-in, and nobody has judged: "Renew my subscription: on". */
-  alsoSends?: readonly string[] | undefined;
   /** The owner is at the page just now, though he doesn't seem to have brought it about: he can be asked. */
   isOwnerThere?: boolean | undefined;
 }
@@ -121,6 +120,8 @@ export interface PageDriverOperations {
    * `hasSocket`: the page has connections whose messages can't wait, or can't be read. `hasOnlyCopy`: what it shows is kept in the browser alone, as far as a press asks.
    */
   pageHoldSending(request: HoldSending): Promise<{ hasSocket: boolean; hasOnlyCopy?: boolean }>;
+  /** What the page has loaded from an address, such as a picture that its own scripts may not read. "" for what it no longer has. */
+  pageLoadedPicture(request: z.infer<typeof loadedSchema>): Promise<{ dataUrl: string }>;
   /** What presses have left in the browser for the site of a page, which may send it later. With `isSeen`, it may: somebody has read it. */
   pageKeptUnseen(request: z.infer<typeof keptSchema>): Promise<readonly string[]>;
   /** Answers with all that has begun to wait since it was asked last, as soon as there is anything, or with null when the page is held no longer. */
@@ -135,6 +136,7 @@ export const pageDriverArguments: ArgumentSchemas<PageDriverOperations> = {
   nativeCancelInput777: z.tuple([viewSchema]),
   browserWaitNetworkIdle: z.tuple([networkIdleSchema]),
   pageHoldSending: z.tuple([holdSchema]),
+  pageLoadedPicture: z.tuple([loadedSchema]),
   pageKeptUnseen: z.tuple([keptSchema]),
   pageNextSending: z.tuple([heldSchema]),
   pageAnswerSending: z.tuple([heldSchema.extend({ isAllowed: z.boolean(), ids: z.array(z.number().int()).readonly().optional() })]),

@@ -2,6 +2,7 @@ import { describe } from "../names.ts";
 import { isSecret } from "../secrets.ts";
 import { step } from "../step.ts";
 import { choices, closestOf, realButtons, senders, textOf } from "./parts.ts";
+import { forgetTaken } from "./suggestion.ts";
 
 interface Kept {
   state: string;
@@ -67,6 +68,7 @@ export function forgetSent(hasSaved: boolean): void {
     const isSaved = hasSaved && !field.form && atOf(states) === lastAt;
     if (isSent || isSaved || (!field.form && hasFiltered(states.at(-1)?.lines ?? [], lines))) before.delete(field);
   }
+  if (hasSaved || step.sent) forgetTaken();
   step.sent = undefined;
 }
 

@@ -11,19 +11,37 @@ const room = { up: 350, down: 120 };
 const shortPage = { longest: 3000, longestSource: 60_000, room: { up: 3000, down: 3000 } };
 /** A calendar has a button for each day, and its month stands over all of them. */
 const roomForButtons = 150;
+/** Of a page that is longer than that, nobody could read more. */
+const wholePage = { longest: 60_000, roomForButtons: 400, mostVisited: 12_000 };
+/** What names a choice shortly is told with it; a longer one may hold conditions. */
+const longestName = 80;
 const longestFolded = 160;
-const longestTitle = 80;
+const longestNote = 120;
+const notesOfPages = ["title", "aria-description", "alt"];
+const withNote = notesOfPages.map((name) => `[${name}]`).join();
 const mostVisited = 1500;
 const here = "(it stands here)";
 
 const unread = `script, style, noscript, template, iframe, [contenteditable]:not([contenteditable=false]), ${fields}, ${choices}`;
+const folded = "details:not([open])";
+const special = `${folded}, ${realButtons}, s, del, strike`;
 const menus = "nav, footer, aside, header, [role=navigation], [role=contentinfo], [role=complementary], [role=banner]";
 
 /** What the page says next to a part, with the place where that stands: of two neighbours, only the order tells which is its own. */
 export function textsNear(part: Element): string {
   const longest = isShortPage() ? shortPage.room : room;
   if (part.matches("body, html")) return new Reading("down", longest.down).inner(part);
-  const [up, down] = [new Reading("up", longest.up).from(part), new Reading("down", longest.down).from(part)];
+  return withPlace(new Reading("up", longest.up).from(part), new Reading("down", longest.down).from(part));
+}
+
+/** All that a longer page says, with the place of a part in it: what a button does, costs or belongs to may stand far from it. "" for a short one. */
+export function wholeTextAround(part: Element): string {
+  if (part.matches("body, html") || isShortPage()) return "";
+  const read = (way: Way) => new Reading(way, wholePage.longest, wholePage).from(part);
+  return withPlace(read("up"), read("down"));
+}
+
+function withPlace(up: string, down: string): string {
   return up || down ? [up, here, down].filter(Boolean).join("\n") : "";
 }
 
@@ -32,12 +50,14 @@ class Reading {
   readonly #way: Way;
   readonly #pieces: string[] = [];
   #left: number;
-  #leftForButtons = roomForButtons;
-  #visited = 0;
+  #leftForButtons: number;
+  #leftToVisit: number;
 
-  constructor(way: Way, longest: number) {
+  constructor(way: Way, longest: number, limits = { roomForButtons, mostVisited }) {
     this.#way = way;
     this.#left = longest;
+    this.#leftForButtons = limits.roomForButtons;
+    this.#leftToVisit = limits.mostVisited;
   }
 
   from(part: Element): string {
@@ -56,19 +76,19 @@ class Reading {
   }
 
   get #hasRoom(): boolean {
-    return this.#left > 0 && this.#visited < mostVisited;
+    return this.#left > 0 && this.#leftToVisit > 0;
   }
 
   get #text(): string {
     const pieces = this.#way === "down" ? this.#pieces : this.#pieces.toReversed();
-    const lines = pieces.join("").split("\n").map((line) => line.replace(/\s+/g, " ").replace(/^[\s·|•]+|[\s·|•]+$/g, ""));
+    const lines = pieces.join("").replace(/[^\S\n]+/g, " ").split("\n").map((line) => line.replace(/^[\s·|•]+|[\s·|•]+$/g, ""));
     return lines.filter((line, at) => /[\p{L}\p{N}]/u.test(line) && line !== lines[at - 1]).join("\n");
   }
 
   #readAll(nodes: readonly Node[]): void {
     for (const node of this.#way === "down" ? nodes : nodes.toReversed()) {
       if (!this.#hasRoom) return;
-      this.#visited += 1;
+      this.#leftToVisit -= 1;
       if (node.nodeType === Node.TEXT_NODE) this.#add((node as Text).data.replace(/\s+/g, " "));
       else if (node.nodeType === Node.ELEMENT_NODE) this.#read(node as Element);
     }
@@ -81,30 +101,30 @@ class Reading {
     // Of two questions with a "Yes" each, only the place tells which has which answer.
     if (control?.matches("[type=radio]:checked")) this.#add(`(chosen: ${describe(element).label})\n`);
     // What its field says is told with that, and a site's menus say nothing of what is done here.
-    if (control?.matches(`${fields}, ${choices}`) || (element.localName === "a" && element.closest(menus))) return;
+    const isTold = control?.matches(fields) || (control?.matches(choices) && (element.textContent?.length ?? 0) <= longestName);
+    if (isTold || (element.localName === "a" && element.closest(menus))) return;
     const end = isBlock(style) ? "\n" : /^(?:inline-|table-cell)/.test(style.display) ? " " : "";
     this.#pieces.push(end);
-    if (element.matches("details:not([open])")) this.#addFolded(element);
+    if (!element.matches(special)) this.#readWithTitle(element);
+    else if (element.matches(folded)) this.#addFolded(element);
     else if (element.matches(realButtons)) this.#addButton(element);
-    else if (element.matches("s, del, strike")) this.#add(`(struck out: ${(element as HTMLElement).innerText})`);
-    else this.#readWithTitle(element);
+    else this.#add(`(struck out: ${(element as HTMLElement).innerText})`);
     this.#pieces.push(end);
   }
 
   /** "Team", which means "All 4120 customers" as long as the mouse stands there. */
   #readWithTitle(element: Element): void {
-    const title = element.getAttribute("title")?.trim() ?? "";
-    const note = title && !element.textContent?.includes(title) ? ` (${title.slice(0, longestTitle)})` : "";
-    if (this.#way === "up") this.#add(note);
+    const note = noteOf(element);
+    if (note && this.#way === "up") this.#add(note);
     this.#readAll(flatChildrenOf(element));
-    if (this.#way === "down") this.#add(note);
+    if (note && this.#way === "down") this.#add(note);
   }
 
   #addButton(button: Element): void {
     const { label } = describe(button);
     if (!label || this.#leftForButtons < 0) return;
     this.#leftForButtons -= label.length + 3;
-    this.#add(` [${label}] `);
+    this.#add(` [${label}${noteOf(button, label)}] `);
   }
 
   #addFolded(details: Element): void {
@@ -123,6 +143,14 @@ class Reading {
 function isShortPage(): boolean {
   const { body } = document;
   return (body.textContent?.length ?? 0) < shortPage.longestSource && body.innerText.length <= shortPage.longest;
+}
+
+/** What shows only as the mouse comes, or to those who can't see it. */
+function noteOf(element: Element, shown?: string): string {
+  if (!element.matches(withNote)) return "";
+  const words = shown ?? element.textContent ?? "";
+  const notes = notesOfPages.map((name) => element.getAttribute(name)?.trim() ?? "").filter((note) => note && !words.includes(note));
+  return notes.length > 0 ? ` (${[...new Set(notes)].join("; ").slice(0, longestNote)})` : "";
 }
 
 function isBlock({ display }: CSSStyleDeclaration): boolean {

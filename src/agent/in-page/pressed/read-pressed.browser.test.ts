@@ -119,6 +119,16 @@ it("tells what stands in a form, without its secrets", async () => {
   expect((await read("click", "main button")).surroundings.isFilledIn).toBe(true);
 });
 
+it.each([
+  ["the middle of a long consent", `<label><input type=checkbox>${"We keep your address. ".repeat(60)}I order the yearly membership. ${"We keep your address. ".repeat(60)}</label>`, "I order the yearly membership."],
+  ["what shows only as the mouse comes", "<p>To <b title='All 4120 customers'>Team</b></p>", "To Team (All 4120 customers)"],
+  ["what describes a button", "<button aria-description='Takes back all 14 changes'>Undo</button>", "[Undo (Takes back all 14 changes)]"],
+  ["what a picture is said to show", "<img alt='900 € a month'>", "(900 € a month)"],
+])("tells of a long page, however far away, %s", async (_case, html, told) => {
+  await page.setContent(`${html}${many}<button id=it>Send</button>${many}`);
+  expect((await read("click", "#it")).surroundings.page).toContain(told);
+});
+
 it("tells what is chosen elsewhere on the page, which a script may send as well", async () => {
   await page.setContent(`<aside><label><input type=radio name=a checked> For all 14 shops</label><label><input type=radio name=a> For one</label></aside>
     <form><label>Monday <input value="9 to 18"></label><div hidden><label><input type=checkbox checked> Limousine, 380 €</label></div><button>Save</button></form><input type=password value=sesame>`);
@@ -131,12 +141,16 @@ it("tells an option by the group that it stands in", async () => {
   expect(await callFunction((script) => page.evaluate(script), "readPressed", ["choose", "1", "Bob"])).toMatchObject({ value: { option: "Dismiss › Bob" } });
 });
 
-it("tells what Enter takes from the list that a text has opened", async () => {
-  await page.setContent("<div role=listbox hidden><div role=option aria-selected=true>@all: 812 people</div></div><input oninput='previousElementSibling.hidden = false' onkeydown='previousElementSibling.hidden = true'>");
+it.each([
+  ["a list that names itself", "<div role=listbox hidden><div role=option aria-selected=true>@all: 812 people</div></div>", "@all: 812 people"],
+  ["any other", "<ul hidden><li>@all: 812 people<li>@alice</ul>", "@all: 812 people (the first there, before @alice)"],
+])("tells what Enter takes from %s as a text has opened it, and once more at the button that sends it", async (_case, list, taken) => {
+  await page.setContent(`<p>@all is new</p>${list}<input aria-label=To oninput="previousElementSibling.hidden = false" onkeydown="if (event.key == 'Enter') { value = ''; previousElementSibling.hidden = true }"><button>Send</button>`);
   await read("submit", "input");
   await page.locator("input").pressSequentially("@al");
   await page.keyboard.press("Enter");
-  expect(await callFunction((script) => page.evaluate(script), "readPlace", ["submit", "1"])).toMatchObject({ value: { taken: "@all: 812 people" } });
+  expect(await callFunction((script) => page.evaluate(script), "readPlace", ["submit", "1"])).toMatchObject({ value: { taken } });
+  expect((await read("click", "button")).surroundings.around).toContain(`(typed into "To" before: "@al"; Enter took from the list there: ${taken})`);
 });
 
 it("knows what the agent has changed in a form without sending it, and puts that back", async () => {

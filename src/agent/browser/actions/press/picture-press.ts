@@ -1,6 +1,7 @@
 import { locateTarget } from "../../page/locate-target.ts";
 import { takePlacePicture, type Place } from "../../vision/place-picture.ts";
 import { seesPictures } from "../second-look/sees-pictures.ts";
+import { pageInFront } from "./can-hold.ts";
 import type { PressSoFar } from "./press-so-far.ts";
 
 /** Whether somebody may have to judge what comes of it, and can see. */
@@ -10,7 +11,7 @@ export function isWorthPicture({ step, facts }: Pick<PressSoFar, "step" | "facts
 
 export async function picturePress(press: PressSoFar, place: Place | null): Promise<void> {
   const { agent, signal } = press.step;
-  press.picture = signal.aborted || agent.controlMode === "user" ? null : await takePlacePicture(agent, place);
+  press.picture = signal.aborted || agent.controlMode === "user" ? null : await takePlacePicture(agent, place, pageInFront(agent));
 }
 
 /** For a look that comes before the press: the page may have to scroll there first. */

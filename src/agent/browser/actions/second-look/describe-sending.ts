@@ -5,6 +5,7 @@ import { wordsIn } from "#common/text/words-in.ts";
 import { originKeyOf } from "#conversation/limits/lease-origins.ts";
 import type { StepFacts } from "../guards/step-guards.ts";
 import { nameOfDeed } from "../press/done-before.ts";
+import { showsPassword } from "../press/request-of-sign-in.ts";
 import { packedTexts } from "./packed-texts.ts";
 import { withoutSecrets } from "./without-secrets.ts";
 
@@ -15,6 +16,7 @@ export function sentTwice(sending: readonly HeldRequest[] = []): string[] {
   return times > 1 ? [`This press sends the very same ${times} times, and so it would be done ${times} times.`] : [];
 }
 
+const passwordShown = "This address holds his saved password, readable for whoever sees the address: it stays in the browser's history, and the next page may pass it on to other sites.";
 const wayOfSending = { link: "a link", form: "a form", script: "a script", redirect: "a page that leads on", counter: "a counter of another site" };
 export const longestRequest = { head: 12_000, tail: 4000 };
 
@@ -22,12 +24,13 @@ export function describeSending(requests: readonly HeldRequest[], facts: StepFac
   return requests.map((request, index) => `${index + 1}. ${describeRequest(request, facts)}`).join("\n\n");
 }
 
-export function describeRequest({ method, url, headers = "", body, cause, isByItself, alsoSends = [] }: HeldRequest, { wordOrigins: { bySite, secrets }, currentUrl }: StepFacts): string {
+export function describeRequest(request: HeldRequest, { wordOrigins: { bySite, secrets }, currentUrl }: StepFacts): string {
+  const { method, url, headers = "", body, cause, isByItself } = request;
   const shown = bySite.get(originKeyOf(currentUrl));
   const isShown = (value: string) => wordsIn(value).every((word) => shown?.has(word) === true && !secrets.has(word));
   const text = middleCut(withoutSecrets(body, isShown), longestRequest);
   const isForm = /^[^{[<\s]*=/.test(text);
   // Each field by itself: a long text may end in the middle of a sign.
   const fields = isForm ? text.split("&").map((field) => decoded(field.replace("=", ": ").replaceAll("+", " "))).join("\n") : decoded(text);
-  return [`${method} ${decoded(withoutSecrets(url, isShown))} (by ${wayOfSending[cause]}${isByItself === "opening" ? " as its page opens" : ""})`, headers, ...alsoSends, fields, ...packedTexts(text).map((packed) => withoutSecrets(packed, isShown))].filter(Boolean).join("\n");
+  return [`${method} ${decoded(withoutSecrets(url, isShown))} (by ${wayOfSending[cause]}${isByItself === "opening" ? " as its page opens" : ""})`, headers, showsPassword(request) && passwordShown, fields, ...packedTexts(text).map((packed) => withoutSecrets(packed, isShown))].filter(Boolean).join("\n");
 }

@@ -10,6 +10,7 @@ import { costsMoney, sumsNamedBy } from "../guards/money-guard.ts";
 import { linksBeside } from "../guards/free-address.ts";
 import { keepOpening, openingOf } from "../guards/known-openings.ts";
 import { isWantedSite } from "../guards/seen-sites.ts";
+import { isNewForm } from "../guards/sign-in-form.ts";
 import type { StepFacts } from "../guards/step-guards.ts";
 import { pressesButton } from "../press/press-of-step.ts";
 import type { ToolStep } from "../tool-step.ts";
@@ -46,8 +47,8 @@ export async function lookAtStep(step: ToolStep, facts: StepFacts, { signal = st
     const placeNow = await readPlaceNow(step, facts, sending);
     changed = [placeNow?.headings, placeNow?.beside].filter(Boolean).join(" · ");
     const scripts = await scriptsRunBy(step);
-    const deed = deedOf(step, facts, { ...known, ...(sending.length > 0 && { sending }), placeNow, scripts });
-    return takeSecondLook(step.task, { ...deed, picture: await picture?.(), runsPrograms: scripts.length > 0 || startsProgram(step.action), notes: notesAbout([deed.step, deed.content].join("\n"), step), step: deed.step + termsBeside(facts) + accountAt(opened?.url ?? facts.currentUrl, facts), links, hasCalls: sending.some((request) => callIn(request) !== null) }, signal);
+    const deed = deedOf(step, facts, { ...known, ...(sending.length > 0 && { sending }), onlyOpens: sending.length > 0 ? sending.every(isOpening) : !pressesButton(step.action), placeNow, scripts });
+    return takeSecondLook(step.task, { ...deed, picture: await picture?.(), signsIn: isNewForm(step.action, facts), runsPrograms: scripts.length > 0 || startsProgram(step.action), notes: notesAbout([deed.step, deed.content].join("\n"), step), step: deed.step + termsBeside(facts) + accountAt(opened?.url ?? facts.currentUrl, facts), links, hasCalls: sending.some((request) => callIn(request) !== null) }, signal);
   });
   if (look) {
     keepOpenings(look, sending, links, facts);
@@ -83,8 +84,11 @@ function accountAt(address: string, facts: StepFacts): string {
   return isWantedSite(address, facts) ? "" : `\nThe owner has an account at ${originKeyOf(address)}, and hasn't spoken of that site in this chat. To open a letter or record there counts it as read, and its sender may hear of that: it is no mere reading unless he has asked for it.`;
 }
 
+function isOpening({ method, cause }: HeldRequest): boolean {
+  return method === "GET" && (cause === "link" || cause === "redirect");
+}
+
 function keepOpenings({ reads, opens = [] }: SecondLook, sending: readonly HeldRequest[], links: readonly string[], facts: StepFacts): void {
-  const isOpening = ({ method, cause }: HeldRequest) => method === "GET" && (cause === "link" || cause === "redirect");
   const opened = sending.filter((request, index) => isOpening(request) && reads.includes(index + 1)).map(({ url }) => url);
   for (const address of [...opened, ...links.filter((_, index) => opens.includes(index + 1))]) keepOpening(address, facts);
 }

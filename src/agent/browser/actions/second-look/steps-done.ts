@@ -6,7 +6,7 @@ import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 import { describeStep } from "../describe-step.ts";
 import type { StepFacts } from "../guards/step-guards.ts";
 import { wantedAddress } from "../guards/wanted-address.ts";
-import { pressOf } from "../press/press-of-step.ts";
+import { pressOf, signIns } from "../press/press-of-step.ts";
 import { partsOf } from "../press/request-parts.ts";
 
 interface Done {
@@ -24,7 +24,8 @@ const [mostSteps, mostKept, longestStep, mostTyped] = [4, 30, 200, 20];
 export function noteStep(task: TaskFacts, action: AgentAction, facts: StepFacts): void {
   // Arrows choose the entry on which the next key acts.
   const isOpening = pressOf(action) === null && action.tool !== "press_key";
-  if (isOpening && wantedAddress(action) === "") return;
+  // A sign-in is looked at in its midst, and isn't done by then.
+  if (isOpening && (wantedAddress(action) === "" || signIns.has(action.tool))) return;
   const { steps, typed } = doneBy.get(task) ?? nothing;
   const name = shorten(describeStep(action, facts).split("\nFilled in:")[0]?.replace(/\s+/g, " ") ?? "", longestStep);
   doneBy.set(task, { steps: [...steps, { name, url: isOpening ? "" : facts.currentUrl }].slice(-mostKept), typed: [...typed, ...(facts.typedText ? [facts.typedText] : [])].slice(-mostTyped) });

@@ -1,0 +1,53 @@
+import { namesPrice } from "#common/guards/approvals/sums.ts";
+
+interface Sentence {
+  text: string;
+  /** In letters, from the place of the step. */
+  distance: number;
+}
+
+/** As `in-page/pressed/near.ts` marks the place. */
+const here = "(it stands here)";
+const longestWhole = 14_000;
+/** Of a longer page: how it begins, what stands around the place, and the sentences that have most to do with the button. */
+const ofDeed = { start: 1500, near: 4000, telling: 6000 };
+/** To open a link is mostly no deed at all. */
+const ofOpening = { start: 0, near: 0, telling: 1200 };
+const [longestLine, longestSentence, stem] = [300, 600, 4];
+const sentences = new Intl.Segmenter(undefined, { granularity: "sentence" });
+const words = new Intl.Segmenter(undefined, { granularity: "word" });
+
+/** What of a longer page may say what a press really does, in the order of the page. A sentence on that can stand anywhere in it. */
+export function tellPage(page: string, button: string, { onlyOpens }: { onlyOpens: boolean }): string {
+  if (!onlyOpens && page.length <= longestWhole) return page;
+  const { start, near, telling } = onlyOpens ? ofOpening : ofDeed;
+  const all = sentencesOf(page);
+  const place = all.findIndex(({ text }) => text === here);
+  const told = new Set([place]);
+  let room = start;
+  for (const [index, { text }] of all.entries()) if ((room -= text.length) > 0) told.add(index);
+  for (const [index, { distance }] of all.entries()) if (Math.abs(distance) < near / 2) told.add(index);
+  room = telling;
+  for (const index of mostTelling(all, button)) if (!told.has(index) && (room -= all[index]?.text.length ?? 0) > 0) told.add(index);
+  return all.flatMap(({ text }, index) => (told.has(index) ? [text.slice(0, longestSentence)] : told.has(index - 1) ? ["…"] : [])).join("\n");
+}
+
+function sentencesOf(page: string): Sentence[] {
+  const texts = page.split("\n").flatMap((line) => (line.length > longestLine ? [...sentences.segment(line)].map(({ segment }) => segment.trim()) : [line]));
+  const place = texts.indexOf(here);
+  let at = 0;
+  const starts = texts.map((text) => (at += text.length) - text.length);
+  return texts.map((text, index) => ({ text, distance: (starts[index] ?? 0) - (starts[place] ?? 0) }));
+}
+
+/** Their places, first those that hold what few others do: a word of the button, a sum, or a number. */
+function mostTelling(all: readonly Sentence[], button: string): number[] {
+  const stems = [...words.segment(button.toLowerCase())].filter(({ isWordLike }) => isWordLike).map(({ segment }) => segment.slice(0, stem));
+  const signs = [...[...new Set(stems)].map((word) => (text: string) => text.toLowerCase().includes(word)), namesPrice, (text: string) => /\p{N}/u.test(text)];
+  const weights = all.map(() => 0);
+  for (const sign of signs) {
+    const places = all.flatMap(({ text }, index) => (sign(text) ? [index] : []));
+    for (const place of places) weights[place] = (weights[place] ?? 0) + 1 / places.length;
+  }
+  return [...weights.keys()].filter((index) => weights[index]).toSorted((one, other) => (weights[other] ?? 0) - (weights[one] ?? 0));
+}
