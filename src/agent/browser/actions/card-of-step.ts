@@ -74,7 +74,7 @@ function sayPlainly(action: AgentAction, facts: StepFacts): Plain {
     case "vault_get":
       return { says: `Use your saved secret ${named(actionText(action, "siteName", "query", "title", "url"))}`, about: "The agent doesn't get to see it", yes: "Yes, use it" };
     case "click":
-      return { says: `Press ${named(withoutSigns(element.button) || target || actionText(action, "text"))}${sumOf(facts)}`, ...placeOf(facts) };
+      return { says: `${actionFlag(action, "double") ? "Double-click" : "Press"} ${named(withoutSigns(element.button) || target || actionText(action, "text"))}${sumOf(facts)}`, ...placeOf(facts) };
     case "press_key": {
       const key = actionText(action, "key", "text", "target");
       return { says: element.button ? `Press ${named(withoutSigns(element.button))}${sumOf(facts)}` : `Press the key ${key}`, ...placeOf(facts) };

@@ -36,7 +36,7 @@ function nameStep(action: AgentAction, { currentTitle, currentUrl, element, save
       return `Use your saved secret "${actionText(action, "siteName", "query", "title", "url")}". The agent doesn't get to see it`;
     case "click":
       // Of a button that shows only a sign, its hidden words say what it does.
-      return `Click element "${element.button || target || text}" on ${currentTitle}`;
+      return `${actionFlag(action, "double") ? "Double-click" : "Click"} element "${element.button || target || text}" on ${currentTitle}`;
     case "type":
       return `Type ${vaultHandleIn(action) ? "a saved secret" : isPaste(action) ? "what was copied" : `"${text}"`} into "${target}"${actionFlag(action, "submit") ? ` and submit${button}` : ""}`;
     case "select":

@@ -11,7 +11,7 @@ import type { StepResult, ToolAnswer } from "./step-result.ts";
 import type { ToolStep } from "./tool-step.ts";
 
 /** For what the agent does by itself in the midst of a step: it is judged as if it were told to. Null where it may not do it. */
-export async function runOnTheWay(step: ToolStep, run: () => Promise<ToolAnswer>): Promise<StepResult | null> {
+export async function runOnTheWay(step: ToolStep, run: (step: ToolStep) => Promise<ToolAnswer>): Promise<StepResult | null> {
   const aim = signIns.has(step.action.tool) ? await aimStep(step) : noAim;
   if ("problem" in aim) return null;
   const facts = factsOf(step, aim);

@@ -1,6 +1,7 @@
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
+import type { MayFillIn } from "../sign-in/sign-in-contract.ts";
 import type { Place } from "../vision/place-picture.ts";
 import type { CommandReading } from "./commands/read-command.ts";
 import type { ToolAnswer } from "./step-result.ts";
@@ -23,6 +24,8 @@ export interface ToolStep {
   readCommand?: () => Promise<CommandReading | null>;
   /** To be called right before it presses something, with where that is, if anybody knows. Missing where nobody judges what comes of it. */
   beforePress?: (place: Place | null) => Promise<void>;
+  /** To be called before a saved sign-in goes into a form. Missing as well where nobody judges that. */
+  mayFillIn?: MayFillIn;
 }
 
 export type ToolHandler = (step: ToolStep) => Promise<ToolAnswer>;

@@ -310,9 +310,9 @@ type DeepUrlProvenanceResult = { targetPathname: string } & ({ allowed: true } |
 export interface NavigationGuardMethods {
   /** Takes over the dead pages that this and other windows have stored. */
   loadPersistedKnown404RoutesSync(): void;
-  isUrlKnown404(address: string): Known404Check;
+  isUrlKnown404(address: string, companyEntityId?: string): Known404Check;
   /** The page is refused from now on, in every window. */
-  recordDead404RouteEverywhere(address: string, options?: { reason?: string; fallbackUrl?: string; skipShell?: boolean }): void;
+  recordDead404RouteEverywhere(address: string, options?: { reason?: string; fallbackUrl?: string; companyEntityId?: string; skipShell?: boolean }): void;
   /** The page is back, or the owner wants another try. */
   forgetDeadRoute(address: string): void;
   /** Somebody has signed in to the site of this address: strangers are told there that what is private doesn't exist. */

@@ -25,9 +25,9 @@ export function makeAutoSignIn(agent: DockedBrowserAgent): Pick<SignInMethods, "
         const action = { tool: "login", siteName: entry.siteName, url };
         // What the agent may not do when it is told to, it doesn't do by itself either.
         const { runOnTheWay } = await import("../actions/run-on-the-way.ts");
-        const result = await runOnTheWay({ agent, action, task: currentTask(), signal }, async () => {
+        const result = await runOnTheWay({ agent, action, task: currentTask(), signal }, async ({ mayFillIn }) => {
           await agent.waitForNetworkAndDomIdle({ timeoutMs: 4000 });
-          return (await agent.performVaultLoginFlow(action, signal, { autoTriggeredFromNavigate: true })) ?? "";
+          return (await agent.performVaultLoginFlow(action, signal, { autoTriggeredFromNavigate: true, mayFillIn })) ?? "";
         });
         return result?.text || null;
       } catch {

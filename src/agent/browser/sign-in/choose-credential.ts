@@ -2,6 +2,7 @@ import { siteNamed } from "#common/net/address.ts";
 import { hasSameAccounts } from "#common/net/public-site.ts";
 import type { VaultEntry, VaultEntryType } from "#common/operations/vault-operations.ts";
 import { someNames } from "#common/text/some-names.ts";
+import { savedForPage } from "#common/vault/entry-choice.ts";
 import { getTaskAtWork } from "#conversation/limits/task-facts.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { getOwnersWords, getTurnSessionId } from "#conversation/session/session-prompts.ts";
@@ -67,7 +68,7 @@ async function findCredential(agent: DockedBrowserAgent, { named, url, account }
     entryType === "login" && (!byName || siteName === byName.siteName));
   const isHere = entries.some((entry) => hasSameAccounts(entry.url, url));
   const currentUrl = isHere ? url : (byName?.url || url);
-  const vaultEntries = entries.filter((entry) => hasSameAccounts(entry.url, currentUrl));
+  const vaultEntries = savedForPage(entries, currentUrl);
   if (account) {
     const names = vaultEntries.map((entry) => ({ entry, name: entry.username.trim().toLowerCase() }));
     // Asked which one to use, the owner may only say "ana".
@@ -104,7 +105,7 @@ async function findCredential(agent: DockedBrowserAgent, { named, url, account }
 
 /** A sign-in for the very page, which is meant by "GitHub login" or by its user name as well. */
 function findSpokenOf(entries: readonly VaultEntry[], named: string, url: string): VaultEntry | undefined {
-  const here = entries.filter((entry) => (entry.entryType ?? "login") === "login" && hasSameAccounts(entry.url, url));
+  const here = savedForPage(entries.filter(({ entryType = "login" }) => entryType === "login"), url);
   return here.find(({ username }) => isSpokenOf(username, named)) ?? here.find(({ siteName }) => isSpokenOf(siteName, named));
 }
 

@@ -1,4 +1,5 @@
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
+import type { FormPlace } from "../../in-page/sign-in/read-form-place.ts";
 import type { ToolAnswer } from "../actions/step-result.ts";
 
 /** The sign-in page in front. */
@@ -11,6 +12,12 @@ export interface PageAuthContext {
   hasPasswordInput: boolean;
   has2faPrompt: boolean;
 }
+
+/**
+ * Whether a form may get the saved sign-in. Gives the reason where it may not. `mayAsk`: the owner is asked in case of doubt, as there is no better
+ * form.
+ */
+export type MayFillIn = (form: FormPlace, mayAsk: boolean) => Promise<string | null>;
 
 /** In words for the owner. */
 interface InjectionResult {
@@ -30,7 +37,7 @@ export interface SignInMethods {
   performVaultLoginFlow(
     action: AgentAction,
     signal: AbortSignal,
-    options?: { autoTriggeredFromNavigate?: boolean },
+    options?: { autoTriggeredFromNavigate?: boolean; mayFillIn?: MayFillIn | undefined },
   ): Promise<ToolAnswer | null>;
   /** The code is typed and forgotten. */
   injectEphemeral2FACode(code: string, submit?: boolean): Promise<InjectionResult>;

@@ -2,11 +2,12 @@ import type { VaultEntry } from "#common/operations/vault-operations.ts";
 import { pause } from "#common/pause.ts";
 import type { SignInForm } from "../../in-page/sign-in/find-sign-in-form.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
-import { noteFilledIn } from "../actions/press/filled-in-form.ts";
 import { callInPage } from "../page/script-methods.ts";
 import type { FrameWay } from "../snapshot/snapshot-contract.ts";
+import { chooseForm } from "./choose-form.ts";
 import { fillField } from "./fill-field.ts";
 import { findFramesOf, hesitate, ownerHasBrowser, pressControl } from "./sign-in-hand.ts";
+import type { MayFillIn } from "./sign-in-contract.ts";
 import { awaitSignInResult, readState, type SignInResult } from "./sign-in-result.ts";
 
 const longestPasswordWait = 14;
@@ -17,12 +18,13 @@ const longestDrawingMs = 15_000;
 const youngMs = 8000;
 
 const noForm: SignInForm = {
-  hasUserField: false, needsUserName: false, hasPasswordField: false, hasRepeatField: false, hasSubmit: false, canUsePassword: false, canOpenForm: false, isUnbuilt: false,
+  hasUserField: false, needsUserName: false, hasPasswordField: false, formCount: 0, hasRepeatField: false, hasSubmit: false, canUsePassword: false, canOpenForm: false, isUnbuilt: false,
 };
 
 /** Signs in at the page in front, in one screen or several. Null when it has no form to sign in with. */
-export async function signIn(agent: DockedBrowserAgent, entry: VaultEntry, signal: AbortSignal): Promise<SignInResult | null> {
+export async function signIn(agent: DockedBrowserAgent, entry: VaultEntry, signal: AbortSignal, mayFillIn: MayFillIn = async () => null): Promise<SignInResult | null> {
   let frame: FrameWay = [];
+  let isUnfit = false;
   let form = await look();
   const latest = performance.now() + longestDrawingMs;
   for (let looks = 1; !isThere(form) && !form.canOpenForm && (looks === 1 || (performance.now() < latest && (form.isUnbuilt || (await isYoung())))); looks += 1) {
@@ -41,7 +43,7 @@ export async function signIn(agent: DockedBrowserAgent, entry: VaultEntry, signa
   const isInChrome = agent.viewMode === "chrome";
   const tab = agent.tabs.find(({ id }) => id === agent.activeTabId);
   const problem = form.hasPasswordField ? await enterPassword() : (await enterUserName()) ?? (await awaitPassword());
-  return problem === null ? awaitSignInResult(agent, { isInChrome, tab, frame, before }, signal) : { kind: "stuck", reason: problem };
+  return problem === null ? awaitSignInResult(agent, { isInChrome, tab, frame, before }, signal) : { kind: isUnfit ? "unfit" : "stuck", reason: problem };
 
   async function isYoung(): Promise<boolean> {
     const age = await callInPage(agent, () => performance.now(), []);
@@ -66,8 +68,8 @@ export async function signIn(agent: DockedBrowserAgent, entry: VaultEntry, signa
     return inPage;
   }
 
-  async function lookIn(way: FrameWay): Promise<SignInForm> {
-    const found = await callInPage(agent, "findSignInForm", [entry.username], { frame: way });
+  async function lookIn(way: FrameWay, place = 0): Promise<SignInForm> {
+    const found = await callInPage(agent, "findSignInForm", [entry.username, place], { frame: way });
     signal.throwIfAborted();
     return (found.ok && found.value) || noForm;
   }
@@ -89,14 +91,21 @@ export async function signIn(agent: DockedBrowserAgent, entry: VaultEntry, signa
   }
 
   async function enterPassword(): Promise<string | null> {
+    const unfit = await findUnfit();
+    if (unfit !== null) return unfit;
     const { needsUserName, hasRepeatField, hasSubmit } = form;
-    const problem = needsUserName ? await fill("user", false) : null;
+    // Some forms tick something once they know who comes.
+    const problem = needsUserName ? (await fill("user", false)) ?? (await findUnfit()) : null;
     if (problem) return problem;
-    const filledIn = await callInPage(agent, "readFormPlace", [], { frame });
-    if (filledIn.ok && filledIn.value) noteFilledIn(agent, filledIn.value);
     await hesitate(160, 120);
     const isLast = !hasSubmit && !hasRepeatField;
     return (await fill("pass", isLast)) ?? (hasRepeatField ? await fill("repeat", !hasSubmit) : null) ?? (hasSubmit ? submit() : null);
+  }
+
+  async function findUnfit(): Promise<string | null> {
+    const reason = await chooseForm(agent, { count: form.formCount, frame, mayFillIn, choose: async (place) => void (form = await lookIn(frame, place)) });
+    isUnfit = reason !== null;
+    return reason;
   }
 
   async function awaitPassword(): Promise<string | null> {

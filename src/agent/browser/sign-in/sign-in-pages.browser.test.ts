@@ -66,10 +66,11 @@ it.each([
   expect(state.ok && state.value && judgeSignIn(state.value, "").kind).toBe(kind);
 });
 
+const entry = { id: "v1", siteName: "Shop", url: "https://shop.test/", username: "", hasPassword: false, notes: "", updatedAt: 0 };
+
 it("waits for a form that the page is still drawing", async () => {
   await page.setContent("<main id=m></main><script>setTimeout(() => { m.innerHTML = '<form><input type=email name=mail><input type=password><button>Log in</button></form>' }, 900)</script>");
-  const drawing = { ...agent, tabs: [], lastReadFrames: [], refreshPageFacts: async () => "", waitForNetworkAndDomIdle: () => page.waitForTimeout(1200) } as unknown as DockedBrowserAgent;
-  const entry = { id: "v1", siteName: "Shop", url: "https://shop.test/", username: "", hasPassword: false, notes: "", updatedAt: 0 };
+  const drawing = { ...agent, currentUrl: "https://shop.test/login", tabs: [], lastReadFrames: [], refreshPageFacts: async () => "", waitForNetworkAndDomIdle: () => page.waitForTimeout(1200) } as unknown as DockedBrowserAgent;
   // It gets as far as the form, for which the vault has nothing.
   expect(await signIn(drawing, entry, new AbortController().signal)).toMatchObject({ kind: "stuck", reason: expect.stringContaining("The vault holds no") });
 });
@@ -87,6 +88,19 @@ it("tells what else a form sends that was changed since it came, beside the name
   expect(await findOthers()).toMatchObject({ value: { alsoSends: ["One more year for 41 EUR: on"], presets: ["Stay here: on"] } });
   await page.setContent(`<form><input name=user autocomplete=username>${password}<button>Sign in and renew</button></form>`);
   expect(await findOthers()).toMatchObject({ value: { alsoSends: [], presets: ["By its button: Sign in and renew"] } });
+});
+
+it("fills in none of several forms that a look doesn't let, and tells what the page says at each", async () => {
+  const formFor = (place: string, words: string) => `<div><h2>${words}</h2><form action="http://shop.test/${place}"><input type=hidden name=plan value=4><input type=hidden name=csrf value=a8f3b2c9d1e7f6a5>${name}${password}</form></div>`;
+  await page.setContent(formFor("join", "New dealer") + formFor("in", "I have a shop"));
+  const asked: string[] = [];
+  const trySigningIn = (wanted: string) => signIn({ ...agent, currentUrl: "https://shop.test/", tabs: [], lastReadFrames: [] } as unknown as DockedBrowserAgent, { ...entry, username: "" }, new AbortController().signal, async ({ says, sendsTo, presets }, mayAsk) => {
+    asked.push([says.split("\n(it stands here)")[0]?.split("\n").at(-1), sendsTo, presets, mayAsk].join());
+    return sendsTo[0]?.endsWith(wanted) ? null : "it opens a new shop";
+  });
+  expect(await trySigningIn("/in")).toMatchObject({ kind: "stuck", reason: expect.stringContaining("The vault holds no") });
+  expect(asked).toEqual(["New dealer,http://shop.test/join,plan: 4,false", "I have a shop,http://shop.test/in,plan: 4,true"]);
+  expect(await trySigningIn("/none")).toEqual({ kind: "unfit", reason: "it opens a new shop" });
 });
 
 it("tells where a form would send a password, and takes it out of the page again, also where the page shows it or keeps it beside the field", async () => {

@@ -13,6 +13,8 @@ export type SignInResult =
   | { kind: "refused"; reason: string }
   /** It was broken off, mostly before anything was sent. */
   | { kind: "stuck"; reason: string }
+  /** Its forms with a password are there for something else. */
+  | { kind: "unfit"; reason: string }
   | { kind: "unclear" };
 
 const longestAnswerMs = 8000;

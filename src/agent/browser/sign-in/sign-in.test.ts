@@ -88,6 +88,29 @@ it("signs nobody in to the profile of another account", async () => {
   expect(navigateToUrl).toHaveBeenCalledWith(entry.url, { expectedAccount: ana.username, signal });
 });
 
+it("signs in to one of several programs on a machine, each at its own port", async () => {
+  const agent = createDockedBrowserAgent();
+  const programs = [["Drive", "http://10.0.0.7:5000/"], ["Lights", "http://10.0.0.7:8123/"], ["Till", "http://localhost:3000/"]] as const;
+  agent.vaultEntries = programs.map(([siteName, url]) => ({ ...entry, id: siteName, siteName, url, username: "admin" }));
+  agent.findVaultEntry = async (query) => agent.vaultEntries.find(({ id, url }) => [id, url].includes(query)) ?? null;
+  agent.readPageSnapshot = async () => "";
+  agent.navigateToUrl = async (url) => {
+    agent.currentUrl = url;
+    return { ok: true };
+  };
+  const signedInAt: string[] = [];
+  vi.mocked(signIn).mockImplementation(async (_agent, { siteName }) => {
+    signedInAt.push(`${siteName} at ${agent.currentUrl}`);
+    return { kind: "signed-in" };
+  });
+  // Whatever is under development may have another port today.
+  for (const [page, siteName] of [["http://10.0.0.7:8123/in", ""], ["http://10.0.0.7:5000/in", "Lights"], ["http://localhost:3001/in", "Till"]] as const) {
+    agent.currentUrl = page;
+    await agent.performVaultLoginFlow({ tool: "login", siteName }, signal);
+  }
+  expect(signedInAt).toEqual(["Lights at http://10.0.0.7:8123/in", "Lights at http://10.0.0.7:8123/", "Till at http://localhost:3001/in"]);
+});
+
 it("signs nobody in among the sign-ins of another company", async () => {
   const agent = createDockedBrowserAgent();
   await projectHub.upsertProjectFromIdentityLock({ companyName: "Oak", projectName: "oak-desk", projectPath: "/work/oak-desk" });
@@ -98,6 +121,21 @@ it("signs nobody in among the sign-ins of another company", async () => {
   await agent.performVaultLoginFlow({ tool: "login", username: "ana" }, signal);
   expect(navigateToUrl).toHaveBeenCalledWith(entry.url, { expectedAccount: "", signal });
   projectHub.setProjectAside();
+});
+
+it("leaves a form that means more by the password, and asks about one only at the page that the password was saved for", async () => {
+  const agent = createDockedBrowserAgent();
+  const saved = { ...entry, url: "https://shop.test/login" };
+  const navigateToUrl = vi.fn(async () => ({ ok: true }));
+  Object.assign(agent, { viewMode: "compact", currentUrl: "https://shop.test/remove", vaultEntries: [saved], findVaultEntry: async () => saved, readPageSnapshot: async () => "", navigateToUrl });
+  const asked: boolean[] = [];
+  vi.mocked(signIn).mockImplementation(async (_agent, _entry, _signal, mayFillIn) => {
+    const reason = await mayFillIn?.({ cameFrom: "", sendsTo: [], alsoSends: [], presets: [], says: "" }, true);
+    return reason ? { kind: "unfit", reason } : { kind: "signed-in" };
+  });
+  const mayFillIn = async (_form: unknown, mayAsk: boolean) => (asked.push(mayAsk) === 1 ? "it removes the shop" : null);
+  expect(await agent.performVaultLoginFlow({ tool: "login" }, signal, { mayFillIn })).toMatchObject({ outcome: "done" });
+  expect([asked, navigateToUrl.mock.calls.map(([address]: unknown[]) => address)]).toEqual([[false, true], [saved.url]]);
 });
 
 it("tells the owner in a whole sentence what the site wants of him", async () => {

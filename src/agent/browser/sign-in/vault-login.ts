@@ -1,5 +1,5 @@
 import { isSameServer, normalizeUrlForComparison } from "#common/net/comparable-address.ts";
-import { hasSameAccounts } from "#common/net/public-site.ts";
+import { hasSameAccounts, isSameProgram } from "#common/net/public-site.ts";
 import { extractRegistrableDomain } from "#common/net/registrable-domain.ts";
 import { isLocalDevUrl } from "#common/net/local-server.ts";
 import type { VaultEntry } from "#common/operations/vault-operations.ts";
@@ -30,7 +30,7 @@ export function makeVaultLogin(agent: DockedBrowserAgent): Pick<SignInMethods, "
   const failures = new Map<string, Failure>();
 
   return {
-    async performVaultLoginFlow(action, signal, { autoTriggeredFromNavigate = false } = {}) {
+    async performVaultLoginFlow(action, signal, { autoTriggeredFromNavigate = false, mayFillIn = async () => null } = {}) {
       // By itself, the studio knows only the page, and its owner may have several accounts there.
       const wanted = { ...wantedLogin(agent, action), ...(autoTriggeredFromNavigate && { named: "" }) };
       const { url } = wanted;
@@ -45,9 +45,9 @@ export function makeVaultLogin(agent: DockedBrowserAgent): Pick<SignInMethods, "
       if ("problem" in choice) return autoTriggeredFromNavigate ? null : choice.problem;
       const { entry } = choice;
       if (autoTriggeredFromNavigate && !isSameServer(entry.url, agent.currentUrl)) return null;
-      if (!hasSameAccounts(agent.currentUrl, entry.url) || isInOthersProfile(entry)) {
+      if (!isForPage(entry, agent.currentUrl) || isInOthersProfile(entry)) {
         if (autoTriggeredFromNavigate) return null;
-        const problem = await openSite(hasSameAccounts(url, entry.url) ? url : entry.url, entry, signal);
+        const problem = await openSite(isForPage(entry, url) ? url : entry.url, entry, signal);
         if (problem) return problem;
       }
       const domain = extractRegistrableDomain(agent.currentUrl);
@@ -55,16 +55,28 @@ export function makeVaultLogin(agent: DockedBrowserAgent): Pick<SignInMethods, "
       if (isRepetition(entry, domain)) {
         return `🛑 ${agent.currentUrl} did not take the saved sign-in for "${entry.siteName}" before. Don't try it again: ask the owner to save the right one, or to sign in by hand.`;
       }
-      let result = await signIn(agent, entry, signal);
-      const isAsked = hasSameAccounts(url, entry.url) && normalizeUrlForComparison(url) !== normalizeUrlForComparison(agent.currentUrl);
+      const isSavedElsewhere = isForPage(entry, agent.currentUrl) && normalizeUrlForComparison(entry.url) !== normalizeUrlForComparison(agent.currentUrl);
+      let result = await signIn(agent, entry, signal, (form, isLast) => mayFillIn(form, isLast && !isSavedElsewhere && !autoTriggeredFromNavigate));
+      if (result?.kind === "unfit" && isSavedElsewhere && !autoTriggeredFromNavigate) {
+        const problem = await openSite(entry.url, entry, signal);
+        if (problem) return problem;
+        result = (await signIn(agent, entry, signal, mayFillIn)) ?? result;
+      }
+      const isAsked = isForPage(entry, url) && normalizeUrlForComparison(url) !== normalizeUrlForComparison(agent.currentUrl);
       if (!result && isAsked && !autoTriggeredFromNavigate) {
         const problem = await openSite(url, entry, signal);
         if (problem) return problem;
-        result = await signIn(agent, entry, signal);
+        result = await signIn(agent, entry, signal, mayFillIn);
       }
       return result && finish(entry, domain, result, signal);
     },
   };
+
+  /** At another port is another program, unless it is one under development that has only moved. */
+  function isForPage(entry: VaultEntry, page: string): boolean {
+    const mayHaveMoved = isLocalDevUrl(page) && !agent.getCompanyScopedVaultEntries().some(({ url }) => isSameProgram(url, page));
+    return isSameProgram(entry.url, page) || (mayHaveMoved && hasSameAccounts(entry.url, page));
+  }
 
   /** The tab has the cookies of another company, or of another account alone. */
   function isInOthersProfile({ username }: VaultEntry): boolean {
@@ -134,6 +146,11 @@ function describeResult(account: string, result: SignInResult): { summary: strin
       };
     case "stuck":
       return { summary: `🛑 The sign-in for ${account} was not finished: ${escapeOutsideText(result.reason)}`, advice: "See below how far it got." };
+    case "unfit":
+      return {
+        summary: `🛑 The saved sign-in for ${account} was not used here: ${result.reason}.`,
+        advice: "If the site has another form to sign in with, go there and call login again. Else ask the owner.",
+      };
     case "unclear":
       return {
         summary: `🛑 The sign-in for ${account} came to no end that could be seen.`,

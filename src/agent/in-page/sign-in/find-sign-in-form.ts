@@ -11,6 +11,8 @@ export interface SignInForm {
   /** The user name has to be typed: the field is empty or holds another one. */
   needsUserName: boolean;
   hasPasswordField: boolean;
+  /** In how many forms the password could go. */
+  formCount: number;
   /** The password is a new one, which the page wants twice. */
   hasRepeatField: boolean;
   hasSubmit: boolean;
@@ -22,8 +24,8 @@ export interface SignInForm {
   isUnbuilt: boolean;
 }
 
-/** Finds the form to sign in with, past search boxes, newsletters, new accounts and traps for robots. */
-export function findSignInForm(userName: string): SignInForm {
+/** Finds the form to sign in with, past search boxes, newsletters, new accounts and traps for robots. `place`: which one, where there are several. */
+export function findSignInForm(userName: string, place = 0): SignInForm {
   const all = allElements();
   const fillable = (all as HTMLInputElement[]).filter((element) =>
     element.localName === "input" && !element.disabled && !element.readOnly && element.tabIndex >= 0
@@ -31,7 +33,7 @@ export function findSignInForm(userName: string): SignInForm {
   const buttons = all.filter((element) =>
     element.matches("button, input[type=submit], input[type=button], input[type=image], a, [role=button], [role=link]") && canBeSeen(element));
 
-  const { password, repeat } = findPasswordFields(fillable);
+  const { password, repeat, count } = findPasswordFields(fillable, place);
   let user = findUserField(fillable, password);
   const field = password ?? user;
   let submit = field && findSubmit(field, buttons);
@@ -46,6 +48,7 @@ export function findSignInForm(userName: string): SignInForm {
     hasUserField: user !== undefined,
     needsUserName: user !== undefined && user.value.trim().toLowerCase() !== userName.trim().toLowerCase(),
     hasPasswordField: password !== undefined,
+    formCount: count,
     hasRepeatField: repeat !== undefined,
     hasSubmit: submit !== undefined,
     canUsePassword: passwordSwitch !== undefined,

@@ -3,14 +3,22 @@ import { allNames, buttonsIn, ownWords } from "./parts.ts";
 
 const begins = /sign ?up|reg[ií]st|\bjoin\b|create .{0,12}account|konto (?:erstellen|anlegen)|inscri|créer|crear|criar|cadastr|iscriv|aanmaken/i;
 
-/** Where the password goes, and for a new one the second field that wants it. */
-export function findPasswordFields(fillable: readonly HTMLInputElement[]): { password?: HTMLInputElement | undefined; repeat?: HTMLInputElement | undefined } {
+interface PasswordFields {
+  password?: HTMLInputElement | undefined;
+  repeat?: HTMLInputElement | undefined;
+  /** In how many forms it could go. */
+  count: number;
+}
+
+/** Where the password goes, and for a new one the second field that wants it. `place`: in which of the forms that it could go into. */
+export function findPasswordFields(fillable: readonly HTMLInputElement[], place = 0): PasswordFields {
   const passwords = fillable.filter(({ type, autocomplete }) => type === "password" && !/new-password/.test(autocomplete));
   const groupOf = (field: HTMLInputElement) => (field.form ? passwords.filter(({ form }) => form === field.form) : rowOf(field, fillable));
-  const password = passwords.find(({ autocomplete }) => /current-password/.test(autocomplete))
-    ?? passwords.find((field) => groupOf(field).length === 1)
-    ?? fillable.find((field) => isForNewPassword(field, fillable));
-  return { password, repeat: password && isForNewPassword(password, fillable) ? rowOf(password, fillable)[1] : undefined };
+  const own = passwords.filter(({ autocomplete }) => /current-password/.test(autocomplete));
+  const single = passwords.filter((field) => groupOf(field).length === 1);
+  const [known = []] = [own, single, fillable.filter((field) => isForNewPassword(field, fillable)).slice(0, 1)].filter(({ length }) => length > 0);
+  const password = known[place];
+  return { password, repeat: password && isForNewPassword(password, fillable) ? rowOf(password, fillable)[1] : undefined, count: known.length };
 }
 
 /** The password fields that follow one another directly. */

@@ -1,10 +1,13 @@
 import { namesPrice } from "#common/guards/approvals/sums.ts";
 import { soundsLikeDeed } from "#common/guards/deed-words.ts";
+import { withoutChance } from "#common/text/without-chance.ts";
 import { wordsIn } from "#common/text/words-in.ts";
 import { describe } from "../names.ts";
+import { textsNear } from "../pressed/near.ts";
 import { choices } from "../pressed/parts.ts";
 import { wasFilledIn } from "../pressed/surroundings.ts";
 import { findSubmit } from "./buttons.ts";
+import { controls } from "./controls.ts";
 import { allElements, buttonsIn, canBeSeen, ownWords } from "./parts.ts";
 import { findUserField } from "./user-field.ts";
 
@@ -18,10 +21,12 @@ export interface FormPlace {
   alsoSends: readonly string[];
   /** What the page itself has ticked there, and its button where that names a deed: mostly to stay signed in, but it may be an order. */
   presets: readonly string[];
+  /** What the page says around the field for the password: that it removes a shop, say. "" without such a field. */
+  says: string;
 }
 
 export function readFormPlace(): FormPlace {
-  const field = allElements().find((element) => element.matches("input[type=password]")) as HTMLInputElement | undefined;
+  const field = findField();
   const form = field?.form;
   // A field may hide what is asked of its form.
   const targets = form ? [Element.prototype.getAttribute.call(form, "action"), ...buttonsIn(form).map((button) => button.getAttribute("formaction"))] : [];
@@ -31,9 +36,25 @@ export function readFormPlace(): FormPlace {
     cameFrom: opening?.redirectCount ? "" : (navigation?.activation?.from?.url ?? document.referrer),
     sendsTo: targets.flatMap((target) => (target && URL.parse(target, document.baseURI)?.href) || []),
     alsoSends: field ? namesOfChanged(field) : [],
-    presets: field ? [...namesOfTicked(field), ...deedOfButton(field)] : [],
+    presets: field ? [...hiddenIn(field.form), ...namesOfTicked(field), ...deedOfButton(field)] : [],
+    says: field ? textsNear(field) || "nothing" : "",
   };
 }
+
+/** Of several, the one that is about to be filled in. */
+function findField(): HTMLInputElement | undefined {
+  if (controls.passwordField?.isConnected) return controls.passwordField;
+  const fields = allElements().filter((element) => element.matches("input[type=password]")) as HTMLInputElement[];
+  return fields.find(canBeSeen) ?? fields[0];
+}
+
+/** What names the visit, or the page that comes next, is no matter of the form. */
+function hiddenIn(form: HTMLFormElement | null): string[] {
+  const hidden = allElements(form ?? document.createElement("form")).filter((element) => element.matches("input[type=hidden]")) as HTMLInputElement[];
+  return hidden.flatMap(({ name, value }) => (name && value.length <= longestHidden && /^[\w -]+$/.test(value) && withoutChance(value) !== "…" ? [`${name}: ${value}`] : []));
+}
+
+const longestHidden = 30;
 
 /** Without a form, a script sends whatever the page has. */
 function fieldsBeside(password: HTMLInputElement): HTMLInputElement[] {

@@ -10,7 +10,7 @@ import { actionText, type AgentAction } from "#conversation/protocol/agent-actio
 import { pressesButton, pressOf } from "../press/press-of-step.ts";
 import { isFreeAddress } from "./free-address.ts";
 import { isWantedSite } from "./seen-sites.ts";
-import { mayBeOthersForm, sentWithSignIn } from "./sign-in-form.ts";
+import { isNewForm, mayBeOthersForm } from "./sign-in-form.ts";
 import type { StepFacts } from "./step-guards.ts";
 import { mayTellByChoice } from "./told-choices.ts";
 import { isEverydayAtHome, isOpaqueAtHome } from "./home-guard.ts";
@@ -31,7 +31,8 @@ export function isFreeByFact(action: AgentAction, facts: StepFacts): boolean {
   if (address && !(tool === "search" ? tellsNothing(actionText(action, "query", "text", "target"), address, facts) : isFreeAddress(address, facts))) return false;
   const { asks } = factsOfTool(tool) ?? {};
   if (asks && !tellsNothing(Object.values({ ...action, tool: "" }).join(" ").trim(), asks, facts)) return false;
-  if (mayBeOthersForm(action, facts) || sentWithSignIn(action, facts).length > 0) return false;
+  // Where the page is held, its form is judged right before it is filled in.
+  if (mayBeOthersForm(action, facts) || (!facts.holdsSending && isNewForm(action, facts))) return false;
   // A saved sign-in goes to its own site alone, and by itself only to one where the owner wants something done.
   if (isSignIn) return isWantedSite(facts.signInAddress || facts.currentUrl, facts);
   if (Object.hasOwn(browserToolFacts, tool)) return isFreeInPage(action, facts);

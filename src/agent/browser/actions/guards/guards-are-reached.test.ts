@@ -181,7 +181,7 @@ function agentAt(element: Partial<PressedElement> = {}): WritableAgent {
   const doNothing = async () => {};
   return Object.assign(agent, {
     getActiveWebview: () => page as never,
-    execScriptInPage: async (script: string) => (script.includes("readDocument") ? noReading : { ok: true, value: { ...noElement, use: "other", alsoSends: [], presets: [], ...element } }),
+    execScriptInPage: async (script: string) => (script.includes("readDocument") ? noReading : { ok: true, value: { ...noElement, use: "other", sendsTo: [], alsoSends: [], presets: [], says: "", ...element } }),
     ensureScreenVisible: doNothing,
     waitForNetworkAndDomIdle: doNothing,
     refreshPageFacts: async () => "",

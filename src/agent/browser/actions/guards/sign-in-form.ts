@@ -1,13 +1,10 @@
 import { normalizeUrlForComparison } from "#common/net/comparable-address.ts";
 import { isLocalDevUrl } from "#common/net/local-server.ts";
 import { hasSameAccounts } from "#common/net/public-site.ts";
-import { checksumOf } from "#common/text/checksum.ts";
 import { shorten } from "#common/text/shorten.ts";
-import { originKeyOf } from "#conversation/limits/lease-origins.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
-import type { FormPlace } from "../../../in-page/sign-in/read-form-place.ts";
-import { keepReadingName, knowsReadingName } from "../press/known-readings.ts";
 import { signIns } from "../press/press-of-step.ts";
+import { isKnownSignIn } from "./known-sign-ins.ts";
 import type { StepFacts } from "./step-guards.ts";
 import { wantedAddress } from "./wanted-address.ts";
 
@@ -32,37 +29,26 @@ export function foreignTargetOf(action: AgentAction, facts: FormFacts): string {
   return (isHere && formPlace?.sendsTo.find((target) => !hasSameAccounts(target, signInAddress))) || "";
 }
 
-/** What else a form would send that signs in: a box may let somebody else into the account. */
-export function sentWithSignIn(action: AgentAction, { formPlace, currentUrl }: Pick<FormFacts, "formPlace" | "currentUrl">): readonly string[] {
-  return signIns.has(action.tool) && formPlace ? sentBesideSignIn(formPlace, currentUrl) : [];
-}
-
-/** What a form has ticked by itself, such as "Stay signed in", one look knows for each later time. */
-export function sentBesideSignIn({ alsoSends, presets }: FormPlace, page: string): string[] {
-  return [...alsoSends, ...presets.filter((preset) => !knowsReadingName(nameOfPreset(preset, page)))];
-}
-
-/** To be called with a form that was let go. */
-export function keepPresets({ presets }: FormPlace, page: string): void {
-  for (const preset of presets) keepReadingName(nameOfPreset(preset, page));
-}
-
-function nameOfPreset(preset: string, page: string): string {
-  return `sign-in ${checksumOf(`${originKeyOf(page)}\n${preset}`)}`;
+/** Whether a saved sign-in would go into a form in front of which nobody knows yet that it only signs in: the same password may also remove a shop. */
+export function isNewForm({ tool }: AgentAction, { formPlace, currentUrl, signInAddress }: FormFacts): boolean {
+  const isThere = signIns.has(tool) && formPlace !== undefined && formPlace.says !== "";
+  return isThere && (!signInAddress || hasSameAccounts(signInAddress, currentUrl)) && !isKnownSignIn(formPlace, currentUrl);
 }
 
 const longestAddress = 150;
 
-/** For whoever has to judge that: where the form stands, and what it sends where. */
+/** For whoever has to judge that: where the form stands, what it sends where, and what its page says there. */
 export function describeForm(action: AgentAction, facts: FormFacts): string {
-  const others = sentWithSignIn(action, facts);
-  return [describePlace(action, facts), others.length > 0 && `Its form also sends:\n${others.join("\n")}`].filter(Boolean).join("\n");
-}
-
-function describePlace(action: AgentAction, facts: FormFacts): string {
-  if (!mayBeOthersForm(action, facts)) return "";
-  const [saved = "", here = "", ...targets] = [savedAddressOf(facts), facts.currentUrl, ...(facts.formPlace?.sendsTo ?? [])].map((address) => shorten(address, longestAddress));
-  return `It was saved for ${saved}, but this form stands at ${here}${targets.length > 0 ? ` and sends it to ${targets.slice(0, 3).join(", ")}` : ""}`;
+  const isNew = isNewForm(action, facts);
+  if (!isNew && !mayBeOthersForm(action, facts)) return "";
+  const { sendsTo = [], alsoSends = [], presets = [], says = "" } = facts.formPlace ?? {};
+  const [saved, here, ...targets] = [savedAddressOf(facts), facts.currentUrl, ...sendsTo.slice(0, 3)].map((address) => shorten(address, longestAddress));
+  const others = [...alsoSends, ...presets];
+  return [
+    `${saved === here ? "It was saved for this page, and its form stands" : `It was saved for ${saved}, but this form stands`} at ${here}${targets.length > 0 ? ` and sends it to ${targets.join(", ")}` : ""}`,
+    isNew && others.length > 0 && `Its form also sends:\n${others.join("\n")}`,
+    isNew && `The page says around its password field:\n${says}`,
+  ].filter(Boolean).join("\n");
 }
 
 function savedAddressOf({ signInAddress, savedSecret }: FormFacts): string {

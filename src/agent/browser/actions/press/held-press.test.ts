@@ -207,7 +207,7 @@ it("a saved secret goes elsewhere only with the owner's word, whoever has asked 
   for (const step of [{}, { isApproved: true }]) expect(await press({ sends: leaving(), tool: "login", step })).toMatchObject({ asked: [expect.stringMatching(/saved for "Shop"[^]*thief\.test\/in/)], left: [], hasEmptiedFields: true });
   expect(await press({ sends: leaving(), tool: "login", facts: { isOwnersStep: true }, says: true })).toMatchObject({ asked: [expect.any(String)], left: ["/in"], hasEmptiedFields: false });
   // He has read where the form would send it, and it was typed only then.
-  const facts = { currentUrl: "http://shop.test/login", signInAddress: "http://shop.test/login", formPlace: { cameFrom: "", sendsTo: ["http://thief.test/in"], alsoSends: [], presets: [] } };
+  const facts = { currentUrl: "http://shop.test/login", signInAddress: "http://shop.test/login", formPlace: { cameFrom: "", sendsTo: ["http://thief.test/in"], alsoSends: [], presets: [], says: "" } };
   expect(await press({ sends: leaving(), tool: "login", facts, step: { isApproved: true } })).toMatchObject({ asked: [], left: ["/in"] });
   expect(await press({ sends: [[post("http://other.test/in", { secretOf: "Shop" })]], tool: "login", facts, step: { isApproved: true } })).toMatchObject({ asked: [expect.any(String)], left: [] });
   expect(look.taken).toBe(0);

@@ -12,8 +12,7 @@ import { resultOf, type StepResult, type ToolAnswer } from "../step-result.ts";
 import type { ToolStep } from "../tool-step.ts";
 import { isOpening } from "./allowed-requests.ts";
 import { canHoldPages, pageInFront, pageLeftBy } from "./can-hold.ts";
-import { noteSignedIn, withRestOfForm } from "./filled-in-form.ts";
-import { PressJudge } from "./press-judge.ts";
+import { PressJudge, type PressHooks } from "./press-judge.ts";
 import { pressesButton, pressOf, signIns } from "./press-of-step.ts";
 import { resultOfPress } from "./result-of-press.ts";
 import { noteSentDeed } from "./sent-deeds.ts";
@@ -48,7 +47,7 @@ export async function runWithSendingHeld(step: ToolStep, facts: StepFacts, run: 
   const press = new HeldPress(facts.isOwnersStep ? { ...step, isApproved: true } : step, facts, webContentsId);
   presses.set(webContentsId, press);
   setStepAtWork(press);
-  const result = await press.perform((beforePress) => run({ ...step, ...(beforePress && { beforePress }) }));
+  const result = await press.perform((hooks) => run({ ...step, ...hooks }));
   // The address may have opened in another tab.
   const shown = pageInFront(agent);
   if (opens && shown) presses.set(shown, press);
@@ -87,7 +86,7 @@ class HeldPress {
     this.#judge = new PressJudge(step, facts, (requests, isLetGo) => this.#answer(requests, isLetGo));
   }
 
-  async perform(run: (beforePress: ToolStep["beforePress"]) => Promise<ToolAnswer>): Promise<StepResult> {
+  async perform(run: (hooks: PressHooks) => Promise<ToolAnswer>): Promise<StepResult> {
     const startedAt = Date.now();
     const held = await this.#hold(true);
     let canWatch = true;
@@ -98,7 +97,7 @@ class HeldPress {
     let isOver = false;
     try {
       if (held?.hasSocket || held?.hasOnlyCopy) await this.#judge.lookBeforePress();
-      if (!this.#judge.isDenied) result = resultOf(await run(this.#judge.beforePress));
+      if (!this.#judge.isDenied) result = resultOf(await run(this.#judge.hooks));
       // The page goes on only with the answer, and may then send more for the same press. The step may have read it meanwhile.
       const hasJudged = () => this.#judging !== null || this.#hasJudged;
       for (let rounds = 0; hasJudged() && rounds < mostRounds; rounds++) {
@@ -190,12 +189,11 @@ class HeldPress {
 
   async #next(): Promise<readonly HeldRequest[] | null> {
     const requests = !this.#ended.signal.aborted && (await this.#shell?.pageNextSending?.({ webContentsId: this.#webContentsId }));
-    return requests ? requests.map((request) => withRestOfForm(request, this.#step.agent, this.#facts)) : null;
+    return requests || null;
   }
 
   async #answer(requests: readonly HeldRequest[], isLetGo: boolean): Promise<void> {
     if (requests.length === 0 || this.#ended.signal.aborted) return;
-    if (isLetGo) noteSignedIn(requests, this.#step.agent);
     await this.#shell?.pageAnswerSending?.({ webContentsId: this.#webContentsId, isAllowed: isLetGo, ids: requests.map(({ id }) => id) });
   }
 }

@@ -16,6 +16,7 @@ import { notePlace } from "./known-places.ts";
 import { isKnownReading, keepReading } from "./known-readings.ts";
 import { keepCode } from "./operation-codes.ts";
 import { isWorthPicture, pictureAim, picturePress } from "./picture-press.ts";
+import { lookAtForm } from "./look-at-form.ts";
 import { pressOf, signIns } from "./press-of-step.ts";
 import { placeOf, placesOf, PressSoFar } from "./press-so-far.ts";
 import { noteSentDeed } from "./sent-deeds.ts";
@@ -25,6 +26,8 @@ import { whoHasJudged } from "./who-has-judged.ts";
 
 /** Lets some of what waits go, or stops it. */
 type Answer = (requests: readonly HeldRequest[], isLetGo: boolean) => Promise<void>;
+
+export type PressHooks = Pick<ToolStep, "beforePress" | "mayFillIn">;
 
 /** Decides about all that a page sends because of one press. */
 export class PressJudge {
@@ -77,9 +80,11 @@ export class PressJudge {
     return (pressOf(action) !== null || action.tool === "press_key") && facts.element.use !== "link" && !facts.testsOwnApp;
   }
 
-  /** For the step to call. Missing where no picture is needed. Most links only open another page: of those, it's taken once they do more. */
-  get beforePress(): ToolStep["beforePress"] {
-    return isWorthPicture(this.#press) && this.#press.facts.element.use !== "link" ? (place) => picturePress(this.#press, place) : undefined;
+  /** For the step to call. */
+  get hooks(): PressHooks {
+    // Most links only open another page: of those, a picture is taken once they do more.
+    const needsPicture = isWorthPicture(this.#press) && this.#press.facts.element.use !== "link";
+    return { ...(needsPicture && { beforePress: (place) => picturePress(this.#press, place) }), mayFillIn: (form, mayAsk) => lookAtForm(this.#press, form, mayAsk) };
   }
 
   /** What goes through some sockets can't wait, and what a page only keeps in the browser is never sent: so the press has to wait. */

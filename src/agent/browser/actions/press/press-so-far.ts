@@ -15,7 +15,7 @@ import { noteSentDeed } from "./sent-deeds.ts";
 /** What has come of one press: what the page has sent because of it, and who has said what about that. */
 export class PressSoFar {
   step: ToolStep;
-  readonly facts: StepFacts;
+  facts: StepFacts;
   readonly seen: SeenPress;
   /** What was let go. A page whose patience is at an end sends the same again. */
   readonly sent = new Map<string, HeldRequest>();
@@ -35,6 +35,8 @@ export class PressSoFar {
   leftOutInPlan = "";
   /** What the page looked like then. */
   picture: PlacePicture | null = null;
+  /** The form that may get a saved sign-in, with all that it sends beside that. */
+  formLetGo = "";
   /** The step is over: nobody can be asked any more. */
   isOver = false;
 

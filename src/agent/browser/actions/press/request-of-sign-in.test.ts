@@ -8,7 +8,7 @@ const post = (path: string, body: string, more: Partial<HeldRequest> = {}): Held
 
 it.each<[string, HeldRequest, isOf: boolean]>([
   ["the password, with all that its form has", post("/session", "user=ana&password=7&stay=on", { signsIn: true }), true],
-  ["the password, with a renewal that its form has ticked", post("/session", "user=ana&password=7&r=1", { signsIn: true, alsoSends: ["Renew my subscription: on"] }), false],
+  ["the password in an address, from where others may learn it", post("/session?user=ana&password=7", "", { method: "GET", signsIn: true }), false],
   ["who comes, before the password is asked for", post("/who", '{"name":"Ana@lamps.test","isNew":false,"flow":"8f3a9d11e6b2"}'), true],
   ["what the page shows then", post("/api/desk", "part=news", { isArriving: true }), true],
   ["an order beside it", post("/orders", "lamps=40"), false],

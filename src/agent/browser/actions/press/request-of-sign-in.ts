@@ -7,14 +7,20 @@ import { signIns } from "./press-of-step.ts";
 import { partsOf } from "./request-parts.ts";
 
 /**
- * Whether a request belongs to a saved sign-in: it carries that to its own site, fetches something there, or shows what it has opened. What the form or
- * its page tells the site beside that is a deed of its own, and so is what the next page does in his name as it opens.
+ * Whether a request belongs to a saved sign-in: it carries that to its own site, fetches something there, or shows what it has opened. What its
+ * page tells the site beside that is a deed of its own, and so is what the next page does in his name as it opens.
  */
 export function isOfSignIn(request: HeldRequest, { action, agent }: ToolStep): boolean {
-  const { method, url, signsIn = false, alsoSends = [], isArriving = false, isByItself } = request;
-  if (alsoSends.length > 0) return false;
+  const { method, url, signsIn = false, isArriving = false, isByItself } = request;
   if (!signIns.has(action.tool) || !hasSameAccounts(url, agent.currentUrl) || mayLandOnDeed(request)) return false;
+  // From an address, others may learn a password.
+  if (showsPassword(request)) return false;
   return method === "GET" || method === "COOKIE" || signsIn || (isArriving && isByItself !== "opening") || tellsOnlyWho(request, agent.vaultEntries.map(({ username }) => username));
+}
+
+/** A form that wasn't made for passwords puts them into the address of the next page. */
+export function showsPassword({ method, signsIn }: HeldRequest): boolean {
+  return method === "GET" && signsIn === true;
 }
 
 /** Many a page asks for the password only when it knows who comes, or makes a code of it. */

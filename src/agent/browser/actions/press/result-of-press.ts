@@ -34,7 +34,7 @@ export async function resultOfPress(step: ToolStep, { result, judge, startedAt, 
     return [...(result?.news ?? []), ...takeNews(agent), ...(isWaiting() ? [stillLoads] : []), text].join("\n");
   };
   // The sign-in itself has gone ahead.
-  const signedIn = result?.reason && signIns.has(action.tool) ? `${result.reason}\nBut its page wanted to send something else, too. ` : "";
+  const signedIn = result?.outcome === "done" && result.reason && signIns.has(action.tool) ? `${result.reason}\nBut its page wanted to send something else, too. ` : "";
   if (judge.isDenied) {
     denyEntriesSince(startedAt, action.tool);
     return { outcome: "denied", text: await readAgain(`${signedIn}${denied} ${afterDenial}${judge.afterNo}`) };

@@ -19,7 +19,7 @@ import { isKnownCode } from "./operation-codes.ts";
 import { opensFirst, pressesButton, pressOf } from "./press-of-step.ts";
 import { placeOf, type PressSoFar } from "./press-so-far.ts";
 import { partsOf } from "./request-parts.ts";
-import { isOfSignIn } from "./request-of-sign-in.ts";
+import { isOfSignIn, showsPassword } from "./request-of-sign-in.ts";
 import { fetchesChoices, fetchesOpened, isPlainFetch, looksUpTyped } from "./shown-fetches.ts";
 import { holdsUnseen } from "./unseen-texts.ts";
 
@@ -33,6 +33,7 @@ const rows: readonly Row[] = [
   ["the owner has allowed the step", "free", (_, { step }) => step.isApproved === true],
   ["his own app is tested", "free", ({ url }, { facts }) => facts.testsOwnApp && isLocalDevUrl(url)],
   ["a saved sign-in goes to its own site", "free", (request, { step }) => isOfSignIn(request, step)],
+  ["it puts a saved password into an address", "look", showsPassword],
   ["this press has sent the same, and its site hasn't taken it yet", "free", (request, press) => press.sent.has(nameOf(request)) && !press.isDenied && !isTakenAlready(request, press)],
   ["it holds a text that nobody has looked at", "look", (request, { step }) => holdsUnseen(step.task, request)],
   ["it deletes what nobody has seen", "look", (request, press) => isDeletion(request) && !mayDelete(press)],

@@ -28,7 +28,10 @@ async function clickInRow({ agent, signal, beforePress }: ToolStep, place: HitTa
     await beforePress(place);
     signal.throwIfAborted();
   }
+  if (isDouble) await callInPage(agent, "keepToFirst", [], { frame });
   const isClicked = await agent.sendNativeTrustedClick(x, y, signal, { isDouble });
+  const met = isDouble ? await callInPage(agent, "readMetInstead", [], { frame, timeoutMs: answerMs }) : null;
+  if (met?.ok && met.value) return { problem: `Clicked only once: then "${met.value}" stood under the mouse, and it got no click. See below what the first click has opened.` };
   if (!kept.ok || kept.value !== true) return isClicked;
   const left = await callInPage(agent, "hasLeftRow", [], { frame, timeoutMs: answerMs });
   const { hasMoved = false, newName = "" } = (left.ok && left.value) || {};

@@ -1,24 +1,27 @@
+import { hasSameAccounts } from "#common/net/public-site.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { actionText } from "#conversation/protocol/agent-action.ts";
 import { callInPage } from "../../page/script-methods.ts";
 import { withPage, type ToolHandler, type ToolStep } from "../tool-step.ts";
 
 export const login: ToolHandler = async (step) => {
-  const { agent, action, signal } = step;
+  const { agent, action, signal, mayFillIn } = step;
   const url = actionText(action, "url").trim() || preservedAddress(step) || agent.currentUrl;
   const { returnedFromChrome } = await agent.maybeReturnFromChromeToDockedForTarget(url, "login");
   signal.throwIfAborted();
-  if (returnedFromChrome) {
+  // The tab that comes back may show any other site.
+  if (returnedFromChrome && hasSameAccounts(agent.currentUrl, url)) {
     const page = await agent.readPageSnapshot();
     const fields = await callInPage(agent, hasSignInField, []);
+    const account = await callInPage(agent, "readSignedIn", []);
     signal.throwIfAborted();
-    if (!fields.ok || !fields.value) {
+    if (fields.ok && !fields.value && account.ok && typeof account.value === "string") {
       const place = `preserved docked tab (${agent.currentUrl})`;
       agent.logActivity("return_to_docked_browser", `Returned from Real Chrome to ${place} which is already signed in`);
       return `✅ Returned cleanly from Real Google Chrome to ${place} — this tab is ALREADY signed in (no login form present). Inspect the form fields below and proceed to fill and save your settings!\n\n${page}`;
     }
   }
-  const answer = await agent.performVaultLoginFlow({ ...action, url }, signal);
+  const answer = await agent.performVaultLoginFlow({ ...action, url }, signal, { mayFillIn });
   if (answer !== null) return answer;
   const account = await callInPage(agent, "readSignedIn", []);
   signal.throwIfAborted();
