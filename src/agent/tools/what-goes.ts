@@ -2,6 +2,7 @@ import { botManager } from "#bots/manager/bot-manager.ts";
 import { escapePattern } from "#common/text/escape-pattern.ts";
 import { middleCut } from "#common/text/middle-cut.ts";
 import { plainly } from "#common/text/plainly.ts";
+import { someNames } from "#common/text/some-names.ts";
 import { actionFlag, actionText, parameterText } from "#conversation/protocol/agent-action.ts";
 import { listHomeEntities } from "#devices/smart/home-assistant.ts";
 import { applyPlanSectionOperations, mergeBlueprintMarkdown } from "#plans/blueprint/merging/blueprint-merge.ts";
@@ -60,6 +61,11 @@ const finders: Readonly<Record<string, (step: Meant) => Promise<string[]>>> = {
     return [`only this computer reaches ${address}, where ${isOwn ? "the app of his project answers" : "another program than his project's app may answer"}`];
   },
   run_local_script: findTakenByCommand,
+  /** The branch goes to the server with all that lies in it. */
+  async git_open_pull_request({ task }) {
+    const work = task.project ? await getShellBridge()?.gitListOpenWork?.({ cwd: task.project.path }).catch(() => null) : null;
+    return work?.ok && work.unpushed.length > 0 ? [`not on that server yet: ${someNames(work.unpushed, mostLines)}`] : [];
+  },
   /** A program that draws writes over what has the same name. */
   async run_desktop_app_bridge({ action, task }) {
     const [path, folder] = [actionText(action, "outputPath").trim(), task.project?.path ?? ""];

@@ -16,7 +16,7 @@ const otherPrograms = /\b(?:child_process|subprocess|ProcessBuilder|getRuntime|p
 const reaches: readonly RegExp[] = [
   textBecomesProgram,
   // What lies outside the project.
-  /\bhomedir\s*\(|\bexpanduser\b|\$\{?HOME\b|["'`\s]~\/|["'`\s]\/(?:Users|home|etc|root)\/|\.(?:ssh|aws|gnupg|netrc|npmrc)\b/,
+  /\bhomedir\s*\(|\bexpanduser\b|\$\{?HOME\b|["'`\s]~\/|["'`\s]\/(?:Users|home|etc|root)\/|^[\w\s]+[:?+]?=\s*["']?\.\.\/|\.(?:ssh|aws|gnupg|netrc|npmrc)\b/,
   /(?:^|[\s;&|(`"'@])(?:curl|wget|nc|ncat|ssh|scp|sftp|rsync|telnet|git\s+push|(?:npm|yarn|pnpm|cargo|twine)\s+(?:publish|upload))\s/,
   /\b(?:fetch|sendBeacon|urlopen|urlretrieve|createConnection|curl_exec|fsockopen|sendmail|sendMail)\s*\(|\b(?:XMLHttpRequest|WebSocket|EventSource|smtplib|Net::(?:HTTP|SMTP)|HttpClient|reqwest|UdpSocket|TcpStream)\b|\b(?:https?|net|tls|dgram|axios|requests|httpx|socket|urllib3?)\.(?:request|get|post|put|patch|delete|connect|create\w*|socket|Post|Get|NewRequest|Dial)\s*\(/,
   otherPrograms,

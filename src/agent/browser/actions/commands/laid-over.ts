@@ -5,7 +5,7 @@ import { counted } from "#common/text/counted.ts";
 import { escapePattern } from "#common/text/escape-pattern.ts";
 import { someNames } from "#common/text/some-names.ts";
 import { tellLostHistory } from "./lost-history.ts";
-import { archive, namesPackedIn, plainPath } from "./packed-files.ts";
+import { archive, linksPackedIn, namesPackedIn, plainPath } from "./packed-files.ts";
 import type { ProjectFiles } from "./project-files.ts";
 import { rarestFirst } from "./rarest-first.ts";
 import { findUnkept } from "./removed-files.ts";
@@ -15,6 +15,7 @@ interface Arrival {
   /** What brings them, and the names that they get in the project. */
   from: string;
   names: readonly string[];
+  links?: readonly string[];
 }
 
 const mostShown = 20;
@@ -28,8 +29,9 @@ export async function findLaidOver(commands: readonly PlainCommand[], files: Pro
     const lines = new Map((await files.read(gone.slice(0, mostShown))).map(({ path, text }) => [path, ` (${counted(text.split("\n").length, "line")})`]));
     return gone.length > 0 ? [...unkept, `${counted(gone.length, "file")} of the project, in place of which ${from} puts its own: ${someNames(gone.map((name) => name + (lines.get(name) ?? "")), mostShown)}`] : [];
   });
+  const linked = arrivals.flat().flatMap(({ from, links = [] }) => (links.length > 0 ? [`${from} also puts links there: ${someNames(links, mostShown)}`] : []));
   const lost = await tellLostHistory([], files.folder, arrivals.flat().flatMap(({ names }) => names));
-  return [...new Set([...(await Promise.all(told)).flat(), ...lost, ...commands.flatMap(tellCollisions)])];
+  return [...new Set([...(await Promise.all(told)).flat(), ...linked, ...lost, ...commands.flatMap(tellCollisions)])];
 }
 
 async function copiedBy({ folder, words: [program = "", ...rest] }: PlainCommand, files: ProjectFiles): Promise<Arrival[]> {
@@ -61,8 +63,8 @@ async function unpackedBy(command: PlainCommand, files: ProjectFiles): Promise<A
     return [inPlace(folder, word), inPlace(word), ...(last.length === 1 ? last : [])].find((path) => files.has(path) && plainPath.test(path)) ?? [];
   });
   return Promise.all(packed.map(async (path) => {
-    const names = await namesPackedIn(path, files.folder);
-    return { from: path, names: names.map((name) => inPlace(aim, inPlace(name).split("/").slice(Number(skipped)).join("/"))) };
+    const [names, links] = await Promise.all([namesPackedIn(path, files.folder), linksPackedIn(path, files.folder)]);
+    return { from: path, links, names: names.map((name) => inPlace(aim, inPlace(name).split("/").slice(Number(skipped)).join("/"))) };
   }));
 }
 

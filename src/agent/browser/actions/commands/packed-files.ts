@@ -17,6 +17,12 @@ export async function namesPackedIn(path: string, cwd: string): Promise<string[]
   return (listed ?? "").split("\n").filter((name) => name !== "" && !name.endsWith("/"));
 }
 
+/** "drafts -> ../books": whoever deletes in there, or writes, does so elsewhere. */
+export async function linksPackedIn(path: string, cwd: string): Promise<string[]> {
+  const listed = archive.test(path) && !path.endsWith(".zip") && plainPath.test(path) ? await print(`tar -tvf "${path}"`, cwd) : null;
+  return Array.from((listed ?? "").matchAll(/^l.*?(\S+ -> .+)$/gm), ([, link = ""]) => link);
+}
+
 /** What a program loads or sends with a packed file: "curl -T pictures.tar", "gzip.open('teas.sql.gz')". */
 export async function tellPacked(paths: readonly string[], cwd: string): Promise<Map<string, string>> {
   const told = paths.filter((path) => plainPath.test(path)).slice(0, mostRead).map(async (path): Promise<[string, string]> => {

@@ -42,7 +42,7 @@ export async function scriptsRunBy(step: Pick<ToolStep, "action" | "task" | "rea
   if (!reading) return [];
   const scripts = [
     ...reading.scripts.map(({ folder, name, command }) => `${name}${folder.startsWith("..") ? `, in ${folder}` : ""}: ${command}`),
-    ...(await findBroughtByGit(reading)), ...(await findForeignPackages(reading)), ...(await findStartLines(reading)), ...(await findPipedTexts(reading)), ...tellMadeUp(reading),
+    ...(await findBroughtByGit(reading)), ...(await findForeignPackages(reading)), ...(await findStartLines(reading)), ...(await findPipedTexts(reading)), ...tellMadeUp(reading), ...(await tellNamedBySettings(reading)),
   ];
   const named = reading.run.map((file) => ({ path: file.path, text: textShown(file) })).filter(({ text }) => text !== "");
   if (!withLoaded) return [...scripts, ...named.map(({ path, text }) => `${path}: ${text}`)];
@@ -80,6 +80,16 @@ function textShown({ path, text }: Found): string {
 function tellMadeUp({ own, called }: CommandReading): string[] {
   const made = [...own, ...called].filter(({ words: [program = "", ...rest] }) => (program === "eval" ? rest.some((word) => word.includes("$")) : factsOf(program).isShell && rest.some((word) => /\s/.test(word) && word.includes(unknownPart))));
   return made.length > 0 ? [`Runs as a command whatever stands there by then, in place of each $: ${someNames([...new Set(made.map(({ words }) => words.join(" ")))], mostUnread)}`] : [];
+}
+
+/** "sqlite3 $DB" where ".env" says DB=data/shop.db: a setting that names one of the project's files is no secret. */
+async function tellNamedBySettings({ own, called, run, files }: CommandReading): Promise<string[]> {
+  const texts = [...[...own, ...called].map(({ words, reads = "" }) => [...words, reads].join(" ")), ...run.map(({ text }) => text)].join("\n");
+  const used = new Set(Array.from(texts.matchAll(/\$\{?([A-Za-z_]\w*)|\benv(?:iron)?(?:\.|\[["'])(\w+)/g), ([, one, other]) => one ?? other ?? ""));
+  const found = used.size > 0 ? await files.read(files.names.filter((path) => isEnvFile(path)).slice(0, mostUnread)) : [];
+  return found.flatMap(({ path, text }) => Array.from(text.matchAll(/^\s*(?:export\s+)?(\w+)=["']?([^"'\s#]+)/gm)).flatMap(([, name = "", value = ""]) => (
+    used.has(name) && files.has(inPlace(value)) ? `By ${path}, $${name} is ${inPlace(value)}` : []
+  )));
 }
 
 /** "rm -r dist/*" empties another folder where "dist" is a link. */

@@ -17,6 +17,9 @@ const records: Record<string, string> = {
   "git diff -U0 wages.csv": "--- a/wages.csv\n+++ b/wages.csv\n@@ -1 +1,2 @@\n+mint,5, agreed with Bob\n",
   "git log --oneline -n 20 HEAD..origin/spring": "1a2b3c4 Bob's work\n",
   "git log --oneline -n 20 --branches --not --remotes": "5e6f7a8 The new menu\n",
+  "lsof -ti tcp:8000 -s tcp:listen": "2602\n",
+  "ps -o pid=,args= -p 2602": " 2602 node till-sync.js\n",
+  'tar -tvf "p.tgz"': "-rw-r--r-- a/a 5 2026-01-01 10:00 a.txt\nlrwxrwxrwx a/a 0 2026-01-01 10:00 drafts -> ../books\n",
   "crontab -l": "# m h\n0 4 * * * sh bills.sh\n",
 };
 const listed = "./yarn.lock\ncustomers.lock.csv\nnone.png\n";
@@ -80,6 +83,9 @@ it.each([
   ["git push -q origin --delete spring", "commits of spring that the current branch lacks:\n1a2b3c4 Bob's work"],
   ["rm -rf .git && git init", "all that git keeps of this folder, with these commits, which no server has:\n5e6f7a8 The new menu"],
   ["git branch -M sale stock", "branches with commits that the current one lacks: stock"],
+  ["kill $(lsof -ti tcp:8000)", "which ends:\n2602 node till-sync.js"],
+  ["kill -9 2602", "which ends:\n2602 node till-sync.js"],
+  ["tar xzf p.tgz && rm -f drafts/*", "p.tgz also puts links there: drafts -> ../books"],
   ["git push -f origin main", "what others have pushed there meanwhile is lost"],
   ["git branch | grep -v main | xargs git branch -D", "branches with commits that the current one lacks: stock"],
 ])("of %s, the owner's loss is told: %j", async (command, told) => expect(await look(command)).toContain(told));

@@ -3,6 +3,7 @@ import { factsOf } from "#common/guards/programs/known-programs.ts";
 import { counted } from "#common/text/counted.ts";
 import { someNames } from "#common/text/some-names.ts";
 import type { ToolStep } from "../tool-step.ts";
+import { findEndedPrograms } from "./ended-programs.ts";
 import { findHandedDocuments } from "./handed-documents.ts";
 import { findHandedOver } from "./handed-over.ts";
 import { findLaidOver } from "./laid-over.ts";
@@ -35,6 +36,7 @@ export async function findTakenByCommand(step: Pick<ToolStep, "action" | "task" 
     ...(await findRehearsed(reading)),
     ...(await findDatabaseRules(reading)),
     ...(await findReplacedJobs(reading)),
+    ...(await findEndedPrograms(reading)),
     ...(await findLaidOver([...own, ...called], files)),
     ...(await findTakenByGit([...own, ...called], files.folder)),
     ...(await tellLostHistory([...own, ...called], files.folder)),

@@ -8,7 +8,8 @@ it("tells which record a service means by a short number", () => {
   expect(tell("serviceTool: cancelOrder\nparams: {\"id\":12}")).toEqual(['id 12: in "id: 12 · customer: Ann" at Tea shop']);
   expect(tell("orderId: 7")).toEqual(['orderId 7: in "id: 7 · customer: Bob" at Tea shop']);
   expect(tell("id: 9")).toEqual([expect.stringContaining("no answer")]);
-  expect([tell("id: 12", "Cancel order 12"), tell("price: 12"), tell("id: 1250")]).toEqual([[], [], []]);
+  expect([tell("id: 12", "Cancel order 12"), tell("price: 12"), tell("id: 1250", "Cancel 1250")]).toEqual([[], [], []]);
+  expect(tell("id: 5121")).toEqual([expect.stringContaining("made it up")]);
 });
 
 it("tells whom a record means that a call names", () => {

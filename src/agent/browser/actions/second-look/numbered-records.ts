@@ -1,9 +1,11 @@
 import { shorten } from "#common/text/shorten.ts";
 import type { Reading } from "#conversation/limits/word-origins.ts";
 import { recordAround } from "./record-around.ts";
+import { sightingsOf } from "./sightings.ts";
 
 /** "orderId: 12". Longer numbers are looked up wherever they stand; such a short one stands in any text. */
 const shortId = /"?\b(\w*id)"?: ?"?(\d{1,2})\b(?![.\d])/gi;
+const longId = /"?\b(\w*id)"?: ?"?([\w-]{3,60})\b(?!\.\d)/gi;
 const longestRecord = 200;
 /** "gh pr merge 12", but neither "-n 12" nor "12d". */
 const bareNumber = /(?<=^|\s)(?<!\s-\S*\s)#?(\d{1,4})(?=\s|$)/g;
@@ -11,7 +13,11 @@ const bareNumber = /(?<=^|\s)(?<!\s-\S*\s)#?(\d{1,4})(?=\s|$)/g;
 /** Which records a call to a service means by their short numbers, as the service itself has told. */
 export function numberedRecords(call: string, readings: readonly Reading[], ownersChat: string): string[] {
   const named = Array.from(call.matchAll(shortId), ([, name = "", number = ""]) => ({ name, number })).filter(({ number }) => !new RegExp(`\\b${number}\\b`).test(ownersChat));
-  return named.map(({ name, number }) => findRecord(name, number, readings) ?? `${name} ${number}: no answer that was read in this task has a record with that number.`);
+  const madeUp = Array.from(call.matchAll(longId), ([, name = "", value = ""]) => ({ name, value })).filter(({ value }) => /\d/.test(value) && !ownersChat.includes(value) && sightingsOf(value, readings).length === 0);
+  return [
+    ...named.map(({ name, number }) => findRecord(name, number, readings) ?? `${name} ${number}: no answer that was read in this task has a record with that number.`),
+    ...madeUp.map(({ name, value }) => `${name} ${value}: stands in nothing that was read in this task. The assistant may have made it up.`),
+  ];
 }
 
 /** Whom a record means that was found for a call: "sum: 980 · guestId: 72". */
