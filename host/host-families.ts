@@ -104,7 +104,7 @@ export function hostFamilies(parts: HostParts, studioAddress: () => string): Ope
       worktreeFamily(parts.worktrees, projects, { changes: parts.wholeChanges, trials: join(data.path, "worktrees"), maps: parts.appMaps }),
       sectionPlanFamily({ projects, hideSecrets: (text) => ownersSecrets.hide(text) }),
       studioFamily(data, { checks, sidekick: parts.sidekick }),
-      checkpointFamily(data, (folder) => parts.devServers.settle(folder)),
+      checkpointFamily(data, { whenShown: (folder) => parts.devServers.settle(folder), getKey: parts.openedVault.getKey }),
       livePageFamily({ maps: parts.appMaps, projects }),
       lensFamily(projects),
       gitFamily(data),
@@ -119,7 +119,7 @@ export function hostFamilies(parts: HostParts, studioAddress: () => string): Ope
       stepFrameFamily(parts.stepFrames, {
         areAvailable: () => views.isAvailable,
         find: (id) => views.find(id),
-        findInRealChrome: () => chrome.activeTab,
+        findInRealChrome: (windowId) => chrome.frontTabIn(windowId),
       }),
       visionFamily,
       // Its pictures go to the owner, and nobody else.
@@ -129,7 +129,7 @@ export function hostFamilies(parts: HostParts, studioAddress: () => string): Ope
       systemGuardFamily(parts.guard),
       ideaFamily(data.database, projects),
       recipeFamily(join(data.path, "recipes.json")),
-      missionFamily({ projects, pairing: new PhonePairing(vault()), pictures: parts.pagePictures, findTab: (id) => (id === 0 ? chrome.activeTab : views.find(id)) }),
+      missionFamily({ projects, pairing: new PhonePairing(vault()), pictures: parts.pagePictures, findTab: (id, windowId) => (id === 0 ? chrome.frontTabIn(windowId) : views.find(id)) }),
       speechFamily(parts.speechModels, parts.voice, parts.recogniser),
       voiceprintFamily(vault(), (samples) => parts.voiceLocator.ask(samples)),
     ],

@@ -86,7 +86,7 @@ export function startParts({ data, chromiumFlags, modelRepositories, page, doorA
   const openedVault = openVault(data, {
     knownSecrets,
     note: (event) => audit.note(event),
-    pages: { find: (id) => views.find(id)?.hands, findInRealChrome: () => chrome.activeTab?.hands },
+    pages: { find: (id) => views.find(id)?.hands, findInRealChrome: (windowId) => chrome.frontTabIn(windowId)?.hands },
   });
   const vault = openedVault.family;
   const audit: AuditChain = new AuditChain(data.database, openedVault.getKey);

@@ -1,8 +1,9 @@
 import { execFileSync } from "node:child_process";
-import { chmodSync, existsSync, lstatSync, mkdirSync, mkdtempSync, readFileSync, readlinkSync, renameSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
+import { chmodSync, existsSync, lstatSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, readlinkSync, renameSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { beforeEach, describe, expect, test } from "vitest";
+import { FilesBesideGit } from "./beside-git/files-beside-git.ts";
 import { ChangeStore, letGoOfChange } from "./change-store.ts";
 import { CheckpointStore } from "./checkpoint-store.ts";
 
@@ -45,6 +46,101 @@ async function change(request: string, work: () => void | Promise<void>, { chat 
   await work();
   return changes.end(begun);
 }
+
+describe("what git doesn't keep", () => {
+  let dataFolder: string;
+  const reopen = () => (changes = new ChangeStore(folder, new FilesBesideGit(folder, { dataFolder, getKey: async () => Buffer.alloc(32, 7) })));
+  const files = [".env", "contract.pdf", "film.mov", "linked", "pictures/1.png", "pictures/may/2.png", "shop.db", "shop.db-wal"];
+
+  beforeEach(() => {
+    dataFolder = mkdtempSync(join(tmpdir(), "changes-data-"));
+    reopen();
+    git("init", "-q");
+    write(".gitignore", "*.pdf\n*.mov\n*.log\nlinked\npictures\nout\nnode_modules\nshop.db*\n");
+    for (const name of files) if (name !== "linked") write(name, `old ${name}`);
+    write("film.mov", Buffer.alloc(3_000_000, "film"));
+    chmodSync(at(".env"), 0o600);
+    chmodSync(at("contract.pdf"), 0o444);
+    symlinkSync("contract.pdf", at("linked"));
+    return () => rmSync(dataFolder, { recursive: true, force: true });
+  });
+
+  test("comes back exactly after a restart, goes again, and lies neither in git nor open in a second place", async () => {
+    write("dev.log", "one");
+    write("node_modules/x.js", "1");
+    const before = standing(...files);
+    const changed = await change("tidy", () => {
+      for (const name of ["contract.pdf", "linked", "pictures", "shop.db-wal"]) rmSync(at(name), { recursive: true });
+      write(".env", "new");
+      write("shop.db", "no shop.db");
+      write("film.mov", Buffer.alloc(3_000_000, "none"));
+      write("dev.log", "one\ntwo");
+      write("node_modules/x.js", "2");
+      write("a.html", green);
+    });
+    const own = files.filter((name) => name !== "shop.db-wal");
+    expect(changed.toSorted()).toEqual([...own, "a.html"].toSorted());
+    const after = standing(...files);
+    reopen();
+    expect((await changes.list())[0]?.files).toEqual([...own, "a.html"].toSorted());
+    expect(await changes.show("tidy")).toContainEqual({ filePath: "contract.pdf", change: "removed", patch: "" });
+    expect(await turnBack()).toMatchObject({ left: [], files: expect.arrayContaining(own) });
+    expect(standing("a.html", ...files)).toEqual([`644 ${page}`, ...before]);
+    expect(await turnBack()).toMatchObject({ left: [] });
+    expect(standing(...files)).toEqual(after);
+    // What others have written since stays, and all else goes back.
+    write(".env", "the owner's own");
+    expect(await turnBack()).toMatchObject({ left: [".env"] });
+    expect(standing(...files)).toEqual(["600 the owner's own", ...before.slice(1)]);
+    expect(git("log", "--all", "--name-only", "--format=")).not.toMatch(/env|pdf/);
+    const kept = readdirSync(dataFolder, { recursive: true, withFileTypes: true }).filter((entry) => entry.isFile()).map(({ parentPath, name }) => join(parentPath, name));
+    expect(kept.filter((path) => /old \.env|old contract/.test(readFileSync(path, "latin1")) || (lstatSync(path).mode & 0o77) !== 0)).toEqual([]);
+  });
+
+  test("is among the files that a single edit names", async () => {
+    expect(await change("edit", () => ["new.css", ".env", ".env.new", "shop.db"].forEach((name) => write(name, "new")), { only: ["new.css", ".env", ".env.new", "shop.db"] })).toEqual(["new.css", ".env.new", ".env", "shop.db"]);
+    expect(git("log", "--all", "--name-only", "--format=")).not.toMatch(/env|shop/);
+    expect(await turnBack()).toMatchObject({ left: [] });
+    expect(standing("new.css", ".env", ".env.new", "shop.db")).toEqual(["none", "600 old .env", "none", "644 old shop.db"]);
+  });
+
+  test("goes back with the work of a coding program", async () => {
+    const beside = new FilesBesideGit(folder, { dataFolder, getKey: async () => Buffer.alloc(32, 7) });
+    const { tag } = await new CheckpointStore(folder, beside).create("Before the coding agent", new Date());
+    // Another change in between forgets no copy that may still be needed.
+    await change("green", () => write("a.html", green));
+    rmSync(at("contract.pdf"));
+    expect(await changes.keepSince(tag, { request: "dir_1", chat: "", title: "Tidied up" })).toEqual(["contract.pdf"]);
+    await turnBack("dir_1");
+    expect(standing("a.html", "contract.pdf")).toEqual([`644 ${green}`, "444 old contract.pdf"]);
+  });
+
+  test("has its old name alone after new ones have collided", async () => {
+    expect(await change("rename", () => ["pictures/1.png", "pictures/may/2.png"].forEach((name) => renameSync(at(name), at("pictures/tea.png"))))).toHaveLength(3);
+    await turnBack();
+    expect(standing("pictures/1.png", "pictures/may/2.png", "pictures/tea.png")).toEqual(["644 old pictures/1.png", "644 old pictures/may/2.png", "none"]);
+  });
+
+  test("comes back where a command names it outside of the project, and what has no copy is told", async () => {
+    const books = mkdtempSync(join(tmpdir(), "changes-books-"));
+    for (const name of ["shop/.git/objects/ab", "shop/src", "shop/node_modules"]) mkdirSync(join(books, name), { recursive: true });
+    for (const name of ["ledger.csv", "shop/.git/HEAD", "shop/.git/objects/ab/1", "shop/src/a.js", "shop/node_modules/b.js", "other.csv"]) writeFileSync(join(books, name), "old");
+    write("pictures/site/.git/HEAD", "a repository of its own");
+    expect(await changes.findKept([".env", "a.html", "pictures/1.png", "pictures/site/.git/HEAD", "none"])).toEqual([".env", "a.html", "pictures/1.png"]);
+    const begun = await changes.begin({ request: "away", chat: "", title: "", outside: [join(books, "shop/"), `${books}/ledger.csv`, `${books}/new.csv`, books] });
+    rmSync(join(books, "shop"), { recursive: true });
+    rmSync(at("pictures"), { recursive: true });
+    for (const name of ["ledger.csv", "new.csv", "other.csv"]) writeFileSync(join(books, name), "new");
+    const notes: string[] = [];
+    const changed = await changes.end(begun, (note) => notes.push(note));
+    expect(changed.map((path) => path.split("/").at(-1)).toSorted()).toEqual(["1", "1.png", "2.png", "HEAD", "a.js", "ledger.csv", "new.csv"]);
+    expect(notes).toEqual([expect.stringMatching(/can't be taken back.*: pictures\/site$/)]);
+    await turnBack();
+    expect(["ledger.csv", "shop/.git/objects/ab/1", "shop/src/a.js", "other.csv"].map((name) => readFileSync(join(books, name), "utf8"))).toEqual(["old", "old", "old", "new"]);
+    expect([existsSync(join(books, "new.csv")), existsSync(books), ...standing("pictures/may/2.png")]).toEqual([false, true, "644 old pictures/may/2.png"]);
+    rmSync(books, { recursive: true });
+  });
+});
 
 describe("taking a change back", () => {
   test.each<[name: string, since: () => void, then: [string, string?], left: string[]]>([

@@ -9,10 +9,15 @@ import { shorten } from "#common/text/shorten.ts";
 import { hideSpokenSecrets } from "#common/vault/hide-spoken-secrets.ts";
 import { namesIn } from "../coder/run-git.ts";
 import { realNameIn } from "../projects/path-in-folder.ts";
+import { BesideChanges, describeBeside, type Tell } from "./beside-git/beside-changes.ts";
+import type { BesideFile } from "./beside-git/beside-records.ts";
+import type { FileState } from "./beside-git/file-state.ts";
+import { isKept, type FilesBesideGit } from "./beside-git/files-beside-git.ts";
 import type { ExactWork } from "./exact-git.ts";
 import { describeChanges } from "./file-changes.ts";
 import { FolderStates, pathsWithin } from "./folder-states.ts";
 import { changedFiles, entriesOf, treeWith, withoutSteps, type ChangeStep } from "./kept-changes.ts";
+import { findKeptFiles, findLeftOutOfGit } from "./kept-files.ts";
 import { isKeptByGit, readyRepository } from "./own-repository.ts";
 import { SavedTrees, type AboutChange, type SavedTree } from "./saved-trees.ts";
 import { changesBetween } from "./tree-changes.ts";
@@ -28,8 +33,16 @@ const atWork = new Set<string>();
 
 type Request = Pick<AboutChange, "request" | "chat" | "title">;
 
+interface NewChange extends Request {
+  only?: readonly string[];
+  /** What it may change elsewhere: files, and folders, which end with "/". */
+  outside?: readonly string[];
+}
+
 /** A thing done for a request: one edit, one command, or that it was taken back. */
 interface Step extends ChangeStep {
+  /** Those that git doesn't keep. */
+  beside: readonly BesideFile[];
   saved: SavedTree;
   about: AboutChange;
   at: number;
@@ -43,18 +56,24 @@ export class ChangeStore {
   readonly #folder: string;
   readonly #saved: SavedTrees;
   readonly #states: FolderStates;
+  readonly #beside: BesideChanges | undefined;
 
-  constructor(folder: string) {
+  /** Without `beside`, what git doesn't keep stays as a change leaves it. */
+  constructor(folder: string, beside?: FilesBesideGit) {
     this.#folder = folder;
     this.#saved = new SavedTrees(folder);
     this.#states = new FolderStates(folder, this.#saved);
+    this.#beside = beside && new BesideChanges(folder, beside, this.#saved);
   }
 
   /** Before the studio changes the folder, or `only` those files of it. Gives what ends it. */
-  async begin({ only: named, ...request }: Request & { only?: readonly string[] }): Promise<string> {
+  async begin({ only: named, outside, ...request }: NewChange): Promise<string> {
     // A link's text is written into the file that it leads to.
-    const only = named?.map((path) => realNameIn(this.#folder, path).replaceAll(sep, "/"));
+    const files = named?.map((path) => realNameIn(this.#folder, path).replaceAll(sep, "/"));
     await readyRepository(this.#folder);
+    // "git push --mirror" would publish what stands in the repository.
+    const kept = files && this.#beside ? await findLeftOutOfGit(this.#folder, files) : [];
+    const only = files?.filter((path) => !kept.includes(path));
     // Else it would take in this change as well. One that stays does no harm.
     await this.#endCutOff().catch(() => {});
     const name = randomUUID();
@@ -62,8 +81,10 @@ export class ChangeStore {
     try {
       return await this.#states.inTurn(async (work) => {
         const { tree, notes } = await (only ? this.#states.keepFiles(work, only) : this.#states.keepAll(work));
-        await work.keepWritten();
-        return this.#saved.save("begun", name, { tree, notes, about: { ...withShortTitle(request), ...(only && { only }) } });
+        const leftOut = only ? kept : notes.leftOut;
+        const hasOthers = !only || leftOut.length > 0;
+        const [beside] = await Promise.all([hasOthers ? this.#beside?.begin({ leftOut, areSome: only !== undefined, outside }) : undefined, work.keepWritten()]);
+        return this.#saved.save("begun", name, { tree, notes, about: { ...withShortTitle(request), ...(only && { only }), beside } });
       });
     } catch (error) {
       atWork.delete(name);
@@ -72,19 +93,34 @@ export class ChangeStore {
   }
 
   /** Gives the files that have changed since. */
-  async end(begun: string): Promise<string[]> {
+  async end(begun: string, tell: Tell = () => {}): Promise<string[]> {
     try {
       return await this.#states.inTurn(async (work) => {
         const saved = await this.#saved.list();
         const before = saved.find(({ shelf, name }) => shelf === "begun" && name === begun);
         if (!before?.about) return [];
-        const files = await this.#keepSince(work, before, before.about, saved);
+        const files = await this.#keepSince(work, before, { about: before.about, saved, tell });
         await this.#saved.forget(before);
+        // Copies that stay do no harm.
+        await this.#beside?.tidyUp().catch(() => {});
         return files;
       });
     } finally {
       atWork.delete(begun);
     }
+  }
+
+  /** Those of the files that would come back if a change were taken back, and the folders of which all would. */
+  async findKept(files: readonly string[]): Promise<string[]> {
+    await readyRepository(this.#folder);
+    return this.#states.inTurn(async () => {
+      const { files: held, leftOut } = await findKeptFiles(this.#folder);
+      const beside = await this.#beside?.keep(leftOut) ?? new Map<string, FileState | null>();
+      const isSafe = (path: string) => held.has(path) || isKept(beside.get(path) ?? null);
+      const known = [...held.keys(), ...beside.keys()];
+      const within = (folder: string) => known.filter((path) => path.startsWith(folder));
+      return files.filter((path) => (path.endsWith("/") ? within(path).length > 0 && within(path).every(isSafe) : isSafe(path)));
+    });
   }
 
   /** For what the host does by itself. Where nothing can be kept, it is done all the same. */
@@ -102,7 +138,7 @@ export class ChangeStore {
     return this.#states.inTurn(async (work) => {
       const saved = await this.#saved.list();
       const before = saved.find(({ shelf, name }) => shelf === "checkpoints" && name === tag);
-      return before ? this.#keepSince(work, before, withShortTitle(request), saved) : [];
+      return before ? this.#keepSince(work, before, { about: withShortTitle(request), saved }) : [];
     });
   }
 
@@ -128,7 +164,7 @@ export class ChangeStore {
         }
       }
       const [from, to] = [await treeWith(work, newest, before), await treeWith(work, newest, after)];
-      return describeChanges(work.git, from, to, await changesBetween(work.git, from, to));
+      return [...(await describeChanges(work.git, from, to, await changesBetween(work.git, from, to))), ...describeBeside(steps.flatMap(({ beside }) => beside))];
     });
   }
 
@@ -143,25 +179,29 @@ export class ChangeStore {
       if (!change) throw new Error("The change isn't kept any more.");
       const own = steps.filter(({ about }) => about.request === request);
       const turned = change.isTakenBack ? own.slice(0, 1) : own;
-      const now = await this.#states.keepFiles(work, change.files);
-      const { entries, left } = await withoutSteps(work, now.tree, turned);
-      if (entries.size === 0 && left.length > 0) throw new Error(`Nothing was changed. ${describeFilesThatStay(left, mostNamed)}`);
+      const only = [...new Set(own.flatMap((step) => step.files))];
+      const now = await this.#states.keepFiles(work, only);
+      const { entries, left: stay } = await withoutSteps(work, now.tree, turned);
+      const beside = await this.#beside?.prepareTurn(turned.map(({ saved }) => saved), work.place);
+      const left = [...stay, ...beside?.left ?? []];
+      if (entries.size === 0 && !beside?.count && left.length > 0) throw new Error(`Nothing was changed. ${describeFilesThatStay(left, mostNamed)}`);
       const tree = await treeWith(work, now.tree, entries);
       const wayBack = await changesBetween(work.git, now.tree, tree);
       const rightsBefore = await Promise.all(turned.map(({ saved }) => this.#saved.notesOf(saved)));
       const rights = [...rightsBefore.flatMap((notes) => notes.rights), ...now.notes.rights];
-      const about = { request, chat: change.chat, title: change.title, only: change.files, isTakenBack: !change.isTakenBack };
+      const about = { request, chat: change.chat, title: change.title, only, beside: beside?.keepRecord(), isTakenBack: !change.isTakenBack };
       // It stands there before the first file changes: after a kill in between, it can be turned back as well.
       const { name, left: blocked } = await this.#states.replace(work, { now, wayBack, rights }, async () => (
         this.#save({ tree, rights, about, parent: await this.#saved.commit(now.tree) }, steps.map(({ saved }) => saved))
       ));
+      const turnedBeside = beside?.carryOut() ?? { files: [], left: [] };
       // Brought back, it is as if nobody had taken it.
       if (change.isTakenBack) {
         const spare = (await this.#saved.list()).filter((saved) => saved.shelf === "changes" && [name, own[0]?.saved.name].includes(saved.name));
         await this.#forget(spare);
       }
       const files = wayBack.map(({ path }) => path).filter((path) => !blocked.includes(path));
-      return { change: { ...change, isTakenBack: !change.isTakenBack }, files, left: [...left, ...blocked] };
+      return { change: { ...change, isTakenBack: !change.isTakenBack }, files: [...files, ...turnedBeside.files], left: [...left, ...blocked, ...turnedBeside.left] };
     });
   }
 
@@ -171,20 +211,23 @@ export class ChangeStore {
     for (const { name } of begun) await this.end(name);
   }
 
-  async #keepSince(work: ExactWork, before: SavedTree, about: AboutChange, saved: readonly SavedTree[]): Promise<string[]> {
+  async #keepSince(work: ExactWork, before: SavedTree, { about: begun, saved, tell }: { about: AboutChange; saved: readonly SavedTree[]; tell?: Tell }): Promise<string[]> {
     const { git } = work;
-    const { only } = about;
+    const { only } = begun;
     const held = only ? [] : namesIn(await git(["ls-tree", "-r", "-z", "--name-only", before.commit]));
     const [{ leftOut, rights }, now] = await Promise.all([
       this.#saved.notesOf(before), only ? this.#states.keepFiles(work, only) : this.#states.keepAll(work, held),
     ]);
+    const since = saved.filter(({ shelf, createdAt }) => shelf === "changes" && createdAt >= before.createdAt);
+    const beside = await this.#beside?.end(before, { leftOut: now.notes.leftOut, since, tell });
+    const about = { ...begun, beside: beside?.record };
     const wasThere = pathsWithin(leftOut);
     const changes = await changesBetween(git, before.commit, now.tree);
     const own = changes.filter(({ path, change }) => only?.includes(path) ?? !(isOwnReport(path) || (change === "added" && wasThere(path))));
     const entries = new Map(own.map(({ path, ...change }) => [path, { from: change.change === "added" ? undefined : change.before, to: change.change === "removed" ? undefined : change.entry }]));
     // What was changed for others meanwhile belongs to them.
     let isShared = false;
-    for (const other of saved.filter(({ shelf, createdAt }) => shelf === "changes" && createdAt >= before.createdAt).toReversed()) {
+    for (const other of since.toReversed()) {
       const [old, made] = await Promise.all([other.parent, other.commit].map((tree) => entriesOf(git, tree, [...entries.keys()])));
       for (const [path, entry] of entries) {
         if (entry.from !== old?.get(path) || entry.from === made?.get(path)) continue;
@@ -193,7 +236,7 @@ export class ChangeStore {
       }
     }
     const files = [...entries].flatMap(([path, { from, to }]) => (from === to ? [] : [path]));
-    if (files.length === 0) return [];
+    if (files.length === 0 && !beside) return [];
     const isWhole = !isShared && own.length === changes.length;
     const tree = isShared ? await treeWith(work, before.commit, new Map([...entries].map(([path, { from }]) => [path, from]))) : undefined;
     const after = isWhole ? now.tree : await treeWith(work, tree ?? before.commit, new Map([...entries].map(([path, { to }]) => [path, to])));
@@ -201,7 +244,7 @@ export class ChangeStore {
     const parent = tree ? await this.#saved.commit(tree) : before.commit;
     const isOfFiles = new Set(files);
     await this.#save({ tree: after, parent, about, rights: [...rights, ...now.notes.rights].filter(([path]) => isOfFiles.has(path)) }, saved);
-    return files;
+    return [...files, ...(beside?.files ?? [])];
   }
 
   /** `known` is what was there before: each gets a later time than the last, by which they are told apart. */
@@ -225,7 +268,7 @@ export class ChangeStore {
     const saved = (await this.#saved.list()).filter(({ shelf }) => shelf === "changes");
     const files = await changedFiles(this.#folder, saved.map(({ commit }) => commit));
     return saved
-      .flatMap((one) => (one.about ? [{ saved: one, about: one.about, commit: one.commit, parent: one.parent, files: files.get(one.commit) ?? [], at: timeOf(one) }] : []))
+      .flatMap((one) => (one.about ? [{ saved: one, about: one.about, commit: one.commit, parent: one.parent, files: files.get(one.commit) ?? [], beside: this.#beside?.of(one) ?? [], at: timeOf(one) }] : []))
       .toSorted((one, other) => other.at - one.at);
   }
 }
@@ -244,7 +287,7 @@ function changesOf(steps: readonly Step[]): StudioChange[] {
     const work = own.find(({ about }) => about.isTakenBack === undefined);
     if (!newest || !work) return [];
     const { request, chat, title } = newest.about;
-    const files = [...new Set(own.flatMap((step) => step.files))].toSorted();
+    const files = [...new Set(own.flatMap((step) => [...step.files, ...step.beside.map(([path]) => path)]))].toSorted();
     return [{ request, chat, title, files, at: work.at, isTakenBack: newest.about.isTakenBack === true }];
   }).toSorted((one, other) => other.at - one.at);
 }

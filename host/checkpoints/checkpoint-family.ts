@@ -5,6 +5,8 @@ import type { DataFolder } from "../data/data-folder.ts";
 import type { PageWindow } from "../operations/operation-family.ts";
 import { outcomeOf } from "../operations/outcome-of.ts";
 import { ProjectRegistry } from "../projects/project-registry.ts";
+import { forgetGoneFolders } from "./beside-git/beside-records.ts";
+import { FilesBesideGit } from "./beside-git/files-beside-git.ts";
 import { ChangeStore, letGoOfChange } from "./change-store.ts";
 import { CheckpointStore } from "./checkpoint-store.ts";
 import { isKeptByGit } from "./own-repository.ts";
@@ -12,13 +14,21 @@ import { isKeptByGit } from "./own-repository.ts";
 /** By then the programs that a closed window had started have ended. */
 const stoppingMs = 2000;
 
-/** `whenShown` ends once open pages know of what was written in a folder: the next step may be in one. */
+interface CheckpointSurroundings {
+  /** Ends once open pages know of what was written in a folder: the next step may be in one. */
+  whenShown?: (folder: string) => Promise<void>;
+  /** Seals the copies of what git doesn't keep. Without it, there are none. */
+  getKey?: () => Promise<Buffer>;
+}
+
 export function checkpointFamily(
-  { path, database }: Pick<DataFolder, "path" | "database">, whenShown: (folder: string) => Promise<void> = async () => {},
+  { path, database }: Pick<DataFolder, "path" | "database">, { whenShown = async () => {}, getKey }: CheckpointSurroundings = {},
 ): (window?: Pick<PageWindow, "onClosed">) => CheckpointOperations {
   const registry = new ProjectRegistry(database, path);
-  const storeOf = (cwd: string | undefined) => new CheckpointStore(workingFolder(registry, cwd));
-  const changesIn = (cwd: string) => new ChangeStore(workingFolder(registry, cwd));
+  const besideGit = (folder: string) => getKey && new FilesBesideGit(folder, { dataFolder: path, getKey });
+  const storeOf = (cwd: string | undefined, folder = workingFolder(registry, cwd)) => new CheckpointStore(folder, besideGit(folder));
+  const changesIn = (cwd: string, folder = workingFolder(registry, cwd)) => new ChangeStore(folder, besideGit(folder));
+  if (getKey) forgetGoneFolders(path);
 
   const operations: CheckpointOperations = {
     checkpointCreate: ({ cwd, label }) => outcomeOf(async () => {
@@ -37,10 +47,12 @@ export function checkpointFamily(
 
     changeBegin: ({ cwd, ...change }) => outcomeOf(async () => ({ begun: await changesIn(cwd).begin(change) })),
     changeEnd: ({ cwd, begun }) => outcomeOf(async () => {
-      const files = await changesIn(cwd).end(begun);
+      const notes: string[] = [];
+      const files = await changesIn(cwd).end(begun, (sentence) => notes.push(sentence));
       await whenShown(workingFolder(registry, cwd));
-      return { files };
+      return { files, notes };
     }),
+    changeFindKept: ({ cwd, files }) => outcomeOf(async () => ({ kept: await changesIn(cwd).findKept(files) })),
     changeKeepSince: ({ cwd, tag, ...request }) => outcomeOf(async () => ({ files: await changesIn(cwd).keepSince(tag, request) })),
     changeList: ({ cwd }) => outcomeOf(async () => ({ changes: await changesIn(cwd).list() })),
     changeShow: ({ cwd, request }) => outcomeOf(async () => ({ files: await changesIn(cwd).show(request) })),

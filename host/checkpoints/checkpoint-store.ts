@@ -2,6 +2,7 @@ import type { Checkpoint, CheckpointFileChange, CheckpointUndo } from "#common/o
 import { projectSlug } from "#common/projects/new-project-record.ts";
 import { someNames } from "#common/text/some-names.ts";
 import { namesIn, runGit } from "../coder/run-git.ts";
+import type { FilesBesideGit } from "./beside-git/files-beside-git.ts";
 import type { ExactWork } from "./exact-git.ts";
 import { describeChanges } from "./file-changes.ts";
 import { FolderStates, pathsWithin } from "./folder-states.ts";
@@ -20,8 +21,11 @@ export class CheckpointStore {
   readonly #folder: string;
   readonly #saved: SavedTrees;
   readonly #states: FolderStates;
+  readonly #beside: FilesBesideGit | undefined;
 
-  constructor(folder: string) {
+  /** A rewind leaves alone what git doesn't keep. With `beside`, what is changed of it from a checkpoint on can still be taken back. */
+  constructor(folder: string, beside?: FilesBesideGit) {
+    this.#beside = beside;
     this.#folder = folder;
     this.#saved = new SavedTrees(folder);
     this.#states = new FolderStates(folder, this.#saved);
@@ -34,7 +38,9 @@ export class CheckpointStore {
       const { tree, notes, files } = await this.#states.keepAll(work);
       if (files.size === 0) throw new Error("The project's folder holds no files that a checkpoint would keep.");
       await work.keepWritten();
-      return this.#saved.save("checkpoints", name, { tree, notes, title: label });
+      const saved = await this.#saved.save("checkpoints", name, { tree, notes, title: label });
+      await this.#beside?.begin({ leftOut: notes.leftOut }, this.#beside.records.nameFor(saved)).catch(() => {});
+      return saved;
     });
     return { tag, commitShort: (await this.#find(tag)).commitShort };
   }

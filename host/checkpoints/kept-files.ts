@@ -30,6 +30,15 @@ export async function findKeptByOthers(folder: string, paths: readonly string[])
   return new Set(paths.filter((_path, index) => otherKeepers.includes(fields[3 * index + 2] ?? "")));
 }
 
+/** Those of the files that belong into no repository, or only encrypted: secrets, and what the owner has git ignore. */
+export async function findLeftOutOfGit(folder: string, paths: readonly string[]): Promise<string[]> {
+  const [ignored, keptByOthers] = await Promise.all([
+    // It fails where none is.
+    runGit(folder, ["check-ignore", "-z", "--stdin"], { input: listOf(paths) }).then(namesIn, (): string[] => []), findKeptByOthers(folder, paths),
+  ]);
+  return paths.filter((path) => isKeptOut(path) || keptByOthers.has(path) || ignored.includes(path));
+}
+
 /** The files of a folder that a checkpoint holds. Those that another checkpoint holds are among them in any case. */
 export async function findKeptFiles(folder: string, heldElsewhere: readonly string[] = []): Promise<KeptFiles> {
   const list = (...args: string[]) => runGit(folder, ["ls-files", "-z", ...args, "--", ".", ...keptByOthers], { needsNoFilters: true }).then(namesIn);

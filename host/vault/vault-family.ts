@@ -33,12 +33,12 @@ interface VaultSurroundings {
   /** The pages that stored values can be typed into; without them there is no blind filling. */
   pages?: {
     find(webContentsId: number): PageHands | undefined;
-    /** The active tab of the owner's own Chrome. */
-    findInRealChrome(): PageHands | undefined;
+    /** The tab of the owner's own Chrome that a window of the studio has in front. */
+    findInRealChrome(windowId: string): PageHands | undefined;
   };
 }
 
-type VaultFamily = () => Omit<VaultOperations, "vaultBlindFillField"> & Partial<VaultOperations>;
+type VaultFamily = (window?: { id: string }) => Omit<VaultOperations, "vaultBlindFillField"> & Partial<VaultOperations>;
 
 export interface Vault {
   family: VaultFamily;
@@ -147,7 +147,7 @@ export function openVault(
       }))));
     },
   };
-  const family: VaultFamily = () => (pages ? { ...operations, vaultBlindFillField: (request) => fillField(pages, request) } : operations);
+  const family: VaultFamily = (window) => (pages ? { ...operations, vaultBlindFillField: (request) => fillField(pages, request, window?.id) } : operations);
   return {
     family, getKey,
     readContent: async () => readContent(store, await getKey()),
@@ -159,9 +159,9 @@ export function openVault(
     },
   };
 
-  async function fillField(pages: NonNullable<VaultSurroundings["pages"]>, request: BlindFill): ReturnType<VaultOperations["vaultBlindFillField"]> {
+  async function fillField(pages: NonNullable<VaultSurroundings["pages"]>, request: BlindFill, windowId = ""): ReturnType<VaultOperations["vaultBlindFillField"]> {
     const { vaultRecordId: id, webContentsId = 0, targetChrome, fieldKind } = request;
-    const hands = targetChrome ? pages.findInRealChrome() : pages.find(webContentsId);
+    const hands = targetChrome ? pages.findInRealChrome(windowId) : pages.find(webContentsId);
     if (!hands) return { ok: false, verified: false, error: "This page is no longer open." };
     const found = store.entries().find(({ entry, otherIds }) => entry.id === id || otherIds.includes(id));
     const cancelled = hands.inputSignal();

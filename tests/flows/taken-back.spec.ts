@@ -1,5 +1,5 @@
 import { execFileSync } from "node:child_process";
-import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
+import { mkdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Page } from "@playwright/test";
 import { CodingProgram } from "../world/coding-program.ts";
@@ -122,20 +122,23 @@ test.describe("taken back at a word is also what was changed by", () => {
   }
 });
 
-test("what was changed just before the studio died stands in Checkpoints", async ({ page, studio, model }) => {
+test("what was changed just before the studio died stands in Checkpoints, with what git ignores", async ({ page, studio, model }) => {
   const folder = await openSite(page, studio);
-  model.say(replyWith({ tool: "run_local_script", command: "sed -i 's/4 /5 /' prices.html; sleep 60" }));
-  await send(page, "Run sed -i 's/4 /5 /' prices.html; sleep 60");
+  writeFileSync(join(folder, ".gitignore"), "*.pdf\n");
+  writeFileSync(join(folder, "contract.pdf"), "signed", { mode: 0o400 });
+  model.say(replyWith({ tool: "run_local_script", command: "rm -f *.pdf; sed -i 's/4 /5 /' prices.html; sleep 60" }));
+  await send(page, "Run rm -f *.pdf; sed -i 's/4 /5 /' prices.html; sleep 60");
   await expect.poll(() => readFileSync(join(folder, "prices.html"), "utf8")).toContain("5 $");
   await studio.restart("SIGKILL");
   await page.reload();
   await page.getByRole("button", { name: "Open the dock" }).click();
   await openDockTab(page, "Checkpoints");
-  await dock(page).getByRole("button", { name: /^Run sed/ }).click();
+  await dock(page).getByRole("button", { name: /^Run rm/ }).click();
   await expect(dock(page).getByText("A cup: 5 $")).toBeVisible();
-  await dock(page).getByRole("button", { name: /^Take back: Run sed/ }).click();
-  await expect(dock(page).getByText(/^Took back “Run sed.*”: prices\.html\.$/)).toBeVisible();
+  await dock(page).getByRole("button", { name: /^Take back: Run rm/ }).click();
+  await expect(dock(page).getByText(/^Took back “Run rm.*”: prices\.html, contract\.pdf\.$/)).toBeVisible();
   expect(readFileSync(join(folder, "prices.html"), "utf8")).toBe(prices);
+  expect([readFileSync(join(folder, "contract.pdf"), "utf8"), statSync(join(folder, "contract.pdf")).mode & 0o777]).toEqual(["signed", 0o400]);
 });
 
 test.describe("without git", () => {

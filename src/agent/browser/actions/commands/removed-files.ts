@@ -8,6 +8,7 @@ import { filesGivenTo } from "./given-names.ts";
 import { filesMeantBy, pattern, unset } from "./meant-files.ts";
 import { rarestFirst } from "./rarest-first.ts";
 import type { CommandReading } from "./read-command.ts";
+import { tellGone } from "./way-back.ts";
 
 const mostShown = 30;
 
@@ -50,5 +51,5 @@ export async function findUnkept(gone: readonly string[], folder: string): Promi
   const work = gone.length > 0 ? await getShellBridge()?.gitListOpenWork?.({ cwd: folder }).catch(() => null) : null;
   const open = work?.ok ? [...work.uncommitted, ...work.ignored] : [];
   const unkept = gone.filter((path) => open.some((one) => one === path || (one.endsWith("/") && path.startsWith(one))));
-  return unkept.length > 0 ? [`what goes, and nothing else keeps: ${someNames(rarestFirst(unkept), mostShown)}`] : [];
+  return tellGone("what goes, and nothing else keeps", unkept, folder);
 }

@@ -1,0 +1,42 @@
+import { inPlace, isAway, type PlainCommand } from "#common/guards/programs/commands-in.ts";
+import { factsOf } from "#common/guards/programs/known-programs.ts";
+import { unknownPart } from "#common/guards/programs/shell-line.ts";
+import type { ToolStep } from "../tool-step.ts";
+import { pattern } from "./meant-files.ts";
+import { readingOf } from "./read-command.ts";
+
+const actsOnFound = /^-(?:delete|(?:exec|ok)(?:dir)?)$/;
+const editsInPlace = /^(?:-\w*i|--in-place)/;
+const writes = /^(?:tee|touch)$/;
+
+/** What a command names to change or delete it outside of the project. Where that may be a folder with all that lies in it, it ends with "/". */
+export async function findWrittenOutside(step: Pick<ToolStep, "action" | "task" | "readCommand">): Promise<string[]> {
+  const reading = await readingOf(step);
+  const named = [...(reading?.own ?? []), ...(reading?.called ?? [])].flatMap((command) => (
+    [...command.into, ...writtenBy(command)].map((word) => wayTo(command.folder, word))
+  ));
+  return [...new Set(named)].filter((path) => (path.startsWith("../") || isAway(path)) && !path.includes(unknownPart) && !/\$(?!HOME\/)/.test(path));
+}
+
+function writtenBy({ words: [program = "", ...rest], standsIn }: PlainCommand): string[] {
+  if (standsIn === "text") return [];
+  const { removes, brings, followsText } = factsOf(program);
+  const operands = rest.filter((word) => !word.startsWith("-"));
+  const [sources, aim = ""] = [operands.slice(0, -1), operands.at(-1)];
+  if (brings === "copies") return [aim, ...sources.map((source) => `${aim}/${source.split("/").at(-1)}`), ...(removes ? sources.map(withAll) : [])];
+  if (removes) return operands.map(withAll);
+  if (program === "find" && rest.some((word) => actsOnFound.test(word))) return rest.slice(0, rest.findIndex((word) => word.startsWith("-"))).map(withAll);
+  return followsText || writes.test(program) || rest.some((word) => editsInPlace.test(word)) ? operands : [];
+}
+
+/** "../old/*.png" may be any file in that folder. */
+function withAll(word: string): string {
+  const start = word.search(pattern);
+  return start === -1 ? `${word.replace(/\/$/, "")}/` : word.slice(0, word.lastIndexOf("/", start) + 1);
+}
+
+function wayTo(folder: string, word: string): string {
+  if (isAway(word)) return word;
+  const end = word.endsWith("/") ? "/" : "";
+  return (isAway(folder) ? `${folder}/${word.replace(/\/$/, "")}` : inPlace(folder, word)) + end;
+}
