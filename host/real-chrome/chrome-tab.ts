@@ -29,8 +29,10 @@ export class ChromeTab {
   readonly #dialogs: PageDialogs;
   readonly #firstLoad: Promise<Outcome>;
   #settleFirstLoad: (outcome: Outcome) => void = silent;
-  #shownAt = 0;
+  /** By the windows of the studio that have brought it to the front. */
+  readonly #shownAt = new Map<string, number>();
   #usedAt = -Infinity;
+  #usedBy = "";
 
   /** The page begins as soon as everything here listens to it. `opener`: the tab whose page has opened it. */
   constructor(page: BrowserPage, url: string, { profileKey, accountEmail }: Pick<RealChromeTab, "profileKey" | "accountEmail">, opener?: ChromeTab) {
@@ -55,7 +57,16 @@ export class ChromeTab {
   }
 
   get shownAt(): number {
-    return this.#shownAt;
+    return Math.max(0, ...this.#shownAt.values());
+  }
+
+  shownAtIn(windowId: string): number {
+    return this.#shownAt.get(windowId) ?? 0;
+  }
+
+  /** The window whose agent has done something here last. */
+  get usedBy(): string {
+    return this.#usedBy;
   }
 
   /** Whether the agent has just done something here. */
@@ -73,8 +84,8 @@ export class ChromeTab {
     return { targetId: this.targetId, profileKey: this.profileKey, webContentsId: this.id, url, title, accountEmail: this.#accountEmail, isActive, ownerWorkedAt: this.hands.ownerWorkedAt };
   }
 
-  async show(): Promise<void> {
-    this.#shownAt = performance.now();
+  async show(windowId: string): Promise<void> {
+    this.#shownAt.set(windowId, performance.now());
     await this.#page.session.send("Page.bringToFront").catch(silent);
   }
 
@@ -102,14 +113,16 @@ export class ChromeTab {
     return this.#navigation.travel(step, (go) => this.#dialogs.leaveByHistory(go));
   }
 
-  async perform(input: Parameters<PageHands["perform"]>[0]): ReturnType<PageHands["perform"]> {
+  async perform(input: Parameters<PageHands["perform"]>[0], windowId = ""): ReturnType<PageHands["perform"]> {
+    this.#usedBy = windowId;
     this.#usedAt = Infinity;
     const reply = await this.hands.perform(input);
     this.#usedAt = performance.now();
     return reply;
   }
 
-  dispatch(event: ViewInputEvent): void {
+  dispatch(event: ViewInputEvent, windowId = ""): void {
+    this.#usedBy = windowId;
     this.#usedAt = performance.now();
     // In his own window, the owner needs no host to press a key.
     if (!this.dialog) return this.hands.dispatch(event, true);

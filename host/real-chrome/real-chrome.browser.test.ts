@@ -83,6 +83,15 @@ test("the agent follows what its click opens, answers its dialog, and hears that
   expect(await chrome.open({ url: `${site}/news` })).toMatchObject({ ok: true, instanceCount: 1 });
 });
 
+test("each window of the studio has its own tab in front", async () => {
+  await chrome.open({ url: `${site}/news` }, "tea");
+  await chrome.open({ url: `${site}/poll` }, "oak");
+  await chrome.frontTabIn("tea")?.perform({ kind: "click", x: 50, y: 50 }, "tea");
+  const shownIn = (windowId: string) => chrome.describe({ ok: true }, windowId).tabs?.find(({ isActive }) => isActive)?.title;
+  await vi.waitFor(() => expect([shownIn("tea"), shownIn("oak")]).toEqual(["Terms", "Poll"]));
+  await Promise.all((chrome.describe().tabs ?? []).map((tab) => chrome.closeTab(tab)));
+});
+
 /** Works in a tab past the host, as its owner does. */
 async function asOwner(targetId: string, ...commands: [method: string, params: object][]): Promise<void> {
   const [debuggingPort] = readFileSync(join(folder, "chrome-profiles", "default", "DevToolsActivePort"), "utf8").split("\n");

@@ -33,7 +33,10 @@ interface OpenRequest {
   accountEmail?: string;
 }
 
-/** The owner's own Chrome: a profile for each account, its pages in windows wherever there is a screen. */
+/**
+ * The owner's own Chrome: a profile for each account, its pages in windows wherever there is a screen. Each window of the studio has a tab of its own
+ * in front, for its agent may work there for another company.
+ */
 export class RealChrome {
   readonly #options: RealChromeOptions;
   readonly #profiles = new Map<string, ChromeProfile>();
@@ -49,11 +52,16 @@ export class RealChrome {
 
   /** The one that was brought to the front last. */
   get activeTab(): ChromeTab | undefined {
-    return lastShown(this.#tabs);
+    return this.#tabs.toSorted((one, other) => other.shownAt - one.shownAt)[0];
   }
 
-  describe(outcome: Outcome = { ok: true }): RealChromeStateReply {
-    const { activeTab } = this;
+  /** The one that a window of the studio has brought to the front. Until it has, it sees what the others do. */
+  frontTabIn(windowId: string): ChromeTab | undefined {
+    return lastShownIn(windowId, this.#tabs) ?? this.activeTab;
+  }
+
+  describe(outcome: Outcome = { ok: true }, windowId = ""): RealChromeStateReply {
+    const activeTab = this.frontTabIn(windowId);
     const tabs = this.#tabs.map((tab) => tab.describe(tab === activeTab));
     const active = tabs.find(({ isActive }) => isActive);
     return {
@@ -66,41 +74,43 @@ export class RealChrome {
     };
   }
 
-  async open({ url, accountEmail }: OpenRequest): Promise<RealChromeStateReply> {
+  async open({ url, accountEmail }: OpenRequest, windowId = ""): Promise<RealChromeStateReply> {
     const address = readPageAddress(url);
-    if (!address.ok) return this.describe(address);
+    if (!address.ok) return this.describe(address, windowId);
     try {
       const profile = this.#findProfile(accountEmail);
       const isHeld = isHeldFromStart(address.url);
       const firstUrl = isHeld ? "about:blank" : address.url;
       const tab = this.#add(new ChromeTab(await profile.browser.openPage(firstUrl), firstUrl, profile));
-      await tab.show();
+      await tab.show(windowId);
       const loaded = await tab.awaitFirstLoad(isHeld ? tab.load(address.url) : undefined);
       if (!loaded.ok) await tab.close();
-      return this.describe(loaded);
+      return this.describe(loaded, windowId);
     } catch (error) {
-      return this.describe({ ok: false, error: reasonOf(error) });
+      return this.describe({ ok: false, error: reasonOf(error) }, windowId);
     }
   }
 
-  async navigate({ url, accountEmail }: OpenRequest): Promise<RealChromeStateReply> {
+  async navigate({ url, accountEmail }: OpenRequest, windowId = ""): Promise<RealChromeStateReply> {
     const profileKey = accountEmail && this.#findProfile(accountEmail).profileKey;
-    const tab = lastShown(this.#tabs.filter((other) => !profileKey || other.profileKey === profileKey));
-    if (!tab) return this.open({ url, accountEmail });
-    if (tab !== this.activeTab) await tab.show();
-    return this.describe(await tab.load(url));
+    const front = this.frontTabIn(windowId);
+    const isFrontMeant = !profileKey || front?.profileKey === profileKey;
+    const tab = isFrontMeant ? front : lastShownIn(windowId, this.#tabs.filter((other) => other.profileKey === profileKey));
+    if (!tab) return this.open({ url, accountEmail }, windowId);
+    if (tab !== front) await tab.show(windowId);
+    return this.describe(await tab.load(url), windowId);
   }
 
-  async activate(wanted: { targetId: string; profileKey: string }): Promise<RealChromeStateReply> {
+  async activate(wanted: { targetId: string; profileKey: string }, windowId = ""): Promise<RealChromeStateReply> {
     const tab = this.#find(wanted);
-    await tab?.show();
-    return this.describe(tab ? { ok: true } : closedTab);
+    await tab?.show(windowId);
+    return this.describe(tab ? { ok: true } : closedTab, windowId);
   }
 
-  async closeTab(wanted: { targetId: string; profileKey: string }): Promise<RealChromeStateReply> {
+  async closeTab(wanted: { targetId: string; profileKey: string }, windowId = ""): Promise<RealChromeStateReply> {
     const tab = this.#find(wanted);
     await tab?.close();
-    return this.describe(tab ? { ok: true } : closedTab);
+    return this.describe(tab ? { ok: true } : closedTab, windowId);
   }
 
   /** Without a profile, all of them. Their sign-ins are kept. */
@@ -116,9 +126,10 @@ export class RealChrome {
     return this.#tabs.find((tab) => tab.id === id);
   }
 
-  /** Wherever it is: an input may have brought another tab to the front. */
-  cancelInput(): boolean {
-    return this.#tabs.map((tab) => tab.hands.cancelInput()).includes(true);
+  /** Wherever it is: an input may have brought another tab to the front. What another window's agent types goes on. */
+  cancelInput(windowId = ""): boolean {
+    const front = this.frontTabIn(windowId);
+    return this.#tabs.filter((tab) => tab === front || tab.usedBy === windowId).map((tab) => tab.hands.cancelInput()).includes(true);
   }
 
   #find({ targetId, profileKey }: { targetId: string; profileKey: string }): ChromeTab | undefined {
@@ -152,15 +163,15 @@ export class RealChrome {
 
   /** The agent follows what it has opened itself; the tabs that the owner opens are his. */
   #receive({ page, openerTargetId, url }: Popup, profile: ChromeProfile): void {
-    const { activeTab } = this;
     const opener = this.#tabs.find(({ targetId, profileKey }) => targetId === openerTargetId && profileKey === profile.profileKey);
     const tab = this.#add(new ChromeTab(page, url || "about:blank", profile, opener));
-    if (activeTab?.targetId === openerTargetId && activeTab.isInUse) void tab.show();
+    if (opener?.isInUse && this.frontTabIn(opener.usedBy) === opener) void tab.show(opener.usedBy);
   }
 }
 
 const closedTab = { ok: false, error: "This tab is no longer open." } as const;
 
-function lastShown(tabs: readonly ChromeTab[]): ChromeTab | undefined {
-  return tabs.toSorted((one, other) => other.shownAt - one.shownAt)[0];
+function lastShownIn(windowId: string, tabs: readonly ChromeTab[]): ChromeTab | undefined {
+  const shown = tabs.filter((tab) => tab.shownAtIn(windowId) > 0);
+  return shown.toSorted((one, other) => other.shownAtIn(windowId) - one.shownAtIn(windowId))[0];
 }

@@ -13,19 +13,19 @@ interface PicturedPage {
 interface PicturedPages {
   areAvailable(): boolean;
   find(webContentsId: number): PicturedPage | undefined;
-  findInRealChrome(): PicturedPage | undefined;
+  findInRealChrome(windowId: string): PicturedPage | undefined;
 }
 
 export function stepFrameFamily(frames: StepFrames, pages: PicturedPages): OperationFamily {
-  const operations: StepFrameOperations = {
+  const operationsIn = (windowId: string): StepFrameOperations => ({
     async scrubberCaptureFrame(step) {
-      const page = step.webContentsId ? pages.find(step.webContentsId) : pages.findInRealChrome();
+      const page = step.webContentsId ? pages.find(step.webContentsId) : pages.findInRealChrome(windowId);
       const picture = await page?.takeSmallPicture(pictureWidth);
       if (!picture) return { ok: false, error: "The page gave no picture." };
       frames.keep(step, picture);
       return { ok: true };
     },
     scrubberListFrames: async ({ chatId }) => ({ frames: frames.list(chatId) }),
-  };
-  return () => (pages.areAvailable() ? operations : {});
+  });
+  return ({ id }) => (pages.areAvailable() ? operationsIn(id) : {});
 }

@@ -34,3 +34,8 @@ export function hasSameAccounts(one: string, other: string): boolean {
   const family = accountFamilyOf(publicSite(one));
   return family !== "" && family === accountFamilyOf(publicSite(other));
 }
+
+/** Whether both are for one program, too: a machine may have another one at each port, with an "admin" of its own. */
+export function isSameProgram(one: string, other: string): boolean {
+  return hasSameAccounts(one, other) && parseAddress(one)?.port === parseAddress(other)?.port;
+}

@@ -8,7 +8,7 @@ const swarmNoteSchema = z.object({
   category: z.string(),
 });
 export const swarmMessageSchema = swarmNoteSchema.extend({ id: z.string(), timestamp: z.number() });
-export const deadRouteSchema = z.object({ rawUrl: z.string(), reason: z.string(), fallbackUrl: z.string() });
+export const deadRouteSchema = z.object({ rawUrl: z.string(), reason: z.string(), fallbackUrl: z.string(), companyEntityId: z.string().optional() });
 
 export const longestSwarmBoard = 60;
 

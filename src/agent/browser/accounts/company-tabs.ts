@@ -11,6 +11,8 @@ import { isolatedPrefix, localPartition } from "./partition-names.ts";
  */
 export function showTabOfActiveCompany(agent: DockedBrowserAgent): void {
   const { partition, companyEntityId } = agent.getWorkspacePartitionForActiveCompany();
+  // What is in front there is signed in for the company before.
+  if (agent.viewMode === "chrome" && !["", companyEntityId].includes(agent.lastChromeCompanyId)) agent.restoreDockedViewMode();
   const isCompanys = (tab: AgentTab) => (tab.partition || partition) === partition
     || ((tab.partition.startsWith(isolatedPrefix) || tab.partition === localPartition) && tab.companyEntityId === companyEntityId);
   const open = agent.tabs.filter((tab) => !isEmpty(tab) && isCompanys(tab));

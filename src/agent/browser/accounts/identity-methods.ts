@@ -29,7 +29,7 @@ export function makeIdentityMethods(agent: DockedBrowserAgent): IdentityMethods 
     setProjectIdentityLock({ projectName, projectPath, companyName }) {
       turnProjectInfoTo(agent, { projectName: projectName || companyName, projectPath });
       showTabOfActiveCompany(agent);
-      agent.setActiveProjectPath(projectPath || agent.activeProjectPath);
+      agent.setActiveProjectPath(projectPath ?? "");
     },
   };
 }

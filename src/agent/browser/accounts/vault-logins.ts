@@ -1,5 +1,5 @@
-import { hasSameAccounts } from "#common/net/public-site.ts";
 import type { VaultEntry } from "#common/operations/vault-operations.ts";
+import { savedForPage } from "#common/vault/entry-choice.ts";
 import { normalizeAccountEmail } from "./account-email.ts";
 import { isolatedPrefix } from "./partition-names.ts";
 
@@ -30,8 +30,7 @@ export function rankVaultLoginsForUrl({ vaultEntries = [], currentUrl = "", pref
   const host = extractLoginHost(currentUrl);
   if (!host) return [];
   const preferred = normalizeAccountEmail(preferredEmail);
-  const ranked = vaultEntries
-    .filter(({ entryType = "login", url }) => entryType === "login" && hasSameAccounts(url, currentUrl))
+  const ranked = savedForPage(vaultEntries.filter(({ entryType = "login" }) => entryType === "login"), currentUrl)
     .map((entry) => {
       const email = normalizeAccountEmail(entry.username);
       const partition = entry.partition?.startsWith(isolatedPrefix) ? entry.partition : "";

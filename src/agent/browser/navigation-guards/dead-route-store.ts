@@ -7,10 +7,10 @@ const mostKept = 2000;
 
 const deadRouteSchema = z.union([
   z.string().min(1),
-  z.object({ key: z.string().min(1), fallbackUrl: z.string().optional() }),
+  z.object({ key: z.string().min(1), fallbackUrl: z.string().optional(), companyEntityId: z.string().optional() }),
 ]);
 
-/** A page that is gone: its route key, with the address to open instead where one is known. */
+/** A page that is gone: its route key, with the address to open instead where one is known, and the company whose accounts didn't find it. */
 type DeadRouteEntry = z.infer<typeof deadRouteSchema>;
 
 const storedRoutes = storedRecord<readonly DeadRouteEntry[]>({
@@ -22,8 +22,8 @@ const storedRoutes = storedRecord<readonly DeadRouteEntry[]>({
 export const readDeadRoutes = storedRoutes.getState;
 
 /** `pageUrl`: the one page that was gone, where the route has others. It comes last, for a route without any is gone as a whole. */
-export function storeDeadRoute(key: string, fallbackUrl: string, pageUrl = ""): void {
-  storedRoutes.update((entries) => [...without(entries, [key, pageUrl]), { key, fallbackUrl }, ...(pageUrl ? [pageUrl] : [])].slice(-mostKept));
+export function storeDeadRoute(route: Exclude<DeadRouteEntry, string>, pageUrl = ""): void {
+  storedRoutes.update((entries) => [...without(entries, [route.key, pageUrl]), route, ...(pageUrl ? [pageUrl] : [])].slice(-mostKept));
 }
 
 export function dropDeadRoutes(keys: readonly string[]): void {

@@ -13,6 +13,10 @@ type DeadRouteMethods = Pick<
 >;
 
 export function makeDeadRouteMethods(agent: DockedBrowserAgent): DeadRouteMethods {
+  /** By route key: the company for which it was gone. Many a site shows another one's account what it hides from this one's. */
+  const goneFor = new Map<string, string>();
+  const companyAtWork = () => agent.getWorkspacePartitionForActiveCompany().companyEntityId;
+
   return {
     loadPersistedKnown404RoutesSync() {
       for (const entry of readDeadRoutes()) {
@@ -21,18 +25,19 @@ export function makeDeadRouteMethods(agent: DockedBrowserAgent): DeadRouteMethod
           continue;
         }
         agent.known404Urls.add(entry.key).add(`https://${entry.key}`);
+        if (entry.companyEntityId) goneFor.set(entry.key, entry.companyEntityId);
         if (entry.fallbackUrl) agent.known404Fallbacks.set(entry.key, entry.fallbackUrl);
       }
     },
 
-    isUrlKnown404(address) {
+    isUrlKnown404(address, companyEntityId = companyAtWork()) {
       const route = routeOf(address);
-      if (!route || route.path === "/") return { blocked: false };
+      if (!route || route.path === "/" || ![undefined, companyEntityId].includes(goneFor.get(route.key))) return { blocked: false };
       const isKnown = agent.known404Urls.has(route.comparable) || (agent.known404Urls.has(route.key) && !isAnotherRecord(route));
       return isKnown ? { blocked: true, fallbackUrl: fallbackOf(route) } : { blocked: false };
     },
 
-    recordDead404RouteEverywhere(address, { reason = "Detected 404 Page Not Found", fallbackUrl = "", skipShell = false } = {}) {
+    recordDead404RouteEverywhere(address, { reason = "Detected 404 Page Not Found", fallbackUrl = "", companyEntityId = companyAtWork(), skipShell = false } = {}) {
       const route = routeOf(address);
       // A page under development comes back as soon as it is written.
       if (!route?.comparable || route.path === "/" || isLocalDevUrl(route.href)) return;
@@ -47,11 +52,12 @@ export function makeDeadRouteMethods(agent: DockedBrowserAgent): DeadRouteMethod
       }
       // What was learned of a program's page holds, though one of its records is gone.
       if (!query) import("#knowledge/playbooks/playbook-outcomes.ts").then((known) => known.purgeDeadRoutePlaybooks(href)).catch(() => {});
-      storeDeadRoute(key, fallback, query && comparable);
+      goneFor.set(key, companyEntityId);
+      storeDeadRoute({ key, fallbackUrl: fallback, companyEntityId }, query && comparable);
       // Another window's task has found it.
       if (skipShell) return;
       agent.taskMemory.missingPages.add(href);
-      getShellBridge()?.recordKnown404Route?.({ rawUrl: href, reason, fallbackUrl: fallback }).catch(() => {});
+      getShellBridge()?.recordKnown404Route?.({ rawUrl: href, reason, fallbackUrl: fallback, companyEntityId }).catch(() => {});
     },
 
     forgetDeadRoute(address) {
@@ -61,6 +67,7 @@ export function makeDeadRouteMethods(agent: DockedBrowserAgent): DeadRouteMethod
       const forms = [key, `https://${key}`, comparable, ...goneRecordsOf(key)];
       for (const form of forms) agent.known404Urls.delete(form);
       agent.known404Fallbacks.delete(key);
+      goneFor.delete(key);
       dropDeadRoutes(forms);
       agent.registerDiscoveredUrl(address);
     },
@@ -71,6 +78,7 @@ export function makeDeadRouteMethods(agent: DockedBrowserAgent): DeadRouteMethod
       for (const form of forms) {
         agent.known404Urls.delete(form);
         agent.known404Fallbacks.delete(form);
+        goneFor.delete(form);
         // It was no guess the first time, and is none now.
         agent.registerDiscoveredUrl(form);
       }

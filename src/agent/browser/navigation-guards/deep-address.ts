@@ -22,7 +22,7 @@ export function makeDeepAddressMethods(
       const route = routeOf(address);
       if (!route) return { allowed: true, targetPathname: "/" };
       const written = new URL(route.href).pathname;
-      if (agent.known404Urls.has(route.comparable) || agent.isUrlKnown404(address).blocked) {
+      if ((route.path === "/" && agent.known404Urls.has(route.comparable)) || agent.isUrlKnown404(address).blocked) {
         const advice = "NEVER revisit a 404 URL—click a real visible [#ID] sidebar or page link from read_page instead!";
         return {
           allowed: false,

@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it, vi } from "vitest";
+import { projectHub } from "#projects/hub/project-hub.ts";
 import { createDockedBrowserAgent } from "../core/docked-browser-agent.ts";
 import { isNotFoundPage } from "./not-found-page.ts";
 
@@ -93,7 +94,21 @@ it("tries a page again that was missing for strangers, once somebody has signed 
   expect(agent.verifyDeepUrlProvenance("https://shop.test/a/b").allowed).toBe(true);
 });
 
-it("takes another record of a program for another page, also after a reload", () => {
+it("tries a page again for another company, whose account may see it", async () => {
+  const work = (companyName: string) => projectHub.upsertProjectFromIdentityLock({ companyName, projectName: companyName, projectPath: `/work/${companyName}` });
+  const agent = agentAt("https://code.test/");
+  await work("Tea");
+  agent.recordDead404RouteEverywhere("https://code.test/oak/app");
+  const otherWindow = createDockedBrowserAgent();
+  otherWindow.loadPersistedKnown404RoutesSync();
+  const isRefused = () => [agent, otherWindow].map(({ verifyDeepUrlProvenance }) => JSON.stringify(verifyDeepUrlProvenance("https://code.test/oak/app")).includes("Known 404"));
+  expect(isRefused()).toEqual([true, true]);
+  await work("Oak");
+  expect(isRefused()).toEqual([false, false]);
+  projectHub.setProjectAside();
+});
+
+it("takes another record or program for another page, also after a reload", () => {
   const agent = agentAt("https://crm.test/");
   agent.recordDead404RouteEverywhere("https://crm.test/View.php?id=7");
   const otherWindow = createDockedBrowserAgent();
@@ -102,6 +117,9 @@ it("takes another record of a program for another page, also after a reload", ()
     const blocked = ["View.php?id=7", "View.php?id=8", "view.php"].map((page) => isUrlKnown404(`https://crm.test/${page}`).blocked);
     expect(blocked).toEqual([true, false, true]);
   }
+  agent.recordDead404RouteEverywhere("http://10.0.0.7:5000/history");
+  expect([5000, 8123].map((port) => agent.isUrlKnown404(`http://10.0.0.7:${port}/history`).blocked)).toEqual([true, false]);
+  agent.forgetDeadRoute("http://10.0.0.7:5000/history");
   agent.forgetDeadRoute("https://crm.test/View.php?id=7");
   expect(localStorage["vyra_known_404_routes_v1"]).toBe("[]");
 });

@@ -11,7 +11,7 @@ export interface PageRoute {
   segments: string[];
   /** With its question mark; "" for none. */
   query: string;
-  /** Host and path in lower case: the page, whatever its query. */
+  /** Host, port and path in lower case: the page, whatever its query. Each program on a machine has a port of its own. */
   key: string;
   comparable: string;
 }
@@ -28,7 +28,7 @@ export function routeOf(address: string): PageRoute | null {
     path,
     segments: path.split("/").filter(Boolean),
     query: parsed.search,
-    key: host + path.toLowerCase(),
+    key: host + (parsed.port && `:${parsed.port}`) + path.toLowerCase(),
     comparable: normalizeUrlForComparison(parsed.href),
   };
 }

@@ -23,3 +23,13 @@ it.each([
   write(page);
   expect(await showTabFor(agent, address, {})).toMatchObject(shown);
 });
+
+it("opens an app of this machine beside the one at another port", async () => {
+  const agent = createDockedBrowserAgent();
+  const addresses = ["http://localhost:3000/", "http://localhost:5173/", "http://localhost:3000/orders"];
+  for (const address of addresses) {
+    const { id } = await showTabFor(agent, address, {});
+    agent.changeTab(id, { url: address });
+  }
+  expect(agent.tabs.map(({ url }) => url)).toEqual(["http://localhost:3000/orders", "http://localhost:5173/"]);
+});

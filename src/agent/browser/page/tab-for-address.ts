@@ -34,10 +34,10 @@ export async function showTabFor(agent: DockedBrowserAgent, address: string, opt
     activeTabId: agent.activeTabId,
     isUserAction: userInitiated,
     openInNewTab,
-    targetDomain: extractRegistrableDomain(address),
+    targetDomain: programAt(address),
     targetUrl: address,
     normalizeUrl: normalizeUrlForComparison,
-    extractDomain: extractRegistrableDomain,
+    extractDomain: programAt,
     defaultPartition: company.partition,
     desiredPartition: target.partition,
   });
@@ -58,6 +58,12 @@ export async function showTabFor(agent: DockedBrowserAgent, address: string, opt
   return { id: tabId, isNew: false, hasPage, isAsLeft };
 }
 
+/** Its site, and the port where it has one: two companies' apps may run on this machine. */
+function programAt(address: string): string {
+  const port = URL.parse(address)?.port;
+  return extractRegistrableDomain(address) + (port ? `:${port}` : "");
+}
+
 function isSamePage(one: string, other: string): boolean {
   return normalizeUrlForComparison(one) === normalizeUrlForComparison(other);
 }
@@ -73,7 +79,7 @@ function isWithin(url: string, address: string): boolean {
  * very page that is wanted, the agent goes on in it: some programs work only in the first tab that has them open.
  */
 function protectWhatIsInUse(agent: DockedBrowserAgent, address: string): Promise<RoutedTab[]> {
-  const site = extractRegistrableDomain(address);
+  const program = programAt(address);
   return Promise.all(agent.tabs.map(async (tab) => {
     if (isBotWorkspaceAppUrl(tab.url)) return { ...tab, userProtected: true };
     const isWanted = isSamePage(tab.url, address) || isWithin(tab.url, address);
@@ -83,7 +89,7 @@ function protectWhatIsInUse(agent: DockedBrowserAgent, address: string): Promise
       const isOwnersForm = !isSamePage(tab.url, address) && mayHoldOwnersText(agent.tabWebviews.get(tab.id)) && (await agent.checkTabHasDirtyFormState(tab.id));
       return isOwnersForm ? { ...tab, userProtected: true } : tab;
     }
-    if (extractRegistrableDomain(tab.url) !== site) return tab;
+    if (programAt(tab.url) !== program) return tab;
     const isInUse = tab.id === agent.ownersTabId || (await agent.checkTabHasDirtyFormState(tab.id));
     return isInUse ? { ...tab, userProtected: true } : tab;
   }));

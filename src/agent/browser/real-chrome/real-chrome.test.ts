@@ -82,12 +82,19 @@ test("it goes by the page that the owner has in front there, not by the one that
 });
 
 test("another company's page doesn't open with the account of the one before", async () => {
-  const work = (companyName: string) => projectHub.upsertProjectFromIdentityLock({ companyName, projectName: companyName, projectPath: `/work/${companyName}` });
+  const work = async (companyName: string) => {
+    const project = { companyName, projectName: companyName, projectPath: `/work/${companyName}` };
+    await projectHub.upsertProjectFromIdentityLock(project);
+    agent.setProjectIdentityLock(project);
+  };
   await work("Tea Shop");
-  agent.rememberChromeAccountForTab("ana@tea.test");
   agent.addTab();
+  await agent.escalateToRealChromeSession({ url: "https://ads.test/", reason: "keys", accountEmail: "ana@tea.test" });
+  await work("Tea Shop");
+  expect(agent.viewMode).toBe("chrome");
   expect(agent.resolvePreferredChromeAccountEmail("", "", "https://ads.test/")).toBe("ana@tea.test");
   await work("Oak");
+  expect(agent.viewMode).toBe("compact");
   expect(agent.resolvePreferredChromeAccountEmail("", "", "https://ads.test/")).toBe("");
 });
 

@@ -31,6 +31,19 @@ it("leaves the agent where it works until its task is done", async () => {
   expect(agent.getState()).toMatchObject({ activeTabId: shop, ownersTabId: "" });
 });
 
+it("takes an agent at work along to another account's profile only from its own page", async () => {
+  const { agent, shop, mail } = startTask();
+  agent.navigateToUrl = async (url, { userInitiated } = {}) => {
+    agent.addTab({ url }, { userInitiated });
+    return { ok: true };
+  };
+  await agent.switchTab(shop, byOwner);
+  await agent.openTabInIsolatedProfile(shop, "ana@shop.test");
+  expect([agent.activeTabId, agent.taskTabs.news]).toEqual([mail, []]);
+  await agent.openTabInIsolatedProfile(mail, "ana@mail.test");
+  expect([agent.activeTabId === mail, agent.taskTabs.news.length]).toEqual([false, 1]);
+});
+
 it("shows the next task no picture that a stopped one has left", () => {
   const { agent } = startTask();
   agent.pendingWebcamSnapshotForAi = "data:image/png;base64,AA";

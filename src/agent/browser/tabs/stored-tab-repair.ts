@@ -20,7 +20,7 @@ const unchecked = { accountMatchStatus: "unknown", mismatchReason: "", matchedWr
 
 /** A tab of the last run as it can be opened again: at an address that still works, in the partition that is in use now. */
 export function repairStoredTab(stored: AgentTab, isUrlKnown404: FindDeadPage): AgentTab {
-  const { url, isDead } = repairAddress(stored.url, isUrlKnown404);
+  const { url, isDead } = repairAddress(stored, isUrlKnown404);
   const identity = resolveCompanyWorkspaceIdentity(stored);
   const companyEntityId = stored.companyEntityId || identity.companyEntityId;
   let tab: AgentTab = { ...stored, url, cleanTitle: isDead ? "Jobber" : stored.title, companyEntityId };
@@ -39,10 +39,10 @@ export function repairStoredTab(stored: AgentTab, isUrlKnown404: FindDeadPage): 
   return { ...tab, ...unchecked, expectedAccount: undefined };
 }
 
-function repairAddress(stored: string, isUrlKnown404: FindDeadPage): { url: string; isDead: boolean } {
+function repairAddress({ url: stored, companyEntityId }: AgentTab, isUrlKnown404: FindDeadPage): { url: string; isDead: boolean } {
   const address = stored.startsWith("chrome-error://") ? searchHomeAddress : stored;
   // The owner's own server may have the page by now.
-  const known = isLocalDevUrl(address) ? { blocked: false as const } : isUrlKnown404(address);
+  const known = isLocalDevUrl(address) ? { blocked: false as const } : isUrlKnown404(address, companyEntityId);
   const url = known.blocked ? known.fallbackUrl : address;
   return { url: businessSuite.test(url) ? messengerAddress : (cloudflareDetails.exec(url)?.[1] ?? url), isDead: known.blocked };
 }

@@ -1,6 +1,6 @@
 import { isLocalServerUrl } from "#common/net/local-server.ts";
-import { hasSameAccounts } from "#common/net/public-site.ts";
 import type { VaultEntry } from "#common/operations/vault-operations.ts";
+import { savedForPage } from "#common/vault/entry-choice.ts";
 import type { ProjectIdentityLock } from "../core/contract.ts";
 import { isPlaceholderEmail } from "./placeholder-email.ts";
 
@@ -12,7 +12,7 @@ export function findPageAccount(entries: readonly VaultEntry[], url: string): Va
 }
 
 export function findPageAccounts(entries: readonly VaultEntry[], url: string): VaultEntry[] {
-  return entries.filter((entry) => isUsableLogin(entry) && hasSameAccounts(entry.url, url));
+  return savedForPage(entries.filter(isUsableLogin), url);
 }
 
 /** Those that speak of the company at work before those of all companies. */

@@ -12,6 +12,7 @@ import type { ToolStep } from "../actions/tool-step.ts";
 import type { HitTarget } from "../page/locate-target.ts";
 import { chooseEntryType } from "./entry-type.ts";
 import { fillSecret } from "./fill-secret.ts";
+import { saveSecret } from "./save-secret.ts";
 
 const agent = createDockedBrowserAgent();
 const act = (tool: string, fields: object) => agent.executeAction({ tool, ...fields }, { isOwners: true });
@@ -33,6 +34,15 @@ describe("without a host", () => {
       .toEqual(["teapot-1", "teapot-1", "teapot-1", null, null]);
     expect(await agent.findVaultApiKey("github")).toBeNull();
     expect(JSON.stringify([{ ...localStorage }, agent.vaultEntries])).not.toMatch(/teapot-1|oak-1/);
+  });
+
+  it("keeps the sign-ins of several programs on one machine apart", async () => {
+    const save = (port: number, secret: string) =>
+      saveSecret({ mode: "login", url: `http://10.0.0.7:${port}/`, siteName: "Login", envKey: "", username: "admin", secret });
+    for (const [port, secret] of [[5000, "old"], [8123, "lights"], [5000, "drive"]] as const) await save(port, secret);
+    await agent.loadVaultEntries();
+    const reveal = (port: number) => agent.revealVaultSecret(`http://10.0.0.7:${port}/in`);
+    expect(await Promise.all([reveal(5000), reveal(8123)])).toEqual(["drive", "lights"]);
   });
 
   it("seals a secret that lies there in the clear", async () => {

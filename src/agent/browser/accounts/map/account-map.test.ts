@@ -66,7 +66,7 @@ it("reads what it can of a stored map", () => {
     x: 7,
     local: { ...entry, email: "d@x.test", partition: "persist:director_local" },
   };
-  localStorage["daravor_account_partitions_v1"] = JSON.stringify({ emailToPartition, primaryEmailByCompany: { acme: " Ana@x.test", tea: 7 } });
+  localStorage["daravor_account_partitions_v1"] = JSON.stringify({ emailToPartition, primaryEmailByCompany: { acme: " Ana@x.test", tea: 7 }, partTimes: Date.now() + 1000 });
   dispatchEvent(new StorageEvent("storage", { key: "daravor_account_partitions_v1" }));
   const state = loadAccountPartitionState();
   expect(state.emailToPartition).toEqual({ [ana]: entry, [cid]: expect.objectContaining({ email: cid, profileLabel: "cid@x" }) });

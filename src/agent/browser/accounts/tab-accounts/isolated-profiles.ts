@@ -68,10 +68,12 @@ export function makeIsolatedProfileMethods(
       if (tab) agent.dismissTabMismatch(tab.id);
       const address = tab?.url || agent.currentUrl;
       const url = !address || isLocalOrInternalUrl(address) ? searchHomeAddress : toAccountNeutralAddress(address);
+      // An agent at work goes along where that concerns its own page.
+      const isAgentsPage = !tab || tab.id === agent.activeTabId;
       await agent.navigateToUrl(url, {
-        openInNewTab: true, userInitiated: agent.controlMode === "user", ...profileOf(choice, email),
+        openInNewTab: true, userInitiated: agent.controlMode === "user" || !isAgentsPage, ...profileOf(choice, email),
       });
-      noteForAgent(agent, `The owner has opened the page for "${email}" in a tab of its own, which is in front now.`, true);
+      if (isAgentsPage) noteForAgent(agent, `The owner has opened the page for "${email}" in a tab of its own, which is in front now.`, true);
       return choice.partition;
     },
 
