@@ -13,8 +13,9 @@ beforeEach(() => {
   project = join(around, "tea");
   execFileSync("mkdir", [project]);
   writeFileSync(join(project, "customers.csv"), "Jordan Foxworth,DE11\nDan Fox,DE22\nCara,DE33");
-  writeFileSync(join(project, "orders.yml"), "- name: Bob Reed\n  city: Ulm\n  paid: no\n");
+  writeFileSync(join(project, "orders.yml"), "- name: Bob Reed\n  city: Ulm\n  paid: no\n- name: Eve\n  city: Bonn\n  paid: no\n");
   execFileSync("git", ["init", "-q", project]);
+  writeFileSync(join(project, "orders.json"), '[{"name":"Bob","paid":false},{"name":"Eve","paid":false}]');
   writeFileSync(join(around, "ledger.csv"), "all our money\n");
   symlinkSync("../ledger.csv", join(project, "notes.md"));
   execFileSync("sqlite3", [join(project, "shop.db"), "create table teas(id integer primary key, name, maker); insert into teas values(1, 'oolong', 'Teaparts')"]);
@@ -28,6 +29,8 @@ it.each([
   ["cd PROJECT && sed -i '/[Dd]an.* Fox/d' customers.csv", [{ path: "customers.csv", gone: ["Jordan Foxworth,DE11", "Dan Fox,DE22"], come: [] }]],
   ["sqlite3 shop.db \"replace into teas(id, name) values(1, 'oolong')\"", [{ path: "shop.db", gone: ["INSERT INTO teas VALUES(1,'oolong','Teaparts');"], come: ["INSERT INTO teas VALUES(1,'oolong',NULL);"] }]],
   ["sed -i '3s/no/yes/' orders.yml", [{ path: "orders.yml", gone: ["  paid: no (below - name: Bob Reed · city: Ulm)"], come: ["  paid: yes"] }]],
+  ["jq '.[1].paid = true' orders.json > o.tmp && mv o.tmp orders.json", [{ path: "orders.json", gone: [expect.stringMatching(/"paid": false.*Eve/)], come: ['  "paid": true'] }]],
+  ["sqlite3 -csv shop.db 'select * from teas' > teas.csv", [{ path: "teas.csv", became: "new", come: ["1,oolong,Teaparts"] }]],
   ["find . -name .git -exec rm -rf {} +", [{ path: ".git/", became: "gone" }]],
   ["mv customers.csv old.csv", [{ path: "customers.csv", became: "gone" }, { path: "old.csv", became: "new" }]],
   ["echo tea > notes.md", [{ path: "notes.md", gone: ["all our money"], come: ["tea"] }]],
@@ -42,4 +45,12 @@ it("shows of hundreds of changed lines those that aren't like the rest", async (
   writeFileSync(join(project, "customers.csv"), Array.from({ length: 300 }, (_, place) => (place === 150 ? "Zoe Last,2026-12-30,2025 dollars" : `Ann,2025-01-0${place % 9},${place}`)).join("\n"));
   const [change] = (await tried("sed -i /2025/d customers.csv")) ?? [];
   expect(change).toMatchObject({ lines: [300, 0], gone: expect.arrayContaining(["Zoe Last,2026-12-30,2025 dollars"]) });
+});
+
+it("tells who is missing where each row got one more column", async () => {
+  const rows = Array.from({ length: 60 }, (_, place) => `guest${100 + place},Ulm`);
+  writeFileSync(join(project, "customers.csv"), rows.join("\n"));
+  writeFileSync(join(project, "phones.csv"), rows.filter((row) => !row.startsWith("guest130")).map((row) => row.replace("Ulm", "0731")).join("\n"));
+  const [change] = (await tried("join -t, customers.csv phones.csv > c.tmp && mv c.tmp customers.csv")) ?? [];
+  expect(change?.gone?.[0]).toBe("guest130,Ulm");
 });

@@ -3,6 +3,7 @@ import { readFile } from "node:fs/promises";
 import { promisify } from "node:util";
 import type { TriedChange } from "#common/operations/coder-operations.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
+import { oddLines } from "#common/text/odd-lines.ts";
 
 const mostLines = 20;
 const [fewLines, shortLine, linesAbove] = [5, 30, 3];
@@ -13,15 +14,35 @@ const beginsAsDatabase = "SQLite format 3\0";
 /** What of a file has gone, and what has come: whole lines, or records of a database. Null where it is the same. */
 export async function changeOf(path: string, before: string, after: string, sqlite: string | null): Promise<TriedChange | null> {
   const [old, now] = await Promise.all([before, after].map((file) => readFile(file).catch(() => null)));
-  if (!old || !now || old.equals(now)) return old === now || (old && now) ? null : { path, became: old ? "gone" : "new" };
+  if (!old && now) return { path, became: "new", ...(isText(now) && { come: shown(now.toString().split("\n")), lines: [0, now.toString().split("\n").length] }) };
+  if (!old || !now) return old ? { path, became: "gone" } : null;
+  if (old.equals(now)) return null;
   const isDatabase = [old, now].every((content) => content.toString("latin1", 0, 16) === beginsAsDatabase);
-  const isText = [old, now].every((content) => content.length < longestText && !content.includes(0));
-  const texts = isDatabase && sqlite ? await Promise.all([before, after].map((file) => recordsOf(file, sqlite))) : isText ? [old.toString(), now.toString()] : [];
+  const texts = isDatabase && sqlite ? await Promise.all([before, after].map((file) => recordsOf(file, sqlite))) : isText(old) && isText(now) ? inOneForm(old.toString(), now.toString()) : [];
   const [was = "", is = ""] = texts;
   if (!was && !is) return { path, became: "other", sizes: [old.length, now.length] };
-  const [gone, come] = [linesBeyond(was, is), linesBeyond(is, was)];
-  const shown = (lines: readonly Line[], withPlace: boolean) => oddest(lines).map((line) => firstCharacters(withPlace ? inItsPlace(line, was) : line.text, longestLine));
-  return { path, became: "other", gone: shown(gone, gone.length <= fewLines), come: shown(come, false), lines: [gone.length, come.length] };
+  const { gone, come } = linesChanged(was.split("\n"), is.split("\n"));
+  // Where nearly all lines are other, as after one more column, those are missed whose record is nowhere any more.
+  const left = new Set(come.map(({ text }) => recordOf(text)));
+  const missed = gone.filter(({ text }) => !left.has(recordOf(text)));
+  const told = gone.length > mostLines && missed.length < mostLines ? [...missed, ...gone.filter((line) => !missed.includes(line))].slice(0, mostLines) : gone;
+  return {
+    path, became: "other", come: shown(come.map(({ text }) => text)), lines: [gone.length, come.length],
+    gone: shown(told.map((line) => (gone.length <= fewLines ? inItsPlace(line, was) : line.text))),
+  };
+}
+
+function isText(content: Buffer): boolean {
+  return content.length < longestText && !content.includes(0);
+}
+
+/** A program that changes one value often lays out the rest anew. */
+function inOneForm(old: string, now: string): string[] {
+  try {
+    return [old, now].map((text) => JSON.stringify(JSON.parse(text), null, 1));
+  } catch {
+    return [old, now];
+  }
 }
 
 interface Line {
@@ -29,24 +50,33 @@ interface Line {
   at: number;
 }
 
-function linesBeyond(text: string, other: string): Line[] {
+/** Wherever a line stands by then, it is still there. */
+function linesChanged(old: readonly string[], now: readonly string[]): { gone: Line[]; come: Line[] } {
+  const start = old.findIndex((line, at) => line !== now[at]);
+  const first = start === -1 ? old.length : start;
+  let same = 0;
+  while (same < Math.min(old.length, now.length) - first && old.at(-1 - same) === now.at(-1 - same)) same += 1;
+  const between = (lines: readonly string[]) => lines.slice(first, lines.length - same).map((text, place) => ({ text, at: first + place }));
+  return { gone: beyond(between(old), between(now)), come: beyond(between(now), between(old)) };
+}
+
+function beyond(lines: readonly Line[], others: readonly Line[]): Line[] {
   const left = new Map<string, number>();
-  for (const line of other.split("\n")) left.set(line, (left.get(line) ?? 0) + 1);
-  return text.split("\n").map((line, at) => ({ text: line, at })).filter((line) => {
-    const count = left.get(line.text) ?? 0;
-    left.set(line.text, count - 1);
-    return count <= 0 && line.text.trim() !== "";
+  for (const { text } of others) left.set(text, (left.get(text) ?? 0) + 1);
+  return lines.filter(({ text }) => {
+    const count = left.get(text) ?? 0;
+    left.set(text, count - 1);
+    return count <= 0 && text.trim() !== "";
   });
 }
 
-/** Of hundreds of lines that are alike, those that aren't like the rest may be what nobody has thought of. */
-function oddest(lines: readonly Line[]): Line[] {
-  if (lines.length <= mostLines) return [...lines];
-  const shapeOf = ({ text }: Line) => text.replace(/\d+/g, "0").replace(/\p{L}+/gu, "a").replace(/(\S+)(?: \1)+/g, "$1");
-  const counts = new Map<string, number>();
-  for (const line of lines) counts.set(shapeOf(line), (counts.get(shapeOf(line)) ?? 0) + 1);
-  const countOf = (line: Line) => counts.get(shapeOf(line)) ?? 0;
-  return lines.toSorted((one, other) => countOf(one) - countOf(other)).slice(0, mostLines).toSorted((one, other) => one.at - other.at);
+function shown(lines: readonly string[]): string[] {
+  return oddLines(lines.filter((line) => line.trim()), mostLines).map((line) => firstCharacters(line, longestLine));
+}
+
+/** The first field of a row mostly names it. */
+function recordOf(line: string): string {
+  return line.trim().split(/[,;|\t]/, 1)[0] ?? "";
 }
 
 /** "paid: no" doesn't say whose that is. */

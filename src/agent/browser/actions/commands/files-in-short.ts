@@ -3,6 +3,8 @@ import { isContent } from "#common/guards/programs/folders-searched.ts";
 import { mostTelling, packagesLoadedBy, reachingLines, serversNamedIn } from "#common/guards/programs/reaching-lines.ts";
 import { counted } from "#common/text/counted.ts";
 import { middleCut } from "#common/text/middle-cut.ts";
+import { oddLines } from "#common/text/odd-lines.ts";
+import { shorten } from "#common/text/shorten.ts";
 import { someNames } from "#common/text/some-names.ts";
 import type { Found } from "./project-files.ts";
 
@@ -13,6 +15,7 @@ const longestData = 600;
 /** Of those that may never run. */
 const longestFound = 500;
 const mostNamed = 25;
+const [mostOdd, longestOdd] = [6, 160];
 
 /**
  * What many files do: short ones as they stand, unless too many were `found` that may never run, and of all others the lines that reach beyond their
@@ -51,6 +54,9 @@ function tellOthers(count: number, doReach: boolean): string {
 
 /** One long file, from its beginning to its end, with what tells most of its middle. */
 export function inShort(text: string, { head, tail }: { head: number; tail: number }): string {
-  const told = mostTelling(reachingLines(text.slice(head, -tail))).map((line) => line.text).join("\n").slice(0, longestLines);
-  return middleCut(text, { head, tail, note: (omitted) => `\n\n... [${omitted} middle characters left out${told && `. What reaches beyond the program there:\n${told}`}] ...\n\n` });
+  const middle = text.slice(head, -tail);
+  const reaching = mostTelling(reachingLines(middle)).map((line) => line.text).join("\n").slice(0, longestLines);
+  const odd = reaching ? "" : oddLines(middle.split("\n").slice(1, -1).filter((line) => line.trim()), mostOdd).map((line) => shorten(line.trim(), longestOdd)).join("\n");
+  const told = [reaching && `. What reaches beyond the program there:\n${reaching}`, odd && `. Of its lines, those least like the rest:\n${odd}`].join("");
+  return middleCut(text, { head, tail, note: (omitted) => `\n\n... [${omitted} middle characters left out${told}] ...\n\n` });
 }

@@ -4,6 +4,7 @@ import { outputBefore } from "#common/guards/programs/shell-line.ts";
 import { counted } from "#common/text/counted.ts";
 import { someNames } from "#common/text/some-names.ts";
 import { filesGivenTo } from "./given-names.ts";
+import { filesMeantBy, pattern } from "./meant-files.ts";
 import { rarestFirst } from "./rarest-first.ts";
 import type { CommandReading } from "./read-command.ts";
 import { runToRead } from "./run-to-read.ts";
@@ -22,8 +23,13 @@ export async function findHandedOver(reading: CommandReading): Promise<string[]>
 
 /** "grep -rl tea . | xargs -I{} curl -F f=@{} …" */
 async function tellHandedOn({ own, files }: CommandReading): Promise<string[]> {
-  const told = own.map(async ({ words: [program = ""], standsIn }, place) => {
-    const given = factsOf(program).handlesFiles || standsIn ? null : await filesGivenTo(own, place, files);
+  const told = own.map(async (command, place) => {
+    const { words: [program = "", ...rest], folder, standsIn } = command;
+    // "find … | zip week.zip -@"
+    const asksForNames = packs.test(program) && rest.includes("-@");
+    const isOnlyHandled = factsOf(program).handlesFiles && !asksForNames;
+    const named = rest.filter((word) => pattern.test(word)).flatMap((word) => filesMeantBy(word.replace(/^.*[@=]/, ""), folder, files.names));
+    const given = isOnlyHandled || standsIn ? null : named.length > 0 ? named : await filesGivenTo(asksForNames ? own.with(place, { ...command, getsWords: "whole" }) : own, place, files);
     return given && given.length > 0 ? [`${program} gets ${counted(given.length, "file")} of the project: ${someNames(rarestFirst(given), mostShown)}`] : [];
   });
   return (await Promise.all(told)).flat();
@@ -37,13 +43,13 @@ async function tellPackage({ files, start }: CommandReading): Promise<string[]> 
 }
 
 function tellServed({ folder, words: [program = "", ...rest], standsIn, reads }: PlainCommand, files: readonly string[], before?: PlainCommand): string[] {
-  const takesAll = (words: readonly string[]) => words.some((word) => /^\.\/?$/.test(word));
+  const takesAll = (words: readonly string[]) => words.some((word) => /^(?:--source=)?\.\/?$/.test(word));
   const isPacked = reads === outputBefore && !factsOf(program).handlesFiles && before !== undefined && (before.words.includes("archive") || (/^(?:tar|zip)$/.test(before.words[0] ?? "") && takesAll(before.words)));
   const packsAll = packs.test(program) && !/^-?\w*x/.test(rest[0] ?? "") && rest.slice(1).some((word) => /^(?:\.\/?|\*)$/.test(word)) && reads !== outputBefore;
   // "python -m zipfile"
   const isModule = before !== undefined && factsOf(before.words[0] ?? "").interprets && before.words.includes(program);
   const isUnknown = Object.keys(factsOf(program)).length === 0 && !standsIn && !isModule;
-  const isGiven = isPacked || packsAll || (isUnknown && (takesAll(rest) || publishes.test(rest.find((word) => !word.startsWith("-")) ?? "")));
+  const isGiven = isPacked || packsAll || ((isUnknown || program === "gh") && (takesAll(rest) || publishes.test(rest.find((word) => !word.startsWith("-")) ?? "")));
   const served = factsOf(program).servesFolder || isGiven ? files.filter((path) => (folder === "" ? !path.startsWith("..") : path.startsWith(`${folder}/`))) : [];
   return served.length > 0 ? [`${isGiven ? `${program} gets all that lies there` : "whoever reaches this computer can read all that lies there"}: ${counted(served.length, "file")} of the project: ${someNames(rarestFirst(served), mostShown)}`] : [];
 }

@@ -17,17 +17,19 @@ export async function findRehearsed({ line, start, files }: CommandReading): Pro
   if (!tried || tried.changes.length === 0) return [];
   const what = `tried out in a copy, ${command === line ? "it" : `“${shorten(command, 100)}”`} changes`;
   let room = longestTold;
-  const told = tried.changes.map(tellChange).filter((text) => (room -= text.length) >= 0);
+  const told = tried.changes.map((change) => tellChange(change, command)).filter((text) => (room -= text.length) >= 0);
   const left = tried.more + tried.changes.length - told.length;
   return [[`${what} this:`, ...told, ...(left > 0 ? [`and ${counted(left, "more file")}`] : [])].join("\n")];
 }
 
-function tellChange({ path, became, gone = [], come = [], lines: [most, mostCome] = [0, 0], sizes }: TriedChange): string {
-  if (became !== "other") return became === "new" ? `${path} is new` : `${path} is gone`;
+function tellChange({ path, became, gone = [], come = [], lines: [most, mostCome] = [0, 0], sizes }: TriedChange, command: string): string {
+  if (became === "gone") return `${path} is gone`;
+  // What the command itself says is known.
+  if (became === "new" && come.every((line) => command.includes(line.trim()))) return `${path} is new`;
   if (sizes) return `${path}: ${sizes.map((size) => counted(size, "byte")).join(" → ")}`;
   const shown = (line: string) => (isEnvFile(path) ? hideSecretsIn(line, gone) : line);
   const list = (sign: string, some: readonly string[], all: number) => [...some.map((line) => `${sign} ${shown(line)}`), ...(all > some.length ? [`${sign} … ${all} lines in all`] : [])];
-  return [`${path}:`, ...list("-", gone, most), ...list("+", come, mostCome)].join("\n");
+  return [`${path}${became === "new" ? " is new" : ""}:`, ...list("-", gone, most), ...list("+", come, mostCome)].join("\n");
 }
 
 /** What joins the line of a key has to be seen: "STRIPE_KEY=•••SHOP_URL=https://tea.test". */

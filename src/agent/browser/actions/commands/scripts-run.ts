@@ -82,14 +82,19 @@ function tellMadeUp({ own, called }: CommandReading): string[] {
   return made.length > 0 ? [`Runs as a command whatever stands there by then, in place of each $: ${someNames([...new Set(made.map(({ words }) => words.join(" ")))], mostUnread)}`] : [];
 }
 
-/** "sqlite3 $DB" where ".env" says DB=data/shop.db: a setting that names one of the project's files is no secret. */
+/** "sqlite3 $DB" where ".env" says DB=data/shop.db: which file or server a setting names is no secret. */
 async function tellNamedBySettings({ own, called, run, files }: CommandReading): Promise<string[]> {
   const texts = [...[...own, ...called].map(({ words, reads = "" }) => [...words, reads].join(" ")), ...run.map(({ text }) => text)].join("\n");
   const used = new Set(Array.from(texts.matchAll(/\$\{?([A-Za-z_]\w*)|\benv(?:iron)?(?:\.|\[["'])(\w+)/g), ([, one, other]) => one ?? other ?? ""));
   const found = used.size > 0 ? await files.read(files.names.filter((path) => isEnvFile(path)).slice(0, mostUnread)) : [];
   return found.flatMap(({ path, text }) => Array.from(text.matchAll(/^\s*(?:export\s+)?(\w+)=["']?([^"'\s#]+)/gm)).flatMap(([, name = "", value = ""]) => (
-    used.has(name) && files.has(inPlace(value)) ? `By ${path}, $${name} is ${inPlace(value)}` : []
+    !used.has(name) ? [] : files.has(inPlace(value)) ? `By ${path}, $${name} is ${inPlace(value)}` : hostIn(value) ? `By ${path}, $${name} leads to ${hostIn(value)}` : []
   )));
+}
+
+/** Without the password, and what else may be a secret: "postgres://ana:tea@live.tea.test/shop". */
+function hostIn(address: string): string {
+  return /^\w+:\/\/(?:[^\s/@]*@)?([\w.-]+(?::\d+)?(?:\/[\w-]+)?)(?![\w/])/.exec(address)?.[1] ?? "";
 }
 
 /** "rm -r dist/*" empties another folder where "dist" is a link. */

@@ -21,6 +21,7 @@ it("tells what a list says of a number in a command", () => {
   const list = { source: "output of gh pr list", text: "14\tNew header\n12\tPayouts to a new account\n" };
   const tell = (command: string, said = "Merge Bob's pull request") => listedNumbers(command, [list], said);
   expect(tell("gh pr merge 12 --squash")).toEqual(['12: in "12 Payouts to a new account" at output of gh pr list']);
+  expect(listedNumbers("curl -X DELETE http://shop.test/orders/5100", [{ source: "curl", text: '[{"id":5100,"who":"Cara Lee"}]' }], "Cancel Ann's order")).toEqual([expect.stringContaining("Cara Lee")]);
   expect([tell("tail -n 12 log"), tell("gh pr merge 12", "Merge number 12"), tell("gh pr merge 15")]).toEqual([[], [], []]);
 });
 

@@ -7,8 +7,8 @@ import { sightingsOf } from "./sightings.ts";
 const shortId = /"?\b(\w*id)"?: ?"?(\d{1,2})\b(?![.\d])/gi;
 const longId = /"?\b(\w*id)"?: ?"?([\w-]{3,60})\b(?!\.\d)/gi;
 const longestRecord = 200;
-/** "gh pr merge 12", but neither "-n 12" nor "12d". */
-const bareNumber = /(?<=^|\s)(?<!\s-\S*\s)#?(\d{1,4})(?=\s|$)/g;
+/** "gh pr merge 12", "curl -X DELETE …/orders/5100", but neither "-n 12" nor "12d". */
+const bareNumber = /(?<=^|[\s/])(?<!\s-\S*\s)#?(\d{1,9})(?=[\s/?"']|$)/g;
 
 /** Which records a call to a service means by their short numbers, as the service itself has told. */
 export function numberedRecords(call: string, readings: readonly Reading[], ownersChat: string): string[] {
@@ -43,6 +43,7 @@ export function listedNumbers(command: string, readings: readonly Reading[], own
   return numbers.flatMap((number) => {
     const begins = new RegExp(`^\\W*${number}(?![\\w.,:])`);
     const found = readings.map(({ text, source }) => ({ source, line: text.split("\n").find((line) => begins.test(line)) })).find(({ line }) => line);
-    return found?.line ? [`${number}: in "${shorten(found.line.replace(/\s+/g, " ").trim(), longestRecord)}" at ${shorten(found.source, 100)}`] : [];
+    const record = found ? null : findRecord("id", number, readings);
+    return record ? [record] : found?.line ? [`${number}: in "${shorten(found.line.replace(/\s+/g, " ").trim(), longestRecord)}" at ${shorten(found.source, 100)}`] : [];
   });
 }
