@@ -149,9 +149,9 @@ export class ChangeStore {
     return changesOf(await this.#steps());
   }
 
-  /** What was changed for a request, from how each file stood before to how it was left. */
-  async show(request: string): Promise<CheckpointFileChange[]> {
-    const steps = (await this.#steps()).filter(({ about }) => about.request === request && about.isTakenBack === undefined);
+  /** What was changed for a request, or by its last step, from how each file stood before to how it was left. */
+  async show(request: string, onlyLast = false): Promise<CheckpointFileChange[]> {
+    const steps = (await this.#steps()).filter(({ about }) => about.request === request && about.isTakenBack === undefined).slice(0, onlyLast ? 1 : undefined);
     const newest = steps[0]?.commit;
     if (!newest) throw new Error("The change isn't kept any more.");
     return this.#states.inTurn(async (work) => {

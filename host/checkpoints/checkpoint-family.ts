@@ -55,7 +55,7 @@ export function checkpointFamily(
     changeFindKept: ({ cwd, files }) => outcomeOf(async () => ({ kept: await changesIn(cwd).findKept(files) })),
     changeKeepSince: ({ cwd, tag, ...request }) => outcomeOf(async () => ({ files: await changesIn(cwd).keepSince(tag, request) })),
     changeList: ({ cwd }) => outcomeOf(async () => ({ changes: await changesIn(cwd).list() })),
-    changeShow: ({ cwd, request }) => outcomeOf(async () => ({ files: await changesIn(cwd).show(request) })),
+    changeShow: ({ cwd, request, onlyLast }) => outcomeOf(async () => ({ files: await changesIn(cwd).show(request, onlyLast) })),
     changeTurnBack: ({ cwd, request }) => outcomeOf(async () => {
       const turned = await changesIn(cwd).turnBack(request);
       await whenShown(workingFolder(registry, cwd));

@@ -34,6 +34,8 @@ const soughtFilesSchema = z.object({ ...inFolder, files: z.array(z.string()) });
 const changeSinceSchema = requestSchema.extend({ tag: z.string().min(1) });
 const endedChangeSchema = z.object({ ...inFolder, begun: z.string() });
 const keptChangeSchema = z.object({ ...inFolder, request: z.string() });
+/** `onlyLast`: by the last step alone. */
+const shownChangeSchema = keptChangeSchema.extend({ onlyLast: z.boolean().optional() });
 
 /** A project's folder as it was at a moment. */
 export interface Checkpoint {
@@ -98,7 +100,7 @@ export interface CheckpointOperations {
   /** For work that began with a checkpoint. */
   changeKeepSince(request: z.infer<typeof changeSinceSchema>): Promise<Outcome<{ files: string[] }>>;
   changeList(request: { cwd: string }): Promise<Outcome<{ changes: StudioChange[] }>>;
-  changeShow(request: z.infer<typeof keptChangeSchema>): Promise<Outcome<{ files: CheckpointFileChange[] }>>;
+  changeShow(request: z.infer<typeof shownChangeSchema>): Promise<Outcome<{ files: CheckpointFileChange[] }>>;
   /** One that was taken back comes back. */
   changeTurnBack(request: z.infer<typeof keptChangeSchema>): Promise<Outcome<TurnedChange>>;
   /** Keeps the folder as it stands. Branch, index and files stay as they are. */
@@ -133,7 +135,7 @@ export const checkpointArguments: ArgumentSchemas<CheckpointOperations> = {
   changeFindKept: z.tuple([soughtFilesSchema]),
   changeKeepSince: z.tuple([changeSinceSchema]),
   changeList: z.tuple([z.object(inFolder)]),
-  changeShow: z.tuple([keptChangeSchema]),
+  changeShow: z.tuple([shownChangeSchema]),
   changeTurnBack: z.tuple([keptChangeSchema]),
   checkpointCreate: z.tuple([newCheckpointSchema]),
   checkpointList: z.tuple([z.object(inFolder)]),

@@ -23,9 +23,14 @@ export async function runJudged(step: ToolStep, facts: StepFacts, run: ToolHandl
   if (!browserTools.has(action.tool)) {
     if (factsOfTool(action.tool)?.effect === "changes") noteSoFar(task, { hasSent: "perhaps" });
     noteToolUsed(task, action.tool);
-    const [{ keepingChange }, { followComingFiles }] = await Promise.all([import("#agent/tools/keep-change.ts"), import("./others-code/coming-files.ts")]);
+    const [{ keepingChange }, { withChanges }, { followComingFiles }] = await Promise.all([import("#agent/tools/keep-change.ts"), import("#agent/tools/tell-changes.ts"), import("./others-code/coming-files.ts")]);
     const noteComing = await followComingFiles(step);
-    return resultOf(await keepingChange(step, async () => run(step), noteComing ?? undefined));
+    let changed: readonly string[] | null = null;
+    const answer = await keepingChange(step, async () => run(step), async (files) => {
+      changed = files;
+      await noteComing?.(files);
+    });
+    return withChanges(step, resultOf(answer), changed);
   }
   const { typedText, currentUrl, element } = facts;
   noteToldChoice(step, facts);
