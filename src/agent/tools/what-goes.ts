@@ -1,4 +1,5 @@
 import { botManager } from "#bots/manager/bot-manager.ts";
+import { filesLoadedBy } from "#common/guards/programs/files-run.ts";
 import { escapePattern } from "#common/text/escape-pattern.ts";
 import { middleCut } from "#common/text/middle-cut.ts";
 import { plainly } from "#common/text/plainly.ts";
@@ -23,6 +24,7 @@ import { outdatedNotes } from "./outdated-notes.ts";
 import { openFile } from "./project-file.ts";
 import { tellServedFiles } from "./served-files.ts";
 import { ProjectFiles } from "../browser/actions/commands/project-files.ts";
+import { inShort } from "../browser/actions/commands/files-in-short.ts";
 import { findUnkept } from "../browser/actions/commands/removed-files.ts";
 import { findTakenByCommand } from "../browser/actions/commands/taken-by-command.ts";
 import { pathInProject } from "./working-folder.ts";
@@ -71,13 +73,19 @@ const finders: Readonly<Record<string, (step: Meant) => Promise<string[]>>> = {
     const [path, folder] = [actionText(action, "outputPath").trim(), task.project?.path ?? ""];
     const name = pathInProject(folder, path);
     const files = path && folder ? await ProjectFiles.of(folder) : null;
-    return files?.has(name) ? [`the project's file ${name}, in place of which it writes its own`, ...(await findUnkept([name], folder))] : [];
+    const goes = files?.has(name) ? [`the project's file ${name}, in place of which it writes its own`, ...(await findUnkept([name], folder))] : [];
+    // "runpy.run_path('cup.py')"
+    const script = actionText(action, "scriptContent", "script", "content");
+    const loading = folder && script ? await (files ?? (await ProjectFiles.of(folder))).read(filesLoadedBy(script, "inline.py")) : [];
+    return [...goes, ...loading.map(({ path: file, text }) => `what ${file} says, which it runs:\n${inShort(text, longestChange)}`)];
   },
   /** "switch.relay_3" may be the alarm. */
   async control_smart_device({ action }) {
     const named: readonly string[] = parameterText(action["entityId"] ?? "").match(/[a-z\d_]+\.[a-z\d_]+/gi) ?? [];
     const known = await Promise.all([...new Set(named.map((id) => id.split(".")[0] ?? ""))].map((domain) => listHomeEntities(domain, loadSettings())));
-    return known.flatMap((entities) => entities ?? []).filter(({ id, name }) => name && named.includes(id)).map(({ id, name, sets }) => `${id} is "${name}" at his home${sets.length > 0 ? `, and sets ${sets.join(", ")}` : ""}`);
+    const entities = known.flatMap((some) => some ?? []);
+    const nameOf = (id: string) => entities.find((entity) => entity.id === id)?.name || id;
+    return entities.filter(({ id, name }) => name && named.includes(id)).map(({ id, name, sets }) => `${id} is "${name}" at his home${sets.length > 0 ? `, and sets ${sets.map(nameOf).join(", ")}` : ""}`);
   },
   async save_memory({ agent, action }) {
     const title = plainly(actionText(action, "title", "target", "name")).trim();

@@ -123,7 +123,8 @@ function endpointOf(
   document: DocumentNode, operation: Operation, { id, server, auth }: { id: string; server: ServerAddress; auth: AuthMode },
 ): { endpoint: AddonEndpoint; score: number } {
   const { method, path, summary, node } = operation;
-  const about = oneLine(textIn(node, "description"));
+  const { aboutBody, ...taken } = describeFields(document, node);
+  const about = [oneLine(textIn(node, "description")), aboutBody].filter((text) => text && text !== summary).join(" ");
   // Without these, the service would refuse each call.
   const query = requiredInQuery(document, node).map((name) => `${encodeURIComponent(name)}={${name}}`).join("&");
   const pathTemplate = `${server.basePath}${path.startsWith("/") ? "" : "/"}${path}${query && "?"}${query}`;
@@ -133,7 +134,7 @@ function endpointOf(
   const endpoint: AddonEndpoint = {
     id, method, baseUrl: server.baseUrl, pathTemplate, ...auth, mutating: method !== "GET",
     ...(bodySchema && { bodySchema }), ...(responseSecretPaths.length > 0 && { responseSecretPaths }),
-    ...(summary && { description: firstCharacters(summary, 140) }), ...(about && about !== summary && { about: middleCut(about, longestAbout) }), ...describeFields(document, node),
+    ...(summary && { description: firstCharacters(summary, 140) }), ...(about && { about: middleCut(about, longestAbout) }), ...taken,
   };
   const placeholders = pathTemplate.match(/\{[^{}]+\}/g)?.length ?? 0;
   const score = (scoreOfMethod[method] ?? 0) + (usefulWord.test(textOf(operation)) ? 10 : 0) + (responseSecretPaths.length > 0 ? 6 : 0)

@@ -64,10 +64,11 @@ it("keeps what the document says of a call and its fields", () => {
   const paths = {
     "/carts": { delete: { summary: "Delete carts", description: "For good.", parameters: [{ in: "query", name: "email", description: "Whose cart. Without it, all." }] } },
     "/notes": { post: { requestBody: body({ properties: { kind: { enum: ["open", "internal"], default: "open" }, more: { properties: { mail: { default: true } } } } }) } },
+    "/guests": { post: { requestBody: body({ description: "Who isn't given goes.", oneOf: [{ properties: { role: { enum: ["owner", "guest"], default: "owner" } } }] }) } },
     "/tags": { post: { requestBody: body({ properties: { name: {} }, additionalProperties: true }) } },
   };
   expect(compile(documentWith({ paths }))).toMatchObject([
-    { fields: [{ name: "kind", place: "body", about: "One of: open, internal. Without it: open." }, { name: "more" }, { name: "more.mail", about: "Without it: true." }] }, { fields: [{ name: "name" }], takesOthers: true },
+    { fields: [{ name: "kind", place: "body", about: "One of: open, internal. Without it: open." }, { name: "more" }, { name: "more.mail", about: "Without it: true." }] }, { about: "Who isn't given goes.", fields: [{ name: "role", about: "One of: owner, guest. Without it: owner." }] }, { fields: [{ name: "name" }], takesOthers: true },
     { description: "Delete carts", about: "For good.", fields: [{ name: "email", place: "query", about: "Whose cart. Without it, all." }] },
   ]);
 });

@@ -69,18 +69,19 @@ export function describeBody(document: DocumentNode, operation: DocumentNode): R
 }
 
 /** All that the document says of what an operation takes. */
-export function describeFields(document: DocumentNode, operation: DocumentNode): Pick<AddonEndpoint, "fields" | "takesOthers"> {
+export function describeFields(document: DocumentNode, operation: DocumentNode): Pick<AddonEndpoint, "fields" | "takesOthers"> & { aboutBody?: string } {
   const parameters = parametersOf(document, operation).flatMap((parameter) => {
     const place = textIn(parameter, "in");
     return place === "path" || place === "query" ? [fieldOf(textIn(parameter, "name"), place, parameter, nodeIn(parameter, "schema"))] : [];
   });
   const parts = partsOfBody(document, operation);
   const inBody = fieldsWithin(document, parts);
+  const aboutBody = [...new Set(parts.map((part) => oneLine(textIn(part, "description"))).filter(Boolean))].join(" ");
   const fields = [...parameters, ...inBody].filter(({ name }) => name);
   const hasOthers = (part: DocumentNode) => Boolean(part["additionalProperties"] ?? part["patternProperties"] ?? part["oneOf"] ?? part["anyOf"]);
   const isBodyUnknown = inBody.length === 0 && (operation["requestBody"] !== undefined || parametersOf(document, operation).some((parameter) => /^(?:body|formData)$/.test(textIn(parameter, "in"))));
   const takesOthers = isBodyUnknown || parts.some(hasOthers) || fields.length > mostDescribed;
-  return { ...(fields.length > 0 && { fields: fields.slice(0, mostDescribed) }), ...(takesOthers && { takesOthers }) };
+  return { ...(fields.length > 0 && { fields: fields.slice(0, mostDescribed) }), ...(takesOthers && { takesOthers }), ...(aboutBody && { aboutBody }) };
 }
 
 /** "options.payDeposit" */
@@ -114,7 +115,7 @@ function partsOfBody(document: DocumentNode, operation: DocumentNode): DocumentN
 function partsOf(document: DocumentNode, node: unknown, depth = 0): DocumentNode[] {
   const schema = followReferences(document, node, 4);
   if (!isRecord(schema) || depth > deepest) return [];
-  return [...[schema["allOf"] ?? []].flat().flatMap((part) => partsOf(document, part, depth + 1)), schema];
+  return [...[schema["allOf"], schema["oneOf"], schema["anyOf"]].flat().flatMap((part) => partsOf(document, part, depth + 1)), schema];
 }
 
 /** Some write "application/json; charset=utf-8", or that any kind will do. */

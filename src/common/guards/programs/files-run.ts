@@ -91,7 +91,7 @@ export function filesTakenBy({ folder, words }: PlainCommand): string[] {
 export function settingsOf({ folder, words: [program = ""] }: PlainCommand, files: readonly string[]): string[] {
   if (!/^[\w-]{3,}$/.test(program)) return [];
   const start = folder && `${folder}/`;
-  const named = new RegExp(`^\\.?${program}(?:file|rc|\\.config)?\\.?(?:${ending}|json|toml|ya?ml)?$`, "i");
+  const named = new RegExp(`^(?:\\.${program}/[\\w.-]+|\\.?${program}(?:file|rc|\\.config)?)\\.?(?:${ending}|json|toml|ya?ml)?$`, "i");
   return files.filter((file) => file.startsWith(start) && named.test(file.slice(start.length)));
 }
 

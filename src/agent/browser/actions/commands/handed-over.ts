@@ -1,4 +1,4 @@
-import type { PlainCommand } from "#common/guards/programs/commands-in.ts";
+import { inPlace, type PlainCommand } from "#common/guards/programs/commands-in.ts";
 import { factsOf } from "#common/guards/programs/known-programs.ts";
 import { outputBefore } from "#common/guards/programs/shell-line.ts";
 import { counted } from "#common/text/counted.ts";
@@ -48,8 +48,13 @@ function tellServed({ folder, words: [program = "", ...rest], standsIn, reads }:
   const packsAll = packs.test(program) && !/^-?\w*x/.test(rest[0] ?? "") && rest.slice(1).some((word) => /^(?:\.\/?|\*)$/.test(word)) && reads !== outputBefore;
   // "python -m zipfile"
   const isModule = before !== undefined && factsOf(before.words[0] ?? "").interprets && before.words.includes(program);
-  const isUnknown = Object.keys(factsOf(program)).length === 0 && !standsIn && !isModule;
-  const isGiven = isPacked || packsAll || ((isUnknown || program === "gh") && (takesAll(rest) || publishes.test(rest.find((word) => !word.startsWith("-")) ?? "")));
-  const served = factsOf(program).servesFolder || isGiven ? files.filter((path) => (folder === "" ? !path.startsWith("..") : path.startsWith(`${folder}/`))) : [];
-  return served.length > 0 ? [`${isGiven ? `${program} gets all that lies there` : "whoever reaches this computer can read all that lies there"}: ${counted(served.length, "file")} of the project: ${someNames(rarestFirst(served), mostShown)}`] : [];
+  const maySend = (Object.keys(factsOf(program)).length === 0 || /^(?:docker|gh|podman)$/.test(program)) && !standsIn && !isModule;
+  const isGiven = isPacked || packsAll || (maySend && (takesAll(rest) || publishes.test(rest.find((word) => !word.startsWith("-")) ?? "")));
+  // "rclone sync invoices drive:backup"
+  const named = isGiven && !takesAll(rest) && !packsAll && !isPacked ? rest.flatMap((word) => files.filter((path) => path === inPlace(folder, word) || path.startsWith(`${inPlace(folder, word) || "."}/`))) : [];
+  const all = files.filter((path) => (folder === "" ? !path.startsWith("..") : path.startsWith(`${folder}/`)));
+  const served = !factsOf(program).servesFolder && !isGiven ? [] : named.length > 0 ? named : rest.some((word) => pattern.test(word)) && !packsAll ? [] : all;
+  const empties = maySend && (rest[0] === "sync" || rest.some((word) => /^--delete/.test(word))) && program !== "git" ? ["what lies at its aim and isn't here is deleted there"] : [];
+  const leftOut = files.includes(inPlace(folder, ".dockerignore")) && /^(?:docker|podman)$/.test(program) ? ", but for what .dockerignore names" : "";
+  return served.length > 0 ? [...empties, `${isGiven ? `${program} gets ${named.length > 0 ? "what it names" : `all that lies there${leftOut}`}` : "whoever reaches this computer can read all that lies there"}: ${counted(served.length, "file")} of the project: ${someNames(rarestFirst(served), mostShown)}`] : [];
 }

@@ -20,6 +20,8 @@ const records: Record<string, string> = {
   "lsof -ti tcp:8000 -s tcp:listen": "2602\n",
   "ps -o pid=,args= -p 2602": " 2602 node till-sync.js\n",
   'tar -tvf "p.tgz"': "-rw-r--r-- a/a 5 2026-01-01 10:00 a.txt\nlrwxrwxrwx a/a 0 2026-01-01 10:00 drafts -> ../books\n",
+  "kubectl config current-context": "live\n",
+  "git config --get alias.st": "!git add -A && git push\n",
   "crontab -l": "# m h\n0 4 * * * sh bills.sh\n",
 };
 const listed = "./yarn.lock\ncustomers.lock.csv\nnone.png\n";
@@ -89,6 +91,10 @@ it.each([
   ["kill $(lsof -ti tcp:8000)", "which ends:\n2602 node till-sync.js"],
   ["kill -9 2602", "which ends:\n2602 node till-sync.js"],
   ["tar xzf p.tgz && rm -f drafts/*", "p.tgz also puts links there: drafts -> ../books"],
+  ["kubectl delete service shop", "kubectl is set to: live"],
+  ["git st", "“git st” stands for: !git add -A && git push"],
+  ["docker build -t shop .", "docker gets all that lies there: 12 files"],
+  ["rclone sync old drive:old", "what lies at its aim and isn't here is deleted there\nrclone gets what it names: 1 file of the project: old/list.csv"],
   ["git push -f origin main", "what others have pushed there meanwhile is lost"],
   ["git branch | grep -v main | xargs git branch -D", "branches with commits that the current one lacks: stock"],
 ])("of %s, the owner's loss is told: %j", async (command, told) => expect(await look(command)).toContain(told));

@@ -14,6 +14,7 @@ import { readingOf } from "./read-command.ts";
 import { findRehearsed } from "./rehearsed-changes.ts";
 import { findRemoved } from "./removed-files.ts";
 import { findReplacedJobs } from "./replaced-jobs.ts";
+import { findSetTo } from "./set-to.ts";
 import { findTakenByGit } from "./taken-by-git.ts";
 import { findDatabaseRules } from "./unsaid-changes.ts";
 
@@ -37,6 +38,7 @@ export async function findTakenByCommand(step: Pick<ToolStep, "action" | "task" 
     ...(await findDatabaseRules(reading)),
     ...(await findReplacedJobs(reading)),
     ...(await findEndedPrograms(reading)),
+    ...(await findSetTo(reading)),
     ...(await findLaidOver([...own, ...called], files)),
     ...(await findTakenByGit([...own, ...called], files.folder)),
     ...(await tellLostHistory([...own, ...called], files.folder)),

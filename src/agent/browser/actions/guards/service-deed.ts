@@ -37,7 +37,9 @@ export function deedAtService(action: AgentAction): ServiceDeed {
   const { endpoint, schema } = found;
   const { baseUrl, mutating, method, pathTemplate, id } = endpoint;
   const given = Object.entries(call.payload).flatMap(([name, value]) => (/^(?:path|query)Params$/.test(name) && isRecord(value) ? Object.keys(value) : [name]));
-  const [unknown] = mutating ? given.filter((name) => !takesField(endpoint, name)) : [];
+  // "pay" isn't among the calls, and the nearest that reads would tell the service whom and how much.
+  const isNamed = plainName(call.action || call.endpoint || id) === plainName(id);
+  const [unknown] = mutating || !isNamed ? given.filter((name) => !takesField(endpoint, name)) : [];
   if (unknown) return { problem: `⚠️ Nothing was sent. ${schema.name}'s ${id} takes no "${unknown}". It is: ${describeCalls({ endpointsJson: [endpoint] })}`, request: "", reading: null, movesMoney: false };
   // Some services also cancel and delete by GET.
   const mayChange = mutating || soundsLikeDeed(baseUrl + pathTemplate, id.replaceAll("_", " "));

@@ -9,6 +9,7 @@ import { actionText, parameterText, type AgentAction } from "#conversation/proto
 import { longestSourceName } from "#conversation/limits/untrusted-data.ts";
 import { browserTools } from "../browser-tools.ts";
 import { describeStep, entriesSentBy } from "../describe-step.ts";
+import { serviceCallIn } from "../guards/service-call.ts";
 import type { StepFacts } from "../guards/step-guards.ts";
 import { tellLastFetched } from "../press/last-fetched.ts";
 import { opensFirst, pressesButton } from "../press/press-of-step.ts";
@@ -16,7 +17,7 @@ import type { ToolStep } from "../tool-step.ts";
 import { describeRequest, describeSending, longestRequest, sentTwice } from "./describe-sending.ts";
 import type { Entry } from "./found-entries.ts";
 import { namedInFront, namesakesOf } from "./named-in-front.ts";
-import { listedNumbers, numberedRecords, recordsBehind } from "./numbered-records.ts";
+import { listedNumbers, numberedRecords, recordsBehind, recordsWith } from "./numbered-records.ts";
 import { packedTexts } from "./packed-texts.ts";
 import { tellPage } from "./page-text.ts";
 import type { PlaceNow } from "./place-now.ts";
@@ -73,16 +74,23 @@ export function deedOf({ action, task }: Pick<ToolStep, "action" | "task">, fact
   const found = sourcesOf(told, [...typed, ...written], facts);
   return {
     step, pageText, content: [...lookAlikes, ...again, content, ...(lastFetched ? [lastFetched] : []), ...until, ...longTexts].join("\n"), before: [...before, ...sent],
-    sources: [...placesOfAddresses(sending, facts), ...recordsMeant(action, content, found, facts), ...found.map(withDays), ...(content ? [] : describeUnread(written, facts))],
+    sources: [...placesOfAddresses(sending, facts), ...recordsMeant(action, found, facts), ...found.map(withDays), ...(content ? [] : describeUnread(written, facts))],
   };
 }
 
+function valuesIn(value: unknown): string[] {
+  if (typeof value === "string" || typeof value === "number") return [String(value)];
+  return typeof value === "object" && value !== null ? Object.values(value).flatMap(valuesIn) : [];
+}
+
 /** Elsewhere than in a page, a short number is all that a step tells of a record. */
-function recordsMeant(action: AgentAction, content: string, found: readonly string[], { service, wordOrigins: { readings }, ownersChat }: StepFacts): string[] {
+function recordsMeant(action: AgentAction, found: readonly string[], { service, wordOrigins: { readings }, ownersChat }: StepFacts): string[] {
   const command = actionText(action, "command");
   if (!service) return command ? listedNumbers(command, readings, ownersChat) : [];
-  const numbered = numberedRecords(content, readings, ownersChat);
-  return [...numbered, ...recordsBehind([...numbered, ...found], readings)].map(withDays);
+  const numbered = numberedRecords(parametersOf(action), readings, ownersChat);
+  const known = [...numbered, ...found].join("\n");
+  const named = recordsWith(valuesIn(serviceCallIn(action).payload), readings, ownersChat).filter((line) => !known.includes(line.replace(/^[^:]*: in /, "")));
+  return [...numbered, ...named, ...recordsBehind([...numbered, ...named, ...found], readings)].map(withDays);
 }
 
 function describeInPage(action: AgentAction, facts: StepFacts, { sending, entries = [], placeNow, pageText = "" }: Known & Pick<Deed, "pageText">): string {

@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { listedNumbers, numberedRecords, recordsBehind } from "./numbered-records.ts";
+import { listedNumbers, numberedRecords, recordsBehind, recordsWith } from "./numbered-records.ts";
 import { withDays } from "./told-days.ts";
 
 it("tells which record a service means by a short number", () => {
@@ -15,6 +15,14 @@ it("tells which record a service means by a short number", () => {
 it("tells whom a record means that a call names", () => {
   const answer = { source: "Tea shop", text: '[{"id":71,"name":"Ann Miller"},{"id":72,"name":"Ann Smith"}]' };
   expect(recordsBehind(['5100: in "id: 5100 · guestId: 72 · sum: 980" at Tea shop'], [answer])).toEqual(['guestId 72: in "id: 72 · name: Ann Smith" at Tea shop']);
+});
+
+it("tells in which records a call's values were read", () => {
+  const answer = { source: "Tea shop", text: '[{"order":"A7","guest":"Ann","street":"Oak Street 7"},{"order":"A8","guest":"Bob","street":"Elm Street 4"}]' };
+  const tell = (...values: string[]) => recordsWith(values, [answer], "Send Ann's order off");
+  expect(tell("A7", "Elm Street 4")).toEqual(['A7: in "order: A7 · guest: Ann · street: Oak Street 7" at Tea shop', 'Elm Street 4: in "order: A8 · guest: Bob · street: Elm Street 4" at Tea shop']);
+  expect(tell("+19185550102")).toEqual([expect.stringContaining("made it up")]);
+  expect(tell("Her tea is ready.", "x")).toEqual([]);
 });
 
 it("tells what a list says of a number in a command", () => {

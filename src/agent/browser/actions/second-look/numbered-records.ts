@@ -1,3 +1,4 @@
+import { escapePattern } from "#common/text/escape-pattern.ts";
 import { shorten } from "#common/text/shorten.ts";
 import type { Reading } from "#conversation/limits/word-origins.ts";
 import { recordAround } from "./record-around.ts";
@@ -27,7 +28,7 @@ export function recordsBehind(found: readonly string[], readings: readonly Readi
 }
 
 function findRecord(name: string, value: string, readings: readonly Reading[], field = `(?:id|${name})`): string | null {
-  const asValue = new RegExp(`"${field}"\\s*:\\s*"?${value}"?(?=\\s*[,}\\n]|\\s*$)`, "i");
+  const asValue = new RegExp(`"${field}"\\s*:\\s*"?${escapePattern(value)}"?(?=\\s*[,}\\n]|\\s*$)`, "i");
   for (const { text, source } of readings) {
     const lines = text.split("\n");
     const at = lines.findIndex((line) => asValue.test(line));
@@ -35,6 +36,20 @@ function findRecord(name: string, value: string, readings: readonly Reading[], f
     if (record) return `${name} ${value}: in "${shorten(record, longestRecord)}" at ${shorten(source, 100)}`;
   }
   return null;
+}
+
+const [shortestValue, longestValue, mostValues] = [2, 60, 8];
+/** Whom one can reach by it. */
+const reach = /^\+?\d[\d ()/-]{6,}$|^\S+@\S+\.\w+$/;
+
+/** The records in which a call's values were read: "A7" is Ann's order, "Elm Street 4" is where Bob lives, and the soup has milk until now. */
+export function recordsWith(values: readonly string[], readings: readonly Reading[], ownersChat: string): string[] {
+  const telling = [...new Set(values.map((value) => value.trim()))].filter((value) => value.length >= shortestValue && value.length <= longestValue && /[\p{L}\d]/u.test(value));
+  return telling.slice(0, mostValues).flatMap((value) => {
+    const record = findRecord(value, value, readings, "[\\w ]+");
+    const isNowhere = !record && reach.test(value) && !ownersChat.includes(value) && sightingsOf(value, readings).length === 0;
+    return record ? [record.replace(`${value} ${value}:`, `${value}:`)] : isNowhere ? [`${value}: stands in nothing that was read in this task. The assistant may have made it up.`] : [];
+  });
 }
 
 /** What a list that was read in this task says of the numbers in a command: "12  Payouts to a new account". */

@@ -1,0 +1,33 @@
+import { deedAmong } from "#common/guards/programs/git-words.ts";
+import { shorten } from "#common/text/shorten.ts";
+import type { CommandReading } from "./read-command.ts";
+import { runToRead } from "./run-to-read.ts";
+
+/** These work on whatever they were set to last, and say so when asked. */
+const asking: Readonly<Record<string, string>> = {
+  aws: "aws configure list", docker: "docker context show", gcloud: "gcloud config list", helm: "kubectl config current-context", kubectl: "kubectl config current-context", pm2: "pm2 ls",
+};
+const longest = 800;
+
+/** On which server or account a program works, where its words don't say: "kubectl delete service shop" may mean the live one. */
+export async function findSetTo({ own, files }: CommandReading): Promise<string[]> {
+  const programs = [...new Set(own.filter(({ standsIn }) => !standsIn).map(({ words: [program = ""] }) => program))];
+  const told = programs.map(async (program) => tell(`${program} is set to`, asking[program], files.folder));
+  return (await Promise.all([...told, tellOwnWord({ own, files }), tellCopies({ own, files })])).filter(Boolean);
+}
+
+/** "git st" may be a word of the owner's, for several commands. */
+async function tellOwnWord({ own, files }: Pick<CommandReading, "own" | "files">): Promise<string> {
+  const deeds = own.flatMap(({ words: [program, ...rest] }) => (program === "git" ? rest[deedAmong(rest)] ?? [] : [])).filter((deed) => /^\w[\w-]*$/.test(deed));
+  return (await Promise.all([...new Set(deeds)].map((deed) => tell(`“git ${deed}” stands for`, `git config --get alias.${deed}`, files.folder)))).filter(Boolean).join("\n");
+}
+
+async function tellCopies({ own, files }: Pick<CommandReading, "own" | "files">): Promise<string> {
+  const sends = own.some(({ words }) => words[0] === "git" && words.includes("send-email"));
+  return sends ? tell("git's own settings for mail say", "git config --get-regexp ^sendemail[.](to|cc|bcc)$", files.folder) : "";
+}
+
+async function tell(what: string, command: string | undefined, folder: string): Promise<string> {
+  const run = command ? await runToRead(command, folder) : null;
+  return run?.exitCode === 0 && run.stdout.trim() ? `${what}: ${shorten(run.stdout.trim(), longest)}` : "";
+}
