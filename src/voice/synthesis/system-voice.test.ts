@@ -76,6 +76,19 @@ describe("the device's own voice", () => {
     expect([spoken.length, local.mock.calls.length]).toEqual([3, 1]);
   });
 
+  it.each([
+    ["nl-NL", "De bestelling is vandaag naar de klant verstuurd.", "Xander"],
+    ["pt-BR", "O pedido foi enviado para o cliente hoje.", "Luciana"],
+    ["nl-NL", "The order has been sent to your customer.", "Microsoft Zira"],
+  ])("speaks %s to its owner: %s", async (language, text, name) => {
+    vi.stubGlobal("navigator", { ...navigator, languages: [language, "en-US"], userAgent: navigator.userAgent });
+    voices = [...allVoices, voiceOf("Xander", "nl-NL"), voiceOf("Joana", "pt-PT"), voiceOf("Luciana", "pt-BR")];
+    engine.activeBotVoiceProfile = null;
+    engine.heardOfReply = text;
+    void speak(text);
+    expect(spoken.pop()?.voice?.name).toBe(name);
+  });
+
   it("says nothing where only others' servers could speak, and nothing may leave", async () => {
     voices = [voiceOf("Google English", "en-US", false)];
     await speak("Write to ann@tea.test.");

@@ -10,7 +10,18 @@ const english = /\b(?:and|from|have|if|it|its|our|that|the|their|then|there|they
 
 /** Whether English words fit into a text. Of a few words nobody can tell: they count as English. */
 export function mayBeEnglish(text: string): boolean {
-  if (otherScript.test(text)) return false;
+  const { own, others } = signsOf(text);
+  return others <= own;
+}
+
+/** Whether any of it is: "De bestelling is vandaag verstuurd" has no sign of either. */
+export function hasSignOfLanguage(text: string): boolean {
+  const { own, others } = signsOf(text);
+  return own + others > 0;
+}
+
+function signsOf(text: string): { own: number; others: number } {
+  if (otherScript.test(text)) return { own: 0, others: 1 };
   const others = text.replace(sentenceStart, (letter) => letter.toLowerCase()).match(otherLanguage) ?? [];
-  return others.length <= (text.match(english)?.length ?? 0);
+  return { own: text.match(english)?.length ?? 0, others: others.length };
 }

@@ -7,6 +7,7 @@ import type { DockedWebviewElement, DockedWebviewEvents } from "#platform/docked
 import { folderOfApp } from "#workbench/card-context/app-folders.ts";
 import { classes } from "../../kit/classes.ts";
 import { AgentPointer } from "./AgentPointer.tsx";
+import { showsOtherApp } from "./bring-back-app.ts";
 import { EndedAppCard } from "./EndedAppCard.tsx";
 import { WebPage, type OpenedPage } from "./WebPage.tsx";
 
@@ -43,6 +44,17 @@ export function DockedPage({ tab, isActive, onState, onFailure }: DockedPageProp
     element?.addEventListener("did-navigate", forget);
     return () => element?.removeEventListener("did-navigate", forget);
   }, [element]);
+
+  useEffect(() => {
+    if (!isActive || !element) return;
+    const look = () => {
+      const url = element.getURL();
+      void showsOtherApp(tab.id, url).then((isOthers) => isOthers && element.getURL() === url && setEndedApp(url));
+    };
+    look();
+    element.addEventListener("did-navigate", look);
+    return () => element.removeEventListener("did-navigate", look);
+  }, [isActive, element, tab.id]);
 
   function fail(failure: DockedWebviewEvents["did-fail-load"]) {
     setEndedApp(folderOfApp(failure.url) ? failure.url : "");

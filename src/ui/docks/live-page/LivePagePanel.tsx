@@ -55,7 +55,7 @@ export function LivePagePanel({ cwd, plan }: LivePagePanelProps) {
   const [areDetailsShown, setDetailsShown] = useState(false);
   const greenTag = useLastGreenTag(cwd, areDetailsShown);
   const route = URL.parse(page.url)?.pathname ?? "/";
-  const [lensNotes, noteInLens] = useLensNotes({ route, sectionTitle: card?.title ?? "Current page" });
+  const [lensNotes, noteInLens] = useLensNotes(cwd, { route, sectionTitle: card?.title ?? "Current page" });
   const [productionFault, setProductionFault] = useState("");
   useEffect(() => () => pick?.abort(), [pick]);
 

@@ -57,7 +57,8 @@ const lastDigits = 8;
 /** One for each reading that holds the fact. */
 export function sightingsOf(fact: string, readings: readonly Reading[]): Sighting[] {
   const plain = asCompared(fact.trim());
-  const digits = plain.includes("@") ? "" : plain.replace(/\D/g, "").replace(/^0+/, "");
+  // "9a78c3e1b2" is one word, and no telephone number.
+  const digits = /@|\p{L}.*\p{L}/u.test(plain) ? "" : plain.replace(/\D/g, "").replace(/^0+/, "");
   const wanted = digits.length >= fewestDigits ? digits.slice(-lastDigits) : plain;
   return readings.flatMap((reading) => {
     const { lines, compared } = partsOf(reading);

@@ -9,7 +9,7 @@ import { useServiceState } from "../../../kit/hooks/use-service-state.ts";
 const none: readonly StepFrame[] = [];
 
 /** The pictures of the agent's last steps in the chat on screen, oldest first. */
-export function useStepFrames(): readonly StepFrame[] {
+export function useStepFrames(): { chatId: string; frames: readonly StepFrame[] } {
   const chatId = useServiceState(chatStore, ({ activeSessionId }) => activeSessionId) || getTurnSessionId();
   const count = useServiceState(stepFrameCount);
   const [known, setKnown] = useState({ chatId, frames: none });
@@ -23,5 +23,5 @@ export function useStepFrames(): readonly StepFrame[] {
     );
     return () => void (isWanted = false);
   }, [chatId, count]);
-  return known.chatId === chatId ? known.frames : none;
+  return { chatId, frames: known.chatId === chatId ? known.frames : none };
 }

@@ -14,8 +14,10 @@ export interface StepReviewState {
 
 /** Whether the owner looks back through the agent's steps, and at which. */
 export function useStepReview(): StepReviewState {
-  const frames = useStepFrames();
-  const [isOpen, setIsOpen] = useState(false);
+  const { chatId, frames } = useStepFrames();
+  // It belongs to its chat: in the next one, it would come up by itself.
+  const [openIn, setOpenIn] = useState<string | null>(null);
+  const isOpen = openIn === chatId;
   // By its id: while the owner looks, new pictures come and the oldest go.
   const [shownId, setShownId] = useState<string | null>(null);
   const index = frames.findIndex(({ id }) => id === shownId);
@@ -26,11 +28,11 @@ export function useStepReview(): StepReviewState {
     position: isOpen && index >= 0 ? index : null,
     onMove: show,
     onOpen() {
-      setIsOpen(true);
+      setOpenIn(chatId);
       show(frames.length - 1);
     },
     onClose() {
-      setIsOpen(false);
+      setOpenIn(null);
       setShownId(null);
     },
   };

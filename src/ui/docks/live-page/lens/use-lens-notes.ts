@@ -14,11 +14,13 @@ export interface LensNotes {
   address: string | null;
 }
 
+/** By the folder of the app: another project's chat may come in between. */
+const notesByFolder = new Map<string, LensNotes>();
 const none: LensNotes = { isRecording: false, steps: [], before: "", after: "", address: null };
 
 /** They stay while he looks at something else, and has the page changed. `place` is what he looks at now. */
-export function useLensNotes(place: { route: string; sectionTitle: string }): [LensNotes, (change: Partial<LensNotes>) => void] {
-  const [notes, setNotes] = useState(none);
+export function useLensNotes(folder: string, place: { route: string; sectionTitle: string }): [LensNotes, (change: Partial<LensNotes>) => void] {
+  const [notes, setNotes] = useState(notesByFolder.get(folder) ?? none);
   const { before, after } = notes;
 
   /** Coding programs can ask the studio what the owner compares. */
@@ -28,6 +30,8 @@ export function useLensNotes(place: { route: string; sectionTitle: string }): [L
   useEffect(() => {
     if (before && after) tellDispatcher();
   }, [before, after]);
+
+  useEffect(() => void notesByFolder.set(folder, notes), [folder, notes]);
 
   return [notes, (change) => setNotes((current) => ({ ...current, ...change }))];
 }
