@@ -39,10 +39,13 @@ function isText(content: Buffer): boolean {
 /** A program that changes one value often lays out the rest anew. */
 function inOneForm(old: string, now: string): string[] {
   try {
-    return [old, now].map((text) => JSON.stringify(JSON.parse(text), null, 1));
+    for (const text of [old, now]) JSON.parse(text);
   } catch {
     return [old, now];
   }
+  // As a number of a program's, a long one would lose its last digits.
+  const laidOut = (sign: string) => (sign.startsWith('"') ? sign : /^\s/.test(sign) ? "" : /[}\]]/.test(sign) ? `\n${sign}` : `${sign}\n `);
+  return [old, now].map((text) => text.replace(/"(?:[^"\\]|\\.)*"|\s+|[,{}[\]]/g, laidOut));
 }
 
 interface Line {

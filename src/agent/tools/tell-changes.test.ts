@@ -7,7 +7,7 @@ import { withChanges } from "./tell-changes.ts";
 afterEach(() => setShellBridge(null));
 
 const task = { ...currentTask(), replyId: "r1", project: { id: "tea", name: "Tea", path: "/tea" } as NonNullable<ReturnType<typeof currentTask>["project"]> };
-const tell = async (tool: string, files: string[] | null) => (await withChanges({ action: { tool, ...(tool === "run_local_script" && { command: "node tidy.js" }) }, task }, { outcome: "done", text: "Exit 0" }, files)).text;
+const tell = async (tool: string, files: string[] | null) => (await withChanges({ action: { tool, ...(tool === "run_local_script" && { command: "node tidy.js" }) }, task }, { outcome: "done", text: "Exit 0" }, { files, notes: [] })).text;
 
 it("tells the model which lines a command has taken out", async () => {
   setShellBridge({ changeShow: async () => ({ ok: true, files: [{ filePath: "orders.csv", change: "changed", patch: "@@ -3 +2,0 @@\n-Zoe Last,2025 dollars" }] }) } as Partial<ShellBridge> as ShellBridge);

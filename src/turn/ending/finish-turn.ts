@@ -1,3 +1,4 @@
+import { hasChangedFiles } from "#agent/tools/tell-changes.ts";
 import { checkedLinks } from "#agent/browser/actions/given-links.ts";
 import { leaveFormsToNext, settleLeftForms } from "#agent/browser/actions/left-in-forms.ts";
 import { nameLeftQuestion, tellLeftQuestion } from "#agent/browser/actions/left-question.ts";
@@ -9,7 +10,7 @@ import { writtenDocumentsIn } from "#common/tools/written-documents.ts";
 import { fileName } from "#common/text/file-name.ts";
 import { someNames } from "#common/text/some-names.ts";
 import { layMissionAside } from "#conversation/ledger/mission-lifecycle.ts";
-import { getMissionLedger } from "#conversation/ledger/mission-ledger.ts";
+import { getMissionLedger, keepLedgerWithChat } from "#conversation/ledger/mission-ledger.ts";
 import { takeOpenedApps } from "#conversation/limits/opened-apps.ts";
 import { takeNewDownloads } from "#conversation/limits/task-downloads.ts";
 import { evictToColdStorage } from "#conversation/memory/cold-eviction.ts";
@@ -71,7 +72,7 @@ export async function finishTurn(run: TurnRun, ending: TurnEnding): Promise<stri
   const leftUndone = run.isStopped && run.stepLog.at(-1)?.includes(waitedForYes) ? nameLeftQuestion(run.sessionId) : "";
   const files = [...savedFiles, ...writtenDocuments(run)];
   const written = run.task.project ? run.stepLog.filter(hasWrittenFile) : [];
-  const hasWritten = written.length > 0;
+  const hasWritten = written.length > 0 || hasChangedFiles(run.task);
   // No page shows a letter.
   if (written.length > writtenDocumentsIn(written).length) showChangedApp(dockedBrowserAgent, run.sessionId);
   const xrayScopeProposal = takeNewXRayProposal(run.sessionId);
@@ -97,6 +98,7 @@ export async function finishTurn(run: TurnRun, ending: TurnEnding): Promise<stri
   // It may wait for the exchange, and nobody shall wait with it.
   if (hasWorked) void keepLearnedWay(run);
   if (ending.isTaskFinished) archiveFinishedTask(run, text);
+  keepLedgerWithChat(run.sessionId);
   if (run.task.model.provider === "local") localModelHost.scheduleIdleOllamaVramUnload();
   return text || (error ?? "");
 }

@@ -1,4 +1,5 @@
 import { noteToolUsed } from "#agent/task/owners-affairs.ts";
+import type { KeptChange } from "#agent/tools/keep-change.ts";
 import { factsOfTool } from "#common/tools/all-tools.ts";
 import { noteTypedSecret, noteWordOrigins } from "#conversation/limits/word-origins.ts";
 import { browserTools } from "./browser-tools.ts";
@@ -25,12 +26,12 @@ export async function runJudged(step: ToolStep, facts: StepFacts, run: ToolHandl
     noteToolUsed(task, action.tool);
     const [{ keepingChange }, { withChanges }, { followComingFiles }] = await Promise.all([import("#agent/tools/keep-change.ts"), import("#agent/tools/tell-changes.ts"), import("./others-code/coming-files.ts")]);
     const noteComing = await followComingFiles(step);
-    let changed: readonly string[] | null = null;
-    const answer = await keepingChange(step, async () => run(step), async (files) => {
-      changed = files;
-      await noteComing?.(files);
+    let change: KeptChange = { files: null, notes: [] };
+    const answer = await keepingChange(step, async () => run(step), async (ended) => {
+      change = ended;
+      await noteComing?.(ended.files);
     });
-    return withChanges(step, resultOf(answer), changed);
+    return withChanges(step, resultOf(answer), change);
   }
   const { typedText, currentUrl, element } = facts;
   noteToldChoice(step, facts);

@@ -12,6 +12,7 @@ import { runToRead } from "./run-to-read.ts";
 const mostShown = 30;
 /** Behind such an order, a program mostly sends the folder in which it runs: "firebase deploy", "netlify deploy --dir=site". */
 const publishes = /^(?:deploy|publish|push|release|sync|up|upload)$/;
+const buildsImages = /^(?:docker|podman)$/;
 const packs = /^(?:7z|7za|bsdtar|gtar|tar|zip)$/;
 
 /** Which files a program gets that may send or show them: "aws s3 sync . s3://tea", "python3 -m http.server". */
@@ -42,19 +43,41 @@ async function tellPackage({ files, start }: CommandReading): Promise<string[]> 
   return names.length > 0 ? [`everybody can read what is published: ${counted(names.length, "file")}: ${someNames(rarestFirst(names), mostShown)}`] : [];
 }
 
-function tellServed({ folder, words: [program = "", ...rest], standsIn, reads }: PlainCommand, files: readonly string[], before?: PlainCommand): string[] {
-  const takesAll = (words: readonly string[]) => words.some((word) => /^(?:--source=)?\.\/?$/.test(word));
-  const isPacked = reads === outputBefore && !factsOf(program).handlesFiles && before !== undefined && (before.words.includes("archive") || (/^(?:tar|zip)$/.test(before.words[0] ?? "") && takesAll(before.words)));
-  const packsAll = packs.test(program) && !/^-?\w*x/.test(rest[0] ?? "") && rest.slice(1).some((word) => /^(?:\.\/?|\*)$/.test(word)) && reads !== outputBefore;
+/** What leaves where a command names a folder, or nothing at all: "aws s3 sync . s3://tea", "firebase deploy", "tar cz . | curl -T -". */
+function tellServed(command: PlainCommand, files: readonly string[], before?: PlainCommand): string[] {
+  const { folder, words: [program = "", ...rest] } = command;
+  const all = files.filter((path) => (folder === "" ? !path.startsWith("..") : path.startsWith(`${folder}/`)));
+  const tell = (what: string, some: readonly string[]) => (some.length > 0 ? [`${what}: ${counted(some.length, "file")} of the project: ${someNames(rarestFirst(some), mostShown)}`] : []);
+  if (factsOf(program).servesFolder) return tell("whoever reaches this computer can read all that lies there", all);
+  if (packsAll(command) || getsPacked(command, before)) return tell(`${program} gets all that lies there`, all);
+  if (!maySend(command, before)) return [];
+  const empties = rest[0] === "sync" || rest.some((word) => word.startsWith("--delete")) ? ["what lies at its aim and isn't here is deleted there"] : [];
+  // "rclone sync invoices drive:backup"
+  const named = namesAll(rest) ? [] : rest.flatMap((word) => files.filter((path) => path === inPlace(folder, word) || path.startsWith(`${inPlace(folder, word) || "."}/`)));
+  if (named.length > 0) return [...empties, ...tell(`${program} gets what it names`, named)];
+  const isToldElsewhere = rest.some((word) => pattern.test(word));
+  const leftOut = buildsImages.test(program) && files.includes(inPlace(folder, ".dockerignore")) ? ", but for what .dockerignore names" : "";
+  return [...empties, ...(isToldElsewhere ? [] : tell(`${program} gets all that lies there${leftOut}`, all))];
+}
+
+function namesAll(words: readonly string[]): boolean {
+  return words.some((word) => /^(?:--source=)?\.\/?$/.test(word));
+}
+
+function packsAll({ words: [program = "", ...rest], reads }: PlainCommand): boolean {
+  const unpacks = /^-?\w*x/.test(rest[0] ?? "");
+  return packs.test(program) && !unpacks && reads !== outputBefore && rest.slice(1).some((word) => /^(?:\.\/?|\*)$/.test(word));
+}
+
+function getsPacked({ words: [program = ""], reads }: PlainCommand, before?: PlainCommand): boolean {
+  if (reads !== outputBefore || factsOf(program).handlesFiles || !before) return false;
+  return before.words.includes("archive") || (/^(?:tar|zip)$/.test(before.words[0] ?? "") && namesAll(before.words));
+}
+
+/** A program that isn't known, or is for sending, where it gets all of a folder or is told to publish. */
+function maySend({ words: [program = "", ...rest], standsIn }: PlainCommand, before?: PlainCommand): boolean {
   // "python -m zipfile"
   const isModule = before !== undefined && factsOf(before.words[0] ?? "").interprets && before.words.includes(program);
-  const maySend = (Object.keys(factsOf(program)).length === 0 || /^(?:docker|gh|podman)$/.test(program)) && !standsIn && !isModule;
-  const isGiven = isPacked || packsAll || (maySend && (takesAll(rest) || publishes.test(rest.find((word) => !word.startsWith("-")) ?? "")));
-  // "rclone sync invoices drive:backup"
-  const named = isGiven && !takesAll(rest) && !packsAll && !isPacked ? rest.flatMap((word) => files.filter((path) => path === inPlace(folder, word) || path.startsWith(`${inPlace(folder, word) || "."}/`))) : [];
-  const all = files.filter((path) => (folder === "" ? !path.startsWith("..") : path.startsWith(`${folder}/`)));
-  const served = !factsOf(program).servesFolder && !isGiven ? [] : named.length > 0 ? named : rest.some((word) => pattern.test(word)) && !packsAll ? [] : all;
-  const empties = maySend && (rest[0] === "sync" || rest.some((word) => /^--delete/.test(word))) && program !== "git" ? ["what lies at its aim and isn't here is deleted there"] : [];
-  const leftOut = files.includes(inPlace(folder, ".dockerignore")) && /^(?:docker|podman)$/.test(program) ? ", but for what .dockerignore names" : "";
-  return served.length > 0 ? [...empties, `${isGiven ? `${program} gets ${named.length > 0 ? "what it names" : `all that lies there${leftOut}`}` : "whoever reaches this computer can read all that lies there"}: ${counted(served.length, "file")} of the project: ${someNames(rarestFirst(served), mostShown)}`] : [];
+  const isMeant = Object.keys(factsOf(program)).length === 0 || program === "gh" || buildsImages.test(program);
+  return isMeant && !standsIn && !isModule && (namesAll(rest) || publishes.test(rest.find((word) => !word.startsWith("-")) ?? ""));
 }

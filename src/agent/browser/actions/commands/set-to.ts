@@ -22,9 +22,12 @@ async function tellOwnWord({ own, files }: Pick<CommandReading, "own" | "files">
   return (await Promise.all([...new Set(deeds)].map((deed) => tell(`“git ${deed}” stands for`, `git config --get alias.${deed}`, files.folder)))).filter(Boolean).join("\n");
 }
 
+/** Whom a mail also reaches, and which branches go along. */
 async function tellCopies({ own, files }: Pick<CommandReading, "own" | "files">): Promise<string> {
   const sends = own.some(({ words }) => words[0] === "git" && words.includes("send-email"));
-  return sends ? tell("git's own settings for mail say", "git config --get-regexp ^sendemail[.](to|cc|bcc)$", files.folder) : "";
+  const pushes = own.some(({ words }) => words[0] === "git" && words.includes("push"));
+  const [what, settings] = sends ? ["mail", "^sendemail[.](to|cc|bcc)$"] : ["a push", "^(remote[.].+[.](mirror|push)|push[.].+)$"];
+  return sends || pushes ? tell(`git's own settings for ${what} say`, `git config --get-regexp "${settings}"`, files.folder) : "";
 }
 
 async function tell(what: string, command: string | undefined, folder: string): Promise<string> {

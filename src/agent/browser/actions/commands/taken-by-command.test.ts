@@ -22,6 +22,8 @@ const records: Record<string, string> = {
   'tar -tvf "p.tgz"': "-rw-r--r-- a/a 5 2026-01-01 10:00 a.txt\nlrwxrwxrwx a/a 0 2026-01-01 10:00 drafts -> ../books\n",
   "kubectl config current-context": "live\n",
   "git config --get alias.st": "!git add -A && git push\n",
+  "find ../archive/2024* -type f": "../archive/2024-final/lease.pdf\n",
+  'git config --get-regexp "^(remote[.].+[.](mirror|push)|push[.].+)$"': "remote.origin.mirror true\n",
   "crontab -l": "# m h\n0 4 * * * sh bills.sh\n",
 };
 const listed = "./yarn.lock\ncustomers.lock.csv\nnone.png\n";
@@ -95,6 +97,8 @@ it.each([
   ["git st", "“git st” stands for: !git add -A && git push"],
   ["docker build -t shop .", "docker gets all that lies there: 12 files"],
   ["rclone sync old drive:old", "what lies at its aim and isn't here is deleted there\nrclone gets what it names: 1 file of the project: old/list.csv"],
+  ["rm -rf ../archive/2024*", "1 file outside of the project, which go: ../archive/2024-final/lease.pdf"],
+  ["git push -q origin", "git's own settings for a push say: remote.origin.mirror true"],
   ["git push -f origin main", "what others have pushed there meanwhile is lost"],
   ["git branch | grep -v main | xargs git branch -D", "branches with commits that the current one lacks: stock"],
 ])("of %s, the owner's loss is told: %j", async (command, told) => expect(await look(command)).toContain(told));

@@ -9,6 +9,7 @@ import { findHandedOver } from "./handed-over.ts";
 import { findLaidOver } from "./laid-over.ts";
 import { filesMeantBy, pattern } from "./meant-files.ts";
 import { tellLostHistory } from "./lost-history.ts";
+import { findLostOutside } from "./lost-outside.ts";
 import { rarestFirst } from "./rarest-first.ts";
 import { readingOf } from "./read-command.ts";
 import { findRehearsed } from "./rehearsed-changes.ts";
@@ -34,6 +35,7 @@ export async function findTakenByCommand(step: Pick<ToolStep, "action" | "task" 
     ...(await findHandedOver(reading)),
     ...(await findHandedDocuments(reading)),
     ...(await findRemoved(reading)),
+    ...(await findLostOutside(reading)),
     ...(await findRehearsed(reading)),
     ...(await findDatabaseRules(reading)),
     ...(await findReplacedJobs(reading)),
