@@ -2,6 +2,7 @@ import { hasChangedFiles } from "#agent/tools/tell-changes.ts";
 import { checkedLinks } from "#agent/browser/actions/given-links.ts";
 import { leaveFormsToNext, settleLeftForms } from "#agent/browser/actions/left-in-forms.ts";
 import { nameLeftQuestion, tellLeftQuestion } from "#agent/browser/actions/left-question.ts";
+import { codeAskedAt } from "#agent/browser/sign-in/code-asked-at.ts";
 import { tellNamedButtons } from "#agent/browser/actions/named-buttons.ts";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { factsOfTool } from "#common/tools/all-tools.ts";
@@ -75,6 +76,7 @@ export async function finishTurn(run: TurnRun, ending: TurnEnding): Promise<stri
   const hasWritten = written.length > 0 || hasChangedFiles(run.task);
   // No page shows a letter.
   if (written.length > writtenDocumentsIn(written).length) showChangedApp(dockedBrowserAgent, run.sessionId);
+  if (signIn) codeAskedAt.set(run.sessionId, signIn.waitsFor === "code" ? dockedBrowserAgent.currentUrl : "");
   const xrayScopeProposal = takeNewXRayProposal(run.sessionId);
   const links = checkedLinks(dockedBrowserAgent, run.task, answer);
   chatStore.patchMessage(run.sessionId, run.replyId, {

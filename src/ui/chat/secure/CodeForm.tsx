@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { siteNamed } from "#common/net/address.ts";
 import { isPairedPhone } from "#models/home-base/home-base-pairing.ts";
 import { changeDraft } from "#conversation/session/composer-draft.ts";
@@ -9,7 +10,7 @@ import { TextInput } from "../../kit/fields/TextInput.tsx";
 import { typeOneTimeCode } from "./secure-block-actions.ts";
 
 function whereTo(): string {
-  if (!isPairedPhone()) return "the page in front";
+  if (!isPairedPhone()) return siteNamed(dockedBrowserAgent.currentUrl) || "the page in front";
   const site = siteNamed(homeMission.getState().mission?.pageOfWork ?? "");
   return site ? `${site} on your computer` : "the page on your computer";
 }

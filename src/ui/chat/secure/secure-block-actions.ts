@@ -1,4 +1,5 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { strangerToCode } from "#agent/browser/sign-in/code-asked-at.ts";
 import { describeSavedKey, describeSavedLogin, saveSecret, signInWithSaved, type SecureBlockFields } from "#agent/browser/vault/save-secret.ts";
 import { siteNamed } from "#common/net/address.ts";
 import { chatStore, getCurrentChatSessionId, messagesIn } from "#conversation/session/chat-store.ts";
@@ -123,6 +124,8 @@ export async function typeOneTimeCode(code: string): Promise<string> {
   if (isOtherChatAtWork() && !(await dockedBrowserAgent.detectActivePageAuthContext()).has2faPrompt) {
     return "⚠️ Another task has the browser at the moment, and its page asks for no code. Type it once that is done.";
   }
+  const stranger = strangerToCode(getCurrentChatSessionId(), dockedBrowserAgent.currentUrl);
+  if (stranger) return stranger;
   const { ok, message } = await dockedBrowserAgent.injectEphemeral2FACode(code, true);
   const isAsked = messagesIn(chatStore.getState().activeSessionId).at(-1)?.asksToSignIn === "code";
   if (ok && isAsked) goOnWithCode("I have typed the one-time code into the page.");
