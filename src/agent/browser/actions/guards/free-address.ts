@@ -111,9 +111,9 @@ export function mayAct(address: string): boolean {
   return soundsLikeDeed(address) || (tellsMore(address) && !isKnownAlone(openingOf(address)));
 }
 
-/** "/orders/7/ship", in any language. What stands behind a day is the name of an article. */
+/** "/orders/7/ship", in any language, and "/s/17", which says nothing at all. What stands behind a day is the name of an article. */
 function isAboutRecord(address: string): boolean {
-  return /(?<!\/\d+)\/\d+\/\p{L}+\/?$/u.test(decoded(URL.parse(address)?.pathname ?? ""));
+  return /(?<!\/\d+)\/\d+\/\p{L}+\/?$|^\/\p{L}{1,3}\/\d+\/?$/u.test(decoded(URL.parse(address)?.pathname ?? ""));
 }
 
 /** "/t?an=7", "#/t?an=7" and "/c/8f3a9d" say more than the name of a page. */

@@ -23,7 +23,7 @@ const nothingRead: StepFacts = {
   typedText: "", pasted: null, isOwnersStep: false, ownersWords: "", companyId: "tea", ownersChat: "Write to Ana about the lamps at https://tea.test/a?b=1. The password is sesame", hasReadOutside: false, hasSuspectInput: false,
   wordOrigins: { bySite: new Map([["shop.test", words("desk", "4417")], ["bank.test", words("bluebird", "9911")]]), secrets: new Map([["horse7", "shop.test"]]), readings: [], choices: new Map() },
   asksAboutPayroll: true,
-  knownAddresses: new Set(["https://far.test/x/7", "https://far.test/x?id=7", "https://shop.test/orders/7/cancel"].map(normalizeUrlForComparison)), testsOwnApp: false, checksDelivery: false, hasProject: true, holdsSending: true,
+  knownAddresses: new Set(["https://far.test/x/7", "https://far.test/lamps/7", "https://far.test/x?id=7", "https://shop.test/orders/7/cancel"].map(normalizeUrlForComparison)), testsOwnApp: false, checksDelivery: false, hasProject: true, holdsSending: true,
 };
 const free: StepFacts = { ...nothingRead, hasReadOutside: true };
 const on = (button: string, more: Partial<PressedElement> = {}): StepFacts => ({ ...free, element: { ...noElement, label: button, button, use: "other", ...more } });
@@ -144,7 +144,8 @@ it.each<[AgentAction, StepFacts, string, string?]>([
   [{ tool: "press_key", key: "Escape" }, { ...free, safeMode: true, lease: elsewhere }, "run"],
 
   // Addresses
-  [go("https://far.test/x/7"), free, "run"],
+  [go("https://far.test/lamps/7"), free, "run"],
+  [go("https://far.test/x/7"), free, "look"],
   [go("https://far.test/x/8"), free, "look"],
   [go("https://ana:pw@far.test/x/7"), free, "look"],
   // Old sites do things so.
