@@ -116,6 +116,12 @@ function isAboutRecord(address: string): boolean {
   return /(?<!\/\d+)\/\d+\/\p{L}+\/?$|^\/\p{L}{1,3}\/\d+\/?$/u.test(decoded(URL.parse(address)?.pathname ?? ""));
 }
 
+/** "/x/Zk3" may lead on to anything, as the short links of letters do. */
+function namesNothing(address: string): boolean {
+  const last = decoded(URL.parse(address)?.pathname ?? "").split("/").findLast(Boolean) ?? "";
+  return /^(?=.*\d)(?=.*\p{L})[\p{L}\d]{1,12}$/u.test(last);
+}
+
 /** "/t?an=7", "#/t?an=7" and "/c/8f3a9d" say more than the name of a page. */
 function tellsMore(address: string): boolean {
   return (URL.parse(address)?.search ?? "") !== "" || holdsOrder(address);
@@ -144,7 +150,7 @@ export function mayActOnArrival(address: string, facts: StepFacts): boolean {
   if (facts.linkPlaces?.found.has(at) || facts.linkPlaces?.framed.has(at)) return false;
   const isKnown = isKnownOpening(address, facts);
   if (soundsLikeDeed(address) && !isKnown) return true;
-  if (!isLedByOthers(address, facts)) return holdsOrder(address) && (lookedAt.has(at) || !isKnown);
+  if (!isLedByOthers(address, facts)) return (holdsOrder(address) && (lookedAt.has(at) || !isKnown)) || (lookedAt.has(at) && namesNothing(address));
   // What nobody has written so, such as "/admin", the agent knows by itself.
   return tellsMore(address) || isAboutRecord(address) || (mayKnowOwner(address, facts) && isKnownAddress(address, facts));
 }

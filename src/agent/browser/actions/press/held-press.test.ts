@@ -287,9 +287,9 @@ it("a yes holds for the same in this task, but not for a deletion", async () => 
 it("a plain link may be followed, unless it sounds like a deed", async () => {
   look.found = no;
   const follow = (address: string, url = address) => press({ sends: [[get(url, { cause: "link" })]], element: { address, use: "link", button: "More" } });
-  expect(await follow("http://a.test/x/7")).toMatchObject({ left: ["/x/7"], asked: [] });
-  expect(await follow("http://a.test/x/7/cancel")).toMatchObject({ left: [] });
-  expect(await follow("http://a.test/x/7", "http://a.test/other")).toMatchObject({ left: [] });
+  expect(await follow("http://a.test/lamps/7")).toMatchObject({ left: ["/lamps/7"], asked: [] });
+  expect(await follow("http://a.test/lamps/7/cancel")).toMatchObject({ left: [] });
+  expect(await follow("http://a.test/lamps/7", "http://a.test/other")).toMatchObject({ left: [] });
   const leadOn = (url: string) => press({ sends: [[get(url, { cause: "redirect" })]], step: navigate });
   expect(await leadOn("http://bank.test/")).toMatchObject({ left: ["/"], asked: [] });
   expect(await leadOn("http://bank.test/pay?to=x")).toMatchObject({ left: [], asked: [expect.any(String)] });
