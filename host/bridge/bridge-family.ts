@@ -64,7 +64,7 @@ export function bridgeFamily(bridge: Bridge, { remote, tunnel, studioAddress }: 
           : [];
         return { projectInfo, ...(message && { message }) };
       }),
-      bridgeArchivePendingFixes: async () => ({ archivedCount: bridge.archiveFixes(), messages: bridge.messages.list() }),
+      bridgeArchivePendingFixes: async ({ ids }) => ({ archivedCount: bridge.archiveFixes(ids), messages: bridge.messages.list() }),
 
       bridgeAddProgram: ({ platform, label = "" }) => outcomeOf(async () => {
         const { program, token } = bridge.addProgram(platform, label);

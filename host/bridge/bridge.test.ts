@@ -327,8 +327,9 @@ test("windows are told only what is new, and many long messages cost them nothin
   for (let number = 50; number < 100; number += 1) await postLong(number);
   expect(JSON.stringify(await bridgeGetState()).length).toBeLessThan(3_500_000);
   expect(await program.nextTask()).toMatchObject({ title: "Still to do" });
-  expect((await bridgeArchivePendingFixes()).archivedCount).toBeGreaterThan(50);
-  expect((await bridgeArchivePendingFixes()).archivedCount).toBe(0);
+  expect((await bridgeArchivePendingFixes({ ids: ["long_98", "long_99"] })).archivedCount).toBe(2);
+  expect((await bridgeArchivePendingFixes({})).archivedCount).toBeGreaterThan(50);
+  expect((await bridgeArchivePendingFixes({})).archivedCount).toBe(0);
   // The owner reads that nobody has tested them.
   expect((await bridgeGetState()).messages.find(({ type }) => type === "fix_ready")).toMatchObject({ status: "verified", code: untestedCode });
 });

@@ -114,8 +114,8 @@ export class Bridge {
     this.#tellSoon();
   }
 
-  archiveFixes(): number {
-    const count = this.messages.archiveFixes();
+  archiveFixes(ids?: readonly string[]): number {
+    const count = this.messages.archiveFixes(ids);
     this.#tellSoon();
     return count;
   }

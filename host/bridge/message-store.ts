@@ -237,9 +237,10 @@ export class MessageStore {
     for (const entry of this.#entries) if (ids.includes(entry.message.id)) this.#save(entry, { ...entry.standing, knowsOfStop: true });
   }
 
-  /** Closes the reports that wait for a test. Answers how many there were. */
-  archiveFixes(): number {
-    const pending = this.list().filter(({ type, status }) => {
+  /** Closes the reports that wait for a test, or those of them that are named. Answers how many there were. */
+  archiveFixes(ids?: readonly string[]): number {
+    const pending = this.list().filter(({ id, type, status }) => {
+      if (ids?.includes(id) === false) return false;
       return status === "fixed_pending_retest" || (/^(?:fix_ready|live_deploy_ready)$/.test(type) && status !== "verified");
     });
     this.#store(() => pending.forEach(({ id }) => this.#post({ id, status: "verified", code: untestedCode })));

@@ -11,6 +11,9 @@ const quietFlags = [
   "--allow-pre-commit-input",
 ];
 
+/** Else a page that scrolls in a part of itself has nothing drawn of that but what its window shows. */
+const wholePartsFlag = "--enable-prefer-compositing-to-lcd-text";
+
 const unwantedFeatures = ["BackForwardCache", "Translate", "MediaRouter"];
 /** Pages that each window loads for its address bar. Where nobody sees one, they would take half of the start. */
 export const addressBarFeatures = ["WebUIOmniboxPopup", "WebUIOmniboxAimPopup"];
@@ -44,7 +47,7 @@ export class BrowserProcess {
     const rootFlags = process.getuid?.() === 0 ? ["--no-sandbox"] : [];
     const unwanted = [...unwantedFeatures, ...(options.isHeaded ? [] : addressBarFeatures)];
     // What a page says aloud could pass for the owner's word.
-    const screenFlags = options.isHeaded ? [] : ["--headless=new", "--screen-info={2560x1440}", "--mute-audio"];
+    const screenFlags = options.isHeaded ? [] : ["--headless=new", "--screen-info={2560x1440}", "--mute-audio", wholePartsFlag];
     this.#process = spawn(
       options.executable,
       [

@@ -7,6 +7,7 @@ import { botManager } from "#bots/manager/bot-manager.ts";
 import { chatStore, messagesIn } from "#conversation/session/chat-store.ts";
 import type { ChatSession } from "#conversation/session/chat-types.ts";
 import { composerDraft, takeDraft } from "#conversation/session/composer-draft.ts";
+import { waitForOther } from "#devices/fleet/remote/open-question.ts";
 import { streamChatCompletion } from "#models/clients/stream-chat-completion.ts";
 import { onBroadcast, sendBroadcast } from "#platform/windows/broadcast.ts";
 import { directPlatformRelay } from "#workbench/platforms/direct-platform-relay.ts";
@@ -102,6 +103,20 @@ it("answers what another window asks, whose reply waits for that", async () => {
   expect(await runChatTurn("yes")).toBe("");
   later.mockRestore();
   await vi.waitFor(() => expect(answered).toHaveBeenCalledWith({ type: "answered", id: "q", isApproved: true }));
+});
+
+it("still asks on the phone what one window wants to know after the question of another is answered", async () => {
+  onTestFinished(startTurns());
+  chatStore.appendMessages("here", { id: "reply", role: "assistant", content: "One mo", timestamp: 0, isStreaming: true });
+  const askedOnPhone = () => waitForOther("phone", "none", new AbortController().signal);
+  const question = { type: "asked", sessionId: "here", tool: "click", site: "crm.test", reason: "" } as const;
+  sendBroadcast("daravor_approval", { ...question, id: "tea", text: "Order tea" });
+  sendBroadcast("daravor_approval", { ...question, id: "oak", text: "Order oak" });
+  await vi.waitFor(async () => expect(await askedOnPhone()).toMatchObject({ text: "Order oak" }));
+  sendBroadcast("daravor_approval", { type: "over", id: "oak" });
+  await vi.waitFor(async () => expect(await askedOnPhone()).toMatchObject({ text: "Order tea" }));
+  sendBroadcast("daravor_approval", { type: "over", id: "tea" });
+  await vi.waitFor(async () => expect(await askedOnPhone()).toBeNull());
 });
 
 /** Answers when it is told to end, and the next one at once. */

@@ -30,16 +30,6 @@ interface PlatformTaskProgress {
   isStopped?: boolean;
 }
 
-/** What a follow-up such as "and tell them …" refers to. */
-export interface LastCrossProjectRoute {
-  projectId: string;
-  companyName: string;
-  sessionId: string;
-  lastPromptText: string;
-  actionType: "queued_browser_task" | "instant_note";
-  timestamp: number;
-}
-
 export interface UnsentPrompt extends Pick<RoutedMessage, "attachments" | "options"> {
   sessionId: string;
   /** What the owner gets back of it. */
@@ -61,7 +51,6 @@ export interface TurnState {
   directSendRetry: DirectSendRetryCard | null;
   platformProgress: PlatformTaskProgress | null;
   pinnedRouteMode: RouteMode;
-  lastCrossProjectRoute: LastCrossProjectRoute | null;
 }
 
 const state = observable<TurnState>({
@@ -72,7 +61,6 @@ const state = observable<TurnState>({
   directSendRetry: null,
   platformProgress: null,
   pinnedRouteMode: "auto",
-  lastCrossProjectRoute: null,
 });
 
 export const turnState = {

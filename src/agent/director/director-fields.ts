@@ -8,6 +8,8 @@ export interface DirectorFields {
   activeDirectorQaSession: DirectorQaSession | null;
   /** It stays when its report is written. */
   activeE2eQaPlan: E2eQaPlan | null;
+  /** The last one of each other project: it goes on there, and knows what it has left in the app. */
+  otherE2eQaPlans: readonly E2eQaPlan[];
   /** Sections of the app, by their keys, that were spoken of in this run. */
   directorSectionStartedSet: Set<string>;
   directorSectionPassedSet: Set<string>;
@@ -29,15 +31,18 @@ export interface DirectorFields {
 
 export function createDirectorFields(): DirectorFields {
   return {
-    activeDirectorQaSession: null, activeE2eQaPlan: null, directorSectionStartedSet: new Set(), directorSectionPassedSet: new Set(),
+    activeDirectorQaSession: null, activeE2eQaPlan: null, otherE2eQaPlans: [], directorSectionStartedSet: new Set(), directorSectionPassedSet: new Set(),
     directorBugAnnouncedSet: new Set(), activeDirectorSubTabLabel: "", lastRequestedNavigateUrl: "", reportedQaRoutes: new Set(), pagesOfFaults: new Map(),
     isLiveServerBlocked: false, lastAuditedPage: "", idleControl: { name: "", page: "", attempts: 0 },
   };
 }
 
+export type FunctionalTests = Pick<DockedBrowserAgent, "activeE2eQaPlan" | "otherE2eQaPlans" | "projectInfo">;
+
 /** The functional test of the project at work. One that was left open in another project has no say here. */
-export function getActiveE2eQaPlan({ activeE2eQaPlan: plan, projectInfo }: Pick<DockedBrowserAgent, "activeE2eQaPlan" | "projectInfo">): E2eQaPlan | null {
-  return !plan?.projectPath || isSameFolder(plan.projectPath, projectInfo?.projectPath ?? "") ? plan : null;
+export function getActiveE2eQaPlan({ activeE2eQaPlan, otherE2eQaPlans, projectInfo }: FunctionalTests): E2eQaPlan | null {
+  const plans = activeE2eQaPlan ? [activeE2eQaPlan, ...otherE2eQaPlans] : otherE2eQaPlans;
+  return plans.find(({ projectPath }) => !projectPath || isSameFolder(projectPath, projectInfo?.projectPath ?? "")) ?? null;
 }
 
 /** Nobody hears how the check went. One that has begun meanwhile goes on. */

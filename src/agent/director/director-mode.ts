@@ -10,7 +10,7 @@ import { classifyServerEnvironment, resolveProjectServerTargets } from "#project
 import { isHarmlessError } from "#projects/director/report/page-health-triage.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import type { DockedBrowserAgent } from "../browser/core/contract.ts";
-import { getActiveE2eQaPlan, type DirectorFields } from "./director-fields.ts";
+import { getActiveE2eQaPlan, type DirectorFields, type FunctionalTests } from "./director-fields.ts";
 
 export function getActiveDirectorQaSession(agent: Pick<DirectorFields, "activeDirectorQaSession">): DirectorQaSession | null {
   return agent.activeDirectorQaSession;
@@ -30,7 +30,7 @@ export function errorsOfApp(page: PageAtHand): string[] {
 }
 
 /** Whether enough was seen, without a fault, to call the running check passed. */
-export function evaluateActiveDirectorQaGate(agent: PageAtHand & Pick<DirectorFields, "activeE2eQaPlan">): QaGateVerdict {
+export function evaluateActiveDirectorQaGate(agent: PageAtHand & FunctionalTests): QaGateVerdict {
   const { activeDirectorQaSession: session } = agent;
   const plan = getActiveE2eQaPlan(agent);
   const gate = computeQaRouteGate({ session, liveConsoleErrors: errorsOfApp(agent) });
@@ -41,7 +41,7 @@ export function evaluateActiveDirectorQaGate(agent: PageAtHand & Pick<DirectorFi
 }
 
 /** The task at hand is to test the owner's own app. That deliveries are tested makes no test of all else that he asks for. */
-export function isAutonomousDirectorModeActive(agent: Pick<DockedBrowserAgent, "activeDirectorQaSession" | "activeE2eQaPlan" | "projectInfo">): boolean {
+export function isAutonomousDirectorModeActive(agent: FunctionalTests & Pick<DirectorFields, "activeDirectorQaSession">): boolean {
   if (agent.activeDirectorQaSession) return true;
   const sessionId = getTurnSessionId();
   if (getSessionIntentClassification(sessionId)?.kind !== "software_director_or_qa") return false;

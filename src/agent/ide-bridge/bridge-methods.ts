@@ -8,8 +8,9 @@ import { getOwnersWords } from "#conversation/session/session-prompts.ts";
 import { bridgePlan, lastErrorOf, markBacklogMilestoneInProgress, putBackIntoBacklog } from "#projects/coder/bridge-plan-state.ts";
 import { withProgramsTurn } from "#projects/coder/programs-turn.ts";
 import { resetQaBounceStrikes } from "#projects/coder/qa-bounce-strikes.ts";
-import { dropDirectorDirective, startDirectorDirective } from "#projects/director/report/director-records.ts";
+import { dropDirectorDirective, giveBackEscalatedBugs, startDirectorDirective } from "#projects/director/report/director-records.ts";
 import { projectInFolder } from "#projects/hub/project-in-folder.ts";
+import { isSameFolder } from "#projects/hub/project-names.ts";
 import type { ProjectRecord } from "#projects/hub/project-records.ts";
 import { runningAppOf } from "#workbench/card-context/running-apps.ts";
 import type { DockedBrowserAgent, WritableAgent } from "../browser/core/contract.ts";
@@ -80,7 +81,9 @@ export async function directZerudoravozTask(
     });
     if (posted) startDirectorDirective(info, { id: posted.id, title });
     markBacklogMilestoneInProgress(title, project?.id);
-    if (isOwnersDecision()) resetQaBounceStrikes(bounceScope(agent, project));
+    if (!isOwnersDecision()) return;
+    resetQaBounceStrikes(bounceScope(agent, project));
+    giveBackEscalatedBugs(info);
   });
 }
 
@@ -160,17 +163,18 @@ export async function openProjectInZerudoravoz(
   }
 }
 
-/** No fix waits for its test any more. Gives how many did. */
-export async function archivePendingBridgeFixes(agent: WritableAgent<BridgeFields>): Promise<number> {
+/** No fix of the project waits for its test any more; without a folder, none at all. Gives how many did. */
+export async function archivePendingBridgeFixes(agent: WritableAgent<BridgeFields>, folder = ""): Promise<number> {
   dropDirectorQaSession(agent);
+  const pending = agent.bridgeMessages.filter((message) =>
+    (message.status === "fixed_pending_retest" || (givesTurnBack(message) && message.status !== "verified"))
+      && (!folder || !message.projectPath || isSameFolder(message.projectPath, folder)));
   const archive = getShellBridge()?.bridgeArchivePendingFixes;
   if (archive) {
-    const { messages, archivedCount } = await archive();
+    const { messages, archivedCount } = await archive(folder ? { ids: pending.map(({ id }) => id) } : {});
     takeBridgeUpdate(agent, { messages });
     return archivedCount;
   }
-  const pending = agent.bridgeMessages.filter((message) =>
-    message.status === "fixed_pending_retest" || (givesTurnBack(message) && message.status !== "verified"));
   agent.bridgeMessages = agent.bridgeMessages.map((message) => (pending.includes(message) ? { ...message, status: "verified", code: untestedCode } : message));
   agent.emit();
   return pending.length;

@@ -7,7 +7,7 @@ import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.t
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { updateSettings } from "#settings/settings-store.ts";
 import { createDockedBrowserAgent } from "../browser/core/docked-browser-agent.ts";
-import { answerBridgeMessage, directZerudoravozTask, onZerudoravozFixReady, openProjectInZerudoravoz, setRemoteBridgeUrl } from "./bridge-methods.ts";
+import { answerBridgeMessage, archivePendingBridgeFixes, directZerudoravozTask, onZerudoravozFixReady, openProjectInZerudoravoz, setRemoteBridgeUrl } from "./bridge-methods.ts";
 import { programForTask, programNamed } from "./bridge-programs.ts";
 import { startIdeBridge } from "./start-ide-bridge.ts";
 
@@ -103,6 +103,14 @@ it("leaves alone what stood on another studio's bridge before the owner joined i
   shell.bridgePollRemote.mockClear();
   await vi.advanceTimersByTimeAsync(7000);
   expect(shell.bridgePollRemote).not.toHaveBeenCalled();
+});
+
+it("ends the waiting tests of one project alone", async () => {
+  const delivery = (id: string, projectPath = "") => message(id, { type: "fix_ready", projectPath });
+  state = { ...state, messages: [delivery("br_3", "/work/shop/web"), delivery("br_2", "/work/oak"), delivery("br_1")] };
+  const { agent } = await openStudio();
+  expect(await archivePendingBridgeFixes(agent, "/work/shop")).toBe(2);
+  expect(agent.bridgeMessages.filter(({ status }) => status === "open")).toMatchObject([{ id: "br_2" }]);
 });
 
 it("hands the project over with the task, and takes it back when the task doesn't get through", async () => {
@@ -207,13 +215,14 @@ it("lets no program decide that a project goes live by itself", async () => {
 
 it("knows a project's name and live site from the owner, the site also from the program, and keeps what is learned on a local server for it", async () => {
   await projectHub.upsertProjectFromIdentityLock({ projectName: "Cups", projectPath: "/work/cups", targetUrl: "https://cups.test" });
-  const domain = () => parseSiteUrl("http://localhost:3000/till").domain;
+  const domain = (address = "http://localhost:3000/till") => parseSiteUrl(address).domain;
   const { agent } = await openStudio();
   expect(domain()).toBe("cups.test");
   tell({ messages: [], programs: [], activeProject: { ...synced, projectPath: "/work/cups" } });
   expect(agent.projectInfo).toMatchObject({ projectName: "Cups", targetUrl: "https://cups.test" });
   tell({ messages: [], programs: [], activeProject: { ...synced, syncedAt: 2, projectPath: "/work/cups", targetUrl: "http://localhost:3000", liveServerUrl: "https://www.cups.example" } });
   expect(domain()).toBe("cups.example");
+  expect(domain("http://192.168.1.10:5000/photos")).toBe("192.168.1.10");
   const cups = projectHub.getActiveProject();
   await projectHub.upsertProjectFromIdentityLock({ projectName: "Pots", projectPath: "/work/pots" });
   expect(domain()).toBe("localhost");

@@ -1,8 +1,10 @@
+import { hostOf } from "#common/net/address.ts";
+import { isLoopbackHost } from "#common/net/private-address.ts";
 import { registerCanonicalSiteHook } from "#knowledge/sites/site-address.ts";
 import { getShellBridge, getShellConnection } from "#platform/shell/shell-bridge.ts";
 import { runInOwnersMainWindow } from "#platform/windows/owners-main-window.ts";
 import { onWindowEvent } from "#platform/windows/window-events.ts";
-import { getCanonicalProjectDomain } from "#projects/director/release/server-targets.ts";
+import { classifyServerEnvironment, getCanonicalProjectDomain, resolveProjectServerTargets } from "#projects/director/release/server-targets.ts";
 import { dockedBrowserAgent } from "../browser/core/docked-browser-agent.ts";
 import type { WritableAgent } from "../browser/core/contract.ts";
 import { wholeProjectAtWork } from "../task/take-task-facts.ts";
@@ -33,11 +35,7 @@ export function startIdeBridge(agent: WritableAgent<BridgeFields> = dockedBrowse
   followRemote();
   void load();
   const stops = [
-    // What is learned on a local server counts for the project's live site.
-    registerCanonicalSiteHook(() => {
-      const project = wholeProjectAtWork();
-      return project ? getCanonicalProjectDomain(infoOfProject(agent, project)) : "";
-    }),
+    registerCanonicalSiteHook((address) => liveSiteOf(agent, address)),
     shell?.onBridgeUpdate?.((update) => takeBridgeUpdate(agent, update)),
     // While the host was away, its events were lost.
     getShellConnection()?.status.subscribe((status) => status === "connected" && void load()),
@@ -50,4 +48,12 @@ export function startIdeBridge(agent: WritableAgent<BridgeFields> = dockedBrowse
     runInOwnersMainWindow(() => followCodingPlatforms(agent, isKnown)),
   ];
   return () => stops.forEach((stop) => stop?.());
+}
+
+/** What is learned on the project's local server counts for its live site. The owner's network also has machines of other kinds, such as his printer. */
+function liveSiteOf(agent: Pick<BridgeFields, "projectInfo">, address: string): string {
+  const project = wholeProjectAtWork();
+  const info = project && infoOfProject(agent, project);
+  const isOfProject = isLoopbackHost(hostOf(new URL(address))) || classifyServerEnvironment(address, resolveProjectServerTargets(info)) === "test_server";
+  return info && isOfProject ? getCanonicalProjectDomain(info) : "";
 }

@@ -16,8 +16,8 @@ const shortestDiff = 20;
 const longestFindings = 4800;
 const markdown = /\.md"?$/i;
 
-/** The changes that a reviewer has seen: he isn't asked about the same ones twice. */
-let lastAudited = "";
+/** By project, the changes that a reviewer has seen: he isn't asked about the same ones twice. */
+const lastAudited = new Map<string, string>();
 
 export interface CodeAudit {
   /** What the model must put right; "" for nothing. */
@@ -45,9 +45,9 @@ export async function auditCodeChanges(summary: string, context: ExtendedToolCon
   const files = changes.filesTouched.filter((name) => !markdown.test(name));
   // Else what was written down of the last audit would be reason for the next one.
   const diff = changes.diffPreview.split(/^(?=diff --git )/m).filter((part) => !markdown.test(part.split("\n", 1)[0] ?? "")).join("").trim();
-  const signature = JSON.stringify([cwd, files, diff]);
-  if (files.length === 0 || diff.length <= shortestDiff || signature === lastAudited) return noFindings;
-  lastAudited = signature;
+  const signature = JSON.stringify([files, diff]);
+  if (files.length === 0 || diff.length <= shortestDiff || signature === lastAudited.get(cwd)) return noFindings;
+  lastAudited.set(cwd, signature);
 
   const review = await runArchitectReview({
     mode: "code_diff_audit",
@@ -60,7 +60,7 @@ export async function auditCodeChanges(summary: string, context: ExtendedToolCon
     signal,
   });
   // He may save a key for the reviewer, and ask once more.
-  if (!review.ok || !review.text) lastAudited = "";
+  if (!review.ok || !review.text) lastAudited.delete(cwd);
   signal.throwIfAborted();
   if (!review.ok || !review.text) return { findings: "", missed: `Nobody has reviewed the code: ${(!review.ok && review.error) || "the reviewer gave no answer."}` };
   const saved = { projectPath: cwd, relativePath: "docs/surgical_code_audit_latest.md", content: review.text };

@@ -2,6 +2,7 @@
 import { beforeEach, expect, it } from "vitest";
 import type { WritableAgent } from "#agent/browser/core/contract.ts";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { getActiveE2eQaPlan } from "#agent/director/director-fields.ts";
 import { currentTask } from "#agent/task/take-task-facts.ts";
 import type { BridgeMessage, NewBridgeMessage } from "#common/operations/bridge-operations.ts";
 import { setTaskAtWork } from "#conversation/limits/task-facts.ts";
@@ -18,7 +19,7 @@ beforeEach(() => {
     bridgePostMessage: async (message: NewBridgeMessage) => [{ id: `br_${posted.push(message)}`, timestamp: 1, ...message } as BridgeMessage],
   } as unknown as ShellBridge);
   Object.assign(agent, {
-    currentUrl: "http://localhost:5173/cart", activeE2eQaPlan: null,
+    currentUrl: "http://localhost:5173/cart", activeE2eQaPlan: null, otherE2eQaPlans: [],
     projectInfo: { projectName: "Tea shop", projectPath: "", syncedAt: 0, routes: [], keyFiles: [], targetUrl: "http://localhost:5173", liveServerUrl: "https://tea.example" },
   });
 });
@@ -53,6 +54,18 @@ it("knows at the next test what the last one has left in the app", async () => {
   const { syntheticTag = "" } = agent.activeE2eQaPlan ?? {};
   expect(await use("generate_qa_test_plan", {})).toContain(`look for [${syntheticTag}] in TC-01 (Clients) and delete them first.`);
   expect(await use("generate_qa_test_plan", {})).not.toContain("left records behind");
+});
+
+it("goes on with the test of a project after that of another one", async () => {
+  const turnTo = (projectPath: string) => Object.assign(agent.projectInfo ?? {}, { projectPath });
+  turnTo("/tea");
+  await use("generate_qa_test_plan", { scope: "full", targetRoutes: "/clients" });
+  const { runId } = agent.activeE2eQaPlan ?? {};
+  turnTo("/oak");
+  await use("generate_qa_test_plan", { scope: "full", targetRoutes: "/trees" });
+  turnTo("/tea");
+  await use("record_qa_test_result", { testCaseId: "TC-01", status: "failed", cleanupVerified: false });
+  expect(getActiveE2eQaPlan(agent)).toMatchObject({ runId, testCases: expect.arrayContaining([expect.objectContaining({ id: "TC-01", status: "failed" })]) });
 });
 
 it("claims no report that was not written", async () => {

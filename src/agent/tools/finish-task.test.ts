@@ -59,6 +59,12 @@ describe("changed code is reviewed first", () => {
     changes = { ...changes, diffPreview: `${changes.diffPreview}\ndiff --git a/docs/audit.md b/docs/audit.md\n+ The cart is broken.` };
     expect(await finish()).toContain("COMPLETED");
     expect(runArchitectReview).toHaveBeenCalledOnce();
+    review("VERDICT: APPROVED");
+    for (const path of ["/work/oak", "/work/tea"]) {
+      vi.spyOn(projectHub, "getActiveProject").mockReturnValue({ path } as ReturnType<typeof projectHub.getActiveProject>);
+      await finish();
+    }
+    expect(runArchitectReview).toHaveBeenCalledTimes(2);
   });
 
   it("or the owner hears why nobody has done it", async () => {

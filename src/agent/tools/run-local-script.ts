@@ -45,7 +45,8 @@ export const runLocalScript: ExtendedTool = async (action, context) => {
   signal.throwIfAborted();
   signal.addEventListener("abort", stop);
   try {
-    const run = await shell.coderRunScript({ runId, command, filePath, cwd: workingFolder(actionText(action, "cwd"), task) });
+    const folder = workingFolder(actionText(action, "cwd"), task);
+    const run = await shell.coderRunScript({ runId, command, filePath, cwd: folder });
     signal.throwIfAborted();
     logActivity(action.tool, `Executed "${label}" (Exit: ${run.exitCode}, ${run.durationMs}ms)`);
     if (printsSecrets.test(command)) noteSecrets(task.sessionId, run.stdout);
@@ -53,7 +54,7 @@ export const runLocalScript: ExtendedTool = async (action, context) => {
     const hasFailed = run.exitCode !== 0 || (severalCommands.test(label) && reportsFailures.test(`${run.stdout}\n${run.stderr}`));
     const ran = isFreeCommand(label) ? undefined : { command: label, hasPassed: !hasFailed };
     if (ran) noteCommand(task, ran);
-    const known = await learnFromRun(task, label, shown, !severalCommands.test(label));
+    const known = await learnFromRun(task, { label, folder }, shown, !severalCommands.test(label));
     const { server } = run;
     if (server) noteFolderOfApp(server.url, server.cwd);
     const text = [

@@ -14,12 +14,12 @@ const invoke = async (channel: string, request: { docId: string; query: string }
 setShellBridge({ invoke } as unknown as ShellBridge);
 afterEach(() => documents.clear());
 
-const taskIn = (sessionId: string, id = "tea") => ({ sessionId, project: { id }, model: { provider: "local", model: "qwen3" } }) as TaskFacts;
-const run = (task: TaskFacts, command: string, output = "", tellsOfAll = true) => {
-  return learnFromRun(task, command, { ok: !output, exitCode: output ? 1 : 0, stdout: "", stderr: output, durationMs: 1 }, tellsOfAll);
+const taskIn = (sessionId: string, id = "tea") => ({ sessionId, project: { id, path: `/${id}` }, model: { provider: "local", model: "qwen3" } }) as TaskFacts;
+const run = (task: TaskFacts, command: string, output = "", tellsOfAll = true, folder = task.project?.path ?? "") => {
+  return learnFromRun(task, { label: command, folder }, { ok: !output, exitCode: output ? 1 : 0, stdout: "", stderr: output, durationMs: 1 }, tellsOfAll);
 };
 const edit = (task: TaskFacts, path: string, text: string, content: string, hidesSecrets = false) => {
-  noteFileEdit(task, { projectPath: "/tea", path, text, shownText: text, hidesSecrets }, content);
+  noteFileEdit(task, { projectPath: task.project?.path ?? "", path, text, shownText: text, hidesSecrets }, content);
 };
 
 it("keeps how an error was mended, once the same command passes, and tells it when the error comes again", async () => {
@@ -63,4 +63,29 @@ it("takes an expectation that wasn't met for a matter of its project", async () 
   await run(task, "npm test");
   expect(await run(taskIn("six"), "npm test", "AssertionError: expected 7 to be 8")).toContain("a new file");
   expect(await run(taskIn("six", "cups"), "npm test", "AssertionError: expected 7 to be 8")).toBe("");
+});
+
+it("tells only what has lasted of the edits, and all of it", async () => {
+  const task = taskIn("seven");
+  await run(task, "npm test", "TypeError: price is not a function");
+  edit(task, "a.js", "let a = 1;", "let a = 2;");
+  await run(task, "npm test", "TypeError: price is not a function");
+  edit(task, "a.js", "let a = 2;", "let a = 1;");
+  edit(task, "b.js", "price();\nprint(x)", "price;\nprint(x)");
+  edit(task, "b.js", "price;\nprint(x)", "price;\nprint(x); // total");
+  await run(task, "npm test");
+  const [lesson] = documents.values();
+  expect(lesson?.body).toContain('- Resolution: b.js: "price();", "print(x)" became "price;", "print(x); // total"\n');
+});
+
+it("keeps apart the checks of two projects, and of two folders, that one chat works on", async () => {
+  const [tea, cups] = [taskIn("eight"), taskIn("eight", "cups")];
+  await run(tea, "npm test", "TypeError: a is not a function", true, "/tea/api");
+  edit(tea, "a.js", "a()", "a");
+  await run(tea, "npm test", "", true, "/tea/web");
+  edit(cups, "a.js", "b", "c");
+  await run(cups, "npm test");
+  expect(documents.size).toBe(0);
+  await run(tea, "npm test", "", true, "/tea/api");
+  expect([...documents.values()].map(({ body }) => body)).toEqual([expect.stringContaining('a.js: "a()" became "a"\n')]);
 });

@@ -10,24 +10,41 @@ import { keepLesson, recallLesson } from "#knowledge/lessons/local-lessons.ts";
 import { linesIn } from "./known-lines.ts";
 import type { OpenFile } from "./project-file.ts";
 
+/** A command as it was run: each folder has an "npm test" of its own. */
+interface Command {
+  label: string;
+  folder: string;
+}
+
+interface Edit {
+  /** As the file stood when the command failed. */
+  before: string;
+  now: string;
+  hidesSecrets: boolean;
+}
+
 /** A command that failed, and what has been changed since. */
 interface OpenFailure {
   command: string;
+  folder: string;
+  projectPath: string;
   exitCode: number;
   output: string;
-  /** Path → what was changed there last; the newest first. */
-  edits: ReadonlyMap<string, string>;
+  /** By path, the newest first. */
+  edits: ReadonlyMap<string, Edit>;
 }
 
 const mostFailures = 5;
+const mostLinesTold = 3;
 const openFailures = chatFact<readonly OpenFailure[]>([]);
 
 /** The project's file is about to be another one: that may mend what has failed in this chat. */
-export function noteFileEdit(task: TaskFacts, { path, text, hidesSecrets }: OpenFile, content: string): void {
-  frontierEditTaints.recordFileEdit(path, task.model.model);
-  const change = hidesSecrets ? path : `${path}: ${describeChange(text, content)}`;
+export function noteFileEdit(task: TaskFacts, { projectPath, path, text, hidesSecrets }: OpenFile, now: string): void {
+  frontierEditTaints.recordFileEdit(`${projectPath}/${path}`, task.model.model);
   openFailures.update(task.sessionId, (failures) => failures.map((failure) => {
-    return { ...failure, edits: new Map([[path, change], ...[...failure.edits].filter(([other]) => other !== path)]) };
+    if (failure.projectPath !== projectPath) return failure;
+    const edit = { before: failure.edits.get(path)?.before ?? text, now, hidesSecrets };
+    return { ...failure, edits: new Map([[path, edit], ...[...failure.edits].filter(([other]) => other !== path)]) };
   }));
 }
 
@@ -35,27 +52,33 @@ export function noteFileEdit(task: TaskFacts, { path, text, hidesSecrets }: Open
  * Learns from a run: a check that failed, and passes after edits, has shown how its error is mended. For a failed one, gives
  * how the same error was mended before; "" when nothing is known.
  */
-export async function learnFromRun(task: TaskFacts, label: string, run: ScriptRun, tellsOfAll: boolean): Promise<string> {
+export async function learnFromRun(task: TaskFacts, { label, folder }: Command, run: ScriptRun, tellsOfAll: boolean): Promise<string> {
   const command = oneLine(label.replace(/\s2>&1/g, ""));
   const failures = openFailures.get(task.sessionId);
-  const projectId = task.project?.id ?? "";
+  const { id: projectId = "", path: projectPath = "" } = task.project ?? {};
   if (run.exitCode > 0) {
     const output = tellingPartOf(run);
-    const earlier = failures.find((failure) => failure.command === command);
+    const earlier = failures.find((failure) => failure.command === command && failure.folder === folder);
     const others = failures.filter((failure) => failure !== earlier);
     // Where the error is another one than before, what was changed for that has nothing to do with it.
     const isSame = earlier !== undefined && errorSignatureOf(earlier.output) === errorSignatureOf(output);
-    const edits = isSame ? earlier.edits : new Map<string, string>();
-    openFailures.set(task.sessionId, [...others, { command, exitCode: run.exitCode, output, edits }].slice(-mostFailures));
+    const edits = isSame ? earlier.edits : new Map<string, Edit>();
+    const failure = { command, folder, projectPath, exitCode: run.exitCode, output, edits };
+    openFailures.set(task.sessionId, [...others, failure].slice(-mostFailures));
     return recallLesson(output, projectId).catch(() => "");
   }
   if (run.exitCode !== 0 || !tellsOfAll) return "";
-  const mended = failures.filter((failure) => failure.command === command || failure.command.startsWith(`${command} -- `));
+  const mended = failures.filter((failure) => {
+    return failure.folder === folder && (failure.command === command || failure.command.startsWith(`${command} -- `));
+  });
   openFailures.set(task.sessionId, failures.filter((failure) => !mended.includes(failure)));
   for (const { exitCode, output, edits } of mended) {
+    // What was tried in vain and put back has mended nothing.
+    const lasting = [...edits].filter(([, { before, now }]) => before !== now);
     const lesson = distillVerifiedLesson({
-      failedExitCode: exitCode, passedExitCode: run.exitCode, editedFiles: [...edits.keys()], generatorModelId: task.model.model,
-      failedStderr: output, fixSummary: [...edits.values()].join("; "), passedCommand: command,
+      failedExitCode: exitCode, passedExitCode: run.exitCode, generatorModelId: task.model.model,
+      editedFiles: lasting.map(([path]) => `${projectPath}/${path}`),
+      failedStderr: output, fixSummary: lasting.map(describeEdit).join("; "), passedCommand: command,
     });
     if (lesson.ok) await keepLesson(lesson, projectId).catch(() => {});
   }
@@ -72,12 +95,13 @@ function tellingPartOf({ stderr, stdout }: ScriptRun): string {
   return (named.length > 0 ? named : lines).slice(0, 40).join("\n");
 }
 
-function describeChange(before: string, after: string): string {
-  const [old, current] = [linesIn(before), linesIn(after)];
-  const firstOnly = (lines: readonly string[], others: readonly string[]) => {
+function describeEdit([path, { before, now, hidesSecrets }]: readonly [string, Edit]): string {
+  if (hidesSecrets) return path;
+  const [old, current] = [linesIn(before), linesIn(now)];
+  const only = (lines: readonly string[], others: readonly string[]) => {
     const known = new Set(others);
-    const line = lines.find((candidate) => !known.has(candidate));
-    return line === undefined ? "nothing" : `"${shorten(scrubSensitiveText(line).scrubbedText, 120)}"`;
+    const told = lines.filter((line) => !known.has(line)).slice(0, mostLinesTold);
+    return told.map((line) => `"${shorten(scrubSensitiveText(line).scrubbedText, 120)}"`).join(", ") || "nothing";
   };
-  return before ? `${firstOnly(old, current)} became ${firstOnly(current, old)}` : `a new file, from ${firstOnly(current, [])}`;
+  return `${path}: ${before ? `${only(old, current)} became ${only(current, old)}` : `a new file, from ${only(current.slice(0, 1), [])}`}`;
 }

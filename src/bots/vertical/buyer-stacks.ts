@@ -73,9 +73,15 @@ export function removeBuyerStack(packingSlipBarcode: string): void {
   buyerStacks.update((stacks) => stacks.filter((stack) => stack.packingSlipBarcode !== packingSlipBarcode));
 }
 
-/** As it was before a change. */
+/** As it was before a change, with what the buyer has won since. */
 export function putBackBuyerStack(stack: BuyerStack): void {
-  buyerStacks.update((stacks) => [...stacks.filter(({ packingSlipBarcode }) => packingSlipBarcode !== stack.packingSlipBarcode), stack]);
+  buyerStacks.update((stacks) => {
+    const known = stacks.find(({ packingSlipBarcode }) => packingSlipBarcode === stack.packingSlipBarcode);
+    const wonSince = known?.items.filter(({ id }) => !stack.items.some((lot) => lot.id === id)) ?? [];
+    const items = [...stack.items.map((lot) => ({ ...lot, paymentStatus: lot.paymentStatus ?? stack.paymentStatus })), ...wonSince];
+    const back = known && wonSince.length > 0 ? { ...known, items, paymentStatus: paymentOfAll(items) } : stack;
+    return [...stacks.filter((other) => other !== known), back];
+  });
 }
 
 export function isOfBuyer(stack: Pick<BuyerStack, "buyerHandle" | "platform">, { buyerHandle, platform }: Pick<BuyerNews, "buyerHandle" | "platform">): boolean {

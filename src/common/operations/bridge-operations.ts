@@ -165,7 +165,8 @@ export interface BridgeOperations {
     /** In none that the owner hasn't connected. */
     isOwnIdeOnly?: boolean | undefined;
   }): Promise<Outcome<{ projectInfo?: SyncedProjectInfo; message?: BridgeMessage }>>;
-  bridgeArchivePendingFixes(): Promise<{ messages: BridgeMessage[]; archivedCount: number }>;
+  /** Without ids, all of them. */
+  bridgeArchivePendingFixes(request: { ids?: string[] | undefined }): Promise<{ messages: BridgeMessage[]; archivedCount: number }>;
   /** Makes a server of this computer public. Missing where no tunnel program is installed. */
   bridgeStartAppTunnel(address: string): Promise<Outcome<{ url: string }>>;
   bridgeStopAppTunnel(): Promise<void>;
@@ -189,7 +190,7 @@ export const bridgeArguments: ArgumentSchemas<BridgeOperations> = {
   bridgeSyncProjectFromZerudoravoz: z.tuple([z.object({ ...remote, question: optionalText, projectPath: optionalText })]),
   projectInspect: z.tuple([text]),
   bridgeOpenProject: z.tuple([z.object({ ...remote, query: text, instructions: optionalText, launchInIde: z.boolean(), isOwnIdeOnly: z.boolean().optional() })]),
-  bridgeArchivePendingFixes: z.tuple([]),
+  bridgeArchivePendingFixes: z.tuple([z.object({ ids: z.array(text).optional() })]),
   bridgeStartAppTunnel: z.tuple([text]),
   bridgeStopAppTunnel: z.tuple([]),
   bridgeAddProgram: z.tuple([programSchema]),

@@ -54,7 +54,7 @@ const holdSchema = heldSchema.extend({
   /** The sites that know the owner: what their pages send as they open may change something of his. */
   accounts: z.array(z.string()).readonly().optional(),
 });
-const loadedSchema = heldSchema.extend({ url: z.string() });
+const drawnSchema = heldSchema.extend({ scale: z.number().positive() });
 const keptSchema = heldSchema.extend({ isSeen: z.boolean() });
 type HoldSending = z.infer<typeof holdSchema>;
 
@@ -103,6 +103,18 @@ export interface HeldRequest {
   isOwnerThere?: boolean | undefined;
 }
 
+/** Part of what a page has drawn. All in points of the screen, from the corner of the page's window. */
+export interface DrawnLayer {
+  /** A data address. "" for what the page doesn't draw itself, such as a film or a frame of another site. */
+  picture: string;
+  width: number;
+  height: number;
+  /** Where it lies, as a canvas takes it. */
+  matrix: readonly [a: number, b: number, c: number, d: number, e: number, f: number];
+  /** All that can be seen of it, where it scrolls in a small part of the page. */
+  clip: { left: number; top: number; width: number; height: number } | null;
+}
+
 /** The agent's hands in a docked view. */
 export interface PageDriverOperations {
   /** Runs in the view's isolated world; without an id, in the view that was shown last. */
@@ -120,8 +132,10 @@ export interface PageDriverOperations {
    * `hasSocket`: the page has connections whose messages can't wait, or can't be read. `hasOnlyCopy`: what it shows is kept in the browser alone, as far as a press asks.
    */
   pageHoldSending(request: HoldSending): Promise<{ hasSocket: boolean; hasOnlyCopy?: boolean }>;
-  /** What the page has loaded from an address, such as a picture that its own scripts may not read. "" for what it no longer has. */
-  pageLoadedPicture(request: z.infer<typeof loadedSchema>): Promise<{ dataUrl: string }>;
+  /** Keeps for a while all that the page has drawn, also out of its window. To be called right before a picture of it is taken. */
+  pageKeepDrawn(request: z.infer<typeof heldSchema>): Promise<void>;
+  /** What was kept, from the lowest layer to the topmost. */
+  pageReadDrawn(request: z.infer<typeof drawnSchema>): Promise<readonly DrawnLayer[]>;
   /** What presses have left in the browser for the site of a page, which may send it later. With `isSeen`, it may: somebody has read it. */
   pageKeptUnseen(request: z.infer<typeof keptSchema>): Promise<readonly string[]>;
   /** Answers with all that has begun to wait since it was asked last, as soon as there is anything, or with null when the page is held no longer. */
@@ -136,7 +150,8 @@ export const pageDriverArguments: ArgumentSchemas<PageDriverOperations> = {
   nativeCancelInput777: z.tuple([viewSchema]),
   browserWaitNetworkIdle: z.tuple([networkIdleSchema]),
   pageHoldSending: z.tuple([holdSchema]),
-  pageLoadedPicture: z.tuple([loadedSchema]),
+  pageKeepDrawn: z.tuple([heldSchema]),
+  pageReadDrawn: z.tuple([drawnSchema]),
   pageKeptUnseen: z.tuple([keptSchema]),
   pageNextSending: z.tuple([heldSchema]),
   pageAnswerSending: z.tuple([heldSchema.extend({ isAllowed: z.boolean(), ids: z.array(z.number().int()).readonly().optional() })]),

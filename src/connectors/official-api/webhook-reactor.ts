@@ -1,8 +1,12 @@
+import { z } from "zod";
 import { keyValueStore } from "#platform/storage/key-value-store.ts";
+import { storedRecord } from "#platform/storage/stored-record.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
 import { pollWorkspaceWebhookEvents } from "./webhooks.ts";
 
-const key = "daravor_webhook_autoreact";
+/** The window that looks may be another browser's. */
+const reading = storedRecord({ key: "daravor_service_events_v1", schema: z.object({ isOn: z.boolean().optional() }), initial: {} });
+const earlierKey = "daravor_webhook_autoreact";
 const pauseMs = 300_000;
 
 const announced = new Set<string>();
@@ -10,12 +14,12 @@ let timer: ReturnType<typeof setInterval> | undefined;
 
 /** Whether the studio looks at what services send without being asked. */
 export function isAutoReactEnabled(): boolean {
-  return keyValueStore.read(key) === "1";
+  return reading.getState().isOn ?? keyValueStore.read(earlierKey) === "1";
 }
 
 /** The reactor of the main window sees it at its next look, whichever window it was set in. */
 export function setAutoReactEnabled(isOn: boolean): void {
-  keyValueStore.write(key, isOn ? "1" : "0");
+  reading.update(() => ({ isOn }));
 }
 
 export function startBackgroundWebhookReactor(): void {

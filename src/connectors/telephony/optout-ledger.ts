@@ -1,12 +1,12 @@
 import { z } from "zod";
-import { StoredText } from "#platform/storage/stored-text.ts";
+import { ownersText } from "#platform/storage/owners-text.ts";
 import { askGateway } from "#settings/ask-gateway.ts";
 import { normalizePhone } from "./phone-number.ts";
 import { deskUserOf } from "./receptionists.ts";
 
 /** Whatever else stands there of somebody: he wants no more texts. */
 const ledgerSchema = z.record(z.string(), z.object({ reason: z.string().catch(""), optedOutAtUtc: z.iso.datetime().catch("") }).catch({ reason: "", optedOutAtUtc: "" }));
-const ledgerOf = (companyId: string) => StoredText.at(`daravor_sms_optout_ledger_v1_${companyId}`, ledgerSchema);
+const ledgerOf = (companyId: string) => ownersText("daravor_sms_optout_ledger_v1", companyId, ledgerSchema);
 
 /** Whoever has answered STOP gets no more text messages. */
 export function recordSmsOptOut(companyId: string, phone: string, reason = "STOP_REPLY"): void {

@@ -2,7 +2,7 @@ import { inPlainWords } from "#common/guards/owner/plain-words.ts";
 import { checksumOf } from "#common/text/checksum.ts";
 import { fetchCloudInboxEvents, type ReceptionistEvent } from "./cloud-receptionist.ts";
 import { recordSmsOptOut } from "./optout-ledger.ts";
-import { heardEvents, type HeardEvent } from "./receptionists.ts";
+import { heardEvents, shareHeardEvents, type HeardEvent } from "./receptionists.ts";
 
 /** Of each company: where those of one pushed out another's, these would be heard again and again. */
 const mostKept = 200;
@@ -24,6 +24,7 @@ const stopSentence = new RegExp(`(?:^|[.!?,;\\n]|(?= please ))\\W*(?:please |jus
 
 /** Reads what callers have said since the last time, each once. Whoever has written STOP gets no more texts. */
 export async function readInbox(companyId: string): Promise<HeardEvent[]> {
+  shareHeardEvents();
   const known = heardEvents.getState().filter((event) => event.companyId === companyId);
   const since = Math.max(0, (known[0]?.at ?? 0) - lookBackMs);
   const heard = (await fetchCloudInboxEvents(companyId, since)).map((event) => asHeard(event, companyId));

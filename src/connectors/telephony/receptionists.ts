@@ -1,5 +1,7 @@
 import { z } from "zod";
 import { entriesByName, entriesOf } from "#common/stored/entries.ts";
+import { moveToList } from "#platform/storage/move-to-list.ts";
+import { storedList } from "#platform/storage/stored-list.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
 import { gatewayGuest, gatewayUser } from "#settings/ask-gateway.ts";
 
@@ -43,8 +45,16 @@ const heardEventSchema = z.object({
 /** What somebody has said to the receptionist, or written. */
 export type HeardEvent = z.infer<typeof heardEventSchema>;
 
-/** Of each company, newest first. */
-export const heardEvents = storedRecord<readonly HeardEvent[]>({ key: "daravor_receptionist_inbox_v1", schema: entriesOf(heardEventSchema), initial: [] });
+const idOf = ({ companyId, id }: HeardEvent) => `${companyId}_${id}`;
+
+/** Newest first. */
+export const heardEvents = storedList<HeardEvent>({ key: "daravor_callers_v1", schema: heardEventSchema, idOf, compare: (one, other) => other.at - one.at });
+
+const ofThisBrowser = storedRecord<readonly HeardEvent[]>({ key: "daravor_receptionist_inbox_v1", schema: entriesOf(heardEventSchema), initial: [] });
+
+export function shareHeardEvents(): void {
+  moveToList(ofThisBrowser, heardEvents, idOf);
+}
 
 export function noteCallerSeen(eventId: string): void {
   heardEvents.update((events) => events.map((event) => (event.id === eventId ? { ...event, isSeen: true } : event)));

@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { StoredText } from "#platform/storage/stored-text.ts";
+import { ownersText } from "#platform/storage/owners-text.ts";
 import { askGateway } from "#settings/ask-gateway.ts";
 import { deskUserOf } from "./receptionists.ts";
 
@@ -31,7 +31,7 @@ export interface SafeHarborChange {
   customGreetingOverride?: string | undefined;
 }
 
-const waiverOf = (companyId: string) => StoredText.at(`daravor_telephony_compliance_waiver_v1_${companyId}`, waiverSchema);
+const waiverOf = (companyId: string) => ownersText("daravor_telephony_compliance_waiver_v1", companyId, waiverSchema);
 
 /** The greeting tells callers that an assistant answers, and that the call is recorded, unless the owner answers for another one himself. */
 export function getSafeHarborReceptionistConfig(companyId: string, companyName = "Our Business", receptionistName = "Tuvo"): SafeHarborConfig {

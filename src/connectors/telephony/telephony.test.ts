@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, expect, it, vi } from "vitest";
+import { storedOwnersKeys, takeOwnersNews } from "#platform/storage/owners-store.ts";
 import { askGateway, gatewayUser } from "#settings/ask-gateway.ts";
 import { readMailPage } from "./mail-page-script.ts";
 import { normalizePhone } from "./phone-number.ts";
@@ -40,9 +41,9 @@ it("never again writes to who has answered STOP, but answers him", () => {
   localStorage.setItem("daravor_sms_optout_ledger_v1_cups", '{"+19185550102":null,"+19185550103":{"reason":"STOP_REPLY"}}');
   expect(["9185550102", "9185550103"].map((number) => phone.isPhoneOptedOutOfSms("cups", number))).toEqual([true, true]);
   // Nor does who answers next take the place of all that can't be read any more.
-  localStorage.setItem("daravor_sms_optout_ledger_v1_cups", '{"+19185550102":');
+  localStorage.setItem("daravor_sms_optout_ledger_v1/cups", '{"+19185550102":');
   phone.recordSmsOptOut("cups", "9185550104");
-  expect(localStorage.getItem("unreadable:daravor_sms_optout_ledger_v1_cups")).toContain("+19185550102");
+  expect(localStorage.getItem("unreadable:daravor_sms_optout_ledger_v1/cups")).toContain("+19185550102");
 });
 
 it("hears each caller once, also where another company has many", async () => {
@@ -57,6 +58,19 @@ it("hears each caller once, also where another company has many", async () => {
   expect(await readInbox("busy")).toHaveLength(250);
   expect(await readInbox("quiet")).toEqual([]);
   expect(["9185550105", "9185550106"].map((number) => phone.isPhoneOptedOutOfSms("quiet", number))).toEqual([true, false]);
+  vi.mocked(askGateway).mockImplementation(async () => ({ ok: false, error: "not connected" }));
+});
+
+it("knows in each of the owner's browsers who has called, and who has answered STOP", async () => {
+  const stop = { id: 1, type: "sms", from: "9185550107", text: "STOP", at: Date.now() };
+  vi.mocked(askGateway).mockImplementation(async () => ({ ok: true, status: 200, body: { events: [stop] } }));
+  await readInbox("tea");
+  const texts = Object.fromEntries(storedOwnersKeys().map((key) => [key, localStorage.getItem(key) ?? "{}"]));
+  localStorage.clear();
+  takeOwnersNews({ texts });
+  expect(phone.isPhoneOptedOutOfSms("tea", "9185550107")).toBe(true);
+  vi.resetModules();
+  expect(await (await import("./read-inbox.ts")).readInbox("tea")).toEqual([]);
   vi.mocked(askGateway).mockImplementation(async () => ({ ok: false, error: "not connected" }));
 });
 

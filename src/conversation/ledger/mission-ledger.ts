@@ -1,9 +1,10 @@
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { observable } from "#platform/state/observable.ts";
 import { storedList } from "#platform/storage/stored-list.ts";
 import { getExecutionMode } from "../limits/execution-mode.ts";
 import { getActiveScopeLock } from "../limits/url-scope-lock.ts";
 import { goneChats } from "../session/chat-fact.ts";
-import { findSession } from "../session/chat-store.ts";
+import { chatStore, findSession } from "../session/chat-store.ts";
 import { ledgerRecordSchema, type LedgerRecord, type MissionLedger } from "./ledger-record.ts";
 
 /** What a mission's steps look like to the plan they came from. */
@@ -59,6 +60,14 @@ function findLedger(all: readonly LedgerRecord[], id: string): LedgerRecord | un
   const withChat = findSession(id)?.missionLedger;
   const isNewer = withChat && withChat.updatedAt > (atHand?.updatedAt ?? -1);
   return (isNewer && ledgerRecordSchema.safeParse(withChat).data) || atHand;
+}
+
+/** The owner may go on with the chat in another browser, which doesn't have the ledgers of this one. */
+export function keepLedgerWithChat(sessionId: string): void {
+  const ledger = ledgers.getState().find((record) => record.sessionId === sessionId);
+  const known = findSession(sessionId)?.missionLedger?.updatedAt ?? 0;
+  if (!ledger || ledger.updatedAt <= known || !getShellBridge()?.chatArchiveListSessions) return;
+  chatStore.updateSession(sessionId, (chat) => ({ ...chat, missionLedger: ledger }));
 }
 
 export function forgetMissionLedger(sessionId: string): void {

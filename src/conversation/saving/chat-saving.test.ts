@@ -294,6 +294,17 @@ describe("a chat that no window has opened", () => {
     expect((await import("../ledger/mission-ledger.ts")).getMissionLedger("n0").hardConstraints).toEqual([]);
   });
 
+  it("tells the owner's other browser what he has ruled out in it", async () => {
+    await openList();
+    const { addSessionConstraint, keepLedgerWithChat } = await import("../ledger/mission-ledger.ts");
+    addSessionConstraint("a", "No calls");
+    keepLedgerWithChat("a");
+    await eventually(async () => expect((await bridge?.chatArchiveLoadSessions?.(["a"]))?.[0]).toHaveProperty("missionLedger"));
+    localStorage.clear();
+    await (await openList()).open("a");
+    expect((await import("../ledger/mission-ledger.ts")).getMissionLedger("a").hardConstraints).toEqual(["No calls"]);
+  });
+
   it("is there and stays there when what is known of it can't be read", async () => {
     Object.assign(bridge ?? {}, { chatArchiveListSessions: async () => [{ id: "a" }, { id: "b", updatedAt: 5 }] });
     const window = await openList();

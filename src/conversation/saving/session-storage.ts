@@ -151,7 +151,7 @@ export function noteLastChats(): void {
 }
 
 function withoutMessages(chat: ListedChat): ChatSession {
-  const { newMessages: _, ...facts } = { newMessages: undefined, ...chat };
+  const { newMessages: _, missionLedger: _ledger, ...facts } = { newMessages: undefined, ...chat };
   return { ...facts, messages: [] };
 }
 

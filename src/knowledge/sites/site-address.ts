@@ -14,7 +14,8 @@ interface SiteUrlParts {
   isLocalhostOrigin: boolean;
 }
 
-type CanonicalSiteHook = () => string | undefined;
+/** Gets the address of an app on this computer or near it. */
+type CanonicalSiteHook = (address: string) => string | undefined;
 
 const noSite: SiteUrlParts = {
   domain: "unknown", rawHostname: "unknown", urlPathPattern: "/", routeFamilyPattern: "/", isLocalhostOrigin: false,
@@ -38,7 +39,7 @@ export function parseSiteUrl(address: string, canonicalDomain = ""): SiteUrlPart
   const isLocalhostOrigin = isPrivateNetworkHost(rawHostname);
   const urlPathPattern = pathPatternOf(new URL(address).pathname);
   return {
-    domain: (isLocalhostOrigin && liveDomain(canonicalDomain)) || rawHostname,
+    domain: (isLocalhostOrigin && liveDomain(address, canonicalDomain)) || rawHostname,
     rawHostname,
     urlPathPattern,
     routeFamilyPattern: routeFamilyOf(urlPathPattern),
@@ -46,8 +47,8 @@ export function parseSiteUrl(address: string, canonicalDomain = ""): SiteUrlPart
   };
 }
 
-function liveDomain(canonicalDomain: string): string | undefined {
-  return [canonicalDomain, canonicalSiteHook?.() ?? ""].map(siteNamed).find((host) => host !== "" && !isPrivateNetworkHost(host));
+function liveDomain(address: string, canonicalDomain: string): string | undefined {
+  return [canonicalDomain, canonicalSiteHook?.(address) ?? ""].map(siteNamed).find((host) => host !== "" && !isPrivateNetworkHost(host));
 }
 
 function pathPatternOf(path: string): string {

@@ -1,6 +1,8 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { takeOwnersNews } from "#platform/storage/owners-store.ts";
 import { defaultSettings } from "#settings/default-settings.ts";
+import { addToDaySpend, costOfToday, daySpend } from "./day-spend.ts";
 import { fetchOpenRouterBalance } from "./openrouter-balance.ts";
 import { estimateTokens, TokenUsageMeter, type FinishedStream } from "./token-usage-meter.ts";
 
@@ -36,6 +38,13 @@ afterEach(() => {
 
 it("estimates the tokens of a text", () => {
   expect([0, 1, 38, 39].map((length) => estimateTokens("x".repeat(length)))).toEqual([0, 1, 10, 11]);
+});
+
+it("adds up what the owner's browsers have spent today", () => {
+  const spent = { day: new Date().toDateString(), costUsd: 2 };
+  takeOwnersNews({ texts: { daravor_spend_of_browsers_v1: JSON.stringify({ firefox: spent, phone: { ...spent, day: "Sun May 31 2026" }, partTimes: 1 }) } });
+  for (const costUsd of [0.25, 0.5]) addToDaySpend(costUsd);
+  expect(costOfToday(daySpend.getState())).toBe(2.75);
 });
 
 it("follows a reply while it streams, then records it", () => {

@@ -31,6 +31,7 @@ const [local, openai, groq, deepseek, web] = [
 let services: Record<string, () => Response>;
 let asked: { address: string; body: string }[];
 const written = new Map<string, string>();
+const post = vi.fn(async () => []);
 
 beforeEach(async () => {
   localStorage.clear();
@@ -54,6 +55,9 @@ beforeEach(async () => {
       written.set(relativePath, content);
       return { ok: true, files: [] };
     },
+    bridgeGetState: async () => ({ messages: [], programs: ["claude", "cursor"].map((platform) => (
+      { id: platform, platform, label: platform, addedAt: 1, lastSeenAt: 1, isConnected: platform === "cursor", projectPath: "C:\\Shop" })) }),
+    bridgePostMessage: post,
   } satisfies Partial<ShellBridge> as unknown as ShellBridge);
   openWebAiTab.fill(() => ({ open: false }));
   webAiConsult.fill(async (_, options) => {
@@ -110,7 +114,8 @@ it("sums up, keeps the review in the plan's project, and answers questions about
   expect(lastRun()).toMatchObject({ status: "done", version: 1, executiveBrief: brief, projectPath: "C:\\Shop" });
   expect([...written.keys()]).toEqual([".daravor/reviews/council_plan_1_v1.md", ".daravor/reviews/handoff_plan_1_v1.md"]);
   for (const text of written.values()) expect(text).toMatch(/Charges twice with \[REDACTED/);
-  expect(messages()[0]?.content).toContain(".daravor/reviews/handoff_plan_1_v1.md");
+  expect(messages()[0]?.content).toMatch(/\.daravor\/reviews\/handoff_plan_1_v1\.md`\. cursor was asked/);
+  expect(post).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ type: "ask_zerudoravoz", targetPlatform: "cursor" }));
 
   const run = lastRun() ?? expect.fail();
   const question = { run, question: `Is ${secret} safe?`, history: [], checkedFindingIds: [], settings: loadSettings() };

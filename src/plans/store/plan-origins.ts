@@ -1,8 +1,10 @@
 import type { PlanArtifact, PlanRevision } from "#common/plans/plan-record.ts";
+import { getTaskAtWork } from "#conversation/limits/task-facts.ts";
 import { boxMarks } from "../blueprint/parse-blueprint.ts";
 import { linesOf, readPlanLines } from "../blueprint/plan-lines.ts";
 import { fetchedPlans } from "./fetch-plan.ts";
 import { findPlanIdAtWork } from "./missions/plan-at-work.ts";
+import { companyOfProject } from "./plan-company.ts";
 import { headOf } from "./plan-revision.ts";
 
 /** As the prompt says it with which the owner sends the agent to work on an approved plan. */
@@ -22,8 +24,11 @@ export function stepsAtWork(sessionId: string): string[] {
   return (headOf(findFetched(findPlanIdAtWork(sessionId)))?.checklist ?? []).map(({ status, label }) => `[${boxMarks[status]}] ${label}`);
 }
 
+/** Models think up ids such as "launch", so another company may have a plan of the same. */
 function findFetched(planId?: string): PlanArtifact | undefined {
-  return Object.values(fetchedPlans.getState()).find(({ plan }) => plan.planId === planId)?.plan;
+  const company = companyOfProject(getTaskAtWork()?.project ?? null);
+  const plans = Object.values(fetchedPlans.getState()).flatMap(({ plan }) => (plan.planId === planId ? [plan] : []));
+  return plans.find(({ companyEntityId }) => companyEntityId === company) ?? plans[0];
 }
 
 export function hasOutsideWords({ revisions }: PlanArtifact): boolean {

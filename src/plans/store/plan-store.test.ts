@@ -24,6 +24,8 @@ import { redoPlanRevision, undoPlanRevision } from "./changes/plan-history.ts";
 import { patchPlanArtifact, upsertPlanArtifact } from "./changes/save-plan.ts";
 import { fetchAnew, fetchPlanArtifact, forgetPlan } from "./fetch-plan.ts";
 import { followMissions } from "./missions/follow-missions.ts";
+import { companyOfProject } from "./plan-company.ts";
+import { stepsAtWork } from "./plan-origins.ts";
 import { buildActiveBlueprintPromptBlock, findActivePlanForSession, keepPlanInRequest } from "./plan-prompt.ts";
 import { headOf, withSteps } from "./plan-revision.ts";
 import {
@@ -400,6 +402,24 @@ it("shows a plan of another company until the owner leaves its chat", async () =
   chatStore.setActiveSession("chat");
   expect(plansState.getState().activeCompanyEntityId).toBe(own);
   end();
+});
+
+it("keeps apart two companies' plans for which a model has thought up the same id", async () => {
+  const other = `${company}_other`;
+  for (const companyEntityId of [company, other]) {
+    for (const step of ["Rent a room", "Invite guests"]) {
+      await save({ planId: "launch", companyEntityId, markdown: `# Launch of ${companyEntityId}\n\n- [ ] ${step}\n`, source: "user_edit" });
+    }
+  }
+  selectPlan("launch", 1, company);
+  expect(plansState.getState().selectedVersionByPlanId).toEqual({ launch: 1 });
+  await setPlansCompany(other);
+  expect(plansState.getState()).toMatchObject({ shownPlanId: "launch", selectedVersionByPlanId: {} });
+
+  const { planId } = (await save({ planId: "launch", companyEntityId: companyOfProject(null), createNewSeparatePlan: true, markdown: "# Fair\n\n- [ ] Book a stand\n" })).summary;
+  setTaskAtWork({ sessionId: "chat", ownersWords: `Go on with the plan (id: ${planId})` } as TaskFacts);
+  expect(stepsAtWork("chat")).toEqual(["[ ] Book a stand"]);
+  setTaskAtWork(null);
 });
 
 it("calls a plan unread only while its company is on screen", async () => {

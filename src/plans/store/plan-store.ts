@@ -14,23 +14,25 @@ import { isSamePlan } from "./plan-key.ts";
 import type { PlansWorkspaceSnapshot } from "./plan-types.ts";
 
 /** One for the window, whatever its company. */
-type PlanChoice = Omit<PlansWorkspaceSnapshot, "plans" | "areIncomplete" | "activeCompanyEntityId" | "isUnlockedForNewPlan" | "unreadCount">;
+type PlanChoice = Pick<PlansWorkspaceSnapshot, "activePlanId" | "shownPlanId" | "wantedView">;
 
 interface PlanList extends PlanChoice {
+  /** By company and plan: models think up ids, and may take the same one in each company. */
+  selectedVersions: Readonly<Record<string, PlansWorkspaceSnapshot["selectedVersionByPlanId"]>>;
   /** Of all companies, the one changed last first. */
   summaries: readonly PlanSummary[];
   /** Those with news that the owner hasn't looked at, also of all companies. */
   unseen: readonly PlanKey[];
 }
 
-const noChoice: PlanChoice = { activePlanId: null, shownPlanId: null, wantedView: null, selectedVersionByPlanId: {} };
-let list: PlanList = { ...noChoice, summaries: [], unseen: [] };
+const noChoice: PlanChoice = { activePlanId: null, shownPlanId: null, wantedView: null };
+let list: PlanList = { ...noChoice, selectedVersions: {}, summaries: [], unseen: [] };
 const unlockedCompanies = storedRecord<readonly string[]>({ key: "daravor_plans_unlocked_v1", schema: entriesOf(z.string()), initial: [] });
 const loading = new Map<string, Promise<void>>();
 /** The companies whose plans could not be fetched the last time. */
 const unread = new Set<string>();
 const onScreen = observable<PlansWorkspaceSnapshot>({
-  ...noChoice, plans: [], areIncomplete: false, activeCompanyEntityId: companyOnScreen.getState(), isUnlockedForNewPlan: false, unreadCount: 0,
+  ...noChoice, selectedVersionByPlanId: {}, plans: [], areIncomplete: false, activeCompanyEntityId: companyOnScreen.getState(), isUnlockedForNewPlan: false, unreadCount: 0,
 });
 
 /** The plans of the company on screen. */
@@ -48,7 +50,7 @@ export function getPlansWorkspaceSnapshot(companyEntityId?: string): PlansWorksp
     activePlanId,
     shownPlanId: find(list.shownPlanId) ?? activePlanId ?? plans[0]?.planId ?? null,
     wantedView: list.wantedView,
-    selectedVersionByPlanId: list.selectedVersionByPlanId,
+    selectedVersionByPlanId: list.selectedVersions[company] ?? {},
     unreadCount: plans.filter((plan) => list.unseen.some((key) => isSamePlan(plan, key))).length,
     activeCompanyEntityId: company,
     isUnlockedForNewPlan: isUnlocked,
@@ -149,7 +151,6 @@ export async function setPlansCompany(companyEntityId: string): Promise<void> {
 
 /** Shows a plan, and makes it the one that the agent works on. */
 export function selectPlan(planId: string, version?: number, companyEntityId?: string): void {
-  const { selectedVersionByPlanId } = list;
   // A chat of another company may be on screen while the studio still works for this one.
   const company = companyKeyOf(companyEntityId ?? findPlan(planId, companyOnScreen.getState())?.companyEntityId);
   companyOnScreen.update(company);
@@ -157,7 +158,7 @@ export function selectPlan(planId: string, version?: number, companyEntityId?: s
   changeList({
     activePlanId: planId,
     shownPlanId: planId,
-    ...(version !== undefined && { selectedVersionByPlanId: { ...selectedVersionByPlanId, [planId]: version } }),
+    ...(version !== undefined && withSelectedVersion({ companyEntityId: company, planId }, version)),
   });
 }
 
@@ -198,27 +199,31 @@ export function setUnlockedForNewPlan({ companyEntityId, planId }: PlanKey, isUn
 }
 
 export function listPlan(summary: PlanSummary): void {
-  const { planId, version } = summary;
+  const { companyEntityId, planId, version } = summary;
   const before = list.summaries.find((plan) => isSamePlan(plan, summary));
   const summaries = [summary, ...list.summaries.filter((plan) => plan !== before)];
   // Whoever looks at the newest version goes on doing so.
-  const wasNewest = before && list.selectedVersionByPlanId[planId] === before.version;
+  const wasNewest = before && list.selectedVersions[companyEntityId]?.[planId] === before.version;
   changeList({
     summaries: summaries.toSorted((one, other) => other.updatedAt - one.updatedAt),
-    ...(wasNewest && { selectedVersionByPlanId: { ...list.selectedVersionByPlanId, [planId]: version } }),
+    ...(wasNewest && withSelectedVersion(summary, version)),
   });
 }
 
 export function unlistPlan(key: PlanKey): void {
-  const { [key.planId]: _gone, ...selectedVersionByPlanId } = list.selectedVersionByPlanId;
   const summaries = list.summaries.filter((plan) => !isSamePlan(plan, key));
   const next = summaries.find(({ companyEntityId }) => companyEntityId === key.companyEntityId)?.planId ?? null;
   changeList({
     summaries,
-    selectedVersionByPlanId,
+    ...withSelectedVersion(key, undefined),
     ...(list.activePlanId === key.planId && { activePlanId: next }),
     ...(list.shownPlanId === key.planId && { shownPlanId: next }),
   });
+}
+
+function withSelectedVersion({ companyEntityId, planId }: PlanKey, version: number | undefined): Pick<PlanList, "selectedVersions"> {
+  const { [planId]: _before, ...others } = list.selectedVersions[companyEntityId] ?? {};
+  return { selectedVersions: { ...list.selectedVersions, [companyEntityId]: { ...others, ...(version !== undefined && { [planId]: version }) } } };
 }
 
 /** Gives back what ends it. */

@@ -57,7 +57,7 @@ export const bridgePlan = storedRecord<BridgePlanState>({
 export function enqueueFeatureIntoMasterPlanBacklog(feature: NewFeature): BacklogMilestone {
   const { featureTitle, targetFiles, acceptanceCriteria, priority = "after_current_milestone", botId, projectId } = feature;
   const milestone: BacklogMilestone = {
-    id: `ms_queued_${Date.now().toString(36)}`,
+    id: newId(),
     title: featureTitle.trim(),
     targetFiles: targetFiles?.length ? targetFiles : [usualFile],
     acceptanceCriteria: acceptanceCriteria?.length ? acceptanceCriteria : [usualCriterion],
@@ -73,6 +73,12 @@ export function enqueueFeatureIntoMasterPlanBacklog(feature: NewFeature): Backlo
     return { ...plan, masterPlan: plan.masterPlan.toSpliced(place, 0, milestone) };
   });
   return milestone;
+}
+
+/** Several may be queued at once. */
+function newId(at = Date.now()): string {
+  const id = `ms_queued_${at.toString(36)}`;
+  return bridgePlan.getState().masterPlan.some((other) => other.id === id) ? newId(at + 1) : id;
 }
 
 /** The only criterion of what was put off in a bot's window. */

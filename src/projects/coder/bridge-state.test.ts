@@ -79,3 +79,19 @@ it("tells what waits in a bot's window for the company at hand", () => {
   putBackIntoBacklog("tea");
   expect(waiting("tea")).toEqual(["Bills of tea", "Bills of all"]);
 });
+
+it("has one queue in all the owner's browsers", async () => {
+  const key = "daravor_bridge_plan_state_v1";
+  enqueue({ featureTitle: "Cart" });
+  const ofFirst = localStorage.getItem(key) ?? "";
+  localStorage.clear();
+  vi.resetModules();
+  const [other, { takeOwnersNews }] = await Promise.all([import("./bridge-plan-state.ts"), import("#platform/storage/owners-store.ts")]);
+  const titles = () => other.bridgePlan.getState().masterPlan.map(({ title }) => title);
+  other.enqueueFeatureIntoMasterPlanBacklog({ featureTitle: "Search" });
+  takeOwnersNews({ texts: { [key]: ofFirst } });
+  expect(titles().toSorted()).toEqual(["Cart", "Search"]);
+  other.removeFromBacklog(other.bridgePlan.getState().masterPlan.find(({ title }) => title === "Cart")?.id ?? "");
+  takeOwnersNews({ texts: { [key]: ofFirst } });
+  expect(titles()).toEqual(["Search"]);
+});

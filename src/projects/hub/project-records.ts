@@ -68,6 +68,10 @@ const projectSchema = z.object({
   targetUrl: readableText,
   status: projectStatusSchema,
   checklist: readableList(checklistStepSchema),
+  /** Steps that were open again when the master plan couldn't be changed, by their ids: its old ticks say nothing of them. */
+  reopenedSteps: readableList(z.string()),
+  /** What stood in the list when the master plan couldn't be changed: these lines there are the studio's own, whatever has become of them. */
+  unwrittenSteps: readableList(checklistStepSchema),
 
   masterPlanFile: z.string().catch("MASTER_PLAN.md"),
   architecturePlanFile: z.string().catch("ARCHITECTURE.md"),

@@ -54,27 +54,27 @@ function questionOf({ action, description, reason, card, site }: PendingApproval
   return { type: "asked", id: createId("ask", 8), sessionId, tool: action.tool, site, text: description, reason, card };
 }
 
+/** Several windows may be at work, and each may ask. */
+function withQuestion(questions: readonly Question[], message: BroadcastMessage<"daravor_approval">): readonly Question[] {
+  if (message.type === "asked") return questions.some(({ id }) => id === message.id) ? questions : [...questions, message];
+  return message.type === "over" ? questions.filter(({ id }) => id !== message.id) : questions;
+}
+
 function askForOthers(): () => void {
-  let question: Question | null = null;
-  let shown: AbortController | null = null;
+  let questions: readonly Question[] = [];
+  let shown: { id: string; over: AbortController } | null = null;
   const look = () => {
-    const isHere = question !== null && question.sessionId === chatStore.getState().activeSessionId && isOtherWindowReplying(question.sessionId);
-    if (question && isHere && !shown) {
-      shown = new AbortController();
-      ask(question, shown.signal);
-    }
-    if (isHere || !shown) return;
-    shown.abort();
-    shown = null;
+    const { activeSessionId } = chatStore.getState();
+    const here = questions.findLast(({ sessionId }) => sessionId === activeSessionId && isOtherWindowReplying(sessionId));
+    if (here?.id === shown?.id) return;
+    shown?.over.abort();
+    shown = here ? { id: here.id, over: new AbortController() } : null;
+    if (here && shown) ask(here, shown.over.signal);
   };
   const stops = [
     chatStore.subscribe(look),
     onBroadcast("daravor_approval", (message) => {
-      if (message.type === "asked" && message.id !== question?.id) {
-        question = null;
-        look();
-        question = message;
-      } else if (message.type === "over" && message.id === question?.id) question = null;
+      questions = withQuestion(questions, message);
       look();
     }),
   ];
@@ -84,19 +84,24 @@ function askForOthers(): () => void {
 
 /** He may have left the computer, or the device that has begun the task. */
 function askOnPhone(): () => void {
-  let shown = "";
+  let questions: readonly Question[] = [];
   return onBroadcast("daravor_approval", (message) => {
-    if (message.type === "asked") {
-      const { id, sessionId, text, reason, card, site } = message;
-      shown = id;
-      const turn = getRunningTurn();
-      const deviceId = turn?.sessionId === sessionId ? deviceOfPrompt(turn.options.signal) : undefined;
-      showOnDevices({
-        questionId: id, deviceId, text: [reason, text].filter(Boolean).join("\n\n"), asked: card && { card, site, chat: topicOfChat(findSession(sessionId)?.title ?? "") },
-        answer: (isApproved) => sendBroadcast("daravor_approval", { type: "answered", id, isApproved }),
-      });
-    } else if (message.type === "over" && message.id === shown) showOnDevices(null);
+    const before = questions.at(-1);
+    questions = withQuestion(questions, message);
+    // A window that has crashed tells nobody that its question is over.
+    if (message.type === "over") questions = questions.filter(({ sessionId }) => getRunningTurn()?.sessionId === sessionId || isOtherWindowReplying(sessionId));
+    const question = questions.at(-1);
+    if (question !== before) showOnDevices(question ? forDevices(question) : null);
   });
+}
+
+function forDevices({ id, sessionId, text, reason, card, site }: Question): Parameters<typeof showOnDevices>[0] {
+  const turn = getRunningTurn();
+  const deviceId = turn?.sessionId === sessionId ? deviceOfPrompt(turn.options.signal) : undefined;
+  return {
+    questionId: id, deviceId, text: [reason, text].filter(Boolean).join("\n\n"), asked: card && { card, site, chat: topicOfChat(findSession(sessionId)?.title ?? "") },
+    answer: (isApproved) => sendBroadcast("daravor_approval", { type: "answered", id, isApproved }),
+  };
 }
 
 function ask({ id, tool, site, text, reason, card }: Question, over: AbortSignal): void {

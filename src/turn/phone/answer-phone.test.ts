@@ -87,6 +87,16 @@ it("takes live the very files that the phone has shown, and once, and tells of t
   expect(agent.bridgeMessages.filter(({ type }) => type === "deploy_to_live")).toHaveLength(1);
 });
 
+it("pictures the app that this phone shows, though a tablet shows another one", async () => {
+  const [ash, fir] = await Promise.all(["Ash", "Fir"].map((name) => projectHub.createNewProject({ name })));
+  if (!ash?.ok || !fir?.ok) throw new Error("No project was made.");
+  const qaManageDevServer = vi.fn(async ({ cwd = "" }: { cwd?: string | undefined }) => ({ ok: false, cwd, error: "It doesn't start" }));
+  setShellBridge({ qaManageDevServer } as Partial<ShellBridge> as ShellBridge);
+  for (const { project } of [ash, fir]) await answerPhone("mission", { known: "", projectId: project.id });
+  await expect(answerPhone("page-picture", { route: "/", releaseId: "", projectId: ash.project.id })).rejects.toThrow();
+  expect(qaManageDevServer).toHaveBeenCalledWith(expect.objectContaining({ cwd: ash.project.path }));
+});
+
 it("keeps a sign-in that the owner gives on his phone in the vault here", async () => {
   const secret = { mode: "login", url: "https://wick.test/login", siteName: "Wick", envKey: "", username: "ana", secret: "Beeswax-1907" } as const;
   expect(await decide({ about: "secret", secret, isForNow: false, isNameless: false, chatId: "" })).toMatchObject({ ok: true, message: expect.stringContaining("Saved in the vault") });

@@ -165,8 +165,8 @@ async function takePictureOfWork(): Promise<object> {
 }
 
 /** The app is started for it, and opened as somebody who has never been there. */
-async function takePicture({ route, releaseId }: z.infer<typeof pictureRequestSchema>): Promise<object> {
-  const shown = projectForPhone();
+async function takePicture({ route, releaseId, projectId }: z.infer<typeof pictureRequestSchema>): Promise<object> {
+  const shown = projectHub.findProject(projectId) ?? projectForPhone();
   if (!releaseId && !shown?.path) throw new Error("No project is open on your computer.");
   const tested = releaseId ? await findTestedVersion(releaseId) : null;
   // In safe mode, the owner decides whether it starts: he has just asked for it.

@@ -60,7 +60,7 @@ export async function describeMission(): Promise<PhoneMission> {
     activeBotId: botManager.getState().activeBotId,
     plans: listWaitingPlans().slice(0, mostPlans).map(describePlan),
     otherPlans: plans.filter((some) => !doesWait(some)).slice(0, mostPlans).map(describePlan),
-    releases: await describeReleases(),
+    releases: await describeReleases(project?.path),
     goesOnline: describeDeployment(),
   };
 }

@@ -12,7 +12,6 @@ import { normalizeProjectPath } from "#projects/hub/project-names.ts";
 import { nameWithCompany } from "#projects/hub/project-records.ts";
 import type { PhoneDecision, WaitingRelease } from "#workbench/mission/phone/phone-mission.ts";
 import { judgeCheck, lastProjectCheck, type ProjectCheck } from "#workbench/studio/security/check-project.ts";
-import { projectForPhone } from "./project-for-phone.ts";
 
 /** From one check of a project to the next, however often its files change. */
 const pauseMs = 15_000;
@@ -38,7 +37,7 @@ const checks = new Map<string, { endedAt: number; found: ProjectCheck | null }>(
 let isChecking = false;
 
 /** The tested versions that wait for the owner's word, whichever project he has open. They are checked while his phone asks about them. */
-export async function describeReleases(): Promise<WaitingRelease[]> {
+export async function describeReleases(folderOnPhone = ""): Promise<WaitingRelease[]> {
   return (await findTestedVersions()).map((version) => {
     const { id, folder, name, record } = version;
     const found = findCheck(version);
@@ -46,7 +45,7 @@ export async function describeReleases(): Promise<WaitingRelease[]> {
     const { text, isBlocked } = judgeCheck(found);
     return {
       id, projectName: name, address: record.liveServerUrl, standing: isChecking && !found ? "It is being checked…" : text,
-      isBlocked: isBlocked || !found, isOnScreen: folder !== "" && folder === projectForPhone()?.path,
+      isBlocked: isBlocked || !found, isOnScreen: folder !== "" && folder === folderOnPhone,
     };
   });
 }

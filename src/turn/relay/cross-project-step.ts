@@ -8,6 +8,7 @@ import { isPastedWhole } from "#conversation/session/others-words.ts";
 import { newMessageId } from "#conversation/session/message-id.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { companyNameOf, type ProjectRecord } from "#projects/hub/project-records.ts";
+import type { PreviousRoute } from "#projects/hub/routing/cross-company-intent.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
 import { asksOwner } from "../answers/answers-question.ts";
@@ -16,7 +17,6 @@ import { inOtherWords, projectOfMessage, type RoutedMessage } from "../routed-me
 import { isOwnersPrompt, isSilent, pastesFor } from "../send-chat-options.ts";
 import { findProjectChat } from "../sessions/ensure-project-chat-session.ts";
 import { nameChat } from "../sessions/name-chat.ts";
-import { turnState, type LastCrossProjectRoute } from "../turn-state.ts";
 import { answerNote, saysItIsWork } from "./answer-note.ts";
 
 interface CrossProjectRoute {
@@ -32,7 +32,7 @@ interface CrossProjectRoute {
 }
 
 interface RouteTexts {
-  actionType: LastCrossProjectRoute["actionType"];
+  actionType: NonNullable<ChatMessage["routedActionType"]>;
   /** For the other company's chat. */
   reply: string;
   /** For the chat that the prompt was written in. */
@@ -53,7 +53,7 @@ export async function runCrossProjectStep(message: RoutedMessage): Promise<strin
   // "For Tea Shop, please" may only be the answer.
   if (lastMessage?.role === "assistant" && asksForWhom.test(lastParagraphOf(lastMessage.content))) return null;
   // "For them: …" means whoever was spoken of last.
-  const lastRoute = lastMessage?.isRoutedReceipt ? turnState.getState().lastCrossProjectRoute : null;
+  const lastRoute = routeTold(lastMessage);
   const decision = projectHub.classifyCrossCompanyIntent(message.ownersWords, lastRoute, projectOfMessage(message)?.id ?? null);
   if (decision.mode === "none" || !decision.targetProject) return null;
   const { targetProject: project, cleanPrompt, previousPrompt, mayBeTask = false } = decision;
@@ -81,6 +81,10 @@ export async function runCrossProjectStep(message: RoutedMessage): Promise<strin
   // Where no model can tell, work that waits does less harm than work that is only noted.
   if (mayBeTask && (reply === "" || saysItIsWork(reply))) return rewrite(await queueTask(route));
   return reply ? rewrite(noteTexts(route, reply)) : texts.receipt;
+}
+
+function routeTold({ isRoutedReceipt, routedToProjectId, routedTaskPrompt = "", timestamp = 0 }: Partial<ChatMessage> = {}): PreviousRoute | null {
+  return isRoutedReceipt && routedToProjectId ? { projectId: routedToProjectId, lastPromptText: routedTaskPrompt, timestamp } : null;
 }
 
 /** By the name that he chose it by: its accounts may be those of the company that it was begun for. */
@@ -157,11 +161,6 @@ function writeRoute(route: CrossProjectRoute, { actionType, reply, receipt }: Ro
     routedToSessionId: target.id,
     routedActionType: actionType,
     routedTaskPrompt: prompt,
-  });
-  turnState.patch({
-    lastCrossProjectRoute: {
-      projectId: project.id, companyName: company, sessionId: target.id, lastPromptText: prompt, actionType, timestamp,
-    },
   });
   return (texts) => {
     chatStore.patchMessage(target.id, replyId, { content: texts.reply });

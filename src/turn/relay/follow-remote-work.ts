@@ -17,7 +17,7 @@ import { homeMission } from "#workbench/mission/phone/home-mission.ts";
 import type { PhoneMission } from "#workbench/mission/phone/phone-mission.ts";
 import { getRunningTurn } from "../turn-slot.ts";
 import { askForDevice } from "./ask-for-device.ts";
-import { chatWaitingForDevice, remoteWork, remoteWorkSignal, waitForDevice, type RemoteWork } from "./remote-work.ts";
+import { chatWaitingForDevice, remoteWork, waitForDevice, type RemoteWork } from "./remote-work.ts";
 import { remoteReply, workingNote } from "./told-messages.ts";
 
 /** In one line of a phone, with what is said of it. */
@@ -64,10 +64,9 @@ export async function followRemoteWork(work: RemoteWork, label: string, botId: s
     tellWait();
   };
   const endSteps = homeMission.subscribe(tellHome);
-  const signal = remoteWorkSignal();
   followed.add(promptId);
   remoteWork.update((others) => [...others.filter((other) => other.promptId !== promptId), work]);
-  const endWait = waitForDevice(sessionId);
+  const { signal, end: endWait } = waitForDevice(sessionId);
   chatStore.setBusy(sessionId);
   tellWait();
   try {

@@ -27,6 +27,7 @@ import type { SendChatOptions } from "../send-chat-options.ts";
 import { followChatProject } from "../sessions/follow-chat-project.ts";
 import { leaveTurn, takeTurn } from "../turn-slot.ts";
 import { TurnRun } from "../turn-run.ts";
+import { haltChat } from "../stop/halt-chat.ts";
 import { stopPlatform } from "../stop/stop-all-activity.ts";
 import { turnState } from "../turn-state.ts";
 import { endTurnsOfDeletedChats } from "../sessions/manage-chats.ts";
@@ -60,7 +61,7 @@ beforeEach(() => {
   vi.clearAllMocks();
   chatStore.updateSessions(() => [chat("here")]);
   chatStore.setActiveSession("here");
-  turnState.patch({ routeClarification: null, directSendRetry: null, platformProgress: null, lastCrossProjectRoute: null });
+  turnState.patch({ routeClarification: null, directSendRetry: null, platformProgress: null });
 });
 
 describe("a prompt for another company", () => {
@@ -147,6 +148,16 @@ describe("a prompt for another company", () => {
     expect(await runCrossProjectStep(message("For Tea Shop, please"))).toBeNull();
     chatStore.appendMessages("here", said("How many boxes shall I order?", { role: "assistant" }));
     expect(await runCrossProjectStep(message("For Tea Shop, 12 boxes"))).toBeNull();
+  });
+
+  it("goes on with the note of its own chat, also when one of another chat has gone elsewhere since", async () => {
+    await projectHub.upsertProjectFromIdentityLock({ companyName: "Coffee Bar" });
+    await projectHub.upsertProjectFromIdentityLock({ companyName: "Acme" });
+    await runCrossProjectStep(message("Tea Shop's notes: call the supplier"));
+    chatStore.updateSessions((sessions) => [...sessions, chat("other")]);
+    await runCrossProjectStep({ ...message("Coffee Bar's notes: wash the cups"), session: chat("other") });
+    await runCrossProjectStep(message("Also add to that note: and the printer"));
+    expect(teaChat()[0]?.messages?.at(-2)?.content).toBe('[Follow-up to previous note "call the supplier"]: and the printer');
   });
 
   it("leaves a receipt with the name of the project on screen, also where that has the accounts of another company", async () => {
@@ -371,6 +382,20 @@ it("can be stopped for as long as another device is still at one of its prompts"
   reply();
   await first;
   expect(chatStore.getState().busySessionId).toBeNull();
+});
+
+it("is stopped in one chat while another device goes on with what another chat has asked for", async () => {
+  vi.spyOn(deviceFleetManager, "getState").mockReturnValue({ remoteViewMode: "remote", remoteControlTarget: { name: "Laptop" } } as FleetState);
+  chatStore.updateSessions((sessions) => [...sessions, chat("other")]);
+  const ended: string[] = [];
+  vi.spyOn(deviceFleetManager, "executePromptOnRemoteTarget").mockImplementation((_prompt, _bot, { signal, chatId = "" }) =>
+    new Promise((_reply, reject) => signal?.addEventListener("abort", () => reject(new Error(String(ended.push(chatId)))))));
+  const both = [message("Lock the door"), { ...message("Buy milk"), session: chat("other") }].map(runOnRemoteDevice);
+  haltChat("here", "user_typed_hard_stop");
+  await both[0];
+  expect(ended).toEqual(["here"]);
+  haltChat("other", "user_typed_hard_stop");
+  await both[1];
 });
 
 it("comes back after a reload to what another device still does, also where the owner had turned to this one again", async () => {

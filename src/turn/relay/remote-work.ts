@@ -14,30 +14,30 @@ export type RemoteWork = z.infer<typeof workSchema>;
 /** Kept until its reply is there: phones close pages that nobody looks at. */
 export const remoteWork = storedRecord<readonly RemoteWork[]>({ key: "daravor_remote_work_v1", schema: entriesOf(workSchema), initial: [] });
 
-let stop = new AbortController();
-/** The chats of this window that wait for another device, the latest last. */
-let waitingChats: readonly string[] = [];
+interface Wait {
+  chatId: string;
+  stop: AbortController;
+}
 
-/** Gives back what ends it. */
-export function waitForDevice(chatId: string): () => void {
-  waitingChats = [...waitingChats, chatId];
-  return () => (waitingChats = waitingChats.toSpliced(waitingChats.indexOf(chatId), 1));
+/** What this window waits for, the latest last. */
+let waits: readonly Wait[] = [];
+
+/** The signal tells that the owner has stopped it here, which ends it there. */
+export function waitForDevice(chatId: string): { signal: AbortSignal; end: () => void } {
+  const wait = { chatId, stop: new AbortController() };
+  waits = [...waits, wait];
+  return { signal: wait.stop.signal, end: () => (waits = waits.filter((other) => other !== wait)) };
 }
 
 export function chatWaitingForDevice(): string | null {
-  return waitingChats.at(-1) ?? null;
+  return waits.at(-1)?.chatId ?? null;
 }
 
 export function isWaitingForDevice(chatId: string): boolean {
-  return waitingChats.includes(chatId);
+  return waits.some((wait) => wait.chatId === chatId);
 }
 
-export function remoteWorkSignal(): AbortSignal {
-  return stop.signal;
-}
-
-/** The owner has pressed Stop here: that ends it there. */
-export function stopRemoteWork(): void {
-  stop.abort();
-  stop = new AbortController();
+/** Without a chat, that of all. */
+export function stopRemoteWork(inChat = ""): void {
+  for (const { chatId, stop } of waits) if (!inChat || chatId === inChat) stop.abort();
 }

@@ -1,4 +1,4 @@
-import { isWaitingForDevice, stopRemoteWork } from "../relay/remote-work.ts";
+import { stopRemoteWork } from "../relay/remote-work.ts";
 import { beginNext, getRunningTurn, takeBackPrompt } from "../turn-slot.ts";
 import { turnState } from "../turn-state.ts";
 import { haltTurn } from "./halt-turn.ts";
@@ -14,5 +14,5 @@ export function haltChat(sessionId: string, ...[reason, rest]: Parameters<typeof
     takeBackBrowser();
     beginNext();
   }
-  if (isWaitingForDevice(sessionId)) stopRemoteWork();
+  stopRemoteWork(sessionId);
 }

@@ -25,7 +25,7 @@ export function haltTurn(reason: keyof typeof pauseNotes, { typed = "", next = "
   const sessionId = getTurnSessionId();
   doEach(
     () => (next ? passTurnTo(next) : stopTurn(inChat)),
-    ...(inChat ? [] : [stopRemoteWork, stopReviewWork, () => getShellBridge()?.evictAllGpuWaiters?.(reason)]),
+    ...(inChat ? [] : [() => stopRemoteWork(), stopReviewWork, () => getShellBridge()?.evictAllGpuWaiters?.(reason)]),
     () => dockedBrowserAgent.forceAbortActiveAction(reason),
     () => botVoiceEngine.stopSpeaking(),
     () => (!inChat || turnState.getState().crashRecovery?.sessionId === inChat) && dismissCrashedTask(),

@@ -11,7 +11,7 @@ const longestStartMs = 3000;
 const spareEndMs = 5000;
 
 /** In the languages that the studio's users hear. "Paul" is no "Paulina". */
-const mensNames = /david|\bmark\b|george|guy|ryan|christopher|daniel|\bmale|\b(?:adam|claude|conrad|cosimo|frank|henri|jorge|luca|pablo|paul|pavel|raul|stefan|thomas)\b/i;
+const mensNames = /david|\bmark\b|george|guy|ryan|christopher|daniel|\bmale|\b(?:adam|claude|conrad|cosimo|frank|henri|jorge|luca|pablo|paul|pavel|raul|stefan|thomas|diego|eddy|jacques|juan|markus|martin|nicolas|reed|rocko|viktor|xander|yannick)\b/i;
 const britishNames = /hazel|sonia|libby/i;
 const womensNames = /zira|aria|jenny|samantha|natural/i;
 

@@ -33,3 +33,11 @@ it("opens an app of this machine beside the one at another port", async () => {
   }
   expect(agent.tabs.map(({ url }) => url)).toEqual(["http://localhost:3000/orders", "http://localhost:5173/"]);
 });
+
+it("leaves another company its app, though this one's has come to the same port since", async () => {
+  const agent = createDockedBrowserAgent();
+  const url = "http://localhost:5173/";
+  const { id } = await showTabFor(agent, url, {});
+  agent.changeTab(id, { url, companyEntityId: "tea_corner" });
+  expect(await showTabFor(agent, url, {})).toMatchObject({ isNew: true });
+});

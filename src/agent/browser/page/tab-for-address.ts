@@ -1,6 +1,7 @@
 import { isBotWorkspaceAppUrl } from "#bots/apps/app-address.ts";
 import { normalizeUrlForComparison } from "#common/net/comparable-address.ts";
 import { extractRegistrableDomain } from "#common/net/registrable-domain.ts";
+import { localPartition } from "../accounts/partition-names.ts";
 import type { AgentTab, DockedBrowserAgent, WorkspacePartition } from "../core/contract.ts";
 import { chooseTabForNavigation, type RoutedTab } from "../routing/tab-choice.ts";
 import { mayHoldOwnersText } from "../tabs/owners-typing.ts";
@@ -80,8 +81,11 @@ function isWithin(url: string, address: string): boolean {
  */
 function protectWhatIsInUse(agent: DockedBrowserAgent, address: string): Promise<RoutedTab[]> {
   const program = programAt(address);
+  const { companyEntityId } = agent.getWorkspacePartitionForActiveCompany();
   return Promise.all(agent.tabs.map(async (tab) => {
-    if (isBotWorkspaceAppUrl(tab.url)) return { ...tab, userProtected: true };
+    // Companies share the cookies of this machine's pages, and their apps may have the same port, one after the other.
+    const isOthersApp = tab.partition === localPartition && tab.url !== "" && ![undefined, "", companyEntityId].includes(tab.companyEntityId);
+    if (isOthersApp || isBotWorkspaceAppUrl(tab.url)) return { ...tab, userProtected: true };
     const isWanted = isSamePage(tab.url, address) || isWithin(tab.url, address);
     if (tab.userProtected) return { ...tab, userProtected: tab.id === agent.ownersTabId || !isWanted };
     if (tab.id === agent.activeTabId) {

@@ -21,6 +21,7 @@ function evaluate(finishSummary: string, facts: Partial<FinishClaim> = {}) {
     saves: [],
     silentSaveHoldAlreadyIssued: false,
     isReadOnlyTask: false,
+    passedOn: [],
     ...facts,
   });
 }
@@ -35,6 +36,12 @@ describe("an untrue claim is refused however often it is made", () => {
     const again = { ...facts, silentSaveHoldAlreadyIssued: true };
     expect(evaluate(summary, again)).toEqual({ allowed: false, reason: expect.stringContaining(reason), silentSaveHoldIssued: false });
   });
+});
+
+it("wants no page opened whose address was only to be passed on", () => {
+  const userGoal = "Write to Ben that he can check the offer at https://tea.test/offer";
+  expect(evaluate("Sent.", { userGoal }).reason).toContain("Not opened yet");
+  expect(evaluate("Sent.", { userGoal, passedOn: ["Dear Ben, see https://tea.test/offer"] }).allowed).toBe(true);
 });
 
 describe("a doubt is raised once", () => {

@@ -26,6 +26,8 @@ export interface FinishClaim {
   unresolvedBlockReason?: string;
   silentSaveHoldAlreadyIssued: boolean;
   isReadOnlyTask: boolean;
+  /** What the agent has written somewhere for the task, and what others have written into it: the addresses there need no visit. */
+  passedOn: readonly string[];
 }
 
 const reportsFailure = phrasePattern(
@@ -152,11 +154,11 @@ function errorInAlert(alert: string): string {
   return extractPageErrorText(alert) ?? (refusal.test(alert) ? alert : "");
 }
 
-function unopenedPages({ userGoal, visitedUrls, observedTextCorpus }: FinishClaim): string {
+function unopenedPages({ userGoal, visitedUrls, observedTextCorpus, passedOn }: FinishClaim): string {
   // Whoever has only set up projects, or written files, was told the addresses for that.
   if (!observedTextCorpus) return "";
   const plan = userGoal.split("\n").filter((line) => line.startsWith("#") || listedAddress.test(line) || opensPages.test(line)).join("\n");
-  const missing = findUnvisitedPlanUrls(plan, visitedUrls);
+  const missing = findUnvisitedPlanUrls(plan, visitedUrls).filter((address) => !passedOn.some((text) => text.includes(address)));
   return missing.length > 0 ? `Not opened yet, though the task names them: ${missing.join(", ")}` : "";
 }
 

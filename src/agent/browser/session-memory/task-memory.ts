@@ -3,7 +3,9 @@ import { firstCharacters } from "#common/text/first-characters.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { getSessionIntentClassification } from "#conversation/intent/session-intent.ts";
 import { chatFact } from "#conversation/session/chat-fact.ts";
-import { getTurnSessionId } from "#conversation/session/session-prompts.ts";
+import { getTaskAtWork } from "#conversation/limits/task-facts.ts";
+import { getOthersWords, getTurnSessionId } from "#conversation/session/session-prompts.ts";
+import { typedIn } from "../actions/second-look/steps-done.ts";
 import type { WritableAgent } from "../core/contract.ts";
 import { evaluateFinishClaim } from "./finish-claim.ts";
 import type { SessionMemoryFields, TaskMemory, TaskMemoryMethods } from "./session-memory-contract.ts";
@@ -65,6 +67,7 @@ export function makeTaskMemory(agent: WritableAgent<SessionMemoryFields>): TaskM
       const pinnedGoalContext = agent.activeSessionPinnedRequirements.join(" ");
       const userGoal = goal || agent.lastUserPromptText;
       agent.recordSessionVisitedUrl(agent.currentUrl);
+      const task = getTaskAtWork();
       const verdict = evaluateFinishClaim({
         userGoal,
         pinnedGoalContext,
@@ -80,6 +83,7 @@ export function makeTaskMemory(agent: WritableAgent<SessionMemoryFields>): TaskM
         ...(agent.taskMemory.lastKeyBlockReason && { unresolvedBlockReason: agent.taskMemory.lastKeyBlockReason }),
         silentSaveHoldAlreadyIssued: agent.taskMemory.keySilentSaveHoldUsed,
         isReadOnlyTask: isReadOnlyTask(userGoal, pinnedGoalContext),
+        passedOn: [...(task ? typedIn(task) : []), ...getOthersWords(getTurnSessionId())],
       });
       if (verdict.silentSaveHoldIssued) agent.taskMemory.keySilentSaveHoldUsed = true;
       return verdict;

@@ -58,6 +58,8 @@ export function startDirectorQaRun(agent: WritableAgent<DirectorFields>, signal:
 
 /** The functional tests that come next. They may write, so the live server is out of reach. */
 export async function startFunctionalTests(agent: WritableAgent<DirectorFields>, plan: E2eQaPlan): Promise<void> {
+  const { activeE2eQaPlan: last, otherE2eQaPlans: others } = agent;
+  agent.otherE2eQaPlans = [...(last ? [last] : []), ...others].filter(({ projectPath }) => projectPath && projectPath !== plan.projectPath);
   agent.activeE2eQaPlan = plan;
   await blockLiveServer(agent, true);
 }

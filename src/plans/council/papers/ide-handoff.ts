@@ -65,7 +65,11 @@ async function askToRead({ projectPath = "", planTitle }: CouncilRun, { idePoint
     if (!program || !shell?.bridgePostMessage) return null;
     const { scrubbedText: content } = scrubSensitiveText(idePointerPrompt);
     const title = `What reviewers say of “${planTitle}”`;
-    await shell.bridgePostMessage({ sender: "daravor", type: "ask_zerudoravoz", title, content, projectPath, status: "open" });
+    await shell.bridgePostMessage({
+      sender: "daravor", type: "ask_zerudoravoz", title, content, projectPath, status: "open",
+      // Another program that has the project open, too, may come first.
+      ...(program.isConnected && { targetPlatform: program.platform }),
+    });
     return program;
   } catch {
     return null;

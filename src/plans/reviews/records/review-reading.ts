@@ -1,6 +1,7 @@
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
 import { longestAuditContext, readContextFiles } from "../../project/context-files.ts";
 import { addCard, placesOfCards } from "../../message-cards.ts";
+import type { ArchitectReviewRecord } from "../review-types.ts";
 import { removeReviewCards } from "./review-display.ts";
 import { changeReviewsState, dropReviews, findReview, keepReview, reviewsState, selectReview } from "./review-state.ts";
 import { endReviewStream } from "./review-streams.ts";
@@ -9,6 +10,12 @@ import { forgetReviewTexts, keepReviewTexts, readReviewTexts } from "./review-te
 /** Shows the reviews in the dock, this one selected. */
 export function openReviewsDock(reviewId?: string): void {
   sendWindowEvent("daravor-open-right-dock", { tab: "reviews", reviewId });
+}
+
+/** Of what the owner has had reviewed in another browser, only the card in the chat tells here. */
+export function openReviewOfCard(review: ArchitectReviewRecord): void {
+  if (!findReview(review.reviewId) && review.status !== "streaming") keepReview(review);
+  openReviewsDock(review.reviewId);
 }
 
 export function focusArchitectReview(reviewId: string): void {

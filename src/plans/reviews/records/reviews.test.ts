@@ -77,6 +77,16 @@ it("a review streams in, ends, and is there with all its words after a restart",
   await vi.waitUntil(() => next.reviewsState.getState().questionById[reviewId] === question);
 });
 
+it("a card opens its own review in a browser that has only others", async () => {
+  const reviewId = begin();
+  const review = completeArchitectReview(reviewId, { ok: true, fullText: "VERDICT: WARNINGS\n- Lock the row" });
+  localStorage.clear();
+  const other = await reopen();
+  if (review) other.openReviewOfCard(review);
+  expect(opened).toHaveBeenLastCalledWith({ tab: "reviews", reviewId });
+  expect(other.findReview(reviewId)).toEqual(review);
+});
+
 it("a review keeps no secret, whoever has written it down", async () => {
   const secret = "sk-ant-api03-0123456789abcdef0123";
   const reviewId = begin({ userQuestion: `${"Is it safe? ".repeat(9)}${secret}` });

@@ -2,6 +2,7 @@
 import { beforeEach, expect, it } from "vitest";
 import type { SyncedProjectInfo } from "#common/operations/bridge-operations.ts";
 import {
+  giveBackEscalatedBugs,
   directorRecords, dropDirectorDirective, getOrCreateDirectorProjectRecord, markDirectorFixReady, recordDirectorPageAudit, recordDirectorQaResult, recordDirectorSectionCompleted,
   setDirectorReleaseMode, startDirectorDirective, upsertDirectorBug,
 } from "./director-records.ts";
@@ -24,6 +25,9 @@ it("follows a bug from the report to the pass", () => {
   expect(statuses()).toEqual(["escalated_unresolved 3", "open_with_zerudoravoz 3"]);
   recordDirectorQaResult(project, { passed: true, routeUrl: bug.routeUrl });
   expect(statuses()).toEqual(["escalated_unresolved 3", "fixed_and_verified 3"]);
+  giveBackEscalatedBugs(project);
+  recordDirectorQaResult(project, { passed: true, routeUrl: bug.routeUrl });
+  expect(statuses()).toEqual(["fixed_and_verified 3", "fixed_and_verified 3"]);
   recordDirectorQaResult(project, { passed: true, routeUrl: bug.routeUrl, bugId: "m2" });
   upsertDirectorBug(project, bug);
   expect(statuses()).toEqual(["open_with_zerudoravoz 1", "fixed_and_verified 3", "fixed_and_verified 3"]);

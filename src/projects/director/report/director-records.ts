@@ -147,6 +147,11 @@ export function recordDirectorQaResult(project: Project, { passed, routeUrl, not
   });
 }
 
+/** The owner has decided how it goes on: what was given up is the coding program's again, and the next test that passes closes it. */
+export function giveBackEscalatedBugs(project: Project): DirectorProjectRecord {
+  return change(project, ({ bugs }, updatedAt) => ({ bugs: bugs.map((bug) => (bug.status === "escalated_unresolved" ? { ...bug, status: "open_with_zerudoravoz", updatedAt } : bug)) }));
+}
+
 export function setDirectorReleaseMode(project: Project, releaseMode: ReleaseMode): DirectorProjectRecord {
   return change(project, () => ({ releaseMode }));
 }

@@ -9,49 +9,43 @@ type Steps = readonly ChecklistStep[];
 
 /** The project's milestones, which stand in its master plan too. */
 export function makeChecklistMethods(store: ProjectStore, { changePlan }: PlanFiles, isAgentAtWork: (projectId: string) => boolean) {
-  /** Milestones that were open again when the file couldn't be changed: its old tick says nothing of them. */
-  const reopened = new Set<string>();
-  /** What stood in the list when the file couldn't be changed: these lines there are the studio's own, whatever has become of them. */
-  const unwritten = new Map<string, Steps>();
-  const keyOf = (projectId: string, { id }: ChecklistStep) => `${projectId}/${id}`;
-
-  function noteReopened(projectId: string, before: Steps, now: Steps): void {
-    const isDone = (steps: Steps, { id }: ChecklistStep) => steps.some((step) => step.id === id && step.status === "done");
-    for (const step of now) {
-      if (step.status === "done") reopened.delete(keyOf(projectId, step));
-      else if (isDone(before, step)) reopened.add(keyOf(projectId, step));
-    }
-  }
-
   /** Programs tick what they have done in the file itself. */
   function takeTicks(projectId: string, masterPlan: string, mayTick: (step: ChecklistStep) => boolean = () => true): void {
-    const checklist = store.find(projectId)?.checklist ?? [];
+    const { checklist = [], reopenedSteps = [] } = store.find(projectId) ?? {};
     const ticked = new Set(stepsTickedIn(masterPlan, checklist).map(({ id }) => id));
-    const isNews = (step: ChecklistStep) => {
-      const isTicked = ticked.has(step.id);
-      if (!isTicked) reopened.delete(keyOf(projectId, step));
-      return step.status !== "done" && isTicked && mayTick(step) && !reopened.has(keyOf(projectId, step));
-    };
-    if (!checklist.some(isNews)) return;
+    const stillTicked = reopenedSteps.filter((id) => ticked.has(id));
+    const isNews = (step: ChecklistStep) => step.status !== "done" && ticked.has(step.id) && mayTick(step) && !stillTicked.includes(step.id);
+    const hasNews = checklist.some(isNews);
+    if (!hasNews && stillTicked.length === reopenedSteps.length) return;
     const tick = (step: ChecklistStep) => (isNews(step) ? { ...step, status: "done" as const } : step);
-    store.update(projectId, (project) => withChecklist(project, project.checklist.map(tick), Date.now()));
+    store.update(projectId, (project) => ({
+      ...(hasNews && withChecklist(project, project.checklist.map(tick), Date.now())),
+      reopenedSteps: stillTicked,
+    }));
   }
 
   async function changeChecklist(projectId: string, change: (steps: Steps) => Steps): Promise<SavedFile> {
     const project = store.find(projectId);
     if (!project) return { ok: false, message: "Project not found" };
     const before = project.checklist;
-    store.update(projectId, (current) => withChecklist(current, change(current.checklist), Date.now()));
-    noteReopened(projectId, before, store.find(projectId)?.checklist ?? []);
+    store.update(projectId, (current) => {
+      const steps = change(current.checklist);
+      return {
+        ...withChecklist(current, steps, Date.now()),
+        reopenedSteps: reopenedIn(current, steps),
+        unwrittenSteps: [...current.unwrittenSteps, ...current.checklist],
+      };
+    });
     const isAsBefore = (step: ChecklistStep) => before.some(({ id, status }) => id === step.id && status === step.status);
-    const known = [...(unwritten.get(projectId) ?? []), ...before];
-    unwritten.set(projectId, known);
+    const known = store.find(projectId)?.unwrittenSteps ?? [];
     const isHeldBack = isAgentAtWork(projectId);
     const saved = await changePlan(projectId, project.masterPlanFile, (text) => {
       takeTicks(projectId, text, isAsBefore);
       return withMilestones(text || `# ${project.name} — MASTER PLAN`, store.find(projectId)?.checklist ?? [], known);
     }, { isHeldBack });
-    if (saved.ok && !isHeldBack && unwritten.get(projectId) === known) unwritten.delete(projectId);
+    // Another change may have come since.
+    const isLast = store.find(projectId)?.unwrittenSteps.length === known.length;
+    if (saved.ok && !isHeldBack && isLast) store.update(projectId, () => ({ unwrittenSteps: [] }));
     await store.persist(projectId);
     return saved;
   }
@@ -83,6 +77,11 @@ export function makeChecklistMethods(store: ProjectStore, { changePlan }: PlanFi
       }]);
     },
   };
+}
+
+function reopenedIn({ checklist, reopenedSteps }: ProjectRecord, steps: Steps): string[] {
+  const wasDone = new Set(checklist.filter(({ status }) => status === "done").map(({ id }) => id));
+  return steps.filter(({ id, status }) => status !== "done" && (wasDone.has(id) || reopenedSteps.includes(id))).map(({ id }) => id);
 }
 
 /** The project is done with its last step, and its stopwatch follows the step at work. */

@@ -97,6 +97,8 @@ describe("the checklist and the master plan", () => {
     await hub.updateProjectChecklist("tea", [step("a", "done", "Cart"), step("b", "pending", "Menu")]);
     await hub.acquireTurnBatonForCodingAgent({ projectId: "tea" });
     await hub.updateProjectChecklist("tea", [step("a", "pending", "Cart"), step("b", "pending", "Menu")]);
+    // The studio is opened anew, or the owner has a second window.
+    hub = createProjectHub();
     await hub.forceReclaimTurnBaton("tea");
     expect(files.get("MASTER_PLAN.md")).toContain("- [x] Cart");
     await hub.followMasterPlan("tea");
@@ -116,6 +118,7 @@ describe("the checklist and the master plan", () => {
     await hub.updateProjectChecklist("tea", [step("a", "pending", "Cart")]);
     await hub.acquireTurnBatonForCodingAgent({ projectId: "tea" });
     for (const name of ["Basket", "Bag"]) await hub.updateProjectChecklist("tea", [step("a", "pending", name)]);
+    hub = createProjectHub();
     await hub.forceReclaimTurnBaton("tea");
     await hub.updateProjectChecklist("tea", [step("a", "done", "Bag")]);
     expect(files.get("MASTER_PLAN.md")?.match(/^- \[.*/gm)).toEqual(["- [x] Bag", worked]);

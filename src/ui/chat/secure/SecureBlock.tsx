@@ -4,7 +4,7 @@ import { chatStore, messagesIn } from "#conversation/session/chat-store.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { lazyPart } from "../../kit/lazy-part.ts";
-import { closeSecureBlock, forgetAnswer, openSecureBlock, secureBlock } from "./secure-block.ts";
+import { closeSecureBlock, forgetAnswer, isOnScreen, openSecureBlock, secureBlock } from "./secure-block.ts";
 import { secretInDraft } from "./secret-in-draft.ts";
 import type { TypedSecretDetection } from "./typed-secret.ts";
 
@@ -25,7 +25,9 @@ interface SecureBlockProps {
 export function SecureBlock({ onSend }: SecureBlockProps) {
   const block = useServiceState(secureBlock);
   const text = useServiceState(composerDraft, (draft) => draft.text);
-  const since = block?.awaitsCodeSince;
+  // What he saves there belongs to the company of its chat.
+  const isElsewhere = useServiceState(chatStore, ({ activeSessionId }) => block !== null && !isOnScreen(block, activeSessionId));
+  const since = isElsewhere ? undefined : block?.awaitsCodeSince;
   const detection = useMemo(() => secretInDraft(text, since !== undefined), [text, since]);
   // An answer that asks for nothing more tells that he is in.
   const isPast = useServiceState(chatStore, ({ activeSessionId }) => {
@@ -37,8 +39,8 @@ export function SecureBlock({ onSend }: SecureBlockProps) {
   }, [isPast]);
   const hasSecret = detection !== null;
   useEffect(() => {
-    if (!hasSecret) forgetAnswer();
-  }, [hasSecret]);
+    if (!hasSecret || isElsewhere) forgetAnswer();
+  }, [hasSecret, isElsewhere]);
 
   const offer = detection && (
     // It takes no room, so that nothing moves under the owner's eyes while he types.
@@ -55,8 +57,11 @@ export function SecureBlock({ onSend }: SecureBlockProps) {
   );
   if (!block) return offer;
   return (
-    <Suspense fallback={offer}>
-      <SecureBlockCard key={block.number} block={block} onSend={onSend} />
-    </Suspense>
+    <>
+      {isElsewhere && offer}
+      <Suspense fallback={!isElsewhere && offer}>
+        <SecureBlockCard key={block.number} block={block} isHidden={isElsewhere} onSend={onSend} />
+      </Suspense>
+    </>
   );
 }

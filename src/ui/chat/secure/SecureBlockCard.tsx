@@ -14,12 +14,14 @@ const titles: Record<OpenSecureBlock["mode"], string> = {
 
 interface SecureBlockCardProps {
   block: OpenSecureBlock;
+  /** Another chat is on screen. What is filled in stays for this one. */
+  isHidden: boolean;
   /** Sends what stands in the composer, with a note for the model. */
   onSend: (note: string) => void;
 }
 
 /** Takes secrets past the model: into the vault, or straight into the page. */
-export function SecureBlockCard({ block, onSend }: SecureBlockCardProps) {
+export function SecureBlockCard({ block, isHidden, onSend }: SecureBlockCardProps) {
   const { number, mode, isHoldingBack } = block;
   const card = useRef<HTMLDivElement>(null);
 
@@ -40,7 +42,7 @@ export function SecureBlockCard({ block, onSend }: SecureBlockCardProps) {
     // Also from the text field below, where the focus stays while a message is held back.
     const element = card.current?.parentElement;
     const closeByEscape = (event: KeyboardEvent) => {
-      if (event.key !== "Escape" || event.defaultPrevented) return;
+      if (event.key !== "Escape" || event.defaultPrevented || card.current?.hidden) return;
       event.preventDefault();
       closeSecureBlock();
     };
@@ -51,6 +53,7 @@ export function SecureBlockCard({ block, onSend }: SecureBlockCardProps) {
   return (
     <div
       ref={card}
+      hidden={isHidden}
       role="alertdialog"
       aria-label={titles[mode]}
       className="flex animate-fade flex-col gap-2 rounded-dialog border border-line-strong bg-raised p-3"

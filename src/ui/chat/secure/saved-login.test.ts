@@ -36,7 +36,7 @@ it("keeps the keys of two services apart, and renews that of one", async () => {
 it("neither signs in nor types a code in the middle of another chat's task", async () => {
   agent.injectVaultCredentialById = vi.fn(async () => ({ ok: true, needsOwner: false, message: "" }));
   const typed = { mode: "login" as const, url: "https://mill.test/", siteName: "Mill", envKey: "", username: "ann", secret: "stone-4711" };
-  const block = { number: 1, mode: "login" as const, detection: null, isHoldingBack: false, notes: "" };
+  const block = { number: 1, sessionId: "", mode: "login" as const, detection: null, isHoldingBack: false, notes: "" };
   const save = () => saveSecureBlockToVault({ typed, block, shouldContinue: true, isNameless: false, sendDraft: () => {}, showStatus: () => {} });
   chatStore.setBusy("another chat");
   await save();

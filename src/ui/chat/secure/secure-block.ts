@@ -1,4 +1,5 @@
 import { noteTypedPassword } from "#common/vault/typed-passwords.ts";
+import { chatStore } from "#conversation/session/chat-store.ts";
 import { observable, type Observable } from "#platform/state/observable.ts";
 import { secretInDraft } from "./secret-in-draft.ts";
 import type { TypedSecretDetection } from "./typed-secret.ts";
@@ -6,6 +7,8 @@ import type { TypedSecretDetection } from "./typed-secret.ts";
 export interface OpenSecureBlock {
   /** Another number is another form. */
   number: number;
+  /** The chat that it was opened in, whose company the secret is for; "" before there is one. */
+  sessionId: string;
   mode: "api_key" | "login" | "2fa";
   /** What it was opened for; the owner chose it from a menu without. */
   detection: TypedSecretDetection | null;
@@ -39,7 +42,8 @@ export function noteFormShown(number: number): void {
  * first. Sending the same secret again is his answer.
  */
 export function holdsBackSecret(text: string): boolean {
-  const detection = secretInDraft(text, openBlock.getState()?.awaitsCodeSince !== undefined);
+  const block = openBlock.getState();
+  const detection = secretInDraft(text, block?.awaitsCodeSince !== undefined && isOnScreen(block));
   if (!detection) {
     openBlock.update((open) => (open?.isDone ? null : open));
     return false;
@@ -56,13 +60,21 @@ export function holdsBackSecret(text: string): boolean {
   return true;
 }
 
+function newBlock(given: Pick<OpenSecureBlock, "mode" | "detection" | "isHoldingBack" | "notes">): OpenSecureBlock {
+  return { ...given, number: ++lastNumber, sessionId: chatStore.getState().activeSessionId };
+}
+
+export function isOnScreen({ sessionId }: OpenSecureBlock, activeSessionId = chatStore.getState().activeSessionId): boolean {
+  return sessionId === "" || sessionId === activeSessionId;
+}
+
 /** Keeps a message back until the owner has said what becomes of its secret. */
 export function askAbout(detection: TypedSecretDetection, notes = ""): void {
   const { secret, mode } = detection;
   openBlock.update((open) => {
     // What he has filled in meanwhile stays.
-    if (open?.detection?.secret === secret) return { ...open, isHoldingBack: true };
-    return { number: ++lastNumber, mode, detection, isHoldingBack: true, notes };
+    if (open?.detection?.secret === secret && isOnScreen(open)) return { ...open, isHoldingBack: true };
+    return newBlock({ mode, detection, isHoldingBack: true, notes });
   });
   asked = { secret, at: openBlock.getState()?.number === shownForm ? Date.now() : Infinity };
 }
@@ -86,7 +98,7 @@ export function forgetAnswer(): void {
 
 /** Opens the form for a secret, as the composer's menu does. */
 export function openSecureBlock(mode: OpenSecureBlock["mode"], detection: TypedSecretDetection | null = null): void {
-  openBlock.update({ number: ++lastNumber, mode, detection, isHoldingBack: false, notes: "" });
+  openBlock.update(newBlock({ mode, detection, isHoldingBack: false, notes: "" }));
 }
 
 export function closeSecureBlock(): void {

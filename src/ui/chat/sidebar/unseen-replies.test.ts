@@ -27,7 +27,7 @@ it("marks a chat that was answered in the background until it is opened, or dele
 
   // On a phone, the next message in another chat doesn't end what its computer is still at.
   chatStore.updateSessions((sessions) => [...sessions, newSession({ id: "d", title: "d", botId: "" })]);
-  const endWait = waitForDevice("d");
+  const { end: endWait } = waitForDevice("d");
   chatStore.setBusy("d");
   expect(turn("a")).toEqual([]);
   endWait();

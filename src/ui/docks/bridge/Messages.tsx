@@ -28,7 +28,7 @@ export function Messages({ projectPath }: { projectPath: string }) {
       <div className="flex items-end gap-2 pt-2">
         <h3 className="caps flex-1">Tasks and answers</h3>
         {hasWaitingTests && !isTesting && isIdle && <Button kind="quiet" size="small" onClick={() => void testDeliveryAgain()}>Test now</Button>}
-        {hasWaitingTests && !isTesting && <Button kind="quiet" size="small" onClick={endWaitingTests}>Test nothing more</Button>}
+        {hasWaitingTests && !isTesting && <Button kind="quiet" size="small" onClick={() => endWaitingTests(projectPath)}>Test nothing more</Button>}
       </div>
       {messages.length === 0 && <p className="py-1 text-soft">What your coding program is told and answers will stand here.</p>}
       <ul className="flex flex-col">

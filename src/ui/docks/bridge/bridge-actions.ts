@@ -43,10 +43,10 @@ export async function testDeliveryAgain(): Promise<void> {
   }
 }
 
-/** Nobody looks at these deliveries any more. */
-export async function endWaitingTests(): Promise<void> {
+/** Nobody looks at the project's deliveries any more. */
+export async function endWaitingTests(projectPath: string): Promise<void> {
   try {
-    await archivePendingBridgeFixes(agent);
+    await archivePendingBridgeFixes(agent, projectPath);
   } catch (error) {
     tellFailure(reasonOf(error));
   }

@@ -19,7 +19,8 @@ export const bridgeNews: Observable<{ unreadCount: number }> = {
 };
 
 export function markBridgeNewsSeen(): void {
-  seen.update(new Set(whatWaits()));
+  // Those of other projects stay seen.
+  seen.update((known) => new Set([...known, ...whatWaits()]));
 }
 
 function whatWaits(): string[] {

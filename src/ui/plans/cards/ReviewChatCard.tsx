@@ -1,4 +1,4 @@
-import { openReviewsDock } from "#plans/reviews/records/review-reading.ts";
+import { openReviewOfCard } from "#plans/reviews/records/review-reading.ts";
 import { reviewsState } from "#plans/reviews/records/review-state.ts";
 import { describeReviewGate } from "#plans/reviews/review-labels.ts";
 import type { ArchitectReviewRecord } from "#plans/reviews/review-types.ts";
@@ -14,7 +14,7 @@ export function ReviewChatCard({ review }: { review: ArchitectReviewRecord }) {
   const { reviewId, title, gate, topBullets, errorText } = review;
   const { label, tone, icon } = verdictStyle(review);
   return (
-    <Card tone={tone} title={title || describeReviewGate(gate)} aside={<Pill tone={tone} icon={icon}>{label}</Pill>} onOpen={() => openReviewsDock(reviewId)}>
+    <Card tone={tone} title={title || describeReviewGate(gate)} aside={<Pill tone={tone} icon={icon}>{label}</Pill>} onOpen={() => openReviewOfCard(review)}>
       {review.status === "streaming" && <NewestWords reviewId={reviewId} />}
       {errorText && <p className="line-clamp-3 wrap-anywhere">{explainReplyError(errorText).sentence}</p>}
       {review.status === "completed" && <CardBullets texts={topBullets} />}

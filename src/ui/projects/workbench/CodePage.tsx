@@ -59,7 +59,7 @@ export function CodePage() {
       {file ? (
         <Suspense fallback={<HostLostNote />}>
           <CodeEditorPanel
-            key={`${file.planId}:${file.relPath}`}
+            key={`${cwd}:${file.planId}:${file.relPath}`}
             filePath={file.relPath}
             value={file.buffer}
             errors={file.errors}

@@ -50,7 +50,7 @@ export async function readPlanAtHome({ planId, companyEntityId, version }: Pick<
 
 /** A page of the owner's app, as his customers' phones show it. */
 export async function takePictureAtHome(page: ShownPage) {
-  return valueOf(await ask("page-picture", pictureAnswerSchema, page)).picture;
+  return valueOf(await ask("page-picture", pictureAnswerSchema, { ...page, projectId: homeMission.getState().mission?.projectId })).picture;
 }
 
 /** The page in which this phone's own task is at work. */

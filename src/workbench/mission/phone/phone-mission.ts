@@ -114,8 +114,10 @@ export const pictureRequestSchema = z.object({
   route: text.max(300),
   /** Of the tested version that is meant, which may be another project's than the one on screen; "" for that. */
   releaseId: text,
+  /** The project that this phone shows: another device may show another one. */
+  projectId: text.default(""),
 });
-export type ShownPage = z.infer<typeof pictureRequestSchema>;
+export type ShownPage = Omit<z.infer<typeof pictureRequestSchema>, "projectId">;
 export const pictureAnswerSchema = z.object({
   ok: z.literal(true), picture: z.object({ dataUrl: text.startsWith("data:image/"), width: number, height: number }),
 });
