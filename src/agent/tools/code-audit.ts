@@ -1,5 +1,6 @@
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { isOutsideAdvisorReviewRequest } from "#conversation/intent/request-cues.ts";
+import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import { getMissionLedger } from "#conversation/ledger/mission-ledger.ts";
 import { saveReviewFile } from "#plans/project/review-file.ts";
 import { verdictStart } from "#plans/reviews/records/findings-in-prose.ts";
@@ -16,6 +17,9 @@ const shortestDiff = 20;
 const longestFindings = 4800;
 const markdown = /\.md"?$/i;
 
+/** The owner has asked for a review of this task, whatever others his chat has had: a finding that is mended gets a second one. */
+const mostAsked = 3;
+const audits = new WeakMap<TaskFacts, number>();
 /** By project, the changes that a reviewer has seen: he isn't asked about the same ones twice. */
 const lastAudited = new Map<string, string>();
 
@@ -49,8 +53,11 @@ export async function auditCodeChanges(summary: string, context: ExtendedToolCon
   if (files.length === 0 || diff.length <= shortestDiff || signature === lastAudited.get(cwd)) return noFindings;
   lastAudited.set(cwd, signature);
 
+  const before = audits.get(task) ?? 0;
+  audits.set(task, before + 1);
   const review = await runArchitectReview({
     mode: "code_diff_audit",
+    explicitlyApproved: before < mostAsked,
     settings,
     sessionId,
     companyEntityId: companyOfProject(task.project),

@@ -11,8 +11,11 @@ const invoke = async (channel: string, request: { docId: string; query: string }
   const words = request.query?.split(" ") ?? [];
   return { ok: true, hits: [...documents.values()].filter(({ body }) => words.every((word) => body.toLowerCase().includes(word))) };
 };
-setShellBridge({ invoke } as unknown as ShellBridge);
-afterEach(() => documents.clear());
+/** What the owner has put in the place of an edit since. */
+const onDisk = new Map<string, string>();
+const projectReadFiles = async (_: string, paths: readonly string[]) => paths.map((path) => onDisk.get(path) ?? null);
+setShellBridge({ invoke, projectReadFiles } as unknown as ShellBridge);
+afterEach(() => [documents, onDisk].forEach((map) => map.clear()));
 
 const taskIn = (sessionId: string, id = "tea") => ({ sessionId, project: { id, path: `/${id}` }, model: { provider: "local", model: "qwen3" } }) as TaskFacts;
 const run = (task: TaskFacts, command: string, output = "", tellsOfAll = true, folder = task.project?.path ?? "") => {
@@ -52,6 +55,15 @@ it("learns nothing from what passes by itself, in another chat, or after another
   await run(task, "npm test", "Error: c");
   edit(task, "a.js", "1", "2");
   await run(task, "npm test", "Error: d");
+  await run(task, "npm test");
+  expect(documents.size).toBe(0);
+});
+
+it("learns nothing from what the owner has taken back", async () => {
+  const task = taskIn("back");
+  await run(task, "npm test", "TypeError: tax is undefined");
+  edit(task, "cart.js", "sum * tax", "sum * 2");
+  onDisk.set("cart.js", "sum * rate");
   await run(task, "npm test");
   expect(documents.size).toBe(0);
 });

@@ -7,6 +7,7 @@ import { chatFact } from "#conversation/session/chat-fact.ts";
 import { frontierEditTaints } from "#knowledge/lessons/edit-taint.ts";
 import { distillVerifiedLesson, errorSignatureOf } from "#knowledge/lessons/lesson-distiller.ts";
 import { keepLesson, recallLesson } from "#knowledge/lessons/local-lessons.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { linesIn } from "./known-lines.ts";
 import type { OpenFile } from "./project-file.ts";
 
@@ -73,8 +74,9 @@ export async function learnFromRun(task: TaskFacts, { label, folder }: Command, 
   });
   openFailures.set(task.sessionId, failures.filter((failure) => !mended.includes(failure)));
   for (const { exitCode, output, edits } of mended) {
-    // What was tried in vain and put back has mended nothing.
-    const lasting = [...edits].filter(([, { before, now }]) => before !== now);
+    const texts = (await getShellBridge()?.projectReadFiles?.(projectPath, [...edits.keys()]).catch(() => null)) ?? [];
+    // What was tried in vain and put back has mended nothing, and neither has what the owner has taken back.
+    const lasting = [...edits].filter(([, { before, now }], place) => before !== now && (texts[place] ?? now) === now);
     const lesson = distillVerifiedLesson({
       failedExitCode: exitCode, passedExitCode: run.exitCode, generatorModelId: task.model.model,
       editedFiles: lasting.map(([path]) => `${projectPath}/${path}`),
