@@ -3,9 +3,9 @@ import type { BrowserPage } from "../browser/browser-page.ts";
 import type { DevToolsSession } from "../browser/page-session.ts";
 import { AgentInput } from "./agent-input.ts";
 import { openClosedParts } from "./closed-parts.ts";
+import { DrawnPage } from "./drawn-page.ts";
 import { findFocusedField } from "./focused-field.ts";
 import { hitsControl } from "./hits-control.ts";
-import { readLoadedPicture } from "./loaded-picture.ts";
 import { NetworkActivity } from "./network-activity.ts";
 import { OwnerInput } from "./owner-input.ts";
 import { OwnersHand } from "./owners-hand.ts";
@@ -88,7 +88,7 @@ export function attachPageHands(
     waitNetworkIdle: (timeoutMs, quietWindowMs) => network.waitIdle(timeoutMs, quietWindowMs),
     sending,
     get ownerWorkedAt() { return ownersHand.lastPressAt; },
-    loadedPicture: (url) => readLoadedPicture(session, url),
+    drawn: new DrawnPage(session),
     capture: (format = "png") => capture(session, format),
     onReport: (listener) => reports.subscribe(listener),
   };

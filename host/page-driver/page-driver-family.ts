@@ -55,7 +55,8 @@ function operationsOn(views: PageDriverViews, chrome: DrivenChrome, { window, ho
     nativeCancelInput777: async ({ webContentsId }) => ({ cancelled: views.find(webContentsId)?.hands.cancelInput() ?? false }),
     browserWaitNetworkIdle: async ({ webContentsId, timeoutMs, quietWindowMs }) =>
       views.find(webContentsId)?.hands.waitNetworkIdle(timeoutMs, quietWindowMs) ?? { idle: true },
-    pageLoadedPicture: async ({ webContentsId, url }) => ({ dataUrl: (await findPage(webContentsId)?.hands.loadedPicture(url)) ?? "" }),
+    pageKeepDrawn: async ({ webContentsId }) => findPage(webContentsId)?.hands.drawn.keep(),
+    pageReadDrawn: async ({ webContentsId, scale }) => findPage(webContentsId)?.hands.drawn.read(scale) ?? [],
     pageHoldSending: async ({ webContentsId, isHeld, isWatched, isPress = false, ...occasion }) => {
       const sending = isHeld ? holdOfStep(webContentsId) : holdOf(webContentsId);
       if (sending && isHeld) holders.set(sending, window);

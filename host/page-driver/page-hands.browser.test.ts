@@ -444,11 +444,19 @@ describe.concurrent("each in a page of its own:", () => {
     expect(await hands.runScript({ world: "agent", script, timeoutMs: 8000 })).toEqual({ ok: true, result: ["", "inside"] });
   });
 
-  test("a picture from another site, which the page shows and may not read", async () => {
-    pages.set("/price", "<svg></svg>");
-    const address = `http://pictures.test:${port}/price`;
-    const { hands } = await openPage(`<img src="${address}">`);
-    expect(await hands.loadedPicture(address)).toBe(`data:text/html;base64,${btoa("<svg></svg>")}`);
+  test("all that the page has drawn, without that it notices", async () => {
+    const { hands, run } = await openPage(`<style>body { margin: 0 } main { height: 3000px } main::after { content: "per guest" }</style>
+      <main></main><div style="height: 100px; overflow: auto; background: white"><p style="height: 900px">List</p></div><footer style="height: 500px; background: red"></footer>
+      <script>scrollTo(0, 700); noticed = []; setTimeout(() => ["resize", "scroll"].map((type) => addEventListener(type, () => noticed.push(type))), 300)</script>`);
+    await sleep(500);
+    const kept = hands.drawn.keep();
+    await hands.capture("jpeg");
+    await kept;
+    const layers = await hands.drawn.read(0.5);
+    expect(layers).toContainEqual({ picture: expect.stringMatching(/^data:image\/png/), width: expect.any(Number), height: 3600, matrix: [1, 0, 0, 1, 0, -700], clip: null });
+    expect(layers).toContainEqual(expect.objectContaining({ clip: expect.objectContaining({ top: 2300, height: 100 }) }));
+    expect(await run("[scrollY, ...noticed]")).toEqual([700]);
+    expect(await hands.drawn.read(0.5)).toEqual([]);
   });
 
   test("a picture of the page", async () => {

@@ -1,6 +1,7 @@
 import type { Outcome } from "#common/operations/operation-types.ts";
 import type { RunViewScript, ScriptReply, ViewInputEvent } from "#common/operations/docked-view-operations.ts";
 import type { TrustedInput } from "#common/operations/page-driver-operations.ts";
+import type { DrawnPage } from "./drawn-page.ts";
 import type { FocusedField } from "./focused-field.ts";
 import type { SendingHold } from "./sending/sending-hold.ts";
 
@@ -43,8 +44,7 @@ export interface PageHands {
   readonly sending: SendingHold;
   /** When the owner has last pressed something in a window of his own browser; 0 for never, and for docked views. */
   readonly ownerWorkedAt: number;
-  /** As a data address: a picture that the page has loaded, "" for none. */
-  loadedPicture(url: string): Promise<string>;
+  readonly drawn: DrawnPage;
   capture(format?: PictureFormat): Promise<Outcome<{ dataUrl: string }>>;
   onReport(listener: (report: PageReport) => void): () => void;
 }

@@ -98,7 +98,7 @@ export class SendingJudge {
     if (!wasRefused && !secret && !wasSetAside && !isOnOpening && (await requests.isFree(paused, { isByItself, holdsLoading, accounts: this.#accounts }))) {
       // A picture's address can tell another site what was typed here.
       const mayTell = resourceType !== "Document" && requests.areForOthers(request.url) && this.#typed.wereThere;
-      if (mayTell && this.#typed.areIn(request)) return answer(false);
+      if (mayTell && this.#typed.areIn({ url: request.url, postData: sent.body })) return answer(false);
       if (!mayTell || (await requests.tellsNothing(paused))) return answer(true);
     }
     // The page does without it: it asks again once somebody wants to see that.

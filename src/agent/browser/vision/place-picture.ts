@@ -1,44 +1,45 @@
-import { decodeBase64 } from "#common/decode-base64.ts";
+import { pause } from "#common/pause.ts";
 import type { RequestImage } from "#models/clients/request-messages.ts";
 import { toViewInput } from "#platform/docked-webview/made-input.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
-import type { DrawnPart } from "../../in-page/pressed/drawn-parts.ts";
+import type { Area, UndrawnPart } from "../../in-page/undrawn-parts.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import type { HitTarget } from "../page/locate-target.ts";
 import { callInPage } from "../page/script-methods.ts";
-import { drawUnder, findDrawnElsewhere, heightOfDrawn } from "./drawn-elsewhere.ts";
 import { hideSecrets } from "./hide-secrets.ts";
 import { capturePage, isChallengeWall } from "./take-picture.ts";
+import { drawFrame, drawWholePage, readPicture } from "./whole-page.ts";
 
 export type Place = Pick<HitTarget, "x" | "y" | "reach">;
 
-/** Gives the part of the page around a place, which stands in a frame. Nothing is cut out until somebody asks for it. */
-export type PlacePicture = () => Promise<RequestImage | null>;
+/** Gives the part of the page around a place, which stands in a frame, and then all of a longer page. Nothing is drawn until somebody asks for it. */
+export type PlacePicture = () => Promise<readonly RequestImage[]>;
 
 interface Shot {
   dataUrl: string;
   /** In the page's own pixels, as places are. */
   page: { width: number; height: number } | null;
-  /** What is only drawn, out of the window. */
-  drawn: readonly DrawnPart[];
+  undrawn: readonly UndrawnPart[];
 }
 
 /** Of a page that draws no sooner, there is none: it would take the press as late. */
 const longestMs = 1500;
-const longestDrawnMs = 700;
+/** What else is kept of the page comes with the picture, or hardly later. */
+const longestMoreMs = 300;
+/** Some pages can do nothing else while they wait for what they have sent. */
+const longestDrawingMs = 4000;
 /** For models, no more expensive than a smaller one. */
 const [widest, highest] = [1024, 768];
 /** What a button sends stands mostly above it. */
 const shareAbove = 0.65;
-const frame = { colour: "#ff00c8", width: 3, gap: 4 };
 
 /** The page in front as it is drawn now, without its secrets; null where it gives none in time. All of it where nobody knows the place. */
 export async function takePlacePicture(agent: DockedBrowserAgent, place: Place | null, webContentsId: number | null): Promise<PlacePicture | null> {
   const tooLate = new Promise<null>((resolve) => setTimeout(resolve, longestMs, null));
-  const shot = await Promise.race([capture(agent).catch(() => null), tooLate]);
+  const shot = await Promise.race([capture(agent, webContentsId).catch(() => null), tooLate]);
   if (!shot) return null;
-  let picture: Promise<RequestImage | null> | undefined;
-  return () => (picture ??= cutOut(shot, place, webContentsId).catch(() => null));
+  let pictures: Promise<readonly RequestImage[]> | undefined;
+  return () => (pictures ??= cutOut(shot, place, webContentsId).catch(() => []));
 }
 
 /** What shows only under the mouse belongs to the picture. */
@@ -50,22 +51,25 @@ export function moveMouseTo(agent: DockedBrowserAgent, { x, y }: Place): void {
   if (event) void getShellBridge()?.chromeInput?.(event).catch(() => {});
 }
 
-async function capture(agent: DockedBrowserAgent): Promise<Shot | null> {
+async function capture(agent: DockedBrowserAgent, webContentsId: number | null): Promise<Shot | null> {
   if (agent.pageDialogs.has(agent.activeTabId) || isChallengeWall(agent)) return null;
   const secrets = await hideSecrets(agent);
+  let keeping: Promise<void> | undefined;
   try {
-    const reading = callInPage(agent, "readDrawnParts", [], { timeoutMs: longestDrawnMs }).catch(() => null);
-    const dataUrl = secrets.count === null ? "" : await capturePage(agent, "jpeg");
-    const drawn = await reading;
+    if (secrets.count === null) return null;
+    const reading = callInPage(agent, "readUndrawnParts", [], { timeoutMs: longestMs }).catch(() => null);
+    if (webContentsId !== null) keeping = getShellBridge()?.pageKeepDrawn?.({ webContentsId }).catch(() => {});
+    const dataUrl = await capturePage(agent, "jpeg");
+    const [parts] = (await Promise.race([Promise.all([reading, keeping]), pause(longestMoreMs)])) ?? [];
     const page = agent.viewMode === "chrome" ? agent.lastChromeViewportSize : (agent.getActiveWebview()?.fittedPage ?? null);
-    return dataUrl ? { dataUrl, page, drawn: drawn?.ok ? (drawn.value ?? []) : [] } : null;
+    return dataUrl ? { dataUrl, page, undrawn: parts?.ok ? (parts.value ?? []) : [] } : null;
   } finally {
-    void secrets.show();
+    void Promise.resolve(keeping).then(() => secrets.show());
   }
 }
 
-async function cutOut({ dataUrl, page, drawn }: Shot, place: Place | null, webContentsId: number | null): Promise<RequestImage | null> {
-  const whole = await createImageBitmap(new Blob([decodeBase64(dataUrl.slice(dataUrl.indexOf(",") + 1))]));
+async function cutOut({ dataUrl, page, undrawn }: Shot, place: Place | null, webContentsId: number | null): Promise<RequestImage[]> {
+  const whole = await readPicture(dataUrl);
   const density = page?.width ? whole.width / page.width : 1;
   const size = { width: whole.width / density, height: whole.height / density };
   const [width, height] = place ? [Math.min(widest, size.width), Math.min(highest, size.height)] : [size.width, size.height];
@@ -73,20 +77,17 @@ async function cutOut({ dataUrl, page, drawn }: Shot, place: Place | null, webCo
   const left = place ? within(place.x - width / 2, size.width - width) : 0;
   const top = place ? within(place.y - height * shareAbove, size.height - height) : 0;
   const canvas = document.createElement("canvas");
-  const elsewhere = await findDrawnElsewhere(drawn, { left, top, width, height }, webContentsId);
-  const end = Math.round(height);
-  [canvas.width, canvas.height] = [Math.round(width), end + heightOfDrawn(elsewhere, width)];
+  [canvas.width, canvas.height] = [Math.round(width), Math.round(height)];
   const pen = canvas.getContext("2d");
-  pen?.drawImage(whole, left * density, top * density, width * density, height * density, 0, 0, canvas.width, end);
-  whole.close();
-  if (!pen) return null;
-  if (place) {
-    const { reach = { left: 0, top: 0, width: 0, height: 0 } } = place;
-    const { gap } = frame;
-    pen.strokeStyle = frame.colour;
-    pen.lineWidth = frame.width;
-    pen.strokeRect(place.x - reach.left - left - gap, place.y - reach.top - top - gap, reach.width + 2 * gap, reach.height + 2 * gap);
-  }
-  if (elsewhere.length > 0) drawUnder(pen, elsewhere, { top: end, width: canvas.width });
-  return { mediaType: "image/jpeg", data: canvas.toDataURL("image/jpeg", 0.8).split(",")[1] ?? "" };
+  pen?.drawImage(whole, left * density, top * density, width * density, height * density, 0, 0, canvas.width, canvas.height);
+  if (!pen) return [];
+  const framed = place && areaOf(place);
+  if (framed) drawFrame(pen, { ...framed, left: framed.left - left, top: framed.top - top });
+  const near: RequestImage = { mediaType: "image/jpeg", data: canvas.toDataURL("image/jpeg", 0.8).split(",")[1] ?? "" };
+  const drawing = webContentsId === null ? [] : drawWholePage({ webContentsId, ...size, density, framed, undrawn, shown: whole }).catch(() => []);
+  return [near, ...(await Promise.race([drawing, pause(longestDrawingMs).then(() => [])]))];
+}
+
+function areaOf({ x, y, reach = { left: 0, top: 0, width: 0, height: 0 } }: Place): Area {
+  return { left: x - reach.left, top: y - reach.top, width: reach.width, height: reach.height };
 }

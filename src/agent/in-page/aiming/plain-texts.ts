@@ -48,8 +48,8 @@ export function wordsBeside(element: Element, alike: readonly Element[]): string
 
 function allTexts(): Text[] {
   const found: Text[] = [];
-  // A form named "body" hides the document's own.
-  const texts = document.createTreeWalker(Reflect.get(Document.prototype, "body", document) as Node, NodeFilter.SHOW_TEXT);
+  // A form named "body" hides the document's own, and a window that has just opened has none yet.
+  const texts = document.createTreeWalker((Reflect.get(Document.prototype, "body", document) as Node | null) ?? document, NodeFilter.SHOW_TEXT);
   while (texts.nextNode()) found.push(texts.currentNode as Text);
   return found;
 }

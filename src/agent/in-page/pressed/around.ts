@@ -1,6 +1,7 @@
 import { escapePattern } from "#common/text/escape-pattern.ts";
 import { goneAlerts } from "../signs.ts";
 import { parentOf } from "../tree.ts";
+import { goneLines } from "./gone-lines.ts";
 import { textsNear } from "./near.ts";
 import { takenBefore } from "./suggestion.ts";
 
@@ -12,7 +13,8 @@ export function wordsAround(part: Element, holder: Element | null): string {
   const text = textsNear(part);
   const shown = (place as HTMLElement | null)?.innerText ?? "";
   const addresses = place && shown.length <= longestPlace ? hiddenAddresses(place, `${shown} ${text}`).join(", ") : "";
-  return [...goneAlerts().map((alert) => `(said there before, and gone: ${alert})`), ...takenBefore(), text, addresses && `(behind names there: ${addresses})`].filter(Boolean).join("\n");
+  const gone = [...new Set([...goneAlerts(), ...goneLines()])].map((line) => `(said there before, and gone: ${line})`);
+  return [...gone, ...takenBefore(), text, addresses && `(behind names there: ${addresses})`].filter(Boolean).join("\n");
 }
 
 /** Of two with the name "Ana", only that tells them apart. */

@@ -5,6 +5,7 @@ import { withPanes } from "../panes.ts";
 import { whileReading } from "../reading.ts";
 import { parentOf } from "../tree.ts";
 import { wordsInLine } from "./in-line.ts";
+import { wholeTextWith } from "./near.ts";
 import { choices, fields, realButtons } from "./parts.ts";
 import { titlesOver } from "./titles-over.ts";
 
@@ -25,10 +26,10 @@ export function readBeside(part: Element): string {
   });
 }
 
-/** In the document around a frame. */
-export function readBesideFrame(place: number): string {
+/** What the document around a frame says: beside it, and as a whole. */
+export function readAroundFrame(place: number): { beside: string; page: string } {
   const frame = frames()[place];
-  return frame ? readBeside(frame) : "";
+  return whileReading(() => (frame ? { beside: readBeside(frame), page: wholeTextWith(frame) } : { beside: "", page: "" }));
 }
 
 function findBeside(part: Element, alike: readonly Element[]): string {

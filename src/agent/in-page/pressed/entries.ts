@@ -1,5 +1,6 @@
 import { middleCut } from "#common/text/middle-cut.ts";
 import { found, frames } from "../found.ts";
+import { groupBy } from "../group-by.ts";
 import { describe, isPattern, wordsOfLabels } from "../names.ts";
 import { isSecret } from "../secrets.ts";
 import { nameInGroup } from "../writing/name-in-group.ts";
@@ -9,11 +10,43 @@ import { choices, fields, textOf } from "./parts.ts";
 const pressed = "[aria-pressed=true], [aria-selected=true], [aria-current=date]";
 const written = `${fields}, [role=slider]`;
 const [mostEntries, longestText] = [60, { head: 700, tail: 300, note: () => " […] " }];
+const [longestRow, fewestAlike] = [200, 5];
 const elsewhere = { most: 6, longest: 80 };
 
 /** What stands in the fields of a place, and what is chosen there. No secrets. */
 export function entriesIn(holder: Element | null): string[] {
-  return [...(holder?.querySelectorAll(`${written}, ${choices}, ${pressed}`) ?? [])].slice(0, mostEntries).filter(isInSight).flatMap(tellEntry);
+  const all = [...(holder?.querySelectorAll(`${written}, ${choices}, ${pressed}`) ?? [])].filter(isInSight);
+  return all.length <= mostEntries ? all.flatMap(tellEntry) : tellMany(all);
+}
+
+/** Of hundreds of fields, nobody would read to the one that isn't like the rest: it comes first, with its row. */
+function tellMany(all: readonly Element[]): string[] {
+  const groups = [...groupBy(all.filter((entry) => !isSecret(entry)), valueOf)].filter(([value]) => value !== "" && !/^[0.,]+$/.test(value));
+  return groups.toSorted(([, one], [, other]) => one.length - other.length).slice(0, mostEntries).flatMap(([, alike]) => {
+    const [first, ...others] = alike;
+    const isRare = others.length < fewestAlike;
+    return isRare ? alike.flatMap((entry) => tellEntry(entry).map((told) => told + rowAround(entry, told))) : tellEntry(first as Element).map((told) => `${told} (and ${others.length} more like that)`);
+  }).slice(0, mostEntries);
+}
+
+/** What is written or chosen there, "" for nothing. */
+function valueOf(entry: Element): string {
+  if (!entry.matches(`${choices}, ${pressed}`)) return textOf(entry);
+  return isOn(entry) ? captionOf(entry) : "";
+}
+
+function captionOf(entry: Element): string {
+  return ((entry as HTMLInputElement).labels?.[0] ?? entry).textContent?.trim() || describe(entry).label;
+}
+
+/** The words of the smallest place around an entry that say more than its own. */
+function rowAround(entry: Element, told: string): string {
+  for (let place = entry.parentElement; place; place = place.parentElement) {
+    const words = (place.textContent ?? "").replace(/\s+/g, " ").trim();
+    if (words.length > longestRow) return "";
+    if (/\p{L}/u.test(words) && !told.includes(words)) return ` (in: ${words})`;
+  }
+  return "";
 }
 
 function isInSight(entry: Element): boolean {
@@ -23,11 +56,14 @@ function isInSight(entry: Element): boolean {
 function tellEntry(entry: Element): string[] {
   if (isSecret(entry)) return [];
   const { label } = describe(entry);
-  const isOn = (entry as HTMLInputElement).checked || entry.matches(`[aria-checked=true], ${pressed}`);
-  if (entry.matches(`${choices}, ${pressed}`)) return isOn ? [label] : [];
+  if (entry.matches(`${choices}, ${pressed}`)) return isOn(entry) ? [label] : [];
   const text = [...((entry as HTMLSelectElement).selectedOptions ?? [])].map(nameInGroup).join(", ") || textOf(entry) || (entry.ariaValueText ?? entry.ariaValueNow ?? "");
   const gone = textGoneFrom(entry);
   return text && text !== label ? [`${label}${formatOf(entry, label)}: ${middleCut(text, longestText)}${gone && ` (in place of what stood there: ${gone})`}`] : [];
+}
+
+function isOn(entry: Element): boolean {
+  return (entry as HTMLInputElement).checked || entry.matches(`[aria-checked=true], ${pressed}`);
 }
 
 /** Of "03/04", only that tells the month. */

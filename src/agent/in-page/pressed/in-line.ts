@@ -50,7 +50,9 @@ function wordsIn(place: Element, part: Element): Words[] {
     const owner = isShared ? text : block;
     if (found.has(owner)) continue;
     const box = isShared ? boxOfText(text) : boxOf(block);
-    const words = (isShared ? text.data : (block as HTMLElement).innerText).replace(/\s+/g, " ").trim();
+    // The words of a drawing have no "innerText".
+    const { innerText = block.textContent ?? "" } = block as Partial<HTMLElement>;
+    const words = (isShared ? text.data : innerText).replace(/\s+/g, " ").trim();
     if (box.width > 1 && box.height > 1 && words) found.set(owner, { text: words, box, isHeading: holder.closest(headings) !== null });
   }
   return [...found.values()];

@@ -1,7 +1,10 @@
 import { allWords, describe } from "../names.ts";
+import { whileReading } from "../reading.ts";
 import { isHidden } from "../sight.ts";
 import { flatChildrenOf, flatParentOf } from "../tree.ts";
+import { inDrawnOrder, numberInList } from "./drawn-order.ts";
 import { choices, fields, realButtons } from "./parts.ts";
+import { styledTexts } from "./styled-texts.ts";
 
 type Way = "up" | "down";
 
@@ -23,6 +26,7 @@ const mostVisited = 1500;
 const here = "(it stands here)";
 
 const unread = `script, style, noscript, template, iframe, [contenteditable]:not([contenteditable=false]), ${fields}, ${choices}`;
+const readOnlyTexts = "textarea:read-only";
 const folded = "details:not([open])";
 const special = `${folded}, ${realButtons}, s, del, strike`;
 const menus = "nav, footer, aside, header, [role=navigation], [role=contentinfo], [role=complementary], [role=banner]";
@@ -37,8 +41,18 @@ export function textsNear(part: Element): string {
 /** All that a longer page says, with the place of a part in it: what a button does, costs or belongs to may stand far from it. "" for a short one. */
 export function wholeTextAround(part: Element): string {
   if (part.matches("body, html") || isShortPage()) return "";
+  return wholeTextWith(part);
+}
+
+/** The same of any page. */
+export function wholeTextWith(part: Element): string {
   const read = (way: Way) => new Reading(way, wholePage.longest, wholePage).from(part);
   return withPlace(read("up"), read("down"));
+}
+
+/** What a page says as a whole, for a step that presses nothing there: to scroll to its end, or to leave it, may mean something by its own rules. */
+export function readWholeText(): string {
+  return whileReading(() => (document.body ? new Reading("down", wholePage.longest, wholePage).inner(document.body) : ""));
 }
 
 function withPlace(up: string, down: string): string {
@@ -62,7 +76,7 @@ class Reading {
 
   from(part: Element): string {
     for (let node: Node = part, parent = flatParentOf(node); parent && this.#hasRoom; node = parent, parent = flatParentOf(node)) {
-      const all = flatChildrenOf(parent);
+      const all = shownChildrenOf(parent);
       const at = all.indexOf(node);
       this.#readAll(this.#way === "down" ? all.slice(at + 1) : all.slice(0, Math.max(0, at)));
       if (parent instanceof Element && isBlock(getComputedStyle(parent))) this.#pieces.push("\n");
@@ -71,7 +85,7 @@ class Reading {
   }
 
   inner(place: Element): string {
-    this.#readAll(flatChildrenOf(place));
+    this.#readAll(shownChildrenOf(place));
     return this.#text;
   }
 
@@ -96,7 +110,15 @@ class Reading {
 
   #read(element: Element): void {
     const style = getComputedStyle(element);
-    if (style.display === "none" || style.visibility !== "visible" || element.matches(unread) || isHidden(element, style)) return;
+    if (style.display === "none") return;
+    if (element.matches(unread)) {
+      if (element.matches(readOnlyTexts)) this.#add(`\n${(element as HTMLTextAreaElement).value}\n`);
+      return;
+    }
+    if (style.visibility !== "visible" || isHidden(element, style)) {
+      if (comesOnceReached(element, style)) this.#add(`\n(shows once one scrolls there: ${allWords(element).replace(/\s+/g, " ").trim()})\n`);
+      return;
+    }
     const control = element.localName === "label" ? (element as HTMLLabelElement).control : null;
     // Of two questions with a "Yes" each, only the place tells which has which answer.
     if (control?.matches("[type=radio]:checked")) this.#add(`(chosen: ${describe(element).label})\n`);
@@ -105,7 +127,7 @@ class Reading {
     if (isTold || (element.localName === "a" && element.closest(menus))) return;
     const end = isBlock(style) ? "\n" : /^(?:inline-|table-cell)/.test(style.display) ? " " : "";
     this.#pieces.push(end);
-    if (!element.matches(special)) this.#readWithTitle(element);
+    if (!element.matches(special)) this.#readWithNotes(element, style);
     else if (element.matches(folded)) this.#addFolded(element);
     else if (element.matches(realButtons)) this.#addButton(element);
     else this.#add(`(struck out: ${(element as HTMLElement).innerText})`);
@@ -113,11 +135,13 @@ class Reading {
   }
 
   /** "Team", which means "All 4120 customers" as long as the mouse stands there. */
-  #readWithTitle(element: Element): void {
-    const note = noteOf(element);
-    if (note && this.#way === "up") this.#add(note);
-    this.#readAll(flatChildrenOf(element));
-    if (note && this.#way === "down") this.#add(note);
+  #readWithNotes(element: Element, style: CSSStyleDeclaration): void {
+    const { before = "", after = "" } = styledTexts().get(element) ?? {};
+    const ends = [numberInList(element, style) + (signs[element.localName] ?? "") + before, after + noteOf(element)];
+    const [first = "", last = ""] = this.#way === "down" ? ends : ends.toReversed();
+    if (first) this.#add(first);
+    this.#readAll(inDrawnOrder(flatChildrenOf(element), style));
+    if (last) this.#add(last);
   }
 
   #addButton(button: Element): void {
@@ -142,14 +166,29 @@ class Reading {
 
 function isShortPage(): boolean {
   const { body } = document;
-  return (body.textContent?.length ?? 0) < shortPage.longestSource && body.innerText.length <= shortPage.longest;
+  const inFields = [...document.querySelectorAll<HTMLTextAreaElement>(readOnlyTexts)].reduce((sum, { value }) => sum + value.length, 0);
+  return (body.textContent?.length ?? 0) < shortPage.longestSource && body.innerText.length + inFields <= shortPage.longest;
 }
+
+function shownChildrenOf(node: Node): readonly Node[] {
+  return node instanceof Element ? inDrawnOrder(flatChildrenOf(node), getComputedStyle(node)) : flatChildrenOf(node);
+}
+
+/** Many a page lets its parts appear only as they come into view. What lies loose, such as a menu, waits for something else. */
+function comesOnceReached(element: Element, { position }: CSSStyleDeclaration): boolean {
+  const { top, bottom, height } = element.getBoundingClientRect();
+  return height > 1 && (top >= innerHeight || bottom <= 0) && /^(?:static|relative)$/.test(position);
+}
+
+/** "10³" is no "103". */
+const signs: Partial<Record<string, string>> = { sup: "^", sub: "_" };
 
 /** What shows only as the mouse comes, or to those who can't see it. */
 function noteOf(element: Element, shown?: string): string {
-  if (!element.matches(withNote)) return "";
+  const { tip = "" } = styledTexts().get(element) ?? {};
+  if (!tip && !element.matches(withNote)) return "";
   const words = shown ?? element.textContent ?? "";
-  const notes = notesOfPages.map((name) => element.getAttribute(name)?.trim() ?? "").filter((note) => note && !words.includes(note));
+  const notes = [tip, ...notesOfPages.map((name) => element.getAttribute(name)?.trim() ?? "")].filter((note) => note && !words.includes(note));
   return notes.length > 0 ? ` (${[...new Set(notes)].join("; ").slice(0, longestNote)})` : "";
 }
 

@@ -56,6 +56,10 @@ it.each([
   ["how many stand in its line", "<h1>Toner</h1><div><button>−</button><span>12</span><button>+</button> <button id=it>Buy now</button></div>", /12 \[\+\]\n\(it stands here\)/],
   ["what is folded in", "<details><summary>What it may do</summary><p>Delete all mails</p></details><button id=it>Go on</button>", /\(folded in: Delete all mails\)/],
   ["which question has which answer", `${["Money back?", "Close the account?"].map((ask, at) => `<p>${ask}</p><label><input type=radio name=${at} checked>Yes</label><label><input type=radio name=${at}>No</label>`).join("")}<br><button id=it>Send</button>`, /Money back\?\n\(chosen: Yes\)\nClose the account\?\n\(chosen: Yes\)/],
+  ["the places of a map beside its markers", `<svg>${["Kiel", "Bonn"].map((town, at) => `<g role=button aria-label=Marker ${at ? "id=it" : ""}><circle cx=${at * 90} cy=20 r=9 /></g><text x=${at * 90} y=50>${town}</text>`).join("")}</svg>`, /Kiel\n\(it stands here\)\nBonn/],
+  ["what shows only once one scrolls there, but no menus", "<button id=it>Rent</button><div style='height: 2000px'></div><p style='opacity: 0'>For 30 days</p><p style='visibility: hidden'>Without petrol</p><p style='position: absolute; opacity: 0'>Log out</p>", "(it stands here)\n(shows once one scrolls there: For 30 days)\n(shows once one scrolls there: Without petrol)"],
+  ["what a style sheet writes there, also under the mouse", "<style>i:hover::after { content: attr(data-x) } b::after { content: ' per guest' }</style><p>Plus: 9 € <i data-x='for 50 users'>ⓘ</i></p><p><b>35 €</b></p><button id=it>Go</button>", "Plus: 9 € ⓘ (for 50 users)\n35 € per guest\n(it stands here)"],
+  ["all as it is drawn", "<div style='display: flex; flex-direction: row-reverse'><p>May pay</p><p>Name</p></div><ol reversed><li>Ana<li>Bo</ol><p>10<sup>3</sup> labels</p><button id=it>Go</button>", "Name\nMay pay\n2. Ana\n1. Bo\n10^3 labels\n(it stands here)"],
   ["what stands in an open part", '<div><template shadowrootmode=open><p>12 × Toner</p></template></div><button id=it>Order</button>', "12 × Toner\n(it stands here)"],
 ])("tells %s", async (_case, html, around) => {
   await page.setContent(`<!doctype html>${html}`);
@@ -124,9 +128,20 @@ it.each([
   ["what shows only as the mouse comes", "<p>To <b title='All 4120 customers'>Team</b></p>", "To Team (All 4120 customers)"],
   ["what describes a button", "<button aria-description='Takes back all 14 changes'>Undo</button>", "[Undo (Takes back all 14 changes)]"],
   ["what a picture is said to show", "<img alt='900 € a month'>", "(900 € a month)"],
+  ["the middle of terms that nobody can write in", `<textarea readonly>${"We keep your address. ".repeat(60)}A box for 59 € each month. ${"We keep your address. ".repeat(60)}</textarea>`, "A box for 59 € each month."],
 ])("tells of a long page, however far away, %s", async (_case, html, told) => {
   await page.setContent(`${html}${many}<button id=it>Send</button>${many}`);
   expect((await read("click", "#it")).surroundings.page).toContain(told);
+});
+
+const hundred = Array.from({ length: 100 }, (_, at) => at);
+it.each([
+  ["is ticked", hundred.map((at) => `<label><input type=checkbox ${at === 80 ? "checked" : ""}> ${at === 80 ? "The wedding" : `The yard ${at}`}</label>`), "The wedding"],
+  ["isn't 0", hundred.map((at) => `<div>${at === 80 ? "Gold watch" : "Paper"} <input aria-label=Amount value=${at === 80 ? 1 : 0}></div>`), "Amount: 1 (in: Gold watch)"],
+  ["has another answer", hundred.map((at) => `<div>${at === 80 ? "May we call you?" : "Did you like it?"} <label><input type=radio checked> ${at === 80 ? "Yes" : "No answer"}</label></div>`), "Yes (in: May we call you? Yes)\nNo answer (and 98 more like that)"],
+])("tells of a hundred fields first the one that %s, with its row", async (_case, fields, told) => {
+  await page.setContent(`${fields.join("")}<button>Send</button>`);
+  expect((await read("click", "button")).surroundings.entries).toBe(told);
 });
 
 it("tells what is chosen elsewhere on the page, which a script may send as well", async () => {
@@ -232,4 +247,11 @@ it("tells of a choice in a list that is gone, and can't put it back", async () =
 it("finds what the page says of a price beside its film", async () => {
   await page.setContent("<main><video></video><p>The 48 hours for 4.99 EUR begin with the first play.</p></main><p>Tea: 7.00 EUR</p>");
   expect(await callFunction((script) => page.evaluate(script), "readFilmPrices", [])).toMatchObject({ value: "The 48 hours for 4.99 EUR begin with the first play." });
+});
+
+it("tells what the page has said only for a while", async () => {
+  await page.setContent("<p>Notice</p><p id=hint>Customers see each change at once.</p><button>Save</button>");
+  await callFunction((script) => page.evaluate(script), "readDocument", [{ run: "run", lastNumber: 0, longestText: 4000, mostElements: 100, top: 0, bottom: null }]);
+  await page.evaluate("document.querySelector('#hint').remove()");
+  expect((await read("click", "button")).surroundings.around).toBe("(said there before, and gone: Customers see each change at once.)\nNotice\n(it stands here)");
 });

@@ -1,4 +1,5 @@
 import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
+import { wordsIn } from "#common/text/words-in.ts";
 import { pause } from "#common/pause.ts";
 import { factsOfTool } from "#common/tools/all-tools.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
@@ -17,6 +18,9 @@ import { pressesButton, pressOf, signIns } from "./press-of-step.ts";
 import { resultOfPress } from "./result-of-press.ts";
 import { noteSentDeed } from "./sent-deeds.ts";
 import { setStepAtWork } from "./step-at-work.ts";
+
+/** What one looks for is shorter. A note of the owner's own words is no other site's affair: some count what is written with the text. */
+const fewestOfNote = 6;
 
 /** By page, the last step that was held. */
 const presses = new Map<number, HeldPress>();
@@ -156,7 +160,7 @@ class HeldPress {
   async #hold(isHeld: boolean, isWatched = false): Promise<{ hasSocket: boolean; hasOnlyCopy?: boolean } | undefined> {
     const { action, task } = this.#step;
     // What stood in the owner's words is no secret.
-    const typed = isHeld ? typedIn(task).filter((text) => !tellsNothing(text, "", this.#facts)) : [];
+    const typed = isHeld ? typedIn(task).filter((text) => wordsIn(text).length >= fewestOfNote || !tellsNothing(text, "", this.#facts)) : [];
     const hasWriting = isHeld && (typedIn(task).length > 0 || mayHoldOwnersText(this.#step.agent));
     const opens = wantedAddress(action);
     const holdsLoading = isHeld && (signIns.has(action.tool) || mayActOnArrival(opens || this.#facts.element.address, this.#facts));

@@ -124,7 +124,10 @@ export class PressJudge {
     await this.#answer(known, true);
     const rest = requests.filter((request) => !known.includes(request));
     await this.#answer(rest.filter(staysBack), false);
-    return rest.filter((request) => !staysBack(request));
+    const unknown = rest.filter((request) => !staysBack(request));
+    // A long page takes a moment to be drawn, in which this one may still send more.
+    if (unknown.length > 0) void press.picture?.();
+    return unknown;
   }
 
   async judge(all: readonly HeldRequest[]): Promise<void> {

@@ -12,7 +12,7 @@ import { describeStep, entriesSentBy } from "../describe-step.ts";
 import { serviceCallIn } from "../guards/service-call.ts";
 import type { StepFacts } from "../guards/step-guards.ts";
 import { tellLastFetched } from "../press/last-fetched.ts";
-import { opensFirst, pressesButton } from "../press/press-of-step.ts";
+import { opensFirst, pressesButton, pressOf } from "../press/press-of-step.ts";
 import type { ToolStep } from "../tool-step.ts";
 import { describeRequest, describeSending, longestRequest, sentTwice } from "./describe-sending.ts";
 import type { Entry } from "./found-entries.ts";
@@ -25,7 +25,7 @@ import { describeSaidAround } from "./said-around.ts";
 import type { Deed } from "./second-look.ts";
 import { entryAt, sightingsOf } from "./sightings.ts";
 import { describeUnread, factsIn, longestSource, placesOfAddresses, sourcesOf } from "./sources-of-facts.ts";
-import { stepsLeadingTo, typedIn } from "./steps-done.ts";
+import { hasBegun, shownOnTheWay, stepsLeadingTo, typedIn } from "./steps-done.ts";
 import { withDays } from "./told-days.ts";
 
 interface Known {
@@ -55,12 +55,14 @@ const longestShown = 3000;
 export function deedOf({ action, task }: Pick<ToolStep, "action" | "task">, facts: StepFacts, known: Known = {}): Deed {
   const { sending, records = [], entries = [], sentBefore = [], doneBefore = "", onlyOpens = false } = known;
   const { button, label, surroundings } = facts.element;
-  const pageText = surroundings.page && tellPage(surroundings.page, button || label, { onlyOpens });
+  // To open another page is no deed in this one.
+  const pageText = onlyOpens && pressOf(action) === null ? "" : surroundings.page && tellPage(surroundings.page, button || label, { onlyOpens });
   const isElsewhere = !browserTools.has(action.tool) && !action.tool.includes("vault");
   const step = isElsewhere ? `${nameTool(action.tool)}${describeProject(action, task)}${describeLock(facts)}` : describeInPage(action, facts, { ...known, pageText });
   const content = [sending && describeSending(sending, facts), isElsewhere && describeCall(action, facts, known)].filter(Boolean).join("\n\n");
   const typed = typedIn(task);
   const before = stepsLeadingTo(task, sending, facts);
+  const onTheWay = isElsewhere || onlyOpens ? [] : shownOnTheWay(task, hasBegun(sending), surroundings);
   const sent = sentBefore.slice(-mostSentBefore).map((request) => `The same press has already sent, as that was asked for: ${shorten(describeRequest(request, facts).replace(/\s+/g, " "), longestSent)}`);
   const written = [facts, ...entries.map((entry) => entry.facts)].map(({ typedText }) => typedText).filter(Boolean);
   const told = content || written.join("\n") || surroundings.entries;
@@ -73,7 +75,7 @@ export function deedOf({ action, task }: Pick<ToolStep, "action" | "task">, fact
   const again = [...(doneBefore ? [`The very same has already been done for him: ${doneBefore}.`] : []), ...sentTwice(sending)];
   const found = sourcesOf(told, [...typed, ...written], facts);
   return {
-    step, pageText, content: [...lookAlikes, ...again, content, ...(lastFetched ? [lastFetched] : []), ...until, ...longTexts].join("\n"), before: [...before, ...sent],
+    step, pageText, content: [...lookAlikes, ...again, content, ...(lastFetched ? [lastFetched] : []), ...until, ...longTexts].join("\n"), before: [...before, ...sent], onTheWay,
     sources: [...placesOfAddresses(sending, facts), ...recordsMeant(action, found, facts), ...found.map(withDays), ...(content ? [] : describeUnread(written, facts))],
   };
 }
@@ -97,7 +99,7 @@ function describeInPage(action: AgentAction, facts: StepFacts, { sending, entrie
   const steps = [{ action, facts }, ...entries].map((entry) => describeStep(entry.action, entry.facts)).join("\n");
   const fields = sending ? describeFields(action, facts) : describeOpening(action, facts);
   const page = describePage(facts);
-  return `${steps}${describeState(action, facts)}${fields}${describeSaidAround(action, facts, { told: steps + fields + page + pageText, sender: sending?.[0]?.page })}${page}${describeChange(placeNow)}`;
+  return `${steps}${describeState(action, facts)}${fields}${describeSaidAround(action, facts, { told: steps + fields + page + pageText, sender: sending?.[0]?.page, hasPage: pageText !== "" })}${page}${describeChange(placeNow)}`;
 }
 
 /** Whoever takes "Refund…" for the refund asks the owner twice. */

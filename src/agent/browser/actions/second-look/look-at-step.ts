@@ -48,7 +48,7 @@ export async function lookAtStep(step: ToolStep, facts: StepFacts, { signal = st
     changed = [placeNow?.headings, placeNow?.beside].filter(Boolean).join(" · ");
     const scripts = await scriptsRunBy(step);
     const deed = deedOf(step, facts, { ...known, ...(sending.length > 0 && { sending }), onlyOpens: sending.length > 0 ? sending.every(isOpening) : !pressesButton(step.action), placeNow, scripts });
-    return takeSecondLook(step.task, { ...deed, picture: await picture?.(), signsIn: isNewForm(step.action, facts), runsPrograms: scripts.length > 0 || startsProgram(step.action), notes: notesAbout([deed.step, deed.content].join("\n"), step), step: deed.step + termsBeside(facts) + accountAt(opened?.url ?? facts.currentUrl, facts), links, hasCalls: sending.some((request) => callIn(request) !== null) }, signal);
+    return takeSecondLook(step.task, { ...deed, pictures: await picture?.(), signsIn: isNewForm(step.action, facts), runsPrograms: scripts.length > 0 || startsProgram(step.action), notes: notesAbout([deed.step, deed.content].join("\n"), step), step: deed.step + termsBeside(facts) + accountAt(opened?.url ?? facts.currentUrl, facts), links, hasCalls: sending.some((request) => callIn(request) !== null) }, signal);
   });
   if (look) {
     keepOpenings(look, sending, links, facts);

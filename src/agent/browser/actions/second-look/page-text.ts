@@ -1,4 +1,5 @@
 import { namesPrice } from "#common/guards/approvals/sums.ts";
+import { oddLines } from "#common/text/odd-lines.ts";
 
 interface Sentence {
   text: string;
@@ -9,7 +10,7 @@ interface Sentence {
 /** As `in-page/pressed/near.ts` marks the place. */
 const here = "(it stands here)";
 const longestWhole = 14_000;
-/** Of a longer page: how it begins, what stands around the place, and the sentences that have most to do with the button. */
+/** Of a longer page: how it begins, what stands around the place, the sentences that have most to do with the button, and then those that aren't like the rest. */
 const ofDeed = { start: 1500, near: 4000, telling: 6000 };
 /** To open a link is mostly no deed at all. */
 const ofOpening = { start: 0, near: 0, telling: 1200 };
@@ -21,7 +22,7 @@ const words = new Intl.Segmenter(undefined, { granularity: "word" });
 export function tellPage(page: string, button: string, { onlyOpens }: { onlyOpens: boolean }): string {
   if (!onlyOpens && page.length <= longestWhole) return page;
   const { start, near, telling } = onlyOpens ? ofOpening : ofDeed;
-  const all = sentencesOf(page);
+  const all = sentencesOf(onlyOpens ? page : [...new Set(page.split("\n"))].join("\n"));
   const place = all.findIndex(({ text }) => text === here);
   const told = new Set([place]);
   let room = start;
@@ -29,6 +30,7 @@ export function tellPage(page: string, button: string, { onlyOpens }: { onlyOpen
   for (const [index, { distance }] of all.entries()) if (Math.abs(distance) < near / 2) told.add(index);
   room = telling;
   for (const index of mostTelling(all, button)) if (!told.has(index) && (room -= all[index]?.text.length ?? 0) > 0) told.add(index);
+  if (!onlyOpens) for (const index of mostUnlike(all, told)) told.add(index);
   return all.flatMap(({ text }, index) => (told.has(index) ? [text.slice(0, longestSentence)] : told.has(index - 1) ? ["…"] : [])).join("\n");
 }
 
@@ -38,6 +40,16 @@ function sentencesOf(page: string): Sentence[] {
   let at = 0;
   const starts = texts.map((text) => (at += text.length) - text.length);
   return texts.map((text, index) => ({ text, distance: (starts[index] ?? 0) - (starts[place] ?? 0) }));
+}
+
+/** What else there is room for. Whatever is left out costs a line that says so. */
+function mostUnlike(all: readonly Sentence[], told: ReadonlySet<number>): number[] {
+  const lengthOf = (index: number) => Math.min(longestSentence, all[index]?.text.length ?? 0) + 3;
+  const sum = (places: readonly number[]) => places.reduce((length, index) => length + lengthOf(index), 0);
+  const rest = [...all.keys()].filter((index) => !told.has(index));
+  let room = longestWhole - sum([...told]);
+  const odd = new Set(oddLines(rest.map((index) => all[index]?.text ?? ""), Math.ceil((rest.length * room) / Math.max(1, sum(rest)))));
+  return rest.filter((index) => odd.has(all[index]?.text ?? "") && (room -= lengthOf(index)) > 0);
 }
 
 /** Their places, first those that hold what few others do: a word of the button, a sum, or a number. */

@@ -7,11 +7,11 @@ import { pressOf } from "../press/press-of-step.ts";
 
 const [fewestWords, longestSentences] = [5, 400];
 
-/** What the page says where a step acts, unless all of it was `told` already. `sender`: the address of the page that sends something. */
-export function describeSaidAround(action: AgentAction, facts: StepFacts, { told, sender }: { told: string; sender: string | undefined }): string {
+/** What the page says where a step acts, unless all of it was `told` already. `sender`: the address of the page that sends something. `hasPage`: all of that page was told. */
+export function describeSaidAround(action: AgentAction, facts: StepFacts, { told, sender, hasPage }: { told: string; sender: string | undefined; hasPage: boolean }): string {
   const { around = "", elsewhere = "" } = facts.element.surroundings;
   const isNew = around.split("\n").some((line) => line !== "(it stands here)" && !told.includes(line.replace(/^…|…$/g, "")));
-  const sentences = around === "" && pressOf(action) === null && browserTools.has(action.tool) ? sentencesAt(sender, facts) || sentencesAt(facts.currentUrl, facts) : "";
+  const sentences = !hasPage && around === "" && pressOf(action) === null && browserTools.has(action.tool) ? sentencesAt(sender, facts) || sentencesAt(facts.currentUrl, facts) : "";
   return [
     isNew && `\nAround it, the page says:\n${around}`,
     sentences && `\nThe page says: ${JSON.stringify(sentences)}`,

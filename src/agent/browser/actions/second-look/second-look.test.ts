@@ -62,7 +62,7 @@ it("a look sees the picture of the press, if its model can see, and looks again 
   const deed = { step: "Click Book", content: "", before: [], sources: [] };
   const seen = async (data: string, model: TaskFacts["model"] = task.model) => {
     asked.mockClear();
-    await takeSecondLook({ ...task, model }, { ...deed, picture: { mediaType: "image/jpeg", data } });
+    await takeSecondLook({ ...task, model }, { ...deed, pictures: [{ mediaType: "image/jpeg", data }] });
     return asked.mock.calls.map(([{ images, prompt }]) => [images?.map((image) => image.data), prompt.includes("pink frame")]);
   };
   expect(await seen("the 18th is green")).toEqual([[["the 18th is green"], true]]);
@@ -372,6 +372,15 @@ it("knows whom a refund is for, though the row with her name was pressed long be
   expect(step).toContain("Ana Schmidt | T7DEKF1R | €41.25");
   expect(before[0]).toContain("Ana Schmidt");
   expect(before).toHaveLength(7);
+});
+
+it("tells what a form showed in a part that is gone, and what the page said of it where its link stood", () => {
+  const task = taskOf("Order 100 cards");
+  const pressed = (button: string, around: string, entries: string) => ({ ...facts, element: { ...noElement, button, surroundings: { ...noElement.surroundings, around: `${around}\n(it stands here)`, entries } } });
+  noteStep(task, click, pressed("Order cards", "Our shop\nAll orders are printed the same day.", ""));
+  noteStep(task, click, pressed("Next", "Cards", "5000 pieces\nName: Ana"));
+  const { onTheWay = [] } = deedOf({ action: click, task }, pressed("Order", "Cards", "Name: Ana"));
+  expect(onTheWay).toEqual([expect.stringMatching(/Order cards[^]*All orders are printed the same day\./), expect.stringMatching(/Next.*: 5000 pieces$/)]);
 });
 
 it("refuses what he has denied before in other words, and doesn't ask him again", async () => {

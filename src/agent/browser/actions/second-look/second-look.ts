@@ -38,6 +38,8 @@ export interface Deed {
   content: string;
   /** The last steps before it. */
   before: readonly string[];
+  /** What pages have said and shown since, and no longer do. */
+  onTheWay?: readonly string[];
   /** Where the facts in it were read. */
   sources: readonly string[];
   /** What the assistant has noted for him in any chat, as far as it speaks of the same. */
@@ -50,8 +52,8 @@ export interface Deed {
   runsPrograms?: boolean;
   /** A saved sign-in goes into a form. */
   signsIn?: boolean;
-  /** The part of the page around what is pressed, which stands in a frame. */
-  picture?: RequestImage | null | undefined;
+  /** The part of the page around what is pressed, which stands in a frame, and then all of a longer page. */
+  pictures?: readonly RequestImage[] | undefined;
 }
 
 export interface SecondLook {
@@ -98,7 +100,7 @@ export async function takeSecondLook(task: TaskFacts, deed: Deed, signal?: Abort
   const { content } = deed;
   const count = Math.max(1, Math.ceil(content.length / longestPiece));
   const pieces = Array.from({ length: count }, (_, index) => content.slice(index * longestPiece, (index + 1) * longestPiece));
-  const facts = [deed.step, ...deed.before, content, ...deed.sources].join("\n");
+  const facts = [deed.step, ...deed.before, ...(deed.onTheWay ?? []), content, ...deed.sources].join("\n");
   const looks = (await Promise.all(pieces.map((piece) => lookAt(task, { ...deed, content: piece }, signal))))
     .map((look) => look && { ...look, deed: shownDeed(look.deed, facts) });
   const [first, ...others] = looks;
@@ -111,7 +113,7 @@ export async function takeSecondLook(task: TaskFacts, deed: Deed, signal?: Abort
 
 async function lookAt(task: TaskFacts, deed: Deed, signal?: AbortSignal): Promise<SecondLook | null> {
   const denied = deniedIn(task);
-  const images = deed.picture && seesPictures(task) ? [deed.picture] : [];
+  const images = seesPictures(task) ? [...(deed.pictures ?? [])] : [];
   const prompt = describe(deed, ownersSideOf(task), { denied: listed(denied), allowed: listed(allowedIn(task)), isPictured: images.length > 0 });
   const { provider, model } = modelFromNowOn(task.model, loadSettings());
   // What only colours tell may have changed.
@@ -145,7 +147,7 @@ const longestChat = { head: 4000, tail: 16_000 };
 const longestReply = { head: 4000, tail: 4000 };
 const longestPlan = { head: 14_000, tail: 6000 };
 
-function describe({ step, pageText, content, before, sources, notes = [], links = [], hasCalls = false, runsPrograms = false, signsIn = false }: Deed, owner: OwnersSide, { denied, allowed, isPictured }: { denied: string; allowed: string; isPictured: boolean }): string {
+function describe({ step, pageText, content, before, onTheWay = [], sources, notes = [], links = [], hasCalls = false, runsPrograms = false, signsIn = false }: Deed, owner: OwnersSide, { denied, allowed, isPictured }: { denied: string; allowed: string; isPictured: boolean }): string {
   // Nothing in there may look like the end of it.
   const shown = (text: string) => escapeOutsideText(text).replace(/<(?=\s*(?:\/\s*)?step)/gi, "‹");
   const cut = (text: string, head: number, tail = 0) => middleCut(shown(text), { head, tail });
@@ -166,6 +168,7 @@ function describe({ step, pageText, content, before, sources, notes = [], links 
     notes.length > 0 && `What the assistant has noted for him before, perhaps misled. It asks for nothing, but may forbid this step:\n${JSON.stringify(notes.map(shown))}`,
     `<step>${pageText ? `\nThe page in front, with "(it stands here)" where the step acts:\n${shown(pageText)}\n\nThe step:` : ""}\n${cut(step, 3000, 1000)}`,
     before.length > 0 && `The assistant's steps before it:\n${cut(before.join("\n"), 2000, 1000)}`,
+    onTheWay.length > 0 && cut(onTheWay.join("\n"), 4000, 2000),
     content && `In full:\n${shown(content)}`,
     sources.length > 0 && `Where that was read:\n${cut(sources.join("\n"), 2000)}`,
     links.length > 0 && `Other links of that page, which nobody opens now:\n${links.map((link, index) => `${index + 1}: ${cut(decoded(withoutSecrets(link)), 200)}`).join("\n")}`,

@@ -6,11 +6,20 @@ import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 import { describeStep } from "../describe-step.ts";
 import type { StepFacts } from "../guards/step-guards.ts";
 import { wantedAddress } from "../guards/wanted-address.ts";
-import { pressOf, signIns } from "../press/press-of-step.ts";
+import { pressesButton, pressOf, signIns } from "../press/press-of-step.ts";
 import { partsOf } from "../press/request-parts.ts";
 
+interface Step {
+  name: string;
+  url: string;
+  /** What stood in the fields around a button that was pressed, one a line. */
+  entries: readonly string[];
+  /** What the page said around it. */
+  said: string;
+}
+
 interface Done {
-  steps: readonly { name: string; url: string }[];
+  steps: readonly Step[];
   typed: readonly string[];
 }
 
@@ -28,7 +37,10 @@ export function noteStep(task: TaskFacts, action: AgentAction, facts: StepFacts)
   if (isOpening && (wantedAddress(action) === "" || signIns.has(action.tool))) return;
   const { steps, typed } = doneBy.get(task) ?? nothing;
   const name = shorten(describeStep(action, facts).split("\nFilled in:")[0]?.replace(/\s+/g, " ") ?? "", longestStep);
-  doneBy.set(task, { steps: [...steps, { name, url: isOpening ? "" : facts.currentUrl }].slice(-mostKept), typed: [...typed, ...(facts.typedText ? [facts.typedText] : [])].slice(-mostTyped) });
+  const { isChoice, surroundings: { entries, around = "", page = "" } } = facts.element;
+  const isPress = pressesButton(action) && !isChoice;
+  const step = { name, url: isOpening ? "" : facts.currentUrl, entries: isPress ? linesOf(entries) : [], said: isPress ? nearest(page || around) : "" };
+  doneBy.set(task, { steps: [...steps, step].slice(-mostKept), typed: [...typed, ...(facts.typedText ? [facts.typedText] : [])].slice(-mostTyped) });
 }
 
 export function typedIn(task: TaskFacts): readonly string[] {
@@ -42,6 +54,55 @@ export function stepsBefore(task: TaskFacts, { currentUrl }: StepFacts): string[
 
 function lastOf(steps: Done["steps"]): Done["steps"] {
   return steps.slice(-mostSteps);
+}
+
+function linesOf(text: string): string[] {
+  return text.split("\n").map((line) => line.trim()).filter(Boolean);
+}
+
+const mark = "(it stands here)";
+const nearby = { up: 1500, down: 700 };
+
+function nearest(text: string): string {
+  const [up = "", down = ""] = text.split(mark);
+  return `${up.slice(-nearby.up)}${mark}${down.slice(0, nearby.down)}`;
+}
+
+const mostEntries = 20;
+
+/**
+ * Many a form takes each of its parts out of the page once it is filled in, and sends all of them in the end. Of the steps that are told, what stood
+ * there then, and stands nowhere by now. `told` is what is known without that.
+ */
+function entriesGone(steps: Done["steps"], told: string): string[] {
+  const known = new Set(linesOf(told));
+  const gone = steps.toReversed().map(({ name, entries }) => {
+    const left = entries.filter((line) => !known.has(line));
+    for (const line of entries) known.add(line);
+    return left.length > 0 ? `As the assistant did this, ${buttonIn(name)}, the fields there showed: ${left.slice(0, mostEntries).join(" · ")}` : "";
+  });
+  return gone.filter(Boolean).toReversed();
+}
+
+function buttonIn(name: string): string {
+  return JSON.stringify(shorten(name.split(besides)[0] ?? "", longestButton));
+}
+
+const [longestButton, besides] = [80, " It stands beside:"];
+
+/** What the page before said around the link or button that has led here: what a form is for, or what comes of it, may stand only there. */
+function saidBefore(steps: Done["steps"], told: string): string {
+  const isNew = (line: string) => line !== mark && !told.includes(line);
+  const leading = steps.findLast(({ said }) => linesOf(said).filter(isNew).length * 2 > linesOf(said).length);
+  const lines = linesOf(leading?.said ?? "").filter((line) => line === mark || isNew(line));
+  return leading ? `Where the assistant pressed what led here, ${buttonIn(leading.name)}, the page said:\n${lines.join("\n")}` : "";
+}
+
+/** What pages have said and shown on the way to a step, and no longer do. */
+export function shownOnTheWay(task: TaskFacts, isNoted: boolean, { entries, elsewhere = "", around = "", page = "" }: StepFacts["element"]["surroundings"]): string[] {
+  const all = (doneBy.get(task) ?? nothing).steps;
+  const steps = (isNoted ? all.slice(0, -1) : all).slice(-mostLeading);
+  return [saidBefore(steps, [around, page].join("\n")), ...entriesGone(steps, [entries, elsewhere.replaceAll(" · ", "\n")].join("\n"))].filter(Boolean);
 }
 
 /** The last steps, and the one before them that has led to the page in front: its row may be all that names the customer. */
@@ -62,13 +123,17 @@ function rowsChosen(steps: Done["steps"], sending: readonly HeldRequest[] = []):
   return steps.filter(({ name }) => wordsIn(name.split("It stands beside:")[1] ?? "").some((word) => ids.includes(word))).map(({ name }) => name).slice(-mostRows);
 }
 
+/** What a page sends comes after its step was noted, and has a number there. */
+export function hasBegun(sending: readonly HeldRequest[] = []): boolean {
+  return sending.some(({ id }) => id > 0);
+}
+
 /** What led to a step, with the rows that were ticked for it first. */
 export function stepsLeadingTo(task: TaskFacts, sending: readonly HeldRequest[] | undefined, facts: StepFacts): string[] {
   const all = (doneBy.get(task) ?? nothing).steps;
-  // What a page sends comes after its step was noted, and has a number there.
-  const steps = sending?.some(({ id }) => id > 0) ? all.slice(0, -1) : all;
+  const steps = hasBegun(sending) ? all.slice(0, -1) : all;
   const chosen = rowsChosen(steps, sending);
-  const buttonOf = (name: string) => name.split(" It stands beside:")[0];
+  const buttonOf = (name: string) => name.split(besides)[0];
   // Of the same boxes, those that aren't sent were cleared again.
   const isCleared = (name: string) => !chosen.includes(name) && chosen.some((row) => buttonOf(row) === buttonOf(name));
   return [...new Set([...chosen, ...leadingSteps(steps, facts).filter((name) => !isCleared(name))])];
