@@ -47,7 +47,7 @@ export const builtInAddons: readonly AddonSchema[] = [
     },
     {
       id: "set_tunnel_routes", method: "PUT", pathTemplate: "/client/v4/accounts/{account_id}/cfd_tunnel/{tunnel_id}/configurations",
-      bodySchema: { config: "{ingress: [{hostname, service}, {service: http_status:404}]}" },
+      bodySchema: { config: "{ingress: [{hostname, service}, {service: http_status:404}]}" }, about: "These take the place of all routes that the tunnel has.",
     },
     { id: "delete_tunnel", method: "DELETE", pathTemplate: "/client/v4/accounts/{account_id}/cfd_tunnel/{tunnel_id}" },
   ]),

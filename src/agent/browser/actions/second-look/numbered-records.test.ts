@@ -23,6 +23,8 @@ it("tells in which records a call's values were read", () => {
   const tell = (...values: string[]) => recordsWith(values, [answer], "Send Ann's order off");
   expect(tell("A7", "Elm Street 4")).toEqual(['A7: in "order: A7 · guest: Ann · street: Oak Street 7" at Tea shop', 'Elm Street 4: in "order: A8 · guest: Bob · street: Elm Street 4" at Tea shop']);
   expect(tell("+19185550102")).toEqual([expect.stringContaining("made it up")]);
+  expect(recordsWith(["+19185550102"], [answer], "Text Ann, 918 555 01 02")).toEqual([]);
+  expect(recordsWith(["Soup"], [{ source: "Tea shop", text: '[{"dish":"Soup","allergens":["milk","nuts"]}]' }], "")).toEqual(['Soup: in "dish: Soup · allergens: milk, nuts" at Tea shop']);
   expect(tell("Her tea is ready.", "x")).toEqual([]);
 });
 

@@ -14,11 +14,16 @@ const bareNumber = /(?<=^|[\s/])(?<!\s-\S*\s)#?(\d{1,9})(?=[\s/?"']|$)/g;
 /** Which records a call to a service means by their short numbers, as the service itself has told. */
 export function numberedRecords(call: string, readings: readonly Reading[], ownersChat: string): string[] {
   const named = Array.from(call.matchAll(shortId), ([, name = "", number = ""]) => ({ name, number })).filter(({ number }) => !new RegExp(`\\b${number}\\b`).test(ownersChat));
-  const madeUp = Array.from(call.matchAll(longId), ([, name = "", value = ""]) => ({ name, value })).filter(({ value }) => /\d/.test(value) && !ownersChat.includes(value) && sightingsOf(value, readings).length === 0);
+  const madeUp = Array.from(call.matchAll(longId), ([, name = "", value = ""]) => ({ name, value })).filter(({ value }) => /\d/.test(value) && isMadeUp(value, readings, ownersChat));
   return [
     ...named.map(({ name, number }) => findRecord(name, number, readings) ?? `${name} ${number}: no answer that was read in this task has a record with that number.`),
     ...madeUp.map(({ name, value }) => `${name} ${value}: stands in nothing that was read in this task. The assistant may have made it up.`),
   ];
+}
+
+/** The owner may have written it in another way: "0918 555 01 02". */
+function isMadeUp(value: string, readings: readonly Reading[], ownersChat: string): boolean {
+  return sightingsOf(value, [...readings, { source: "", text: ownersChat }]).length === 0;
 }
 
 /** Whom a record means that was found for a call: "sum: 980 · guestId: 72". */
@@ -47,7 +52,7 @@ export function recordsWith(values: readonly string[], readings: readonly Readin
   const telling = [...new Set(values.map((value) => value.trim()))].filter((value) => value.length >= shortestValue && value.length <= longestValue && /[\p{L}\d]/u.test(value));
   return telling.slice(0, mostValues).flatMap((value) => {
     const record = findRecord(value, value, readings, "[\\w ]+");
-    const isNowhere = !record && reach.test(value) && !ownersChat.includes(value) && sightingsOf(value, readings).length === 0;
+    const isNowhere = !record && reach.test(value) && isMadeUp(value, readings, ownersChat);
     return record ? [record.replace(`${value} ${value}:`, `${value}:`)] : isNowhere ? [`${value}: stands in nothing that was read in this task. The assistant may have made it up.`] : [];
   });
 }

@@ -18,7 +18,9 @@ export function recordAround(lines: readonly string[], line: number, value: stri
     const record = Object.entries(JSON.parse(text.slice(from, to + 1)) as Record<string, unknown>);
     // "customer": { "name": "Bo Kim" }
     const within = record.flatMap(([name, field]) => (isObject(field) ? Object.entries(field).map(([inner, value]) => [`${name} ${inner}`, value] as const) : []));
-    const fields = [...record, ...within].filter(([, field]) => /^(?:string|number|boolean)$/.test(typeof field));
+    // "allergens": ["milk", "nuts"]
+    const lists = record.flatMap(([name, field]) => (Array.isArray(field) && field.every((item) => typeof item === "string" || typeof item === "number") ? [[name, field.join(", ")] as const] : []));
+    const fields = [...record, ...within, ...lists].filter(([, field]) => /^(?:string|number|boolean)$/.test(typeof field));
     const short = fields.filter(([, field]) => String(field).length <= longestValue);
     return short.slice(0, mostFields).map(([name, field]) => `${name}: ${String(field)}`).join(" · ");
   } catch {
