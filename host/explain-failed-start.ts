@@ -11,9 +11,12 @@ export async function explainFailedStart(error: unknown, port: number): Promise<
   return message;
 }
 
+/** On a busy computer, the other studio may take its time. */
+const busyMs = 5000;
+
 async function isStudio(address: string): Promise<boolean> {
   try {
-    const response = await fetch(address, { signal: AbortSignal.timeout(1000) });
+    const response = await fetch(address, { signal: AbortSignal.timeout(busyMs) });
     return response.headers.get("server") === serverName;
   } catch {
     return false;
