@@ -70,7 +70,7 @@ export function VoiceStudio({ bot, onStatus }: { bot: BotRecord; onStatus: (stat
         <VoiceMachine isLocal={voice.engine === "kokoro"} onStatus={onStatus} />
       </div>
       <section className="flex flex-col gap-2">
-        <Field label="Describe the voice" hint="Write <laugh>, <sigh> or <whispering> into it, and it is read out as it stands.">
+        <Field label="Describe the voice" hint="Write <sigh>, <gasp> or <whispering> into it, and it is read out as it stands.">
           <TextArea value={description} onChange={setDescription} placeholder="A calm old teacher from Scotland" rows={2} />
         </Field>
         <div className="flex flex-wrap justify-end gap-2">
