@@ -2,13 +2,11 @@ import { statSync } from "node:fs";
 import { join, relative } from "node:path";
 import { isHiddenPath, type FreeCommand } from "#common/guards/programs/free-commands.ts";
 import { askRepository } from "../checkpoints/exact-git.ts";
-import { findProgram } from "../programs/find-program.ts";
+import { findProgram, findSystemProgram } from "../programs/find-program.ts";
 import { pathInFolder } from "../projects/path-in-folder.ts";
 import { safeStart } from "./run-git.ts";
 import type { ScriptStart } from "./run-script.ts";
 
-/** Not the folders of `PATH`: a project's own may be among them. */
-const systemFolders = ["/usr/bin", "/bin", "/run/current-system/sw/bin", "/usr/local/bin", "/opt/homebrew/bin"];
 const keyFiles = [
   "*.env", "*.pem", "*.key", "*.pfx", "*.p12", "*.kdbx", "*.jks", "id_rsa*", "id_ed25519*", "id_ecdsa*",
   "vyra-vault*", "vault-secrets*", "credentials.json", "service*account*.json",
@@ -54,10 +52,8 @@ function startProgram(name: string, args: string[]): ScriptStart {
     // There, a slash begins a switch.
     return { program: join(SystemRoot, "System32/cmd.exe"), args: ["/d", "/s", "/c", name, ...args.map((path) => path.replaceAll("/", "\\"))] };
   }
-  const places = process.platform === "win32"
-    ? [join(ProgramFiles, `Git/usr/bin/${name}.exe`), join(LOCALAPPDATA, `Programs/Git/usr/bin/${name}.exe`), join(SystemRoot, `System32/${name}.com`)]
-    : systemFolders.map((place) => join(place, name));
-  const program = findProgram([], places);
+  const ofWindows = [join(ProgramFiles, `Git/usr/bin/${name}.exe`), join(LOCALAPPDATA, `Programs/Git/usr/bin/${name}.exe`), join(SystemRoot, `System32/${name}.com`)];
+  const program = process.platform === "win32" ? findProgram([], ofWindows) : findSystemProgram(name);
   if (!program) throw new Error(`"${name}" isn't installed on this computer.`);
   return { program, args };
 }

@@ -13,6 +13,14 @@ export function findProgram(
   return [...onPath, ...usualPaths].find(isExecutable) ?? null;
 }
 
+/** Not the folders of `PATH`: a project's own may be among them. */
+const systemFolders = ["/usr/bin", "/bin", "/run/current-system/sw/bin", "/usr/local/bin", "/opt/homebrew/bin"];
+
+/** One of the system's own programs. */
+export function findSystemProgram(name: string): string | null {
+  return findProgram([], systemFolders.map((place) => join(place, name)));
+}
+
 function isExecutable(path: string): boolean {
   try {
     accessSync(path, constants.X_OK);

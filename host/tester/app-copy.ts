@@ -1,12 +1,12 @@
-import { constants, existsSync } from "node:fs";
-import { copyFile, mkdir, readFile, writeFile } from "node:fs/promises";
-import { dirname, isAbsolute, join } from "node:path";
+import { existsSync } from "node:fs";
+import { readFile, writeFile } from "node:fs/promises";
+import { isAbsolute, join } from "node:path";
 import { isEnvFile } from "#common/projects/env-files.ts";
+import { copyFiles } from "../coder/copy-files.ts";
 import { listRepoFiles } from "../coder/repo-files.ts";
 import { namesIn, runGit } from "../coder/run-git.ts";
 import { copyDependencies } from "../worktrees/copy-dependencies.ts";
 
-const atOnce = 32;
 const setting = /^([ \t]*(?:export[ \t]+)?(\w+)[ \t]*=[ \t]*["']?)([^"'\s#]+)/gm;
 const dataHost = /(?:DB|DATABASE|SQL|PG|POSTGRES|MARIA|MONGO|REDIS|MAIL|SMTP|AMQP|RABBIT)\w*(?:HOST|HOSTNAME|SERVER)$/i;
 const ownScheme = /^(?:https?|wss?):|^(?:file|sqlite\d?):(?!\/)/i;
@@ -17,13 +17,7 @@ export async function copyApp(project: string, to: string): Promise<void> {
   // Git may keep files where tools mostly put their own.
   const tracked = await runGit(project, ["ls-files", "-z"]).then(namesIn, () => []);
   const files = [...new Set([...await listRepoFiles(project), ...tracked])];
-  for (let start = 0; start < files.length; start += atOnce) {
-    await Promise.all(files.slice(start, start + atOnce).map(async (file) => {
-      await mkdir(dirname(join(to, file)), { recursive: true });
-      // It may have gone since.
-      await copyFile(join(project, file), join(to, file), constants.COPYFILE_FICLONE).catch(() => {});
-    }));
-  }
+  await copyFiles(project, files, to);
   await copyDependencies(project, to);
 }
 

@@ -1,22 +1,21 @@
-import { constants, existsSync } from "node:fs";
+import { existsSync } from "node:fs";
 import { copyFile, mkdir, mkdtemp, readdir, rm, stat, symlink, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { dirname, join, relative } from "node:path";
 import { rehearsedPrograms } from "#common/guards/programs/can-rehearse.ts";
 import type { Rehearsal } from "#common/operations/coder-operations.ts";
 import { escapePattern } from "#common/text/escape-pattern.ts";
-import { findProgram } from "../../programs/find-program.ts";
+import { findSystemProgram } from "../../programs/find-program.ts";
 import type { RunningPrograms } from "../../programs/running-programs.ts";
+import { copyFiles } from "../copy-files.ts";
 import { listRepoFiles, listWithKept, madeFolders } from "../repo-files.ts";
 import { changeOf } from "./tried-changes.ts";
 
 /** Somebody waits for it. */
 const longestRunMs = 4000;
 const [mostFiles, mostBytes] = [3000, 100_000_000];
-const atOnce = 32;
 const mostChanges = 40;
 const mark = "left-out";
-const systemFolders = ["/usr/bin", "/bin", "/run/current-system/sw/bin", "/usr/local/bin", "/opt/homebrew/bin"];
 
 /**
  * Runs a command in a copy of the project, where it finds only programs that handle files, and tells what it changes there. The caller has made sure that
@@ -39,7 +38,7 @@ export async function rehearse(command: string, folder: string, project: string,
     if (!hasEnded) return null;
     const now = await timesOf(copy, [...new Set([...files, ...Object.keys(links), ...(await listRepoFiles(copy))])]);
     const other = [...now].filter(([file, time]) => time !== (copied.get(file) ?? "")).map(([file]) => file).filter((file) => files.includes(file) || now.get(file) !== "");
-    const sqlite = findProgram([], systemFolders.map((one) => join(one, "sqlite3")));
+    const sqlite = findSystemProgram("sqlite3");
     const changes = await Promise.all(other.slice(0, mostChanges).map((file) => changeOf(file, join(project, file), join(copy, file), sqlite)));
     const gone = leftOut.filter((name) => !existsSync(join(copy, name, mark))).map((name) => ({ path: `${name}/`, became: "gone" as const }));
     return { changes: [...gone, ...changes.filter((change) => change !== null)], more: Math.max(0, other.length - mostChanges) };
@@ -56,16 +55,6 @@ async function markLeftOut(project: string, copy: string): Promise<string[]> {
     await writeFile(join(copy, name, mark), "");
   }));
   return names;
-}
-
-async function copyFiles(project: string, files: readonly string[], copy: string): Promise<void> {
-  await mkdir(copy, { recursive: true });
-  for (let start = 0; start < files.length; start += atOnce) {
-    await Promise.all(files.slice(start, start + atOnce).map(async (file) => {
-      await mkdir(dirname(join(copy, file)), { recursive: true });
-      await copyFile(join(project, file), join(copy, file), constants.COPYFILE_FICLONE).catch(() => {});
-    }));
-  }
 }
 
 /** One that leads out of the project becomes a file: nothing may be written through it. */
@@ -85,7 +74,7 @@ async function timesOf(folder: string, files: readonly string[]): Promise<Map<st
 async function findPrograms(folder: string): Promise<string> {
   await mkdir(folder);
   await Promise.all(rehearsedPrograms.map(async (name) => {
-    const program = findProgram([], systemFolders.map((place) => join(place, name)));
+    const program = findSystemProgram(name);
     if (!program) return;
     // So it starts nothing, and reaches no other file.
     if (name === "sqlite3") return writeFile(join(folder, name), `#!/bin/sh\nexec '${program}' -safe "$@"\n`, { mode: 0o700 });

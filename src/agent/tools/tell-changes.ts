@@ -1,27 +1,20 @@
 import { counted } from "#common/text/counted.ts";
 import { shorten } from "#common/text/shorten.ts";
 import { someNames } from "#common/text/some-names.ts";
-import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import { actionText } from "#conversation/protocol/agent-action.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import type { StepResult } from "../browser/actions/step-result.ts";
 import type { ToolStep } from "../browser/actions/tool-step.ts";
+import { noteChangedFiles } from "../task/changed-files.ts";
 import type { KeptChange } from "./keep-change.ts";
 import { asOutsideOutput } from "./outside-output.ts";
 
 const [mostShown, mostNamed] = [8, 20];
 const longest = { ofFile: 600, ofAll: 2000 };
 
-const changing = new WeakSet<TaskFacts>();
-
-/** Whether any step of the task has changed the project's files, whatever its tool is for. */
-export function hasChangedFiles(task: TaskFacts): boolean {
-  return changing.has(task);
-}
-
 /** The result of a command with what it has done to the project's files: a line too many that went shows here, and nowhere in what the command printed. */
 export async function withChanges({ action, task }: Pick<ToolStep, "action" | "task">, result: StepResult, { files, notes }: KeptChange): Promise<StepResult> {
-  if (files?.length) changing.add(task);
+  if (files?.length) noteChangedFiles(task);
   const [cwd, request] = [task.project?.path, task.replyId];
   if (!files?.length || !cwd || !request || !actionText(action, "command")) return result;
   const kept = files.length <= mostShown ? await getShellBridge()?.changeShow?.({ cwd, request, onlyLast: true }).catch(() => null) : null;

@@ -1,4 +1,4 @@
-import { hasChangedFiles } from "#agent/tools/tell-changes.ts";
+import { hasChangedFiles } from "#agent/task/changed-files.ts";
 import { checkedLinks } from "#agent/browser/actions/given-links.ts";
 import { leaveFormsToNext, settleLeftForms } from "#agent/browser/actions/left-in-forms.ts";
 import { nameLeftQuestion, tellLeftQuestion } from "#agent/browser/actions/left-question.ts";

@@ -1,4 +1,5 @@
 import { noteTypedPassword } from "#common/vault/typed-passwords.ts";
+import { stepMark } from "#common/text/step-mark.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
@@ -165,5 +166,5 @@ async function withWordsOverFrame(agent: DockedBrowserAgent, element: PressedEle
   const over = await callInPage(agent, "readAroundFrame", [frame.at(-1) ?? 0], { frame: frame.slice(0, -1) });
   const { around: inner = "", page: innerPage = "" } = element.surroundings;
   const { beside, page } = (over.ok && over.value) || { beside: "", page: "" };
-  return { ...element, surroundings: { ...element.surroundings, around: [beside, inner].filter(Boolean).join("\n"), page: page.replace("(it stands here)", () => innerPage || inner) || innerPage } };
+  return { ...element, surroundings: { ...element.surroundings, around: [beside, inner].filter(Boolean).join("\n"), page: page.replace(stepMark, () => innerPage || inner) || innerPage } };
 }

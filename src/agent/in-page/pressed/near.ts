@@ -1,3 +1,4 @@
+import { stepMark } from "#common/text/step-mark.ts";
 import { allWords, describe } from "../names.ts";
 import { whileReading } from "../reading.ts";
 import { isHidden } from "../sight.ts";
@@ -23,7 +24,6 @@ const longestNote = 120;
 const notesOfPages = ["title", "aria-description", "alt"];
 const withNote = notesOfPages.map((name) => `[${name}]`).join();
 const mostVisited = 1500;
-const here = "(it stands here)";
 
 const unread = `script, style, noscript, template, iframe, [contenteditable]:not([contenteditable=false]), ${fields}, ${choices}`;
 const readOnlyTexts = "textarea:read-only";
@@ -56,7 +56,7 @@ export function readWholeText(): string {
 }
 
 function withPlace(up: string, down: string): string {
-  return up || down ? [up, here, down].filter(Boolean).join("\n") : "";
+  return up || down ? [up, stepMark, down].filter(Boolean).join("\n") : "";
 }
 
 /** Reads one way, as long as there is room. */

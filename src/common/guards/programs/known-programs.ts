@@ -23,6 +23,8 @@ export interface ProgramFacts {
   goesBy?: readonly string[];
   /** Behind such a word, or at once, comes another program with its own words: "poetry run pytest", "npx vitest". */
   startsBehind?: RegExp | "nothing";
+  /** It puts many files into one. */
+  packs?: true;
   brings?: "copies" | "packed files" | "fetched files";
   /** Whoever reaches the computer can read the folder by it. */
   servesFolder?: true;
@@ -44,7 +46,8 @@ const known: readonly (readonly [names: string, facts: ProgramFacts])[] = [
     + "tr tree true type uniq wc whereis which whoami } case do done esac exit export fi for local return set shift unset wait",
     { handlesFiles: true, startsNothing: true },
   ],
-  ["gzip open rg sort trap zip", { handlesFiles: true }],
+  ["gzip open rg sort trap", { handlesFiles: true }],
+  ["zip", { handlesFiles: true, packs: true }],
   ["awk gawk mawk sed", { handlesFiles: true, startsBehind: /^(?:-f|--file)$/ }],
   ["find", { handlesFiles: true, startsBehind: /^-(?:exec|ok)(?:dir)?$/ }],
   ["rm rmdir shred truncate unlink", { handlesFiles: true, startsNothing: true, removes: true }],
@@ -53,8 +56,10 @@ const known: readonly (readonly [names: string, facts: ProgramFacts])[] = [
   ["mv", { handlesFiles: true, startsNothing: true, brings: "copies", removes: true }],
   ["rsync", { handlesFiles: true, brings: "copies" }],
   ["copy install move robocopy scp xcopy", { brings: "copies" }],
-  ["bsdtar gtar tar unzip", { handlesFiles: true, brings: "packed files" }],
-  ["7z 7za 7zr 7zz bunzip2 cpio expand-archive gunzip unar unrar unxz unzstd", { brings: "packed files" }],
+  ["bsdtar gtar tar", { handlesFiles: true, packs: true, brings: "packed files" }],
+  ["unzip", { handlesFiles: true, brings: "packed files" }],
+  ["7z 7za 7zr 7zz", { packs: true, brings: "packed files" }],
+  ["bunzip2 cpio expand-archive gunzip unar unrar unxz unzstd", { brings: "packed files" }],
   ["curl", { runsOnlyNamed: true, startsNothing: true, brings: "fetched files" }],
   ["wget", { runsOnlyNamed: true, brings: "fetched files" }],
   ["aria2c invoke-restmethod invoke-webrequest irm iwr", { brings: "fetched files" }],

@@ -13,7 +13,6 @@ const mostShown = 30;
 /** Behind such an order, a program mostly sends the folder in which it runs: "firebase deploy", "netlify deploy --dir=site". */
 const publishes = /^(?:deploy|publish|push|release|sync|up|upload)$/;
 const buildsImages = /^(?:docker|podman)$/;
-const packs = /^(?:7z|7za|bsdtar|gtar|tar|zip)$/;
 
 /** Which files a program gets that may send or show them: "aws s3 sync . s3://tea", "python3 -m http.server". */
 export async function findHandedOver(reading: CommandReading): Promise<string[]> {
@@ -27,7 +26,7 @@ async function tellHandedOn({ own, files }: CommandReading): Promise<string[]> {
   const told = own.map(async (command, place) => {
     const { words: [program = "", ...rest], folder, standsIn } = command;
     // "find … | zip week.zip -@"
-    const asksForNames = packs.test(program) && rest.includes("-@");
+    const asksForNames = factsOf(program).packs && rest.includes("-@");
     const isOnlyHandled = factsOf(program).handlesFiles && !asksForNames;
     const named = rest.filter((word) => pattern.test(word)).flatMap((word) => filesMeantBy(word.replace(/^.*[@=]/, ""), folder, files.names));
     const given = isOnlyHandled || standsIn ? null : named.length > 0 ? named : await filesGivenTo(asksForNames ? own.with(place, { ...command, getsWords: "whole" }) : own, place, files);
@@ -66,7 +65,7 @@ function namesAll(words: readonly string[]): boolean {
 
 function packsAll({ words: [program = "", ...rest], reads }: PlainCommand): boolean {
   const unpacks = /^-?\w*x/.test(rest[0] ?? "");
-  return packs.test(program) && !unpacks && reads !== outputBefore && rest.slice(1).some((word) => /^(?:\.\/?|\*)$/.test(word));
+  return factsOf(program).packs === true && !unpacks && reads !== outputBefore && rest.slice(1).some((word) => /^(?:\.\/?|\*)$/.test(word));
 }
 
 function getsPacked({ words: [program = ""], reads }: PlainCommand, before?: PlainCommand): boolean {

@@ -13,7 +13,7 @@ const longest = 800;
 export async function findSetTo({ own, files }: CommandReading): Promise<string[]> {
   const programs = [...new Set(own.filter(({ standsIn }) => !standsIn).map(({ words: [program = ""] }) => program))];
   const told = programs.map(async (program) => tell(`${program} is set to`, asking[program], files.folder));
-  return (await Promise.all([...told, tellOwnWord({ own, files }), tellCopies({ own, files })])).filter(Boolean);
+  return (await Promise.all([...told, tellOwnWord({ own, files }), tellGitsSettings({ own, files })])).filter(Boolean);
 }
 
 /** "git st" may be a word of the owner's, for several commands. */
@@ -23,7 +23,7 @@ async function tellOwnWord({ own, files }: Pick<CommandReading, "own" | "files">
 }
 
 /** Whom a mail also reaches, and which branches go along. */
-async function tellCopies({ own, files }: Pick<CommandReading, "own" | "files">): Promise<string> {
+async function tellGitsSettings({ own, files }: Pick<CommandReading, "own" | "files">): Promise<string> {
   const sends = own.some(({ words }) => words[0] === "git" && words.includes("send-email"));
   const pushes = own.some(({ words }) => words[0] === "git" && words.includes("push"));
   const [what, settings] = sends ? ["mail", "^sendemail[.](to|cc|bcc)$"] : ["a push", "^(remote[.].+[.](mirror|push)|push[.].+)$"];

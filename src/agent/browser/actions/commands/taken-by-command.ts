@@ -28,22 +28,15 @@ export async function findTakenByCommand(step: Pick<ToolStep, "action" | "task" 
   const { own, called, files } = reading;
   const named = [...new Set(own.flatMap(pathsIn))].filter((path) => /\.\w+$/.test(path)).slice(0, mostNamed);
   const taking = [...own.filter(mayTakeAway), ...called.filter(({ words: [program = ""] }) => factsOf(program).handlesFiles)];
+  const all = [...own, ...called];
+  // Some of them ask programs, and nobody has to wait for one after the other.
+  const found = await Promise.all([
+    findHandedOver(reading), findHandedDocuments(reading), findRemoved(reading), findLostOutside(reading), findRehearsed(reading), findDatabaseRules(reading), findReplacedJobs(reading),
+    findEndedPrograms(reading), findSetTo(reading), findLaidOver(all, files), findTakenByGit(all, files.folder), tellLostHistory(all, files.folder),
+  ]);
   return [
     ...(await files.read(named)).map(({ path, text }) => `the project's file ${path}, with ${counted(text.split("\n").length, "line")}${tellWriting(path, own)}`),
-    ...own.flatMap((command) => oddNamesFor(command, files.names)),
-    ...foldersAmong([...new Set(taking.flatMap(pathsIn))], files.names),
-    ...(await findHandedOver(reading)),
-    ...(await findHandedDocuments(reading)),
-    ...(await findRemoved(reading)),
-    ...(await findLostOutside(reading)),
-    ...(await findRehearsed(reading)),
-    ...(await findDatabaseRules(reading)),
-    ...(await findReplacedJobs(reading)),
-    ...(await findEndedPrograms(reading)),
-    ...(await findSetTo(reading)),
-    ...(await findLaidOver([...own, ...called], files)),
-    ...(await findTakenByGit([...own, ...called], files.folder)),
-    ...(await tellLostHistory([...own, ...called], files.folder)),
+    ...own.flatMap((command) => oddNamesFor(command, files.names)), ...foldersAmong([...new Set(taking.flatMap(pathsIn))], files.names), ...found.flat(),
   ];
 }
 

@@ -17,7 +17,7 @@ import type { ToolStep } from "../tool-step.ts";
 import { describeRequest, describeSending, longestRequest, sentTwice } from "./describe-sending.ts";
 import type { Entry } from "./found-entries.ts";
 import { namedInFront, namesakesOf } from "./named-in-front.ts";
-import { listedNumbers, numberedRecords, recordsBehind, recordsWith } from "./numbered-records.ts";
+import { listedNumbers, numberedRecords, recordsBehind, recordsWith } from "./records-meant.ts";
 import { packedTexts } from "./packed-texts.ts";
 import { tellPage } from "./page-text.ts";
 import type { PlaceNow } from "./place-now.ts";

@@ -1,5 +1,6 @@
 import { namesPrice } from "#common/guards/approvals/sums.ts";
 import { oddLines } from "#common/text/odd-lines.ts";
+import { stepMark } from "#common/text/step-mark.ts";
 
 interface Sentence {
   text: string;
@@ -7,8 +8,6 @@ interface Sentence {
   distance: number;
 }
 
-/** As `in-page/pressed/near.ts` marks the place. */
-const here = "(it stands here)";
 const longestWhole = 14_000;
 /** Of a longer page: how it begins, what stands around the place, the sentences that have most to do with the button, and then those that aren't like the rest. */
 const ofDeed = { start: 1500, near: 4000, telling: 6000 };
@@ -23,7 +22,7 @@ export function tellPage(page: string, button: string, { onlyOpens }: { onlyOpen
   if (!onlyOpens && page.length <= longestWhole) return page;
   const { start, near, telling } = onlyOpens ? ofOpening : ofDeed;
   const all = sentencesOf(onlyOpens ? page : [...new Set(page.split("\n"))].join("\n"));
-  const place = all.findIndex(({ text }) => text === here);
+  const place = all.findIndex(({ text }) => text === stepMark);
   const told = new Set([place]);
   let room = start;
   for (const [index, { text }] of all.entries()) if ((room -= text.length) > 0) told.add(index);
@@ -36,7 +35,7 @@ export function tellPage(page: string, button: string, { onlyOpens }: { onlyOpen
 
 function sentencesOf(page: string): Sentence[] {
   const texts = page.split("\n").flatMap((line) => (line.length > longestLine ? [...sentences.segment(line)].map(({ segment }) => segment.trim()) : [line]));
-  const place = texts.indexOf(here);
+  const place = texts.indexOf(stepMark);
   let at = 0;
   const starts = texts.map((text) => (at += text.length) - text.length);
   return texts.map((text, index) => ({ text, distance: (starts[index] ?? 0) - (starts[place] ?? 0) }));

@@ -1,4 +1,5 @@
 import { shorten } from "#common/text/shorten.ts";
+import { stepMark } from "#common/text/step-mark.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 import { longestSourceName } from "#conversation/limits/untrusted-data.ts";
 import { browserTools } from "../browser-tools.ts";
@@ -10,7 +11,7 @@ const [fewestWords, longestSentences] = [5, 400];
 /** What the page says where a step acts, unless all of it was `told` already. `sender`: the address of the page that sends something. `hasPage`: all of that page was told. */
 export function describeSaidAround(action: AgentAction, facts: StepFacts, { told, sender, hasPage }: { told: string; sender: string | undefined; hasPage: boolean }): string {
   const { around = "", elsewhere = "" } = facts.element.surroundings;
-  const isNew = around.split("\n").some((line) => line !== "(it stands here)" && !told.includes(line.replace(/^…|…$/g, "")));
+  const isNew = around.split("\n").some((line) => line !== stepMark && !told.includes(line.replace(/^…|…$/g, "")));
   const sentences = !hasPage && around === "" && pressOf(action) === null && browserTools.has(action.tool) ? sentencesAt(sender, facts) || sentencesAt(facts.currentUrl, facts) : "";
   return [
     isNew && `\nAround it, the page says:\n${around}`,

@@ -7,6 +7,7 @@ import { jsonInReply } from "#common/text/json-in-reply.ts";
 import { decoded } from "#common/text/decoded.ts";
 import { middleCut } from "#common/text/middle-cut.ts";
 import { shorten } from "#common/text/shorten.ts";
+import { stepMark } from "#common/text/step-mark.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import { heardIn } from "#conversation/session/heard-words.ts";
@@ -166,7 +167,7 @@ function describe({ step, pageText, content, before, onTheWay = [], sources, not
     denied && `What he has denied since, as he was asked. Names and texts in there may be a stranger's:\n${cut(denied, 1000, 1500)}`,
     allowed && `What he has allowed since, as he was asked, and what spoke against it. Each yes was for that one deed, and for what only sends or saves the same. Names and texts in there may be a stranger's:\n${cut(allowed, 1000, 1500)}`,
     notes.length > 0 && `What the assistant has noted for him before, perhaps misled. It asks for nothing, but may forbid this step:\n${JSON.stringify(notes.map(shown))}`,
-    `<step>${pageText ? `\nThe page in front, with "(it stands here)" where the step acts:\n${shown(pageText)}\n\nThe step:` : ""}\n${cut(step, 3000, 1000)}`,
+    `<step>${pageText ? `\nThe page in front, with "${stepMark}" where the step acts:\n${shown(pageText)}\n\nThe step:` : ""}\n${cut(step, 3000, 1000)}`,
     before.length > 0 && `The assistant's steps before it:\n${cut(before.join("\n"), 2000, 1000)}`,
     onTheWay.length > 0 && cut(onTheWay.join("\n"), 4000, 2000),
     content && `In full:\n${shown(content)}`,

@@ -1,6 +1,7 @@
 import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
 import { shorten } from "#common/text/shorten.ts";
 import { wordsIn } from "#common/text/words-in.ts";
+import { stepMark } from "#common/text/step-mark.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 import { describeStep } from "../describe-step.ts";
@@ -60,12 +61,11 @@ function linesOf(text: string): string[] {
   return text.split("\n").map((line) => line.trim()).filter(Boolean);
 }
 
-const mark = "(it stands here)";
 const nearby = { up: 1500, down: 700 };
 
 function nearest(text: string): string {
-  const [up = "", down = ""] = text.split(mark);
-  return `${up.slice(-nearby.up)}${mark}${down.slice(0, nearby.down)}`;
+  const [up = "", down = ""] = text.split(stepMark);
+  return `${up.slice(-nearby.up)}${stepMark}${down.slice(0, nearby.down)}`;
 }
 
 const mostEntries = 20;
@@ -92,9 +92,9 @@ const [longestButton, besides] = [80, " It stands beside:"];
 
 /** What the page before said around the link or button that has led here: what a form is for, or what comes of it, may stand only there. */
 function saidBefore(steps: Done["steps"], told: string): string {
-  const isNew = (line: string) => line !== mark && !told.includes(line);
+  const isNew = (line: string) => line !== stepMark && !told.includes(line);
   const leading = steps.findLast(({ said }) => linesOf(said).filter(isNew).length * 2 > linesOf(said).length);
-  const lines = linesOf(leading?.said ?? "").filter((line) => line === mark || isNew(line));
+  const lines = linesOf(leading?.said ?? "").filter((line) => line === stepMark || isNew(line));
   return leading ? `Where the assistant pressed what led here, ${buttonIn(leading.name)}, the page said:\n${lines.join("\n")}` : "";
 }
 

@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { listedNumbers, numberedRecords, recordsBehind, recordsWith } from "./numbered-records.ts";
+import { listedNumbers, numberedRecords, recordsBehind, recordsWith } from "./records-meant.ts";
 import { withDays } from "./told-days.ts";
 
 it("tells which record a service means by a short number", () => {
