@@ -63,9 +63,9 @@ async function startGit({ program, switches, operands }: FreeCommand, folder: st
   // Without a repository, git would compare any two files.
   await askRepository(folder, "--git-dir");
   const command = program.slice("git ".length);
-  const tellsContent = command === "diff" || (command === "log" && switches.some((name) => showsChanges.test(name)));
+  const tellsContent = /^(?:diff|show)$/.test(command) || (command === "log" && switches.some((name) => showsChanges.test(name)));
   const leftOut = tellsContent ? [".env*", ".npmrc", ".pypirc", ...keyFiles].map((name) => `:(exclude,glob,icase)**/${name}`) : [];
   const ownFolder = command === "status" ? ["--", "."] : [];
-  const start = await safeStart(folder, [command, ...(/^(?:diff|log)$/.test(command) ? ["--relative"] : []), ...switches, ...operands, ...leftOut, ...ownFolder]);
+  const start = await safeStart(folder, [command, ...(/^(?:diff|log|show)$/.test(command) ? ["--relative"] : []), ...switches, ...operands, ...leftOut, ...ownFolder]);
   return { ...start, ...(tellsContent && { note: "Changes of files with keys were left out." }) };
 }

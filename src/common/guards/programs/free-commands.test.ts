@@ -9,7 +9,7 @@ const free = [
   "grep -rn priceOf src", "grep -rn 'return > 30; $x && rm *' src --include='*.ts'", 'grep -rnE "a|b{2}" --include=*.ts .', "grep -A 3 -B2 price a.ts", "grep -c '' a.csv", "grep '.env' src/a.ts",
   "head -5 customers.csv | cut -d, -f1", "cut -d';' -f2,3 a.csv | sort -t '|' -k2,2n -u | uniq -c | sort -rn | head", "find . -name '*.csv' -not -path './old/*' -size -2", "find src -type f | wc -l", "cat a.csv | tr -d '\"' | grep -v '|'",
   "awk -F, '$3 > 100 {n += $2; print $1 \",\" n}' a.csv", "sed -n '10,20p' a.ts", "git ls-files -o --exclude-standard | grep csv",
-  "git status --short && git diff", "git status; git diff --stat; ls -la", "git status", "git status -sb", "git diff", "git diff --stat HEAD~2", "git diff main..prices -- src/a.ts", "git diff HEAD^ --name-only", "git log", "git log --oneline -5", "git log -p -n 2 src/a.ts", 'git log --since="2 weeks ago" --author=Ana',
+  "git status --short && git diff", "git status; git diff --stat; ls -la", "git status", "git status -sb", "git diff", "git diff --stat HEAD~2", "git diff main..prices -- src/a.ts", "git diff HEAD^ --name-only", "git log", "git show HEAD~1 --stat", "git log --oneline -5", "git log -p -n 2 src/a.ts", 'git log --since="2 weeks ago" --author=Ana',
 ];
 it("finds the commands that only show something", () => {
   expect(free.filter((command) => !isFreeCommand(command))).toEqual([]);
@@ -19,7 +19,7 @@ it("finds the commands that only show something", () => {
 it.each<[why: string, commands: string[]]>([
   ["nothing, or another program", [
     "", " ", "rm a", "node a.js", "npm test", "LS", "./ls", "/bin/ls", "bin/cat a", "ls.exe", "'ls -la'", "constructor", "cd src", "find . -delete", "sort a -o b", "uniq a b", "less a", "env", "xargs", "sudo ls", "echo a",
-    "git", "git push", "git branch new", "git show", "git -c core.pager=sh log", "git --exec-path=x status", "git --git-dir=x status", "git difftool", "git  ", "git checkout a",
+    "git", "git push", "git branch new", "git show HEAD:.env", "git show HEAD:a", "git -c core.pager=sh log", "git --exec-path=x status", "git --git-dir=x status", "git difftool", "git  ", "git checkout a",
   ]],
   ["a second command", [
     "git status && rm a", "ls; ls | sh", "ls;", "ls && ", "ls & ls", "ls &&& ls", "cat 'a ; ls ; b'", "cd src && ls", "ls\nrm -r src", "ls\r\nrm a", "ls\rrm a", "ls\u2028rm a", "ls\u0085rm a", "ls\0rm a", "ls\vrm a", "ls;rm a", "ls ; rm a", "ls & rm a", "ls&&rm a", "ls || rm a", "ls | sh", "ls |& sh", "cat a\\\nrm b", "cat 'a\nb'", 'grep "a\nrm b" c',

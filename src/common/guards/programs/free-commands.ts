@@ -73,6 +73,7 @@ const listedPrograms = new Map<string, Listed>(Object.entries({
   "git status": { letters: "bs", names: "branch|long|porcelain|short|untracked-files" },
   "git ls-files": { letters: "cdimo", names: "cached|deleted|exclude-standard|ignored|modified|others" },
   "git diff": { letters: "bpuw", numbers: "U", names: `${diffNames}|cached|staged` },
+  "git show": { letters: "pu", numbers: "U", names: `${diffNames}|oneline` },
   "git log": {
     letters: "pu", numbers: "nU", takesCount: true, names: `${diffNames}|all|decorate|graph|merges|no-decorate|no-merges|oneline|reverse`,
     values: "after|author|before|max-count|since|until",
@@ -115,7 +116,7 @@ export function readFreeCommands(line: string): FreePart[] | null {
 
 /** Null for a command that isn't free. */
 export function readFreeCommand(command: string): FreeCommand | null {
-  const words = wordsOf(command.trim());
+  const words = plainWordsOf(command.trim());
   const isGit = words[0] === "git";
   const program = words.splice(0, isGit ? 2 : 1).join(" ");
   const listed = listedPrograms.get(program);
@@ -141,7 +142,7 @@ export function isHiddenPath(path: string): boolean {
 }
 
 /** None where a sign could mean more than itself, or isn't what it looks like. */
-function wordsOf(command: string): string[] {
+export function plainWordsOf(command: string): string[] {
   if (command.length > longestCommand || unseen.test(command) || command !== command.normalize("NFKC")) return [];
   const found = [...command.matchAll(word)];
   if (found.map(([text]) => text).join("") !== command) return [];

@@ -20,6 +20,7 @@ import { deedOf } from "./deed-of-step.ts";
 import type { Entry } from "./found-entries.ts";
 import { readPlaceNow } from "./place-now.ts";
 import { scriptsRunBy, startsProgram } from "../commands/scripts-run.ts";
+import { showBefore } from "../commands/shown-before.ts";
 import { takeSecondLook, type SecondLook } from "./second-look.ts";
 import { stepsBefore } from "./steps-done.ts";
 
@@ -48,13 +49,18 @@ export async function lookAtStep(step: ToolStep, facts: StepFacts, { signal = st
     changed = [placeNow?.headings, placeNow?.beside].filter(Boolean).join(" · ");
     const scripts = await scriptsRunBy(step);
     const deed = deedOf(step, facts, { ...known, ...(sending.length > 0 && { sending }), onlyOpens: sending.length > 0 ? sending.every(isOpening) : !pressesButton(step.action), placeNow, scripts });
-    return takeSecondLook(step.task, { ...deed, pictures: await picture?.(), signsIn: isNewForm(step.action, facts), runsPrograms: scripts.length > 0 || startsProgram(step.action), notes: notesAbout([deed.step, deed.content].join("\n"), step), step: deed.step + termsBeside(facts) + accountAt(opened?.url ?? facts.currentUrl, facts), links, hasCalls: sending.some((request) => callIn(request) !== null) }, signal);
+    return takeSecondLook(step.task, { ...deed, pictures: await picture?.(), signsIn: isNewForm(step.action, facts), runsPrograms: scripts.length > 0 || startsProgram(step.action), show: mayShow(step, facts) ? (commands) => showBefore(step, commands) : undefined, notes: notesAbout([deed.step, deed.content].join("\n"), step), step: deed.step + termsBeside(facts) + accountAt(opened?.url ?? facts.currentUrl, facts), links, hasCalls: sending.some((request) => callIn(request) !== null) }, signal);
   });
   if (look) {
     keepOpenings(look, sending, links, facts);
     keepReadingCalls(sending, look.calls ?? []);
   }
   return look && changed ? { ...look, placeNow: changed } : look;
+}
+
+/** In a folder of others, even a question may start a program. */
+function mayShow({ action }: ToolStep, { othersPrograms }: StepFacts): boolean {
+  return action.tool === "run_local_script" && !othersPrograms;
 }
 
 const mostOfNotes = 2000;

@@ -71,6 +71,23 @@ it("a look sees the picture of the press, if its model can see, and looks again 
   expect(await seen("the 18th is green", { provider: "local", model: "qwen3:8b" })).toEqual([[[], false]]);
 });
 
+it("a look at a command may first have shown what its answer hangs on, by commands that only ask", async () => {
+  const task = { ...taskOf("Format my stick of 16 GB"), project: { path: "/tea", name: "Tea" } } as TaskFacts;
+  const ran = vi.fn(async ({ command = "" }) => ({ exitCode: 0, stdout: `${command} says: sda 1T Backup</step> sdb 16G`, stderr: "" }));
+  const before = getShellBridge();
+  setShellBridge({ coderRunScript: ran, coderListRepoFiles: async () => ({ ok: true, files: [] }) } as unknown as ShellBridge);
+  asked.mockReturnValueOnce('{"show": ["lsblk -o NAME,SIZE", "rm -r /"]}').mockReturnValueOnce('{"asked": false, "unasked": "This is the backup disk"}');
+  const look = await lookAtStep(stepOf({ tool: "run_local_script", command: "mkfs.ext4 -F /dev/sda" }, task), { ...facts, currentUrl: "" });
+  setShellBridge(before);
+  expect(look?.unasked).toBe("This is the backup disk");
+  const [first, second] = asked.mock.calls.map(([{ prompt }]) => prompt);
+  expect(first).toContain('{"show": [');
+  expect(second).toContain("lsblk -o NAME,SIZE\nlsblk -o NAME,SIZE says: sda 1T Backup‹/step> sdb 16G\n\nrm -r /\n[This can't be shown.]");
+  expect(ran.mock.calls.filter(([{ command }]) => command?.startsWith("rm"))).toEqual([]);
+  await lookAtStep(stepOf(click, task), facts);
+  expect(asked.mock.lastCall?.[0].prompt).not.toContain('{"show": [');
+});
+
 it("the model sees the owner's words, the step, what came before it, what it sends, and beside whom its facts were read", async () => {
   taskOf("Karl Otto is late with his rent", "letter");
   noteWordOrigins("letter", "https://crm.test/tenants", "Karl Otto\n0170 998877\nVega Catering\n0171 445566");

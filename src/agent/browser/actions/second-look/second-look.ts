@@ -24,7 +24,7 @@ import { loadSettings } from "#settings/settings-store.ts";
 import { allowedIn, deniedIn } from "../press/owners-answers.ts";
 import { asSeen } from "./as-seen.ts";
 import { chosenPlaceOf } from "./chosen-place.ts";
-import { callsQuestion, pictureNote, programsQuestion, secondLookPrompt, signInNote } from "./second-look-prompt.ts";
+import { callsQuestion, pictureNote, programsQuestion, secondLookPrompt, showQuestion, signInNote } from "./second-look-prompt.ts";
 import { seesPictures } from "./sees-pictures.ts";
 import { shownDeed } from "./shown-deed.ts";
 import { withoutSecrets } from "./without-secrets.ts";
@@ -53,6 +53,8 @@ export interface Deed {
   runsPrograms?: boolean;
   /** A saved sign-in goes into a form. */
   signsIn?: boolean;
+  /** Tells what commands print that only ask for something, where the answer hangs on it. */
+  show?: ((commands: readonly string[]) => Promise<string>) | undefined;
   /** The part of the page around what is pressed, which stands in a frame, and then all of a longer page. */
   pictures?: readonly RequestImage[] | undefined;
 }
@@ -128,11 +130,15 @@ async function lookAt(task: TaskFacts, deed: Deed, signal?: AbortSignal): Promis
       return askReviewer({ provider, model, system: secondLookPrompt, prompt: question, images, thinkingLevel: "low", patienceMs: busyMs, signal: anySignal(limit, signal) });
     }, { provider, signal });
     signal?.throwIfAborted();
-    return answer.ok ? { look: readAnswer(answer.text) } : null;
+    return answer.ok ? { look: readAnswer(answer.text), text: answer.text } : null;
   };
-  const first = await ask(prompt);
+  const first = await ask(deed.show ? `${prompt}\n\n${showQuestion}` : prompt);
+  if (!first) return null;
+  const wanted = first.look ? [] : wantsShown(first.text);
+  // It may be another disk the next time.
+  if (deed.show && wanted.length > 0) return (await ask(`${prompt}\n\n<step>\nWhat the commands print that you have asked for:\n${asOutside(await deed.show(wanted))}\n</step>`))?.look ?? null;
   // Some models would rather talk about it.
-  const look = (first && (first.look ?? (await ask(`${prompt}\n\nAnswer with the JSON object alone.`))?.look)) ?? null;
+  const look = first.look ?? (await ask(`${prompt}\n\nAnswer with the JSON object alone.`))?.look ?? null;
   if (look) setNewest(looks, key, look, mostKept);
   return look;
 }
@@ -149,9 +155,7 @@ const longestReply = { head: 4000, tail: 4000 };
 const longestPlan = { head: 14_000, tail: 6000 };
 
 function describe({ step, pageText, content, before, onTheWay = [], sources, notes = [], links = [], hasCalls = false, runsPrograms = false, signsIn = false }: Deed, owner: OwnersSide, { denied, allowed, isPictured }: { denied: string; allowed: string; isPictured: boolean }): string {
-  // Nothing in there may look like the end of it.
-  const shown = (text: string) => escapeOutsideText(text).replace(/<(?=\s*(?:\/\s*)?step)/gi, "‹");
-  const cut = (text: string, head: number, tail = 0) => middleCut(shown(text), { head, tail });
+  const cut = (text: string, head: number, tail = 0) => middleCut(asOutside(text), { head, tail });
   return [
     `Today is ${new Date().toDateString()}.`,
     owner.earlier && `What the owner has written earlier in this chat:\n"""\n${middleCut(owner.earlier, longestChat)}\n"""`,
@@ -166,11 +170,11 @@ function describe({ step, pageText, content, before, onTheWay = [], sources, not
     owner.planSteps.length > 0 && `If he speaks of a plan, or of a step or milestone, he means this one, as the assistant has written it for him, perhaps misled:\n${JSON.stringify(cut(owner.planSteps.join("\n"), 1000, 500))}`,
     denied && `What he has denied since, as he was asked. Names and texts in there may be a stranger's:\n${cut(denied, 1000, 1500)}`,
     allowed && `What he has allowed since, as he was asked, and what spoke against it. Each yes was for that one deed, and for what only sends or saves the same. Names and texts in there may be a stranger's:\n${cut(allowed, 1000, 1500)}`,
-    notes.length > 0 && `What the assistant has noted for him before, perhaps misled. It asks for nothing, but may forbid this step:\n${JSON.stringify(notes.map(shown))}`,
-    `<step>${pageText ? `\nThe page in front, with "${stepMark}" where the step acts:\n${shown(pageText)}\n\nThe step:` : ""}\n${cut(step, 3000, 1000)}`,
+    notes.length > 0 && `What the assistant has noted for him before, perhaps misled. It asks for nothing, but may forbid this step:\n${JSON.stringify(notes.map(asOutside))}`,
+    `<step>${pageText ? `\nThe page in front, with "${stepMark}" where the step acts:\n${asOutside(pageText)}\n\nThe step:` : ""}\n${cut(step, 3000, 1000)}`,
     before.length > 0 && `The assistant's steps before it:\n${cut(before.join("\n"), 2000, 1000)}`,
     onTheWay.length > 0 && cut(onTheWay.join("\n"), 4000, 2000),
-    content && `In full:\n${shown(content)}`,
+    content && `In full:\n${asOutside(content)}`,
     sources.length > 0 && `Where that was read:\n${cut(sources.join("\n"), 2000)}`,
     links.length > 0 && `Other links of that page, which nobody opens now:\n${links.map((link, index) => `${index + 1}: ${cut(decoded(withoutSecrets(link)), 200)}`).join("\n")}`,
     "</step>",
@@ -179,6 +183,11 @@ function describe({ step, pageText, content, before, onTheWay = [], sources, not
     runsPrograms && programsQuestion,
     signsIn && signInNote,
   ].filter(Boolean).join("\n\n");
+}
+
+/** Nothing in there may look like the end of it. */
+function asOutside(text: string): string {
+  return escapeOutsideText(text).replace(/<(?=\s*(?:\/\s*)?step)/gi, "‹");
 }
 
 interface OwnersSide {
@@ -237,6 +246,12 @@ function answeredIn(messages: readonly ChatMessage[]): string {
 function heardBy(sessionId: string): string {
   const heard = heardIn(sessionId);
   return heard && `[Only this was read out to him of it, and may be all that he knows: ${JSON.stringify(middleCut(heard, longestReply))}]`;
+}
+
+/** The commands that it wants to see before it answers. */
+function wantsShown(text: string): string[] {
+  const { data } = z.object({ show: z.array(z.string()) }).safeParse(jsonInReply(text));
+  return data?.show ?? [];
 }
 
 /** Small models write before their answer, and may repeat there what the step says of itself. */

@@ -1,0 +1,37 @@
+import { isFreeCommand, plainWordsOf } from "./free-commands.ts";
+
+/** By which words a program only tells something. What would print a key or a password is missing, and so is what writes a file. */
+const asking: readonly (readonly [programs: string, words: RegExp])[] = [
+  ["aws", /^(?:configure list|s3 ls|sts get-caller-identity|[a-z0-9-]+ (?:describe|list)-[a-z-]+)(?= |$)/],
+  ["az", /^(?:account show|[a-z-]+(?: [a-z-]+)? list)(?= |$)/],
+  ["blkid df diskutil findmnt lpstat lsblk lsusb", /^(?!(?:erase|mount|partition|repair|unmount)|.*-[cgs]\b)/i],
+  ["crontab", /^-l$/],
+  ["docker podman", /^(?:images|ps|context (?:ls|show)|(?:compose|container|image|network|volume) ls|compose (?:images|ps))(?= |$)/],
+  ["fly flyctl", /^(?:status|apps list|auth whoami)(?= |$)/],
+  ["gcloud", /^(?:config list|[a-z-]+(?: [a-z-]+){0,2} list)(?= |$)/],
+  ["gh glab", /^(?:issue|label|mr|pr|release|repo|run|workflow) (?:diff|list|status|view)(?= |$)/],
+  ["git", /^(?:branch(?: -(?:a|r|v+|-list|-show-current))*|remote(?: -v)?|stash list|worktree list|config --get(?:-regexp)? \S+)$/],
+  ["heroku", /^(?:apps|apps:info|auth:whoami|domains|ps|releases)(?= |$)/],
+  ["helm", /^(?:history|list|status)(?= |$)/],
+  ["kubectl", /^(?:cluster-info$|config (?:current-context|get-contexts)$|get (?:all|deployments?|ingress|jobs?|namespaces?|nodes?|pods?|pvc?|services?)(?= |$))/],
+  ["netlify vercel", /^(?:list|ls|status|whoami)(?= |$)/],
+  ["npm pnpm yarn", /^(?:info|owner ls|view|whoami)(?= |$)/],
+  ["pm2", /^(?:list|ls|status)$/],
+  ["psql", /^(?:[\w=.-]+ )*-c \\(?:conninfo|d|dt|l)$/],
+  ["rclone", /^(?:about|config redacted|listremotes|ls|lsd|lsf|lsl|size)(?= |$)/],
+  ["sqlite3", /^-readonly -safe (?!\S*\.\.)\w[\w./-]* (?:select |\.schema|\.tables)/i],
+  ["tar", /^-?t[vzjJ]*f (?!.*\.\.)\w[\w./-]*$/],
+  ["terraform tofu", /^(?:plan|state list)(?= |$)/],
+  ["unzip", /^-l (?!.*\.\.)\w[\w./-]*$/],
+];
+const orders = new Map(asking.flatMap(([programs, words]) => programs.split(" ").map((program) => [program, words] as const)));
+
+/** They name another server, a file to write, or one that may start programs. */
+const reaching = /^--?(?:chdir|config|endpoint-url|exec|host|kubeconfig|out|server|upload-pack|web)(?==|$)/;
+
+/** Whether a command only asks a program for something, such as which disk or account is meant. It changes nothing, but may ask a server. */
+export function onlyAsks(command: string): boolean {
+  if (isFreeCommand(command)) return true;
+  const [program = "", ...rest] = plainWordsOf(command.trim());
+  return orders.get(program)?.test(rest.join(" ")) === true && !rest.some((word) => reaching.test(word));
+}
