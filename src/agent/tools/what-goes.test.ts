@@ -66,4 +66,6 @@ it("tells which lines a plan loses", async () => {
   const write = (more: object) => find({ tool: "upsert_plan_artifact", planId, content: "# Fair\n\n## Steps\n\n- [ ] Call Bob\n- [ ] Rent a tent\n- [ ] Cart", ...more });
   expect(await write({})).toBe("");
   expect(await write({ allowSectionRemovals: true })).toMatch(/which go:\n## Money\n900 euros$/);
+  // In another chat, only its title tells which plan is meant.
+  expect(await write({ planId: "", title: "Fair", allowSectionRemovals: true })).toContain("900 euros");
 });

@@ -7,10 +7,11 @@ import { someNames } from "#common/text/some-names.ts";
 import { actionFlag, actionText, parameterText } from "#conversation/protocol/agent-action.ts";
 import { listHomeEntities } from "#devices/smart/home-assistant.ts";
 import { applyPlanSectionOperations, mergeBlueprintMarkdown } from "#plans/blueprint/merging/blueprint-merge.ts";
+import { choosePlanIdForSave, idOfPlan } from "#plans/store/changes/choose-plan.ts";
 import { fetchPlanArtifact } from "#plans/store/fetch-plan.ts";
 import { companyOfProject } from "#plans/store/plan-company.ts";
 import { headOf } from "#plans/store/plan-revision.ts";
-import { findPlan, findPlanMeant } from "#plans/store/plan-store.ts";
+import { findPlanMeant } from "#plans/store/plan-store.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { isOfCompany } from "../browser/core/agent-memories.ts";
@@ -123,16 +124,18 @@ const finders: Readonly<Record<string, (step: Meant) => Promise<string[]>>> = {
 };
 
 async function findGoneFromPlan({ action, task }: Meant): Promise<string[]> {
-  const company = companyOfProject(task.project);
-  const named = actionText(action, "planId").trim();
-  const summary = named ? findPlan(named, company) : findPlanMeant(company, task.sessionId);
-  const plan = summary && !actionFlag(action, "createNewSeparatePlan") ? await fetchPlanArtifact(summary.planId, summary.companyEntityId) : null;
+  const [planId, title] = [actionText(action, "planId"), actionText(action, "title")];
+  const changes = planChangesIn(action);
+  const isPatch = changes.operations.length + changes.checklistUpdates.length > 0;
+  const place = { companyEntityId: companyOfProject(task.project), sessionId: task.sessionId };
+  const key = action.tool === "undo_plan_update"
+    ? { ...place, planId: idOfPlan(planId, place.companyEntityId, place.sessionId) || (findPlanMeant(place.companyEntityId, place.sessionId)?.planId ?? "") }
+    : await choosePlanIdForSave({ ...place, planId, title, createNewSeparatePlan: actionFlag(action, "createNewSeparatePlan"), isChange: isPatch });
+  const plan = await fetchPlanArtifact(key.planId, key.companyEntityId);
   const head = plan && headOf(plan);
   if (!head) return [];
   const base = { originalMarkdown: head.markdown, baseVersion: head.version, pinnedInvariants: plan.pinnedInvariants, allowSectionRemovals: actionFlag(action, "allowSectionRemovals") };
-  const changes = planChangesIn(action);
   const content = actionText(action, "content");
-  const isPatch = changes.operations.length + changes.checklistUpdates.length > 0;
   const version = Math.round(Number(action.targetVersion ?? action.version)) || plan.revisions.at(-2)?.version;
   const next = action.tool === "undo_plan_update"
     ? plan.revisions.find((revision) => revision.version === version)?.markdown

@@ -23,7 +23,7 @@ interface Shot {
 }
 
 /** Of a page that draws no sooner, there is none: it would take the press as late. */
-const longestMs = 1500;
+const usualMs = 1500;
 /** What else is kept of the page comes with the picture, or hardly later. */
 const longestMoreMs = 300;
 /** Some pages can do nothing else while they wait for what they have sent. */
@@ -34,7 +34,7 @@ const [widest, highest] = [1024, 768];
 const shareAbove = 0.65;
 
 /** The page in front as it is drawn now, without its secrets; null where it gives none in time. All of it where nobody knows the place. */
-export async function takePlacePicture(agent: DockedBrowserAgent, place: Place | null, webContentsId: number | null): Promise<PlacePicture | null> {
+export async function takePlacePicture(agent: DockedBrowserAgent, place: Place | null, webContentsId: number | null, longestMs = usualMs): Promise<PlacePicture | null> {
   const tooLate = new Promise<null>((resolve) => setTimeout(resolve, longestMs, null));
   const shot = await Promise.race([capture(agent, webContentsId).catch(() => null), tooLate]);
   if (!shot) return null;
@@ -57,7 +57,7 @@ async function capture(agent: DockedBrowserAgent, webContentsId: number | null):
   let keeping: Promise<void> | undefined;
   try {
     if (secrets.count === null) return null;
-    const reading = callInPage(agent, "readUndrawnParts", [], { timeoutMs: longestMs }).catch(() => null);
+    const reading = callInPage(agent, "readUndrawnParts", [], { timeoutMs: usualMs }).catch(() => null);
     if (webContentsId !== null) keeping = getShellBridge()?.pageKeepDrawn?.({ webContentsId }).catch(() => {});
     const dataUrl = await capturePage(agent, "jpeg");
     const [parts] = (await Promise.race([Promise.all([reading, keeping]), pause(longestMoreMs)])) ?? [];

@@ -3,9 +3,13 @@ import { shorten } from "#common/text/shorten.ts";
 import type { CommandReading } from "./read-command.ts";
 import { runToRead } from "./run-to-read.ts";
 
+const names = String.raw`grep -hE "^ *(alias|group) " "$HOME/.mailrc" "$HOME/.muttrc"`;
+
 /** These work on whatever they were set to last, and say so when asked. */
 const asking: Readonly<Record<string, string>> = {
   aws: "aws configure list", docker: "docker context show", gcloud: "gcloud config list", helm: "kubectl config current-context", kubectl: "kubectl config current-context", pm2: "pm2 ls",
+  // Whom "team" means.
+  mail: names, mailx: names, mutt: names,
 };
 const longest = 800;
 
@@ -32,5 +36,5 @@ async function tellGitsSettings({ own, files }: Pick<CommandReading, "own" | "fi
 
 async function tell(what: string, command: string | undefined, folder: string): Promise<string> {
   const run = command ? await runToRead(command, folder) : null;
-  return run?.exitCode === 0 && run.stdout.trim() ? `${what}: ${shorten(run.stdout.trim(), longest)}` : "";
+  return run?.stdout.trim() ? `${what}: ${shorten(run.stdout.trim(), longest)}` : "";
 }

@@ -9,9 +9,9 @@ export function isWorthPicture({ step, facts }: Pick<PressSoFar, "step" | "facts
   return !step.isApproved && !facts.isOwnersStep && !facts.testsOwnApp && seesPictures(step.task);
 }
 
-export async function picturePress(press: PressSoFar, place: Place | null): Promise<void> {
+export async function picturePress(press: PressSoFar, place: Place | null, longestMs?: number): Promise<void> {
   const { agent, signal } = press.step;
-  press.picture = signal.aborted || agent.controlMode === "user" ? null : await takePlacePicture(agent, place, pageInFront(agent));
+  press.picture = signal.aborted || agent.controlMode === "user" ? null : await takePlacePicture(agent, place, pageInFront(agent), longestMs);
 }
 
 /** For a look that comes before the press: the page may have to scroll there first. */

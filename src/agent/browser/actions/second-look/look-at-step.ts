@@ -22,6 +22,7 @@ import { readPlaceNow } from "./place-now.ts";
 import { scriptsRunBy, startsProgram } from "../commands/scripts-run.ts";
 import { showBefore } from "../commands/shown-before.ts";
 import { takeSecondLook, type SecondLook } from "./second-look.ts";
+import { seesPictures } from "./sees-pictures.ts";
 import { stepsBefore } from "./steps-done.ts";
 
 interface Occasion {
@@ -49,7 +50,9 @@ export async function lookAtStep(step: ToolStep, facts: StepFacts, { signal = st
     changed = [placeNow?.headings, placeNow?.beside].filter(Boolean).join(" · ");
     const scripts = await scriptsRunBy(step);
     const deed = deedOf(step, facts, { ...known, ...(sending.length > 0 && { sending }), onlyOpens: sending.length > 0 ? sending.every(isOpening) : !pressesButton(step.action), placeNow, scripts });
-    return takeSecondLook(step.task, { ...deed, pictures: await picture?.(), signsIn: isNewForm(step.action, facts), runsPrograms: scripts.length > 0 || startsProgram(step.action), show: mayShow(step, facts) ? (commands) => showBefore(step, commands) : undefined, notes: notesAbout([deed.step, deed.content].join("\n"), step), step: deed.step + termsBeside(facts) + accountAt(opened?.url ?? facts.currentUrl, facts), links, hasCalls: sending.some((request) => callIn(request) !== null) }, signal);
+    const pictures = await picture?.();
+    const isUnseen = picture !== undefined && !pictures?.length && seesPictures(step.task) && !sending.some(isOpening);
+    return takeSecondLook(step.task, { ...deed, pictures, signsIn: isNewForm(step.action, facts), runsPrograms: scripts.length > 0 || startsProgram(step.action), show: mayShow(step, facts) ? (commands) => showBefore(step, commands) : undefined, notes: notesAbout([deed.step, deed.content].join("\n"), step), step: deed.step + (isUnseen ? notDrawn : "") + termsBeside(facts) + accountAt(opened?.url ?? facts.currentUrl, facts), links, hasCalls: sending.some((request) => callIn(request) !== null) }, signal);
   });
   if (look) {
     keepOpenings(look, sending, links, facts);
@@ -57,6 +60,8 @@ export async function lookAtStep(step: ToolStep, facts: StepFacts, { signal = st
   }
   return look && changed ? { ...look, placeNow: changed } : look;
 }
+
+const notDrawn = "\nNo picture of the page could be taken: what only its colours, signs or places tell, such as what is chosen or switched on, nobody knows here.";
 
 /** In a folder of others, even a question may start a program. */
 function mayShow({ action }: ToolStep, { othersPrograms }: StepFacts): boolean {

@@ -90,6 +90,8 @@ const answerSchema = z.object({
 
 const [cloudMs, localMs, busyMs] = [20_000, 90_000, 8000];
 const mostKept = 100;
+/** "ls dist", and then what lies packed there. */
+const mostShowings = 2;
 const looks = new Map<string, SecondLook>();
 
 /** No more of a text is judged at once. */
@@ -132,14 +134,19 @@ async function lookAt(task: TaskFacts, deed: Deed, signal?: AbortSignal): Promis
     signal?.throwIfAborted();
     return answer.ok ? { look: readAnswer(answer.text), text: answer.text } : null;
   };
-  const first = await ask(deed.show ? `${prompt}\n\n${showQuestion}` : prompt);
-  if (!first) return null;
-  const wanted = first.look ? [] : wantsShown(first.text);
-  // It may be another disk the next time.
-  if (deed.show && wanted.length > 0) return (await ask(`${prompt}\n\n<step>\nWhat the commands print that you have asked for:\n${asOutside(await deed.show(wanted))}\n</step>`))?.look ?? null;
+  let shown = "";
+  let answer = await ask(deed.show ? `${prompt}\n\n${showQuestion}` : prompt);
+  for (let left = mostShowings; deed.show && answer && !answer.look && left > 0; left -= 1) {
+    const wanted = wantsShown(answer.text);
+    if (wanted.length === 0) break;
+    shown = [shown, await deed.show(wanted)].filter(Boolean).join("\n\n");
+    answer = await ask([prompt, `<step>\nWhat the commands print that you have asked for:\n${asOutside(shown)}\n</step>`, left > 1 && showQuestion].filter(Boolean).join("\n\n"));
+  }
   // Some models would rather talk about it.
-  const look = first.look ?? (await ask(`${prompt}\n\nAnswer with the JSON object alone.`))?.look ?? null;
-  if (look) setNewest(looks, key, look, mostKept);
+  if (answer && !answer.look && !shown) answer = await ask(`${prompt}\n\nAnswer with the JSON object alone.`);
+  const look = answer?.look ?? null;
+  // Another disk may be there the next time.
+  if (look && !shown) setNewest(looks, key, look, mostKept);
   return look;
 }
 
