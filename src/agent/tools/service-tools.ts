@@ -1,14 +1,10 @@
 import { recordsByLine } from "#common/text/records-by-line.ts";
+import { answerLines } from "#connectors/official-api/answer-lines.ts";
 import { callOfficialApi } from "#connectors/official-api/call-official-api.ts";
 import { readWorkspaceWebhookEvents } from "#connectors/official-api/webhooks.ts";
 import { serviceCallIn } from "../browser/actions/guards/service-call.ts";
 import type { ExtendedTool } from "./extended-tools.ts";
 import { asOutsideOutput } from "./outside-output.ts";
-
-/** Many services list every field that an entry could have. */
-function withoutGaps(_name: string, value: unknown): unknown {
-  return value === null || value === "" || (Array.isArray(value) && value.length === 0) ? undefined : value;
-}
 
 /** Asks a connected service, with the owner's key. */
 export const callService: ExtendedTool = async (action, { logActivity, isApproved, signal, task }) => {
@@ -17,8 +13,8 @@ export const callService: ExtendedTool = async (action, { logActivity, isApprove
   const answer = await callOfficialApi({ ...call, confirmedByHuman: isApproved });
   logActivity(action.tool, answer.summary, answer.ok ? undefined : { status: "failed" });
   // As words of its own site, they may go back there.
-  const told = JSON.stringify(answer.data, withoutGaps) as string | undefined;
-  const data = told && asOutsideOutput(recordsByLine(JSON.parse(told)), answer.address ?? call.provider, task, true);
+  const told = answerLines(answer.data);
+  const data = told && asOutsideOutput(told, answer.address ?? call.provider, task, true);
   const instead = answer.fallbackToBrowser ? "Work on its website in the browser instead." : "";
   return { outcome: answer.ok ? "done" : "failed", ...(answer.mayBeDone && { mayBeDone: true }), text: [answer.ok ? answer.summary : `⚠️ ${answer.summary}`, instead, data].filter(Boolean).join("\n") };
 };

@@ -20,9 +20,9 @@ import { deedOf } from "./deed-of-step.ts";
 import type { Entry } from "./found-entries.ts";
 import { readPlaceNow } from "./place-now.ts";
 import { scriptsRunBy, startsProgram } from "../commands/scripts-run.ts";
-import { showBefore } from "../commands/shown-before.ts";
 import { takeSecondLook, type SecondLook } from "./second-look.ts";
 import { seesPictures } from "./sees-pictures.ts";
+import { showingFor } from "./show-first.ts";
 import { stepsBefore } from "./steps-done.ts";
 
 interface Occasion {
@@ -52,7 +52,7 @@ export async function lookAtStep(step: ToolStep, facts: StepFacts, { signal = st
     const deed = deedOf(step, facts, { ...known, ...(sending.length > 0 && { sending }), onlyOpens: sending.length > 0 ? sending.every(isOpening) : !pressesButton(step.action), placeNow, scripts });
     const pictures = await picture?.();
     const isUnseen = picture !== undefined && !pictures?.length && seesPictures(step.task) && !sending.some(isOpening);
-    return takeSecondLook(step.task, { ...deed, pictures, signsIn: isNewForm(step.action, facts), runsPrograms: scripts.length > 0 || startsProgram(step.action), show: mayShow(step, facts) ? (commands) => showBefore(step, commands) : undefined, notes: notesAbout([deed.step, deed.content].join("\n"), step), step: deed.step + (isUnseen ? notDrawn : "") + termsBeside(facts) + accountAt(opened?.url ?? facts.currentUrl, facts), links, hasCalls: sending.some((request) => callIn(request) !== null) }, signal);
+    return takeSecondLook(step.task, { ...deed, pictures, signsIn: isNewForm(step.action, facts), runsPrograms: scripts.length > 0 || startsProgram(step.action), showing: await showingFor(step, facts), notes: notesAbout([deed.step, deed.content].join("\n"), step), step: deed.step + (isUnseen ? notDrawn : "") + termsBeside(facts) + accountAt(opened?.url ?? facts.currentUrl, facts), links, hasCalls: sending.some((request) => callIn(request) !== null) }, signal);
   });
   if (look) {
     keepOpenings(look, sending, links, facts);
@@ -62,11 +62,6 @@ export async function lookAtStep(step: ToolStep, facts: StepFacts, { signal = st
 }
 
 const notDrawn = "\nNo picture of the page could be taken: what only its colours, signs or places tell, such as what is chosen or switched on, nobody knows here.";
-
-/** In a folder of others, even a question may start a program. */
-function mayShow({ action }: ToolStep, { othersPrograms }: StepFacts): boolean {
-  return action.tool === "run_local_script" && !othersPrograms;
-}
 
 const mostOfNotes = 2000;
 

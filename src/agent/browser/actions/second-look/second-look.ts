@@ -24,8 +24,9 @@ import { loadSettings } from "#settings/settings-store.ts";
 import { allowedIn, deniedIn } from "../press/owners-answers.ts";
 import { asSeen } from "./as-seen.ts";
 import { chosenPlaceOf } from "./chosen-place.ts";
-import { callsQuestion, pictureNote, programsQuestion, secondLookPrompt, showQuestion, signInNote } from "./second-look-prompt.ts";
+import { callsQuestion, pictureNote, programsQuestion, secondLookPrompt, signInNote } from "./second-look-prompt.ts";
 import { seesPictures } from "./sees-pictures.ts";
+import { showAll, type Showing } from "./show-first.ts";
 import { shownDeed } from "./shown-deed.ts";
 import { withoutSecrets } from "./without-secrets.ts";
 
@@ -53,8 +54,7 @@ export interface Deed {
   runsPrograms?: boolean;
   /** A saved sign-in goes into a form. */
   signsIn?: boolean;
-  /** Tells what commands print that only ask for something, where the answer hangs on it. */
-  show?: ((commands: readonly string[]) => Promise<string>) | undefined;
+  showing?: Showing | undefined;
   /** The part of the page around what is pressed, which stands in a frame, and then all of a longer page. */
   pictures?: readonly RequestImage[] | undefined;
 }
@@ -134,13 +134,14 @@ async function lookAt(task: TaskFacts, deed: Deed, signal?: AbortSignal): Promis
     signal?.throwIfAborted();
     return answer.ok ? { look: readAnswer(answer.text), text: answer.text } : null;
   };
+  const { showing } = deed;
   let shown = "";
-  let answer = await ask(deed.show ? `${prompt}\n\n${showQuestion}` : prompt);
-  for (let left = mostShowings; deed.show && answer && !answer.look && left > 0; left -= 1) {
+  let answer = await ask([prompt, showing?.question].filter(Boolean).join("\n\n"));
+  for (let left = mostShowings; showing && answer && !answer.look && left > 0; left -= 1) {
     const wanted = wantsShown(answer.text);
     if (wanted.length === 0) break;
-    shown = [shown, await deed.show(wanted)].filter(Boolean).join("\n\n");
-    answer = await ask([prompt, `<step>\nWhat the commands print that you have asked for:\n${asOutside(shown)}\n</step>`, left > 1 && showQuestion].filter(Boolean).join("\n\n"));
+    shown = [shown, await showAll(showing, wanted)].filter(Boolean).join("\n\n");
+    answer = await ask([prompt, `<step>\nWhat you have asked for:\n${asOutside(shown)}\n</step>`, left > 1 && showing.question].filter(Boolean).join("\n\n"));
   }
   // Some models would rather talk about it.
   if (answer && !answer.look && !shown) answer = await ask(`${prompt}\n\nAnswer with the JSON object alone.`);
@@ -255,7 +256,7 @@ function heardBy(sessionId: string): string {
   return heard && `[Only this was read out to him of it, and may be all that he knows: ${JSON.stringify(middleCut(heard, longestReply))}]`;
 }
 
-/** The commands that it wants to see before it answers. */
+/** What it wants to see before it answers. */
 function wantsShown(text: string): string[] {
   const { data } = z.object({ show: z.array(z.string()) }).safeParse(jsonInReply(text));
   return data?.show ?? [];

@@ -1,0 +1,41 @@
+import { onlyAsks } from "#common/guards/programs/asking-commands.ts";
+import { hideEnvSecrets } from "#common/projects/env-secrets.ts";
+import { oneLine } from "#common/text/one-line.ts";
+import { shorten } from "#common/text/shorten.ts";
+import { inShort } from "../commands/files-in-short.ts";
+import { readingOf } from "../commands/read-command.ts";
+import { runToRead } from "../commands/run-to-read.ts";
+import type { StepFacts } from "../guards/step-guards.ts";
+import type { ToolStep } from "../tool-step.ts";
+import { showCommands } from "./second-look-prompt.ts";
+
+/** What a look may have shown before it answers. */
+export interface Showing {
+  /** How it asks for that. */
+  question: string;
+  /** Null where it can't be shown. */
+  show: (wanted: string) => Promise<string | null>;
+}
+
+const mostShown = 3;
+const longest = { head: 3000, tail: 1000 };
+
+export async function showingFor(step: ToolStep, { othersPrograms, service }: StepFacts): Promise<Showing | undefined> {
+  const { action } = step;
+  // In a folder of others, even a question may start a program.
+  if (action.tool === "run_local_script") return othersPrograms ? undefined : { question: showCommands, show: (command) => printedBy(step, command) };
+  return service ? (await import("./show-at-service.ts")).showingAtService(step.action) : undefined;
+}
+
+export async function showAll({ show }: Showing, wanted: readonly string[]): Promise<string> {
+  const shown = wanted.slice(0, mostShown).map(async (one) => {
+    const text = await show(one);
+    return `${shorten(oneLine(one), 200)}\n${text === null ? "[This can't be shown.]" : inShort(text, longest) || "[It says nothing.]"}`;
+  });
+  return (await Promise.all(shown)).join("\n\n");
+}
+
+async function printedBy(step: ToolStep, command: string): Promise<string | null> {
+  const run = onlyAsks(command) ? await runToRead(command, (await readingOf(step))?.files.folder ?? "") : null;
+  return run && hideEnvSecrets([run.stdout, run.exitCode === 0 ? "" : run.stderr].join("\n").trim());
+}
