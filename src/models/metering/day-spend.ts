@@ -14,9 +14,13 @@ export const daySpend = storedRecord<Spends>({ key: "daravor_spend_of_browsers_v
 const ofThisBrowser = storedRecord<Spend>({ key: "daravor_day_spend_v1", schema: spendSchema, initial: { day: "", costUsd: 0 } });
 
 export function addToDaySpend(costUsd: number): void {
-  // Without a host, there is no other one.
-  const browser = getShellBridge() ? getBrowserId() : "this";
+  const browser = spendingBrowser();
   daySpend.update((all) => ({ ...all, [browser]: { day: today(), costUsd: costOfToday({ own: all[browser] ?? ofThisBrowser.getState() }) + costUsd } }));
+}
+
+/** Without a host, there is no other one. */
+export function spendingBrowser(): string {
+  return getShellBridge() ? getBrowserId() : "this";
 }
 
 export function costOfToday(spends: Spends): number {

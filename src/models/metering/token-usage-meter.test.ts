@@ -47,6 +47,16 @@ it("adds up what the owner's browsers have spent today", () => {
   expect(costOfToday(daySpend.getState())).toBe(2.75);
 });
 
+it("counts a provider's credit over all the owner's browsers", () => {
+  const meter = startMeter();
+  meter.finishStreamTracking(exact);
+  const [ofThis] = Object.values(meter.getState().providerSpend);
+  takeOwnersNews({ texts: { daravor_provider_spend_of_browsers_v1: JSON.stringify({ "this/claude": ofThis, "firefox/claude": { ...ofThis, costUsd: 3 } }) } });
+  expect(meter.getBurnSummary("claude", "", settings).remainingCreditsUsd).toBe(4.5);
+  meter.resetProviderSpend("claude");
+  expect(meter.getBurnSummary("claude", "", settings).remainingCreditsUsd).toBe(10);
+});
+
 it("follows a reply while it streams, then records it", () => {
   const meter = startMeter();
   meter.updateStreamProgress("nothing streams yet");

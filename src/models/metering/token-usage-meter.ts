@@ -1,14 +1,13 @@
 import { createId } from "#common/ids.ts";
-import { entriesByName } from "#common/stored/entries.ts";
 import { observable, type Observable } from "#platform/state/observable.ts";
 import { keyValueStore } from "#platform/storage/key-value-store.ts";
 import { storedList } from "#platform/storage/stored-list.ts";
-import { storedRecord } from "#platform/storage/stored-record.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
 import { summarizeBurn, type BurnSummary } from "./burn-summary.ts";
 import { addToDaySpend } from "./day-spend.ts";
-import { providerSpendSchema, type LiveStreamState, type MeterState, type ProviderSpend } from "./meter-state.ts";
+import type { LiveStreamState, MeterState } from "./meter-state.ts";
 import { calculateCostUsd, getModelPricing } from "./model-pricing.ts";
+import { providerSpend } from "./provider-spend.ts";
 import { tokenUsageRecordSchema, type TokenUsageRecord } from "./token-usage-record.ts";
 
 export interface FinishedStream {
@@ -49,11 +48,6 @@ export class TokenUsageMeter implements Observable<MeterState> {
     idOf: (record) => record.id,
     compare: (one, other) => one.timestamp - other.timestamp,
   });
-  readonly #spend = storedRecord<MeterState["providerSpend"]>({
-    key: "daravor_provider_spend_v1",
-    schema: entriesByName(providerSpendSchema),
-    initial: {},
-  });
   readonly #state = observable<MeterState>({
     records: [],
     sessionRecords: [],
@@ -69,11 +63,11 @@ export class TokenUsageMeter implements Observable<MeterState> {
     if (keyValueStore.read(billingResetFlag) !== "true") {
       keyValueStore.write(billingResetFlag, "true");
       this.#records.update(() => []);
-      this.#spend.update(() => ({}));
+      providerSpend.clear();
     }
-    const takeOver = () => this.#change({ records: this.#records.getState(), providerSpend: this.#spend.getState() });
+    const takeOver = () => this.#change({ records: this.#records.getState(), providerSpend: providerSpend.getState() });
     takeOver();
-    const ends = [this.#records.subscribe(takeOver), this.#spend.subscribe(takeOver)];
+    const ends = [this.#records.subscribe(takeOver), providerSpend.subscribe(takeOver)];
     return () => ends.forEach((end) => end());
   }
 
@@ -132,7 +126,7 @@ export class TokenUsageMeter implements Observable<MeterState> {
     const withoutProvider = (records: readonly TokenUsageRecord[]) => records.filter((record) => record.provider !== provider);
     this.#change({ sessionRecords: withoutProvider(this.getState().sessionRecords) });
     this.#records.update(withoutProvider);
-    this.#spend.update((spend) => ({ ...spend, [provider]: noSpend() }));
+    providerSpend.reset(provider);
   }
 
   resetBillingCycle(provider = "gemini"): void {
@@ -147,7 +141,7 @@ export class TokenUsageMeter implements Observable<MeterState> {
     const record = { ...usage, timestamp: Date.now(), totalTokens: usage.inputTokens + usage.outputTokens };
     this.#change({ sessionRecords: [...this.getState().sessionRecords, record], liveStream });
     this.#records.update((records) => [...records, record].slice(-storedRecordCount));
-    this.#spend.update((spend) => ({ ...spend, [record.provider]: spendWith(record, spend[record.provider]) }));
+    providerSpend.add(record);
     addToDaySpend(record.costUsd);
     return record;
   }
@@ -188,19 +182,4 @@ function isCount(tokens: number | undefined): tokens is number {
 
 function speed(tokens: number, durationMs: number): number {
   return Math.round((tokens / Math.max(0.1, durationMs / 1000)) * 10) / 10;
-}
-
-function noSpend(): ProviderSpend {
-  return { inputTokens: 0, outputTokens: 0, totalTokens: 0, costUsd: 0, requestCount: 0, resetAt: Date.now() };
-}
-
-function spendWith(record: TokenUsageRecord, spend = noSpend()): ProviderSpend {
-  return {
-    inputTokens: spend.inputTokens + record.inputTokens,
-    outputTokens: spend.outputTokens + record.outputTokens,
-    totalTokens: spend.totalTokens + record.totalTokens,
-    costUsd: spend.costUsd + record.costUsd,
-    requestCount: spend.requestCount + 1,
-    resetAt: spend.resetAt,
-  };
 }
