@@ -8,7 +8,7 @@ import type { AddonEndpoint, AddonSchema } from "#knowledge/addons/addon-types.t
 import { namesPayment } from "../official-api/request-guard.ts";
 import { detectAuthMode, type AuthMode } from "./auth-mode.ts";
 import { explainUnreadable, nodeIn, textIn, type DocumentNode } from "./document.ts";
-import { describeBody, describeFields, findSecretPaths, requiredInQuery } from "./schema-fields.ts";
+import { describeAround, describeBody, describeFields, findSecretPaths, requiredInQuery } from "./schema-fields.ts";
 import { findServerAddress, type ServerAddress } from "./server-address.ts";
 
 export interface CompileOptions {
@@ -124,7 +124,7 @@ function endpointOf(
 ): { endpoint: AddonEndpoint; score: number } {
   const { method, path, summary, node } = operation;
   const { aboutBody, ...taken } = describeFields(document, node);
-  const about = [oneLine(textIn(node, "description")), aboutBody].filter((text) => text && text !== summary).join(" ");
+  const about = [oneLine(textIn(node, "description")), aboutBody, ...describeAround(document, node)].filter((text) => text && text !== summary).join(" ");
   // Without these, the service would refuse each call.
   const query = requiredInQuery(document, node).map((name) => `${encodeURIComponent(name)}={${name}}`).join("&");
   const pathTemplate = `${server.basePath}${path.startsWith("/") ? "" : "/"}${path}${query && "?"}${query}`;

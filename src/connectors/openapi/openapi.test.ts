@@ -73,6 +73,13 @@ it("keeps what the document says of a call and its fields", () => {
   ]);
 });
 
+it("keeps what stands beside a call, and what its numbers mean", () => {
+  const requestBody = { content: { "application/json": { schema: { properties: { state: { enum: [0, 1], "x-enum-varnames": ["open", "closed"] } } } } } };
+  const paths = { "/tables": { put: { tags: ["tables"], requestBody, responses: { 200: { description: "Guests beyond the first 100 are deleted." } } } } };
+  const tags = [{ name: "tables", description: "A closed table loses its bookings." }, { name: "wine", description: "Nothing of that is meant here." }];
+  expect(compile(documentWith({ paths, tags }))).toMatchObject([{ about: "Guests beyond the first 100 are deleted. A closed table loses its bookings.", fields: [{ about: "One of: 0 (open), 1 (closed)." }] }]);
+});
+
 it("keeps the most useful calls, within bounds", () => {
   const paths = Object.fromEntries(Array.from({ length: 30 }, (_, index) => [`/thing${index}`, { get: {} }]));
   expect([undefined, 0, 99].map((maxEndpoints) => compile(documentWith({ paths }), { maxEndpoints }).length)).toEqual([12, 1, 25]);

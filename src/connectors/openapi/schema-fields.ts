@@ -9,6 +9,7 @@ const mostFields = 12;
 const mostDescribed = 60;
 const longestAbout = 200;
 const deepest = 3;
+const fewestWords = 5;
 
 /** A field's last word says what it holds: "secret_scanning" is a setting. */
 const secretName = /(?:^|_)(?:secret|token|password|passphrase|apikey|api_key|access_key|private_key|credential|credentials)$/;
@@ -84,6 +85,16 @@ export function describeFields(document: DocumentNode, operation: DocumentNode):
   return { ...(fields.length > 0 && { fields: fields.slice(0, mostDescribed) }), ...(takesOthers && { takesOthers }), ...(aboutBody && { aboutBody }) };
 }
 
+/** What a call does may stand beside it: with its answers, at the group that it belongs to, or in the document's first words. */
+export function describeAround(document: DocumentNode, operation: DocumentNode): string[] {
+  const groups: readonly unknown[] = Array.isArray(document["tags"]) ? document["tags"] : [];
+  const own: readonly unknown[] = Array.isArray(operation["tags"]) ? operation["tags"] : [];
+  const answers = Object.entries(nodeIn(operation, "responses") ?? {}).filter(([status]) => status.startsWith("2")).map(([, answer]) => followReferences(document, answer, 4));
+  const texts = [...answers, ...groups.filter((group) => own.includes(textIn(group, "name"))), nodeIn(document, "info")].map((node) => oneLine(textIn(node, "description")));
+  // "OK", "Successful response"
+  return texts.filter((text) => text.split(" ").length >= fewestWords);
+}
+
 /** "options.payDeposit" */
 function fieldsWithin(document: DocumentNode, parts: readonly DocumentNode[], path = "", depth = 1): AddonField[] {
   return parts.flatMap((part) => Object.entries(nodeIn(part, "properties") ?? {})).flatMap(([name, property]) => {
@@ -95,10 +106,18 @@ function fieldsWithin(document: DocumentNode, parts: readonly DocumentNode[], pa
 
 function fieldOf(name: string, place: AddonField["place"], ...described: readonly unknown[]): AddonField {
   const text = described.map((node) => oneLine(textIn(node, "description"))).find(Boolean);
-  const choices = described.map((node) => (isRecord(node) ? node["enum"] : undefined)).find(Array.isArray)?.join(", ");
+  const choices = described.map(choicesOf).find(Boolean);
   const usual = described.map((node) => (isRecord(node) ? node["default"] : undefined)).find((value) => value !== undefined && typeof value !== "object");
   const about = [text, choices && `One of: ${choices}.`, usual !== undefined && `Without it: ${String(usual)}.`].filter(Boolean).join(" ");
   return { name, place, ...(about && { about: firstCharacters(about, longestAbout) }) };
+}
+
+/** "0 (new), 1 (packed)": of mere numbers, many documents tell the meaning beside them. */
+function choicesOf(node: unknown): string {
+  const choices: unknown = isRecord(node) ? node["enum"] : undefined;
+  if (!isRecord(node) || !Array.isArray(choices)) return "";
+  const names: unknown = node["x-enum-varnames"] ?? node["x-enumNames"] ?? node["x-enum-descriptions"];
+  return choices.map((choice, place) => `${String(choice)}${Array.isArray(names) && names[place] !== undefined ? ` (${String(names[place])})` : ""}`).join(", ");
 }
 
 function parametersOf(document: DocumentNode, operation: DocumentNode): unknown[] {

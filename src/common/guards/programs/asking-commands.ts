@@ -2,26 +2,35 @@ import { isFreeCommand, plainWordsOf } from "./free-commands.ts";
 
 /** By which words a program only tells something. What would print a key or a password is missing, and so is what writes a file. */
 const asking: readonly (readonly [programs: string, words: RegExp])[] = [
+  ["apt-get", /^-s /],
   ["aws", /^(?:configure list|s3 ls|sts get-caller-identity|[a-z0-9-]+ (?:describe|list)-[a-z-]+)(?= |$)/],
   ["az", /^(?:account show|[a-z-]+(?: [a-z-]+)? list)(?= |$)/],
-  ["blkid df diskutil findmnt lpstat lsblk lsusb", /^(?!(?:erase|mount|partition|repair|unmount)|.*-[cgs]\b)/i],
+  ["brew dpkg", /^(?:info|list|-l|-s)(?= |$)/],
+  ["blkid df diskutil findmnt lpoptions lpstat lsblk lsusb", /^(?!(?:erase|mount|partition|repair|unmount)|.*-[cgs]\b)/i],
   ["crontab", /^-l$/],
   ["docker podman", /^(?:images|ps|context (?:ls|show)|(?:compose|container|image|network|volume) ls|compose (?:images|ps))(?= |$)/],
   ["fly flyctl", /^(?:status|apps list|auth whoami)(?= |$)/],
   ["gcloud", /^(?:config list|[a-z-]+(?: [a-z-]+){0,2} list)(?= |$)/],
   ["gh glab", /^(?:issue|label|mr|pr|release|repo|run|workflow) (?:diff|list|status|view)(?= |$)/],
-  ["git", /^(?:branch(?: -(?:a|r|v+|-list|-show-current))*|remote(?: -v)?|stash list|worktree list|config --get(?:-regexp)? \S+)$/],
+  ["git", /^(?:branch(?: -(?:a|r|v+|-list|-show-current))*|remote(?: -v)?|stash list|tag(?: -l)?|ls-remote(?: --\w+)* \w+|worktree list|config --get(?:-regexp)? \S+)$/],
+  ["himalaya", /^(?:account|envelope|folder) list(?= |$)/],
   ["heroku", /^(?:apps|apps:info|auth:whoami|domains|ps|releases)(?= |$)/],
   ["helm", /^(?:history|list|status)(?= |$)/],
   ["kubectl", /^(?:cluster-info$|config (?:current-context|get-contexts)$|get (?:all|deployments?|ingress|jobs?|namespaces?|nodes?|pods?|pvc?|services?)(?= |$))/],
+  // Only names.
+  ["ls", /^(?:-[\w]+ )*(?:~|\.\.)?[\w./-]*$/],
   ["netlify vercel", /^(?:list|ls|status|whoami)(?= |$)/],
   ["npm pnpm yarn", /^(?:info|owner ls|view|whoami)(?= |$)/],
+  ["pgrep", /^-a?f?a? \S+$/],
   ["pm2", /^(?:list|ls|status)$/],
   ["psql", /^(?:[\w=.-]+ )*-c \\(?:conninfo|d|dt|l)$/],
   ["rclone", /^(?:about|config redacted|listremotes|ls|lsd|lsf|lsl|size)(?= |$)/],
+  ["redis-cli", /^(?:--scan|dbsize|info|(?:exists|get|hgetall|llen|ttl|type) \S+)$/i],
   ["sqlite3", /^-readonly -safe (?!\S*\.\.)\w[\w./-]* (?:select |\.schema|\.tables)/i],
+  ["stripe", /^[a-z_]+ (?:list|retrieve)(?= |$)/],
   ["tar", /^-?t[vzjJ]*f (?!.*\.\.)\w[\w./-]*$/],
   ["terraform tofu", /^(?:plan|state list)(?= |$)/],
+  ["wp", /^[a-z-]+ (?:get|list)(?= |$)/],
   ["unzip", /^-l (?!.*\.\.)\w[\w./-]*$/],
 ];
 const orders = new Map(asking.flatMap(([programs, words]) => programs.split(" ").map((program) => [program, words] as const)));

@@ -5,6 +5,7 @@ import { counted } from "#common/text/counted.ts";
 import { someNames } from "#common/text/some-names.ts";
 import { filesGivenTo } from "./given-names.ts";
 import { filesMeantBy, pattern } from "./meant-files.ts";
+import { archive, tellPacked } from "./packed-files.ts";
 import { rarestFirst } from "./rarest-first.ts";
 import type { CommandReading } from "./read-command.ts";
 import { runToRead } from "./run-to-read.ts";
@@ -29,10 +30,21 @@ async function tellHandedOn({ own, files }: CommandReading): Promise<string[]> {
     const asksForNames = factsOf(program).packs && rest.includes("-@");
     const isOnlyHandled = factsOf(program).handlesFiles && !asksForNames;
     const named = rest.filter((word) => pattern.test(word)).flatMap((word) => filesMeantBy(word.replace(/^.*[@=]/, ""), folder, files.names));
-    const given = isOnlyHandled || standsIn ? null : named.length > 0 ? named : await filesGivenTo(asksForNames ? own.with(place, { ...command, getsWords: "whole" }) : own, place, files);
-    return given && given.length > 0 ? [`${program} gets ${counted(given.length, "file")} of the project: ${someNames(rarestFirst(given), mostShown)}`] : [];
+    if (isOnlyHandled || standsIn) return [];
+    // What git ignores, such as "dist/*", is in no list.
+    const all = named.length > 0 ? named : await listMeant(rest.filter((word) => pattern.test(word)), files.folder, folder);
+    const given = all.length > 0 ? all : await filesGivenTo(asksForNames ? own.with(place, { ...command, getsWords: "whole" }) : own, place, files);
+    if (!given || given.length === 0) return [];
+    const packed = await tellPacked(given.filter((path) => archive.test(path)), files.folder);
+    return [`${program} gets ${counted(given.length, "file")} of the project: ${someNames(rarestFirst(given), mostShown)}`, ...packed.values()].filter(Boolean);
   });
   return (await Promise.all(told)).flat();
+}
+
+async function listMeant(patterns: readonly string[], cwd: string, within: string): Promise<string[]> {
+  const plain = patterns.filter((word) => /^\w[\w./*-]*$/.test(word) && !word.includes(".."));
+  const run = plain.length > 0 && !within.startsWith("..") ? await runToRead(`ls -d ${plain.join(" ")}`, cwd, within) : null;
+  return run?.stdout.split("\n").filter(Boolean).map((name) => inPlace(within, name)) ?? [];
 }
 
 /** What npm takes along, its own lists say; without the package's scripts, it only tells. */

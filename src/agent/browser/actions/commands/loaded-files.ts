@@ -75,6 +75,9 @@ function searchedBy({ own, called, run, files }: CommandReading): string[] {
   // Of very many, tests run more often than what they test.
   const rankOf = (file: string) => (programName.test(file) ? Number(isTest.test(file)) : -1);
   // What the server does with each push.
-  const workflows = commands.some(({ words }) => words[0] === "git" && words.includes("push")) ? files.names.filter((file) => isWorkflow.test(file)) : [];
+  const startsAll = commands.some(({ words }) => words[0] === "git" && words.includes("push"));
+  // "gh workflow run tests.yml"
+  const started = commands.flatMap(({ words }) => (words[0] === "gh" && words[1] === "workflow" ? words : []));
+  const workflows = files.names.filter((file) => isWorkflow.test(file) && (startsAll || started.some((word) => file.endsWith(`/${word}`))));
   return [...settings, ...workflows, ...files.names.filter((file) => searched.some((folder) => mayRun(file, folder))).toSorted((one, other) => rankOf(other) - rankOf(one))];
 }

@@ -1,5 +1,5 @@
-import { inPlace, isAway } from "#common/guards/programs/commands-in.ts";
-import { factsOf } from "#common/guards/programs/known-programs.ts";
+import { inPlace, isAway, type PlainCommand } from "#common/guards/programs/commands-in.ts";
+import { factsOf, isKnown } from "#common/guards/programs/known-programs.ts";
 import { counted } from "#common/text/counted.ts";
 import { someNames } from "#common/text/some-names.ts";
 import { rarestFirst } from "./rarest-first.ts";
@@ -10,13 +10,19 @@ const mostShown = 30;
 /** The shell takes nothing in it for an order, but may put names in the place of "*". */
 const plainWay = /^[\w.~][\w./*-]*$|^\/[\w./*-]+$/;
 
-/** Files outside of the project that a command deletes without naming them: "rm -rf ../archive/2024*". */
+/** Files outside of the project that a command deletes without naming them, "rm -rf ../archive/2024*", or may write over: "ssh-keygen -f ~/.ssh/id". */
 export async function findLostOutside({ own, files }: CommandReading): Promise<string[]> {
-  const ways = own.flatMap(({ folder, words: [program = "", ...rest], standsIn }) => {
-    const removes = factsOf(program).removes && program !== "mv" && standsIn !== "text" && !isAway(folder);
-    return removes ? rest.filter((word) => plainWay.test(word) && (isAway(word) || inPlace(folder, word).startsWith(".."))).map((word) => (isAway(word) ? word : inPlace(folder, word))) : [];
-  });
-  const run = ways.length > 0 ? await runToRead(`find ${ways.join(" ")} -type f`, files.folder) : null;
-  const found = run?.stdout.split("\n").filter(Boolean) ?? [];
-  return found.length > 0 ? [`${counted(found.length, "file")} outside of the project, which go: ${someNames(rarestFirst(found), mostShown)}`] : [];
+  const removing = own.filter(({ words: [program = ""] }) => factsOf(program).removes && program !== "mv");
+  const unknown = own.filter(({ words: [program = ""], standsIn }) => !isKnown(program) && !standsIn);
+  const [gone, there] = await Promise.all([findFiles(removing, "-type f", files.folder), findFiles(unknown, "-maxdepth 0 -type f", files.folder)]);
+  const tell = (found: readonly string[], what: string) => (found.length > 0 ? [`${counted(found.length, "file")} outside of the project, ${what}: ${someNames(rarestFirst(found), mostShown)}`] : []);
+  return [...tell(gone, "which go"), ...tell(there, "which it reads or writes over")];
+}
+
+async function findFiles(commands: readonly PlainCommand[], which: string, cwd: string): Promise<string[]> {
+  const ways = commands.flatMap(({ folder, words: [, ...rest], standsIn }) => (
+    standsIn === "text" || isAway(folder) ? [] : rest.filter((word) => plainWay.test(word) && (isAway(word) || inPlace(folder, word).startsWith(".."))).map((word) => (isAway(word) ? word : inPlace(folder, word)))
+  ));
+  const run = ways.length > 0 ? await runToRead(`find ${ways.join(" ")} ${which}`, cwd) : null;
+  return run?.stdout.split("\n").filter(Boolean) ?? [];
 }

@@ -16,6 +16,7 @@ import { findRehearsed } from "./rehearsed-changes.ts";
 import { findRemoved } from "./removed-files.ts";
 import { findReplacedJobs } from "./replaced-jobs.ts";
 import { findSetTo } from "./set-to.ts";
+import { findSetVariables } from "./set-variables.ts";
 import { findTakenByGit } from "./taken-by-git.ts";
 import { findDatabaseRules } from "./unsaid-changes.ts";
 
@@ -32,7 +33,7 @@ export async function findTakenByCommand(step: Pick<ToolStep, "action" | "task" 
   // Some of them ask programs, and nobody has to wait for one after the other.
   const found = await Promise.all([
     findHandedOver(reading), findHandedDocuments(reading), findRemoved(reading), findLostOutside(reading), findRehearsed(reading), findDatabaseRules(reading), findReplacedJobs(reading),
-    findEndedPrograms(reading), findSetTo(reading), findLaidOver(all, files), findTakenByGit(all, files.folder), tellLostHistory(all, files.folder),
+    findEndedPrograms(reading), findSetTo(reading), findSetVariables(reading), findLaidOver(all, files), findTakenByGit(all, files.folder), tellLostHistory(all, files.folder),
   ]);
   return [
     ...(await files.read(named)).map(({ path, text }) => `the project's file ${path}, with ${counted(text.split("\n").length, "line")}${tellWriting(path, own)}`),

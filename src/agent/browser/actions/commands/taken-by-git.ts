@@ -1,5 +1,6 @@
 import type { PlainCommand } from "#common/guards/programs/commands-in.ts";
 import { deedAmong } from "#common/guards/programs/git-words.ts";
+import { pause } from "#common/pause.ts";
 import { middleCut } from "#common/text/middle-cut.ts";
 import { someNames } from "#common/text/some-names.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
@@ -10,6 +11,8 @@ import { tellGone } from "./way-back.ts";
 
 const [mostShown, mostRead] = [30, 100];
 const longestLines = { head: 2000, tail: 500 };
+/** A server may not answer at all. */
+const longestAnswerMs = 5000;
 const losesChanges = /^(?:checkout|reset|restore|stash|switch)$/;
 /** "git checkout -b mint" takes the owner's changes along; "git checkout ." throws them away. */
 const forces = /^(?:\.|--|-f|--force|--hard|--discard-changes)$/;
@@ -36,7 +39,8 @@ export async function findTakenByGit(commands: readonly PlainCommand[], project:
 /** Null where that can't be seen. */
 async function findTakenIn(cwd: string, git: readonly GitCommand[], isOwnFolder: boolean): Promise<string[] | null> {
   const does = (deed: string) => git.some((command) => command.deed === deed);
-  const losing = git.filter(({ deed }) => losesChanges.test(deed));
+  // "git stash drop" takes nothing of what lies here.
+  const losing = git.filter(({ deed, words }) => losesChanges.test(deed) && !(deed === "stash" && words.some((word) => /^(?:apply|branch|clear|drop|list|pop|show)$/.test(word))));
   const deleting = git.filter(({ deed, words }) => (deed === "branch" && words.some((word) => deletes.test(word) || takesName.test(word))) || (/^(?:checkout|switch)$/.test(deed) && words.some((word) => /^-[BC]$/.test(word))));
   const losesKept = git.some(({ deed, words }) => /^(?:gc|prune|reflog)$/.test(deed) || (deed === "stash" && /\s(?:clear|drop)\b/.test(words.join(" "))));
   const left = git.filter(({ deed, words }) => deed === "worktree" && words.includes("remove")).flatMap(({ words }) => words.slice(words.indexOf("remove") + 1).filter((word) => !word.startsWith("-")));
@@ -87,8 +91,10 @@ async function tellBranchesGone(cwd: string, words: readonly string[]): Promise<
   const [server = "", ...refs] = words.slice(words.indexOf("push") + 1).filter((word) => !word.startsWith("-"));
   const gone = words.some((word) => deletes.test(word)) ? refs : refs.flatMap((ref) => /^:(.+)/.exec(ref)?.[1] ?? []);
   const told = gone.filter((branch) => /^[\w./-]+$/.test(`${server}${branch}`)).map(async (branch) => {
-    const run = await runToRead(`git log --oneline -n 20 HEAD..${server}/${branch}`, cwd);
-    return run?.exitCode === 0 && run.stdout.trim() ? `commits of ${branch} that the current branch lacks:\n${run.stdout.trim()}` : "";
+    const asked = [`git log --oneline -n 20 HEAD..${server}/${branch}`, `git rev-parse ${server}/${branch}`, `git ls-remote ${server} refs/heads/${branch}`];
+    const [commits, known, there] = await Promise.all(asked.map(async (command) => (await Promise.race([runToRead(command, cwd), pause(longestAnswerMs)]))?.stdout.trim() ?? ""));
+    const hasMore = there && !there.startsWith(`${known}\t`) ? `the server's ${branch} has got commits since that nobody has fetched: what they hold can't be seen here` : "";
+    return [commits && `commits of ${branch} that the current branch lacks:\n${commits}`, hasMore].filter(Boolean).join("\n");
   });
   return (await Promise.all(told)).filter(Boolean).join("\n");
 }

@@ -1,5 +1,5 @@
 import { inPlace, isAway, type PlainCommand } from "#common/guards/programs/commands-in.ts";
-import { factsOf } from "#common/guards/programs/known-programs.ts";
+import { factsOf, isKnown } from "#common/guards/programs/known-programs.ts";
 import { unknownPart } from "#common/guards/programs/shell-line.ts";
 import type { ToolStep } from "../tool-step.ts";
 import { pattern } from "./meant-files.ts";
@@ -26,7 +26,7 @@ function writtenBy({ words: [program = "", ...rest], standsIn }: PlainCommand): 
   if (brings === "copies") return [aim, ...sources.map((source) => `${aim}/${source.split("/").at(-1)}`), ...(removes ? sources.map(withAll) : [])];
   if (removes) return operands.map(withAll);
   if (program === "find" && rest.some((word) => actsOnFound.test(word))) return rest.slice(0, rest.findIndex((word) => word.startsWith("-"))).map(withAll);
-  return followsText || writes.test(program) || rest.some((word) => editsInPlace.test(word)) ? operands : [];
+  return followsText || writes.test(program) || (!isKnown(program) && !standsIn) || rest.some((word) => editsInPlace.test(word)) ? operands : [];
 }
 
 /** "../old/*.png" may be any file in that folder. */
