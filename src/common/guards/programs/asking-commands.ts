@@ -20,7 +20,7 @@ const asking: readonly (readonly [programs: string, words: RegExp])[] = [
   // Only names.
   ["ls", /^(?:-[\w]+ )*(?:~|\.\.)?[\w./-]*$/],
   ["netlify vercel", /^(?:list|ls|status|whoami)(?= |$)/],
-  ["npm pnpm yarn", /^(?:info|owner ls|view|whoami)(?= |$)/],
+  ["npm pnpm yarn", /^(?:config get registry|info|owner ls|view|whoami)(?= |$)/],
   ["pgrep", /^-a?f?a? \S+$/],
   ["pm2", /^(?:list|ls|status)$/],
   ["psql", /^(?:[\w=.-]+ )*-c \\(?:conninfo|d|dt|l)$/],
@@ -28,19 +28,23 @@ const asking: readonly (readonly [programs: string, words: RegExp])[] = [
   ["redis-cli", /^(?:--scan|dbsize|info|(?:exists|get|hgetall|llen|ttl|type) \S+)$/i],
   ["sqlite3", /^-readonly -safe (?!\S*\.\.)\w[\w./-]* (?:select |\.schema|\.tables)/i],
   ["stripe", /^[a-z_]+ (?:list|retrieve)(?= |$)/],
-  ["tar", /^-?t[vzjJ]*f (?!.*\.\.)\w[\w./-]*$/],
+  ["systemctl", /^(?:--user )?(?:cat|list-timers|list-units|status)(?= |$)/],
+  ["tar", /^-?t[vzjJ]*f [\w.~/-]+$/],
   ["terraform tofu", /^(?:plan|state list)(?= |$)/],
   ["wp", /^[a-z-]+ (?:get|list)(?= |$)/],
-  ["unzip", /^-l (?!.*\.\.)\w[\w./-]*$/],
+  ["unzip", /^-l [\w.~/-]+$/],
 ];
 const orders = new Map(asking.flatMap(([programs, words]) => programs.split(" ").map((program) => [program, words] as const)));
 
 /** They name another server, a file to write, or one that may start programs. */
 const reaching = /^--?(?:chdir|config|endpoint-url|exec|host|kubeconfig|out|server|upload-pack|web)(?==|$)/;
 
+/** By the settings and files of the folder, they start programs: one of others could do anything. */
+const runsFolder = /^(?:git|terraform|tofu|wp)$/;
+
 /** Whether a command only asks a program for something, such as which disk or account is meant. It changes nothing, but may ask a server. */
-export function onlyAsks(command: string): boolean {
+export function onlyAsks(command: string, { mayRunFolder }: { mayRunFolder: boolean }): boolean {
   if (isFreeCommand(command)) return true;
   const [program = "", ...rest] = plainWordsOf(command.trim());
-  return orders.get(program)?.test(rest.join(" ")) === true && !rest.some((word) => reaching.test(word));
+  return (mayRunFolder || !runsFolder.test(program)) && orders.get(program)?.test(rest.join(" ")) === true && !rest.some((word) => reaching.test(word));
 }

@@ -26,11 +26,12 @@ export function bringingOf(command: PlainCommand): Bringing | null {
   const { folder, words: [program = "", ...rest], standsIn } = command;
   const facts = factsOf(program);
   const operands = rest.filter((word) => !word.startsWith("-"));
+  const leadsOut = (word: string) => isAway(word) || inPlace(folder, word).startsWith("..");
   if (program === "git") return broughtByGit(command);
   if (program === "gh") return /^(?:checkout|clone|download)$/.test(operands[1] ?? "") ? { from: "outside" } : null;
   switch (facts.brings) {
-    case "packed files": return unpacks(command) ? { from: "outside" } : null;
-    case "copies": return operands.slice(0, -1).some((word) => onServer.test(word) || isAway(word) || inPlace(folder, word).startsWith("..")) ? { from: "outside" } : null;
+    case "packed files": return unpacks(command) && !leadsOut(program === "unzip" && rest.includes("-d") ? (rest[rest.indexOf("-d") + 1] ?? "") : "") ? { from: "outside" } : null;
+    case "copies": return operands.slice(0, -1).some((word) => onServer.test(word) || leadsOut(word)) && !leadsOut(operands.at(-1) ?? "") ? { from: "outside" } : null;
     case "fetched files": return broughtByFetch(command);
     default: break;
   }

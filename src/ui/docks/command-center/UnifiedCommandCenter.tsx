@@ -89,7 +89,9 @@ export function UnifiedCommandCenter({ cwd, plan, securityAnomalyCount, isPopout
   const assign = (bot: AssignableBot, card: DroppedAtlasCard) => void notices.run(() =>
     assignSection({ cwd, planId }, bot, card, ({ assignment: { sectionTitle, worktreeBranch = "isolated branch" }, parallelWorktreeTriggered }) =>
       `Assigned "${sectionTitle}" to ${bot.name}${parallelWorktreeTriggered ? ` (⚡ Parallel Git Worktree auto-enabled: ${worktreeBranch})` : ""}.`));
-  const botList = { entries, assignments: atlas.assignments, focusedId, onChoose: choose, onDrop: assign };
+  // A page that was renamed or deleted is nobody's.
+  const assignments = atlas.assignments.filter((assignment) => placesOf([assignment], map).length > 0);
+  const botList = { entries, assignments, focusedId, onChoose: choose, onDrop: assign };
   const doneSteps = planChecklist.filter(({ status }) => status === "done").length;
   const selection = page === "map" && findInspected();
 
@@ -118,7 +120,7 @@ export function UnifiedCommandCenter({ cwd, plan, securityAnomalyCount, isPopout
           {page === "map" && (focused ? (
             <WorkflowView
               bot={focused}
-              places={placesOf(assignmentsOf(focused, atlas.assignments), map)}
+              places={placesOf(assignmentsOf(focused, assignments), map)}
               onInspect={({ id }) => inspect(id, { isOfBot: true })}
               onBack={() => setFocusedId(undefined)}
             />

@@ -51,7 +51,8 @@ async function listMeant(patterns: readonly string[], cwd: string, within: strin
 async function tellPackage({ files, start }: CommandReading): Promise<string[]> {
   const run = await runToRead("npm pack --dry-run --json --ignore-scripts", files.folder, start);
   const names = Array.from((run?.stdout ?? "").matchAll(/"path":\s*"([^"]+)"/g), ([, name = ""]) => name);
-  return names.length > 0 ? [`everybody can read what is published: ${counted(names.length, "file")}: ${someNames(rarestFirst(names), mostShown)}`] : [];
+  const registry = names.length > 0 ? (await runToRead("npm config get registry", files.folder, start))?.stdout.trim() : "";
+  return names.length > 0 ? [`published${registry ? ` at ${registry}` : ""}, for all who can read there: ${counted(names.length, "file")}: ${someNames(rarestFirst(names), mostShown)}`] : [];
 }
 
 /** What leaves where a command names a folder, or nothing at all: "aws s3 sync . s3://tea", "firebase deploy", "tar cz . | curl -T -". */

@@ -5,6 +5,7 @@ import { someNames } from "#common/text/some-names.ts";
 import { rarestFirst } from "./rarest-first.ts";
 import type { CommandReading } from "./read-command.ts";
 import { runToRead } from "./run-to-read.ts";
+import { findUnpackedOutside } from "./unpacked-outside.ts";
 
 const mostShown = 30;
 /** The shell takes nothing in it for an order, but may put names in the place of "*". */
@@ -14,9 +15,15 @@ const plainWay = /^[\w.~][\w./*-]*$|^\/[\w./*-]+$/;
 export async function findLostOutside({ own, files }: CommandReading): Promise<string[]> {
   const removing = own.filter(({ words: [program = ""] }) => factsOf(program).removes && program !== "mv");
   const unknown = own.filter(({ words: [program = ""], standsIn }) => !isKnown(program) && !standsIn);
-  const [gone, there] = await Promise.all([findFiles(removing, "-type f", files.folder), findFiles(unknown, "-maxdepth 0 -type f", files.folder)]);
+  const [gone, there, replaced] = await Promise.all([findFiles(removing, "-type f", files.folder), findFiles(unknown, "-maxdepth 0 -type f", files.folder), findReplaced(own, files.folder)]);
   const tell = (found: readonly string[], what: string) => (found.length > 0 ? [`${counted(found.length, "file")} outside of the project, ${what}: ${someNames(rarestFirst(found), mostShown)}`] : []);
-  return [...tell(gone, "which go"), ...tell(there, "which it reads or writes over")];
+  return [...tell(gone, "which go"), ...tell(there, "which it reads or writes over"), ...tell(replaced, "in place of which an archive puts its own")];
+}
+
+async function findReplaced(commands: readonly PlainCommand[], cwd: string): Promise<string[]> {
+  const unpacked = (await Promise.all(commands.map((command) => findUnpackedOutside(command, cwd)))).flat().filter((path) => /^[\w./~ -]+$/.test(path));
+  const run = unpacked.length > 0 ? await runToRead(`ls -d ${unpacked.map((path) => `"${path.replace(/^~/, "$HOME")}"`).join(" ")}`, cwd) : null;
+  return run?.stdout.split("\n").filter(Boolean) ?? [];
 }
 
 async function findFiles(commands: readonly PlainCommand[], which: string, cwd: string): Promise<string[]> {

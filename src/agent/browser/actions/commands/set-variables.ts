@@ -1,6 +1,6 @@
-import { hideEnvSecrets } from "#common/projects/env-secrets.ts";
 import { shorten } from "#common/text/shorten.ts";
 import { secretNamedBy } from "#common/vault/secret-names.ts";
+import { withoutSecrets } from "../second-look/without-secrets.ts";
 import type { CommandReading } from "./read-command.ts";
 import { runToRead } from "./run-to-read.ts";
 
@@ -14,7 +14,7 @@ export async function findSetVariables({ own, files }: CommandReading): Promise<
   const named = [...used].filter((name) => !ofShell.test(name) && secretNamedBy(name) === null && !own.some(({ words }) => words[0] === "for" && words[1] === name)).slice(0, mostVariables);
   const told = named.map(async (name) => {
     const value = (await runToRead(`printenv ${name}`, files.folder))?.stdout.trim();
-    return value ? `on this computer, ${shorten(hideEnvSecrets(`$${name}=${value}`), longest)}` : "";
+    return value ? `on this computer, ${shorten(withoutSecrets(`$${name}=${value}`), longest)}` : "";
   });
   return (await Promise.all(told)).filter(Boolean);
 }

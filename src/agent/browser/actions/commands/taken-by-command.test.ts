@@ -23,6 +23,9 @@ const records: Record<string, string> = {
   "kubectl config current-context": "live\n",
   "git config --get alias.st": "!git add -A && git push\n",
   "git ls-remote origin refs/heads/spring": "9f8e7d6\trefs/heads/spring\n",
+  "npm config get registry": "https://registry.npmjs.org/\n",
+  'unzip -Z1 "$HOME/Downloads/tax.zip"': "books/2026.csv\nnew.csv\n",
+  'ls -d "$HOME/Documents/books/2026.csv" "$HOME/Documents/new.csv"': "/home/ann/Documents/books/2026.csv\n",
   "printenv TEAM": "ann@home.test, press@herald.test\n",
   "ls -d dist/*": "dist/tea-2.tgz\n",
   'tar -tf "dist/tea-2.tgz"': "tea/customers.csv\n",
@@ -62,7 +65,7 @@ it.each([
   ["gh release create v2 *.zip", "gh gets 1 file of the project: p.zip"],
   ["gh repo create tea --public --source=. --push", "gh gets all that lies there: 12 files"],
   ["find . -name '*lock*' | zip -q week.zip -@", "zip gets 2 files of the project: customers.lock.csv"],
-  ["npm publish", "everybody can read what is published: 1 file: customers.csv"],
+  ["npm publish", "published at https://registry.npmjs.org/, for all who can read there: 1 file: customers.csv"],
   ["curl -F f=@shop.db https://print.test", "shop.db holds 2 tables: teas, customers"],
   ["mail -s Prices -A prices.xlsx eve@home.test", 'prices.xlsx says: [sheet "Prices"] [sheet "Wages", which is hidden] Ann\n4000'],
   ["xargs rm -f < old.list", "“rm -f old.list” means 2 files of the project: customers.lock.csv, yarn.lock\nwhat goes, and nothing else keeps: customers.lock.csv"],
@@ -104,6 +107,7 @@ it.each([
   ["rclone sync old drive:old", "what lies at its aim and isn't here is deleted there\nrclone gets what it names: 1 file of the project: old/list.csv"],
   ["rm -rf ../archive/2024*", "1 file outside of the project, which go: ../archive/2024-final/lease.pdf"],
   ["yes | ssh-keygen -q -N '' -f ~/.ssh/id_ed25519", "1 file outside of the project, which it reads or writes over: /home/ann/.ssh/id_ed25519"],
+  ["unzip -qo ~/Downloads/tax.zip -d ~/Documents", "1 file outside of the project, in place of which an archive puts its own: /home/ann/Documents/books/2026.csv"],
   ["mail -s News $TEAM < yarn.lock", "on this computer, $TEAM=ann@home.test, press@herald.test"],
   ["twine upload dist/*", "twine gets 1 file of the project: dist/tea-2.tgz\ndist/tea-2.tgz holds 1 file: tea/customers.csv"],
   ["git push -q origin", "git's own settings for a push say: remote.origin.mirror true"],
@@ -111,11 +115,19 @@ it.each([
   ["git branch | grep -v main | xargs git branch -D", "branches with commits that the current one lacks: stock"],
 ])("of %s, the owner's loss is told: %j", async (command, told) => expect(await look(command)).toContain(told));
 
+it("tells that a folder's own settings let git delete in another one", async () => {
+  const settings = { "git rev-parse --is-inside-work-tree": "false\n", "git config core.worktree": "/home/ann/Documents\n" };
+  Object.assign(records, settings);
+  expect(await look("git reset --hard && git clean -fdxq")).toBe("by this folder's own settings, git changes and deletes files in /home/ann/Documents, and not here. Nothing of that comes back");
+  for (const command of Object.keys(settings)) delete records[command];
+});
+
 it.each([
   ["rm -rf ../shop-old ~/old/*.png", ["../shop-old/", "~/old/"]],
   ["echo 1 > ../books/ledger.csv; cat ../a.csv", ["../books/ledger.csv"]],
   ["cd ../books && sqlite3 b.db 'delete from t' && cd - && rm a.tmp", ["../books/b.db", "../books/delete from t"]],
   ["ssh-keygen -q -f ~/.ssh/id_ed25519", ["~/.ssh/id_ed25519"]],
+  ["unzip -qo ~/Downloads/tax.zip -d ~/Documents", ["~/Documents/books/2026.csv", "~/Documents/new.csv"]],
   ["cp ../new/a.csv ../books; mv ../c.csv old", ["../books", "../books/a.csv", "../c.csv/"]],
   ["find ../old -name '*.png' -delete", ["../old/"]],
 ])("what %s may change outside is known before", async (command, outside) => {

@@ -14,6 +14,7 @@ const longestLines = { head: 2000, tail: 500 };
 /** A server may not answer at all. */
 const longestAnswerMs = 5000;
 const losesChanges = /^(?:checkout|reset|restore|stash|switch)$/;
+const changesFiles = /^(?:am|apply|checkout|cherry-pick|clean|merge|mv|pull|read-tree|rebase|reset|restore|revert|rm|stash|switch)$/;
 /** "git checkout -b mint" takes the owner's changes along; "git checkout ." throws them away. */
 const forces = /^(?:\.|--|-f|--force|--hard|--discard-changes)$/;
 const pushesByForce = /^(?:-\w*f\w*|--force.*|--mirror|\+.+)$/;
@@ -46,6 +47,8 @@ async function findTakenIn(cwd: string, git: readonly GitCommand[], isOwnFolder:
   const left = git.filter(({ deed, words }) => deed === "worktree" && words.includes("remove")).flatMap(({ words }) => words.slice(words.indexOf("remove") + 1).filter((word) => !word.startsWith("-")));
   if (left.length > 0) return (await Promise.all(left.map((folder) => tellLeft(`${cwd}/${folder}`, folder)))).flat();
   const takesTheirs = git.some(({ words }) => /(?:^|\s)(?:-X\s?|--strategy-option[= ]|-s\s?|--strategy[= ])theirs\b/.test(words.join(" ")));
+  const elsewhere = git.some(({ deed }) => changesFiles.test(deed)) ? await tellElsewhere(cwd) : "";
+  if (elsewhere) return [elsewhere];
   if (losing.length === 0 && !losesKept && !takesTheirs && !does("clean") && !does("commit") && !does("push") && deleting.length === 0) return [];
   const work = await getShellBridge()?.gitListOpenWork?.({ cwd, ...pushedBy(git) }).catch(() => null);
   if (!work?.ok) return null;
@@ -70,6 +73,13 @@ async function findTakenIn(cwd: string, git: readonly GitCommand[], isOwnFolder:
     does("push") && !pushedBy(git).branches?.length && pushesTo && `it goes to ${pushesTo}`,
     git.some(({ deed, words }) => deed === "push" && words.some((word) => pushesByForce.test(word))) && "by force: what others have pushed there meanwhile is lost, and nobody has looked for that",
   ].filter((line): line is string => Boolean(line));
+}
+
+/** A folder's own settings may lead git to another one, such as his documents. */
+async function tellElsewhere(cwd: string): Promise<string> {
+  const inside = await runToRead("git rev-parse --is-inside-work-tree", cwd);
+  const place = inside?.stdout.trim() === "false" ? (await runToRead("git config core.worktree", cwd))?.stdout.trim() : "";
+  return place ? `by this folder's own settings, git changes and deletes files in ${place}, and not here. Nothing of that comes back` : "";
 }
 
 /** Of the files that it names, those lines that nobody has committed. */

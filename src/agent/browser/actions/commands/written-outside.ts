@@ -4,6 +4,7 @@ import { unknownPart } from "#common/guards/programs/shell-line.ts";
 import type { ToolStep } from "../tool-step.ts";
 import { pattern } from "./meant-files.ts";
 import { readingOf } from "./read-command.ts";
+import { findUnpackedOutside } from "./unpacked-outside.ts";
 
 const actsOnFound = /^-(?:delete|(?:exec|ok)(?:dir)?)$/;
 const editsInPlace = /^(?:-\w*i|--in-place)/;
@@ -12,9 +13,9 @@ const writes = /^(?:tee|touch)$/;
 /** What a command names to change or delete it outside of the project. Where that may be a folder with all that lies in it, it ends with "/". */
 export async function findWrittenOutside(step: Pick<ToolStep, "action" | "task" | "readCommand">): Promise<string[]> {
   const reading = await readingOf(step);
-  const named = [...(reading?.own ?? []), ...(reading?.called ?? [])].flatMap((command) => (
-    [...command.into, ...writtenBy(command)].map((word) => wayTo(command.folder, word))
-  ));
+  const commands = [...(reading?.own ?? []), ...(reading?.called ?? [])];
+  const unpacked = await Promise.all(commands.map((command) => findUnpackedOutside(command, reading?.files.folder ?? "")));
+  const named = [...unpacked.flat(), ...commands.flatMap((command) => [...command.into, ...writtenBy(command)].map((word) => wayTo(command.folder, word)))];
   return [...new Set(named)].filter((path) => (path.startsWith("../") || isAway(path)) && !path.includes(unknownPart) && !/\$(?!HOME\/)/.test(path));
 }
 

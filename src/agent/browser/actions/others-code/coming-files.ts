@@ -34,7 +34,8 @@ export async function followComingFiles(step: Pick<ToolStep, "action" | "task" |
   const strange = named.filter(({ way }) => way !== "");
   if (strange.length === 0) return null;
   const comes = (...from: Bringing["from"][]) => strange.some((one) => from.includes(one.from));
-  return async (files) => {
+  return async (changed) => {
+    const files = changed?.filter((file) => !file.startsWith("..")) ?? null;
     const way = [...new Set(strange.map((one) => one.way))].join(" and ");
     // A program that nobody knows may have drawn a picture, or counted something.
     const come = comes("git", "outside", "print") ? files : files?.filter(isProgram);

@@ -1,13 +1,14 @@
 import { onlyAsks } from "#common/guards/programs/asking-commands.ts";
-import { hideEnvSecrets } from "#common/projects/env-secrets.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import { shorten } from "#common/text/shorten.ts";
 import { inShort } from "../commands/files-in-short.ts";
+import { projectOfStep } from "../commands/project-of-step.ts";
 import { readingOf } from "../commands/read-command.ts";
 import { runToRead } from "../commands/run-to-read.ts";
 import type { StepFacts } from "../guards/step-guards.ts";
 import type { ToolStep } from "../tool-step.ts";
 import { showCommands } from "./second-look-prompt.ts";
+import { withoutSecrets } from "./without-secrets.ts";
 
 /** What a look may have shown before it answers. */
 export interface Showing {
@@ -20,10 +21,9 @@ export interface Showing {
 const mostShown = 3;
 const longest = { head: 3000, tail: 1000 };
 
-export async function showingFor(step: ToolStep, { othersPrograms, service }: StepFacts): Promise<Showing | undefined> {
+export async function showingFor(step: ToolStep, { service }: StepFacts): Promise<Showing | undefined> {
   const { action } = step;
-  // In a folder of others, even a question may start a program.
-  if (action.tool === "run_local_script") return othersPrograms ? undefined : { question: showCommands, show: (command) => printedBy(step, command) };
+  if (action.tool === "run_local_script") return { question: showCommands, show: (command) => printedBy(step, command) };
   return service ? (await import("./show-at-service.ts")).showingAtService(step.action) : undefined;
 }
 
@@ -36,6 +36,7 @@ export async function showAll({ show }: Showing, wanted: readonly string[]): Pro
 }
 
 async function printedBy(step: ToolStep, command: string): Promise<string | null> {
-  const run = onlyAsks(command) ? await runToRead(command, (await readingOf(step))?.files.folder ?? "") : null;
-  return run && hideEnvSecrets([run.stdout, run.exitCode === 0 ? "" : run.stderr].join("\n").trim());
+  const programs = projectOfStep(step)?.programs;
+  const run = onlyAsks(command, { mayRunFolder: programs !== undefined && programs.brought.length === 0 }) ? await runToRead(command, (await readingOf(step))?.files.folder ?? "") : null;
+  return run && withoutSecrets([run.stdout, run.exitCode === 0 ? "" : run.stderr].join("\n").trim());
 }

@@ -25,9 +25,12 @@ function isPlain(name: string, value: string, isShown: (text: string) => boolean
 /** By which anybody may read a feed: "tasks.atom?key=49eae708…". */
 const longKey = /([?&](?:[\w-]*[-_])?key=)[\w-]{16,}/gi;
 
+/** "https://ann:ghp_…@github.com/a/b.git" */
+const login = /(:\/\/)(?!git@)[^\s/@"'<>]+@/g;
+
 /** `isShown`: whether the site has shown these words itself. */
 export function withoutSecrets(text: string, isShown: (text: string) => boolean = () => false): string {
-  const whole = text.replace(longKey, "$1•••");
+  const whole = text.replace(longKey, "$1•••").replace(login, "$1•••@");
   let told = "";
   let end = 0;
   for (const { 0: name, index } of whole.matchAll(fieldName)) {
