@@ -64,13 +64,14 @@ export class CheckpointStore {
     });
   }
 
-  /** Writes what a checkpoint holds into another folder, which is empty. */
-  async writeTo(folder: string, tag: string): Promise<void> {
-    const { commit } = await this.#find(tag);
+  /** Writes what a checkpoint holds into another folder, which is empty. Gives back the short name of its commit. */
+  async writeTo(folder: string, tag: string): Promise<string> {
+    const { commit, commitShort } = await this.#find(tag);
     await this.#states.inTurn(async ({ git }) => {
       await git(["read-tree", commit], { index: "back" });
       await git(["checkout-index", "--all", `--prefix=${folder}/`], { index: "back" });
     });
+    return commitShort;
   }
 
   /** The checkpoints, and what stood in the folder before each time that something was put back. The newest come first. */

@@ -112,12 +112,10 @@ function textOf(path: string): Buffer | null {
 /** The project as it was, as git would check it out, or as the checkpoint has kept it. */
 async function writePast(project: string, ref: string, into: string): Promise<{ folder: string; commitShort: string }> {
   const store = new CheckpointStore(project);
-  const { checkpoints } = await store.list();
-  const checkpoint = checkpoints.find(({ tag }) => tag === ref);
-  if (checkpoint) {
-    await store.writeTo(into, ref);
-    return { folder: into, commitShort: checkpoint.commitShort };
-  }
+  const { checkpoints, undos } = await store.list();
+  // What stood there before an earlier rewind has a name as well.
+  const isKept = checkpoints.some(({ tag }) => tag === ref) || undos.some(({ undoRef }) => undoRef === ref);
+  if (isKept) return { folder: into, commitShort: await store.writeTo(into, ref) };
   const [commit = "", commitShort = ""] = await findCommit(project, ref);
   const [prefix = ""] = await askRepository(project, "--show-prefix");
   const env = { GIT_INDEX_FILE: join(into, ".git-index") };

@@ -238,6 +238,9 @@ it("one section goes back to an older state, and every other file stays byte for
   expect([textOf(products), textOf(shared), git("rev-parse", "HEAD")]).toEqual(others);
   expect([textOf(cartPage) === git("show", `HEAD~1:${cartPage}`), existsSync(join(project, "src/pages/CartSum.tsx"))]).toEqual([true, false]);
 
+  const back = await operations().atlasPreviewSurgicalRewind({ ...request, targetRef: done.ok ? done.preRewindTag : "" });
+  expect(back.ok && back.changes.map(({ filePath }) => filePath)).toContain(cartPage);
+
   write({ [products]: "later" });
   await checkpointFamily(data)().checkpointRewind({ cwd: project, targetTag: done.ok ? done.preRewindTag : "", isUndo: true });
   expect(git("status", "--porcelain")).toBe(` M ${products}\n`);
