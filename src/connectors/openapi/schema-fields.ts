@@ -3,6 +3,7 @@ import { firstCharacters } from "#common/text/first-characters.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import type { AddonEndpoint, AddonField } from "#knowledge/addons/addon-types.ts";
 import { followReferences, nodeIn, textIn, type DocumentNode } from "./document.ts";
+import { serverIn } from "./server-address.ts";
 
 const mostSecrets = 6;
 const mostFields = 12;
@@ -90,7 +91,9 @@ export function describeAround(document: DocumentNode, operation: DocumentNode):
   const groups: readonly unknown[] = Array.isArray(document["tags"]) ? document["tags"] : [];
   const own: readonly unknown[] = Array.isArray(operation["tags"]) ? operation["tags"] : [];
   const answers = Object.entries(nodeIn(operation, "responses") ?? {}).filter(([status]) => status.startsWith("2")).map(([, answer]) => followReferences(document, answer, 4));
-  const texts = [...answers, ...groups.filter((group) => own.includes(textIn(group, "name"))), nodeIn(document, "info")].map((node) => oneLine(textIn(node, "description")));
+  const body = followReferences(document, operation["requestBody"], 4);
+  const told = [body, ...answers, ...Object.values(nodeIn(operation, "callbacks") ?? {}), ...groups.filter((group) => own.includes(textIn(group, "name"))), serverIn(document), nodeIn(document, "info")];
+  const texts = told.map((node) => oneLine(textIn(node, "description")));
   // "OK", "Successful response"
   return texts.filter((text) => text.split(" ").length >= fewestWords);
 }
@@ -114,6 +117,8 @@ function fieldOf(name: string, place: AddonField["place"], ...described: readonl
 
 /** "0 (new), 1 (packed)": of mere numbers, many documents tell the meaning beside them. */
 function choicesOf(node: unknown): string {
+  const named: readonly unknown[] = isRecord(node) ? [node["oneOf"], node["anyOf"]].flat().filter((one) => isRecord(one) && one["const"] !== undefined) : [];
+  if (named.length > 0) return named.map((one) => [isRecord(one) && String(one["const"]), (textIn(one, "title") || textIn(one, "description")).replace(/.+/, "($&)")].filter(Boolean).join(" ")).join(", ");
   const choices: unknown = isRecord(node) ? node["enum"] : undefined;
   if (!isRecord(node) || !Array.isArray(choices)) return "";
   const names: unknown = node["x-enum-varnames"] ?? node["x-enumNames"] ?? node["x-enum-descriptions"];

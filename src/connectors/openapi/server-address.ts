@@ -42,8 +42,7 @@ function ownServer(given: string, declared: string): string {
 }
 
 function serverIn(document: DocumentNode): string {
-  const servers = Array.isArray(document["servers"]) ? document["servers"].filter(isRecord) : [];
-  const server = servers.find((one) => /^https:\/\//i.test(textIn(one, "url"))) ?? servers[0];
+  const server = serverIn(document);
   return textIn(server, "url").replace(/\{([^{}]+)\}/g, (written, name: string) => textIn(nodeIn(nodeIn(server, "variables"), name), "default") || written);
 }
 
@@ -51,4 +50,10 @@ function swaggerHostIn(document: DocumentNode): string {
   const host = textIn(document, "host").replace(/^[a-z]+:\/\//i, "").replace(/\/+$/, "");
   const path = textIn(document, "basePath");
   return host && `https://${host}${path && !path.startsWith("/") ? "/" : ""}${path}`;
+}
+
+/** The first one that can be reached over HTTPS, else the first. */
+export function serverIn(document: DocumentNode): DocumentNode | undefined {
+  const servers = Array.isArray(document["servers"]) ? document["servers"].filter(isRecord) : [];
+  return servers.find((one) => /^https:\/\//i.test(textIn(one, "url"))) ?? servers[0];
 }

@@ -1,5 +1,11 @@
+import { middleCut } from "#common/text/middle-cut.ts";
+import { oneLine } from "#common/text/one-line.ts";
+
 const mostFields = 8;
 const longestValue = 60;
+/** "… if you answer by Friday": of a long text, the end often tells most. */
+const ofLongText = { head: 100, tail: 160 };
+const mostLongTexts = 2;
 /** Longer records tell nothing in a few words. */
 const furthest = 20_000;
 
@@ -21,8 +27,9 @@ export function recordAround(lines: readonly string[], line: number, value: stri
     // "allergens": ["milk", "nuts"]
     const lists = record.flatMap(([name, field]) => (Array.isArray(field) && field.every((item) => typeof item === "string" || typeof item === "number") ? [[name, field.join(", ")] as const] : []));
     const fields = [...record, ...within, ...lists].filter(([, field]) => /^(?:string|number|boolean)$/.test(typeof field));
-    const short = fields.filter(([, field]) => String(field).length <= longestValue);
-    return short.slice(0, mostFields).map(([name, field]) => `${name}: ${String(field)}`).join(" · ");
+    const short = fields.filter(([, field]) => String(field).length <= longestValue).slice(0, mostFields);
+    const long = fields.filter(([, field]) => String(field).length > longestValue).slice(0, mostLongTexts);
+    return [...short, ...long].map(([name, field]) => `${name}: ${middleCut(oneLine(String(field)), ofLongText)}`).join(" · ");
   } catch {
     return "";
   }
