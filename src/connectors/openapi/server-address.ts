@@ -20,7 +20,7 @@ const askForAddress = "Write the real one under “Address of your account”.";
 
 /** Where the calls of an API document go: only to public servers, and over HTTPS. What the owner names himself (`ownAddress`) holds. */
 export function findServerAddress(document: DocumentNode, { fallbackOrigin = "", ownAddress = "" } = {}): ServerAddress | { error: string } {
-  const declared = serverIn(document) || swaggerHostIn(document);
+  const declared = addressIn(document) || swaggerHostIn(document);
   const address = ownAddress.trim() ? ownServer(ownAddress.trim(), declared) : declared || fallbackOrigin;
   if (!address) return { error: "OpenAPI spec does not declare an HTTPS server/host URL." };
   const full = address.startsWith("/") && fallbackOrigin ? (URL.parse(address, fallbackOrigin)?.href ?? address) : address;
@@ -41,7 +41,7 @@ function ownServer(given: string, declared: string): string {
   return hasPath ? address : `${address.replace(/\/+$/, "")}${declared.replace(/^[a-z]+:\/\/[^/]*/i, "")}`;
 }
 
-function serverIn(document: DocumentNode): string {
+function addressIn(document: DocumentNode): string {
   const server = serverIn(document);
   return textIn(server, "url").replace(/\{([^{}]+)\}/g, (written, name: string) => textIn(nodeIn(nodeIn(server, "variables"), name), "default") || written);
 }

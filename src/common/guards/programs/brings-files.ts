@@ -8,8 +8,8 @@ import { outputBefore, unknownPart } from "./shell-line.ts";
 export type Bringing =
   /** Commits, as far as others have made them. `refs`: what it names, such as branches, and perhaps files. */
   | { from: "git"; folder: string; deed: string; refs: readonly string[] }
-  /** Files from another place, such as an archive, a server or another folder. */
-  | { from: "outside" }
+  /** Files from another place, such as an archive, a server or another folder. `isElsewhere`: they don't come into the project. */
+  | { from: "outside"; isElsewhere?: boolean }
   /** It fetches something, and may only print it. */
   | { from: "print" }
   /** Nobody knows the program. Which files have changed by then tells whether it has brought any. */
@@ -30,8 +30,8 @@ export function bringingOf(command: PlainCommand): Bringing | null {
   if (program === "git") return broughtByGit(command);
   if (program === "gh") return /^(?:checkout|clone|download)$/.test(operands[1] ?? "") ? { from: "outside" } : null;
   switch (facts.brings) {
-    case "packed files": return unpacks(command) && !leadsOut(program === "unzip" && rest.includes("-d") ? (rest[rest.indexOf("-d") + 1] ?? "") : "") ? { from: "outside" } : null;
-    case "copies": return operands.slice(0, -1).some((word) => onServer.test(word) || leadsOut(word)) && !leadsOut(operands.at(-1) ?? "") ? { from: "outside" } : null;
+    case "packed files": return unpacks(command) ? { from: "outside", isElsewhere: leadsOut(program === "unzip" && rest.includes("-d") ? (rest[rest.indexOf("-d") + 1] ?? "") : "") } : null;
+    case "copies": return operands.slice(0, -1).some((word) => onServer.test(word) || leadsOut(word)) ? { from: "outside", isElsewhere: leadsOut(operands.at(-1) ?? "") } : null;
     case "fetched files": return broughtByFetch(command);
     default: break;
   }
@@ -83,12 +83,12 @@ function broughtByGit({ folder, words: [, ...rest], into }: PlainCommand): Bring
   return { from: "git", folder, deed, refs };
 }
 
-function broughtByFetch({ words: [program = "", ...rest], into }: PlainCommand): Bringing | null {
+function broughtByFetch({ folder, words: [program = "", ...rest], into }: PlainCommand): Bringing | null {
   // An app on this computer is the owner's own.
   const addresses = rest.filter((word) => /^(?!-).*:\/\/|^localhost\b/.test(word)).map(withLocalScheme);
   if (addresses.length > 0 && addresses.every(isLocalServerUrl)) return null;
   const named = rest.flatMap((word, place) => (/^-[a-z]*o$|^--output(?:-document)?$/i.test(word) ? rest[place + 1] ?? "" : (/^--output(?:-document)?=(.*)/.exec(word)?.[1] ?? [])));
   const written = [...into, ...named];
   const isPrinted = program === "curl" ? !rest.some((word) => word.startsWith("--remote-name")) : rest.some((word) => /^-\w*O-$/.test(word));
-  return (written.length > 0 ? written.every((file) => /^(?:-|\/dev\/\w+)$/.test(file)) : isPrinted) ? { from: "print" } : { from: "outside" };
+  return (written.length > 0 ? written.every((file) => /^(?:-|\/dev\/\w+)$/.test(file)) : isPrinted) ? { from: "print" } : { from: "outside", isElsewhere: written.length > 0 && written.every((file) => isAway(file) || inPlace(folder, file).startsWith("..")) };
 }

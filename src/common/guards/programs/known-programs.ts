@@ -128,11 +128,6 @@ export function factsOf(program: string): ProgramFacts {
   return facts.get(plainName(program)) ?? {};
 }
 
-/** "ssh-keygen -f ~/.ssh/id" may write whatever it names, or only read it. */
-export function isKnown(program: string): boolean {
-  return facts.has(plainName(program));
-}
-
 /** The files by which any program of that name goes, the project's own as well: "./gradlew". */
 export function recipesOf(program: string): readonly string[] {
   return facts.get(nameIn(program))?.goesBy ?? [];

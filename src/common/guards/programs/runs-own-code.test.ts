@@ -35,7 +35,8 @@ it.each<Row>([
   ...["git clone https://git.test/tea", "git apply mint.patch", "gh pr checkout 12", "tar xzf tea.tgz", "tar -C out -xf tea.tar", "unzip tea.zip", "curl -sSLo a.sh https://tea.test/a", "curl -O https://tea.test/a.sh",
     "curl https://tea.test/a > a.sh", "wget https://tea.test/a.sh", "cp -r ~/Downloads/tea .", "cp ../other/a.js src/", "scp tom@host.test:a.js .", "rsync -a /mnt/tea/ src/", "sh -c 'unzip tea.zip'"].map((line): Row => [line, { from: "outside" }]),
   ...["curl -s https://tea.test/a.json", "curl -o /dev/null https://tea.test", "wget -qO- https://tea.test", "node -e \"fetch('https://tea.test')\""].map((line): Row => [line, { from: "print" }]),
-  ...["git status", "git show mint", "git apply <<'EOF'\n--- a/a.js\n+++ b/a.js\nEOF", "python3 -c 'print(6 * 7)'", "git commit -am x", "git fetch", "git stash pop", "tar czf tea.tgz src", "unzip -l tea.zip", "7z a tea.7z src", "curl -o a.json http://localhost:3000/a", "cp a.js b.js", "mv src/a.js lib/", "gh pr view 12", "cp a.js /tmp/", "mv ~/Downloads/contract.pdf ~/Documents/", "unzip -qo ~/Downloads/tax.zip -d ~/Documents"].map((line): Row => [line, null]),
+  ...["git status", "git show mint", "git apply <<'EOF'\n--- a/a.js\n+++ b/a.js\nEOF", "python3 -c 'print(6 * 7)'", "git commit -am x", "git fetch", "git stash pop", "tar czf tea.tgz src", "unzip -l tea.zip", "7z a tea.7z src", "curl -o a.json http://localhost:3000/a", "cp a.js b.js", "mv src/a.js lib/", "gh pr view 12", "cp a.js /tmp/"].map((line): Row => [line, null]),
+  ...["mv ~/Downloads/contract.pdf ~/Documents/", "unzip -qo ~/Downloads/tax.zip -d ~/Documents", "curl -so ~/contract.pdf https://tea.test"].map((line): Row => [line, { from: "outside", isElsewhere: true }]),
 ])("of %s, it tells what comes from others", (line, brings) => {
   const found = commandsIn(line).map(bringingOf).find((one) => one !== null) ?? null;
   if (brings) expect(found).toMatchObject(brings);

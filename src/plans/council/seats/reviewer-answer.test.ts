@@ -32,7 +32,7 @@ it.each([
   expect(readReviewerAnswer(JSON.stringify({ verdict }), { id: "x", modelId: "x" })?.verdict).toBe(read);
 });
 
-it.each([["75/100", 75], ["7.5/10", 75], [0.8, 80], [7.5, 75], [140, 100], ["72%", 72], ["good", undefined]])("takes the score %j for %s of 100", (readiness_score, score) => {
+it.each([["75/100", 75], ["7.5/10", 75], [0.8, 80], [7.5, 75], [140, 100], [7, 70], ["72%", 72], ["good", undefined]])("takes the score %j for %s of 100", (readiness_score, score) => {
   const answer = JSON.stringify({ verdict: "Approved with warnings", readiness_score });
   expect(readReviewerAnswer(answer, { id: "x", modelId: "x" })).toMatchObject({ verdict: "WARNINGS", ...(score !== undefined && { readinessScore: score }) });
 });

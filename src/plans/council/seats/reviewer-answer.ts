@@ -46,6 +46,11 @@ function scoreIn(value: unknown): number | undefined {
   return Math.round(Math.min(100, (score / scale) * 100));
 }
 
+/** Nobody lets a plan pass with 7 of 100: that is a whole mark out of ten. */
+function scoreOf({ verdict, readiness_score: score }: { verdict?: CouncilRun["verdict"] | undefined; readiness_score?: number | undefined }): number | undefined {
+  return score !== undefined && score <= 10 && (verdict === "APPROVED" || verdict === "WARNINGS") ? score * 10 : score;
+}
+
 const answerSchema = z.preprocess(withUsualNames, z.object({
   verdict: z.string().transform(councilVerdictIn).optional().catch(undefined),
   readiness_score: z.unknown().optional().transform(scoreIn),
@@ -80,7 +85,7 @@ export function readReviewerAnswer(
     modelId,
     roleLens,
     verdict: said.verdict,
-    readinessScore: said.readiness_score,
+    readinessScore: scoreOf(said),
     summary: said.summary || undefined,
     logicBlueprintMarkdown: said.logic_blueprint_markdown || undefined,
     mermaidDiagram: sanitizeCouncilDiagram(said.mermaid_diagram) ?? undefined,

@@ -22,7 +22,8 @@ export async function findBroughtByGit({ own, called, files }: CommandReading): 
     const cwd = [files.folder, folder].filter(Boolean).join("/");
     if (program !== "git" || place === -1) return [];
     // "git checkout v1 -- build.sh"
-    if (deed === "checkout" && behind.indexOf("--") > 0) return [{ cwd, deed, named: [`HEAD..${behind[0]}`] }];
+    const [source] = behind.slice(0, Math.max(0, behind.indexOf("--"))).filter((word) => !word.startsWith("-"));
+    if (deed === "checkout" && source) return [{ cwd, deed, named: [`HEAD..${source}`] }];
     return joinsWork.test(deed) ? [{ cwd, deed, named: behind.filter((word) => !word.startsWith("-")) }] : [];
   });
   const told = joining.flatMap(({ cwd, deed, named }) => (deed === "pull" ? tellServer(cwd, named) : named.map((name) => tellCommits(cwd, deed, name))));

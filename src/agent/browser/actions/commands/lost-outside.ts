@@ -1,5 +1,5 @@
 import { inPlace, isAway, type PlainCommand } from "#common/guards/programs/commands-in.ts";
-import { factsOf, isKnown } from "#common/guards/programs/known-programs.ts";
+import { factsOf } from "#common/guards/programs/known-programs.ts";
 import { counted } from "#common/text/counted.ts";
 import { someNames } from "#common/text/some-names.ts";
 import { rarestFirst } from "./rarest-first.ts";
@@ -14,7 +14,7 @@ const plainWay = /^[\w.~][\w./*-]*$|^\/[\w./*-]+$/;
 /** Files outside of the project that a command deletes without naming them, "rm -rf ../archive/2024*", or may write over: "ssh-keygen -f ~/.ssh/id". */
 export async function findLostOutside({ own, files }: CommandReading): Promise<string[]> {
   const removing = own.filter(({ words: [program = ""] }) => factsOf(program).removes && program !== "mv");
-  const unknown = own.filter(({ words: [program = ""], standsIn }) => !isKnown(program) && !standsIn);
+  const unknown = own.filter(({ words: [program = ""], standsIn }) => program !== "" && !factsOf(program).handlesFiles && !standsIn);
   const [gone, there, replaced] = await Promise.all([findFiles(removing, "-type f", files.folder), findFiles(unknown, "-maxdepth 0 -type f", files.folder), findReplaced(own, files.folder)]);
   const tell = (found: readonly string[], what: string) => (found.length > 0 ? [`${counted(found.length, "file")} outside of the project, ${what}: ${someNames(rarestFirst(found), mostShown)}`] : []);
   return [...tell(gone, "which go"), ...tell(there, "which it reads or writes over"), ...tell(replaced, "in place of which an archive puts its own")];

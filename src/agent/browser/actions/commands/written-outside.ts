@@ -1,21 +1,25 @@
 import { inPlace, isAway, type PlainCommand } from "#common/guards/programs/commands-in.ts";
-import { factsOf, isKnown } from "#common/guards/programs/known-programs.ts";
+import { factsOf } from "#common/guards/programs/known-programs.ts";
 import { unknownPart } from "#common/guards/programs/shell-line.ts";
 import type { ToolStep } from "../tool-step.ts";
 import { pattern } from "./meant-files.ts";
 import { readingOf } from "./read-command.ts";
+import { runToRead } from "./run-to-read.ts";
 import { findUnpackedOutside } from "./unpacked-outside.ts";
 
 const actsOnFound = /^-(?:delete|(?:exec|ok)(?:dir)?)$/;
 const editsInPlace = /^(?:-\w*i|--in-place)/;
 const writes = /^(?:tee|touch)$/;
+const plainWay = /^[~/][\w./*-]+$/;
+const mostMeant = 1000;
 
 /** What a command names to change or delete it outside of the project. Where that may be a folder with all that lies in it, it ends with "/". */
 export async function findWrittenOutside(step: Pick<ToolStep, "action" | "task" | "readCommand">): Promise<string[]> {
   const reading = await readingOf(step);
   const commands = [...(reading?.own ?? []), ...(reading?.called ?? [])];
   const unpacked = await Promise.all(commands.map((command) => findUnpackedOutside(command, reading?.files.folder ?? "")));
-  const named = [...unpacked.flat(), ...commands.flatMap((command) => [...command.into, ...writtenBy(command)].map((word) => wayTo(command.folder, word)))];
+  const meant = await Promise.all(commands.filter(mayWrite).flatMap(({ folder, words: [, ...rest] }) => rest.filter((word) => pattern.test(word) && plainWay.test(word) && isAway(word) && !isAway(folder)).map((word) => listMeant(word, reading?.files.folder ?? ""))));
+  const named = [...unpacked.flat(), ...meant.flat(), ...commands.flatMap((command) => [...command.into, ...writtenBy(command)].map((word) => wayTo(command.folder, word)))];
   return [...new Set(named)].filter((path) => (path.startsWith("../") || isAway(path)) && !path.includes(unknownPart) && !/\$(?!HOME\/)/.test(path));
 }
 
@@ -27,7 +31,18 @@ function writtenBy({ words: [program = "", ...rest], standsIn }: PlainCommand): 
   if (brings === "copies") return [aim, ...sources.map((source) => `${aim}/${source.split("/").at(-1)}`), ...(removes ? sources.map(withAll) : [])];
   if (removes) return operands.map(withAll);
   if (program === "find" && rest.some((word) => actsOnFound.test(word))) return rest.slice(0, rest.findIndex((word) => word.startsWith("-"))).map(withAll);
-  return followsText || writes.test(program) || (!isKnown(program) && !standsIn) || rest.some((word) => editsInPlace.test(word)) ? operands : [];
+  if (mayWrite({ words: [program], standsIn })) return operands.filter((word) => !pattern.test(word));
+  return followsText || writes.test(program) || rest.some((word) => editsInPlace.test(word)) ? operands : [];
+}
+
+/** "pandoc offer.md -o ~/Documents/offer.pdf", "mogrify -resize 800 ~/Pictures/*.jpg": what a program does with a name, only few are known for. */
+function mayWrite({ words: [program = ""], standsIn }: Pick<PlainCommand, "words" | "standsIn">): boolean {
+  return !standsIn && program !== "" && !factsOf(program).handlesFiles;
+}
+
+async function listMeant(word: string, cwd: string): Promise<string[]> {
+  const run = await runToRead(`ls -d ${word}`, cwd);
+  return run?.stdout.split("\n").filter(Boolean).slice(0, mostMeant) ?? [];
 }
 
 /** "../old/*.png" may be any file in that folder. */

@@ -28,7 +28,7 @@ export async function followComingFiles(step: Pick<ToolStep, "action" | "task" |
   const project = step.isOwners || isFreeCommand(line) ? null : projectOfStep(step);
   const reading = project?.programs ? await readingOf(step) : null;
   if (!project || !reading) return null;
-  const coming: Bringing[] = reading.own.flatMap((command) => bringingOf(command) ?? []);
+  const coming: Bringing[] = reading.own.flatMap((command) => bringingOf(command) ?? []).filter((one) => !(one.from === "outside" && one.isElsewhere));
   if (runsFetchingFile(reading)) coming.push({ from: "unknown" });
   const named = await Promise.all(coming.map(async (one) => ({ from: one.from, way: one.from === "git" ? await nameOthersWork(one, project) : `“${shorten(oneLine(line), longestName)}”` })));
   const strange = named.filter(({ way }) => way !== "");
