@@ -1,7 +1,7 @@
 import { createId } from "#common/ids.ts";
-import { csvCell } from "#common/text/csv-cell.ts";
 import { localDay } from "#common/text/local-day.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
+import { amountText, spreadsheetText } from "#common/text/spreadsheet-text.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { getConnectorScopes } from "../catalogue/connections.ts";
 import { buildConnectorCatalog } from "../catalogue/connector-catalog.ts";
@@ -84,10 +84,9 @@ function failed(summary: string): PluginToolResult {
 
 async function save({ name, rows }: ExportedTable): Promise<string> {
   const columns = [...new Set(rows.flatMap((row) => Object.keys(row)))];
-  const textOf = (value: unknown) => (typeof value === "object" && value !== null ? JSON.stringify(value) : String(value ?? ""));
-  const lines = [columns, ...rows.map((row) => columns.map((column) => textOf(row[column])))].map((cells) => cells.map(csvCell).join(","));
-  // By its sign at the beginning, spreadsheets know letters beyond English.
-  const saved = await getShellBridge()?.downloadsSaveText?.({ fileName: `${name} ${localDay()}.csv`, content: `\uFEFF${lines.join("\r\n")}` });
+  const textOf = (value: unknown) => (typeof value === "object" && value !== null ? JSON.stringify(value) : amountText(String(value ?? "")));
+  const content = spreadsheetText([columns, ...rows.map((row) => columns.map((column) => textOf(row[column])))]);
+  const saved = await getShellBridge()?.downloadsSaveText?.({ fileName: `${name} ${localDay()}.csv`, content });
   if (!saved?.ok) throw new Error(saved?.error ?? "Saving needs the studio's host.");
   return saved.path;
 }

@@ -5,7 +5,7 @@ import { activeWorkspaceId } from "./workspace.ts";
 
 export type OfficialApiCall = Omit<AddonSchemaCall, "workspaceId"> & { workspaceId?: string };
 
-/** `address`: where the answer comes from. */
+/** `address`: where the answer comes from, "https://teas.test/tables": a number may mean something else in each list. */
 export type OfficialApiAnswer = SchemaApiResult & { address?: string };
 
 /** The one way to the services that the owner has connected. Never rejects. */
@@ -19,5 +19,5 @@ export async function callOfficialApi({ workspaceId = activeWorkspaceId(), ...ca
   if (guard.blocked) return { ok: false, provider, summary: guard.reason, requiresHumanConfirmation: call.confirmedByHuman !== true };
   // Some calls take what is looked for as it was said.
   const payload = { ...(endpoint.pathTemplate.includes("{query}") && call.query && { query: call.query }), ...call.payload };
-  return { ...(await executeAddonSchemaInMain(schema, { ...call, provider: schema.addon_id, action: endpoint.id, payload, workspaceId })), address: endpoint.baseUrl };
+  return { ...(await executeAddonSchemaInMain(schema, { ...call, provider: schema.addon_id, action: endpoint.id, payload, workspaceId })), address: endpoint.baseUrl + endpoint.pathTemplate };
 }
