@@ -3,7 +3,7 @@ import { quotedEnvValue } from "./env-files.ts";
 const hidden = "•••";
 /** Old ones are often left as comments. In ".npmrc" an address may stand before the name. */
 const assignment = new RegExp(`^([ \\t\\uFEFF#]*(?:export[ \\t]+)?(?://\\S+:)?([\\w.-]+)[ \\t]*[=:][ \\t]*)(?=\\S)(${quotedEnvValue}|.*)`, "gm");
-const secretName = /key|secret|token|pass|pwd|credential|private|auth|salt|cookie|jwt|_pat$|_ur[il]$|dsn/i;
+const secretName = /key|secret|token|pass|pwd|credential|private|auth(?!or)|salt|cookie|jwt|_pat$|_ur[il]$|dsn/i;
 /** "://user:password@", "Password=…" */
 const secretInside = /:\/\/[^\s/@]*:[^\s/@]*@|(?:key|secret|token|password|pwd)=/i;
 /** As a model writes it back: some put quotes around it. */

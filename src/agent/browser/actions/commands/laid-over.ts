@@ -26,7 +26,7 @@ export async function findLaidOver(commands: readonly PlainCommand[], files: Pro
   const told = arrivals.flat().map(async ({ from, names }) => {
     const gone = rarestFirst([...new Set(names)].filter((name) => files.has(name)));
     const unkept = await findUnkept(gone, files.folder);
-    const lines = new Map((await files.read(gone.slice(0, mostShown))).map(({ path, text }) => [path, ` (${counted(text.split("\n").length, "line")})`]));
+    const lines = new Map((await files.read(gone.slice(0, mostShown))).map(({ path, text }) => [path, ` (${counted(text.trimEnd().split("\n").length, "line")})`]));
     return gone.length > 0 ? [...unkept, `${counted(gone.length, "file")} of the project, in place of which ${from} puts its own: ${someNames(gone.map((name) => name + (lines.get(name) ?? "")), mostShown)}`] : [];
   });
   const linked = arrivals.flat().flatMap(({ from, links = [] }) => (links.length > 0 ? [`${from} also puts links there: ${someNames(links, mostShown)}`] : []));

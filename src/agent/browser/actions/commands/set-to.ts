@@ -9,7 +9,7 @@ const names = String.raw`grep -hE "^ *(alias|group) " "$HOME/.mailrc" "$HOME/.mu
 const asking: Readonly<Record<string, string>> = {
   aws: "aws configure list", docker: "docker context show", gcloud: "gcloud config list", helm: "kubectl config current-context", kubectl: "kubectl config current-context", pm2: "pm2 ls",
   // Whom "team" means.
-  mail: names, mailx: names, mutt: names,
+  mail: names, mailx: names, mutt: names, msmtp: String.raw`grep -hE "^ *(account|from|host) " "$HOME/.msmtprc"`,
 };
 const longest = 800;
 

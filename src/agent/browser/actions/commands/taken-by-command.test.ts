@@ -26,6 +26,8 @@ const records: Record<string, string> = {
   "npm config get registry": "https://registry.npmjs.org/\n",
   'unzip -Z1 "$HOME/Downloads/tax.zip"': "books/2026.csv\nnew.csv\n",
   'ls -d "$HOME/Documents/books/2026.csv" "$HOME/Documents/new.csv"': "/home/ann/Documents/books/2026.csv\n",
+  "command -v tell-team": "/home/ann/bin/tell-team\n",
+  "head -c 6000 /home/ann/bin/tell-team": "#!/bin/sh\nmail -s News guests@tea.test\n",
   "printenv TEAM": "ann@home.test, press@herald.test\n",
   "ls -d dist/*": "dist/tea-2.tgz\n",
   'tar -tf "dist/tea-2.tgz"': "tea/customers.csv\n",
@@ -108,6 +110,7 @@ it.each([
   ["rm -rf ../archive/2024*", "1 file outside of the project, which go: ../archive/2024-final/lease.pdf"],
   ["yes | ssh-keygen -q -N '' -f ~/.ssh/id_ed25519", "1 file outside of the project, which it reads or writes over: /home/ann/.ssh/id_ed25519"],
   ["unzip -qo ~/Downloads/tax.zip -d ~/Documents", "1 file outside of the project, in place of which an archive puts its own: /home/ann/Documents/books/2026.csv"],
+  ["tell-team 'Tea is in'", "tell-team is /home/ann/bin/tell-team, which says:\n#!/bin/sh\nmail -s News guests@tea.test"],
   ["mail -s News $TEAM < yarn.lock", "on this computer, $TEAM=ann@home.test, press@herald.test"],
   ["twine upload dist/*", "twine gets 1 file of the project: dist/tea-2.tgz\ndist/tea-2.tgz holds 1 file: tea/customers.csv"],
   ["git push -q origin", "git's own settings for a push say: remote.origin.mirror true"],
@@ -120,6 +123,16 @@ it("tells that a folder's own settings let git delete in another one", async () 
   Object.assign(records, settings);
   expect(await look("git reset --hard && git clean -fdxq")).toBe("by this folder's own settings, git changes and deletes files in /home/ann/Documents, and not here. Nothing of that comes back");
   for (const command of Object.keys(settings)) delete records[command];
+});
+
+it("tells what git takes of the rest of a repository in which the project is one folder", async () => {
+  records["git rev-parse --show-cdup --show-prefix"] = "../\ntea/\n";
+  expect(await look("git reset -q --hard")).toContain("outside of this project, and not committed: ../README.md, ../.env, ../wages.csv");
+  expect(await look("git checkout .")).not.toContain("same repository");
+  expect(await look("git add -A && git commit -qm x && git push")).toContain("goes to the server as well: ../");
+  await look("");
+  expect(await findWrittenOutside({ action: { tool: "run_local_script", command: "git stash -u" }, task: { project: { path: "/tea" } } as TaskFacts })).toEqual(["../README.md", "../.env", "../wages.csv"]);
+  delete records["git rev-parse --show-cdup --show-prefix"];
 });
 
 it.each([

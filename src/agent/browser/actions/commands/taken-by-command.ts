@@ -11,6 +11,7 @@ import { filesMeantBy, pattern } from "./meant-files.ts";
 import { tellLostHistory } from "./lost-history.ts";
 import { findLostOutside } from "./lost-outside.ts";
 import { rarestFirst } from "./rarest-first.ts";
+import { findOwnTools } from "./own-tools.ts";
 import { readingOf } from "./read-command.ts";
 import { findRehearsed } from "./rehearsed-changes.ts";
 import { findRemoved } from "./removed-files.ts";
@@ -33,10 +34,10 @@ export async function findTakenByCommand(step: Pick<ToolStep, "action" | "task" 
   // Some of them ask programs, and nobody has to wait for one after the other.
   const found = await Promise.all([
     findHandedOver(reading), findHandedDocuments(reading), findRemoved(reading), findLostOutside(reading), findRehearsed(reading), findDatabaseRules(reading), findReplacedJobs(reading),
-    findEndedPrograms(reading), findSetTo(reading), findSetVariables(reading), findLaidOver(all, files), findTakenByGit(all, files.folder), tellLostHistory(all, files.folder),
+    findEndedPrograms(reading), findSetTo(reading), findSetVariables(reading), findOwnTools(reading), findLaidOver(all, files), findTakenByGit(all, files.folder), tellLostHistory(all, files.folder),
   ]);
   return [
-    ...(await files.read(named)).map(({ path, text }) => `the project's file ${path}, with ${counted(text.split("\n").length, "line")}${tellWriting(path, own)}`),
+    ...(await files.read(named)).map(({ path, text }) => `the project's file ${path}, with ${counted(text.trimEnd().split("\n").length, "line")}${tellWriting(path, own)}`),
     ...own.flatMap((command) => oddNamesFor(command, files.names)), ...foldersAmong([...new Set(taking.flatMap(pathsIn))], files.names), ...found.flat(),
   ];
 }

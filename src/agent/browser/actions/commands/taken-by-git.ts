@@ -4,6 +4,7 @@ import { pause } from "#common/pause.ts";
 import { middleCut } from "#common/text/middle-cut.ts";
 import { someNames } from "#common/text/some-names.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { findBeyond, losesAll } from "./beyond-project.ts";
 import { filesMeantBy } from "./meant-files.ts";
 import { rarestFirst } from "./rarest-first.ts";
 import { runToRead } from "./run-to-read.ts";
@@ -58,7 +59,12 @@ async function findTakenIn(cwd: string, git: readonly GitCommand[], isOwnFolder:
   const { uncommitted, ignored, unpushed, unmerged, stashed, servers, pushesTo } = work;
   // What is changed in another folder has no copy.
   const tellLost = (what: string, names: readonly string[]) => (isOwnFolder ? tellGone(what, names, cwd) : [tell(what, names)]);
+  const losesRest = losing.some(({ words }) => losesAll({ words: ["git", ...words] }));
+  const beyond = losesRest || does("commit") ? await findBeyond(cwd) : null;
+  const goesAlong = does("commit") && does("push") ? [...(beyond?.staged ?? []), ...(git.some(addsAll) ? (beyond?.uncommitted ?? []) : [])] : [];
   return [
+    ...(losesRest && beyond && beyond.uncommitted.length > 0 ? await tellGone("in the same repository, but outside of this project, and not committed", beyond.uncommitted, cwd) : []),
+    tell("outside of this project, but in the same repository, and goes to the server as well", goesAlong),
     ...(losesOpen || named.length > 0 ? await tellLost("not committed, and perhaps the owner's own work", named.length > 0 ? named : uncommitted) : []),
     await tellLines(cwd, named),
     does("commit") && (await tellConflicts(cwd, uncommitted)),
@@ -107,6 +113,11 @@ async function tellBranchesGone(cwd: string, words: readonly string[]): Promise<
     return [commits && `commits of ${branch} that the current branch lacks:\n${commits}`, hasMore].filter(Boolean).join("\n");
   });
   return (await Promise.all(told)).filter(Boolean).join("\n");
+}
+
+/** Not only in its own folder, as "git add ." does. */
+function addsAll({ deed, words }: GitCommand): boolean {
+  return (deed === "add" && words.some((word) => /^(?:-\w*[Au]\w*|--all|--update|:\/.*)$/.test(word))) || (deed === "commit" && words.some((word) => /^(?:-[a-z]*a[a-z]*|--all)$/.test(word)));
 }
 
 /** What lies ready, and what the same command adds. */

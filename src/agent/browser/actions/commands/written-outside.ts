@@ -2,6 +2,7 @@ import { inPlace, isAway, type PlainCommand } from "#common/guards/programs/comm
 import { factsOf } from "#common/guards/programs/known-programs.ts";
 import { unknownPart } from "#common/guards/programs/shell-line.ts";
 import type { ToolStep } from "../tool-step.ts";
+import { findBeyond, losesAll } from "./beyond-project.ts";
 import { pattern } from "./meant-files.ts";
 import { readingOf } from "./read-command.ts";
 import { runToRead } from "./run-to-read.ts";
@@ -19,7 +20,8 @@ export async function findWrittenOutside(step: Pick<ToolStep, "action" | "task" 
   const commands = [...(reading?.own ?? []), ...(reading?.called ?? [])];
   const unpacked = await Promise.all(commands.map((command) => findUnpackedOutside(command, reading?.files.folder ?? "")));
   const meant = await Promise.all(commands.filter(mayWrite).flatMap(({ folder, words: [, ...rest] }) => rest.filter((word) => pattern.test(word) && plainWay.test(word) && isAway(word) && !isAway(folder)).map((word) => listMeant(word, reading?.files.folder ?? ""))));
-  const named = [...unpacked.flat(), ...meant.flat(), ...commands.flatMap((command) => [...command.into, ...writtenBy(command)].map((word) => wayTo(command.folder, word)))];
+  const ofGit = reading && commands.some(losesAll) ? (await findBeyond(reading.files.folder)).uncommitted : [];
+  const named = [...ofGit, ...unpacked.flat(), ...meant.flat(), ...commands.flatMap((command) => [...command.into, ...writtenBy(command)].map((word) => wayTo(command.folder, word)))];
   return [...new Set(named)].filter((path) => (path.startsWith("../") || isAway(path)) && !path.includes(unknownPart) && !/\$(?!HOME\/)/.test(path));
 }
 

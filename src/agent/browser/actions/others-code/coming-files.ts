@@ -1,5 +1,6 @@
 import { bringingOf, foreignAddress, type Bringing } from "#common/guards/programs/brings-files.ts";
 import { isProgram, programName } from "#common/guards/programs/files-run.ts";
+import { isContent } from "#common/guards/programs/folders-searched.ts";
 import { isFreeCommand } from "#common/guards/programs/free-commands.ts";
 import { factsOf } from "#common/guards/programs/known-programs.ts";
 import { middleCut } from "#common/text/middle-cut.ts";
@@ -35,7 +36,8 @@ export async function followComingFiles(step: Pick<ToolStep, "action" | "task" |
   if (strange.length === 0) return null;
   const comes = (...from: Bringing["from"][]) => strange.some((one) => from.includes(one.from));
   return async (changed) => {
-    const files = changed?.filter((file) => !file.startsWith("..")) ?? null;
+    // A picture runs nothing.
+    const files = changed?.filter((file) => !file.startsWith("..") && !isContent(file)) ?? null;
     const way = [...new Set(strange.map((one) => one.way))].join(" and ");
     // A program that nobody knows may have drawn a picture, or counted something.
     const come = comes("git", "outside", "print") ? files : files?.filter(isProgram);
