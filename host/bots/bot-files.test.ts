@@ -93,9 +93,9 @@ it("keeps what two browsers change in their lists of bots, and tells each what i
   const none = { deletedBotIds: [], deletedBotsAt: {} };
   await botMarketSave({ bots: [ann, ben], ...none });
   await botMarketSave({ bots: [noteChanges(ann, { ...ann, mood: "sad", updatedAt: 7 })], deletedBotIds: ["ben"], deletedBotsAt: { ben: 6 } });
-  await botMarketSave({ bots: [noteChanges(ann, { ...ann, name: "Ann", updatedAt: 8 }), ben, { id: "cem", updatedAt: 8 }], ...none });
+  await botMarketSave({ bots: [noteChanges(ann, { ...ann, name: "Ann", updatedAt: 8 }), ben, { id: "cem", updatedAt: 8 }], gameProfiles: [{ id: "chess", updatedAt: 8 }], ...none });
   expect(await botMarketLoad()).toMatchObject({ bots: [{ id: "ann", mood: "sad", name: "Ann" }, { id: "cem" }], deletedBotIds: ["ben"] });
-  expect(told).toMatchObject([{ bots: [{ mood: "sad" }], deletedBotIds: ["ben"] }, { bots: [{ id: "ann", mood: "sad", name: "Ann" }, { id: "cem" }] }]);
+  expect(told).toMatchObject([{ bots: [{ mood: "sad" }], deletedBotIds: ["ben"] }, { bots: [{ id: "ann", mood: "sad", name: "Ann" }, { id: "cem" }], gameProfiles: [{ id: "chess" }] }]);
 });
 
 it("stores pictures only, and shows nothing else", async () => {

@@ -1,7 +1,7 @@
 import { mkdirSync, mkdtempSync, readFileSync, realpathSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import type { PageWindow } from "../operations/operation-family.ts";
 import { openDatabase } from "../data/database.ts";
 import { projectFileFamily } from "../projects/project-file-family.ts";
@@ -14,6 +14,7 @@ const files = {
   "src/checkout.ts": 'import { priceOf } from "./prices";\nexport const total: number = priceOf(3);\n',
   "stock.py": "class Stock:\n    packs = 3\n\ndef left(stock: Stock) -> int:\n    return stock.packs\n",
   ".env": "KEY=1",
+  "about.md": "Über uns\nGROßE ÄPFEL\n",
 };
 
 let home: string;
@@ -60,6 +61,10 @@ test("files are outlined and searched, but not those with secrets", async () => 
   expect(await coder.coderReadCodeRange({ filePath: "src/checkout.ts", startLine: 2, endLine: 90 })).toMatchObject({ content: "export const total: number = priceOf(3);\n" });
   expect(await coder.coderSearchCode({ query: "priceof(3)" })).toMatchObject({ matches: [{ filePath: "src/checkout.ts", line: 2 }] });
   expect(await coder.coderSearchCode({ query: "KEY" })).toMatchObject({ matches: [] });
+  // As programs start from a desktop.
+  vi.stubEnv("LC_ALL", "C");
+  for (const [line, query] of ["über uns", "große äpfel"].entries()) expect(await coder.coderSearchCode({ query })).toMatchObject({ matches: [{ filePath: "about.md", line: line + 1 }] });
+  vi.unstubAllEnvs();
   expect(await coder.coderReadCodeRange({ filePath: ".env", startLine: 1, endLine: 1 })).toMatchObject({ ok: false });
 });
 

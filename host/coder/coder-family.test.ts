@@ -64,6 +64,11 @@ test("scripts run in the folders of projects alone, and tell the beginning and t
     stdout: "20%\n", stderr: expect.stringContaining("left running in the background was ended"),
   });
   expect((await coderRunScript({ command: "head -c 9000 /dev/urandom" })).stdout).toBe("[binary data]");
+  // As Python finds it on Windows.
+  for (const [name, value] of Object.entries({ LC_ALL: "C", PYTHONCOERCECLOCALE: "0", PYTHONUTF8: "0" })) vi.stubEnv(name, value);
+  write("tools/price.py", "print('5 \\u20ac')");
+  expect((await coderRunScript({ filePath: "tools/price.py", cwd: project })).stdout).toBe("5 €\n");
+  vi.unstubAllEnvs();
   vi.stubEnv("PATH", `/studio/node_modules/.bin:${process.env["PATH"]}`);
   for (const name of ["npm_lifecycle_event", "npm_config_ignore_scripts"]) vi.stubEnv(name, "start");
   expect((await coderRunScript({ command: "env" })).stdout).not.toMatch(/node_modules\/\.bin|npm_/);
@@ -124,7 +129,8 @@ test("what a killed host has left running ends with the next start", async () =>
 
 test("a development server is started once, found by what it prints, and stopped with all of it", async () => {
   const { qaManageDevServer: manage } = openWindow();
-  write("package.json", JSON.stringify({ scripts: { dev: "node server.js", broken: "echo no such module; exit 1" } }));
+  // With the mark that Windows' editors put before it.
+  write("package.json", `\uFEFF${JSON.stringify({ scripts: { dev: "node server.js", broken: "echo no such module; exit 1" } })}`);
   write("server.js", `
     const server = require("node:http").createServer((_, response) => response.end("tea"));
     server.listen(0, "127.0.0.1", () => console.log("Local: \\u001b[1mhttp://127.0.0.1:" + server.address().port + "/\\u001b[0m"));
@@ -167,6 +173,10 @@ test("plain pages are served as they stand, to this computer alone and without w
   expect(started).toMatchObject({ ok: true, running: true });
   const get = async (path: string) => (await fetch(new URL(path, url))).text();
   expect([await get(""), await get("цены")]).toEqual(["<h1>Tea</h1>", "4 $"]);
+  write("site/new.htm", "Über uns");
+  writeFileSync(join(site, "old.html"), Buffer.from('<meta charset="iso-8859-1">Über uns', "latin1"));
+  const typeOf = async (path: string) => (await fetch(new URL(path, url))).headers.get("content-type");
+  expect([await typeOf("new.htm"), await typeOf("old.html")]).toEqual(["text/html; charset=utf-8", "text/html"]);
   for (const path of [".env", "key.pem", "credentials.json", ".git/config", "..%2fpackage.json", "none.html"]) expect(await get(path)).toBe("Not found");
   write("site/index.html", "<h1>Coffee</h1>");
   expect(await manage({ action: "start", cwd: site })).toMatchObject({ reused: true, url });

@@ -26,6 +26,9 @@ test("a file comes with those that it uses and that use it, and never with secre
   for (const path of [".env", "src/README.md"]) expect(await describeFile(folder, path)).not.toContain("hunter2");
   await expect(describeFile(folder, "../x")).rejects.toThrow("no path inside");
 
+  writeFileSync(join(folder, "paid.csv"), Buffer.from("Müller;12,50", "latin1"));
+  expect(await describeFile(folder, "paid.csv")).toBe("Müller;12,50");
+
   const hash = async () => (await hashFiles(folder, ["src/other.ts", "src/page.ts"])).rootHash;
   const before = await hash();
   writeFileSync(join(folder, "src/page.ts"), "changed");

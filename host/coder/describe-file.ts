@@ -4,7 +4,7 @@ import { holdsOnlySecrets, isEnvFile } from "#common/projects/env-files.ts";
 import { middleCut } from "#common/text/middle-cut.ts";
 import { someNames } from "#common/text/some-names.ts";
 import { realNameIn } from "../projects/path-in-folder.ts";
-import { readProjectFile } from "../projects/project-files.ts";
+import { readProjectText } from "../projects/project-files.ts";
 import { importsIn, meansFile } from "./module-imports.ts";
 import { listRepoFiles } from "./repo-files.ts";
 
@@ -20,7 +20,7 @@ const moduleFile = /\.(?:[cm]?[jt]sx?|vue|svelte|astro)$/i;
 
 /** What a model should know of a file: its text, the files it uses and those that use it. */
 export async function describeFile(folder: string, path: string): Promise<string> {
-  const text = readProjectFile(folder, path);
+  const text = readProjectText(folder, path);
   if (text === null) throw new Error(`There is no file ${path}.`);
   const isSecret = [path, realNameIn(folder, path)].some((name) => isEnvFile(name) || holdsOnlySecrets(name, text));
   if (isSecret) return "It holds secrets, which models don't get to see.";

@@ -139,7 +139,8 @@ it("lets no setting of a repository start a program, or lead out of it", async (
   for (const folder of [part, project]) appendFileSync(join(folder, ".git/config"), settings.join(""));
   rmSync(join(home, "ran"), { force: true });
 
-  expect(await run("git status --short")).toMatch(/^ M \.env\n M part\n M prices\.txt\n/);
+  write("Übersicht.md", "");
+  expect(await run("git status --short")).toMatch(/^ M \.env\n M part\n M prices\.txt\n[^]*\?\? Übersicht\.md\n/);
   expect(await run("git status")).toMatch(/modified: +prices\.txt/);
   const changes = await run("git diff");
   expect(changes).toMatch(/-one\n\+two\n/);

@@ -10,7 +10,9 @@ const runsNothing = [
 ].flatMap((setting) => ["-c", setting]);
 /** Nor is anything fetched, which is the work of programs too. */
 const fetchesNothing = { GIT_NO_LAZY_FETCH: "1", GIT_ALLOW_PROTOCOL: "none" };
-/** Nor do programs show the changes, or git go into each submodule, and by the settings there. */
+/** "Übersicht.md", and not "\303\234bersicht.md": people read it, and models. */
+const tellsNames = ["-c", "core.quotePath=false"];
+/** Programs don't show the changes, nor does git go into each submodule, and by the settings there. */
 const showsPlainly = ["--no-ext-diff", "--no-textconv", "--no-color", "--ignore-submodules=dirty", "--submodule=short"];
 const safeSwitches = new Map([
   ["diff", showsPlainly],
@@ -80,7 +82,7 @@ function startOf(args: readonly string[], env: NodeJS.ProcessEnv = {}): GitStart
   const program = findProgram(["git"], []);
   if (!program) throw new Error("Git isn't installed on this computer.");
   // Without optional locks, git doesn't refresh its index on the way. What it says is read here as well, so it says it in English.
-  return { program, args: [...runsNothing, ...args], env: { GIT_OPTIONAL_LOCKS: "0", LANGUAGE: "en", ...fetchesNothing, ...env } };
+  return { program, args: [...runsNothing, ...tellsNames, ...args], env: { GIT_OPTIONAL_LOCKS: "0", LANGUAGE: "en", ...fetchesNothing, ...env } };
 }
 
 function run(folder: string, { program, args, env }: GitStart, more: GitInput): Promise<string> {

@@ -16,8 +16,10 @@ export async function searchCode(folder: string, { query, isPattern = false, lim
   const isRepository = await isUnderVersionControl(folder);
   const scope = isRepository ? ["--untracked"] : ["--no-index", "--exclude-standard"];
   const leftOut = isRepository ? [] : Array.from(madeFolders, (name) => `:(exclude,glob)**/${name}/**`);
-  const how = [isPattern ? "--extended-regexp" : "--fixed-strings", ...(/[A-Z]/.test(query) ? [] : ["--ignore-case"])];
-  const args = ["grep", "--line-number", "--null", "-I", "--max-count=20", ...scope, ...how, "-e", query, "--", ".", ...withoutEnvFiles, ...leftOut];
+  const isExact = /\p{Lu}/u.test(query);
+  const how = [isPattern ? "--extended-regexp" : "--fixed-strings", ...(isExact ? [] : ["--ignore-case"])];
+  const texts = isExact || isPattern ? [query] : inOtherCases(query);
+  const args = ["grep", "--line-number", "--null", "-I", "--max-count=20", ...scope, ...how, ...texts.flatMap((text) => ["-e", text]), "--", ".", ...withoutEnvFiles, ...leftOut];
   // Git ends with 1 when nothing was found.
   const output = await runGit(folder, args).catch((error: Error) => {
     if (/^(?:Command failed|$)/.test(error.message)) return "";
@@ -29,4 +31,9 @@ export async function searchCode(folder: string, { query, isPattern = false, lim
     return filePath ? [{ filePath, line: Number(number), text: text.join("").trim().slice(0, longestLine) }] : [];
   });
   return { matches, isCut: lines.length > limit };
+}
+
+/** Where the system names no language, git takes only a to z for A to Z. */
+function inOtherCases(text: string): string[] {
+  return [...new Set([text, text.replace(/(?<!\p{L})[^\0-\x7f]/gu, (letter) => letter.toUpperCase()), text.replace(/[^\0-\x7fß]/gu, (letter) => letter.toUpperCase())])];
 }

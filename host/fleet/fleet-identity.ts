@@ -68,11 +68,11 @@ export class FleetIdentity {
     this.change({ peers: [...this.#peersWithout(device.id), device] });
   }
 
-  /** Where they are now. One that the owner has removed meanwhile stays away. */
+  /** Where they are now, and what the owner calls them. One that he has removed meanwhile stays away. */
   updatePeers(found: readonly FleetDevice[]): void {
     const { peers } = this.get();
     const updated = peers.map((peer) => found.find(({ id }) => id === peer.id) ?? peer);
-    if (updated.some(({ endpoint }, index) => endpoint !== peers[index]?.endpoint)) this.change({ peers: updated });
+    if (updated.some(({ endpoint, name }, index) => endpoint !== peers[index]?.endpoint || name !== peers[index]?.name)) this.change({ peers: updated });
   }
 
   async forgetPeer(id: string): Promise<void> {

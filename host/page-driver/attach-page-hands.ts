@@ -42,6 +42,7 @@ export function attachPageHands(
   let address = "";
   const document = new PageDocument(session, (url) => {
     address = url;
+    reports.saidLeaving = "";
     reports.tell({ type: "address", url });
   });
   const scripts = new PageScripts(session, document);
@@ -87,6 +88,7 @@ export function attachPageHands(
     inputSignal: () => agentInput.signal,
     waitNetworkIdle: (timeoutMs, quietWindowMs) => network.waitIdle(timeoutMs, quietWindowMs),
     sending,
+    get saidLeaving() { return reports.saidLeaving; },
     get ownerWorkedAt() { return ownersHand.lastPressAt; },
     drawn: new DrawnPage(session),
     capture: (format = "png") => capture(session, format),

@@ -65,6 +65,7 @@ function operationsOn(views: PageDriverViews, chrome: DrivenChrome, { window, ho
       return { hasSocket: sending?.hasSocket ?? false, hasOnlyCopy: isHeld && isPress && (await sending?.hasOnlyCopy()) === true };
     },
     pageKeptUnseen: async ({ webContentsId, isSeen }) => holdOf(webContentsId)?.keptUnseen(isSeen) ?? [],
+    pageSaidLeaving: async ({ webContentsId }) => findPage(webContentsId)?.hands.saidLeaving ?? "",
     pageNextSending: async ({ webContentsId }) => holdOf(webContentsId)?.next() ?? null,
     pageAnswerSending: async ({ webContentsId, isAllowed, ids }) => holdOf(webContentsId)?.answer(isAllowed, ids),
   };

@@ -42,6 +42,8 @@ export interface PageHands {
   waitNetworkIdle(timeoutMs: number, quietWindowMs: number): Promise<{ idle: boolean }>;
   /** Holds back what the page sends until it is judged. */
   readonly sending: SendingHold;
+  /** What the page says while it waits to turn into another one, and runs no script. "" for any other. */
+  readonly saidLeaving: string;
   /** When the owner has last pressed something in a window of his own browser; 0 for never, and for docked views. */
   readonly ownerWorkedAt: number;
   readonly drawn: DrawnPage;

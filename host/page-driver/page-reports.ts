@@ -16,6 +16,7 @@ const messageSchema = z.discriminatedUnion("type", [
   z.object({ type: z.literal("find") }),
   z.object({ type: z.literal("cursor"), cursor: z.string().regex(/^[a-z-]+$/) }),
   z.object({ type: z.literal("press-lost") }),
+  z.object({ type: z.literal("leaving"), text: z.string() }),
   z.object({ type: z.literal("context-menu"), linkUrl: z.string(), selectedText: z.string(), isEditable: z.boolean() }),
 ]);
 
@@ -25,6 +26,8 @@ export class PageReports {
   #lastCursor = "";
   #lastCopy = { text: "", at: 0 };
   #lostPresses = 0;
+  /** What the page said last while it waited to turn into another one. */
+  saidLeaving = "";
 
   /** How many presses have come to nothing because the page drew the button anew while it was down. */
   get lostPresses(): number {
@@ -57,6 +60,9 @@ export class PageReports {
           return;
         case "press-lost":
           this.#lostPresses += 1;
+          return;
+        case "leaving":
+          this.saidLeaving = message.text;
           return;
         case "clipboard-changed":
           return this.#tellCopied(await readClipboard());

@@ -29,7 +29,8 @@ export class ProcessGroup {
   constructor(program: string, args: readonly string[], { isShellCommand = false, cwd, env, reads, isRead = false, onOutput }: GroupOptions) {
     this.#process = spawn(program, args, {
       cwd,
-      env: { ...ownersEnvironment(), NO_COLOR: "1", FORCE_COLOR: "0", ...env },
+      // Where it prints to no terminal, Python on Windows knows only the letters of the country, and breaks off at any other.
+      env: { PYTHONIOENCODING: "utf-8", ...ownersEnvironment(), NO_COLOR: "1", FORCE_COLOR: "0", ...env },
       shell: isShellCommand,
       stdio: [reads ? "pipe" : "ignore", "pipe", "pipe"],
       // Makes it the leader of a process group, which can be ended as a whole.

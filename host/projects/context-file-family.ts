@@ -8,7 +8,7 @@ import { runGit } from "../coder/run-git.ts";
 import { workingFolder } from "../coder/working-folder.ts";
 import type { DataFolder } from "../data/data-folder.ts";
 import { realNameIn } from "./path-in-folder.ts";
-import { readProjectFile } from "./project-files.ts";
+import { readProjectText } from "./project-files.ts";
 import { ProjectRegistry } from "./project-registry.ts";
 
 const mostNamedFiles = 8;
@@ -43,7 +43,7 @@ export function contextFileFamily({ path: dataFolder, database }: Pick<DataFolde
       const [folder, name] = isAbsolute(path) ? [registry.folderWithin(dirname(path)), basename(path)] : [workingFolder(registry, projectPath), path];
       const names = [path, realNameIn(folder, name)];
       if (names.some(isSensitiveConsultFile)) return null;
-      const text = readProjectFile(folder, name);
+      const text = readProjectText(folder, name);
       if (!text?.trim() || text.includes("\0") || names.some((some) => holdsOnlySecrets(some, text))) return null;
       return { path, content: middleCut(text, { head: longest * 0.75, tail: longest * 0.25 }) };
     } catch {

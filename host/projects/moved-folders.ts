@@ -36,11 +36,16 @@ export function followMovedFolder(database: Database, folder: string): StoredPro
   const moved = projects.find(({ path, folder_mark: known }) => mark !== "" && known === mark && realPathOf(path) === null);
   if (!moved) return undefined;
   const before = JSON.parse(moved.record) as StoredProject;
+  return replaceProject(database, before, { ...before, path: folder });
+}
+
+/** The same project, as it is from now on. What belongs to its folder goes along to the new one. */
+export function replaceProject(database: Database, before: StoredProject, after: StoredProject): StoredProject {
   const updatedAt = Math.max(Date.now(), (Number(before["updatedAt"]) || 0) + 1);
-  const project = noteChanges<StoredProject>(before, { ...before, path: folder, updatedAt });
+  const project = noteChanges<StoredProject>(before, { ...after, updatedAt });
   inTransaction(database, () => {
-    database.run("UPDATE projects SET path = ?, record = ? WHERE id = ?", [folder, JSON.stringify(project), moved.id]);
-    for (const change of takeAlong) database.run(change, [folder, moved.path]);
+    database.run("UPDATE projects SET path = ?, record = ? WHERE id = ?", [project.path, JSON.stringify(project), project.id]);
+    for (const change of takeAlong) database.run(change, [project.path, before.path]);
   });
   return project;
 }

@@ -19,9 +19,12 @@ export function projectFileFamily(
     projectsGetHub: async () => registry.hub(),
     async projectsCreate(input) {
       try {
-        const knownPaths = registry.hub().projects.map((known) => known.path);
-        const project = makeProject(path, input, knownPaths);
-        registry.add(project);
+        const lost = input.insteadOf ? registry.findLost(input.insteadOf) : undefined;
+        const knownPaths = registry.folders().filter((known) => known !== lost?.path);
+        const made = makeProject(path, input, knownPaths);
+        const project = lost ? registry.beginAnew(lost, made) : made;
+        if (!lost) registry.add(project);
+        else if (lost.path !== project.path) onMoved(lost.path, project.path);
         // Without git on this computer, checkpoints say so themselves.
         await beginRepository(project.path).catch(() => {});
         return { ok: true, hub: registry.hub(), project };

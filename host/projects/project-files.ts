@@ -1,6 +1,7 @@
 import { existsSync, mkdirSync, readFileSync, statSync } from "node:fs";
 import { dirname, join, relative, sep } from "node:path";
 import { planFileNames } from "#common/projects/new-project-record.ts";
+import { decodeText } from "#common/text/decode-text.ts";
 import { writeFileAtomically } from "../data/atomic-file.ts";
 import { pathInFolder } from "./path-in-folder.ts";
 
@@ -13,12 +14,22 @@ export function planFilesIn(folder: string): string[] {
 
 /** Null when there is no such file. */
 export function readProjectFile(folder: string, relativePath: string): string | null {
+  return readBytes(folder, relativePath)?.toString() ?? null;
+}
+
+/** The same for who only reads: many a bank's list isn't in UTF-8. What is written back must not begin with this. */
+export function readProjectText(folder: string, relativePath: string): string | null {
+  const bytes = readBytes(folder, relativePath);
+  return bytes && decodeText(bytes);
+}
+
+function readBytes(folder: string, relativePath: string): Buffer | null {
   const path = pathInFolder(folder, relativePath);
   const file = statSync(path, { throwIfNoEntry: false });
   // Reading a pipe or a device would never end.
   if (!file?.isFile()) return null;
   if (file.size > largestRead) throw new Error(`${relativePath} is too large to be read as a whole: ${Math.round(file.size / 1_000_000)} MB.`);
-  return readFileSync(path, "utf8");
+  return readFileSync(path);
 }
 
 /** Null for a file that isn't there, or can't be read as a whole. */
@@ -30,8 +41,13 @@ export function readOrNull(folder: string, file: string): string | null {
   }
 }
 
+/** "" for such a file. Without the mark that Windows' programs put before UTF-8, at which JSON breaks off. */
 export function readIfPossible(folder: string, file: string): string {
-  return readOrNull(folder, file) ?? "";
+  try {
+    return readProjectText(folder, file) ?? "";
+  } catch {
+    return "";
+  }
 }
 
 export function writeProjectFile(folder: string, relativePath: string, text: string | Uint8Array): void {

@@ -5,7 +5,7 @@ import type { SavedProjectHub, StoredProject, StoredProjectHub } from "#common/o
 import { mergeCopies } from "#common/stored/merge-copies.ts";
 import { inTransaction } from "../data/database.ts";
 import { typedPath } from "../programs/typed-path.ts";
-import { followMovedFolder, markFolders } from "./moved-folders.ts";
+import { followMovedFolder, markFolders, replaceProject } from "./moved-folders.ts";
 import { projectInFolder } from "./new-project.ts";
 import { withOwnCompany } from "./own-company.ts";
 import { realPathOf } from "./path-in-folder.ts";
@@ -96,6 +96,22 @@ export class ProjectRegistry {
     return project;
   }
 
+  /** Throws for a project whose folder is there. */
+  findLost(id: string): StoredProject {
+    const lost = this.hub().projects.find((project) => project.id === id && realPathOf(project.path) === null);
+    if (!lost) throw new Error("That project has its folder still.");
+    return lost;
+  }
+
+  /** Its owner has deleted its folder. Its chats stay with it, and the accounts of its company. */
+  beginAnew(lost: StoredProject, made: StoredProject): StoredProject {
+    const kept = ["id", "companyName", "companyStack", "worksFor", "primaryAccountEmail", "expectedAccountNames", "sessionIds"];
+    const project = replaceProject(this.#database, lost, { ...made, ...Object.fromEntries(kept.map((field) => [field, lost[field]])) });
+    this.#database.run("UPDATE projects SET is_active = (id = ?)", [project.id]);
+    markFolders(this.#database);
+    return project;
+  }
+
   /** As they were registered: one may have been moved since. */
   folders(): string[] {
     return (this.#database.all("SELECT path FROM projects") as { path: string }[]).map(({ path }) => path);
@@ -130,7 +146,7 @@ export class ProjectRegistry {
   #refusal(path: string, usual: string): Error {
     const lost = this.folders().find((folder) => `${path}${sep}`.startsWith(`${folder}${sep}`) && realPathOf(folder) === null);
     if (!lost) return new Error(usual);
-    return new Error(`The project's folder ${lost} isn't there any more. If it was moved, open it where it is now: “All projects…”, “New project”, “A folder I have”.`);
+    return new Error(`The project's folder ${lost} isn't there any more. If it was moved, open it where it is now: “All projects…”, “New project”, “A folder I have”. If it was deleted, a new project of the same name begins it anew.`);
   }
 
   /** Whether work on a project may go on in a folder, which is given by its real path: in the project's own, or in one apart from all of them. */

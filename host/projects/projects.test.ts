@@ -132,6 +132,20 @@ test("a project whose folder was moved stays the same one, with its ideas and pl
   expect(await projects.projectsOpenFolder({ path: before })).toMatchObject({ hub: { projects: [{ path: before }, { path: after }] } });
 });
 
+test("a project whose folder was deleted begins anew, and keeps what isn't in the folder", async () => {
+  const first = await createProject({ name: "Tea", description: "Old" });
+  const again = { name: "Tea", description: "New", insteadOf: first.project.id };
+  expect(await projects.projectsCreate(again)).toMatchObject({ ok: false });
+  const record = { ...first.project, sessionIds: ["chat"], checklist: [], completedAt: 5, updatedAt: Date.now() + 1 };
+  await projects.projectsSaveHub({ projects: [record], activeProjectId: null });
+  rmSync(first.project.path, { recursive: true });
+  const { hub, project } = await createProject(again);
+  expect(hub.projects).toEqual([project]);
+  expect(project).toMatchObject({ id: first.project.id, path: first.project.path, sessionIds: ["chat"], checklist: [{ id: "step_1" }, { id: "step_2" }] });
+  expect(project["completedAt"]).toBeUndefined();
+  expect(await projects.projectReadFile(project.path, "MASTER_PLAN.md")).toContain("New");
+});
+
 test("a project that came or moved with the saved list is known by its folder at once", async () => {
   const code = ownersFolder();
   const [first, second, last] = ["tea", "shop", "work"].map((name) => join(code, name)) as [string, string, string];

@@ -1,6 +1,6 @@
 import type { SlopsquattingReport } from "#common/operations/studio-operations.ts";
 import { listRepoFiles } from "../coder/repo-files.ts";
-import { readIfPossible, readProjectFile } from "../projects/project-files.ts";
+import { readIfPossible } from "../projects/project-files.ts";
 
 const registry = "https://registry.npmjs.org/";
 const longestAskMs = 5000;
@@ -15,7 +15,7 @@ const fewestOldReleases = 5;
 /** Packages that only resemble known ones, or that nobody has published: their names were mistyped or made up. */
 export async function findLookAlikePackages(folder: string, isOnline: boolean): Promise<SlopsquattingReport> {
   const isOwn = await findOwnPackages(folder);
-  const names = dependenciesOf(readProjectFile(folder, "package.json")).filter((name) => !isOwn(name));
+  const names = dependenciesOf(readIfPossible(folder, "package.json")).filter((name) => !isOwn(name));
   const { npmHighImpact } = await import("npm-high-impact");
   const known = new Set(npmHighImpact);
   const unknown = names.filter((name) => !known.has(name));
@@ -45,9 +45,9 @@ async function findOwnPackages(folder: string): Promise<(name: string) => boolea
   return (name) => held.has(name) || scopes.some((scope) => name.startsWith(`${scope}/`));
 }
 
-function dependenciesOf(manifest: string | null): string[] {
+function dependenciesOf(manifest: string): string[] {
   try {
-    const { dependencies, devDependencies, optionalDependencies } = JSON.parse(manifest ?? "{}") as Record<string, Record<string, string> | undefined>;
+    const { dependencies, devDependencies, optionalDependencies } = JSON.parse(manifest) as Record<string, Record<string, string> | undefined>;
     const entries = Object.entries({ ...dependencies, ...devDependencies, ...optionalDependencies });
     // Others come from the project itself or from elsewhere.
     return entries.filter(([, version]) => /^[\^~>=<*\d]|^latest$/.test(version)).map(([name]) => name);

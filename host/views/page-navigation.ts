@@ -26,6 +26,10 @@ export class PageNavigation {
   #arrival: { loaderId: string; outcome: Outcome } = { loaderId: "", outcome: { ok: true } };
   /** Those under way, by address. */
   readonly #loads = new Map<string, Promise<Outcome>>();
+  /** The address of which the browser says now that it can't be opened; "" while a page is there. */
+  #unreachable = "";
+  /** Those that were then opened without https: nobody wants to go back there. */
+  readonly #onlyTried = new Set<string>();
   /** Whoever waits for the next one. */
   readonly #expectant: (() => void)[] = [];
 
@@ -86,7 +90,7 @@ export class PageNavigation {
 
   async travel(step: "back" | "forward" | "reload" | "stop", leave: (go: LeavePage) => Promise<Outcome>): Promise<Outcome> {
     if (step === "stop") return this.#command(() => this.#session.send("Page.stopLoading"));
-    const history = await this.#session.send("Page.getNavigationHistory").catch(reasonOf);
+    const history = await this.#findHistory().catch(reasonOf);
     if (typeof history === "string") return { ok: false, error: history };
     const entry = history.entries[history.currentIndex + { back: -1, reload: 0, forward: 1 }[step]];
     if (!entry) return { ok: false, error: `There is no page to go ${step} to.` };
@@ -115,6 +119,7 @@ export class PageNavigation {
 
   /** `before`: the browser drops a second load of the same address, and goes on with that one. */
   async #navigate(url: string, before: Promise<Outcome> | undefined): Promise<Outcome> {
+    if (isWithoutHttps(url, this.#unreachable)) this.#onlyTried.add(this.#unreachable);
     try {
       await this.#begun;
       const { loaderId, errorText, isDownload } = await this.#session.send("Page.navigate", { url });
@@ -141,11 +146,13 @@ export class PageNavigation {
 
   #arrive({ loaderId, unreachableUrl }: Protocol.Page.Frame): void {
     const { url } = this.#state;
+    this.#unreachable = unreachableUrl ?? "";
     if (unreachableUrl) {
       const error = explainFailure(unreachableUrl, this.#failures.get(loaderId) ?? "", this.#errors.get(loaderId));
       this.#settle(loaderId, { ok: false, error });
       this.#tell({ type: "did-fail-load", url: unreachableUrl, error });
     } else {
+      this.#onlyTried.delete(url);
       this.#settle(loaderId, { ok: true });
       this.#tell({ type: "did-navigate", url });
     }
@@ -154,8 +161,15 @@ export class PageNavigation {
     void this.#readHistory();
   }
 
+  async #findHistory(): Promise<Protocol.Page.GetNavigationHistoryResponse> {
+    const { entries, currentIndex } = await this.#session.send("Page.getNavigationHistory");
+    const current = entries[currentIndex];
+    const known = entries.filter((entry) => entry === current || !this.#onlyTried.has(entry.url));
+    return { entries: known, currentIndex: known.findIndex((entry) => entry === current) };
+  }
+
   async #readHistory(): Promise<void> {
-    const history = await this.#session.send("Page.getNavigationHistory").catch(() => null);
+    const history = await this.#findHistory().catch(() => null);
     if (!history) return;
     const { currentIndex, entries } = history;
     this.#update({ canGoBack: currentIndex > 0, canGoForward: currentIndex < entries.length - 1 });
@@ -173,4 +187,11 @@ export class PageNavigation {
     this.#state = { ...this.#state, ...change };
     this.#tell({ type: "state", state: this.#state });
   }
+}
+
+function isWithoutHttps(url: string, secureUrl: string): boolean {
+  const address = URL.parse(secureUrl);
+  if (address?.protocol !== "https:") return false;
+  address.protocol = "http:";
+  return address.href === url;
 }

@@ -3,7 +3,12 @@ import type { FoundDevice, PairedDevice } from "./operations/smart-device-operat
 
 /** The devices that a scan has found, then those that it hasn't: they may be off. */
 export function withFoundDevices(known: readonly PairedDevice[], found: readonly FoundDevice[], now: number): PairedDevice[] {
-  return [...found.map((device) => asPaired(device, now)), ...known.filter(({ id }) => !found.some((device) => device.id === id))];
+  return [...found.map((device) => asPaired(device, now)), ...known.filter((device) => !foundAgain(device, found))];
+}
+
+/** Routers give a device another address now and then. */
+export function foundAgain({ id, mac }: Pick<PairedDevice, "id" | "mac">, found: readonly FoundDevice[]): FoundDevice | undefined {
+  return found.find((device) => device.mac !== undefined && device.mac === mac) ?? found.find((device) => device.id === id);
 }
 
 export function asPaired({ id, name, brand, type, ip, port, mac }: FoundDevice, now: number): PairedDevice {

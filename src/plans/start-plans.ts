@@ -3,7 +3,7 @@ import { onWindowEvent } from "#platform/windows/window-events.ts";
 import { projectOnScreen, shownProject } from "#projects/chats/project-on-screen.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { startReviews } from "./reviews/records/review-runs.ts";
-import { followOtherWindows } from "./store/change-plan.ts";
+import { followMovedProjects, followOtherWindows } from "./store/change-plan.ts";
 import { fetchPlanArtifact } from "./store/fetch-plan.ts";
 import { followMissions } from "./store/missions/follow-missions.ts";
 import { companyOfProject } from "./store/plan-company.ts";
@@ -16,7 +16,7 @@ import {
 /** Shows the plans and reviews of the company on screen, and keeps them in line with the work. Gives back what ends that. */
 export function startPlans(): () => void {
   const stops = [
-    followUnlockedCompanies(), followOtherWindows(), followMissions(), startReviews(), followCompany(), fetchPlansAtWork(), refreshCardsOnOpening(),
+    followUnlockedCompanies(), followOtherWindows(), followMovedProjects(), followMissions(), startReviews(), followCompany(), fetchPlansAtWork(), refreshCardsOnOpening(),
     onWindowEvent("daravor-plan-show-diff", ({ planId }) => askForPlanView(planId, "diff")),
     onWindowEvent("daravor-run-plan-review-council", async (request) => {
       const { runPlanReviewCouncil } = await import("./council/run-plan-review-council.ts");

@@ -39,9 +39,22 @@ export async function turnBackChange({ cwd, request }: Pick<ProjectChange, "cwd"
   return turned ?? { ok: false, error: "That needs the studio's program on this computer." };
 }
 
+/** All files of a project's folder were put back, its master plan too. */
+export async function followRewind(cwd: string): Promise<void> {
+  const project = projectHub.getState().projects.find(({ path }) => path === cwd);
+  if (project) await projectHub.followMasterPlan(project.id, { isPutBack: true });
+}
+
+export interface TurnedWork extends TurnedChange {
+  /** Those of the project that are open again, or done again. */
+  milestones: readonly string[];
+}
+
 /** One line for the owner. `name` is what he calls the change, where that doesn't stand beside it. */
-export function describeTurn({ change: { isTakenBack }, files, left }: TurnedChange, name = ""): string {
+export function describeTurn({ change: { isTakenBack }, files, left, milestones }: TurnedWork, name = ""): string {
   const what = `${name && `“${name}”: `}${someNames(files, mostNamed)}`;
   const turned = files.length === 0 ? "All files stood there like that already." : `${isTakenBack ? "Took back" : "Brought back"} ${what}.`;
-  return `${turned} ${describeFilesThatStay(left)}`.trim();
+  const moved = milestones.map((milestone) => `“${milestone}”`);
+  const steps = moved.length > 0 ? `${isTakenBack ? "Open" : "Done"} again: ${someNames(moved, mostNamed)}.` : "";
+  return [turned, steps, describeFilesThatStay(left)].filter(Boolean).join(" ");
 }

@@ -25,6 +25,8 @@ export interface SentPrompt {
   reading?: Promise<Reading>;
   /** The address that the browser showed as he sent it: "stay on this site" means that one. */
   page?: string;
+  /** The tab that he looked at then, while a task was at work in another. */
+  ownersTabId?: string | undefined;
   /** What was at work in its chat at that time. */
   atWork?: WorkInChat | null;
   /** The bot that was active then. */

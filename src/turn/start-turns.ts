@@ -3,6 +3,8 @@ import { whenChatsAreThere } from "#conversation/session/chat-store.ts";
 import { isPairedPhone } from "#models/home-base/home-base-pairing.ts";
 import { runInMainWindow } from "#platform/windows/main-window.ts";
 import { runInOwnersMainWindow } from "#platform/windows/owners-main-window.ts";
+import { takeCodesFromElsewhere } from "./answers/code-for-chat.ts";
+import { followQuestionsElsewhere } from "./answers/questions-elsewhere.ts";
 import { shareApprovals } from "./answers/share-approvals.ts";
 import { followGivenBack } from "./give-back.ts";
 import { servePhone } from "./phone/serve-phone.ts";
@@ -19,7 +21,7 @@ import { getRunningTurn } from "./turn-slot.ts";
 /** Keeps turns and projects in line with the chats, and offers what a crash cut off. Gives back what ends that. */
 export function startTurns(): () => void {
   const stops = [
-    endTurnsOfDeletedChats(), endTurnOfDeletedBot(), followStops(), followReadersElsewhere(), shareApprovals(), followGivenBack(), followCutOffTasks(), whenChatsAreThere(followChatProject),
+    endTurnsOfDeletedChats(), endTurnOfDeletedBot(), followStops(), followReadersElsewhere(), shareApprovals(), takeCodesFromElsewhere(), followQuestionsElsewhere(), followGivenBack(), followCutOffTasks(), whenChatsAreThere(followChatProject),
     offerCutOffTasks(), runInMainWindow(resumeRemoteWork), runInMainWindow(followChatsAtHome), runInOwnersMainWindow(servePhone), askForHomeComputer(),
   ];
   return () => stops.forEach((stop) => stop());

@@ -9,6 +9,7 @@ import type { ChatSession } from "#conversation/session/chat-types.ts";
 import { composerDraft, takeDraft } from "#conversation/session/composer-draft.ts";
 import { waitForOther } from "#devices/fleet/remote/open-question.ts";
 import { streamChatCompletion } from "#models/clients/stream-chat-completion.ts";
+import { auditReceipts } from "#platform/audit/audit-receipts.ts";
 import { onBroadcast, sendBroadcast } from "#platform/windows/broadcast.ts";
 import { directPlatformRelay } from "#workbench/platforms/direct-platform-relay.ts";
 import { routeUnifiedChatIntent } from "./routing/intent-router.ts";
@@ -51,6 +52,15 @@ it.each(["docked_ide", "vyra_local"] as const)("gives a prompt back that is stop
   expect(relay).not.toHaveBeenCalled();
   expect(streamChatCompletion).not.toHaveBeenCalled();
   expect(messagesIn("here")).toEqual([]);
+});
+
+it("gives the floor to the bot whose chat the owner writes in, whichever way he has come there", async () => {
+  const max = await botManager.programOrUpgradeBot({ name: "Max" });
+  await botManager.selectBot("vyra_cofounder", undefined, true);
+  chatStore.updateSessions(() => [{ ...chat, botId: max.id }]);
+  vi.mocked(streamChatCompletion).mockResolvedValue({ ok: true, text: "Hello", isAborted: false });
+  await runChatTurn("Good morning");
+  expect(botManager.getActiveBot()?.id).toBe(max.id);
 });
 
 it("doesn't begin what the owner stops in the same moment", async () => {
@@ -103,6 +113,8 @@ it("answers what another window asks, whose reply waits for that", async () => {
   expect(await runChatTurn("yes")).toBe("");
   later.mockRestore();
   await vi.waitFor(() => expect(answered).toHaveBeenCalledWith({ type: "answered", id: "q", isApproved: true }));
+  // That window writes his yes down, and the record holds it once.
+  expect(auditReceipts.getState()).toEqual([]);
 });
 
 it("still asks on the phone what one window wants to know after the question of another is answered", async () => {

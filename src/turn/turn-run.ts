@@ -40,6 +40,8 @@ export class TurnRun {
   atWork: WorkInChat | null;
   /** The address that the browser showed as he sent it. */
   readonly page: string;
+  /** The tab that he looked at then, while a task was at work in another. */
+  readonly ownersTabId: string | undefined;
   readonly startedAt = Date.now();
   readonly #controller = new AbortController();
   #task: TaskFacts | undefined;
@@ -98,11 +100,12 @@ export class TurnRun {
   openRejection = "";
   usage: TokenUsageRecord | undefined;
 
-  constructor({ id = createId("wait"), session, text, ownersWords, attachments, options, place, maySpeak, reading = Promise.resolve(nothingSaid), page = "", atWork = null }: TurnStart) {
+  constructor({ id = createId("wait"), session, text, ownersWords, attachments, options, place, maySpeak, reading = Promise.resolve(nothingSaid), page = "", ownersTabId, atWork = null }: TurnStart) {
     this.id = id;
     this.reading = reading;
     this.atWork = atWork;
     this.page = page;
+    this.ownersTabId = ownersTabId;
     this.sessionId = session.id;
     this.prompt = text;
     this.ownersWords = ownersWords;

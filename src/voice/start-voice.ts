@@ -1,3 +1,4 @@
+import { onBroadcast, windowId } from "#platform/windows/broadcast.ts";
 import { isPopoutCompanionWindow } from "#platform/windows/companion-window.ts";
 import { whenIdle } from "#platform/windows/when-idle.ts";
 import { onWindowEvent } from "#platform/windows/window-events.ts";
@@ -16,6 +17,9 @@ export function startVoice(): () => void {
       const canSpeak = speaksByItself(settings);
       if (couldSpeak && !canSpeak) botVoiceEngine.stopSpeaking();
       couldSpeak = canSpeak;
+    }),
+    onBroadcast("vyra_swarm_bus", (signal) => {
+      if (signal.type === "swarm:voice-speaking-start" && signal.windowId !== windowId) botVoiceEngine.leaveFloorTo(signal.timestamp);
     }),
     whenIdle(() => void prepareLocalVoice()),
     () => botVoiceEngine.stopLiveVoiceSession(),

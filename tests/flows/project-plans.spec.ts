@@ -26,6 +26,9 @@ test("a project's plans, references and open choices are kept, and its owner see
   await send(page, "Give me a sitrep");
   await expect(messages(page)).toContainText("Roadmap progress: 1 of 2 milestones complete. Active task is Checkout");
   await page.getByRole("tab", { name: "Coding" }).click();
+  await page.getByRole("button", { name: "SQLite" }).click();
+  await expect(page.getByText("Where do orders go?")).toBeHidden();
+  await page.getByRole("button", { name: "Undo" }).click();
   await page.getByRole("button", { name: "Postgres" }).click();
   await expect(page.getByText("Where do orders go?")).toBeHidden();
 

@@ -44,6 +44,11 @@ test("the owner signs in with a password and a code, and the model goes on witho
   await page.getByLabel("Password", { exact: true }).fill(password);
   await page.getByRole("button", { name: "Save and sign in" }).click();
   await waitForReply(page, "Please enter the code.");
+  // He reads it in another tab.
+  await page.getByRole("button", { name: "New tab" }).click();
+  await page.keyboard.type("http://reader.test/");
+  await page.keyboard.press("Enter");
+  await expect(page.locator('docked-webview[src="http://reader.test/"]')).toBeAttached();
   await page.getByRole("button", { name: "Enter a code" }).click();
   await page.getByRole("textbox", { name: "One-time code" }).fill(code);
   await page.keyboard.press("Enter");
@@ -54,6 +59,26 @@ test("the owner signs in with a password and a code, and the model goes on witho
   expect(lastRequest(model)).toContain("Hello, ana@portal.test");
   const stored = await page.evaluate(() => JSON.stringify({ ...localStorage, ...sessionStorage }));
   for (const secret of [password, code]) expect(JSON.stringify(model.requests) + stored).not.toContain(secret);
+});
+
+test("a code that the owner types in another window goes to the page that has asked for it", async ({ page, context, studio, model }) => {
+  model.say("Please enter the code.").say('<vyra_action>{"tool":"read_page"}</vyra_action>').say("You have no orders.");
+  await studio.open(page);
+  await addSecret(page, "Login…");
+  await page.getByLabel("Site").fill("http://portal.test/login");
+  await page.getByLabel("User name").fill("ana@portal.test");
+  await page.getByLabel("Password", { exact: true }).fill(password);
+  await page.getByRole("button", { name: "Save and sign in" }).click();
+  await waitForReply(page, "Please enter the code.");
+  const other = await context.newPage();
+  await other.goto(page.url());
+  await waitForReply(other, "Please enter the code.");
+  await send(other, code);
+  await expect(other.getByText("It goes straight into the page that wants it")).toBeVisible();
+  await other.getByRole("button", { name: "Type it into the page" }).click();
+  for (const window of [other, page]) await waitForReply(window, "You have no orders.");
+  expect(lastRequest(model)).toContain("Hello, ana@portal.test");
+  expect(JSON.stringify(model.requests)).not.toContain(code);
 });
 
 async function addSecret(page: Page, kind: string): Promise<void> {

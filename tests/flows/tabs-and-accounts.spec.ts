@@ -1,7 +1,7 @@
 import { mergeTests, type Page } from "@playwright/test";
 import { act, actAsModel, findAgent, test as testWithDoor, type Agent } from "./agent-door.ts";
-import { approvalCard, messages, send } from "./chat-screen.ts";
-import { expect, test as testWithModel } from "./studio-with-model.ts";
+import { approvalCard, composer, messages, send } from "./chat-screen.ts";
+import { expect, lastRequest, test as testWithModel } from "./studio-with-model.ts";
 
 const test = mergeTests(testWithDoor, testWithModel);
 
@@ -52,7 +52,7 @@ test("the agent stays in its tab while the owner looks at another", async ({ pag
   const long = "This takes a person some seconds to type, which is enough to look elsewhere.";
   let endThinking = () => {};
   const thinksUntil = new Promise<void>((resolve) => (endThinking = resolve));
-  model.say('<vyra_action>{"tool":"open_tab","url":"http://booking.test/"}</vyra_action>').say(write(long)).say(write("Again")).say("Done.", { thinksUntil });
+  model.say('<vyra_action>{"tool":"open_tab","url":"http://booking.test/"}</vyra_action>').say(write(long)).say(write("Again")).say("Done.", { thinksUntil }).say("A strict form.");
   await studio.open(page);
   const agent = await findAgent(page);
   await act(agent, { tool: "navigate", url: "http://strict.test/" });
@@ -72,11 +72,41 @@ test("the agent stays in its tab while the owner looks at another", async ({ pag
   await page.keyboard.press("Enter");
   await expect(page.locator('docked-webview[src="http://shop.test/"]')).toBeAttached();
   await tabs.getByRole("button", { name: "Strict form", exact: true }).click();
+  await send(page, "What can I fill in on this page?");
+  await expect(composer(page)).toHaveText("");
   endThinking();
 
   await expect(messages(page).getByText("Done.", { exact: true })).toBeVisible();
+  await expect(messages(page).getByText("A strict form.", { exact: true })).toBeVisible();
+  expect(lastRequest(model)).toContain("CURRENT URL: http://strict.test/");
   await expect(tabs.locator("[aria-current]")).toHaveText("Strict form");
   await expect.poll(() => agent.evaluate((browserAgent) => browserAgent.currentUrl)).toBe("http://strict.test/");
+});
+
+test("what the owner opens belongs to the company that he has on screen, though another one's task is at work", async ({ page, studio, model }) => {
+  let endThinking = () => {};
+  const thinksUntil = new Promise<void>((resolve) => (endThinking = resolve));
+  model.say('<vyra_action>{"tool":"open_tab","url":"http://booking.test/"}</vyra_action>').say("It is open.", { thinksUntil });
+  await studio.open(page);
+  const agent = await findAgent(page);
+  const company = () => agent.evaluate((browserAgent) => browserAgent.getState().activeCompanyEntityId);
+  for (const name of ["Oak", "Tea"]) {
+    await turnTo(page, name);
+    await expect.poll(company).toBe(name.toLowerCase());
+  }
+  await send(page, "Open http://booking.test/");
+  await expect.poll(() => model.requests.length).toBe(2);
+  await page.getByRole("button", { name: "Switch Project: Tea" }).click();
+  await page.getByRole("menuitemcheckbox", { name: "Oak" }).click();
+  await expect(page.getByRole("button", { name: "Switch Project: Oak" })).toBeVisible();
+  await page.getByLabel("New tab", { exact: true }).last().click();
+  await page.keyboard.type("http://desk.test/");
+  await page.keyboard.press("Enter");
+  await expect(page.locator('docked-webview[partition="persist:company_oak"][src="http://desk.test/"]')).toBeAttached();
+  expect(await company()).toBe("tea");
+  endThinking();
+  await expect.poll(company).toBe("oak");
+  await expect.poll(() => agent.evaluate((browserAgent) => browserAgent.currentUrl)).toBe("http://desk.test/sign-in");
 });
 
 test("a window that closes itself, a file and a dead link leave the agent where it was", async ({ page, studio }) => {

@@ -1,3 +1,4 @@
+import { isUtf8 } from "node:buffer";
 import { createHash } from "node:crypto";
 import { existsSync } from "node:fs";
 import { readFile, stat } from "node:fs/promises";
@@ -5,6 +6,7 @@ import { createServer, type IncomingMessage, type ServerResponse } from "node:ht
 import type { AddressInfo } from "node:net";
 import { join, relative } from "node:path";
 import { isHiddenPath } from "#common/guards/programs/free-commands.ts";
+import { mediaTypeOfFile } from "../../media/media-types.ts";
 import { contentTypeOf } from "../../server/built-page.ts";
 import { pathInFolder } from "../../projects/path-in-folder.ts";
 import { listRepoFiles } from "../repo-files.ts";
@@ -67,5 +69,12 @@ async function answer(folder: string, { headers, url = "/" }: IncomingMessage, r
   // Keys and the project's history are no pages.
   if (isHiddenPath(relative(folder, file))) return void response.writeHead(404).end("Not found");
   const content = await readFile(file);
-  response.writeHead(200, { "content-type": contentTypeOf(file), "cache-control": "no-store" }).end(content);
+  response.writeHead(200, { "content-type": typeOf(file, content), "cache-control": "no-store" }).end(content);
+}
+
+/** An older page isn't in UTF-8, and says so itself: the browser would believe the server. */
+function typeOf(file: string, content: Buffer): string {
+  const media = mediaTypeOfFile(file);
+  const type = media.startsWith("text/") ? contentTypeOf(file.replace(/\.htm$/i, ".html")) : media;
+  return isUtf8(content) ? type : type.replace(/;.*/, "");
 }

@@ -1,7 +1,8 @@
-import { existsSync, readFileSync } from "node:fs";
+import { existsSync } from "node:fs";
 import { join } from "node:path";
 import { z } from "zod";
 import { serverScripts } from "#common/projects/server-scripts.ts";
+import { readIfPossible } from "../../projects/project-files.ts";
 
 const packageSchema = z.object({ scripts: z.record(z.string(), z.string()).catch({}) });
 
@@ -23,7 +24,7 @@ export function findScript(folder: string, wanted: string | undefined): { line: 
 
 function scriptsIn(folder: string): Record<string, string> | null {
   try {
-    return packageSchema.parse(JSON.parse(readFileSync(join(folder, "package.json"), "utf8"))).scripts;
+    return packageSchema.parse(JSON.parse(readIfPossible(folder, "package.json"))).scripts;
   } catch {
     return null;
   }

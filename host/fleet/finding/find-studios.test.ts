@@ -13,7 +13,7 @@ afterEach(async () => {
   await Promise.all(open.splice(0).map((started) => started.close()));
 });
 
-it("finds the owner's studios, and follows one to its next address only when it knows its token", async () => {
+it("finds the owner's studios, and follows one to its next address and name only when it knows its token", async () => {
   const [pc, laptop] = await Promise.all([studio("PC"), studio("Laptop")]);
   const find = async () => {
     const startedAt = performance.now();
@@ -22,7 +22,7 @@ it("finds the owner's studios, and follows one to its next address only when it 
     expect(performance.now() - startedAt).toBeLessThan(5000);
     return devices.filter(({ id }) => [pc, laptop].some(({ identity }) => identity.get().deviceId === id));
   };
-  const laptopNow = () => ({ name: "Laptop", endpoint: `http://${laptop.host}`, status: "online" });
+  const laptopNow = () => ({ name: laptop.identity.get().deviceName, endpoint: `http://${laptop.host}`, status: "online" });
   expect(await find()).toMatchObject([{ name: "PC", isThisDevice: true }, laptopNow()]);
 
   const { token, studio: { deviceId } } = await laptop.pair("PC");
@@ -41,6 +41,7 @@ it("finds the owner's studios, and follows one to its next address only when it 
   expect(await find()).toMatchObject([{ name: "PC" }, { name: "Laptop", status: "offline" }]);
 
   laptop.addresses = [anyAddress()];
+  laptop.identity.change({ deviceName: "Büro" });
   await laptop.door.setOpen(true);
   expect(await find()).toMatchObject([{ name: "PC" }, laptopNow()]);
   expect(pc.identity.get().peers).toMatchObject([laptopNow()]);

@@ -35,7 +35,7 @@ async function findPeer({ device, token }: FleetPeer, doors: readonly Door[]): P
   const named = doors.filter(({ info }) => info.deviceId === device.id);
   const areIts = await Promise.all(named.map(({ address }) => knowsToken(address, token)));
   const door = named[areIts.indexOf(true)];
-  return door ? { ...device, ...deviceAt(door), name: device.name } : { ...device, status: "offline" };
+  return door ? { ...device, ...deviceAt(door) } : { ...device, status: "offline" };
 }
 
 async function knock(address: string): Promise<Door | null> {

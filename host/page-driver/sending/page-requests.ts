@@ -1,4 +1,3 @@
-import { setNewest } from "#common/keep-newest.ts";
 import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
 import { publicSite } from "#common/net/public-site.ts";
 import { middleCut } from "#common/text/middle-cut.ts";
@@ -16,6 +15,7 @@ import { FreeRequests, type JudgedRequest } from "./free/free-requests.ts";
 import { OwnersCookies } from "./free/owners-cookies.ts";
 import { TellingFiles } from "./free/telling-files.ts";
 import { isAsking } from "./free/told-on-opening.ts";
+import { WaysOn } from "./free/ways-on.ts";
 import { LeftInAddress } from "./kept/left-in-address.ts";
 import { OnlyCopy } from "./kept/only-copy.ts";
 import { ScriptCookies } from "./kept/script-cookies.ts";
@@ -51,10 +51,11 @@ interface PressState {
   holdsLoading: boolean;
   /** The sites that know the owner. */
   accounts: ReadonlySet<string>;
+  /** Somebody judges what comes of it now. */
+  isJudged: boolean;
 }
 
-const halfBody = 10_000;
-const mostLetGo = 500;
+const halfBody = 50_000;
 
 /** What one page sends, how it came about, and whether anybody has to judge it. */
 export class PageRequests {
@@ -78,8 +79,7 @@ export class PageRequests {
   readonly #windowName = new WindowName((value) => setAside.note(this.address, { place: "the window's name", value }, true));
   readonly leftInAddress = new LeftInAddress();
   readonly #onlyCopy = new OnlyCopy();
-  /** By request, where it went last: a redirect goes on under the same number. */
-  readonly #letGo = new Map<string, string>();
+  readonly #waysOn = new WaysOn();
   #opener: PageRequests | undefined;
   /** What it tells while it loads may be what a press has meant. */
   #loadsForPress = false;
@@ -227,7 +227,7 @@ export class PageRequests {
 
   /** To be called for what is let go. */
   letGo(paused: PausedRequest): void {
-    setNewest(this.#letGo, paused.networkId || paused.requestId, paused.request.url, mostLetGo);
+    this.#waysOn.note(paused, paused.resourceType === "Document" && this.#free.isPage(paused.frameId));
     // Others come from the page itself.
     if (paused.resourceType === "Document" && paused.request.url.startsWith("http")) {
       if (this.#free.isPage(paused.frameId)) {
@@ -265,15 +265,16 @@ export class PageRequests {
     return resourceType !== "Document" && begun?.isByScript === true && !isFile && !this.#free.haveSentLike(request, begun.chain);
   }
 
-  async isFree(paused: JudgedRequest, { isByItself, holdsLoading, accounts }: PressState): Promise<boolean> {
+  async isFree(paused: JudgedRequest, { isByItself, holdsLoading, accounts, isJudged }: PressState): Promise<boolean> {
     // Data and the like never leave.
     if (!paused.request.url.startsWith("http")) return true;
     const begun = await this.#news.begunWith(paused);
     if (madeUpReferrer(paused, begun)) return false;
-    const source = { address: this.address, originsBefore: this.origins.left, begun, redirectedFrom: this.#redirectedFrom(paused), isByItself, holdsLoading };
+    const isExpected = this.#openings.areExpected(paused.request.url);
+    const leadsElsewhere = isJudged && !isExpected && this.#waysOn.leadElsewhere(paused, this.address);
+    const source = { address: this.address, originsBefore: this.origins.left, begun, redirectedFrom: this.#waysOn.redirectedFrom(paused), isByItself, holdsLoading, leadsElsewhere };
     const mayBeOwners = this.#page.isOwners === true && paused.resourceType === "Document" && begun?.isByScript === false && this.#free.isPage(paused.frameId);
     const areByOwner = () => this.#openings.areByOwner(paused, () => this.#began.navigation(paused));
-    const isExpected = this.#openings.areExpected(paused.request.url);
     // What he opens from a page that nobody has touched looks like its own way on.
     if (mayBeOwners && this.areOfLoadingPage && !isExpected && (await areByOwner())) return true;
     if (this.#free.include(paused, source)) return !(await this.#actsAsOwner(paused, begun)) && (this.areOfLoadingPage || !(await this.files.include(paused, begun, isByItself)));
@@ -307,10 +308,6 @@ export class PageRequests {
   get address(): string {
     const address = this.#page.addressOf();
     return address.startsWith("http") || !this.#opener ? address : this.#opener.address;
-  }
-
-  #redirectedFrom({ redirectedRequestId, networkId }: PausedRequest): string | undefined {
-    return redirectedRequestId && this.#letGo.get(networkId || redirectedRequestId);
   }
 
   /** A page may write to another site as soon as it opens, which takes that for the owner's own wish if it knows him by his cookies. */

@@ -42,6 +42,7 @@ const server = createServer(({ method, url = "/", headers }, response) => {
   const { origin = "" } = headers;
   response.setHeaders(new Map([["access-control-allow-origin", origin], ["access-control-allow-headers", "x-key"], ["access-control-allow-credentials", "true"]]));
   if (pathname === "/out") return void response.writeHead(302, { location: searchParams.get("to") ?? "/" }).end();
+  if (pathname === "/x/Zk3") return void response.writeHead(302, { location: "/orders/88/cancel?sure=1" }).end();
   if (pathname === "/sent-on") return void response.writeHead(307, { location: searchParams.get("to") ?? "/" }).end();
   const type = /\.js$|callback/.test(url) ? "text/javascript" : /thumbs|png/.test(url) ? "image/svg+xml" : "text/html";
   const picture = `<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>`;
@@ -270,6 +271,19 @@ describe("after a press in a page", () => {
     page.sending.answer(true, [out?.id ?? 0]);
     expect(await page.sending.next()).toEqual([expect.objectContaining({ method: "GET", url: "http://bank.test/pay?to=x", cause: "redirect" })]);
     expect(received).not.toContain("GET bank.test/pay?to=x");
+  });
+
+  test("where a site leads on to something else than its link has said, that is a request of its own", async () => {
+    pages.set("/photos", `<meta http-equiv=refresh content="0;url=/team/leave?sure=1">`);
+    for (const [address, url] of [["/x/Zk3", "/orders/88/cancel?sure=1"], ["/photos", "/team/leave?sure=1"]] as const) {
+      await page.sending.begin();
+      await page.run(`void (location = "${address}")`);
+      const [first] = (await page.sending.next()) ?? [];
+      page.sending.answer(true, [first?.id ?? 0]);
+      expect(await page.sending.next()).toEqual([expect.objectContaining({ method: "GET", url: `http://shop.test${url}`, cause: "redirect" })]);
+      expect(received).not.toContain(`GET shop.test${url}`);
+      page.sending.end();
+    }
   });
 
   test("the studio can go back while the page is held", async () => {
@@ -568,14 +582,14 @@ test("no picture tells its site what the owner has written there and not sent, w
 });
 
 test("a press gives no order, and tells no other site whose account it shows, by a picture that nobody shows, while a shop shows and counts on", async () => {
-  const { sending, run } = await openPage(`<img src="/photos/1.png?w=60"><script>new Image().src = "/hit.png?event=view"</script>`, "gallery.test");
+  const { sending, run, view } = await openPage(`<img src="/photos/1.png?w=60"><script>new Image().src = "/hit.png?event=view"</script>`, "gallery.test");
   await soonReceived("GET gallery.test/hit.png?event=view");
   const fetchPicture = (address: string, isShown = false) => run(`new Promise((done) => {
     const picture = Object.assign(new Image(), { onload: () => done("sent"), onerror: () => done("held back"), src: "${address}" });
     if (${isShown}) document.body.append(picture);
   })`);
-  const isHeld = async (address: string) => {
-    const picture = fetchPicture(address);
+  const isHeld = async (address: string, isShown = false) => {
+    const picture = fetchPicture(address, isShown);
     const [held] = (await sending.next()) ?? [];
     expect(held?.url).toContain(address.split("?")[0]);
     sending.answer(false, [held?.id ?? 0]);
@@ -588,6 +602,10 @@ test("a press gives no order, and tells no other site whose account it shows, by
   for (const address of ["/customers/7/delete.png", "/s.png?o=3&i=9", "/s.png?x=9", "http://stats.test/hit.png?d=Ana%2C%20IBAN%20DE02%201203%200000", "http://stats.test/hit.png?who=ana%40oak.test"]) await isHeld(address);
   // Its place has only counted so far.
   await isHeld("/hit.png?event=delete&id=9");
+  // A letter that shows its pictures now, at a site that knows the owner by them.
+  await view.session.send("Network.setCookie", { url: "https://team.test/", name: "who", value: "ana", secure: true, sameSite: "None" });
+  await isHeld("https://team.test/leave?sure=1", true);
+  expect(await fetchPicture("http://others.test/thumbs/leave?sure=1", true)).toBe("sent");
   sending.end();
 });
 

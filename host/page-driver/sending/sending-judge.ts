@@ -6,6 +6,7 @@ import type { Press } from "./press.ts";
 import { reachesHome } from "./reaches-home.ts";
 import { refusedDeeds } from "./refused-deeds.ts";
 import { bodyOf } from "./request-body.ts";
+import { SentInOrder } from "./sent-in-order.ts";
 import { cookieOf, describeKept, isCode, setAside, type Kept } from "./set-aside.ts";
 import { TypedTexts } from "./typed-texts.ts";
 
@@ -18,6 +19,7 @@ export class SendingJudge {
   /** Of the page that is pressed. */
   readonly #pressed: PageRequests;
   readonly #typed = new TypedTexts();
+  readonly #order = new SentInOrder();
   /** The sites that know the owner. */
   #accounts: ReadonlySet<string> = new Set();
   /** What may leave as soon as the browser knows that its server takes it. */
@@ -62,7 +64,7 @@ export class SendingJudge {
   /** `requests`: what is known of the page that sends it. */
   async judge(stopped: JudgedRequest, requests: PageRequests, tell: (isAllowed: boolean) => void): Promise<void> {
     this.#undecided++;
-    await this.#decide(stopped, requests, tell).finally(() => this.#undecided--);
+    await this.#decide(stopped, requests, this.#order.queue(stopped.request, tell)).finally(() => this.#undecided--);
   }
 
   async #decide(stopped: JudgedRequest, requests: PageRequests, tell: (isAllowed: boolean) => void): Promise<void> {
@@ -95,7 +97,7 @@ export class SendingJudge {
     const isOnOpening = !wasRefused && !secret && (await requests.deedsOnOpening.include(paused, { accounts: this.#accounts, holdsLoading }));
     const isByItself = isOnOpening || (!press.isHandedOver && !wasRefused && !holdsLoading && (await requests.isByItself(paused, isAnswered)));
     const wasSetAside = setAside.include(sent) && (await requests.mayTellKept(paused));
-    if (!wasRefused && !secret && !wasSetAside && !isOnOpening && (await requests.isFree(paused, { isByItself, holdsLoading, accounts: this.#accounts }))) {
+    if (!wasRefused && !secret && !wasSetAside && !isOnOpening && (await requests.isFree(paused, { isByItself, holdsLoading, accounts: this.#accounts, isJudged: press.isJudged }))) {
       // A picture's address can tell another site what was typed here.
       const mayTell = resourceType !== "Document" && requests.areForOthers(request.url) && this.#typed.wereThere;
       if (mayTell && this.#typed.areIn({ url: request.url, postData: sent.body })) return answer(false);

@@ -58,7 +58,7 @@ class LgSession {
   static async open(ip: string): Promise<LgSession> {
     // Newer ones speak over an encrypted connection only, older ones have none.
     const socket = await connect(`wss://${ip}:3001`).catch(() => connect(`ws://${ip}:3000`)).catch(() => null);
-    if (!socket) throw new Error("The television doesn't answer. It may be off, or in another network.");
+    if (!socket) throw new Error("The television doesn't answer. It may be off, or have another address by now: “Look for televisions and hubs” in Settings, Devices, finds it again.");
     return new LgSession(ip, socket);
   }
 

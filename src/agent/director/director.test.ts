@@ -42,6 +42,7 @@ const fix: BridgeMessage = {
 };
 const program: BridgeProgram = { id: "prog", platform: "cursor", label: "Cursor", addedAt: 1, lastSeenAt: 1, isConnected: true, projectPath: "" };
 let files: Record<string, string>;
+const changeBegin = vi.fn<NonNullable<ShellBridge["changeBegin"]>>(async () => ({ ok: true, begun: "tick" }));
 const guard = vi.fn<NonNullable<ShellBridge["browserSetDirectorNetworkGuard"]>>(async () => {});
 /** What the page's own records hold. */
 let exceptions: string[];
@@ -58,6 +59,7 @@ beforeEach(async () => {
   let messages = [fix];
   setShellBridge({
     browserSetDirectorNetworkGuard: guard.mockClear(),
+    changeBegin: changeBegin.mockClear(),
     bridgePostMessage: async (message: NewBridgeMessage) => {
       const posted = { ...fix, id: `br_${messages.length}`, timestamp: messages.length + 1, ...message } as BridgeMessage;
       return (messages = [posted, ...messages.filter(({ id }) => id !== posted.id)]);
@@ -443,6 +445,10 @@ it("stops a milestone's clock with a test that ends without a pass, and ticks it
   await read("/");
   expect(await ensureDirectorQaTerminalBridgeVerdict(agent)).toContain('The project\'s milestone "Cart" is done.');
   expect(projectHub.findProject(projectId)?.checklist.map(({ status }) => status)).toEqual(["done", "in_progress"]);
+  // The owner has the program's work taken back all the same.
+  const { activeDirectiveId: request = "" } = projectHub.getTurnBatonState(projectId);
+  expect(changeBegin).toHaveBeenCalledExactlyOnceWith({ cwd: "/tea", request, chat: "", title: "Cart", only: ["MASTER_PLAN.md"] });
+  expect(await projectHub.turnMilestones(projectId, { request, isTakenBack: true })).toEqual(["Cart"]);
 
   await projectHub.updateProjectChecklist(projectId, completeSteps([{ step: "Cart" }, { step: "Checkout" }]));
   startRun();

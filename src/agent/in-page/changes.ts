@@ -12,8 +12,9 @@ const answerMs = 2000;
 const manyTimes = 3;
 const records = "li, tr, article, dialog, [role=row], [role=listitem], [role=article], [role=dialog], [role=alertdialog]";
 /** Where words have changed. What is gone from there has no place of its own any more. */
-const changes = new WeakMap<Node, { at: Node; alone: number; isLastAnswer: boolean }>();
+const changes = new WeakMap<Node, { at: Node; alone: number; isLastAnswer: boolean; since: number }>();
 let lastAnswer = { isOne: false, askedAt: -Infinity };
+let pressedAt = Infinity;
 let isWatching = false;
 
 export function watchChanges(): void {
@@ -44,7 +45,10 @@ function noteChanges(mutations: readonly MutationRecord[]): void {
     for (const node of [...gone, ...come]) changed.set(node.nodeType === Node.TEXT_NODE ? target : node, target);
   }
   const isLastAnswer = changed.size > 0 && isAnswer();
-  for (const [part, at] of changed) changes.set(part, { at, alone: (changes.get(part)?.alone ?? 0) + (isLastAnswer ? 0 : 1), isLastAnswer });
+  for (const [part, at] of changed) {
+    const { alone = 0, since = performance.now() } = changes.get(part) ?? {};
+    changes.set(part, { at, alone: alone + (isLastAnswer ? 0 : 1), isLastAnswer, since });
+  }
 }
 
 function hasWords(node: Node): boolean {
@@ -63,6 +67,16 @@ function isAnswer(): boolean {
     lastAnswer = { isOne, askedAt: now };
   }
   return lastAnswer.isOne;
+}
+
+/** To be called before the agent presses something. */
+export function notePress(): void {
+  pressedAt = performance.now();
+}
+
+/** The same as `isPassing`, but only where that was so before the last press: what changes for the first time since may be what somebody has to know. */
+export function wasPassing(owner: Element, element: Element): boolean {
+  return (changes.get(owner)?.since ?? Infinity) < pressedAt && isPassing(owner, element);
 }
 
 /** Whether the words of `owner` change by themselves, and say nothing about the element. */

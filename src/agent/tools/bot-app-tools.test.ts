@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it, vi } from "vitest";
+import { openBotDatabase } from "#bots/database/open-bot-database.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { noteOutsideWords } from "#conversation/limits/untrusted-data.ts";
 import { factsOf, noAim } from "../browser/actions/guards/step-facts.ts";
@@ -7,6 +8,7 @@ import { judgeStep } from "../browser/actions/judge-step.ts";
 import type { Deed } from "../browser/actions/second-look/second-look.ts";
 import { createDockedBrowserAgent } from "../browser/core/docked-browser-agent.ts";
 import { currentTask } from "../task/take-task-facts.ts";
+import { dataLeftBehind } from "./data-left-behind.ts";
 
 const seen = vi.hoisted((): string[] => []);
 vi.mock("../browser/actions/second-look/second-look.ts", () => ({
@@ -35,4 +37,14 @@ it.each<[string, string, string, string | RegExp | null]>([
   const step = { agent: createDockedBrowserAgent(), action: { tool: "open_bot_workspace_ui", botId: bot.id, customTitle, customHtmlBody }, task, signal: new AbortController().signal };
   expect((await judgeStep(step, factsOf(step, noAim))).kind).toBe(shown ? "ask" : "run");
   expect(seen).toEqual(shown ? [expect.stringMatching(shown)] : []);
+});
+
+it("notices what a new page of an app leaves out of what its owner keeps there", async () => {
+  const database = await openBotDatabase();
+  database.upsertRecord("default", "lamps", "lamps", { id: "one", price: 40 });
+  const before = 'daraVorDb.listRecords("lamps").map((lamp) => lamp.price)';
+  const leftBy = (after: string) => dataLeftBehind(database, "default", "lamps", { before, after });
+  expect(leftBy(`${before}.sort()`)).toEqual([]);
+  expect(leftBy(before.replace("price", "cost"))).toEqual(['"price" in "lamps"']);
+  expect(leftBy(before.replace("lamps", "lights"))).toEqual(['the list "lamps" (1)']);
 });

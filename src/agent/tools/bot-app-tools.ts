@@ -1,16 +1,18 @@
 import { z } from "zod";
 import { appAddressOf, workspaceInAddress } from "#bots/apps/app-address.ts";
 import { readOpenApp } from "#bots/apps/open-apps.ts";
-import { findPlaceOfPage, findReplacedPage, isSameTitle, tellPages } from "#bots/apps/own-page.ts";
+import { findPlaceOfPage, findReplacedPage, isSameTitle, tellPages, type OwnPage } from "#bots/apps/own-page.ts";
 import { workspaceOf } from "#bots/apps/workspace-of.ts";
 import { openBotDatabase } from "#bots/database/open-bot-database.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
+import type { BotRecord } from "#bots/manager/bot-records.ts";
 import { parseJson } from "#common/text/parse-json.ts";
 import { noteOpenedApp } from "#conversation/limits/opened-apps.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import { escapeOutsideText, getUntrustedInputTaint } from "#conversation/limits/untrusted-data.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 import { botMeantBy, textIn } from "./changed-bot.ts";
+import { dataLeftBehind } from "./data-left-behind.ts";
 import type { ExtendedTool } from "./extended-tools.ts";
 
 const stateSchema = z.preprocess(
@@ -24,6 +26,7 @@ export const openBotWorkspaceUi: ExtendedTool = async (action, { logActivity, si
   if (typeof bot === "string") return bot;
   signal.throwIfAborted();
   const customHtmlBody = typeof action.customHtmlBody === "string" ? action.customHtmlBody : undefined;
+  const replaced = customHtmlBody ? await findReplaced(bot, action, task, customHtmlBody) : null;
   const opened = await botManager.openBotWorkspaceUi(bot.id, {
     isAgentsStep: true,
     workspaceId: task.project?.id ?? "default",
@@ -48,18 +51,25 @@ export const openBotWorkspaceUi: ExtendedTool = async (action, { logActivity, si
   // The model can't see the page, and its first draft often has a slip.
   const errors = customHtmlBody ? (await readOpenApp(opened.url))?.errors : [];
   if (errors?.length) notes.push(`⚠️ Its scripts fail, so mend them and open it again:\n${escapeOutsideText(errors.join("\n"))}`);
+  const left = replaced && customHtmlBody ? dataLeftBehind(await openBotDatabase(), place, bot.id, { before: replaced.html, after: customHtmlBody }) : [];
+  if (left.length > 0) notes.push(`⚠️ The page before showed ${escapeOutsideText(left.join(", "))}, and this one doesn't. What is only called otherwise now keeps its name in the script, or the owner misses his data.`);
   return notes.length > 0 ? { outcome: "done", text: [summary, ...notes].join("\n") } : summary;
 };
+
+/** The page that this one would take the place of. */
+async function findReplaced(bot: BotRecord, action: AgentAction, task: TaskFacts, html: string): Promise<OwnPage | null> {
+  const database = await openBotDatabase();
+  const title = textIn(action, "customTitle") ?? "";
+  const workspaceId = findPlaceOfPage(database, workspaceOf(bot.id, task.project?.id ?? "default"), bot.id, title, true);
+  return findReplacedPage(database, workspaceId, bot.id, { html, title });
+}
 
 /** The page of his that a step would write anew, with what would be gone from it. Empty where there is none. */
 export async function findReplacedApp(action: AgentAction, task: TaskFacts): Promise<string[]> {
   const bot = botMeantBy({ ...action, target: "" }, task);
   const { customHtmlBody: html } = action;
   if (typeof bot === "string" || typeof html !== "string") return [];
-  const database = await openBotDatabase();
-  const title = textIn(action, "customTitle") ?? "";
-  const workspaceId = findPlaceOfPage(database, workspaceOf(bot.id, task.project?.id ?? "default"), bot.id, title, true);
-  const before = findReplacedPage(database, workspaceId, bot.id, { html, title });
+  const before = await findReplaced(bot, action, task, html);
   if (!before || before.html === html) return [];
   const gone = before.html.split("\n").filter((line) => line.trim() && !html.includes(line.trim()));
   return [`his app "${before.title}"${gone.length > 0 ? `, where this stood:\n${gone.join("\n")}` : " had less in it"}`];

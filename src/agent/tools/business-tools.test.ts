@@ -79,6 +79,7 @@ it("lets no parcel of a live sale go before it is paid, whatever a model calls t
   expect(await note({ shipped: true })).toContain("shipped, and off the list");
   expect(buyerStacks.getState()).toEqual([]);
   for (const platform of ["ebay", "whatnot"]) await note({ platform, lots: [{ title: "Mew", price: "12,50" }], payment: "paid" });
+  expect(await run("sale", { tool: "update_buyer_stacks", buyers: [{ username: "ann", shipped: true }] })).toMatch(/^⚠️ .*"platform"[^]*• ebay: ann/);
   // Whoever judges the step reads only what it would change.
   const touched = await findTouchedRecords({ tool: "update_buyer_stacks", platform: "ebay", buyers: [{ username: "ann", payment: "refused" }] }, currentTask());
   expect(touched).toEqual([expect.stringContaining("ann: 1 lot(s), $12.50")]);

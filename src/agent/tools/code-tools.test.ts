@@ -24,6 +24,13 @@ it.each([
   expect(file.text).toBe(expected);
 });
 
+it("reads a bank's list in its own letters, and edits none of them", async () => {
+  const { context, file } = openFile("M\uFFFDller;12,50", "Müller;12,50");
+  expect(await readProjectFile({ tool: "read_project_file", filePath: "paid.csv" }, context)).toContain("Müller;12,50");
+  expect(await applySurgicalEdit({ tool: "apply_surgical_edit", filePath: "paid.csv", searchBlock: "Müller", replaceBlock: "Maier" }, context)).toContain("not in UTF-8");
+  expect(file.text).toBe("M\uFFFDller;12,50");
+});
+
 it("helps who copies the lines' numbers, misses the place or means them all", async () => {
   const { context, file } = openFile("let a = 1;\n  let b = a;\n");
   const edit = (searchBlock: string, replaceBlock: string, more = {}) => applySurgicalEdit({ tool: "apply_surgical_edit", filePath: "x", searchBlock, replaceBlock, ...more }, context);
@@ -165,10 +172,11 @@ it("replaces no lines that the task hasn't read, and none by a sign for them", a
   expect(await write("id,name\n")).toBe("✅ Wrote customers.csv (1 line, a new file).");
 });
 
-function openFile(text: string) {
+function openFile(text: string, inItsCharset = "") {
   const file = { text };
   const shell: Partial<ShellBridge> = {
     projectReadFile: async () => file.text,
+    readTextFile: async () => ({ text: inItsCharset }),
     projectRealFileName: async (_folder, path) => path.replace(/^link-to(.+)\.md$/, "$1"),
     async projectsWriteFile({ content }) {
       file.text = content;

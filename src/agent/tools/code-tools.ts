@@ -1,6 +1,7 @@
 import { unfinishedLines } from "#common/projects/unfinished-lines.ts";
 import type { codeToolFacts } from "#common/tools/code-tools.ts";
 import { middleCut } from "#common/text/middle-cut.ts";
+import { plainly } from "#common/text/plainly.ts";
 import { wordsIn } from "#common/text/words-in.ts";
 import { planFileNames } from "#common/projects/new-project-record.ts";
 import { checkCleanRoomPathWall } from "#conversation/limits/xray-mode.ts";
@@ -44,7 +45,7 @@ const listProjectFiles: ExtendedTool = async (action, { getShellBridge, logActiv
   if (!found.ok) return `❌ The files could not be listed: ${found.error}`;
   logActivity(action.tool, `Listed project files${wanted && ` with "${wanted}"`}`);
   const { totalFiles } = found;
-  const files = found.files.filter((file) => more.every((part) => file.toLowerCase().includes(part.toLowerCase())));
+  const files = found.files.filter((file) => more.every((part) => plainly(file).includes(plainly(part))));
   const heading = `=== FILES IN ${found.cwd} (${files.length} of ${totalFiles}${wanted && `, with "${wanted}" in their path`}) ===`;
   const rest = found.files.length === mostListed ? `\nThere may be more: name a part of the path as "query".` : "";
   return `${heading}\n${asOutsideOutput(files.join("\n"), "names of files", task)}${rest}`;

@@ -56,6 +56,19 @@ it("knows at the next test what the last one has left in the app", async () => {
   expect(await use("generate_qa_test_plan", {})).not.toContain("left records behind");
 });
 
+it("still knows it once the studio has started anew", async () => {
+  const files = new Map<string, string>();
+  setShellBridge({
+    projectReadFile: async (_folder: string, file: string) => files.get(file) ?? `File not found: ${file}`,
+    projectsWriteFile: async ({ relativePath, content }: { relativePath: string; content: string }) => ({ ok: true, files: [...files.set(relativePath, content).keys()] }),
+  } as unknown as ShellBridge);
+  Object.assign(agent.projectInfo ?? {}, { projectPath: "/tea" });
+  expect(await use("generate_qa_test_plan", { scope: "full", targetRoutes: "/clients" })).not.toContain("left records behind");
+  const { syntheticTag = "" } = agent.activeE2eQaPlan ?? {};
+  agent.activeE2eQaPlan = null;
+  expect(await use("generate_qa_test_plan", {})).toContain(`look for [${syntheticTag}] in the app and delete them first.`);
+});
+
 it("goes on with the test of a project after that of another one", async () => {
   const turnTo = (projectPath: string) => Object.assign(agent.projectInfo ?? {}, { projectPath });
   turnTo("/tea");

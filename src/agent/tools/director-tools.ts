@@ -19,7 +19,7 @@ import { actionFlag, actionText, type AgentAction } from "#conversation/protocol
 import { asFailure } from "#platform/shell/as-failure.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { takeTrial } from "#projects/director/qa/app-trial.ts";
-import { renderQaExecutionReportMarkdown, renderQaTestPlanMarkdown } from "#projects/director/qa/e2e-documents.ts";
+import { renderQaExecutionReportMarkdown, renderQaTestPlanMarkdown, tagLeftBehind } from "#projects/director/qa/e2e-documents.ts";
 import { buildE2eQaPlan, type E2eQaPlan, type E2eQaTestCase } from "#projects/director/qa/e2e-plan.ts";
 import { guardE2eQaMutationTarget, recordE2eTestResult, scoreE2eQaPlan } from "#projects/director/qa/e2e-results.ts";
 import { canonicalizeQaRoute } from "#projects/director/qa/qa-routes.ts";
@@ -141,7 +141,7 @@ const generateTestPlan: ExtendedTool = async (action, { agent, signal, task }) =
   // The server that was allowed, and no other that the project may have.
   const plan: E2eQaPlan = { ...built, testServerUrl: new URL(target).origin };
   const elsewhere = takeTrial(plan, trial, build);
-  const leftovers = recordsLeftBehind(getActiveE2eQaPlan(agent), plan);
+  const leftovers = await recordsLeftBehind(agent, plan);
   await startFunctionalTests(agent, plan);
   noteMachine(plan, "pre");
   const testPlan = renderQaTestPlanMarkdown(plan);
@@ -180,10 +180,15 @@ async function tryApp(cwd: string | undefined, isWhole: boolean): Promise<{ tria
   };
 }
 
-/** By an earlier test of the same app. Nobody else knows its tag any more. */
-function recordsLeftBehind(earlier: E2eQaPlan | null, { testServerUrl }: E2eQaPlan): string {
-  const places = earlier?.testServerUrl === testServerUrl ? scoreE2eQaPlan(earlier).orphanedCleanupCases : [];
-  return places.length > 0 ? `⚠️ The last test may have left records behind: look for [${earlier?.syntheticTag}] in ${places.join(", ")} and delete them first.` : "";
+/** By an earlier test of the same app. Since the studio has started anew, only its report knows its tag. */
+async function recordsLeftBehind(agent: DockedBrowserAgent, { testServerUrl }: E2eQaPlan): Promise<string> {
+  const earlier = getActiveE2eQaPlan(agent);
+  // Its server may have another port today.
+  const isOfThisApp = earlier !== null && (earlier.projectPath !== "" || earlier.testServerUrl === testServerUrl);
+  const places = isOfThisApp ? scoreE2eQaPlan(earlier).orphanedCleanupCases : [];
+  const tag = earlier ? earlier.syntheticTag : tagLeftBehind(await readPlan(agent, "QA_EXECUTION_REPORT.md"));
+  if (!tag || (earlier && places.length === 0)) return "";
+  return `⚠️ The last test may have left records behind: look for [${tag}] in ${places.join(", ") || "the app"} and delete them first.`;
 }
 
 const recordTestResult: ExtendedTool = async (action, { agent, signal }) => {

@@ -1,14 +1,21 @@
 // @vitest-environment happy-dom
 import { expect, it, vi } from "vitest";
+import { completeSteps } from "#bots/manager/checklist.ts";
 import { noteOutsideWords } from "#conversation/limits/untrusted-data.ts";
 import { setPinnedPrompt } from "#conversation/session/session-prompts.ts";
 import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
+import { upsertPlanArtifact } from "#plans/store/changes/save-plan.ts";
+import { fetchPlanArtifact } from "#plans/store/fetch-plan.ts";
+import { companyOfProject } from "#plans/store/plan-company.ts";
+import { headOf } from "#plans/store/plan-revision.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import type { ExtendedToolContext } from "../browser/actions/extended-tool-context.ts";
 import { resultOf } from "../browser/actions/step-result.ts";
 import { currentTask } from "../task/take-task-facts.ts";
 import { aimAtChange } from "./aim-at-change.ts";
 import { gitTools } from "./git-tools.ts";
+import { tickMilestone } from "./project-milestones.ts";
+import { tickPlanStep } from "./tick-plan-step.ts";
 
 it("pushes a branch only once the owner agrees, and opens the page for its pull request", async () => {
   await projectHub.upsertProjectFromIdentityLock({ projectName: "Tea", projectPath: "/tea" });
@@ -62,6 +69,38 @@ it("takes back the chat's last change, once however often it is called, and tell
   expect((await turn({ tag: "green" })).text).toContain("back a.html");
   expect((await turn({}, { ...context, task: { ...task, sessionId: "a new chat" } })).text).toContain('"tag":"blue" for “Make it blue”');
   expect(shell.checkpointRestore).not.toHaveBeenCalled();
+});
+
+it("opens again what was ticked for a change that is taken back, and ticks it once that comes back", async () => {
+  const project = await projectHub.upsertProjectFromIdentityLock({ projectName: "Tea", projectPath: "/tea" });
+  if (!project) throw new Error("There is no project.");
+  await projectHub.updateProjectChecklist(project.id, completeSteps([{ step: "Menu", status: "done" }, { step: "Cart" }, { step: "Till" }]));
+  const task = { ...currentTask(), project, replyId: "reply" };
+  const saved = await upsertPlanArtifact({ sessionId: task.sessionId, companyEntityId: companyOfProject(project), markdown: "# Shop\n\n- [x] Draw\n- [ ] Build\n", createNewSeparatePlan: true });
+  const change = { request: "reply", chat: task.sessionId, title: "Build the cart", files: ["cart.ts"], at: 1, isTakenBack: false };
+  const shell = {
+    checkpointRestore: vi.fn(),
+    changeList: async () => ({ ok: true, changes: [change] }),
+    async changeTurnBack() {
+      change.isTakenBack = !change.isTakenBack;
+      return { ok: true, change, files: ["cart.ts"], left: [] };
+    },
+  };
+  setShellBridge(shell as unknown as ShellBridge);
+  const context = { getShellBridge: () => shell, logActivity: () => {}, signal: new AbortController().signal, task } as unknown as ExtendedToolContext;
+  const ticked = async () => [
+    ...projectHub.findProject(project.id)?.checklist.map(({ status }) => status) ?? [],
+    ...headOf(saved.ok ? await fetchPlanArtifact(saved.summary.planId, saved.summary.companyEntityId) : null)?.checklist.map(({ status }) => status) ?? [],
+  ];
+  await tickMilestone(task, "Cart", "done");
+  await tickPlanStep("Build", "done", context);
+  expect(await ticked()).toEqual(["done", "done", "in_progress", "done", "done"]);
+  const turn = async (bringBack: boolean) => resultOf(await gitTools.git_rollback_checkpoint({ tool: "git_rollback_checkpoint", bringBack }, context)).text;
+  expect(await turn(false)).toContain("Took back cart.ts. Open again: “Cart”.");
+  expect(await ticked()).toEqual(["done", "pending", "in_progress", "done", "pending"]);
+  expect(await turn(true)).toContain("Done again: “Cart”.");
+  expect(await ticked()).toEqual(["done", "done", "in_progress", "done", "done"]);
+  setShellBridge(null);
 });
 
 it("names a checkpoint in the model's words only until it has read what others have written, and then in the owner's", async () => {

@@ -28,6 +28,12 @@ const buyersSchema = z.array(z.preprocess(withOwnNames(buyerNames), z.object({
 export const updateBuyerStacks: ExtendedTool = async (action, { logActivity, signal, task }) => {
   const buyers = buyersIn(action);
   if (!buyers) return { outcome: "failed", text: '⚠️ Nothing was noted. "buyers" is a list: each needs a "buyerHandle", and each of its "lots" an "itemTitle".' };
+  const unclear = buyers.filter(({ platform }) => !platform);
+  const namesakes = unclear.map((buyer) => buyerStacks.getState().filter((stack) => isOfBuyer(stack, buyer))).find(({ length }) => length > 1);
+  if (namesakes) {
+    const each = asOutsideOutput(namesakes.map((stack) => `• ${stack.platform}: ${lineOf(stack)}`).join("\n"), "the buyers of the sale", task);
+    return { outcome: "failed", text: `⚠️ Nothing was noted. Several buyers have this name: say in "platform" who is meant.\n${each}` };
+  }
   signal.throwIfAborted();
   const noted = noteBuyers(buyers.filter(({ isShipped }) => !isShipped).map(({ buyerHandle, platform, lots, paymentStatus, totalPaidUsd, shipsTo, weightOz }) => ({
     buyerHandle, platform, items: lots ?? [], paymentStatus, totalPaidUsd, shippingAddressSummary: shipsTo, combinedWeightOz: weightOz,

@@ -49,12 +49,15 @@ export async function openFile(
   if (!path) return { problem: `⚠️ ${action.tool} needs the "filePath" of a file in the project.` };
   const text = await shell.projectReadFile(projectPath, path);
   if (text.startsWith(missingFile)) return mayBeNew ? { projectPath, path, text: "", shownText: "", hidesSecrets: isEnvFile(path) } : { problem: `⚠️ ${text}. "list_project_files" tells what there is.` };
-  if (text.includes("\0")) return { problem: `⚠️ ${path} is no text file. ${otherFilesHelp}` };
+  // Many a bank's list isn't in UTF-8, nor is what spreadsheets save as Unicode text.
+  const inCharset = /[\0\uFFFD]/.test(text) && (await shell.readTextFile?.({ filePath: `${projectPath}/${path}` }).catch(() => null))?.text;
+  const words = inCharset || text;
+  if (words.includes("\0") || (mayBeNew && text.includes("\0"))) return { problem: `⚠️ ${path} is no text file. ${otherFilesHelp}` };
   const names = [path, (await shell.projectRealFileName?.(projectPath, path)) ?? path];
-  if (names.some((name) => holdsOnlySecrets(name, text))) return { problem: `⚠️ ${path} holds secrets, which models don't get to see.` };
+  if (names.some((name) => holdsOnlySecrets(name, words))) return { problem: `⚠️ ${path} holds secrets, which models don't get to see.` };
   const hidesSecrets = names.some(isEnvFile);
-  if (hidesSecrets) noteSecrets(task.sessionId, text);
-  return { projectPath, path, text, shownText: hidesSecrets ? hideEnvSecrets(text) : text, hidesSecrets };
+  if (hidesSecrets) noteSecrets(task.sessionId, words);
+  return { projectPath, path, text, shownText: hidesSecrets ? hideEnvSecrets(words) : words, hidesSecrets };
 }
 
 /**

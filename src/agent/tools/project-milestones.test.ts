@@ -31,6 +31,7 @@ it("gives a new project the milestones of its first building task, which later t
   const known = projectHub.findProject(project.id)?.checklist ?? [];
   expect(withNewMilestones(known, [{ step: "Menu" }, { step: "Cart" }]).map(({ step, status }) => `${step}: ${status}`))
     .toEqual(["Checkout: done", "Menu: in_progress", "Cart: done", "Send the invoice: pending"]);
+  expect(withNewMilestones([], [{ step: "Menu" }, { step: "Till" }], "## Meilensteine\r\n\r\n1. [x] Menu\r\n2. [ ] Till").map(({ status }) => status)).toEqual(["done", "in_progress"]);
 
   const tested = completeSteps([{ step: "Run the tests", status: "done" }, { step: "Ship" }, { step: "Run the tests" }]);
   await projectHub.updateProjectChecklist(project.id, tested);

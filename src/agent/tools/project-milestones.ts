@@ -3,16 +3,21 @@ import { isUsualStep } from "#common/projects/new-project-record.ts";
 import { getSessionIntentClassification } from "#conversation/intent/session-intent.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import { stepsNamed } from "#plans/blueprint/same-steps.ts";
+import { stepsTickedIn } from "#projects/hub/plans/milestones.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
+import type { ProjectRecord } from "#projects/hub/project-records.ts";
 import { stepToMove } from "./step-status.ts";
 
 type Steps = readonly ChecklistStep[];
 
-/** Milestones that were planned anew: what is done stays, and so does what other projects have sent here. */
-export function withNewMilestones(known: Steps, planned: readonly Partial<ChecklistStep>[]): ChecklistStep[] {
+/** Milestones that were planned anew: what is done stays, also if only the master plan says so, and so does what other projects have sent here. */
+export function withNewMilestones(known: Steps, planned: readonly Partial<ChecklistStep>[], masterPlan = ""): ChecklistStep[] {
   const id = `milestone_${Date.now().toString(36)}`;
-  const steps = completeSteps(planned.map((step) => ({ status: "pending" as const, ...step })))
-    .map((step, index, all) => findSame(known, step, all) ?? { ...step, id: `${id}_${index + 1}` });
+  const complete = completeSteps(planned.map((step) => ({ status: "pending" as const, ...step })));
+  const ticked = stepsTickedIn(masterPlan, complete);
+  const steps = complete.map((step, index) => (
+    findSame(known, step, complete) ?? { ...step, id: `${id}_${index + 1}`, status: ticked.includes(step) ? "done" : step.status }
+  ));
   const others = known.filter((step) => !steps.includes(step) && !isUntouched(step));
   const isDone = ({ status }: ChecklistStep) => status === "done";
   // Two planned ones can mean the same known one.
@@ -23,25 +28,36 @@ export function withNewMilestones(known: Steps, planned: readonly Partial<Checkl
  * A task that builds the project moves its milestones. The plan of the first one gives a new project its own; later tasks, often small,
  * only move those that they name. Gives what went wrong with the master plan, else "".
  */
-export async function moveMilestones({ sessionId, project: atWork }: TaskFacts, steps: Steps): Promise<string> {
-  const project = atWork && projectHub.findProject(atWork.id);
-  if (!project || getSessionIntentClassification(sessionId)?.kind !== "software_director_or_qa") return "";
+export async function moveMilestones({ sessionId, project: atWork, replyId }: TaskFacts, steps: Steps): Promise<string> {
+  if (!atWork || getSessionIntentClassification(sessionId)?.kind !== "software_director_or_qa") return "";
+  const project = await withMilestonesNow(atWork.id);
+  if (!project) return "";
   const { checklist } = project;
   const isNew = checklist.length > 0 && checklist.every(isUntouched);
-  const moved = isNew ? withNewMilestones([], steps) : withOneAtWork(checklist.map((step) => ({ ...step, status: findSame(steps, step, checklist)?.status ?? step.status })));
+  const moved = isNew ? withNewMilestones([], steps, await readMasterPlan(project)) : withOneAtWork(checklist.map((step) => ({ ...step, status: findSame(steps, step, checklist)?.status ?? step.status })));
   const hasMoved = isNew || moved.some(({ status }, index) => status !== checklist[index]?.status);
-  const saved = hasMoved ? await projectHub.updateProjectChecklist(project.id, moved) : undefined;
+  const saved = hasMoved ? await projectHub.updateProjectChecklist(project.id, moved, replyId) : undefined;
   return saved?.ok === false ? `\n⚠️ ${saved.message}` : "";
 }
 
 /** Null when the project has none of this name. */
-export async function tickMilestone({ project }: Pick<TaskFacts, "project">, name: string, status: ChecklistStep["status"]): Promise<string | null> {
-  const checklist = (project && projectHub.findProject(project.id)?.checklist) ?? [];
+export async function tickMilestone({ project, replyId }: Pick<TaskFacts, "project" | "replyId">, name: string, status: ChecklistStep["status"]): Promise<string | null> {
+  const checklist = (project && (await withMilestonesNow(project.id))?.checklist) ?? [];
   const milestone = checklist.find(({ id }) => id === name) ?? stepToMove(allSame(checklist, name), status);
   if (!project || !milestone) return null;
   const moved = withOneAtWork(checklist.map((step) => (step === milestone ? { ...step, status } : step)));
-  const { ok, message } = await projectHub.updateProjectChecklist(project.id, moved);
+  const { ok, message } = await projectHub.updateProjectChecklist(project.id, moved, replyId);
   return `✅ The project's milestone "${milestone.step}" is ${status}.${ok ? "" : ` ⚠️ ${message}`}`;
+}
+
+/** The owner may have changed them in the master plan. */
+export async function withMilestonesNow(projectId: string): Promise<ProjectRecord | null> {
+  await projectHub.followMasterPlan(projectId);
+  return projectHub.findProject(projectId);
+}
+
+export async function readMasterPlan({ id, masterPlanFile }: ProjectRecord): Promise<string> {
+  return projectHub.readProjectFile(id, masterPlanFile);
 }
 
 function withOneAtWork(steps: Steps): ChecklistStep[] {

@@ -15,7 +15,7 @@ import { takePicture } from "../browser/vision/take-picture.ts";
 import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
 import { noteKnownLines } from "./known-lines.ts";
 import { asOutsideOutput } from "./outside-output.ts";
-import { withNewMilestones } from "./project-milestones.ts";
+import { readMasterPlan, withMilestonesNow, withNewMilestones } from "./project-milestones.ts";
 import { stepsSchema } from "./task-tools.ts";
 
 const listProjects: ExtendedTool = async (action, { logActivity, task }) => {
@@ -45,7 +45,8 @@ const createCodingProject: ExtendedTool = async (action, { agent, getActiveProje
   if (!name) return '⚠️ create_coding_project needs a "name".';
   const { projects } = await projectHub.refreshFromDisk();
   const known = projects.find((project) => isSameName(project.name, name));
-  if (known) return `⚠️ There is a project of that name: ${describe(known, task.project)}. Go to it with "open_project", or choose another name.`;
+  const isGone = known !== undefined && (await projectHub.isFolderGone(known));
+  if (known && !isGone) return `⚠️ There is a project of that name: ${describe(known, task.project)}. Go to it with "open_project", or choose another name.`;
   const { companyEntityId, companyName } = getActiveProjectIdentityLock();
   const worksFor = companyForNew(action, agent, task, { companyEntityId, companyName });
   signal.throwIfAborted();
@@ -53,7 +54,8 @@ const createCodingProject: ExtendedTool = async (action, { agent, getActiveProje
     name,
     description: actionText(action, "description", "summary", "content", "text") || undefined,
     targetUrl: actionText(action, "targetUrl", "url") || undefined,
-  }, worksFor);
+    insteadOf: known?.id,
+  }, known ? undefined : worksFor);
   if (!created.ok) return `❌ The project "${name}" was not created: ${created.error}`;
   logActivity(action.tool, `Created project "${name}"`);
   const { project } = created;
@@ -61,7 +63,7 @@ const createCodingProject: ExtendedTool = async (action, { agent, getActiveProje
   // What the plan files begin with, the model may write over unread.
   const plans = await Promise.all(project.files.map((file) => getShellBridge()?.projectReadFile?.(project.path, file)));
   noteKnownLines(task, plans.join("\n"));
-  const text = `✅ Created project ${describe(project, project)}\nIts folder holds the plan files so far: ${project.files.join(", ") || "none"}.`;
+  const text = `✅ Created project ${describe(project, project)}${known ? `. It takes the place of the one whose folder ${known.path} is gone` : ""}\nIts folder holds the plan files so far: ${project.files.join(", ") || "none"}.`;
   return { outcome: "done", text, turnsTo: project };
 };
 
@@ -113,7 +115,8 @@ const compileThreePlans: ExtendedTool = async (action, { logActivity, signal, ta
   const { id } = task.project;
   signal.throwIfAborted();
   const milestones = stepsSchema.parse(action["milestones"]);
-  if (milestones.length > 0) await projectHub.updateProjectChecklist(id, withNewMilestones(projectHub.findProject(id)?.checklist ?? [], milestones));
+  const project = milestones.length > 0 ? await withMilestonesNow(id) : null;
+  if (project) await projectHub.updateProjectChecklist(id, withNewMilestones(project.checklist, milestones, await readMasterPlan(project)));
   signal.throwIfAborted();
   const { ok, message, filesUpdated } = await projectHub.compileThreeSsotPlans(id);
   logActivity(action.tool, message, { status: ok ? "completed" : "failed" });

@@ -59,7 +59,7 @@ it("finds what a model asks for in other words, what an app keeps by itself, and
   expect(await run(task, { tool: "db_query_records", collection: "clients" })).toContain('{"clients":[{"name":"Ana"}]}');
 
   const inProject = { ...task, project };
-  await run(inProject, { tool: "db_upsert_record", collection: "prices", record: { id: "oolong", price: 11 } });
+  expect(await run(inProject, { tool: "db_upsert_record", collection: "prices", record: { id: "oolong", price: 11 } })).toBe('✅ Saved "oolong" in "prices", kept outside of this project.');
   expect(await run(inProject, { tool: "db_query_records", search: "oolong" })).toMatch(/^=== prices, kept outside of this project: 1 of 1 ===.*"price":11/s);
 });
 

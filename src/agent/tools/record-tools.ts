@@ -70,7 +70,7 @@ export const upsertRecord: ExtendedTool = async (action, { logActivity, signal, 
   if (records.length === 0) return '⚠️ db_upsert_record needs a "record" with its fields, such as {"name": "Oolong", "price": 9}.';
   const database = await openBotDatabase();
   signal.throwIfAborted();
-  const { workspaceId, botId, name: collection } = placeFor(database, action, task);
+  const { workspaceId, botId, name: collection, note } = placeFor(database, action, task);
   const known = await describeNamesakes(action, task);
   if (known) return known;
   const origin = { hasReadOutside: getUntrustedInputTaint(task.sessionId).hasReadOutside };
@@ -80,7 +80,8 @@ export const upsertRecord: ExtendedTool = async (action, { logActivity, signal, 
   const place = `in "${collectionName}"`;
   const what = `${entries.length === 1 ? `"${id}"` : `${entries.length} records`} ${place}`;
   logActivity(action.tool, `Saved ${entries.length === 1 ? "an entry" : `${entries.length} entries`} ${place}`);
-  return `✅ Saved ${what}.${await troubleOfSaving()}`;
+  // A list from before there were projects may be another company's.
+  return `✅ Saved ${what}${note}.${await troubleOfSaving()}`;
 };
 
 export const deleteRecord: ExtendedTool = async (action, { logActivity, signal, task }) => {

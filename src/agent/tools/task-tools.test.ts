@@ -2,6 +2,7 @@
 import { expect, it } from "vitest";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
+import { normalizeProjectRecord, type ProjectRecord } from "#projects/hub/project-records.ts";
 import { runOtherTool } from "../browser/actions/run-other-tool.ts";
 import { resultOf } from "../browser/actions/step-result.ts";
 import { followMemories } from "../browser/core/agent-memories.ts";
@@ -33,11 +34,16 @@ it("forgets a fact that is named by its title, and no other", async () => {
 it("takes a bot's note away or puts another in its place, but only where it is plain which", async () => {
   const bot = await botManager.programOrUpgradeBot({ name: "Clerk" });
   const [agent, { signal }] = [createDockedBrowserAgent(), new AbortController()];
-  const note = async (words: object) => resultOf(await runOtherTool({ agent, action: { tool: "update_state_md", ...words }, signal, task: { ...currentTask(), botId: bot.id } })).text;
+  const note = async (words: object, project: ProjectRecord | null = null) =>
+    resultOf(await runOtherTool({ agent, action: { tool: "update_state_md", ...words }, signal, task: { ...currentTask(), botId: bot.id, project } })).text;
   const notes = () => botManager.resolveTargetBot(bot.id).stateMarkdown?.match(/(?<=^- \[.{5}\] ).*/gm);
   for (const content of ["Ana's phone is 0316 4417", "Ana's shop closes on Mondays", "Bo pays late"]) await note({ content });
   expect(await note({ replaces: "Ana's" })).toMatch(/^⚠️ Nothing was changed/);
   await note({ replaces: "[10:30] ana's shop closes on mondays", content: "Ana's shop closes on Tuesdays" });
   expect(await note({ replaces: "Ana's phone" })).toMatch(/^✅ The note is gone/);
   expect(notes()).toEqual(["Bo pays late", "Ana's shop closes on Tuesdays"]);
+  // It works for other companies, too.
+  const oak = normalizeProjectRecord({ id: "oak", name: "website", companyName: "Oak", path: "" });
+  for (const content of ["- Delivery costs 5 €", "Oak closes at 6"]) await note({ content }, oak);
+  expect(notes()?.slice(2)).toEqual(["Oak: Delivery costs 5 €", "Oak closes at 6"]);
 });

@@ -1,6 +1,7 @@
 import { z } from "zod";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { checklistStepSchema, stepsMeant } from "#bots/manager/checklist.ts";
+import { localMinute } from "#common/text/local-day.ts";
 import { plainLine } from "#common/text/plain-line.ts";
 import { plainly } from "#common/text/plainly.ts";
 import type { taskToolFacts } from "#common/tools/task-tools.ts";
@@ -11,7 +12,7 @@ import { actionFlag, actionText } from "#conversation/protocol/agent-action.ts";
 import { findSession, messagesIn } from "#conversation/session/chat-store.ts";
 import { projectOfChat } from "#projects/chats/project-of-chat.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
-import { companyNameOf } from "#projects/hub/project-records.ts";
+import { companyNameOf, type ProjectRecord } from "#projects/hub/project-records.ts";
 import { describeActivityLog, entriesOfCompany } from "../browser/core/activity-log.ts";
 import { forgetMemory, isOfCompany } from "../browser/core/agent-memories.ts";
 import type { AgentMemory } from "../browser/core/autonomy-contract.ts";
@@ -75,11 +76,17 @@ const updateStateMd: ExtendedTool = async (action, { logActivity, signal, task }
     logActivity(action.tool, `Took a note out of the STATE.md of ${name}`);
     if (!text.trim()) return `✅ The note is gone from the STATE.md of ${name}.`;
   }
-  const { ok, botName } = await botManager.updateBotStateMarkdown(task.botId, text, true, hasReadOutside);
+  const { ok, botName } = await botManager.updateBotStateMarkdown(task.botId, text.trim() && withCompany(text.trim(), task.project), true, hasReadOutside);
   if (!ok) return '⚠️ update_state_md needs "content": the note to keep.';
   logActivity(action.tool, `Noted in the STATE.md of ${botName}`);
   return `✅ Noted in the STATE.md of ${botName}.`;
 };
+
+/** The bot has one memory for all of the owner's companies. */
+function withCompany(note: string, project: ProjectRecord | null): string {
+  const company = project ? companyNameOf(project) : "";
+  return plainly(note).includes(plainly(company)) ? note : `${company}: ${note.replace(/^[-•]\s*/, "")}`;
+}
 
 /** What he once pasted isn't his word. */
 function speakerOf({ sessionId, messageId, role }: { sessionId: string; messageId: string; role: string }): string {
@@ -105,7 +112,7 @@ const searchHistory: ExtendedTool = async (action, { logActivity, task }) => {
   const matches = [
     ...said.flatMap(({ sessionId, messageId, timestamp, role, snippet }, index) => [
       ...(said[index - 1]?.sessionId === sessionId ? [] : [chatHeading(sessionId)]),
-      `- ${new Date(timestamp).toLocaleString()}, ${speakerOf({ sessionId, messageId, role })}: ${snippet}`,
+      `- ${localMinute(timestamp)}, ${speakerOf({ sessionId, messageId, role })}: ${snippet}`,
     ]),
     ...projectMatches.map(({ projectName, file, excerpt }) => `- ${file} of ${projectName}: ${excerpt}`),
   ];

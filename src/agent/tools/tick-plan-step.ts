@@ -29,7 +29,7 @@ export async function tickPlanStep(
   // The reply may have added the step just before.
   const step = findIn(stepsInRequest(plan)) ?? findIn(headOf(await fetchPlanArtifact(plan.planId, plan.companyEntityId))?.checklist);
   if (!step) return unknown;
-  const changed = await setPlanStepStatus({ ...plan, step, status: status === "failed" ? "pending" : status });
+  const changed = await setPlanStepStatus({ ...plan, step, status: status === "failed" ? "pending" : status, request: task.replyId });
   if (!changed.ok) return `❌ The step was not ticked: ${changed.reason}`;
   const now = findStepAgain(headOf(changed.fullPlan)?.checklist ?? [], step);
   if (!now) return `⚠️ "${step.label}" isn't in the plan any more: the owner has changed it.`;

@@ -50,10 +50,10 @@ test("two windows that change different fields at once keep both, whichever hear
 
 test("a query filters, searches and sorts, with what lacks the field at the end", () => {
   for (const record of [
-    { id: "a", name: "Oolong", price: 9, kind: "tea", size: "10" },
-    { id: "b", name: "Sencha", price: 7, kind: "tea", size: "9.50 €" },
-    { id: "c", name: "Mug", kind: "ware", size: "" },
-    { id: "d", name: 'Pot 5" high', price: 9, kind: "ware", size: "1 pot" },
+    { id: "a", name: "Oolong", price: 9, kind: "tea", size: "10", day: "31.12.2026", from: "Österreich" },
+    { id: "b", name: "Sencha", price: 7, kind: "tea", size: "9.50 €", day: "2.1.2027", from: "Zypern" },
+    { id: "c", name: "Mug", kind: "ware", size: "", day: "2026-06-01", from: "oman" },
+    { id: "d", name: 'Pot 5" high', price: 9, kind: "ware", size: "1 pot", from: "Panama" },
   ]) {
     vi.advanceTimersByTime(1);
     add(record);
@@ -65,6 +65,8 @@ test("a query filters, searches and sorts, with what lacks the field at the end"
     [{ sortBy: "price" }, ["d", "a", "b", "c"]],
     [{ sortBy: "size ASC" }, ["b", "a", "d", "c"]],
     [{ sortBy: "size" }, ["d", "a", "b", "c"]],
+    [{ sortBy: "day ASC" }, ["c", "a", "b", "d"]],
+    [{ sortBy: "from ASC" }, ["c", "a", "d", "b"]],
     [{ filter: { kind: "tea", price: "" } }, ["b", "a"]],
     [{ filter: { price: "9" } }, []],
     [{ search: " OOLONG " }, ["a"]],

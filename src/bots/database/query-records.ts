@@ -57,8 +57,15 @@ function compare(one: {}, other: {}): number {
   const [number, otherNumber] = [numberOf(one), numberOf(other)];
   const isWord = Number.isNaN(number);
   if (isWord !== Number.isNaN(otherNumber)) return isWord ? 1 : -1;
-  const [value, otherValue] = isWord ? [one, other] : [number, otherNumber];
-  return value < otherValue ? -1 : Number(value > otherValue);
+  return isWord ? alphabet.compare(wordOf(one), wordOf(other)) : Math.sign(number - otherNumber);
+}
+
+/** "Österreich" stands beside "Oman", and "Table 10" behind "Table 9". */
+const alphabet = new Intl.Collator(undefined, { numeric: true });
+
+/** As most of Europe writes a day, "02.01.2027" would stand before "31.12.2026". */
+function wordOf(value: {}): string {
+  return String(value).replace(/^(\d{1,2})\.\s?(\d{1,2})\.\s?(\d{4})(?!\d)/, (_, day: string, month: string, year: string) => `${year}-${month.padStart(2, "0")}-${day.padStart(2, "0")}`);
 }
 
 function numberOf(value: {}): number {

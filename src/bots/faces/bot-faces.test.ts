@@ -108,6 +108,13 @@ it("keeps the owner's faces by style until he deletes them, with their files", a
   expect((await manager.getCategorizedCustomFaceLibrary()).anime_3d).toEqual([]);
   expect(deleted).toEqual([]);
   await manager.updateBotFacePreset(ann.id, "", "");
+  // A coding program may wear it, too.
+  const wornBy = (...programs: BotRecord[]) =>
+    manager.registerPlatformStudioBridge({ findBot: () => ann, findBots: () => programs, updateFace: () => {}, updateVoice: () => {} });
+  wornBy({ ...ann, id: "platform:cursor", customAvatarUrl: url });
+  await manager.deleteCustomFaceFromLibrary(url);
+  expect(deleted).toEqual([]);
+  wornBy();
   await manager.addCustomFaceToLibrary({ url });
   await manager.deleteCustomFaceFromLibrary(entry?.id ?? "");
   expect(deleted).toHaveLength(faceFrames.length);

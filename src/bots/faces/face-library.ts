@@ -1,13 +1,14 @@
 import { z } from "zod";
 import { faceCategories, faceRigVersion, type FaceCategory } from "#common/bots/face-bundle.ts";
 import { botAssetUrl } from "#common/net/bot-files.ts";
-import { entriesOf } from "#common/stored/entries.ts";
+import { entriesByName, entriesOf } from "#common/stored/entries.ts";
 import { withoutUndefined } from "#common/without-undefined.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { keyValueStore } from "#platform/storage/key-value-store.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
 import { changeCustomFaceLibrary, customFaces, forgetFace, getCustomFaceLibraryEntries, type CustomFaceEntry } from "../database/face-bundles.ts";
 import type { BotManagerCore } from "../manager/bot-manager-core.ts";
+import type { FacedBots } from "../manager/platform-studio.ts";
 import { normalizeFaceCategory } from "./face-category.ts";
 import { portraitOf } from "./face-choice.ts";
 import type { FaceOperations, NewFaceEntry } from "./face-types.ts";
@@ -15,14 +16,22 @@ import { addressesOf, computeFaceUrlHash, notePortraitAddress } from "./portrait
 
 type Library = Pick<FaceOperations, "getCategorizedCustomFaceLibrary" | "addCustomFaceToLibrary" | "deleteCustomFaceFromLibrary">;
 
-const deletedFaces = storedRecord<string[]>({ key: "daravor_deleted_custom_face_hashes_v1", schema: entriesOf(z.string()), initial: [] });
+/** By the portrait's hash; false for one that is back. */
+const deletedFaces = storedRecord<Record<string, boolean>>({ key: "daravor_deleted_faces_v1", schema: entriesByName(z.boolean()), initial: {} });
+/** Earlier versions kept those of each browser in a list. */
+const deletedHere = storedRecord<string[]>({ key: "daravor_deleted_custom_face_hashes_v1", schema: entriesOf(z.string()), initial: [] });
+const isDeleted = (hash: string) => deletedFaces.getState()[hash] ?? deletedHere.getState().includes(hash);
+const noteDeleted = (hash: string, isGone: boolean) => deletedFaces.update((faces) => ({ ...faces, [hash]: isGone }));
 const storedFaces = /^daravor_(?:custom_frames|face_bundle)_/;
 
 /** The portraits that the owner has made or brought. */
-export function createFaceLibrary(core: Pick<BotManagerCore, "getState">): Library {
+export function createFaceLibrary(core: Pick<FacedBots, "findWearers">): Library {
   return {
     async getCategorizedCustomFaceLibrary() {
-      const library = await getCustomFaceLibraryEntries();
+      const known = await getCustomFaceLibraryEntries();
+      const library = known.filter(({ id }) => !isDeleted(id));
+      // They were deleted in another browser.
+      if (library.length < known.length) await changeCustomFaceLibrary((entries) => entries.filter(({ id }) => !isDeleted(id)));
       const ofCategory = (category: FaceCategory) => library.filter((face) => face.category === category);
       return Object.fromEntries(faceCategories.map((category) => [category, ofCategory(category)])) as Record<FaceCategory, CustomFaceEntry[]>;
     },
@@ -30,7 +39,7 @@ export function createFaceLibrary(core: Pick<BotManagerCore, "getState">): Libra
     async addCustomFaceToLibrary(face) {
       if (!face.url.startsWith("data:image/")) return null;
       const id = computeFaceUrlHash(face.url);
-      deletedFaces.update((deleted) => deleted.filter((hash) => hash !== id));
+      noteDeleted(id, false);
       await changeCustomFaceLibrary((entries) => mergeFaces([...entries, face]));
       return customFaces.getState().library.find((entry) => entry.id === id) ?? null;
     },
@@ -38,10 +47,10 @@ export function createFaceLibrary(core: Pick<BotManagerCore, "getState">): Libra
     async deleteCustomFaceFromLibrary(face) {
       if (!face) return;
       const hash = face.startsWith("data:image/") ? computeFaceUrlHash(face) : face;
-      deletedFaces.update((deleted) => [...new Set([...deleted, hash])]);
+      noteDeleted(hash, true);
       await changeCustomFaceLibrary((entries) => entries.filter(({ id }) => id !== hash));
       // A bot that has this face keeps it.
-      const isWorn = core.getState().bots.some((bot) => computeFaceUrlHash(portraitOf(bot)) === hash);
+      const isWorn = core.findWearers().some((bot) => computeFaceUrlHash(portraitOf(bot)) === hash);
       if (isWorn) return;
       const pictures = [...addressesOf(hash), ...Object.values(await forgetFace(hash))];
       const files = new Set(pictures.filter((picture) => typeof picture === "string").flatMap((picture) => /^vyra-asset:\/\/(.+)$/.exec(picture)?.[1] ?? []));
@@ -65,10 +74,9 @@ export async function hydrateAndMigrateCustomFaceLibrary(core: BotManagerCore): 
 /** One entry for each portrait. What is said of it later holds; what is left out then is known from before. */
 function mergeFaces(faces: readonly NewFaceEntry[]): CustomFaceEntry[] {
   const merged = new Map<string, CustomFaceEntry>();
-  const deleted = deletedFaces.getState();
   for (const { url, ...face } of faces) {
     const id = computeFaceUrlHash(url);
-    if (!url.startsWith("data:image/") || deleted.includes(id)) continue;
+    if (!url.startsWith("data:image/") || isDeleted(id)) continue;
     const { category, botId, prompt, fileName, createdAt = Date.now() } = { ...merged.get(id), ...withoutUndefined(face) };
     merged.set(id, { id, url, category: normalizeFaceCategory(category, prompt, botId), ...withoutUndefined({ botId, prompt, fileName }), createdAt });
   }

@@ -1,7 +1,7 @@
 import { expect, it } from "vitest";
-import { dutiesOf, withDuties } from "./bot-duties.ts";
+import { correctionOf, dutiesOf, withDuties } from "./bot-duties.ts";
 import { botMemoryBlock } from "./bot-memory-block.ts";
-import { newBot } from "./bot-program.ts";
+import { newBot, withNote } from "./bot-program.ts";
 
 const told = "You book tables.";
 
@@ -19,4 +19,12 @@ it("is told what its owner has rewritten, and none of the old", () => {
   expect(block).toContain("1. Read the mail\n2. Book a room");
   expect(JSON.stringify(corrected) + block).not.toMatch(/tables|window/);
   expect(corrected.shortDescription).toBe("You book rooms.");
+});
+
+it("keeps what it has noted while its owner corrected its notes", () => {
+  const bot = newBot("host", { name: "Host", stateMarkdown: "# Host\n- Ana likes the window" });
+  const before = dutiesOf(bot);
+  const now = dutiesOf({ ...bot, stateMarkdown: withNote(bot, "Bo comes at 8") });
+  expect(correctionOf(before, before, now)).toEqual({});
+  expect(correctionOf(before, { ...before, notes: "# Host\n- Ana likes the door" }, now).notes).toMatch(/^# Host\n- Ana likes the door\n## .*\n- .* Bo comes at 8$/);
 });

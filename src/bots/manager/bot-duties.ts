@@ -23,6 +23,13 @@ export function dutiesOf(bot: BotRecord): BotDuties {
   };
 }
 
+/** What the owner has changed since he began to read. The bot may have gone on noting things: those stay. */
+export function correctionOf(before: BotDuties, corrected: BotDuties, now: BotDuties): Partial<BotDuties> {
+  const changed: Partial<BotDuties> = Object.fromEntries(Object.entries(corrected).filter(([name, text]) => text !== before[name as keyof BotDuties]));
+  const added = now.notes.startsWith(before.notes) ? now.notes.slice(before.notes.length) : "";
+  return changed.notes === undefined ? changed : { ...changed, notes: `${changed.notes}\n${added.trim()}`.trim() };
+}
+
 /** Changes only what is given. */
 export function withDuties(bot: BotRecord, { prompt, features, routine, rules, notes }: Partial<BotDuties>): BotRecord {
   const own = ownFeatures(bot);

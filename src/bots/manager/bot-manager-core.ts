@@ -1,4 +1,4 @@
-import { mergeBots } from "#common/bots/bot-copies.ts";
+import { mergeBots, mergeGameProfiles } from "#common/bots/bot-copies.ts";
 import { withUnread } from "#common/stored/entries.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
@@ -41,8 +41,10 @@ export class BotManagerCore implements Observable<BotManagerState> {
   #shellStands: "unknown" | "behind" | "known" = "unknown";
   #waitingWrite: ReturnType<typeof setTimeout> | undefined;
 
-  /** The studio opens with the bot that was chosen there, not with a pop-out's. */
+  /** The studio opens with the bot that was chosen there last, not with a pop-out's. */
   #isPopout = false;
+  /** Whether one was chosen here that isn't stored yet: another window may have chosen one since this one did. */
+  #isChoiceNew = false;
 
   /** In the window of one bot, that bot is the active one, whatever is done there or in the others. */
   isBotWindow = false;
@@ -66,6 +68,7 @@ export class BotManagerCore implements Observable<BotManagerState> {
       const own = this.#isPopout ? undefined : this.find(windowStore.read(ownBotKey));
       this.change(() => ({ activeBotId: own?.id ?? stored.activeBotId }));
     }
+    this.#isChoiceNew = false;
     const windowBot = this.find(botOfWindow());
     if (windowBot) this.change(() => ({ activeBotId: windowBot.id }));
     this.isBotWindow = windowBot !== undefined;
@@ -96,7 +99,9 @@ export class BotManagerCore implements Observable<BotManagerState> {
   /** Changes the state without a word to anybody. */
   change(change: Change): void {
     const { activeBotId, bots } = this.#state;
-    const next = { ...this.#state, ...change(this.#state), ...(this.isBotWindow && { activeBotId }) };
+    const changed = change(this.#state);
+    this.#isChoiceNew ||= changed.activeBotId !== undefined;
+    const next = { ...this.#state, ...changed, ...(this.isBotWindow && { activeBotId }) };
     this.#state = { ...next, bots: noteBotChanges(bots, next.bots) };
   }
 
@@ -164,6 +169,7 @@ export class BotManagerCore implements Observable<BotManagerState> {
     clearTimeout(this.#waitingWrite);
     const isStored = this.#stored.update((current) => this.#storeOver(current));
     if (!isStored) this.#stored.update((current) => withoutExpressions(this.#storeOver(current)));
+    this.#isChoiceNew = false;
     if (this.#shellStands !== "known") return void (this.#shellStands = "behind");
     const copy = withUnread(this.#storeOver(this.#stored.getState()), this.#shellsCopy);
     await getShellBridge()?.botMarketSave?.(copy).catch(() => {});
@@ -177,7 +183,7 @@ export class BotManagerCore implements Observable<BotManagerState> {
   #storeOver(current: PersistedBotStore | null): PersistedBotStore {
     const store = persistedForm(this.#state);
     if (!current) return store;
-    const activeBotId = this.#isPopout ? current.activeBotId : store.activeBotId;
+    const activeBotId = this.#isChoiceNew && !this.#isPopout ? store.activeBotId : current.activeBotId;
     const { deletedBotIds, deletedBotsAt } = current;
     return { ...store, activeBotId, deletedBotIds, deletedBotsAt, bots: withoutDeleted(mergeBots(store.bots, current.bots), deletedBotIds) };
   }
@@ -195,8 +201,8 @@ export class BotManagerCore implements Observable<BotManagerState> {
 
   #takeOver(store: PersistedBotStore): void {
     // Every window with chats has an active bot of its own.
-    const { activeBotId } = isPanelWindow() ? store : this.#state;
-    const next = { ...store, activeBotId, bots: withoutDeleted(mergeBots(this.#state.bots, store.bots), store.deletedBotIds) };
+    const { activeBotId, ...shared } = store;
+    const next = { ...shared, ...(isPanelWindow() && { activeBotId }), bots: withoutDeleted(mergeBots(this.#state.bots, store.bots), store.deletedBotIds) };
     const names = Object.keys(next) as (keyof PersistedBotStore)[];
     if (names.every((name) => next[name] === this.#state[name])) return;
     this.change(() => next);
@@ -215,7 +221,7 @@ export class BotManagerCore implements Observable<BotManagerState> {
   #takeFromOthers(store: PersistedBotStore | null): void {
     if (!store) return;
     this.#followOtherBrowsers(store);
-    this.#takeOver({ ...persistedForm(this.#state), bots: store.bots });
+    this.#takeOver({ ...persistedForm(this.#state), bots: store.bots, gameProfiles: mergeGameProfiles(this.#state.gameProfiles, store.gameProfiles) });
   }
 
   /** In another one, the owner may have deleted a bot that this one still has, or made one again that he has deleted here. */

@@ -64,8 +64,11 @@ it("shows a phone the bots of its computer by the names that they have there", a
   await manager.selectBot("own", undefined, true);
   expect(manager.getActiveBot()?.name).toBe("Tea Clerk");
   const [before] = [manager.getState().bots];
-  await manager.takeBotsOfComputer([{ id: cofounder, name: "Ann", ...told }]);
+  await manager.takeBotsOfComputer([{ id: "own", name: "Tea Clerk", ...told }, { id: cofounder, name: "Ann", ...told }]);
   expect(manager.getState().bots).toBe(before);
+  // It was deleted there.
+  await manager.takeBotsOfComputer([{ id: cofounder, name: "Ann", ...told }]);
+  expect(manager.getState().bots).toEqual(before?.filter(({ id }) => id !== "own"));
 });
 
 describe("windows", () => {
@@ -97,10 +100,12 @@ describe("windows", () => {
       expect(botOf(window, cofounder)?.conversationId).toBe("chat_1");
     }
     expect(other.getActiveBot()?.name).toBe("Gardener");
-    expect(openWindow().getActiveBot()).toEqual(baker);
+    // A new one begins with the chat that was opened last, and so with its bot, whatever others have stored since.
+    expect(openWindow().getActiveBot()?.name).toBe("Gardener");
     await other.selectBot(cofounder, undefined, true);
     await manager.setBotConversationId(cofounder, "chat_2");
-    expect(openWindow({ isReload: true }).getActiveBot()?.id).toBe(cofounder);
+    for (const isReload of [true, false]) expect(openWindow({ isReload }).getActiveBot()?.id).toBe(cofounder);
+    await manager.selectBot(baker.id, undefined, true);
     expect(openWindow().getActiveBot()?.name).toBe("Baker");
   });
 
@@ -117,7 +122,7 @@ describe("windows", () => {
     await manager.programOrUpgradeBot({ name: "Baker" });
     localStorage.setItem(botStoreKey, oldText);
     passOnChanges();
-    expect(openWindow().getActiveBot()?.name).toBe("Baker");
+    expect(openWindow().getState().bots[0]?.name).toBe("Baker");
   });
 
   it("of a single bot judge that bot's rights, whichever the main window has chosen", async () => {
@@ -389,11 +394,13 @@ describe("housekeeping", () => {
     const first = await start(localStorage.getItem(botStoreKey) ?? "null");
     const baker = await first.programOrUpgradeBot({ name: "Baker" });
     const ofSecond = localStorage.getItem(botStoreKey) ?? "";
+    await (await first.openGameCompanion()).buildOrUpdateGameProfile({ gameTitle: "Chess" });
     await first.deleteOwnBot(baker.id);
     const ofFirst = localStorage.getItem(botStoreKey) ?? "";
 
     const second = await start(ofSecond);
     expect(botOf(second, baker.id)).toBeUndefined();
+    expect(second.getState().gameProfiles.map(({ gameTitle }) => gameTitle)).toEqual(["Chess", "Diablo IV"]);
     await second.programOrUpgradeBot({ id: baker.id, name: "Baker" });
     expect(botOf(await start(ofFirst), baker.id)).toBeDefined();
     expect(botOf(await start(localStorage.getItem(botStoreKey) ?? ""), baker.id)).toBeDefined();

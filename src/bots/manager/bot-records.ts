@@ -75,3 +75,9 @@ export type BotRecord = z.output<typeof botRecordSchema>;
 export function isOwnBot({ isOfficial, isSelfProgrammed, sealedDaravorBase64 }: BotRecord): boolean {
   return !isOfficial && (isSelfProgrammed === true || sealedDaravorBase64 !== undefined);
 }
+
+/** Of two that are called alike, the owner means the one that he has made: a sealed one is its maker's. */
+export function findNamesake(bots: readonly BotRecord[], name: string): BotRecord | undefined {
+  const namesakes = bots.filter((bot) => bot.name.toLowerCase() === name.trim().toLowerCase());
+  return namesakes.find((bot) => isOwnBot(bot) && !bot.sealedDaravorBase64) ?? namesakes[0];
+}

@@ -7,6 +7,8 @@ export const checklistStepSchema = z.object({
   /** How to tell that the step is done. */
   verification: z.string(),
   status: z.enum(["pending", "in_progress", "done", "failed"]),
+  /** The change of files with which it was done: once that is taken back, it is open again. */
+  doneFor: z.string().optional(),
 });
 
 /** One step of a bot's checklist, of the pinned task or of a project. */

@@ -9,6 +9,8 @@ export type PlatformFace = Omit<FacedBot, "id" | "category"> & Pick<BotRecord, "
 export interface PlatformStudioBridge {
   /** The program as a bot would be. */
   findBot(platformBotId: string): BotRecord;
+  /** Those that the owner has changed. */
+  findBots(): BotRecord[];
   updateFace(platformBotId: string, face: PlatformFace): void;
   updateVoice(platformBotId: string, voice: BotVoiceProfile): void;
 }
@@ -20,13 +22,16 @@ export function isPlatformBot(botId: string): boolean {
 }
 
 /** Whom faces and voices belong to. */
-export type FacedBots = Pick<BotManagerCore, "getState" | "find" | "changeBot" | "save" | "emit">;
+export interface FacedBots extends Pick<BotManagerCore, "getState" | "find" | "changeBot" | "save" | "emit"> {
+  findWearers(): readonly BotRecord[];
+}
 
 /** The manager's bots, and the coding programs beside them. */
 export function withPlatforms(core: BotManagerCore): FacedBots {
   const bridgeTo = (botId: string | null) => (botId && isPlatformBot(botId) ? core.platformStudio : null);
   return {
     getState: core.getState,
+    findWearers: () => [...core.getState().bots, ...(core.platformStudio?.findBots() ?? [])],
     find: (botId) => (botId && bridgeTo(botId)?.findBot(botId)) || core.find(botId),
     changeBot(botId, change) {
       const bridge = bridgeTo(botId);

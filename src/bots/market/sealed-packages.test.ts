@@ -28,6 +28,11 @@ test("a sealed bot's next package leaves it what the owner has given it, but no 
     systemPrompt: expect.stringContaining("French"), facePresetId: "gamer_valkyrie", customFeatures: ["AES-256-GCM Sealed IP"],
   })]);
   expect(manager.canBotExecuteSystemOrBrowserTools(id).allowed).toBe(false);
+
+  await manager.programOrUpgradeBot({ id: "own", name: "Baker" });
+  metadata.botId = "other";
+  await take("three");
+  expect((await manager.programOrUpgradeBot({ name: "baker", systemPrompt: "Answer in German." })).id).toBe("own");
 });
 
 test("what its owner wrote as the bot's whole prompt stays sealed", async () => {

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import type { BotVoiceClip } from "#common/operations/bot-operations.ts";
+import { pause } from "#common/pause.ts";
 import type { BotVoiceProfile } from "#common/voice/voice-profile.ts";
 import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
 import { loadSettings, updateSettings } from "#settings/settings-store.ts";
@@ -25,6 +26,8 @@ const withVoice = (voiceProfile: BotVoiceProfile, customFacePrompt?: string) => 
 
 beforeEach(async () => {
   localStorage.clear();
+  dispatchEvent(new StorageEvent("storage", { key: null }));
+  await pause(0);
   manager = openWindow();
   ann = await manager.programOrUpgradeBot({ name: "Ann" });
   bea = await manager.programOrUpgradeBot({ name: "Bea" });
@@ -135,11 +138,18 @@ it("lists the owner's own voices, newest first, and forgets none for a face", as
   expect([saved.length, saved[0]?.title, saved.at(-1)?.title]).toEqual([40, "Voice 39", "Voice 0"]);
 });
 
+it("keeps the voices of earlier versions, which stood in one record", async () => {
+  localStorage["daravor_saved_custom_voices_v1"] = JSON.stringify([{ id: "custom_voice_butler", title: "A butler", description: "A butler", voiceProfile: {}, createdAt: 1 }]);
+  dispatchEvent(new StorageEvent("storage", { key: "daravor_saved_custom_voices_v1" }));
+  await manager.createAndInstallVoiceForBot(ann.id, "A calm maid");
+  expect((await manager.getSavedCustomVoices()).map(({ title }) => title)).toEqual(["A calm maid", "A butler"]);
+});
+
 it("has saved a new voice when it tells of the bot that got it", async () => {
   const saved: string[] = [];
-  ends.push(manager.subscribe(() => void saved.push(localStorage["daravor_saved_custom_voices_v1"])));
+  ends.push(manager.subscribe(() => void saved.push(Object.keys(localStorage).join())));
   await manager.createAndInstallVoiceForBot(ann.id, "A gruff old dwarf");
-  expect(saved[0]).toContain("A gruff old dwarf");
+  expect(saved[0]).toContain("daravor_own_voices_v1/custom_voice_a_gruff_old_dwarf");
 });
 
 it("gives a voice that was made for one bot to another without its character and recordings", async () => {

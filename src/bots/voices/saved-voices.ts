@@ -6,6 +6,7 @@ import { slugOf } from "#common/text/slug-of.ts";
 import { wordsIn } from "#common/text/words-in.ts";
 import { withoutUndefined } from "#common/without-undefined.ts";
 import { botVoiceProfileSchema, type BotVoiceProfile } from "#common/voice/voice-profile.ts";
+import { storedList } from "#platform/storage/stored-list.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
 import { inferCharacterVoiceDnaFromDescription } from "./voice-from-description.ts";
 import { healFemaleCharacterVoiceIfMale } from "./voice-profile.ts";
@@ -23,13 +24,18 @@ const faceId = /^(?:anime|[a-z\d]+(?:_[a-z\d]+)+)$/;
 /** Another bot that gets the voice keeps its own character, face and recordings. */
 const ownOfBot = { traits: undefined, boundFaceId: undefined, emotionalAudioClips: undefined, referenceAudioUrl: undefined, referenceAudioName: undefined, isGivenToAll: undefined };
 
-const savedVoices = storedRecord<SavedCustomVoice[]>({
+const savedVoices = storedList<SavedCustomVoice>({
+  key: "daravor_own_voices_v1", schema: savedVoiceSchema, idOf: ({ id }) => id, compare: (one, other) => other.createdAt - one.createdAt,
+});
+/** Earlier versions kept those of each browser in one record. */
+const browsersVoices = storedRecord<SavedCustomVoice[]>({
   key: "daravor_saved_custom_voices_v1", schema: entriesOf(savedVoiceSchema), initial: [],
 });
 
 /** The owner's own voices, newest first. Characters that he has described for a face get one, too. */
 export function readSavedVoices(faceDescriptions: readonly string[]): readonly SavedCustomVoice[] {
-  const healed = savedVoices.getState().filter(({ description }) => characterIn(description)).map((saved) => {
+  const stored = knownVoices();
+  const healed = stored.filter(({ description }) => characterIn(description)).map((saved) => {
     const voiceProfile = healFemaleCharacterVoiceIfMale(saved.voiceProfile, saved.description);
     return voiceProfile.geminiVoiceName === saved.voiceProfile.geminiVoiceName ? saved : { ...saved, voiceProfile };
   });
@@ -41,7 +47,7 @@ export function readSavedVoices(faceDescriptions: readonly string[]): readonly S
     const referenceAudioName = `${archetypeLabel} (${voice.geminiVoiceName})`;
     return [newSavedVoice(list, description, { ...voice, referenceAudioName, updatedAt: Date.now() }), ...list];
   }, healed);
-  const isChanged = voices.length > healed.length || healed.some((voice, index) => voice !== savedVoices.getState()[index]);
+  const isChanged = voices.length > healed.length || healed.some((voice, index) => voice !== stored[index]);
   if (isChanged) savedVoices.update(() => voices);
   return voices;
 }
@@ -50,14 +56,25 @@ export function readSavedVoices(faceDescriptions: readonly string[]): readonly S
 export function saveVoice(text: string, voice: BotVoiceProfile): SavedCustomVoice | null {
   const description = characterIn(text);
   if (!description) return null;
-  const saved = newSavedVoice(savedVoices.getState(), description, withoutUndefined({ ...voice, ...ownOfBot, voicePersonaPrompt: description }));
+  const saved = newSavedVoice(knownVoices(), description, withoutUndefined({ ...voice, ...ownOfBot, voicePersonaPrompt: description }));
   savedVoices.update((voices) => [saved, ...voices.filter((known) => !isOf(known, description))].slice(0, mostSaved));
   return saved;
 }
 
+function knownVoices(): readonly SavedCustomVoice[] {
+  const earlier = browsersVoices.getState();
+  if (earlier.length > 0) {
+    savedVoices.update((voices) => [...voices, ...earlier.filter(({ id }) => !voices.some((known) => known.id === id))]);
+    browsersVoices.update(() => []);
+  }
+  return savedVoices.getState();
+}
+
 function newSavedVoice(voices: readonly SavedCustomVoice[], description: string, voiceProfile: BotVoiceProfile): SavedCustomVoice {
   const short = description.length > longestTitle ? `${firstCharacters(description, longestTitle).trimEnd()}…` : description;
-  return { id: newIdFor(voices, description), title: short, description, voiceProfile, createdAt: Date.now() };
+  // Several may be made at once, and the newest stands first.
+  const createdAt = Math.max(Date.now(), (voices[0]?.createdAt ?? 0) + 1);
+  return { id: newIdFor(voices, description), title: short, description, voiceProfile, createdAt };
 }
 
 /** "" for a mere id. */

@@ -11,6 +11,8 @@ export const botCopiesSchema = z.looseObject({
   bots: z.array(z.looseObject({ id: z.string(), updatedAt: z.number().optional(), partTimes: changeTimesSchema.optional() })),
   deletedBotIds: z.array(z.string()).catch([]),
   deletedBotsAt: z.record(z.string(), z.number()).catch({}),
+  /** What the owner's bots know of his games. */
+  gameProfiles: z.array(z.looseObject({ id: z.string(), updatedAt: z.number() })).catch([]),
 });
 export type BotCopies = z.infer<typeof botCopiesSchema>;
 
@@ -31,19 +33,27 @@ export function mergeBots<Bot extends BotCopy>(own: readonly Bot[], others: read
   return merged.length === own.length && merged.every((bot, index) => bot === own[index]) ? own : merged;
 }
 
+/** No profile is ever deleted. The same list comes back when there is nothing new. */
+export function mergeGameProfiles<Profile extends { id: string; updatedAt: number }>(own: Profile[], others: readonly Profile[]): Profile[] {
+  const newer = others.filter(({ id, updatedAt }) => updatedAt > (own.find((profile) => profile.id === id)?.updatedAt ?? -1));
+  return newer.length === 0 ? own : [...newer, ...own.filter(({ id }) => !newer.some((profile) => profile.id === id))];
+}
+
 /** The given copy with what is newer in the known one. A bot that was deleted stays so, unless it was changed since. */
 export function mergeBotCopies(known: BotCopies, given: BotCopies): BotCopies {
   const deletedBotsAt = { ...known.deletedBotsAt };
   for (const [id, time] of Object.entries(given.deletedBotsAt)) deletedBotsAt[id] = Math.max(time, deletedBotsAt[id] ?? 0);
   const bots = mergeBots(given.bots, known.bots).filter(({ id, updatedAt = 0 }) => updatedAt >= (deletedBotsAt[id] ?? 0));
   const deletedBotIds = [...new Set([...known.deletedBotIds, ...given.deletedBotIds])].filter((id) => !bots.some((bot) => bot.id === id));
-  return { ...given, bots, deletedBotIds, deletedBotsAt };
+  return { ...given, bots, deletedBotIds, deletedBotsAt, gameProfiles: mergeGameProfiles(given.gameProfiles, known.gameProfiles) };
 }
 
-/** Only the bots that are new, or were changed. Null where nothing was, and none deleted. */
+/** Only the bots and games that are new, or were changed. Null where nothing was, and none deleted. */
 export function newsOfBots(known: BotCopies, next: BotCopies): BotCopies | null {
   const before = new Map(known.bots.map((bot) => [bot.id, bot]));
   const bots = next.bots.filter((bot) => bot.updatedAt !== undefined && !isSameVersion(before.get(bot.id) ?? {}, bot));
   const isSameList = next.deletedBotIds.length === known.deletedBotIds.length && next.deletedBotIds.every((id) => known.deletedBotIds.includes(id));
-  return bots.length === 0 && isSameList ? null : { bots, deletedBotIds: next.deletedBotIds, deletedBotsAt: next.deletedBotsAt };
+  const gameProfiles = next.gameProfiles.filter(({ id, updatedAt }) => updatedAt > (known.gameProfiles.find((profile) => profile.id === id)?.updatedAt ?? -1));
+  const { deletedBotIds, deletedBotsAt } = next;
+  return bots.length + gameProfiles.length === 0 && isSameList ? null : { bots, deletedBotIds, deletedBotsAt, gameProfiles };
 }

@@ -138,6 +138,8 @@ export interface PageDriverOperations {
   pageReadDrawn(request: z.infer<typeof drawnSchema>): Promise<readonly DrawnLayer[]>;
   /** What presses have left in the browser for the site of a page, which may send it later. With `isSeen`, it may: somebody has read it. */
   pageKeptUnseen(request: z.infer<typeof keptSchema>): Promise<readonly string[]>;
+  /** What a page says, with `stepMark`, while it waits to turn into another one and runs no script; "" for any other. */
+  pageSaidLeaving(request: z.infer<typeof heldSchema>): Promise<string>;
   /** Answers with all that has begun to wait since it was asked last, as soon as there is anything, or with null when the page is held no longer. */
   pageNextSending(request: z.infer<typeof heldSchema>): Promise<readonly HeldRequest[] | null>;
   /** For some of what waits; without `ids`, for all that waits and all that the press still sends. What is refused by its id stays so. */
@@ -153,6 +155,7 @@ export const pageDriverArguments: ArgumentSchemas<PageDriverOperations> = {
   pageKeepDrawn: z.tuple([heldSchema]),
   pageReadDrawn: z.tuple([drawnSchema]),
   pageKeptUnseen: z.tuple([keptSchema]),
+  pageSaidLeaving: z.tuple([heldSchema]),
   pageNextSending: z.tuple([heldSchema]),
   pageAnswerSending: z.tuple([heldSchema.extend({ isAllowed: z.boolean(), ids: z.array(z.number().int()).readonly().optional() })]),
 };

@@ -7,6 +7,8 @@ const newProjectSchema = z.object({
   description: z.string().optional(),
   targetUrl: z.string().optional(),
   status: z.string().optional(),
+  /** The id of a project whose folder is gone, and which begins anew with this. */
+  insteadOf: z.string().optional(),
   /** Each replaces the text that the plan file starts with. */
   masterPlanContent: z.string().optional(),
   architecturePlanContent: z.string().optional(),

@@ -9,6 +9,8 @@ export const planChecklistItemSchema = z.object({
   status: z.enum(["pending", "in_progress", "done"]),
   /** When the status was last changed without a new text. */
   changedAt: z.number().optional(),
+  /** The change of files with which it was done: once that is taken back, it is open again. */
+  doneFor: z.string().optional(),
 });
 
 const planCommentSchema = z.object({

@@ -14,6 +14,7 @@ it.each<[string, string[], string | null]>([
   ["that costs", ["tea that costs", "it costs more than that"], "tea that costs"],
   ["harlow", ["| No. | Client |\n|---|:--|\n| 2041 | Harlow |\nThat is all"], "No. · Client 2041 · Harlow That is all"],
   ["session", ["### 🖥️ Remote Session Reply — Laptop\n\nAn afternoon session"], "An afternoon session"],
+  ["joe's", ["Joe’s Pizza"], "Joe’s Pizza"],
   ["  ", ["tea"], null],
   ["milk", ["tea", ""], null],
   // Neither cut leaves half an emoji.

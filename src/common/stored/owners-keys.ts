@@ -35,6 +35,7 @@ export const ownersKeys: readonly string[] = [
   "daravor_agent_memories_v1",
   "vyra_domain_playbook_rules_v1",
   "daravor_living_checklist_v1",
+  "daravor_learned_forgotten_v1",
   // The docked pages, and who is signed in there, are the host's.
   "daravor_account_partitions_v1",
   "daravor_account_sites_v1",

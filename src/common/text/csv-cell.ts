@@ -8,5 +8,5 @@ export function notFormula(text: string): string {
 
 export function csvCell(text: string): string {
   const plain = notFormula(text);
-  return /[",\n\r]/.test(plain) ? `"${plain.replaceAll('"', '""')}"` : plain;
+  return /[",;\n\r]/.test(plain) ? `"${plain.replaceAll('"', '""')}"` : plain;
 }

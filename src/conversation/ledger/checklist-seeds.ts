@@ -27,7 +27,7 @@ const record =
   + "payment|payout|price|product|quote|receipt|review|statement|subscriber|transaction|visit)";
 const dataWord = phrasePattern(
   "data", "records", `${record}s?`, "jobd", "sms", "tables?", "pages?", "accounting", "features?",
-  "dashboard", "2024", "2025", "2026", "jobber", "quickbooks", "lindbrook", "gohighlevel", "stripe", "portal", "website",
+  "dashboard", "20[23]\\d", "jobber", "quickbooks", "lindbrook", "gohighlevel", "stripe", "portal", "website",
   "account",
 );
 

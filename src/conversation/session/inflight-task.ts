@@ -2,6 +2,7 @@ import { z } from "zod";
 import { taskInHandKeys } from "#common/operations/page-store-operations.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
 import { windowStore } from "#platform/storage/window-store.ts";
+import { windowId } from "#platform/windows/broadcast.ts";
 
 const inflightTaskSchema = z.object({
   sessionId: z.string(),
@@ -21,6 +22,8 @@ const inflightTaskSchema = z.object({
   label: z.string().optional(),
   /** The message that was being written. */
   replyId: z.string().optional(),
+  /** The window that is at it. */
+  windowId: z.string().optional(),
 });
 
 /** The trace of a running task, from which it can go on after a crash. */
@@ -35,7 +38,8 @@ export const inflightTask = storedRecord<InflightTaskRecord | null>({
 
 const ownKey = "daravor_own_inflight_task_v1";
 
-export function noteInflightTask(task: InflightTaskRecord): void {
+export function noteInflightTask(trace: InflightTaskRecord): void {
+  const task = { ...trace, windowId };
   inflightTask.update(() => task);
   windowStore.write(ownKey, JSON.stringify(task));
 }

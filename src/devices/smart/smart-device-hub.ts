@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { asPaired, withFoundDevices } from "#common/devices-at-home.ts";
+import { asPaired, foundAgain, withFoundDevices } from "#common/devices-at-home.ts";
 import { doorPort, doorTokenHeader } from "#common/fleet/door-protocol.ts";
 import {
   activeHandoffSchema, escalationAlertSchema, pairedDeviceSchema, shippedPin, type ActiveHandoff, type EscalationAlert, type PairedDevice, type SmartDeviceOperations,
@@ -10,7 +10,7 @@ import { request } from "#platform/http/request.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { observable } from "#platform/state/observable.ts";
 import { onBroadcast, sendBroadcast } from "#platform/windows/broadcast.ts";
-import { loadSettings } from "#settings/settings-store.ts";
+import { loadSettings, updateSettings } from "#settings/settings-store.ts";
 import { connectWatch, hasBluetooth, type ConnectedWatch } from "./ble-watch.ts";
 import { embedSnippet, type EmbedOptions } from "./embed-snippet.ts";
 import { callHomeAssistantService, pulseSmartLightsStatus } from "./home-assistant.ts";
@@ -140,10 +140,14 @@ export const smartDeviceHub = {
 
   async scanLanDevices(): Promise<PairedDevice[]> {
     const { smartDeviceLanScan } = getShellBridge() ?? {};
+    const { defaultSmartTvIp } = loadSettings();
+    const usual = defaultSmartTvIp ? (await knownDevices()).find(({ ip }) => ip === defaultSmartTvIp) : undefined;
     const answer = smartDeviceLanScan ? await smartDeviceLanScan().catch(() => []) : (await askBridge("lan-scan", {}))?.["devices"];
     const found = foundSchema.safeParse(answer).data ?? [];
     const now = Date.now();
     if (found.length > 0) await smartDeviceHub.savePairedDevices(withFoundDevices(await knownDevices(), found, now));
+    const usualIp = usual && foundAgain(usual, found)?.ip;
+    if (usualIp && usualIp !== defaultSmartTvIp) await updateSettings((settings) => ({ ...settings, defaultSmartTvIp: usualIp }));
     return found.map((device) => asPaired(device, now));
   },
 

@@ -1,6 +1,8 @@
 // @vitest-environment happy-dom
 import { expect, it, vi } from "vitest";
+import { asPaired } from "#common/devices-at-home.ts";
 import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
+import { loadSettings, updateSettings } from "#settings/settings-store.ts";
 import { connectWatch, readHeartRate } from "./ble-watch.ts";
 import { buttonSnippet, embedSnippet } from "./embed-snippet.ts";
 import { smartDeviceHub } from "./smart-device-hub.ts";
@@ -73,6 +75,22 @@ it("forgets no device that another window has found", async () => {
   setShellBridge({ smartDeviceSaveState: () => Promise.reject(new Error("The host does not answer.")) } as unknown as ShellBridge);
   await expect(smartDeviceHub.changePin("1357")).rejects.toThrow("does not answer");
   expect(smartDeviceHub.getState().devicePin).toBe("2468");
+  setShellBridge(null);
+});
+
+it("knows the owner's usual television again when his router has given it another address", async () => {
+  const television = (ip: string, mac: string) => ({ id: `tv_${ip}`, name: "TV", brand: "lg", type: "tv" as const, ip, port: 3000, mac });
+  const before = [television("10.0.0.5", "aa"), television("10.0.0.6", "bb")].map((device) => asPaired(device, 1));
+  const offered: Partial<ShellBridge> = {
+    smartDeviceGetState: async () => ({ pairedDevices: before }) as never,
+    smartDeviceSaveState: async () => {},
+    smartDeviceLanScan: async () => [television("10.0.0.9", "aa")],
+  };
+  setShellBridge(offered as ShellBridge);
+  await updateSettings((settings) => ({ ...settings, defaultSmartTvIp: "10.0.0.5" }));
+  await smartDeviceHub.scanLanDevices();
+  expect(smartDeviceHub.getState().pairedDevices.map(({ ip }) => ip)).toEqual(["10.0.0.9", "10.0.0.6"]);
+  expect(loadSettings().defaultSmartTvIp).toBe("10.0.0.9");
   setShellBridge(null);
 });
 

@@ -24,5 +24,6 @@ it("tells the visitors of each website only of the company that it belongs to", 
   for (const named of sites) ask({ id: `to ${named}`, botId: named, message: "When?" });
   await vi.waitFor(() => expect(replies.size).toBe(5));
   expect(sites.map((named) => replies.get(`to ${named}`))).toEqual(["Open at 9", "Open at 11", "Open at 9", "Open at 9", null]);
+  expect(vi.mocked(askReviewer).mock.calls[0]?.[0].system, "who asks whether it is open today").toMatch(/There it is \w+day, \d{4}-\d\d-\d\d \d\d:\d\d\./);
   stop();
 });

@@ -70,6 +70,9 @@ it.each<[string, PlanChecklistItem[], PlanChecklistItem[], string[]]>([
     [step(1, "Test", "pending", "Phase 1: Draw"), step(2, "Test", "pending", "Phase 2: Build")], ["pending", "done"],
   ],
   ["but ticks nothing in a phase that is new", [step(1, "Test", "done", "One")], [step(1, "Test", "pending", "One"), step(2, "Test", "pending", "Two")], ["done", "pending"]],
+  ["but not into the next month", [step(1, "Pay the rent", "done", "December")], [step(1, "Pay the rent", "pending", "January")], ["pending"]],
+  ["nor into the next week or day", [step(1, "a", "done", "Week 53"), step(2, "b", "done", "2026-12-31")], [step(1, "a", "pending", "Week 1"), step(2, "b", "pending", "2027-01-01")], ["pending", "pending"]],
+  ["to a later date", [step(1, "Order", "done", "Launch, 31 December")], [step(1, "Order", "pending", "Launch, 4 January")], ["done"]],
   ["in any script", [step(1, "Тест", "done"), step(2, "🎉", "done")], [step(1, "Тест", "pending"), step(2, "План", "pending"), step(3, "🚀", "pending")], ["done", "pending", "pending"]],
 ])("carries over progress %s", (_, previous, checklist, statuses) => {
   expect(carryOverChecklistProgress(checklist, previous).map(({ status }) => status)).toEqual(statuses);

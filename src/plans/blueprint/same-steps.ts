@@ -1,5 +1,6 @@
 import type { PlanChecklistItem } from "#common/plans/plan-record.ts";
 import { wordsIn } from "#common/text/words-in.ts";
+import { isNamedTime } from "./named-time.ts";
 import { withoutPhaseNumber } from "./phase-number.ts";
 
 /** What makes two steps the same, however they are written. */
@@ -41,13 +42,18 @@ export function pairSteps(
       const open = same.length > alike.length ? same.find(({ status }) => status !== "done") : undefined;
       for (const [position, step] of alike.entries()) {
         const other = open ?? same[position];
-        if (other) pairs.set(step, other);
+        if (other && !areOtherTimes(step.phase, other.phase)) pairs.set(step, other);
       }
     }
     unpaired = unpaired.filter((step) => !known.has(nameOf(step)));
     free = free.filter((step) => !wanted.has(nameOf(step)));
   }
   return pairs;
+}
+
+/** Who has paid the rent under "December" has yet to pay it under "January". */
+function areOtherTimes(phase: string, other: string): boolean {
+  return phase !== other && isNamedTime(phase) && isNamedTime(other);
 }
 
 /** Ticks the steps of a new text that were done in the one before. */

@@ -11,6 +11,7 @@ import { defaultSettings } from "#settings/default-settings.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { startModelServers, type ModelServers } from "../../../tests/world/models/model-servers.ts";
 import { togglePlanStep } from "../store/changes/owners-changes.ts";
+import { redoPlanRevision, undoPlanRevision } from "../store/changes/plan-history.ts";
 import { upsertPlanArtifact } from "../store/changes/save-plan.ts";
 import { fetchPlanArtifact } from "../store/fetch-plan.ts";
 import { companyOnScreen } from "../store/plan-company.ts";
@@ -145,6 +146,11 @@ it("a plan is reviewed with its notes and the project's files, and takes the cri
   expect(recordOf(audit.reviewId)).toMatchObject({ applicationState: "in_plan", appliedPlanVersion: 2 });
   expect(diffs).toHaveBeenCalledExactlyOnceWith({ planId, version: 2 });
   endListening();
+
+  await undoPlanRevision({ planId, companyEntityId });
+  expect(recordOf(audit.reviewId)).toMatchObject({ applicationState: "unapplied" });
+  await redoPlanRevision({ planId, companyEntityId });
+  expect(recordOf(audit.reviewId)).toMatchObject({ applicationState: "in_plan", appliedPlanVersion: 2 });
 });
 
 it("a critique begins a plan where there is none, and what is found again is to be done again", async () => {

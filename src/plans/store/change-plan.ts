@@ -3,6 +3,7 @@ import type { PlanArtifact, PlanKey } from "#common/plans/plan-record.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { openChatsNaming } from "#conversation/saving/open-chats.ts";
 import { onBroadcast, sendBroadcast, windowId } from "#platform/windows/broadcast.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
 import { planArchive } from "./archive/plan-archive.ts";
 import { planAfterSave, savedPlanOf } from "./archive/saved-plan.ts";
 import { fetchAnew, fetchedPlans, fetchStoredPlan, findHeldPlan, forgetPlan, holdPlan } from "./fetch-plan.ts";
@@ -79,10 +80,24 @@ export function followOtherWindows(): () => void {
     const held = findHeldPlan(saved);
     if (held?.change === saved.basedOn) holdPlan({ plan: planAfterSave(saved, held.plan), change: saved.basedOn + 1 });
     else if (held) readAgain(saved);
-  }, () => {
-    reloadPlans();
-    for (const { plan } of Object.values(fetchedPlans.getState())) readAgain(plan);
+  }, readPlansAgain);
+}
+
+/** With its folder, the host also moves a project's plans. Gives back what ends that. */
+export function followMovedProjects(): () => void {
+  const pathsNow = () => new Map(projectHub.getState().projects.map(({ id, path }) => [id, path]));
+  let known = pathsNow();
+  return projectHub.subscribe(() => {
+    const now = pathsNow();
+    const isMoved = [...now].some(([id, path]) => known.has(id) && known.get(id) !== path);
+    known = now;
+    if (isMoved) readPlansAgain();
   });
+}
+
+function readPlansAgain(): void {
+  reloadPlans();
+  for (const { plan } of Object.values(fetchedPlans.getState())) readAgain(plan);
 }
 
 function readAgain(key: PlanKey): void {

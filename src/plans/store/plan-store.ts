@@ -100,6 +100,11 @@ export function plansMadeIn(sessionId: string, plans: readonly PlanSummary[], pr
   return own.length > 0 || !project?.path ? own : plans.filter(({ projectPath }) => projectPath === project.path);
 }
 
+/** Those of a project's folder, and of the chat where they may have been carried out. */
+export function plansAbout(folder: string, sessionId: string): PlanSummary[] {
+  return list.summaries.filter((plan) => plan.projectPath === folder || plan.sessionId === sessionId);
+}
+
 /** Of whichever company. */
 export function plansOfChat(sessionId: string): PlanSummary[] {
   return list.summaries.filter((plan) => plan.sessionId === sessionId);

@@ -28,6 +28,17 @@ it("reads the sheets that can be seen, with days as days and each cell in its co
   expect(readOfficeText(file)).toBe('[Sheet "Prices"]\nMug\t14.5\t\tvery new\n2026-10-03\t2026-10-03 14:30\tTRUE');
 });
 
+it("reads what LibreOffice writes", () => {
+  const file = (body: string) => pack({ "content.xml": `<office:document-content xmlns:office="o" xmlns:text="t" xmlns:table="b"><office:body>${body}</office:body></office:document-content>` });
+  expect(readOfficeText(file(`<office:text>
+    <text:tracked-changes><text:p>Gone</text:p></text:tracked-changes>
+    <text:h>Angebot</text:h>
+    <text:p>Käse<text:s text:c="2"/><text:span>&amp; Tee</text:span><text:tab/>5 €</text:p></office:text>`))).toBe("Angebot\nKäse  & Tee\t5 €");
+  expect(readOfficeText(file(`<office:spreadsheet><table:table table:name="Preise">
+    <table:table-row><table:table-cell><text:p>Tee</text:p></table:table-cell><table:table-cell table:number-columns-repeated="2"/><table:table-cell><text:p>12,50 €</text:p></table:table-cell><table:table-cell table:number-columns-repeated="16380"/></table:table-row>
+    <table:table-row table:number-rows-repeated="1048575"><table:table-cell table:number-columns-repeated="16384"/></table:table-row></table:table></office:spreadsheet>`))).toBe('[Sheet "Preise"]\nTee\t\t\t12,50 €');
+});
+
 it("finds no words in other archives, and none in broken ones", () => {
   const archive = pack({ "readme.txt": "Hello" });
   expect([readOfficeText(archive), readOfficeText(archive.slice(0, 20))]).toEqual(["", ""]);

@@ -2,16 +2,19 @@ import { strFromU8, unzipSync } from "fflate";
 import { longestAttachedText } from "#common/attachment-limits.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { readSheets, type OfficeParts } from "./office-sheets.ts";
+import { readOpenDocument } from "./open-document.ts";
 
 /** In bytes, unpacked. */
 const largestPart = 60_000_000;
-const wantedPart = /^(?:word\/document|xl\/.+|ppt\/slides\/slide\d+)\.xml(?:\.rels)?$/;
+const wantedPart = /^(?:content|word\/document|xl\/.+|ppt\/slides\/slide\d+)\.xml(?:\.rels)?$/;
 
 /** The words of a text document, a workbook or slides, as their owner sees them. "" for any other file. */
 export function readOfficeText(bytes: Uint8Array): string {
   const parts = unpack(bytes);
   const letter = parts.get("word/document.xml");
   if (letter) return tidy(textOf(letter.documentElement));
+  const ofLibreOffice = parts.get("content.xml");
+  if (ofLibreOffice) return tidy(readOpenDocument(ofLibreOffice));
   if (parts.has("xl/workbook.xml")) return tidy(readSheets(parts));
   const slides = [...parts].filter(([name]) => name.startsWith("ppt/slides/slide"));
   const inOrder = slides.toSorted(([one], [other]) => one.localeCompare(other, "en", { numeric: true }));
@@ -35,6 +38,8 @@ function textOf(node: Element): string {
       return node.textContent;
     case "tab":
       return "\t";
+    case "noBreakHyphen":
+      return "-";
     case "br":
     case "cr":
       return "\n";

@@ -4,7 +4,7 @@ import { loadCachedBridgeTokens } from "../bridge-tokens.ts";
 import { getShellBridge } from "../shell/shell-bridge.ts";
 
 /** Files that hold words, and no plain text. */
-export const documentEnding = /\.(?:pdf|docx|xlsx|pptx)$/i;
+export const documentEnding = /\.(?:pdf|docx|xlsx|pptx|od[tsp])$/i;
 
 /** What such a file on this computer says, as if it were attached to a message; "" for any other file, and without words. */
 export async function readDocument(path: string): Promise<string> {

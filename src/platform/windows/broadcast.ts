@@ -151,6 +151,16 @@ const channels = {
       z.object({ type: z.literal("opened") }),
     ]),
   },
+  /** The owner types a one-time code in another window than the one whose page has asked for it. */
+  daravor_code: {
+    reach: "all browsers",
+    schema: z.discriminatedUnion("type", [
+      z.object({ type: z.literal("typed"), id: z.string(), sessionId: z.string(), code: z.string() }),
+      /** The window with that page is at it. */
+      z.object({ type: z.literal("taken"), id: z.string() }),
+      z.object({ type: z.literal("done"), id: z.string(), ok: z.boolean(), message: z.string() }),
+    ]),
+  },
   /** The owner stops the window at work in a chat, or there only the chat's own work, or all windows. He may sit at another one. */
   daravor_stop: { reach: "all browsers", schema: z.object({ from: z.string(), sessionId: z.string().optional(), isForChatOnly: z.boolean().optional() }) },
   /** A window finds out whether a message concerns the work of another one in its chat, which waits for that. */

@@ -4,7 +4,7 @@ import { newProjectName, newProjectRecord, ownPrograms, projectSlug } from "#com
 import { getTaskAtWork } from "#conversation/limits/task-facts.ts";
 import { asFailure } from "#platform/shell/as-failure.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
-import { moveDirectorRecord } from "../director/report/director-records.ts";
+import { forgetDirectorRecord, moveDirectorRecord } from "../director/report/director-records.ts";
 import {
   findIdentifiedProject, identityChanges, isNameless, newCompanyProject, type ProjectIdentity,
 } from "./project-identity.ts";
@@ -24,7 +24,15 @@ export function makeCreationMethods(store: ProjectStore) {
       if (!createInShell) return { ok: true, project: createInPage(store, input, worksFor) };
       const created = await createInShell(input).catch(asFailure);
       if (!created.ok) return { ok: false, error: created.error || creationFailed };
+      const lost = input.insteadOf && store.find(input.insteadOf);
+      if (lost) forgetDirectorRecord(lost.path);
       return { ok: true, project: await takeNew(store, created, worksFor) };
+    },
+
+    /** The owner has deleted it, or moved it. */
+    async isFolderGone({ path }: Pick<ProjectRecord, "path">): Promise<boolean> {
+      const listed = path ? await getShellBridge()?.projectsListFolders?.({ path }).catch(() => null) : null;
+      return listed?.ok === false;
     },
 
     /** Takes a folder that the owner has, which becomes the active project; for a new one, see `createNewProject`. */

@@ -140,7 +140,7 @@ describe("with a shell", () => {
     await hub.refreshFromDisk();
     await Promise.all([hub.appendNoteToProjectState("tea", " Buy cups ", "Acme"), hub.appendNoteToProjectState("tea", "Buy pots")]);
     expect(shell.files.get("NOTES.md")).toMatch(
-      /^# Written by hand\n\n- \*\*\[.+\] \[FEATURE_IDEA\] \(Routed while working in Acme\)\*\*: Buy cups\n\n- .+\*\*: Buy pots\n$/,
+      /^# Written by hand\n\n- \*\*\[\d{4}-\d\d-\d\d \d\d:\d\d\] \[FEATURE_IDEA\] \(Routed while working in Acme\)\*\*: Buy cups\n\n- .+\*\*: Buy pots\n$/,
     );
     expect(shell.files.get("STATE.md")).toMatch(/^# tea — STATE.md\n\n- /);
     const project = hub.getActiveProject();
@@ -182,3 +182,15 @@ it.each([
   [{ name: "Website", companyName: "Oak" }, "Website (Oak)"],
   [{ name: "website", companyName: "website (acme)" }, "website (acme)"],
 ])("calls %j so that no other project is meant", (project, name) => expect(nameWithCompany(project)).toBe(name));
+
+it("lets the owner remove a task that waits, and bring it back", async () => {
+  const hub = createProjectHub();
+  const created = await hub.createNewProject({ name: "Oak" });
+  const id = created.ok ? created.project.id : "";
+  const waiting = () => [hub.findProject(id)?.queuedTasks, hub.findProject(id)?.checklist.slice(2).map(({ step }) => step)];
+  for (const task of ["Send the invoice", "Order wood"]) await hub.enqueueTaskForProject(id, task, "Tea");
+  const bringBack = await hub.dropQueuedTask(id, "Send the invoice");
+  expect(waiting()).toEqual([["Order wood"], ["Order wood [Routed from Tea]"]]);
+  await bringBack();
+  expect(waiting()).toEqual([["Order wood", "Send the invoice"], ["Order wood [Routed from Tea]", "Send the invoice [Routed from Tea]"]]);
+});

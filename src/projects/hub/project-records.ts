@@ -16,6 +16,7 @@ const checklistStepSchema: z.ZodType<ChecklistStep> = z.object({
   step: readableText,
   verification: readableText,
   status: z.enum(["pending", "in_progress", "done", "failed"]).catch("pending"),
+  doneFor: readableField(z.string()),
 });
 
 const projectStatusSchema = z
@@ -80,6 +81,7 @@ const projectSchema = z.object({
   researchPlanFile: z.string().catch("RESEARCH.md"),
   /** The last known text of each plan file. */
   masterPlanExcerpt: readableText,
+  masterPlanReadAt: readableNumber,
   architecturePlanExcerpt: readableText,
   truthPlanExcerpt: readableText,
   notesPlanExcerpt: readableText,

@@ -107,7 +107,7 @@ function forDevices({ id, sessionId, text, reason, card, site }: Question): Para
 function ask({ id, tool, site, text, reason, card }: Question, over: AbortSignal): void {
   const action = { tool };
   othersSteps.add(action);
-  void dockedBrowserAgent.requestMandatoryApproval(action, text, over, { isAboutPage: false, reason, card, site }).then((isApproved) => {
+  void dockedBrowserAgent.requestMandatoryApproval(action, text, over, { isAboutPage: false, reason, card, site, isNotedElsewhere: true }).then((isApproved) => {
     if (!over.aborted) sendBroadcast("daravor_approval", { type: "answered", id, isApproved });
   });
 }

@@ -2,8 +2,10 @@
 import "fake-indexeddb/auto";
 import { expect, it, vi } from "vitest";
 import { dockedBrowserAgent as agent } from "#agent/browser/core/docked-browser-agent.ts";
+import { codeAskedAt } from "#agent/browser/sign-in/code-asked-at.ts";
 import { chatStore, getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
-import { chatOfDevice } from "#devices/fleet/remote/chat-names.ts";
+import type { ListedChat } from "#conversation/session/chat-types.ts";
+import { chatOfDevice, nameChatFromHere } from "#devices/fleet/remote/chat-names.ts";
 import { companyOnScreen } from "#plans/store/plan-company.ts";
 import { upsertPlanArtifact } from "#plans/store/changes/save-plan.ts";
 import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
@@ -117,6 +119,21 @@ it("keeps a sign-in that the owner gives on his phone in the vault here", async 
   // The phone doesn't know which names of variables are taken.
   const keyOf = (url: string) => decide({ about: "secret", secret: { mode: "api_key", url, siteName: "", envKey: "API_SECRET_KEY", username: "", secret: `key-${url}` }, isForNow: false, isNameless: false, chatId: "oak" });
   expect([await keyOf("https://wax.test"), await keyOf("https://wool.test")]).toMatchObject([{ envKey: "API_SECRET_KEY" }, { envKey: "API_SECRET_KEY_2" }]);
+});
+
+it("types a code into the page that has asked for it at his desk, whatever he has left in front there", async () => {
+  const { id: codeTab } = agent.addTab({ url: "https://tea.test/code" });
+  const { id: mailbox } = agent.addTab({ url: "https://mail.test/" });
+  await agent.switchTab(mailbox);
+  chatStore.updateSessions((chats) => [...chats, { id: "desk", messages: [], updatedAt: 1 } as Partial<ListedChat> as ListedChat]);
+  codeAskedAt.set("desk", "https://tea.test/code");
+  const typedIn: string[] = [];
+  agent.injectEphemeral2FACode = async () => {
+    typedIn.push(agent.activeTabId);
+    return { ok: true, message: "" };
+  };
+  await decide({ about: "code", code: "482913", chatId: nameChatFromHere("desk") });
+  expect(typedIn).toEqual([codeTab]);
 });
 
 it("shows on the phone what was begun from there, also while another chat stands on screen", async () => {

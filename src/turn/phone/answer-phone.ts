@@ -28,6 +28,7 @@ import type { ProjectRecord } from "#projects/hub/project-records.ts";
 import {
   appRequestSchema, decisionSchema, missionRequestSchema, pictureRequestSchema, planRequestSchema, savedFileRequestSchema, type DecisionAnswer, type PhoneDecision,
 } from "#workbench/mission/phone/phone-mission.ts";
+import { turnToPageForCode } from "../answers/code-for-chat.ts";
 import { approvePlan, type ReadPlan } from "../answers/execute-approved-plan.ts";
 import { revisePlan } from "../answers/revise-plan.ts";
 import { openChatOfPlan } from "../sessions/open-chat-of-plan.ts";
@@ -58,7 +59,7 @@ export async function answerPhone(path: PeerPath, body: unknown): Promise<object
   if (path === "bots-app") return { ok: true, html: await showApp(appRequestSchema.parse(body)) };
   const decision = decisionSchema.parse(body);
   if (decision.about === "secret") return keepSecret(decision);
-  if (decision.about === "code") return typeCode(decision.code);
+  if (decision.about === "code") return typeCode(decision);
   if (decision.about === "chat-list") {
     await changeChatList(decision);
     return { ok: true, message: "" };
@@ -74,8 +75,12 @@ async function tickStep({ plan: { planId, companyEntityId, version }, position }
   return { ok: true, message: "" };
 }
 
-async function typeCode(code: string): Promise<object> {
-  const { ok, message } = (await turnToPageOfWork())
+async function typeCode({ code, chatId }: Extract<PhoneDecision, { about: "code" }>): Promise<object> {
+  const isFree = await turnToPageOfWork();
+  // It may have been asked for in a chat that he has begun at his desk.
+  const chat = chatId && chatStore.getState().sessions.find(({ id }) => isSameChat(id, chatId));
+  if (isFree && chat) await turnToPageForCode(chat.id);
+  const { ok, message } = isFree
     ? await dockedBrowserAgent.injectEphemeral2FACode(code, true)
     : { ok: false, message: "Another task has the browser at the moment. Type the code once it is done." };
   return { ok: true, message: `${ok ? "✅" : "⚠️"} ${message}`, needsOwner: !ok, note: ok ? "🔒 [The owner has typed the one-time code into the page.] Please continue our current task." : "" };

@@ -1,4 +1,5 @@
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { assignmentsOfToday } from "#workbench/atlas/app-atlas.ts";
 import { atlasModuleStatus } from "#workbench/atlas/atlas-modules.ts";
 import type { PhoneMission } from "#workbench/mission/phone/phone-mission.ts";
 
@@ -24,7 +25,7 @@ async function read(cwd: string): Promise<ProjectWork> {
     bridge?.missionGetWorkspaceFacts?.({ cwd }).catch(() => null),
   ]);
   return {
-    modules: built?.ok ? built.index.sections.map((section) => atlasModuleStatus(section, assigned?.assignments ?? [])) : [],
+    modules: built?.ok ? built.index.sections.map((section) => atlasModuleStatus(section, assignmentsOfToday(assigned?.assignments ?? []))) : [],
     // The files' contents stay here.
     changes: facts?.ok ? facts.recentDiffs.map(({ filePath, additions, deletions }) => ({ filePath, additions, deletions })) : [],
   };

@@ -1,6 +1,7 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { writtenAddressesIn } from "#agent/browser/navigation-guards/written-addresses.ts";
 import { isContinuationPrompt } from "#agent/browser/session-memory/request-memory.ts";
+import { goToOwnersTab } from "#agent/browser/tabs/page-on-screen.ts";
 import { resetDirectorVoiceAuditTracker } from "#agent/director/director-mode.ts";
 import { endDirectorQaRun } from "#agent/director/qa/qa-run.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
@@ -46,6 +47,8 @@ import { followModeCommand } from "./mode-of-prompt.ts";
 export async function prepareTurn(run: TurnRun): Promise<void> {
   dockedBrowserAgent.forgetTaskTabs();
   dockedBrowserAgent.setTurnPinnedBrowserSurface(null);
+  // "This page" is his. What only corrects the work before goes on in that one's.
+  if (run.ownersTabId && !run.atWork?.isCutShort) await goToOwnersTab(dockedBrowserAgent, run.ownersTabId);
   // A turn that was stopped may still be on its way out: this one is no test of what that one tested.
   if (dockedBrowserAgent.activeDirectorQaSession) endDirectorQaRun(dockedBrowserAgent);
   await run.options.preparePage?.(run.signal);

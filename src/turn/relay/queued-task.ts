@@ -1,6 +1,7 @@
 import { isContinueWord } from "#conversation/ledger/prompt-intents.ts";
 import { readMessage } from "#conversation/reading/read-message.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
+import { isQueuedAs } from "#projects/hub/routing/routing-methods.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { quickModel } from "../routing/ready-model.ts";
 import type { TurnRun } from "../turn-run.ts";
@@ -32,6 +33,6 @@ export async function leaveQueue(run: TurnRun): Promise<void> {
     projectId: project.id,
     step: run.stepLog.at(-1) ?? `Answered: ${task}`,
     queuedTasks: project.queuedTasks.filter((queued) => queued !== task),
-    checklist: project.checklist.map((item) => (item.step === task || item.step.startsWith(`${task} [Routed from `) ? { ...item, status: "done" } : item)),
+    checklist: project.checklist.map((item) => (isQueuedAs(task, item.step) ? { ...item, status: "done" } : item)),
   });
 }

@@ -1,6 +1,7 @@
 import { isOtherWindowReplying } from "#conversation/session/chats-at-work.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { onBroadcast, sendBroadcast, windowId } from "#platform/windows/broadcast.ts";
+import { botVoiceEngine } from "#voice/voice-engine.ts";
 import { isWaitingForDevice } from "../relay/remote-work.ts";
 import { getRunningTurn } from "../turn-slot.ts";
 import { haltChat } from "./halt-chat.ts";
@@ -26,9 +27,12 @@ export function stopFromChat(): void {
 /** Gives back what ends it. */
 export function followStops(): () => void {
   return onBroadcast("daravor_stop", ({ from, sessionId, isForChatOnly }) => {
+    if (from === windowId) return;
     const running = getRunningTurn()?.sessionId ?? chatStore.getState().busySessionId;
-    const isMeant = sessionId === undefined ? running !== null : running === sessionId || isWaitingForDevice(sessionId);
-    if (from === windowId || !isMeant) return;
+    // Its work may be done, while it still reads out what came of it.
+    if (sessionId === undefined && running === null) return botVoiceEngine.stopSpeaking();
+    const isMeant = sessionId === undefined || running === sessionId || isWaitingForDevice(sessionId);
+    if (!isMeant) return;
     if (sessionId !== undefined && isForChatOnly) haltChat(sessionId, "user_typed_hard_stop");
     else stopAllActivity();
   });

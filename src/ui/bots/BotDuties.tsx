@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { dutiesOf, type BotDuties as Duties } from "#bots/manager/bot-duties.ts";
+import { correctionOf, dutiesOf, type BotDuties as Duties } from "#bots/manager/bot-duties.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import type { BotRecord } from "#bots/manager/bot-records.ts";
 import { Button } from "../kit/controls/Button.tsx";
@@ -19,8 +19,7 @@ const fields: readonly { name: keyof Duties; label: string; hint?: string; rows:
 export function BotDuties({ bot, onClose }: { bot: BotRecord; onClose: () => void }) {
   const [before] = useState(() => dutiesOf(bot));
   const [duties, setDuties] = useState(before);
-  // It may go on noting things meanwhile.
-  const changed = Object.fromEntries(Object.entries(duties).filter(([name, text]) => text !== before[name as keyof Duties])) as Partial<Duties>;
+  const changed = correctionOf(before, duties, dutiesOf(bot));
   const isSealed = bot.sealedDaravorBase64 !== undefined;
 
   return (
@@ -40,7 +39,7 @@ export function BotDuties({ bot, onClose }: { bot: BotRecord; onClose: () => voi
         {isSealed && <p className="text-soft">What its maker has told it stays sealed. This comes on top.</p>}
         {fields.filter(({ name }) => !(isSealed && name === "notes")).map(({ name, label, hint, rows }) => (
           <Field key={name} label={label} hint={hint}>
-            <TextArea dir="auto" rows={rows} value={duties[name]} onChange={(text) => setDuties((current) => ({ ...current, [name]: text }))} />
+            <TextArea rows={rows} value={duties[name]} onChange={(text) => setDuties((current) => ({ ...current, [name]: text }))} />
           </Field>
         ))}
       </div>

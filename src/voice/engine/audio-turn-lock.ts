@@ -21,6 +21,7 @@ const lockSchema = z.object({
 export function createAudioTurnLock(engine: VoiceEngine): AudioTurnMethods {
   /** Who speaks in this window; null while nobody does. */
   let holderBotId: string | null = null;
+  let beganAt = 0;
   let heartbeat: ReturnType<typeof setInterval> | undefined;
 
   return {
@@ -28,20 +29,27 @@ export function createAudioTurnLock(engine: VoiceEngine): AudioTurnMethods {
     acquireGlobalAudioTurnLock(botId = engine.activeBotId) {
       clearInterval(heartbeat);
       holderBotId = botId || "main";
+      beganAt = Date.now();
       writeLock(holderBotId);
       heartbeat = setInterval(writeLock, heartbeatMs, holderBotId);
-      signal("swarm:voice-speaking-start", holderBotId);
+      signal("swarm:voice-speaking-start", holderBotId, beganAt);
     },
     releaseGlobalAudioTurnLock(isStopped) {
       clearInterval(heartbeat);
       const lock = readLock();
       if (lock && (!lock.windowId || lock.windowId === windowId)) keyValueStore.remove(lockKey);
-      if (holderBotId !== null) signal("swarm:voice-speaking-end", holderBotId, isStopped);
+      if (holderBotId !== null) signal("swarm:voice-speaking-end", holderBotId, Date.now(), isStopped);
       holderBotId = null;
     },
     isAnotherBotSpeaking(botId) {
       const speaker = getActiveGlobalSpeaker();
       return speaker !== null && (speaker.holderBotId !== (botId || "main") || speaker.windowId !== windowId);
+    },
+    isAnotherWindowSpeaking: () => (getActiveGlobalSpeaker()?.windowId ?? windowId) !== windowId,
+    leaveFloorTo(othersBeganAt) {
+      const isOlder = holderBotId === null ? engine.getStatus().isSpeaking : beganAt < othersBeganAt;
+      // The owner can hear the rest later.
+      if (isOlder && !engine.bookmarkCurrentSpeechQueue({ makesRoom: true })) engine.stopSpeaking({ makesRoom: true });
     },
   };
 
@@ -65,6 +73,6 @@ function readLock(): z.infer<typeof lockSchema> | null {
   return lockSchema.safeParse(parseJson(keyValueStore.read(lockKey) ?? "")).data ?? null;
 }
 
-function signal(type: "swarm:voice-speaking-start" | "swarm:voice-speaking-end", botId: string, isStopped = false): void {
-  sendBroadcast("vyra_swarm_bus", { type, botId, windowId, timestamp: Date.now(), isStopped });
+function signal(type: "swarm:voice-speaking-start" | "swarm:voice-speaking-end", botId: string, timestamp: number, isStopped = false): void {
+  sendBroadcast("vyra_swarm_bus", { type, botId, windowId, timestamp, isStopped });
 }

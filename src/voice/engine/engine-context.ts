@@ -106,6 +106,9 @@ export interface AudioTurnMethods {
   releaseGlobalAudioTurnLock(isStopped?: boolean): void;
   /** Another bot, or another window. "main" asks for the studio itself. */
   isAnotherBotSpeaking(botId: string): boolean;
+  isAnotherWindowSpeaking(): boolean;
+  /** Another window has begun to speak at that time: of two voices, the newer one is heard. */
+  leaveFloorTo(beganAt: number): void;
 }
 
 /** engine/engine-status.ts, engine/hardware-profile.ts, engine/active-voice-profile.ts */
@@ -138,7 +141,8 @@ export interface StepSpeechMethods {
   speakProjectDirectorCallout(text: string, settings: AppSettings, options?: { isBlockerOrFinalVerdict?: boolean }): void;
   advanceInstructionalStep(settings?: AppSettings): StepOutcome;
   repeatInstructionalStep(settings?: AppSettings): StepOutcome;
-  bookmarkCurrentSpeechQueue(): boolean;
+  /** With `makesRoom`, for somebody else who speaks. False where nothing is left to say. */
+  bookmarkCurrentSpeechQueue(stop?: { makesRoom: boolean }): boolean;
   resumeBookmarkedSpeech(settings?: AppSettings): boolean;
 }
 

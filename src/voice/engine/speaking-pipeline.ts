@@ -35,7 +35,7 @@ export function createSpeakingPipeline(engine: VoiceEngine): SpeakingMethods {
       if (splitFirstClauseForLowLatency) sentences.splice(0, 1, ...splitFirstClause(sentences[0] ?? ""));
 
       const abortId = beginSpeech();
-      if (engine.isOwnerTalking()) await ownersPause(abortId);
+      if (engine.isOwnerTalking()) await untilSilent(abortId, engine.isOwnerTalking);
       if (abortId !== engine.speechAbortId) return;
       takeTurn(speakerBotId);
       onStart?.();
@@ -71,7 +71,9 @@ export function createSpeakingPipeline(engine: VoiceEngine): SpeakingMethods {
       engine.isProcessingSentenceQueue = true;
       engine.giveBackVoice?.();
       const abortId = beginSpeech();
-      if (engine.isOwnerTalking()) await ownersPause(abortId);
+      // What was begun in another window is heard to its end.
+      const isAnybodyTalking = () => engine.isOwnerTalking() || engine.isAnotherWindowSpeaking();
+      if (isAnybodyTalking()) await untilSilent(abortId, isAnybodyTalking);
       if (abortId !== engine.speechAbortId) return;
       takeTurn();
       try {
@@ -124,9 +126,9 @@ export function createSpeakingPipeline(engine: VoiceEngine): SpeakingMethods {
   }
 
   /** To speak in the middle of his sentence would cost him that: the microphone hears nothing meanwhile. */
-  async function ownersPause(abortId: number): Promise<void> {
+  async function untilSilent(abortId: number, isAnybodyTalking: () => boolean): Promise<void> {
     const waitsUntil = performance.now() + longestWaitMs;
-    while (engine.isOwnerTalking() && performance.now() < waitsUntil && abortId === engine.speechAbortId) await pause(lookEveryMs);
+    while (isAnybodyTalking() && performance.now() < waitsUntil && abortId === engine.speechAbortId) await pause(lookEveryMs);
   }
 
   function takeTurn(speakerBotId?: string): void {

@@ -156,6 +156,17 @@ describe("a whole text", () => {
     expect(localStorage.getItem(key)).toBeNull();
   });
 
+  it("leaves the floor to another window that begins later", async () => {
+    holdSentences();
+    void engine.speak("One. Two.", settings);
+    await vi.advanceTimersByTimeAsync(0);
+    engine.leaveFloorTo(Date.now() - 1);
+    expect(engine.getStatus().isSpeaking).toBe(true);
+    engine.leaveFloorTo(Date.now() + 1);
+    expect(engine.getStatus()).toMatchObject({ isSpeaking: false, bookmarkedRemainingCount: 2 });
+    expect(engine.silenceCount).toBe(0);
+  });
+
   it("may begin with its first clause", async () => {
     const [clause, rest] = ["Well hello, this is the first part of what I say,", "and here comes the rest of it, which is rather long as well."];
     await Promise.all([engine.speak(`${clause} ${rest}`, settings, { splitFirstClauseForLowLatency: true }), vi.runAllTimersAsync()]);

@@ -60,7 +60,7 @@ export function createStepAndBookmarkSpeech(engine: VoiceEngine): StepSpeechMeth
       return { ok: true, stepNumber, totalSteps: steps.length, spokenText: step };
     },
 
-    bookmarkCurrentSpeechQueue() {
+    bookmarkCurrentSpeechQueue(stop) {
       const { isSpeaking, currentSpokenSentence } = engine.getStatus();
       const { instructionalStepsQueue: steps, activeVoiceMode } = engine;
       const sentences = [isSpeaking ? currentSpokenSentence.trim() : "", ...engine.restOfText, ...engine.streamingSentenceQueue].filter(Boolean);
@@ -73,7 +73,7 @@ export function createStepAndBookmarkSpeech(engine: VoiceEngine): StepSpeechMeth
         instructionalIdx: engine.instructionalCurrentStepIdx,
         timestamp: Date.now(),
       };
-      engine.stopSpeaking();
+      engine.stopSpeaking(stop);
       engine.emitStatus({ statusMessage: `⏸️ Bookmarked (${sentences.length} sentence(s) saved — say "keep reading" to resume)` });
       return true;
     },

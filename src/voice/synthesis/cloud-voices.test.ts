@@ -206,6 +206,18 @@ it("plays a bot's own clip of a mood, and nobody else's", async () => {
   expect(services.requests).toEqual([]);
 });
 
+it("goes on with the voice that the owner has chosen while he tried out others", async () => {
+  engine.speakSentenceWithSystemPromise = () => new Promise(() => {});
+  const audition = () => engine.auditionBotEmotion("calm", "Hi there.", { ...settings, ttsEngine: "system" }, { engine: "system" }, "leo");
+  void audition();
+  await vi.waitFor(() => expect(engine.getStatus().isSpeechUnderWay).toBe(true));
+  engine.setActiveBotVoiceProfile({ engine: "system", geminiVoiceName: "Puck" }, "ann");
+  engine.speakSentenceWithSystemPromise = async () => {};
+  await audition();
+  expect(engine.activeBotVoiceProfile?.geminiVoiceName).toBe("Puck");
+  expect(engine.activeBotId).toBe("ann");
+});
+
 it("holds others up, and the microphone, while a recording sounds", async () => {
   let speaker: unknown;
   engine.playAudioBlob = async () => {

@@ -8,29 +8,32 @@ type Speaker = Pick<VoiceEngine, "activeBotVoiceProfile" | "activeBotId">;
 
 /** Lets the owner hear a bot in one of its moods: its recorded clip, else its voice. */
 export function createEmotionAudition(engine: VoiceEngine): Pick<CloudVoiceMethods, "auditionBotEmotion"> {
-  /** Who speaks in the chats. */
-  let usual: Speaker | null = null;
-  let auditionCount = 0;
+  let loan: { to: Speaker; usual: Speaker } | null = null;
 
   return {
     async auditionBotEmotion(emotion, text, settings, profile, botId) {
       engine.stopSpeaking();
       engine.giveBackVoice?.();
-      usual ??= { activeBotVoiceProfile: engine.activeBotVoiceProfile, activeBotId: engine.activeBotId };
-      const audition = ++auditionCount;
-      const lent = { activeBotVoiceProfile: profile ?? usual.activeBotVoiceProfile, activeBotId: botId ?? usual.activeBotId };
-      Object.assign(engine, lent);
+      const { activeBotVoiceProfile, activeBotId } = engine;
+      // The owner may have chosen another voice or bot since the last one began.
+      const usual = loan && isSpeaker(loan.to) ? loan.usual : { activeBotVoiceProfile, activeBotId };
+      const own = (loan = { to: { activeBotVoiceProfile: profile ?? usual.activeBotVoiceProfile, activeBotId: botId ?? usual.activeBotId }, usual });
+      Object.assign(engine, own.to);
       engine.activeSpokenEmotion = emotion;
       try {
         await playMood(emotion, text, settings);
       } finally {
-        if (audition === auditionCount) {
-          giveBack(lent, usual);
-          usual = null;
+        if (loan === own) {
+          if (isSpeaker(own.to)) Object.assign(engine, usual, { lockedTurnKokoroVoice: null, lockedTurnKokoroSpeed: null });
+          loan = null;
         }
       }
     },
   };
+
+  function isSpeaker({ activeBotVoiceProfile, activeBotId }: Speaker): boolean {
+    return engine.activeBotVoiceProfile === activeBotVoiceProfile && engine.activeBotId === activeBotId;
+  }
 
   async function playMood(emotion: string, text: string, settings: AppSettings): Promise<void> {
     const clips = engine.activeBotVoiceProfile?.emotionalAudioClips ?? {};
@@ -40,12 +43,6 @@ export function createEmotionAudition(engine: VoiceEngine): Pick<CloudVoiceMetho
     if (abortId !== engine.speechAbortId) return;
     if (!sound) return engine.speak(text, settings);
     await playRecording(engine, { sound, text, emotion, statusMessage: `Playing custom "${emotion}" voice model...` });
-  }
-
-  /** Another bot may have been chosen meanwhile. */
-  function giveBack(lent: Speaker, before: Speaker): void {
-    if (engine.activeBotVoiceProfile !== lent.activeBotVoiceProfile || engine.activeBotId !== lent.activeBotId) return;
-    Object.assign(engine, before, { lockedTurnKokoroVoice: null, lockedTurnKokoroSpeed: null });
   }
 }
 

@@ -38,7 +38,7 @@ it("follows a project only while the owner can see its map, and again when the h
   expect(followed.slice(4)).toEqual([null, "/other", null]);
 });
 
-it("calls a bot as the owner calls it now", async () => {
+it("calls a bot as the owner calls it now, and leaves out one that he has deleted", async () => {
   const [bot] = knownBots.getState().bots;
   const assignment = { id: "1", botId: bot?.id ?? "", botName: "Old", sectionId: "route:/", sectionTitle: "Home", route: "/", worktreeEnabled: false };
   const offered: Partial<ShellBridge> = {
@@ -52,5 +52,10 @@ it("calls a bot as the owner calls it now", async () => {
   knownBots.changeBot(assignment.botId, (known) => ({ ...known, name: "Mia" }));
   knownBots.emit();
   expect(names()).toEqual(["Mia", "Cursor"]);
+  for (const [deleted, left] of [[[assignment.botId], ["Cursor"]], [[], ["Mia", "Cursor"]]]) {
+    knownBots.changeDeleted(() => deleted ?? []);
+    knownBots.emit();
+    expect(names()).toEqual(left);
+  }
   stop();
 });

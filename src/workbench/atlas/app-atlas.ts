@@ -22,6 +22,8 @@ const none: AppAtlas = { cwd: "", index: null, assignments: [], plans: [], workt
 const state = observable(none);
 const screens = new Set<object>();
 let rest: (() => void) | null = null;
+/** As the host has told them last. */
+let given: readonly AtlasSectionAssignment[] = [];
 
 /** The project that this window shows the map of. */
 export const appAtlas: Observable<AppAtlas> = state;
@@ -31,8 +33,11 @@ export function followAtlas(cwd: string): () => void {
   const screen = {};
   screens.add(screen);
   const isOther = cwd !== state.getState().cwd;
-  if (isOther) state.update({ ...none, cwd });
-  if (isOther) rest?.();
+  if (isOther) {
+    given = [];
+    state.update({ ...none, cwd });
+    rest?.();
+  }
   if (isOther || !rest) rest = whileShown(follow);
   return () => {
     screens.delete(screen);
@@ -55,10 +60,11 @@ export async function refreshAtlas({ forceRebuild = false } = {}): Promise<void>
     bridge.atlasReadFourPlans?.({ cwd }).catch(() => null),
     bridge.listSectionWorktrees?.({ cwd }).catch(() => null),
   ]);
+  if (assigned && state.getState().cwd === cwd) given = assigned.assignments;
   change(cwd, {
     isLoading: false,
     ...(built.ok ? { index: built.index, error: "" } : { error: built.error }),
-    ...(assigned && { assignments: withNamesOfToday(assigned.assignments) }),
+    ...(assigned && { assignments: assignmentsOfToday(assigned.assignments) }),
     ...(plans?.ok && { plans: plans.plans }),
     ...(worktrees?.ok && { worktrees: worktrees.worktrees }),
   });
@@ -75,12 +81,12 @@ function follow(): () => void {
   const again = (changed: { cwd: string }) => {
     if (changed.cwd === cwd) void refreshAtlas();
   };
-  const rename = () => {
-    const { assignments } = state.getState();
-    if (assignments.some((assignment) => assignment.botName !== nameOfBot(assignment))) change(cwd, { assignments: withNamesOfToday(assignments) });
+  const followBots = () => {
+    const assignments = assignmentsOfToday(given);
+    if (JSON.stringify(assignments) !== JSON.stringify(state.getState().assignments)) change(cwd, { assignments });
   };
   // A host that has started anew knows of no followers.
-  const stops = [bridge?.onAtlasChanged?.(again), bridge?.onAtlasAssignmentUpdated?.(again), bridge?.onWindowUnknown?.(begin), knownBots.subscribe(rename)];
+  const stops = [bridge?.onAtlasChanged?.(again), bridge?.onAtlasAssignmentUpdated?.(again), bridge?.onWindowUnknown?.(begin), knownBots.subscribe(followBots)];
   begin();
   return () => {
     stops.forEach((stop) => stop?.());
@@ -88,13 +94,12 @@ function follow(): () => void {
   };
 }
 
-/** The owner may have given it another one since. */
-function nameOfBot({ botId, botName }: AtlasSectionAssignment): string {
-  return knownBots.find(botId)?.name ?? botName;
-}
-
-function withNamesOfToday(assignments: readonly AtlasSectionAssignment[]): AtlasSectionAssignment[] {
-  return assignments.map((assignment) => ({ ...assignment, botName: nameOfBot(assignment) }));
+/** The owner may have given a bot another name since, or have deleted it: then nobody works there, unless he takes it back. */
+export function assignmentsOfToday(assignments: readonly AtlasSectionAssignment[]): AtlasSectionAssignment[] {
+  const { deletedBotIds } = knownBots.getState();
+  return assignments
+    .filter(({ botId }) => !deletedBotIds.includes(botId))
+    .map((assignment) => ({ ...assignment, botName: knownBots.find(assignment.botId)?.name ?? assignment.botName }));
 }
 
 /** Answers for another project come too late. */

@@ -11,8 +11,8 @@ export async function saveMasterPlan(plan: Parameters<Save>[0]): Promise<Awaited
   const project = projectHub.getState().projects.find(({ path }) => path === plan.cwd);
   if (!saved?.ok || !project) return saved;
   const { fileName, content } = saved.written;
-  await projectHub.noteSavedPlan(project.id, fileName, content);
-  // The owner may have ticked a step.
+  // The owner may have ticked a step, or taken one out.
   if (fileName === "MASTER_PLAN.md") await projectHub.followMasterPlan(project.id);
+  await projectHub.noteSavedPlan(project.id, fileName, content);
   return saved;
 }

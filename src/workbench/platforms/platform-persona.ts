@@ -92,6 +92,7 @@ export const platformPersonaStore = {
 
 botManager.registerPlatformStudioBridge({
   findBot: (id) => botOfPlatform({ id, name: "The program" }),
+  findBots: () => Object.keys(personas.getState()).map((id) => botOfPlatform({ id, name: "The program" })),
   updateFace(id, { customFrames, ...face }) {
     const isShort = JSON.stringify(customFrames ?? "").length < longestStoredFrames;
     platformPersonaStore.updatePersona(id, { ...face, customFrames: isShort ? customFrames : undefined });

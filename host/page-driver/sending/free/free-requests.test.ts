@@ -19,7 +19,7 @@ test("what a page sends while it is left isn't free, though the next one already
   show("http://shop.test/next");
   const isFree = (url: string, more: object = {}) => {
     const paused = { requestId: "1", frameId: "page", resourceType: "XHR", request: { method: "GET", url, headers: {} }, ...more };
-    const source = { address: "http://shop.test/next", originsBefore: ["http://bank.test"], begun: undefined, redirectedFrom: undefined, isByItself: false, holdsLoading: false };
+    const source = { address: "http://shop.test/next", originsBefore: ["http://bank.test"], begun: undefined, redirectedFrom: undefined, isByItself: false, holdsLoading: false, leadsElsewhere: false };
     return free.include(paused as Parameters<FreeRequests["include"]>[0], source);
   };
   expect(isFree("http://shop.test/order")).toBe(false);

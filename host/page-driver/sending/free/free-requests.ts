@@ -29,6 +29,8 @@ interface RequestSource {
   isByItself: boolean;
   /** Others have named the address that the page loads from: what it tells meanwhile may be the deed. */
   holdsLoading: boolean;
+  /** Its site leads on to something else than the address before has said. */
+  leadsElsewhere: boolean;
 }
 
 /** Which requests of a page nobody has to judge. Only what the browser knows of them counts, never their words. */
@@ -63,13 +65,13 @@ export class FreeRequests {
     return this.#untouched.includePage;
   }
 
-  include(paused: JudgedRequest, { address, originsBefore, begun, redirectedFrom: from, isByItself, holdsLoading }: RequestSource): boolean {
+  include(paused: JudgedRequest, { address, originsBefore, begun, redirectedFrom: from, isByItself, holdsLoading, leadsElsewhere }: RequestSource): boolean {
     const { request, resourceType, frameId, isBySiteWorker = false } = paused;
     const { method, url } = request;
     const isDocument = resourceType === "Document";
     const sources = [address, ...(begun ? [begun.documentURL] : originsBefore)];
     // Where others have named the address, they may also have named where its site leads from there: "/login?next=/orders/12/cancel".
-    if (from !== undefined && publicSite(from) === publicSite(url)) return !(holdsLoading && isDocument);
+    if (from !== undefined && publicSite(from) === publicSite(url)) return !isDocument || !(holdsLoading || (leadsElsewhere && this.#untouched.isPage(frameId)));
     if (reachesHome(url, address)) return false;
     const sent = { ...request, body: bodyOf(request) };
     if (method === "POST" && publicSite(address) === publicSite(url) && isGraphQuery(sent)) return true;
@@ -77,7 +79,7 @@ export class FreeRequests {
     if (!isDocument) return this.comeOfUntouched(begun, isBySiteWorker) && !(holdsLoading && mayTell(method));
     if (!this.#untouched.isPage(frameId)) return this.#untouched.includePage && !(holdsLoading && mayTell(method));
     // A page that leaves by itself is as good as a redirect: within its site, it may. With a form, it would do more than that.
-    return this.#untouched.includePage && method === "GET" && publicSite(address) === publicSite(url);
+    return this.#untouched.includePage && method === "GET" && publicSite(address) === publicSite(url) && !leadsElsewhere;
   }
 
   /** Of what a page sends while it is left, the browser tells nothing more, and the next one may stand in its place by now. */

@@ -1,3 +1,4 @@
+import { soundsLikeDeed } from "#common/guards/deed-words.ts";
 import { isLocalServerUrl } from "#common/net/local-server.ts";
 import { publicSite } from "#common/net/public-site.ts";
 import type { DevToolsSession } from "../../../browser/page-session.ts";
@@ -6,6 +7,7 @@ import type { PageParts } from "../page-parts.ts";
 import { refusedDeeds } from "../refused-deeds.ts";
 import type { BegunRequest } from "../request-news.ts";
 import { FileAddresses } from "./file-addresses.ts";
+import { hasFileName } from "./fetched-files.ts";
 import { mayBeOrder, namesSomebody } from "./told-by-file.ts";
 
 /** Files that a page asks for not to show them, but so that a site hears something by their addresses. */
@@ -46,10 +48,19 @@ export class TellingFiles {
     const { request: { url } } = paused;
     const { page, addressOf, origins, free } = this.#parts;
     if (await this.#addresses.mayHoldTexts(paused, begun, origins.shown)) return true;
-    if (isByItself || paused.redirectedRequestId || begun?.isByScript !== true || !this.#addresses.areAll(paused) || free.haveSentLike(paused.request, begun.chain)) return false;
-    if (![addressOf(), begun.documentURL].map(publicSite).includes(publicSite(url))) return namesSomebody(url);
+    if (isByItself || begun?.isByScript !== true || !this.#addresses.areAll(paused) || free.haveSentLike(paused.request, begun.chain)) return false;
+    const isRedirected = paused.redirectedRequestId !== undefined;
+    const isForOthers = ![addressOf(), begun.documentURL].map(publicSite).includes(publicSite(url));
+    if (isForOthers && (await this.#mayActAsOwner(url, isRedirected))) return true;
+    if (isForOthers || isRedirected) return !isRedirected && namesSomebody(url);
     // What was refused may be tried again by an address that has only counted so far.
     const wasRefused = refusedDeeds.areOf((site) => origins.areOfSite(site));
     return (wasRefused || !free.areFilesFrom(url)) && mayBeOrder(url, { isShown: () => page.hasPicture(url), isUsual: (part) => free.haveFilesNamed(part) });
+  }
+
+  /** Whoever has written a letter may have put "/team/leave?sure=1" into it as a picture. What nobody shows counts something, as in each shop. */
+  async #mayActAsOwner(url: string, isRedirected: boolean): Promise<boolean> {
+    const { page, cookies } = this.#parts;
+    return !hasFileName(url) && soundsLikeDeed(url) && (isRedirected || (await page.hasPicture(url))) && (await cookies.goToOthers(url)) === true;
   }
 }

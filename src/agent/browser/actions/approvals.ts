@@ -20,7 +20,7 @@ export function makeApprovals(agent: WritableAgent<ActionFields>) {
   };
 
   return async function requestApproval(
-    action: AgentAction, description: string, signal: AbortSignal, { isAboutPage = Object.hasOwn(browserToolFacts, action.tool), reason = "", site = siteOf(action, agent.currentUrl), chat = "", card = cardOfText(description, reason) } = {},
+    action: AgentAction, description: string, signal: AbortSignal, { isAboutPage = Object.hasOwn(browserToolFacts, action.tool), reason = "", site = siteOf(action, agent.currentUrl), chat = "", card = cardOfText(description, reason), isNotedElsewhere = false } = {},
   ): Promise<boolean> {
     if (isAboutPage) await agent.ensureScreenVisible({ isUrgent: true });
     if (signal.aborted) return false;
@@ -34,7 +34,8 @@ export function makeApprovals(agent: WritableAgent<ActionFields>) {
       const drop = () => close(false);
       const answer = (isApproved: boolean) => {
         if (!waiting.includes(request)) return;
-        noteAnswer(agent, action, description, isApproved);
+        // For another window's step, that one writes it down.
+        if (!isNotedElsewhere) noteAnswer(agent, action, description, isApproved);
         close(isApproved);
       };
       const request: PendingApproval = {

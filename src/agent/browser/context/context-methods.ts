@@ -1,5 +1,4 @@
 import { projectAtWork } from "#agent/task/take-task-facts.ts";
-import { extractRegistrableDomain } from "#common/net/registrable-domain.ts";
 import { noteOutsideWords } from "#conversation/limits/untrusted-data.ts";
 import { titleOnly } from "#conversation/limits/word-origins.ts";
 import { getLastRecordedUserPrompt, getPinnedGoal, getTurnSessionId } from "#conversation/session/session-prompts.ts";
@@ -7,6 +6,7 @@ import { runningAppOf } from "#workbench/card-context/running-apps.ts";
 import { isProjectOpen } from "../accounts/active-workspace.ts";
 import { entriesOfCompany } from "../core/activity-log.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
+import { isSignInRefused } from "../sign-in/refused-sign-ins.ts";
 import { composeBrowserStateContext } from "./browser-state-context.ts";
 import type { ContextMethods } from "./context-contract.ts";
 import { recentSecurityLines } from "./security-lines.ts";
@@ -32,7 +32,7 @@ export function makeContextMethods(agent: DockedBrowserAgent): ContextMethods {
         controlMode: agent.controlMode,
         safeMode: agent.isSafeModeInForce(sessionId),
         vaultEntries: agent.vaultEntries,
-        isSignInRefused: Boolean(agent.failedLoginAttemptsByDomain.get(extractRegistrableDomain(agent.currentUrl))),
+        isSignInRefused: isSignInRefused(agent, agent.currentUrl),
         notes,
         projectInfo: agent.projectInfo ?? projectAtWork() ?? null,
         runningApp: runningAppOf(projectAtWork()?.path),

@@ -4,6 +4,7 @@ import { projectHub } from "#projects/hub/project-hub.ts";
 import { inPlanMode } from "../actions/guards/plan-mode-refusal.ts";
 import type { ActivityLogEntry, AgentTab } from "../core/contract.ts";
 import { createDockedBrowserAgent } from "../core/docked-browser-agent.ts";
+import { noteRefusedSignIn } from "../sign-in/refused-sign-ins.ts";
 import { findLiveHost } from "./browser-state-context.ts";
 import { formatDevToolsDiagnosticReport } from "./devtools/devtools-report.ts";
 import type { DevToolsDiagnostic } from "./devtools/page-diagnostic.ts";
@@ -73,8 +74,11 @@ it("names the saved sign-in of the page until the site has refused it", () => {
   expect(agent.getDynamicBrowserStateContext()).toContain('Saved sign-in for this page: ana@shop.test ("Shop")');
   agent.vaultEntries = [...agent.vaultEntries, ...agent.vaultEntries.map((entry) => ({ ...entry, id: "2", username: "orders" }))];
   expect(agent.getDynamicBrowserStateContext()).toContain('means one: ana@shop.test ("Shop"), orders ("Shop")');
-  agent.failedLoginAttemptsByDomain.set("shop.test", 1);
+  noteRefusedSignIn(agent, "shop.test");
   expect(agent.getDynamicBrowserStateContext()).not.toContain("Saved sign-in");
+  // Saved anew, perhaps in another window.
+  agent.vaultEntries = agent.vaultEntries.map((entry) => ({ ...entry, updatedAt: Date.now() }));
+  expect(agent.getDynamicBrowserStateContext()).toContain("Saved sign-in");
 });
 
 it("reports a page's diagnostic, each console line once", () => {

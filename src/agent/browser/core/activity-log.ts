@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { localMinute } from "#common/text/local-day.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { storedList } from "#platform/storage/stored-list.ts";
 import { isRecordInCompanyScope } from "../accounts/company-records.ts";
@@ -56,7 +57,7 @@ export function describeActivityLog(entries: readonly ActivityLogEntry[]): strin
   if (entries.length === 0) return "Activity Log is currently empty.";
   const lines = entries.slice(0, longestAnswer).map(({ timestamp, actionType, status, summary, url }, index) => {
     const address = url && ` | URL: ${url}`;
-    return `${index + 1}. [${new Date(timestamp).toLocaleString()}] (${actionType.toUpperCase()} - ${status}) ${summary}${address}`;
+    return `${index + 1}. [${localMinute(timestamp)}] (${actionType.toUpperCase()} - ${status}) ${summary}${address}`;
   });
   // Titles of pages are among it.
   return ["=== VYRA BOT PERSISTENT ACTIVITY LOG ===", ...lines.map(escapeOutsideText)].join("\n");

@@ -259,7 +259,7 @@ export interface ActionMethods {
   executeAction(action: AgentAction, options?: StepOptions): Promise<string>;
   forceAbortActiveAction(reason: string): void;
   /** Asks the owner; false also when the signal ends the step. */
-  requestMandatoryApproval(action: AgentAction, description: string, signal: AbortSignal, options?: { isAboutPage?: boolean; reason?: string; site?: string; chat?: string | undefined; card?: ApprovalCard | undefined }): Promise<boolean>;
+  requestMandatoryApproval(action: AgentAction, description: string, signal: AbortSignal, options?: { isAboutPage?: boolean; reason?: string; site?: string; chat?: string | undefined; card?: ApprovalCard | undefined; isNotedElsewhere?: boolean }): Promise<boolean>;
   /** A model is asked whether the owner wants a step. It has a limit of its own, so the step's clock stands still meanwhile. */
   whileLooking<Look>(look: () => Promise<Look>): Promise<Look>;
 }

@@ -1,6 +1,7 @@
 import { isBotWorkspaceAppUrl } from "#bots/apps/app-address.ts";
 import { normalizeUrlForComparison } from "#common/net/comparable-address.ts";
 import { extractRegistrableDomain } from "#common/net/registrable-domain.ts";
+import { findCompanyOnScreen } from "../accounts/active-workspace.ts";
 import { localPartition } from "../accounts/partition-names.ts";
 import type { AgentTab, DockedBrowserAgent, WorkspacePartition } from "../core/contract.ts";
 import { chooseTabForNavigation, type RoutedTab } from "../routing/tab-choice.ts";
@@ -20,7 +21,7 @@ interface ShownTab {
 /** Brings the tab to the front that an address opens in: one that is open already, or a new one. */
 export async function showTabFor(agent: DockedBrowserAgent, address: string, options: NavigateOptions): Promise<ShownTab> {
   const { openInNewTab, forceCurrentTab, userInitiated = false } = options;
-  const company = agent.getWorkspacePartitionForActiveCompany();
+  const company = userInitiated ? findCompanyOnScreen(agent) : agent.getWorkspacePartitionForActiveCompany();
   const active = agent.tabs.find(({ id }) => id === agent.activeTabId);
   if (forceCurrentTab && active) {
     // Pages of this machine and of the web have different cookies: the tab opens another page.
@@ -28,7 +29,8 @@ export async function showTabFor(agent: DockedBrowserAgent, address: string, opt
     return { id: active.id, isNew: false, hasPage: agent.tabWebviews.has(active.id) };
   }
 
-  const { expectedAccount, profileLabel, ...target } = agent.getEffectiveTargetPartitionForUrl(address, options);
+  const { expectedAccount, profileLabel, partition } = agent.getEffectiveTargetPartitionForUrl(address, options);
+  const target = { ...company, partition };
   const account = expectedAccount ? { expectedAccount, profileLabel: options.profileLabel || profileLabel } : {};
   const { reusableTabId, duplicateTabIdsToClose, action } = chooseTabForNavigation({
     tabs: openInNewTab ? agent.tabs : await protectWhatIsInUse(agent, address),

@@ -6,6 +6,7 @@ import type { VaultEntry } from "#common/operations/vault-operations.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import { webContentsIdOf } from "../page/script-methods.ts";
+import { isSignInRefused } from "./refused-sign-ins.ts";
 import type { SignInMethods } from "./sign-in-contract.ts";
 
 const signInAddress = new RegExp(
@@ -39,8 +40,8 @@ export function makeAutoSignIn(agent: DockedBrowserAgent): Pick<SignInMethods, "
   function maySignIn(requestedUrl: string): boolean {
     const url = agent.currentUrl;
     if (agent.controlMode !== "agent" || !signInAddress.test(url) || agent.isWebviewChallengeScreen()) return false;
-    const domain = extractRegistrableDomain(url) || extractRegistrableDomain(requestedUrl);
-    return domain !== "" && (isLocalDevUrl(url) || !agent.failedLoginAttemptsByDomain.get(domain));
+    const site = [url, requestedUrl].find(extractRegistrableDomain);
+    return site !== undefined && (isLocalDevUrl(url) || !isSignInRefused(agent, site));
   }
 
   async function findLogin(query: string) {

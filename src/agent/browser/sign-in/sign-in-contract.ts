@@ -26,8 +26,8 @@ interface InjectionResult {
 }
 
 export interface SignInFields {
-  /** By registrable domain, in this run. One is enough to leave the site alone until the owner says otherwise. */
-  failedLoginAttemptsByDomain: Map<string, number>;
+  /** By registrable domain and company, when the last one was. One is enough to leave the site alone until the owner says otherwise. */
+  failedLoginAttemptsByDomain: Map<string, ReadonlyMap<string, number>>;
 }
 
 export interface SignInMethods {

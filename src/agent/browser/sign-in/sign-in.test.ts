@@ -11,6 +11,7 @@ import type { AgentTab, DockedBrowserAgent } from "../core/contract.ts";
 import { createDockedBrowserAgent } from "../core/docked-browser-agent.ts";
 import { chooseCredential } from "./choose-credential.ts";
 import { nameSite } from "./page-auth-context.ts";
+import { noteRefusedSignIn } from "./refused-sign-ins.ts";
 import { signIn } from "./sign-in-flow.ts";
 import { awaitSignInResult, judgeSignIn } from "./sign-in-result.ts";
 
@@ -47,7 +48,7 @@ it.each<[string, string, Partial<VaultEntry> & { originBlocked?: boolean }, stri
   ["another site's login", "https://shop.test/login", { originBlocked: true }, null],
 ])("after a navigation, with %s", async (_case, url, change, result) => {
   const agent = openAt(url);
-  for (const domain of ["failed.test", "localhost"]) agent.failedLoginAttemptsByDomain.set(domain, 1);
+  for (const domain of ["failed.test", "localhost"]) noteRefusedSignIn(agent, domain);
   vaultGetCredentials.mockResolvedValue({ ...entry, ...change });
   expect(await agent.maybeAutoLoginAfterNavigation(url, signal)).toBe(result);
 });

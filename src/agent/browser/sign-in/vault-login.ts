@@ -11,10 +11,12 @@ import { getOwnersWords, getTurnSessionId } from "#conversation/session/session-
 import { isPartitionOwnedByAccount, normalizeAccountEmail } from "../accounts/account-email.ts";
 import { isProjectOpen } from "../accounts/active-workspace.ts";
 import { rememberAccountPartition } from "../accounts/map/observed-accounts.ts";
+import { noteSignedInWith } from "../actions/second-look/signed-in-with.ts";
 import { resultOf, type StepResult } from "../actions/step-result.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import { lendEntry } from "../vault/lend-entry.ts";
 import { chooseCredential, noLogins, wantedLogin } from "./choose-credential.ts";
+import { noteRefusedSignIn } from "./refused-sign-ins.ts";
 import type { SignInMethods } from "./sign-in-contract.ts";
 import { signIn } from "./sign-in-flow.ts";
 import type { SignInResult } from "./sign-in-result.ts";
@@ -97,25 +99,26 @@ export function makeVaultLogin(agent: DockedBrowserAgent): Pick<SignInMethods, "
   }
 
   /** Many pages don't tell who is signed in. */
-  function rememberPlace({ username }: VaultEntry): void {
+  function rememberPlace({ url, username }: VaultEntry, account: string): void {
     const tab = agent.viewMode === "chrome" ? undefined : agent.tabs.find(({ id }) => id === agent.activeTabId);
+    noteSignedInWith(account, [url, agent.currentUrl], tab?.partition);
     if (tab) rememberAccountPartition({ email: username, partition: tab.partition, companyEntityId: tab.companyEntityId ?? "", currentUrl: tab.url });
   }
 
   function isRepetition(entry: VaultEntry, domain: string): boolean {
     const failure = failures.get(entry.id);
-    if (!failure || !agent.failedLoginAttemptsByDomain.get(domain) || isLocalDevUrl(agent.currentUrl)) return false;
+    if (!failure || !agent.failedLoginAttemptsByDomain.has(domain) || isLocalDevUrl(agent.currentUrl)) return false;
     return entry.updatedAt < failure.at && failure.ownersWords === lastWords();
   }
 
   async function finish(entry: VaultEntry, domain: string, result: SignInResult, signal: AbortSignal): Promise<StepResult> {
     const account = `"${entry.siteName}"${entry.username && ` as ${entry.username}`}`;
     if (result.kind === "refused" || result.kind === "unclear") {
-      agent.failedLoginAttemptsByDomain.set(domain, (agent.failedLoginAttemptsByDomain.get(domain) ?? 0) + 1);
+      noteRefusedSignIn(agent, domain);
       failures.set(entry.id, { ownersWords: lastWords(), at: Date.now() });
     }
     if (result.kind === "signed-in") {
-      rememberPlace(entry);
+      rememberPlace(entry, account);
       agent.forgetDeadRoutesOfSite(entry.url);
     }
     const said = describeResult(account, result);

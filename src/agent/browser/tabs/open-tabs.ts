@@ -4,6 +4,7 @@ import { normalizeUrlForComparison } from "#common/net/comparable-address.ts";
 import { searchHomeAddress } from "#common/net/web-search.ts";
 import { wordsIn } from "#common/text/words-in.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { findCompanyOnScreen } from "../accounts/active-workspace.ts";
 import { tabsOfActiveCompany } from "../accounts/company-tabs.ts";
 import type { AgentTab, DockedBrowserAgent, WritableAgent } from "../core/contract.ts";
 import { webContentsIdOf } from "../page/script-methods.ts";
@@ -23,7 +24,7 @@ export function makeOpenTabMethods(
 
   return {
     addTab(start = {}, { userInitiated = false, openerId, isBehind = false } = {}) {
-      const company = agent.getWorkspacePartitionForActiveCompany();
+      const company = userInitiated ? findCompanyOnScreen(agent) : agent.getWorkspacePartitionForActiveCompany();
       const given: AgentTab = { url: "", title: "", ...start, partition: start.partition || company.partition, id: createId("tab") };
       // A page that exists already stays where it is.
       const tab = given.adopt ? { ...company, ...given } : placeTab(given, company);

@@ -17,3 +17,10 @@ export async function readOwnersPage({ tabWebviews, ownersTabId }: Pick<DockedBr
   const answer = page && (await callInTab(page, () => document.body.innerText, [], longestReadingMs));
   return (answer?.ok && answer.value) || "";
 }
+
+/** The next task begins where he was as he sent it, unless he has closed that tab, or it is another company's. */
+export async function goToOwnersTab(agent: DockedBrowserAgent, tabId: string): Promise<void> {
+  const { companyEntityId } = agent.getWorkspacePartitionForActiveCompany();
+  const tab = agent.tabs.find(({ id }) => id === tabId);
+  if (tab && (tab.companyEntityId || companyEntityId) === companyEntityId) await agent.switchTab(tab.id);
+}

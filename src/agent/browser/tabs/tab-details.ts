@@ -1,8 +1,9 @@
 import { extractRegistrableDomain } from "#common/net/registrable-domain.ts";
+import { findCompanyOnScreen } from "../accounts/active-workspace.ts";
 import type { AgentTab, WritableAgent } from "../core/contract.ts";
 import { callInTab } from "../page/call-in-tab.ts";
 import { hasTypedText } from "./has-typed-text.ts";
-import { placeTab, withoutAccount } from "./place-tab.ts";
+import { moveTab, placeTab, withoutAccount } from "./place-tab.ts";
 import type { TabFields, TabMethods } from "./tabs-contract.ts";
 
 const longestFormCheckMs = 1500;
@@ -15,6 +16,8 @@ export function makeTabDetailMethods(
   | "checkTabHasDirtyFormState"
 > {
   const findTab = (tabId: string) => agent.tabs.find(({ id }) => id === tabId);
+  /** In any other tab than the agent's, it is the owner who goes somewhere. */
+  const companyFor = (tabId: string) => (tabId === agent.activeTabId ? agent.getWorkspacePartitionForActiveCompany() : findCompanyOnScreen(agent));
 
   return {
     changeTab(tabId, change) {
@@ -34,7 +37,7 @@ export function makeTabDetailMethods(
       const isWaiting = tabId === agent.companionVideoTabId && title === "about:blank";
       const named = renamed(tab, url, isWaiting ? "" : title);
       const isFirstAddress = !tab.url && !tab.adopt;
-      const next = isFirstAddress ? placeTab(named, agent.getWorkspacePartitionForActiveCompany()) : named;
+      const next = isFirstAddress ? placeTab(named, companyFor(tabId)) : named;
       // In the other view modes the agent is at a page of another browser.
       const isInFront = tabId === agent.activeTabId && agent.viewMode !== "chrome" && agent.viewMode !== "popout";
       const isTabChanged = next.url !== tab.url || next.title !== tab.title;
@@ -53,7 +56,9 @@ export function makeTabDetailMethods(
     syncActiveTabMetadata(url, title, tabId = agent.activeTabId) {
       const tab = findTab(tabId);
       if (!tab) return;
-      const next = placeTab(renamed(tab, url, title), agent.getWorkspacePartitionForActiveCompany());
+      const company = companyFor(tabId);
+      const isEmpty = !tab.url && !tab.adopt;
+      const next = placeTab(renamed(isEmpty ? moveTab(tab, company) : tab, url, title), company);
       agent.changeTab(tab.id, next);
       // The dock opens another page there.
       if (next.partition !== tab.partition) agent.tabWebviews.delete(tab.id);

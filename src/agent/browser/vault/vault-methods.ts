@@ -1,10 +1,13 @@
 import { isCredentialId } from "#common/connectors/credential-id.ts";
+import { hasSameAccounts } from "#common/net/public-site.ts";
 import { extractRegistrableDomain } from "#common/net/registrable-domain.ts";
-import type { CredentialRequest } from "#common/operations/vault-operations.ts";
+import type { CredentialRequest, VaultEntry } from "#common/operations/vault-operations.ts";
 import { mayUseEntry } from "#common/vault/entry-choice.ts";
 import { credentialVault, onVaultChange } from "#platform/vault/credential-vault.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
+import { normalizeAccountEmail } from "../accounts/account-email.ts";
 import type { WritableAgent } from "../core/contract.ts";
+import { isSignInRefused } from "../sign-in/refused-sign-ins.ts";
 import { companysFirst, findPageAccount } from "./page-account.ts";
 import { typeVaultValue } from "./type-vault-value.ts";
 import type { VaultFields, VaultMethods } from "./vault-contract.ts";
@@ -19,23 +22,17 @@ export function makeVaultMethods(agent: WritableAgent<VaultFields>): VaultMethod
   return {
     async loadVaultEntries() {
       const entries = await credentialVault().vaultList().catch(() => null);
-      if (!entries) return;
-      agent.vaultEntries = entries;
-      agent.emit();
+      if (entries) takeOver(entries);
     },
 
     async saveVaultEntry(entry) {
-      agent.vaultEntries = await credentialVault().vaultSave(entry);
-      // The site has refused another one.
-      if (entry.password && entry.url) agent.failedLoginAttemptsByDomain.delete(extractRegistrableDomain(entry.url));
-      agent.emit();
+      takeOver(await credentialVault().vaultSave(entry));
       return agent.vaultEntries;
     },
 
     async deleteVaultEntry(id) {
-      agent.vaultEntries = await credentialVault().vaultDelete({ id });
+      takeOver(await credentialVault().vaultDelete({ id }));
       if (isCredentialId(id)) await (await import("#connectors/catalogue/connect-app.ts")).disconnectWithKey(id);
-      agent.emit();
     },
 
     findVaultEntry: (query, more) => credentialVault().vaultGetCredentials({ ...requestFor(query), ...more, blindOnly: true }),
@@ -61,8 +58,7 @@ export function makeVaultMethods(agent: WritableAgent<VaultFields>): VaultMethod
     },
 
     findMatchingVaultAccountMetadataForUrl(url) {
-      const domain = extractRegistrableDomain(url);
-      if (!domain || agent.failedLoginAttemptsByDomain.get(domain)) return null;
+      if (!extractRegistrableDomain(url) || isSignInRefused(agent, url)) return null;
       const found = findPageAccount(agent.getCompanyScopedVaultEntries(), url);
       return found ? { siteName: found.siteName, username: found.username.trim(), companyName: found.companyName ?? "" } : null;
     },
@@ -82,6 +78,17 @@ export function makeVaultMethods(agent: WritableAgent<VaultFields>): VaultMethod
       saveCount: agent.taskMemory.keyFormSaveReceipts.length,
     }),
   };
+
+  /** A page that was opened for an account waits for it no longer once the owner has given its sign-in another user name, or deleted it. */
+  function takeOver(entries: readonly VaultEntry[]): void {
+    const before = agent.vaultEntries;
+    agent.vaultEntries = entries;
+    for (const { id, url, expectedAccount } of agent.tabs) {
+      const isSaved = (entry: VaultEntry) => hasSameAccounts(entry.url, url) && normalizeAccountEmail(entry.username) === expectedAccount;
+      if (expectedAccount && before.some(isSaved) && !entries.some(isSaved)) agent.updateTabAccountMetadata(id, { expectedAccount: "" });
+    }
+    agent.emit();
+  }
 
   function requestFor(query: string) {
     const { projectName, companyName, companyEntityId } = agent.getActiveProjectIdentityLock();

@@ -8,6 +8,7 @@ import { getTurnSessionId, setPinnedPrompt } from "#conversation/session/session
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { createDockedBrowserAgent } from "../core/docked-browser-agent.ts";
 import { chooseCredential } from "../sign-in/choose-credential.ts";
+import { noteRefusedSignIn } from "../sign-in/refused-sign-ins.ts";
 import type { ToolStep } from "../actions/tool-step.ts";
 import type { HitTarget } from "../page/locate-target.ts";
 import { chooseEntryType } from "./entry-type.ts";
@@ -95,12 +96,12 @@ describe("the model's tools", () => {
   });
 
   it("knows what it is given by other names, too", async () => {
-    say("Save my mill login: ana@mill.test with stone-4711");
-    await act("save_vault", { site: "Mill", url: "https://mill.test/", email: "ana@mill.test", pass: "stone-4711" });
+    say("Save my mill login: ana@loom.test with stone-4711");
+    await act("save_vault", { site: "Mill", url: "https://mill.test/", email: "ana@loom.test", pass: "stone-4711" });
     await act("save_vault", { service: "Grain", url: "https://grain.test/", type: "api_key", key: "gr-4711" });
     await act("save_vault", { key: "FLOUR_API_KEY", text: "fl-4711", url: "https://flour.test/" });
     expect(await Promise.all(["Mill", "Grain", "FLOUR_API_KEY"].map((name) => agent.findVaultEntry(name)))).toMatchObject([
-      { username: "ana@mill.test", hasPassword: true, entryType: "login" }, { hasPassword: true, entryType: "api_key" }, { entryType: "api_key" },
+      { username: "ana@loom.test", hasPassword: true, entryType: "login" }, { hasPassword: true, entryType: "api_key" }, { entryType: "api_key" },
     ]);
     expect(await agent.findVaultApiKey("flour")).toBe("fl-4711");
     await act("save_vault", { key: "yeast-4711-4712-4713", text: "Key of the yeast supplier", type: "api_key", url: "https://yeast.test/" });
@@ -234,7 +235,7 @@ it("fills a key into its field, whatever the company is called", async () => {
   agent.currentUrl = "";
 });
 
-it("names the sign-in of a page that speaks most of the company", () => {
+it("names the sign-in of a page that speaks most of the company", async () => {
   const login = (siteName: string, change: Partial<VaultEntry>): VaultEntry => ({
     id: siteName, siteName, url: "https://outlook.com/", username: `${siteName}@tea.test`, hasPassword: true, notes: "", updatedAt: 0, ...change,
   });
@@ -244,6 +245,27 @@ it("names the sign-in of a page that speaks most of the company", () => {
   ];
   const page = "https://login.microsoftonline.com/common";
   expect(agent.findMatchingVaultAccountMetadataForUrl(page)).toEqual({ siteName: "tea", username: "tea@tea.test", companyName: "" });
-  agent.failedLoginAttemptsByDomain.set("microsoftonline.com", 1);
+  noteRefusedSignIn(agent, "microsoftonline.com");
   expect(agent.findMatchingVaultAccountMetadataForUrl(page)).toBeNull();
+  // The refused one was another company's.
+  await projectHub.upsertProjectFromIdentityLock({ companyName: "Oak", projectName: "oak-desk", projectPath: "/work/oak" });
+  expect(agent.findMatchingVaultAccountMetadataForUrl(page)).toMatchObject({ siteName: "oak" });
+});
+
+it("signs in under the new user name in a page that was opened for the old one", async () => {
+  const login = { siteName: "Loom", url: "https://loom.test/", companyName: "Tea Shop" };
+  await agent.saveVaultEntry({ ...login, username: "ana@loom.test", password: "a" });
+  const tab = agent.addTab({ ...agent.getEffectiveTargetPartitionForUrl(login.url), url: login.url });
+  agent.syncPassiveTabAccountSignals(tab.id, []);
+  const chosen = async () => {
+    const choice = await chooseCredential(agent, { named: "Loom", url: login.url, account: "" });
+    return "entry" in choice ? choice.entry.username : choice.problem;
+  };
+  expect(await chosen()).toBe("ana@loom.test");
+  const id = agent.vaultEntries.find(({ siteName }) => siteName === "Loom")?.id ?? "";
+  await agent.saveVaultEntry({ id, username: "ana@oak.test" });
+  expect(await chosen()).toBe("ana@oak.test");
+  await agent.deleteVaultEntry(id);
+  await agent.saveVaultEntry({ ...login, username: "bob@oak.test", password: "b" });
+  expect(await chosen()).toBe("bob@oak.test");
 });

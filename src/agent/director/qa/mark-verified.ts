@@ -72,9 +72,10 @@ export async function markBugVerified(agent: DockedBrowserAgent, verdict: Verdic
   // By now, another test may be running.
   markDirectorQaTerminalVerdictEmitted(agent, session);
   const masterPlan = { projectPath: projectInfo?.projectPath || activeProjectPath, relativePath: projectInfo?.masterPlanFile || "MASTER_PLAN.md" };
-  const tickedInPlan = await tickMasterPlan(masterPlan, milestone, projectId);
-  const ticked = await tickOwnMilestone(projectId, milestone);
-  await projectHub.followMasterPlan(projectId ?? "");
+  const delivered = message && projectHub.getTurnBatonState(projectId).activeDirectiveId;
+  const tickedInPlan = await tickMasterPlan(masterPlan, milestone, { projectId, delivered });
+  const ticked = await tickOwnMilestone(projectId, milestone, delivered);
+  await projectHub.followMasterPlan(projectId ?? "", { request: delivered });
   if (message) await closeBridgeMessage(agent, message);
   for (const settled of findSettled({ bridgeMessages: agent.bridgeMessages, projectInfo }, message)) await closeBridgeMessage(agent, settled);
   agent.logActivity("mark_bug_verified", `Verified "${title}"`, { url: routeUrl, details: notes });
@@ -125,13 +126,18 @@ function isOfProject({ projectPath }: BridgeMessage, project: DockedBrowserAgent
 }
 
 /** The studio's own milestones bear no numbers: the one that was handed over, or that the program names, is meant. */
-async function tickOwnMilestone(projectId = "", { milestoneId = "", targetMilestone = "" }: Pick<Verdict, "milestoneId" | "targetMilestone">): Promise<string> {
+async function tickOwnMilestone(
+  projectId = "", { milestoneId = "", targetMilestone = "" }: Pick<Verdict, "milestoneId" | "targetMilestone">, delivered: string | undefined,
+): Promise<string> {
   const project = projectHub.findProject(projectId);
   const names = [milestoneId, targetMilestone, project?.workspaceState.telemetry.activeMilestoneTitle ?? ""].filter(Boolean);
   // One that was done before is no reason to tick the next name's.
   const openFirst = project?.checklist.toSorted((one, other) => Number(one.status === "done") - Number(other.status === "done")) ?? [];
   const [milestone] = names.flatMap((name) => openFirst.find(({ id, step }) => name === id || isSameName(name, step)) ?? []);
-  return (milestone && milestone.status !== "done" && (await tickMilestone({ project }, milestone.id, "done"))) || "";
+  if (!milestone || milestone.status === "done") return "";
+  // Its tick in the plan is of the same work.
+  await projectHub.followMasterPlan(projectId, { request: delivered });
+  return (await tickMilestone({ project, replyId: delivered }, milestone.id, "done")) ?? "";
 }
 
 interface PlanFile {
@@ -145,14 +151,28 @@ async function readPlan({ projectPath, relativePath }: PlanFile): Promise<string
   return !text || text.startsWith("File not found:") ? "" : text;
 }
 
+interface TestedWork {
+  projectId: string | undefined;
+  /** The change of files that a coding program has delivered. */
+  delivered: string | undefined;
+}
+
 /** Tells what came of it; "" when the plan has no such point. */
-async function tickMasterPlan(file: PlanFile, { milestoneId, targetMilestone }: Pick<Verdict, "milestoneId" | "targetMilestone">, projectId: string | undefined): Promise<string> {
+async function tickMasterPlan(
+  file: PlanFile, { milestoneId, targetMilestone }: Pick<Verdict, "milestoneId" | "targetMilestone">, { projectId, delivered: request }: TestedWork,
+): Promise<string> {
   const text = await readPlan(file);
   const { updatedMarkdown, markedPhaseTitle } = autoCheckMatchingMilestone(text, { milestoneId, phaseHint: targetMilestone });
   if (!markedPhaseTitle) return "";
   if (projectHub.isVyraWriteBlockedByTurnBaton(projectId)) return `"${markedPhaseTitle}" isn't ticked in ${file.relativePath} yet: a coding program is writing in the project.`;
   const content = text.includes("\r\n") ? updatedMarkdown.replaceAll("\n", "\r\n") : updatedMarkdown;
-  const written = await getShellBridge()?.projectsWriteFile?.({ ...file, content });
+  const { changeBegin, changeEnd, projectsWriteFile } = getShellBridge() ?? {};
+  const cwd = file.projectPath;
+  const title = projectHub.findProject(projectId ?? "")?.workspaceState.telemetry.activeMilestoneTitle ?? markedPhaseTitle;
+  // Once the work is taken back, its tick goes with it.
+  const begun = request ? await changeBegin?.({ cwd, request, chat: "", title, only: [file.relativePath] }).catch(() => null) : null;
+  const written = await projectsWriteFile?.({ ...file, content });
+  if (begun?.ok) await changeEnd?.({ cwd, begun: begun.begun }).catch(() => {});
   return written?.ok
     ? `"${markedPhaseTitle}" is ticked in ${file.relativePath}.`
     : `"${markedPhaseTitle}" could not be ticked in ${file.relativePath}${written ? `: ${written.error}` : ""}.`;

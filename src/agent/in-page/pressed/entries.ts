@@ -39,12 +39,17 @@ function captionOf(entry: Element): string {
   return ((entry as HTMLInputElement).labels?.[0] ?? entry).textContent?.trim() || describe(entry).label;
 }
 
-/** The words of the smallest place around an entry that say more than its own. */
 function rowAround(entry: Element, told: string): string {
+  const words = wordsOver(entry, told);
+  return words && ` (in: ${words})`;
+}
+
+/** The words of the smallest place around an entry that say more than its own. */
+function wordsOver(entry: Element, told: string): string {
   for (let place = entry.parentElement; place; place = place.parentElement) {
     const words = (place.textContent ?? "").replace(/\s+/g, " ").trim();
     if (words.length > longestRow) return "";
-    if (/\p{L}/u.test(words) && !told.includes(words)) return ` (in: ${words})`;
+    if (/\p{L}/u.test(words) && !told.includes(words)) return words;
   }
   return "";
 }
@@ -56,13 +61,13 @@ function isInSight(entry: Element): boolean {
 function tellEntry(entry: Element): string[] {
   if (isSecret(entry)) return [];
   const { label } = describe(entry);
-  if (entry.matches(`${choices}, ${pressed}`)) return isOn(entry) ? [label] : [];
+  if (entry.matches(`${choices}, ${pressed}`)) return isOn(entry) ? [label || `ticked: ${wordsOver(entry, "") || "a box without words"}`] : [];
   const text = [...((entry as HTMLSelectElement).selectedOptions ?? [])].map(nameInGroup).join(", ") || textOf(entry) || (entry.ariaValueText ?? entry.ariaValueNow ?? "");
   const gone = textGoneFrom(entry);
   return text && text !== label ? [`${label}${formatOf(entry, label)}: ${middleCut(text, longestText)}${gone && ` (in place of what stood there: ${gone})`}`] : [];
 }
 
-function isOn(entry: Element): boolean {
+export function isOn(entry: Element): boolean {
   return (entry as HTMLInputElement).checked || entry.matches(`[aria-checked=true], ${pressed}`);
 }
 

@@ -1,5 +1,6 @@
 import { findFocus } from "../text-fields.ts";
 import { wordsAroundKey } from "./around.ts";
+import { lookOf } from "./drawn-otherwise.ts";
 
 const marks = "[aria-selected=true], [aria-current=true], [role=row][aria-checked=true]";
 const rows = "tr, li, [role=row], [role=listitem], [role=option], [role=treeitem], article";
@@ -29,11 +30,6 @@ function findDrawnOtherwise(): Element | undefined {
     if (entries.length >= fewestRows && single && others.length === 0) return single;
   }
   return undefined;
-}
-
-function lookOf(entry: Element): string {
-  const { backgroundColor, outlineStyle, borderColor, borderWidth } = getComputedStyle(entry);
-  return [backgroundColor, outlineStyle, borderColor, borderWidth].join();
 }
 
 function isShown(entry: Element): boolean {

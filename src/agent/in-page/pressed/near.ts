@@ -1,9 +1,13 @@
 import { stepMark } from "#common/text/step-mark.ts";
+import { wasPassing } from "../changes.ts";
 import { allWords, describe } from "../names.ts";
 import { whileReading } from "../reading.ts";
 import { isHidden } from "../sight.ts";
 import { flatChildrenOf, flatParentOf } from "../tree.ts";
 import { inDrawnOrder, numberInList } from "./drawn-order.ts";
+import { isDrawnOtherwise } from "./drawn-otherwise.ts";
+import { isOn } from "./entries.ts";
+import { hiddenTextIn } from "./hidden-texts.ts";
 import { choices, fields, realButtons } from "./parts.ts";
 import { styledTexts } from "./styled-texts.ts";
 
@@ -15,6 +19,7 @@ const room = { up: 350, down: 120 };
 const shortPage = { longest: 3000, longestSource: 60_000, room: { up: 3000, down: 3000 } };
 /** A calendar has a button for each day, and its month stands over all of them. */
 const roomForButtons = 150;
+const [roomForHidden, costOfHidden] = [600, 5];
 /** Of a page that is longer than that, nobody could read more. */
 const wholePage = { longest: 60_000, roomForButtons: 400, mostVisited: 12_000 };
 /** What names a choice shortly is told with it; a longer one may hold conditions. */
@@ -50,6 +55,13 @@ export function wholeTextWith(part: Element): string {
   return withPlace(read("up"), read("down"));
 }
 
+/** The same after a part was pressed, without the lines that were changing by themselves before: clocks, news and advertisements. */
+export function steadyText(part: Element | null): string {
+  const limits = { ...wholePage, isLeftOut: (element: Element) => wasPassing(element, part ?? document.body) };
+  const read = (way: Way) => new Reading(way, wholePage.longest, limits);
+  return whileReading(() => (part ? withPlace(read("up").from(part), read("down").from(part)) : read("down").inner(document.body)));
+}
+
 /** What a page says as a whole, for a step that presses nothing there: to scroll to its end, or to leave it, may mean something by its own rules. */
 export function readWholeText(): string {
   return whileReading(() => (document.body ? new Reading("down", wholePage.longest, wholePage).inner(document.body) : ""));
@@ -59,19 +71,32 @@ function withPlace(up: string, down: string): string {
   return up || down ? [up, stepMark, down].filter(Boolean).join("\n") : "";
 }
 
+interface Limits {
+  roomForButtons: number;
+  mostVisited: number;
+  /** Its whole line isn't read. */
+  isLeftOut?: (element: Element) => boolean;
+}
+
+/** No page writes it. */
+const leftOut = "\0";
+
 /** Reads one way, as long as there is room. */
 class Reading {
   readonly #way: Way;
   readonly #pieces: string[] = [];
   #left: number;
   #leftForButtons: number;
+  #leftForHidden = roomForHidden;
   #leftToVisit: number;
+  readonly #isLeftOut: Limits["isLeftOut"];
 
-  constructor(way: Way, longest: number, limits = { roomForButtons, mostVisited }) {
+  constructor(way: Way, longest: number, limits: Limits = { roomForButtons, mostVisited }) {
     this.#way = way;
     this.#left = longest;
     this.#leftForButtons = limits.roomForButtons;
     this.#leftToVisit = limits.mostVisited;
+    this.#isLeftOut = limits.isLeftOut;
   }
 
   from(part: Element): string {
@@ -96,7 +121,7 @@ class Reading {
   get #text(): string {
     const pieces = this.#way === "down" ? this.#pieces : this.#pieces.toReversed();
     const lines = pieces.join("").replace(/[^\S\n]+/g, " ").split("\n").map((line) => line.replace(/^[\s·|•]+|[\s·|•]+$/g, ""));
-    return lines.filter((line, at) => /[\p{L}\p{N}]/u.test(line) && line !== lines[at - 1]).join("\n");
+    return lines.filter((line, at) => /[\p{L}\p{N}]/u.test(line) && !line.includes(leftOut) && line !== lines[at - 1]).join("\n");
   }
 
   #readAll(nodes: readonly Node[]): void {
@@ -110,9 +135,12 @@ class Reading {
 
   #read(element: Element): void {
     const style = getComputedStyle(element);
-    if (style.display === "none") return;
+    if (style.display === "none") return this.#addHidden(element);
+    if (this.#isLeftOut?.(element)) return void this.#pieces.push(isBlock(style) ? `\n${leftOut}\n` : leftOut);
     if (element.matches(unread)) {
       if (element.matches(readOnlyTexts)) this.#add(`\n${(element as HTMLTextAreaElement).value}\n`);
+      // In many a table, only their rows tell what they stand for.
+      if (element.matches(choices) && isOn(element) && !describe(element).label) this.#add("(ticked) ");
       return;
     }
     if (style.visibility !== "visible" || isHidden(element, style)) {
@@ -137,18 +165,25 @@ class Reading {
   /** "Team", which means "All 4120 customers" as long as the mouse stands there. */
   #readWithNotes(element: Element, style: CSSStyleDeclaration): void {
     const { before = "", after = "" } = styledTexts().get(element) ?? {};
-    const ends = [numberInList(element, style) + (signs[element.localName] ?? "") + before, after + noteOf(element)];
+    const ends = [(isDrawnOtherwise(element) ? "(in another colour than the others) " : "") + numberInList(element, style) + (signs[element.localName] ?? "") + before, after + noteOf(element)];
     const [first = "", last = ""] = this.#way === "down" ? ends : ends.toReversed();
     if (first) this.#add(first);
     this.#readAll(inDrawnOrder(flatChildrenOf(element), style));
     if (last) this.#add(last);
   }
 
+  #addHidden(element: Element): void {
+    const text = this.#leftForHidden > 0 ? hiddenTextIn(element) : "";
+    // A filtered list may hide thousands of rows.
+    this.#leftForHidden -= Math.max(text.length, costOfHidden);
+    if (text) this.#add(`\n(not shown at the moment: ${text})\n`);
+  }
+
   #addButton(button: Element): void {
     const { label } = describe(button);
     if (!label || this.#leftForButtons < 0) return;
     this.#leftForButtons -= label.length + 3;
-    this.#add(` [${label}${noteOf(button, label)}] `);
+    this.#add(` [${label}${isOn(button) ? ", which is on" : ""}${noteOf(button, label)}] `);
   }
 
   #addFolded(details: Element): void {

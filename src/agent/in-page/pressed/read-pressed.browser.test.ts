@@ -55,6 +55,8 @@ it.each([
   ["a file that only a button names", "<textarea></textarea><div><button>salaries.xlsx ×</button></div><button id=it>Send</button>", "[salaries.xlsx ×]\n(it stands here)"],
   ["how many stand in its line", "<h1>Toner</h1><div><button>−</button><span>12</span><button>+</button> <button id=it>Buy now</button></div>", /12 \[\+\]\n\(it stands here\)/],
   ["what is folded in", "<details><summary>What it may do</summary><p>Delete all mails</p></details><button id=it>Go on</button>", /\(folded in: Delete all mails\)/],
+  ["what it doesn't show at the moment, and which button is on", "<p>9 € a month</p><a hidden>Home</a><button aria-pressed=true>By fax</button><dialog><p>From the second month on it costs 190 €.</p></dialog><p hidden>9 € a month</p><button id=it>Start</button>", "9 € a month\n[By fax, which is on]\n(not shown at the moment: From the second month on it costs 190 €.)\n(it stands here)"],
+  ["what a list marks only by its colour", `<main>${["Press group", "Ana", "Bob", "Rita", "Tom"].map((name, at) => `<div style="background: ${at ? "white" : "blue"}">${name}</div>`).join("")}</main><button id=it>Send</button>`, "(in another colour than the others) Press group\nAna\nBob\nRita\nTom\n(it stands here)"],
   ["which question has which answer", `${["Money back?", "Close the account?"].map((ask, at) => `<p>${ask}</p><label><input type=radio name=${at} checked>Yes</label><label><input type=radio name=${at}>No</label>`).join("")}<br><button id=it>Send</button>`, /Money back\?\n\(chosen: Yes\)\nClose the account\?\n\(chosen: Yes\)/],
   ["the places of a map beside its markers", `<svg>${["Kiel", "Bonn"].map((town, at) => `<g role=button aria-label=Marker ${at ? "id=it" : ""}><circle cx=${at * 90} cy=20 r=9 /></g><text x=${at * 90} y=50>${town}</text>`).join("")}</svg>`, /Kiel\n\(it stands here\)\nBonn/],
   ["what shows only once one scrolls there, but no menus", "<button id=it>Rent</button><div style='height: 2000px'></div><p style='opacity: 0'>For 30 days</p><p style='visibility: hidden'>Without petrol</p><p style='position: absolute; opacity: 0'>Log out</p>", "(it stands here)\n(shows once one scrolls there: For 30 days)\n(shows once one scrolls there: Without petrol)"],
@@ -166,6 +168,24 @@ it.each([
   await page.keyboard.press("Enter");
   expect(await callFunction((script) => page.evaluate(script), "readPlace", ["submit", "1"])).toMatchObject({ value: { taken } });
   expect((await read("click", "button")).surroundings.around).toContain(`(typed into "To" before: "@al"; Enter took from the list there: ${taken})`);
+});
+
+it("tells which list stood open as a field was left that goes on to show what was typed", async () => {
+  const field = (name: string) => `<input aria-label=${name} oninput="nextElementSibling.hidden = false" onblur="nextElementSibling.hidden = true"><ul hidden><li>Berlin, Ohio<li>Berlin, Germany</ul>`;
+  await page.setContent(`${field("Town")}<input aria-label=Name><button>Send</button>`);
+  const around = async () => (await read("click", "button")).surroundings.around;
+  await read("fill", "[aria-label=Town]");
+  await page.locator("[aria-label=Town]").pressSequentially("Berlin");
+  await read("fill", "[aria-label=Name]");
+  await page.locator("[aria-label=Name]").pressSequentially("Ana");
+  expect(await around()).toContain(`(typed into "Town" before: "Berlin"; as the field was left, this list stood open, and its first entry may have been taken: Berlin, Ohio (the first there, before Berlin, Germany))`);
+  await page.locator("[aria-label=Town]").fill("Berlin, Germany");
+  expect(await around()).not.toContain("may have been taken");
+});
+
+it("tells by its row what is ticked without words of its own", async () => {
+  await page.setContent(`<table><tr><td><input type=checkbox><td>Spam<tr><td><input type=checkbox checked><td>Tax office</table><button>Delete</button>`);
+  expect((await read("click", "button")).surroundings).toMatchObject({ entries: "ticked: Tax office", around: "Spam\n(ticked) Tax office\n(it stands here)" });
 });
 
 it("knows what the agent has changed in a form without sending it, and puts that back", async () => {

@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { expect, it, vi } from "vitest";
+import { expect, it, onTestFinished, vi } from "vitest";
 import { collectionNameOf } from "../../database/bot-records-store.ts";
 import { openAppDatabase } from "./app-database.ts";
 
@@ -7,7 +7,7 @@ interface Database {
   listRecords: (collectionName: unknown, options?: object) => Record<string, unknown>[];
   upsertRecord: (collectionName: unknown, record: object) => { id: string };
   deleteRecord: (collectionName: unknown, recordId: string) => void;
-  onChange: (listener: () => void) => void;
+  onChange: (listener: () => void) => () => void;
 }
 
 it("takes what a page's form gives, and asks for what the studio then keeps under the same names", async () => {
@@ -46,7 +46,7 @@ it("shows at once what its owner adds or deletes, but not under his hands", asyn
   const rest = () => new Promise((resolve) => setTimeout(resolve, 5));
   draw();
   await rest();
-  daraVorDb.onChange(draw);
+  onTestFinished(daraVorDb.onChange(draw));
 
   const press = (name: string, on: EventTarget = document.body) => on.dispatchEvent(new Event(name, { bubbles: true }));
   press("pointerdown");
@@ -69,7 +69,7 @@ it("shows at once what its owner adds or deletes, but not under his hands", asyn
   expect(draw).toHaveBeenCalledTimes(3);
 
   // Many pages wait for their records.
-  daraVorDb.onChange(() => void Promise.resolve().then(() => Promise.resolve()).then(draw));
+  onTestFinished(daraVorDb.onChange(() => void Promise.resolve().then(() => Promise.resolve()).then(draw)));
   daraVorDb.upsertRecord("jobs", { id: "e" });
   await rest();
   await rest();
@@ -79,4 +79,49 @@ it("shows at once what its owner adds or deletes, but not under his hands", asyn
   document.querySelector<HTMLElement>("#d")?.focus();
   await rest();
   expect([shown(), document.activeElement?.id]).toEqual(["b c d e f", "d"]);
+});
+
+it("keeps the owner in his line, and what he is writing, while others add to the list", async () => {
+  vi.spyOn(parent, "postMessage").mockImplementation(() => {});
+  openAppDatabase({ workspaceId: "shop", botId: "mats", state: {}, collections: { teas: [{ id: "mint" }, { id: "oolong" }] }, sharedCollections: {} });
+  const { daraVorDb } = globalThis as unknown as { daraVorDb: Database };
+  const draw = () => {
+    document.body.innerHTML = `<ul>${daraVorDb.listRecords("teas").map(({ id }) => String(id)).sort().map((id) => `<li>${id}<input></li>`).join("")}</ul>`;
+  };
+  draw();
+  onTestFinished(daraVorDb.onChange(draw));
+  const add = (id: string) => dispatchEvent(new MessageEvent("message", {
+    source: parent, data: { type: "DARAVOR_DB_RECORD_UPDATED", workspaceId: "shop", botId: "mats", collectionName: "teas", record: { id } },
+  }));
+  const line = () => document.activeElement?.closest("li")?.textContent;
+  document.querySelectorAll("input")[1]?.focus();
+  add("assam");
+  expect(line()).toBe("oolong");
+
+  const field = document.activeElement as HTMLInputElement;
+  field.value = "12";
+  field.dispatchEvent(new Event("input", { bubbles: true }));
+  add("chai");
+  expect([line(), (document.activeElement as HTMLInputElement).value]).toEqual(["oolong", "12"]);
+  field.dispatchEvent(new Event("change", { bubbles: true }));
+  await vi.waitFor(() => expect(document.querySelectorAll("li")).toHaveLength(4));
+});
+
+it("draws a page that follows no changes anew, but not while a form there is half filled in", async () => {
+  const asked = vi.spyOn(parent, "postMessage").mockImplementation(() => {});
+  vi.spyOn(document, "hasFocus").mockReturnValue(false);
+  openAppDatabase({ workspaceId: "shop", botId: "mats", state: {}, collections: {}, sharedCollections: {} });
+  document.body.innerHTML = "<input>";
+  const field = document.querySelector("input") as HTMLInputElement;
+  field.value = "Green t";
+  asked.mockClear();
+  const add = async (name: string) => {
+    dispatchEvent(new MessageEvent("message", { source: parent, data: { type: "DARAVOR_DB_RECORD_UPDATED", workspaceId: "shop", botId: "mats", collectionName: "teas", record: { id: name, name } } }));
+    await Promise.resolve();
+  };
+  await add("Mint");
+  expect(asked).not.toHaveBeenCalled();
+  field.value = "Green tea";
+  await add("Green tea");
+  expect(asked).toHaveBeenCalledWith([expect.objectContaining({ type: "daravor_app_outdated" })], "*");
 });

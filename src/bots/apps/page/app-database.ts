@@ -81,17 +81,19 @@ export function openAppDatabase({ workspaceId, botId, state, ...given }: AppData
     },
   };
 
-  /** Of each list the page's latest change that its listeners haven't heard of: one may bring in thousands of records. */
-  const ownChanges = new Map<string, Fields>();
+  /** Of each list the latest change that the page's listeners haven't heard of: one may bring in thousands of records. */
+  const untold = new Map<string, Fields>();
+  const leaveUntold = (change: Fields) => void untold.set(String(change["collectionName"] ?? ""), change);
   let isTelling = false;
   let stopFollowing = () => {};
   let isWriting = false;
   let isPressing = false;
+  let isOutdated = false;
   const tellSoon = () => setTimeout(() => {
     // A page that is drawn anew loses the letter or the click that its owner is at.
     if (isWriting || isPressing) return;
-    const changes = [...ownChanges.values()];
-    ownChanges.clear();
+    const changes = [...untold.values()];
+    untold.clear();
     for (const change of changes) tell(change);
   });
   addEventListener("input", () => void (isWriting = true), true);
@@ -101,7 +103,7 @@ export function openAppDatabase({ workspaceId, botId, state, ...given }: AppData
       if (name === "keydown" && (event as KeyboardEvent).key !== "Enter") return;
       if (name.startsWith("pointer")) isPressing = false;
       else isWriting = false;
-      if (ownChanges.size > 0) tellSoon();
+      if (untold.size > 0) tellSoon();
     }, true);
   }
 
@@ -125,8 +127,9 @@ export function openAppDatabase({ workspaceId, botId, state, ...given }: AppData
     } else if (data.type === "DARAVOR_DB_RECORD_UPDATED") keepRecord(data.collectionName, data.record, data.botId !== botId);
     else if (data.type === "DARAVOR_DB_RECORD_DELETED") dropRecord(data.collectionName, data.recordId, data.botId !== botId);
     else return;
-    tell(data);
     if (listeners.size === 0) startAnew();
+    else if (isWriting || isPressing) leaveUntold({ ...data });
+    else tell(data, true);
   });
 
   function keepState(patch: Fields): void {
@@ -137,11 +140,11 @@ export function openAppDatabase({ workspaceId, botId, state, ...given }: AppData
   /** What a listener changes itself, as a sum, would be told for ever. */
   function noteOwn(change: Fields): void {
     if (isTelling) return;
-    ownChanges.set(String(change["collectionName"] ?? ""), { workspaceId, botId, ...change });
+    leaveUntold({ workspaceId, botId, ...change });
     tellSoon();
   }
 
-  function tell(change: unknown): void {
+  function tell(change: unknown, isOthers = false): void {
     stopFollowing();
     const field = document.activeElement;
     const places = placesOf(field);
@@ -151,7 +154,14 @@ export function openAppDatabase({ workspaceId, botId, state, ...given }: AppData
     } finally {
       isTelling = false;
     }
-    if (field && field !== document.body) keepFocusAt(field, places);
+    if (field && field !== document.body) keepFocusAt(field, places, isOthers);
+  }
+
+  /** Tells the fields of a list apart, wherever its lines stand by now. */
+  function signOf(field: Element): string {
+    const line = field.closest("tr, li");
+    const marks = ["id", "name", "aria-label"].map((name) => field.getAttribute(name));
+    return JSON.stringify([...marks, line?.textContent, line && [...line.querySelectorAll(field.localName)].indexOf(field)]);
   }
 
   /** Where an element stands, from the top of the page down. */
@@ -162,10 +172,13 @@ export function openAppDatabase({ workspaceId, botId, state, ...given }: AppData
   }
 
   /** Its owner has gone on to the next field of a table that is drawn anew, by many pages only once they have waited for its records. */
-  function keepFocusAt(field: Element, places: readonly number[]): void {
+  function keepFocusAt(field: Element, places: readonly number[], isOthers: boolean): void {
     const goOn = () => {
       if (field.isConnected || document.activeElement !== document.body) return;
-      const now = places.reduce<Element | undefined>((element, place) => element?.children[place], document.documentElement) as HTMLInputElement | undefined;
+      const now = (isOthers
+        // They may have put a line above his: he would go on in the wrong one.
+        ? [...document.querySelectorAll(field.localName)].find((other) => signOf(other) === signOf(field))
+        : places.reduce<Element | undefined>((element, place) => element?.children[place], document.documentElement)) as HTMLInputElement | undefined;
       if (now?.localName !== field.localName) return;
       now.focus();
       if (now.localName === "input") now.select();
@@ -185,11 +198,17 @@ export function openAppDatabase({ workspaceId, botId, state, ...given }: AppData
     setTimeout(stopFollowing, 1000);
   }
 
-  /** A page that doesn't follow changes has to be drawn again, but not under the owner's hands. */
+  /** A page that doesn't follow changes has to be drawn again, but not under the owner's hands, nor with a form that he has half filled in. */
   function startAnew(): void {
-    const start = () => ask({ type: "daravor_app_outdated" });
-    if (document.hasFocus()) addEventListener("blur", start, { once: true });
-    else start();
+    if (!isOutdated) addEventListener("blur", startOnceLeft);
+    isOutdated = true;
+    if (!document.hasFocus()) startOnceLeft();
+  }
+
+  function startOnceLeft(): void {
+    const kept = JSON.stringify([state, collections, sharedCollections]);
+    const isDraft = ({ value, defaultValue }: HTMLInputElement) => value.trim() !== "" && value !== defaultValue && !kept.includes(JSON.stringify(value).slice(1, -1));
+    if (![...document.querySelectorAll<HTMLInputElement>("input, textarea")].some(isDraft)) ask({ type: "daravor_app_outdated" });
   }
 
   function nameOf(collectionName: string): string {

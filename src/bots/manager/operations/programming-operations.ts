@@ -5,7 +5,7 @@ import { chatStore } from "#conversation/session/chat-store.ts";
 import { faceForNewBot } from "../../faces/face-choice.ts";
 import type { BotManagerCore } from "../bot-manager-core.ts";
 import type { BotManager, ProgrammingOperations } from "../bot-manager-types.ts";
-import type { BotRecord } from "../bot-records.ts";
+import { findNamesake, type BotRecord } from "../bot-records.ts";
 import { newBot, originOf, routineOf, upgradedBot, withCriticRules, withHeading, withNote } from "../bot-program.ts";
 import { withDuties } from "../bot-duties.ts";
 import { completeSteps, moveSteps, summarizeChecklist } from "../checklist.ts";
@@ -71,8 +71,7 @@ export function createProgrammingOperations(core: BotManagerCore, manager: BotMa
   function targetIdOf({ id, name }: { id?: string; name: string }): string {
     // It names a folder and an address too, so a model's words won't do.
     if (id && botIdPattern.test(id)) return id;
-    const namesake = core.getState().bots.find((bot) => bot.name.toLowerCase() === name.toLowerCase());
-    return namesake?.id ?? newIdFor(name);
+    return findNamesake(core.getState().bots, name)?.id ?? newIdFor(name);
   }
 
   /** Names in another script all have the same slug. */

@@ -17,6 +17,12 @@ export function createRegistryOperations(core: BotManagerCore): RegistryOperatio
       return { activeBotId: (pinned ?? core.find(cofounderBot.id) ?? bots[0])?.id ?? "" };
     });
 
+  const remove = (bot: BotRecord) => {
+    core.change(({ bots }) => ({ bots: bots.filter((other) => other !== bot) }));
+    leaveRail(bot.id);
+    core.changeDeleted((ids) => [...ids, bot.id], { [bot.id]: timeOfChange(bot) });
+  };
+
   return {
     getActiveBot,
 
@@ -55,7 +61,9 @@ export function createRegistryOperations(core: BotManagerCore): RegistryOperatio
       });
       // Each new one comes before the others.
       for (const bot of changed.toReversed()) core.putBot(bot);
-      if (changed.length > 0) await core.save();
+      const gone = core.getState().bots.filter((bot) => isOfComputer(bot) && !bots.some(({ id }) => id === bot.id));
+      for (const bot of gone) remove(bot);
+      if (changed.length + gone.length > 0) await core.save();
     },
 
     async bringBackBots(bots) {
@@ -91,9 +99,7 @@ export function createRegistryOperations(core: BotManagerCore): RegistryOperatio
       const { bots, activeBotId } = core.getState();
       const bot = core.find(botId);
       if (!bot || !isOwnBot(bot)) return undefined;
-      core.change(() => ({ bots: bots.filter((other) => other !== bot) }));
-      leaveRail(botId);
-      core.changeDeleted((ids) => [...ids, botId], { [botId]: timeOfChange(bot) });
+      remove(bot);
       botsToForget.update((ids) => [...ids, botId]);
       await core.save();
       return {
@@ -111,6 +117,11 @@ export function createRegistryOperations(core: BotManagerCore): RegistryOperatio
       };
     },
   };
+}
+
+/** A phone knows no more of these than their names. */
+function isOfComputer(bot: BotRecord): boolean {
+  return !bot.isOfficial && !isOwnBot(bot);
 }
 
 function welcomed(bot: BotRecord): BotRecord {

@@ -1,11 +1,13 @@
 import { scrubSensitiveText } from "#common/guards/data-safety/scrub-sensitive-text.ts";
 import type { BridgeProgram } from "#common/operations/bridge-operations.ts";
 import type { Outcome } from "#common/operations/operation-types.ts";
+import type { PlanArtifact } from "#common/plans/plan-record.ts";
 import { fenceAround } from "#common/text/code-fence.ts";
 import { counted } from "#common/text/counted.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { findCodingProgram } from "#projects/coder/coding-programs.ts";
+import { projectInFolder } from "#projects/hub/project-in-folder.ts";
 import { reviewFilePath, saveReviewFile } from "../../project/review-file.ts";
 import { fetchPlanArtifact } from "../../store/fetch-plan.ts";
 import { copyInProject } from "../../store/plan-prompt.ts";
@@ -41,15 +43,20 @@ interface SentHandoff extends FilteredIdeHandoff {
 
 /** Writes what the owner kept into the plan's project, and has the coding program there read it. */
 export async function sendIdeHandoff(request: HandoffRequest): Promise<Outcome<SentHandoff>> {
-  const { run } = request;
+  const plan = await fetchPlanArtifact(request.run.planSlug, request.run.companyEntityId);
+  const run = { ...request.run, projectPath: folderNow(request.run, plan) };
   if (!run.projectPath) return { ok: false, error: "This plan belongs to no project, so there is no folder for the hand-off." };
-  const plan = await fetchPlanArtifact(run.planSlug, run.companyEntityId);
   const planFile = plan && plan.projectPath === run.projectPath ? copyInProject(plan) : "";
   const handoff = buildFilteredIdeHandoff({ ...request, planFile });
   const saved = await saveReviewFile(run.projectPath, councilFileName("handoff", run), handoff.markdown);
   if (!saved.ok) return { ok: false, error: `The hand-off could not be written: ${saved.error}` };
   rememberChoice(request, handoff);
   return { ...saved, ...handoff, reader: await askToRead(run, handoff) };
+}
+
+/** The project's folder may have been moved since the review: then the plan knows where it is. */
+function folderNow({ projectPath }: CouncilRun, plan: PlanArtifact | null): string | undefined {
+  return !projectPath || projectInFolder(projectPath) ? projectPath : (plan?.projectPath ?? projectPath);
 }
 
 export function describeReader(reader: SentHandoff["reader"]): string {

@@ -21,17 +21,27 @@ export function togglePlanStep({ stepId, ...plan }: OwnersPlan & { stepId: strin
   const shown = headOf(findFetchedPlan(plan.planId, plan.companyEntityId))?.checklist.find(({ id }) => id === stepId);
   return changeStep(plan, (steps) => {
     const meant = shown ? findStepAgain(steps, shown) : steps.find(({ id }) => id === stepId);
-    return meant && { ...meant, status: (shown ?? meant).status === "done" ? "pending" : "done" };
+    return meant && { ...meant, status: (shown ?? meant).status === "done" ? "pending" : "done", doneFor: undefined };
   });
 }
 
-/** For the agent, while it works on the plan. The step is the one that it has read. */
+/** For the agent, while it works on the plan. The step is the one that it has read, and `request` the change of files that has done it. */
 export function setPlanStepStatus(
-  { step, status, ...plan }: OwnersPlan & { step: PlanChecklistItem; status: PlanChecklistItem["status"] },
+  { step, status, request, ...plan }: OwnersPlan & { step: PlanChecklistItem; status: PlanChecklistItem["status"]; request?: string | undefined },
 ): Promise<PlanChangeResult> {
   return changeStep(plan, (steps) => {
     const meant = findStepAgain(steps, step);
-    return meant && { ...meant, status };
+    return meant && { ...meant, status, doneFor: request };
+  });
+}
+
+/** The files were put back to how they stood before a change, or after it: what was done with that is open again, or done. */
+export function turnPlanSteps({ request, isTakenBack, ...plan }: OwnersPlan & { request: string; isTakenBack: boolean }): Promise<PlanChangeResult> {
+  const isMeant = ({ doneFor, status }: PlanChecklistItem) => doneFor === request && (status === "done") === isTakenBack;
+  return changeHead(plan, (before, { checklist }) => {
+    if (!checklist.some(isMeant)) return before;
+    const steps = checklist.map((step) => (isMeant(step) ? { ...step, status: isTakenBack ? ("pending" as const) : ("done" as const) } : step));
+    return { ...withSteps(before, steps), status: statusWith(before, steps) };
   });
 }
 

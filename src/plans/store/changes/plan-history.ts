@@ -1,6 +1,9 @@
 import type { PlanArtifact, PlanChecklistItem, PlanRevision } from "#common/plans/plan-record.ts";
 import { parseBlueprintMarkdown } from "../../blueprint/parse-blueprint.ts";
 import { pairSteps } from "../../blueprint/same-steps.ts";
+import { getReviewApplicationState, setReviewApplicationState } from "../../reviews/records/review-application.ts";
+import { findReview } from "../../reviews/records/review-state.ts";
+import type { ReviewApplicationState } from "../../reviews/review-types.ts";
 import { changePlan } from "../change-plan.ts";
 import { companyKeyOf } from "../plan-company.ts";
 import { showSavedPlan } from "../plan-display.ts";
@@ -56,8 +59,19 @@ async function moveInHistory(
     const result = move(plan);
     return typeof result === "string" ? { reason: result } : { ...result, projectPath: plan.projectPath || projectPath };
   }, sessionId);
+  if (moved.ok) moveCritiques(moved.fullPlan);
   if (moved.ok) showSavedPlan(moved.summary, { attachInlineChatPointer: false, autoOpenRightDock: false, incrementUnreadBadge: false });
   return moved;
+}
+
+/** What a review has brought into the plan goes and comes with its revision. */
+function moveCritiques({ revisions, undoneRevisions }: PlanArtifact): void {
+  const reviewsIn = (some: readonly PlanRevision[], state: ReviewApplicationState) => some.flatMap(({ reviewId = "", version }) => {
+    const review = findReview(reviewId);
+    return review && getReviewApplicationState(review) === state ? { reviewId, version } : [];
+  });
+  for (const { reviewId } of reviewsIn(undoneRevisions, "in_plan")) setReviewApplicationState(reviewId, "unapplied");
+  for (const { reviewId, version } of reviewsIn(revisions, "unapplied")) setReviewApplicationState(reviewId, "in_plan", { appliedPlanVersion: version });
 }
 
 /** The texts change; the notes that the owner has written `since` stay with him, and so do the ticks. */

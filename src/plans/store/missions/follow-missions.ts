@@ -2,6 +2,7 @@ import type { PlanArtifact, PlanChecklistItem } from "#common/plans/plan-record.
 import type { MissionChecklistItem } from "#conversation/ledger/ledger-record.ts";
 import { missionLabelOf } from "#conversation/ledger/mission-checklist.ts";
 import { getMissionLedger, onMissionLedgerChange } from "#conversation/ledger/mission-ledger.ts";
+import { getTaskAtWork } from "#conversation/limits/task-facts.ts";
 import { changePlan } from "../change-plan.ts";
 import { headOf, progressOf, withSteps } from "../plan-revision.ts";
 import { plansOfChat } from "../plan-store.ts";
@@ -12,17 +13,21 @@ const bundledMs = 250;
 
 /** Ticks the steps of a plan that the agent reports done in its mission. Gives back what ends that. */
 export function followMissions(): () => void {
-  const moved = new Map<string, Set<string>>();
+  const moved = new Map<string, MovedSteps>();
   let timer: ReturnType<typeof setTimeout> | undefined;
   const takeOver = () => {
     timer = undefined;
-    for (const [sessionId, stepIds] of moved) takeOverSteps(sessionId, stepIds);
+    for (const [sessionId, steps] of moved) takeOverSteps(sessionId, steps);
     moved.clear();
   };
   const end = onMissionLedgerChange(({ sessionId, steps }) => {
     const stepIds = noteMissionSteps(sessionId, steps);
     if (stepIds.length === 0) return;
-    moved.set(sessionId, new Set([...(moved.get(sessionId) ?? []), ...stepIds]));
+    const task = getTaskAtWork();
+    moved.set(sessionId, {
+      stepIds: new Set([...(moved.get(sessionId)?.stepIds ?? []), ...stepIds]),
+      request: task?.sessionId === sessionId ? task.replyId : undefined,
+    });
     timer ??= setTimeout(takeOver, bundledMs);
   });
   return () => {
@@ -32,7 +37,13 @@ export function followMissions(): () => void {
   };
 }
 
-function takeOverSteps(sessionId: string, stepIds: ReadonlySet<string>): void {
+interface MovedSteps {
+  stepIds: ReadonlySet<string>;
+  /** The change of files that has done them. */
+  request: string | undefined;
+}
+
+function takeOverSteps(sessionId: string, { stepIds, request }: MovedSteps): void {
   const key = planOfMission(sessionId)
     ?? plansOfChat(sessionId).find((plan) => plan.status !== "superseded" && plan.totalSteps > 0 && !plan.requiresApproval);
   if (!key) return;
@@ -42,7 +53,7 @@ function takeOverSteps(sessionId: string, stepIds: ReadonlySet<string>): void {
     const { goalSummary, missionChecklist = [] } = getMissionLedger(sessionId);
     // The end of a task says nothing of the steps that it left alone, unless the task was the whole plan, and none was ticked by itself.
     const endTicksAll = goalSummary.includes(plan.planId) && !missionChecklist.some(isTicked);
-    return withMissionSteps(plan, missionChecklist.filter(({ id, verifiedDetail }) => stepIds.has(id) && (endTicksAll || !verifiedDetail)));
+    return withMissionSteps(plan, missionChecklist.filter(({ id, verifiedDetail }) => stepIds.has(id) && (endTicksAll || !verifiedDetail)), request);
   }, sessionId);
 }
 
@@ -59,7 +70,7 @@ export function stepsLeftInPlan(sessionId: string): string[] {
   return isAtPlan ? missionChecklist.filter(({ status }) => status !== "verified").map(({ label }) => label) : [];
 }
 
-function withMissionSteps(plan: PlanArtifact, items: readonly MissionChecklistItem[]): PlanArtifact {
+function withMissionSteps(plan: PlanArtifact, items: readonly MissionChecklistItem[], request: string | undefined): PlanArtifact {
   const before = headOf(plan)?.checklist ?? [];
   // Ids only count the steps of a plan, so another mission has the same. Of those with the same words, the first one counts.
   const byWords = new Map(items.toReversed().map((item) => [wordsOf(item.label), item]));
@@ -68,7 +79,7 @@ function withMissionSteps(plan: PlanArtifact, items: readonly MissionChecklistIt
     const words = wordsOf(missionLabelOf(step.label));
     const item = byWordsAndId.get(`${step.id} ${words}`) ?? byWords.get(words);
     const status = item?.status === "verified" ? "done" : item?.status;
-    return status && status !== step.status ? { ...step, status } : step;
+    return status && status !== step.status ? { ...step, status, doneFor: request } : step;
   });
   if (checklist.every((step, index) => step === before[index])) return plan;
   const progress = progressOf(checklist);

@@ -1,5 +1,6 @@
 import { escapeOutsideText } from "#common/guards/escape-outside-text.ts";
 import type { AppFault, AppTrial, BuildResult } from "#common/operations/tester-operations.ts";
+import { counted } from "#common/text/counted.ts";
 import { idOfCase, opensWithoutError, type E2eQaPlan, type E2eQaTestCase } from "./e2e-plan.ts";
 import { recordE2eTestResult } from "./e2e-results.ts";
 import { canonicalizeQaRoute, pathIn } from "./qa-routes.ts";
@@ -48,10 +49,10 @@ function takeBuild(plan: E2eQaPlan, build: BuildResult, result: Exclude<BuildRes
   const built = addCase(plan, { route: "/", title: result === "failed" ? '"npm run build" fails' : "The project can be built", module: "Build", steps: ['Run "npm run build"'], expectedOutcome: "The build ends without an error." });
   const output = escapeOutsideText(build.output.slice(-longestOutput));
   const results = {
-    built: ["passed", `It took ${build.seconds} seconds.`],
+    built: ["passed", `It took ${counted(build.seconds, "second")}.`],
     failed: ["failed", output],
     unsure: ["blocked", `It fails where it can't reach the project's data: ${output}`],
-    unfinished: ["blocked", `It hadn't ended after ${build.seconds} seconds.`],
+    unfinished: ["blocked", `It hadn't ended after ${counted(build.seconds, "second")}.`],
   } as const;
   const [status, findings] = results[result];
   record(plan, built, status, findings, status === "failed" ? built.steps : []);

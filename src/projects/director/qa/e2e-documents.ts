@@ -70,6 +70,12 @@ export function renderQaExecutionReportMarkdown(plan: E2eQaPlan): string {
   ].join("\n");
 }
 
+/** The tag of records that a test may have left in the app, by its report; "" for none. */
+export function tagLeftBehind(executionReport: string): string {
+  const isUnclean = /\*\* ⚠️ Unverified cleanup on: |\*\*⏳ IN PROGRESS /.test(executionReport);
+  return (isUnclean && /\*\*Synthetic Tag:\*\* `\[(VYRA-QA-[\w-]{1,60})\]`/.exec(executionReport)?.[1]) || "";
+}
+
 function describeRow({ id, module, route, status, requiresCleanup, assertions, isSeenByStudio }: E2eQaTestCase): string {
   // The studio notes what works, and looks at nothing else.
   const mark = (flag: boolean | undefined) => (flag === undefined || (isSeenByStudio && !flag) ? "—" : flag ? "✅" : "❌");

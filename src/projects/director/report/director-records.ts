@@ -44,6 +44,11 @@ export function moveDirectorRecord(fromPath: string, projectPath: string): void 
   directorRecords.update((records) => records.map((record) => (record.projectKey === from ? { ...record, projectKey, projectPath } : record)));
 }
 
+/** The project begins anew. */
+export function forgetDirectorRecord(projectPath: string): void {
+  directorRecords.update((records) => records.filter(({ projectKey }) => projectKey !== normalizeProjectPath(projectPath)));
+}
+
 /** A coding program has got a task. */
 export function startDirectorDirective(project: Project, { id, title }: { id: string; title: string }): DirectorProjectRecord {
   return change(project, (_record, now) => ({ activeDirective: { id, title, startedAt: now }, activeStage: "directing_build" }));

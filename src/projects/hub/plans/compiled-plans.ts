@@ -2,15 +2,17 @@ import { scrubSensitiveText } from "#common/guards/data-safety/scrub-sensitive-t
 import { oneLine } from "#common/text/one-line.ts";
 import type { ReferenceAsset } from "../project-lists.ts";
 import type { ProjectRecord } from "../project-records.ts";
-import { checklistLine, linesWithParts, milestonesHeading, othersLinesIn, usualMilestones } from "./milestones.ts";
+import { checklistLine, linesWithParts, milestonesHeading, notesHeading, othersLinesIn, usualMilestones } from "./milestones.ts";
+import { withUsualHeading } from "./own-list.ts";
 
 const usualAddress = "http://localhost:3000";
 const longestQuote = 2000;
 /** The lines at the top that each compilation writes anew. */
 const compiledIntro = /^(?:# .*|\*Last Compiled by .*|\*Live Ground-Truth .*)$/gm;
 
-export function compileMasterPlan(project: ProjectRecord, notes: string, before: string): string {
+export function compileMasterPlan(project: ProjectRecord, notes: string, text: string): string {
   const { name, path, targetUrl, workspaceState } = project;
+  const before = withUsualHeading(text, stepsOf(project));
   const others = othersLinesIn(before, stepsOf(project));
   return compile(before, [
     `# ${name} — MASTER PLAN (Single Source of Truth)`, "",
@@ -22,7 +24,7 @@ export function compileMasterPlan(project: ProjectRecord, notes: string, before:
     milestonesHeading, "",
     ...milestonesOf(project, before), "",
     ...(others ? [others, ""] : []),
-    "## Discovery & Brainstorm Highlights (from NOTES.md)", "",
+    notesHeading, "",
     quote(notes) || "- See `NOTES.md` for ongoing brainstorm notes.", "",
   ]);
 }

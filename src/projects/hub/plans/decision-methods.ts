@@ -56,5 +56,15 @@ export function makeDecisionMethods(store: ProjectStore) {
       await saveAndTell(projectId);
       return findDecision();
     },
+
+    /** The owner hasn't meant it, or has changed his mind. */
+    async reopenArchitectureDecision(projectId: string, decisionId: string): Promise<void> {
+      store.update(projectId, ({ decisionQueue }) => ({
+        decisionQueue: decisionQueue.map((decision) => (
+          decision.id === decisionId ? { ...decision, status: "pending", resolvedAt: undefined, resolutionNote: undefined } : decision
+        )),
+      }));
+      await saveAndTell(projectId);
+    },
   };
 }

@@ -2,15 +2,17 @@ import type { ChecklistStep } from "#bots/manager/checklist.ts";
 import { oneLine } from "#common/text/one-line.ts";
 
 export const milestonesHeading = "## Milestones & Order of Operations";
+/** What it quotes may hold boxes, too, and they are about other things. */
+export const notesHeading = "## Discovery & Brainstorm Highlights (from NOTES.md)";
 /** For a project that has none yet. */
 export const usualMilestones = [
   "Phase 1: Architecture, Data Models & Core Scaffolding",
   "Phase 2: Primary Feature & UI Implementation",
   "Phase 3: End-to-End Playwright QA & Anti-Stub Diff Audit",
 ].map((step): ChecklistStep => ({ id: "", step, verification: "", status: "pending" }));
-const sectionHead = /^##[ \t]*Milestones\b/im;
-/** Programs that write in the plan have bullets of their own. */
-const checkbox = /^[-*+] +\[([ xX])\] +(.*?)(?: \*\((?:IN PROGRESS|BLOCKED\/FAILED)\)\*)?(?: — \*Verification: .*\*)?$/;
+export const sectionHead = /^##[ \t]*Milestones\b/im;
+/** Whoever else writes in the plan has bullets of his own, or numbers. */
+const checkbox = /^(?:[-*+]|\d+[.)]) +\[([ xX])\] +(.*?)(?: \*\((?:IN PROGRESS|BLOCKED\/FAILED)\)\*)?(?: — \*Verification: .*\*)?$/;
 const marks: Partial<Record<ChecklistStep["status"], string>> = { in_progress: " *(IN PROGRESS)*", failed: " *(BLOCKED/FAILED)*" };
 const longestCompiled = 4000;
 
@@ -62,11 +64,11 @@ export function othersLinesIn(masterPlan: string, steps: readonly ChecklistStep[
 }
 
 /** Who copies a step out of the plan copies its marks, too. */
-function nameOf({ step }: ChecklistStep): string {
+export function nameOf({ step }: ChecklistStep): string {
   return nameIn(`- [ ] ${oneLine(step)}`);
 }
 
-function nameIn(line: string): string {
+export function nameIn(line: string): string {
   return checkbox.exec(line)?.[2] ?? "";
 }
 
@@ -83,9 +85,31 @@ function linesInSection(masterPlan: string): { text: string; partOf: string }[] 
   });
 }
 
+/** The points of the milestone section itself, without the parts below them. */
+export function pointsIn(masterPlan: string): { name: string; isTicked: boolean }[] {
+  return linesInSection(masterPlan).filter(({ text, partOf }) => !partOf && nameIn(text)).map(({ text }) => pointOf(text));
+}
+
+export function standsIn(masterPlan: string, step: ChecklistStep): boolean {
+  return ownLinesIn(masterPlan).some((line) => nameIn(line) === nameOf(step));
+}
+
+function pointOf(line: string): { name: string; isTicked: boolean } {
+  return { name: nameIn(line), isTicked: checkbox.exec(line)?.[1] !== " " };
+}
+
 export function stepsTickedIn(masterPlan: string, steps: readonly ChecklistStep[]): ChecklistStep[] {
-  const points = masterPlan.split("\n").map((line) => ({ name: nameIn(line), isTicked: checkbox.exec(line)?.[1] !== " " }));
+  const points = ownLinesIn(masterPlan).map(pointOf);
   return steps.filter((step) => nameOf(step) && pointsOf(step, steps, points).some(({ isTicked }) => isTicked));
+}
+
+function ownLinesIn(masterPlan: string): string[] {
+  return sectionsOf(masterPlan).filter((section) => !section.startsWith(notesHeading)).join("").split(/\r?\n/);
+}
+
+/** First what stands above them all. */
+export function sectionsOf(masterPlan: string): string[] {
+  return masterPlan.split(/^(?=##\s)/m);
 }
 
 function findSection(text: string): { start: number; end: number } | null {

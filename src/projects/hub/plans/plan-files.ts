@@ -16,7 +16,7 @@ const excerpts = [
   ["MASTER_PLAN", "masterPlanExcerpt"], ["ARCHITECT", "architecturePlanExcerpt"], ["TRUTH", "truthPlanExcerpt"],
   ["NOTES.MD", "notesPlanExcerpt"], ["RESEARCH.MD", "researchPlanExcerpt"], ["STATE.MD", "stateMarkdown"],
 ] as const;
-const longestExcerpt = 24_000;
+export const longestExcerpt = 24_000;
 const mostNamedFiles = 10;
 
 interface PlanChange {
@@ -119,7 +119,7 @@ function excerptsOf(file: string, content: string): Partial<ProjectRecord> {
   const name = file.toUpperCase();
   return {
     ...Object.fromEntries(excerpts.filter(([part]) => name.includes(part)).map(([, field]) => [field, content])),
-    ...(name.includes("MASTER_PLAN") && { masterPlanFile: file }),
+    ...(name.includes("MASTER_PLAN") && { masterPlanFile: file, masterPlanReadAt: Date.now() }),
     ...(name.includes("ARCHITECT") && { architecturePlanFile: file }),
   };
 }

@@ -63,9 +63,52 @@ describe("the checklist and the master plan", () => {
     await hub.followMasterPlan("tea");
     await hub.addChecklistStep("tea", "Till");
     expect(files.get("MASTER_PLAN.md")?.match(/^.*\[.\] \w+/gm)).toEqual(["- [ ] Cart", "- [ ] Menu", "- [ ] Till"]);
-    files.set("MASTER_PLAN.md", "# Mine\n\n## Milestones\n\n*   [x] Cart\n*   [ ] Menu\n");
+    files.set("MASTER_PLAN.md", "# Mine\n\n## Milestones\n\n1. [x] Cart\n2. [ ] Menu\n3. [ ] Till\n");
+    await hub.addChecklistStep("tea", "Stock");
+    expect(project()?.checklist.map(({ status }) => status)).toEqual(["done", "pending", "pending", "in_progress"]);
+    expect(files.get("MASTER_PLAN.md")?.match(/^.*\[.\] \w+/gm)).toEqual(["- [x] Cart", "- [ ] Menu", "- [ ] Till", "- [ ] Stock"]);
+  });
+
+  it("knows the milestone section by what it holds, whatever the owner calls it", async () => {
+    const before = "# Bäckerei\n\nFür Ostern.\n\n";
+    const after = "## Budget\n\n- [ ] Backofen\n";
+    const steps = [step("a", "done", "Speisekarte"), step("b", "pending", "Bestellformular"), step("c", "pending", "Newsletter")];
+    const points = "- [x] Speisekarte\n  - [x] Brote\n- [ ] Bestellformular\n";
+    files.set("MASTER_PLAN.md", `${before}## Meilensteine\n\n${points}- [ ] Fest\n\n${after}`);
+    await hub.updateProjectChecklist("tea", steps);
+    expect(files.get("MASTER_PLAN.md")).toBe(`${before}## Milestones & Order of Operations\n\n${points}- [ ] Newsletter\n\n- [ ] Fest\n\n${after}`);
+    files.set("MASTER_PLAN.md", `${before}## Meilensteine\n\n- [ ] Speisekarte\n- [x] Bestellformular\n- [ ] Newsletter\n\n${after}`);
     await hub.followMasterPlan("tea");
-    expect(project()?.checklist.map(({ status }) => status)).toEqual(["done", "pending", "pending"]);
+    expect(project()?.checklist.map(({ status }) => status)).toEqual(["pending", "done", "pending"]);
+    await hub.compileThreeSsotPlans("tea");
+    expect(files.get("MASTER_PLAN.md")?.match(/^(?:## [MB]|- \[).*/gm)).toEqual([
+      "## Milestones & Order of Operations", "- [ ] Speisekarte", "- [x] Bestellformular", "- [ ] Newsletter", "## Budget", "- [ ] Backofen",
+    ]);
+
+    // His list may have stood there before its steps were milestones.
+    files.set("MASTER_PLAN.md", `${before}## Meilensteine\n\n- [x] Teig\n  - [x] Mehl\n- [ ] Ofen\n\n${after}`);
+    await hub.addChecklistStep("tea", "Lieferung");
+    expect(files.get("MASTER_PLAN.md")).toContain("## Meilensteine");
+    await hub.updateProjectChecklist("tea", [step("d", "done", "Teig"), step("e", "pending", "Ofen"), step("f", "pending", "Lieferung")]);
+    expect(files.get("MASTER_PLAN.md")).toBe(`${before}${after}\n## Milestones & Order of Operations\n\n- [x] Teig\n  - [x] Mehl\n- [ ] Ofen\n- [ ] Lieferung\n`);
+
+    const phases = "# Bäckerei\n\n## Frühling\n\n- [ ] Speisekarte\n\n## Sommer\n\n- [ ] Newsletter\n";
+    const costs = "# Bäckerei\n\n## Kosten\n\nHöchstens 500 €.\n\n- [ ] Newsletter\n";
+    for (const others of [phases, costs]) {
+      files.set("MASTER_PLAN.md", others);
+      await hub.updateProjectChecklist("tea", steps);
+      expect(files.get("MASTER_PLAN.md")).toContain(`${others}\n## Milestones`);
+    }
+  });
+
+  it("takes no tick over from the notes that the plan quotes", async () => {
+    files.set("NOTES.md", "# Talked about\n\n- [x] Cart\n- [x] Menu\n");
+    await hub.updateProjectChecklist("tea", [step("a", "in_progress", "Cart"), step("b", "pending", "Menu")]);
+    await hub.compileThreeSsotPlans("tea");
+    files.set("MASTER_PLAN.md", `${files.get("MASTER_PLAN.md")}\n## Done\n\n- [x] Menu\n`);
+    await hub.followMasterPlan("tea");
+    expect(files.get("MASTER_PLAN.md")).toContain("### Talked about\n\n- [x] Cart");
+    expect(project()?.checklist.map(({ status }) => status)).toEqual(["in_progress", "done"]);
   });
 
   it("leaves the parts of a step with it", async () => {
@@ -131,6 +174,30 @@ describe("the checklist and the master plan", () => {
     await hub.followMasterPlan("tea");
     expect(project()?.checklist.map(({ status }) => status)).toEqual(["done", "pending"]);
     expect(files.get("MASTER_PLAN.md")).toBe(ticked);
+  });
+
+  it("takes over what the owner renames, splits, moves, takes out or opens again there, and nothing that a program has taken out", async () => {
+    const steps = [step("a", "done", "Menu"), step("b", "in_progress", "Cart and till"), step("c", "pending", "Letters"), step("d", "pending", "Run the tests"), step("e", "pending", "Search")];
+    const milestones = () => project()?.checklist.map(({ id, step: name, status }) => `${id} ${name}: ${status}`);
+    const write = (...points: string[]) => files.set("MASTER_PLAN.md", `# Tea\n\n## Milestones & Order of Operations\n\n${points.join("\n")}\n`);
+    await hub.updateProjectChecklist("tea", steps);
+    write("- [ ] Menu", "- [ ] Search", "- [ ] Cart *(IN PROGRESS)*", "- [ ] Till", "- [x] Run all tests", "- [ ] By hand");
+    await hub.followMasterPlan("tea");
+    expect(milestones()).toEqual(["a Menu: pending", "e Search: pending", "b Cart: in_progress", "b_2 Till: pending", "d Run all tests: done"]);
+    await hub.addChecklistStep("tea", "Stock");
+    expect(files.get("MASTER_PLAN.md")?.match(/(?<=^- \[.\] )\w+/gm)).toEqual(["Menu", "Search", "Cart", "Till", "Run", "Stock", "By"]);
+
+    await hub.acquireTurnBatonForCodingAgent({ projectId: "tea" });
+    write("- [x] Menu", "- [ ] Search for teas");
+    await hub.completeCodingAgentTurnAndReclaimBaton({ projectId: "tea" });
+    await hub.followMasterPlan("tea");
+    const others = ["b Cart: in_progress", "b_2 Till: pending", "d Run all tests: done", expect.stringContaining("Stock: pending")];
+    expect(milestones()).toEqual(["a Menu: done", "e Search for teas: pending", ...others]);
+
+    await hub.updateProjectChecklist("tea", [step("a", "done", "Menu"), step("b", "pending", "Cart")]);
+    write("- [x] Bakery", "- [ ] Oven");
+    await hub.followMasterPlan("tea");
+    expect(milestones()).toEqual(["milestone_1 Bakery: done", "milestone_2 Oven: pending"]);
   });
 
   it("never writes over a long plan without milestones, one that can't be read, or beside a coding program", async () => {

@@ -140,7 +140,7 @@ function namesOf(project: ProjectRecord): string {
 /** Whoever dictates says "Smith and Sons", and phones type another apostrophe or none, and few accents. */
 function patternOfName(name: string): string {
   const withAccentsOrNot = escapePattern(name).replace(/(?=\P{ASCII})\p{L}/gu, (letter) => `(?:${letter}|${plainly(letter)})`);
-  return withAccentsOrNot.replace(/['’]/g, "['’]?").replace(/ ?& ?| and /gi, "(?: ?& ?| and )");
+  return withAccentsOrNot.replace(/['’]/g, "['’]?").replace(/ ?& ?| and /gi, "(?: ?& ?| (?:and|und|et|y|e|en) )");
 }
 
 /** "portal.acme.test" makes nobody call Acme "Portal". */

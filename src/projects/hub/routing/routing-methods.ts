@@ -1,5 +1,6 @@
 import { createId } from "#common/ids.ts";
 import type { Outcome } from "#common/operations/operation-types.ts";
+import { localMinute } from "#common/text/local-day.ts";
 import { openChat } from "#conversation/saving/open-chats.ts";
 import type { ListedChat } from "#conversation/session/chat-types.ts";
 import { chatsOfProject } from "../../chats/project-of-chat.ts";
@@ -47,7 +48,7 @@ export function makeRoutingMethods(store: ProjectStore, { createNewProject, addC
     store.update(projectId, ({ crossProjectInbox }) => ({ crossProjectInbox: [item, ...crossProjectInbox] }));
     await store.persist(projectId);
     const origin = sourceName && ` (Routed while working in ${sourceName})`;
-    const block = `\n- **[${new Date().toLocaleString()}] [${category.toUpperCase()}]${origin}**: ${item.note}`;
+    const block = `\n- **[${localMinute(Date.now())}] [${category.toUpperCase()}]${origin}**: ${item.note}`;
     const heads = {
       "NOTES.md": `# ${target.name} — NOTES & DISCOVERY (NOTES.md)\n\n## 📥 Cross-Project Routed Notes`,
       "STATE.md": `# ${target.name} — STATE.md`,
@@ -112,6 +113,22 @@ export function makeRoutingMethods(store: ProjectStore, { createNewProject, addC
       return store.find(projectId);
     },
 
+    /** The owner doesn't want it any more. Gives back what lets it wait again. */
+    async dropQueuedTask(projectId: string, task: string): Promise<() => Promise<void>> {
+      const before = store.find(projectId);
+      const isMeant = ({ step, status }: ProjectRecord["checklist"][number]) => status !== "done" && isQueuedAs(task, step);
+      const step = before?.checklist.find(isMeant);
+      store.update(projectId, ({ queuedTasks, checklist }) => ({
+        queuedTasks: queuedTasks.filter((_queued, index) => index !== queuedTasks.indexOf(task)),
+        checklist: checklist.filter(({ id }) => id !== step?.id),
+      }));
+      await store.persist(projectId);
+      return async () => {
+        store.update(projectId, ({ queuedTasks, checklist }) => ({ queuedTasks: [...queuedTasks, task], checklist: [...checklist, ...(step ? [step] : [])] }));
+        await store.persist(projectId);
+      };
+    },
+
     /** What the owner makes of a note in the project's inbox. It stays in NOTES.md either way. */
     async triageCrossProjectInboxItem(
       projectId: string,
@@ -133,6 +150,11 @@ export function makeRoutingMethods(store: ProjectStore, { createNewProject, addC
       return { ok: true, item };
     },
   };
+}
+
+/** Whether a step of the checklist is the one that came with a task from another project. */
+export function isQueuedAs(task: string, step: string): boolean {
+  return step === task || step.startsWith(`${task} [Routed from `);
 }
 
 const triaged = { promote_to_milestone: "promoted_to_milestone", send_to_agent: "sent_to_agent", keep_in_notes: "kept_in_notes" } as const;

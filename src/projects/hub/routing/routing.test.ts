@@ -134,8 +134,8 @@ describe("a prompt written while working on Blue Note", () => {
 
   it("knows a company by its name as it is dictated or typed on a phone", () => {
     const others = [project("smith", "Smith & Sons", "", "/srv/smith"), project("roofs", "O'Brien Roofs", "", "/srv/roofs"), project("pots", "Cups and Pots", "", "/srv/p"), project("kettle", "The Copper Kettle Ltd.", "", "/srv/k"), project("pizza", "Joe's Pizza", "", "/srv/j"), project("pipes", "A&T Plumbing", "", "/srv/a"), project("cafe", "Café Süd", "", "/srv/c")];
-    const meant = ["Smith and Sons: call them back", "O’Brien Roofs: call them back", "Cups & Pots: call them back", "For Copper Kettle: order tins", "joes pizza: order flour", "A and T Plumbing : order pipes", "for cafe sud: order milk", "Café Süd: order milk"].map((prompt) => classify(prompt, { projects: others }).targetProject?.id);
-    expect(meant).toEqual(["smith", "roofs", "pots", "kettle", "pizza", "pipes", "cafe", "cafe"]);
+    const meant = ["Smith and Sons: call them back", "Für Smith und Sons: call them back", "O’Brien Roofs: call them back", "Cups & Pots: call them back", "For Copper Kettle: order tins", "joes pizza: order flour", "A and T Plumbing : order pipes", "for cafe sud: order milk", "Café Süd: order milk"].map((prompt) => classify(prompt, { projects: others }).targetProject?.id);
+    expect(meant).toEqual(["smith", "smith", "roofs", "pots", "kettle", "pizza", "pipes", "cafe", "cafe"]);
   });
 
   it("goes on with the last route for a while", () => {

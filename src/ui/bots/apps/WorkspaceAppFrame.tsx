@@ -10,6 +10,7 @@ import { onBroadcast } from "#platform/windows/broadcast.ts";
 import { onWindowEvent } from "#platform/windows/window-events.ts";
 import { classes } from "../../kit/classes.ts";
 import { Button } from "../../kit/controls/Button.tsx";
+import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { Banner } from "../../kit/layout/Banner.tsx";
 import { EmptyState } from "../../kit/layout/EmptyState.tsx";
 import { showToast } from "../../kit/overlays/show-toast.ts";
@@ -39,6 +40,9 @@ export function WorkspaceAppFrame({ url, title, isActive }: WorkspaceAppFramePro
   // With another project, the app shows what it holds there.
   const { workspaceId, isEmptyHere, others } = useAppPlaces(url);
   const [elsewhere] = isEmptyHere ? others : [];
+  // It may be deleted in another window, and come back.
+  const isBotGone = useServiceState(botManager, ({ bots }) => botId !== "" && !bots.some(({ id }) => id === botId));
+  const trouble = isBotGone ? "unknown" : problem;
 
   useEffect(() => {
     const frame = element.current;
@@ -76,18 +80,18 @@ export function WorkspaceAppFrame({ url, title, isActive }: WorkspaceAppFramePro
       }),
     ];
     return () => stops.forEach((stop) => stop());
-  }, [url, botId, workspaceId, problem]);
+  }, [url, botId, workspaceId, trouble]);
 
   return (
     <div className={classes("absolute inset-0 flex flex-col", !isActive && "pointer-events-none opacity-0")} inert={!isActive}>
-      {problem === null && <AppMaker botId={botId} />}
-      {elsewhere && (
+      {trouble === null && <AppMaker botId={botId} />}
+      {trouble === null && elsewhere && (
         <Banner tone="neutral" action={<Button size="small" onClick={() => void showInstead(url, elsewhere)}>Show it</Button>}>
           {`This app was used ${elsewhere.name}.`}
         </Banner>
       )}
-      {problem === null && !isHere && <span className="absolute inset-0 grid place-items-center"><Spinner /></span>}
-      {problem === null && (
+      {trouble === null && !isHere && <span className="absolute inset-0 grid place-items-center"><Spinner /></span>}
+      {trouble === null && (
         <iframe
           ref={element}
           title={title || "App"}
@@ -97,8 +101,8 @@ export function WorkspaceAppFrame({ url, title, isActive }: WorkspaceAppFramePro
           className={classes("min-h-0 w-full flex-1 border-0 bg-pane", !isHere && "opacity-0")}
         />
       )}
-      {problem === "unknown" && <EmptyState icon={AppWindow}>The bot of this app isn't here any more. Close the tab.</EmptyState>}
-      {problem === "given up" && (
+      {trouble === "unknown" && <EmptyState icon={AppWindow}>The bot of this app isn't here any more. Close the tab.</EmptyState>}
+      {trouble === "given up" && (
         <EmptyState icon={AppWindow} action={<Button onClick={() => setProblem(null)}>Try again</Button>}>
           This app kept leaving its page or got in your way, so it was stopped. Ask its bot to mend it.
         </EmptyState>

@@ -1,6 +1,6 @@
 import { useState } from "react";
 import { botManager } from "#bots/manager/bot-manager.ts";
-import type { BotRecord } from "#bots/manager/bot-records.ts";
+import { findNamesake, type BotRecord } from "#bots/manager/bot-records.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { Checkbox } from "../../kit/fields/Checkbox.tsx";
 import { Field } from "../../kit/fields/Field.tsx";
@@ -14,7 +14,7 @@ export function NewBotForm({ onMade }: { onMade: (bot: BotRecord, status: string
   const [name, setName] = useState("");
   const [description, setDescription] = useState("");
   const [allowSystemExecution, setAllowSystemExecution] = useState(false);
-  const known = useServiceState(botManager, ({ bots }) => bots.find((bot) => bot.name.toLowerCase() === name.trim().toLowerCase()));
+  const known = useServiceState(botManager, ({ bots }) => findNamesake(bots, name));
 
   async function make() {
     if (!name.trim()) return;

@@ -5,6 +5,7 @@ import { BrandConfig } from "#settings/brand-config.ts";
 import { directPlatformRelay } from "#workbench/platforms/direct-platform-relay.ts";
 import { classes } from "../../kit/classes.ts";
 import { useChatBot } from "../../frame/use-chat-bot.ts";
+import { isTextPasted } from "../../kit/fields/is-text-pasted.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { ingestLater } from "../attachments/ingest-later.ts";
 import { composerHeight } from "./composer-height.ts";
@@ -74,9 +75,8 @@ export function ComposerField({ suggestions, onPick, onSend }: ComposerFieldProp
   }
 
   function onPaste(event: ClipboardEvent) {
-    const { files, types } = event.clipboardData;
-    // Text from an office program brings a picture of itself along, and a file from some systems its name.
-    const isText = types.includes("text/plain") && (files.length === 0 || types.includes("text/html"));
+    const { files } = event.clipboardData;
+    const isText = isTextPasted(event.clipboardData);
     const text = event.clipboardData.getData("text/plain");
     if (isText && !diagnostics.now?.attachDiagnostics(text)) return notePaste(text);
     if (!isText && files.length === 0) return;

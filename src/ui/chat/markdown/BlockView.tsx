@@ -29,7 +29,7 @@ export const BlockView = memo(function BlockView({ block }: { block: MarkdownBlo
     case "heading": {
       // A message stands below a heading of its own, and most begin with the second level.
       const Heading = block.level <= 2 ? "h3" : block.level === 3 ? "h4" : "h5";
-      return <Heading dir="auto" className={headingLook[block.level - 1]}>{renderInlineMarkdown(block.text)}</Heading>;
+      return <Heading dir="auto" className={`wrap-anywhere ${headingLook[block.level - 1]}`}>{renderInlineMarkdown(block.text)}</Heading>;
     }
     case "table":
       return <MarkdownTable {...block} renderInline={renderInlineMarkdown} />;

@@ -1,6 +1,6 @@
 import { script } from "./inline-formulas.ts";
 import type { FoundToken } from "./inline-tokens.ts";
-import { asFileAddress } from "./local-file-link.ts";
+import { asFileAddress, isFilePath } from "./local-file-link.ts";
 
 /** Others lead nowhere from a chat, or to a script. */
 const linkTarget = /^(?:https?:\/\/|file:\/\/\/|[a-z]:[\\/]|\/api\/bridge\/)/i;
@@ -26,7 +26,7 @@ export function readLink(text: string, at: number): FoundToken | null {
     const [, bracketed, plain] = titledTarget.exec(written) ?? [];
     const target = bracketed ?? plain;
     // Only a path has blanks. Elsewhere a bracket stayed open, and what follows isn't part of the address.
-    if (!target && end !== first && !/^[a-z]:[\\/]/i.test(written)) continue;
+    if (!target && end !== first && !isFilePath(written)) continue;
     const address = asFileAddress(target ?? written);
     const [, contact] = (label && !isImage && mailOrPhone.exec(address)) || [];
     if (contact) return { token: { kind: "text", text: /@|\d{3}/.test(label) ? label : `${label} (${contact})` }, end: end + 1 };

@@ -16,6 +16,11 @@ const unixFile = /^\/(?:home|Users|root|tmp|private|mnt|media|Volumes|opt|srv|us
 /** What belongs to a file's name, but would end its address: "Invoice #12.pdf". */
 const signsOfName = /%(?![\da-f]{2})|\?|#(?!L\d+(?:-L?\d+)?$)/gi;
 
+/** Whether a target may have blanks: no address has any. */
+export function isFilePath(target: string): boolean {
+  return drivePath.test(target) || unixFile.test(target);
+}
+
 /** Models name a file as the machine does: "/home/ana/plan.md" is "file:///home/ana/plan.md". Any other target stays as it is. */
 export function asFileAddress(target: string): string {
   const address = unixFile.test(target) ? `file://${target}` : target;

@@ -76,6 +76,7 @@ it.each<[string, unknown[]]>([
     "link Plan file:///home/ana/my plan.md:3", " ", "image  file:///Users/ana/a.png", " [Prices](/pricing)",
   ]],
   ["[Sales](</home/ana/May sales (1).csv>)", ["link Sales file:///home/ana/May sales (1).csv"]],
+  ["([Käse](/home/ana/Käse (50 %25)/Größen & Preise.csv))", ["(", "link Käse file:///home/ana/Käse (50 %25)/Größen & Preise.csv", ")"]],
   ["**`*.ts`** and **`src/**/*.ts`**, *a `b*c`*", ["strong `*.ts`", " and ", "strong `src/**/*.ts`", ", *a ", "code b*c", "*"]],
   ["***a*** **b *c*** ``d`e`` 2**3 * 4**5", ["strong *a*", " ", "strong b *c*", " ", "code d`e", " 2**3 * 4**5"]],
   ["_a b_c d_, __E:__ f_g_h __init__ i/_j_/k", ["emphasis a b_c d", ", ", "strong E:", " f_g_h __init__ i/_j_/k"]],

@@ -52,6 +52,7 @@ export function MobileComposer({ onSendPrompt, onSpeak }: { onSendPrompt: () => 
       <DraftAttachments />
       <textarea
         aria-label="Prompt"
+        dir="auto"
         placeholder="Type or talk to agent..."
         rows={1}
         value={text}

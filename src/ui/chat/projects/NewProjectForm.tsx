@@ -33,16 +33,22 @@ export function NewProjectForm({ onCreated, onCancel }: NewProjectFormProps) {
   const [address, setAddress] = useState(usualAddress);
   const [folder, setFolder] = useState("");
   const [error, setError] = useState("");
+  /** Its folder is gone, and he has read so. */
+  const [lostId, setLostId] = useState("");
   const isNew = kind === "new";
 
   async function create() {
     if (!(isNew ? name : folder).trim()) return;
     // A new project's company is called as it is itself. The "Website" of another company shares nothing with it.
     const known = isNew && projectHub.getState().projects.find((project) => [project.name, companyNameOf(project)].every((taken) => nameToken(taken) === nameToken(name)));
-    if (known) return setError(`You have a project “${known.name}” already, and another one of that name would share its sign-ins. Add the company to the name.`);
+    if (known && known.id !== lostId && (await projectHub.isFolderGone(known))) {
+      setLostId(known.id);
+      return setError(`The folder of your project “${known.name}” isn't there any more. If you have deleted it, press the button once more: it begins anew, and keeps its chats and sign-ins. If you have moved it, open it as “A folder I have”.`);
+    }
+    if (known && known.id !== lostId) return setError(`You have a project “${known.name}” already, and another one of that name would share its sign-ins. Add the company to the name.`);
     setError("");
     const made = isNew
-      ? await projectHub.createNewProject({ name: name.trim(), description: description.trim(), targetUrl: address.trim() || usualAddress })
+      ? await projectHub.createNewProject({ name: name.trim(), description: description.trim(), targetUrl: address.trim() || usualAddress, insteadOf: known ? known.id : undefined })
       : await projectHub.openProjectFolder(withoutQuotes(folder.trim()));
     if (!made.ok) return setError(made.error || "Could not create project");
     turnTo(made.project);

@@ -1,3 +1,4 @@
+import { X } from "lucide-react";
 import { isUsualStep } from "#common/projects/new-project-record.ts";
 import { chatStore, findSession } from "#conversation/session/chat-store.ts";
 import { projectOfChat } from "#projects/chats/project-of-chat.ts";
@@ -7,9 +8,11 @@ import { getRunningTurn } from "#turn/turn-slot.ts";
 import { turnState } from "#turn/turn-state.ts";
 import { chooseProject } from "../../frame/choose-project.ts";
 import { Button } from "../../kit/controls/Button.tsx";
+import { IconButton } from "../../kit/controls/IconButton.tsx";
 import { dayAndClock } from "../../kit/dates.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { Card } from "../../kit/layout/Card.tsx";
+import { showToast } from "../../kit/overlays/show-toast.ts";
 import { Pill } from "../../kit/signs/Pill.tsx";
 import type { Tone } from "../../kit/tone.ts";
 import { AddReferences, References } from "./ProjectReferences.tsx";
@@ -47,6 +50,12 @@ export function UnfinishedProject({ project, onResume, onOpenChat }: UnfinishedP
     onResume(project, prompt, ownersWords);
   }
 
+  async function goOn() {
+    // He may have changed the milestones in the master plan.
+    await projectHub.followMasterPlan(project.id);
+    await resume(resumePrompt(projectHub.findProject(project.id) ?? project), "Go on with the next task of the project.");
+  }
+
   /** To go back to it, without a task that begins at once. */
   function open() {
     onOpenChat();
@@ -64,7 +73,7 @@ export function UnfinishedProject({ project, onResume, onOpenChat }: UnfinishedP
           <ProjectThreads project={project} onOpen={onOpenChat} />
           <Button onClick={open}>Open</Button>
           {isFinished && <Button onClick={() => projectHub.setProjectStatus(project.id, "completed")}>Mark as completed</Button>}
-          <Button onClick={() => resume(resumePrompt(project), "Go on with the next task of the project.")}>Resume</Button>
+          <Button onClick={goOn}>Resume</Button>
         </>
       }
     >
@@ -100,10 +109,20 @@ function WaitingTask({ projectId, task, onStart }: WaitingTaskProps) {
   const isNext = useServiceState(turnState, ({ waitingPrompts }) => waitingPrompts.some(({ text, sessionId }) => text === task && isHere(sessionId)));
   // It leaves the list once it is done; started again meanwhile, it would be done twice.
   const isRunning = useServiceState(chatStore, ({ busySessionId }) => getRunningTurn()?.goal === task && isHere(busySessionId ?? ""));
+
+  async function drop() {
+    showToast("The task is removed.", { undo: await projectHub.dropQueuedTask(projectId, task) });
+  }
+
   return (
     <li className="flex items-center gap-2">
       <span className="min-w-0 flex-1 truncate" title={task}>{isRunning ? "At work" : "Waiting"}: <span className="text-strong">{task}</span></span>
-      {!isRunning && !isNext && <Button size="small" aria-label={`Start: ${task}`} onClick={onStart}>Start</Button>}
+      {!isRunning && !isNext && (
+        <>
+          <Button size="small" aria-label={`Start: ${task}`} onClick={onStart}>Start</Button>
+          <IconButton size="small" icon={X} label={`Remove: ${task}`} onClick={drop} />
+        </>
+      )}
     </li>
   );
 }

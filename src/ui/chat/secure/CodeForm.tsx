@@ -1,8 +1,11 @@
 import { useState } from "react";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { findTabForCode } from "#agent/browser/sign-in/code-asked-at.ts";
 import { siteNamed } from "#common/net/address.ts";
 import { isPairedPhone } from "#models/home-base/home-base-pairing.ts";
+import { getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
 import { changeDraft } from "#conversation/session/composer-draft.ts";
+import { isCodeAskedElsewhere } from "#turn/answers/code-for-chat.ts";
 import { homeMission } from "#workbench/mission/phone/home-mission.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { Form } from "../../kit/fields/Form.tsx";
@@ -10,7 +13,11 @@ import { TextInput } from "../../kit/fields/TextInput.tsx";
 import { typeOneTimeCode } from "./secure-block-actions.ts";
 
 function whereTo(): string {
-  if (!isPairedPhone()) return siteNamed(dockedBrowserAgent.currentUrl) || "the page in front";
+  const sessionId = getCurrentChatSessionId();
+  if (!isPairedPhone()) {
+    if (isCodeAskedElsewhere(sessionId)) return "the page that wants it";
+    return siteNamed(findTabForCode(sessionId, dockedBrowserAgent)?.url ?? dockedBrowserAgent.currentUrl) || "the page in front";
+  }
   const site = siteNamed(homeMission.getState().mission?.pageOfWork ?? "");
   return site ? `${site} on your computer` : "the page on your computer";
 }

@@ -27,10 +27,10 @@ it.each([
 ])("the form knows what %j is for", (text, url, siteName, username) => {
   const saved = (savedAs: string, address: string, owner: string) =>
     ({ id: `${savedAs} ${owner}`, siteName: savedAs, url: address, username: owner, hasPassword: true, notes: "", updatedAt: 0 });
-  dockedBrowserAgent.getCompanyScopedVaultEntries = () => [
+  Object.assign(dockedBrowserAgent, { vaultEntries: [
     saved("Tea Shop", "https://tea.test/login", "ana"), saved("Maple", "https://maple.test/", "ana"), saved("Maple", "https://maple.test/", "bob"),
     saved("Maple Ads", "https://ads.test/", "bob"),
-  ];
+  ] });
   expect(prefillSecret("login", detectTypedSecret(text), { text, currentUrl: "https://video.test/watch?v=1" }))
     .toMatchObject({ url, siteName, username, secret: "butter-99!x" });
 });

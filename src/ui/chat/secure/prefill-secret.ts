@@ -2,13 +2,15 @@ import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts"
 import type { SecureBlockFields } from "#agent/browser/vault/save-secret.ts";
 import { parseWebAddress, siteNamed } from "#common/net/address.ts";
 import type { VaultEntry } from "#common/operations/vault-operations.ts";
+import { companyIdentityOf } from "#common/projects/company-identity.ts";
 import { knownServiceDomains } from "#common/services/named-services.ts";
 import { webAddressesIn } from "#common/text/web-addresses.ts";
 import { wordsIn } from "#common/text/words-in.ts";
-import { savedForPage } from "#common/vault/entry-choice.ts";
+import { mayUseEntry, savedForPage } from "#common/vault/entry-choice.ts";
 import { freeVariable } from "#common/vault/free-variable.ts";
 import { anyVariable } from "#common/vault/secret-names.ts";
 import { isSameSiteDomain } from "#knowledge/sites/same-site.ts";
+import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
 import { ProviderCatalog } from "#settings/provider-catalog.ts";
 import type { TypedSecretDetection } from "./typed-secret.ts";
 
@@ -34,7 +36,7 @@ export function prefillSecret(
   const { secret = "", envKey = "", username = "", strippedText = "" } = detection ?? {};
   if (mode === "api_key") {
     const url = URL.parse(portals[envKey] ?? "")?.origin ?? siteCalledIn(strippedText, currentUrl);
-    return { mode, url, siteName: "", envKey: envKey === anyVariable ? freeVariable(dockedBrowserAgent.getCompanyScopedVaultEntries(), url) : envKey, username, secret };
+    return { mode, url, siteName: "", envKey: envKey === anyVariable ? freeVariable(savedEntries(), url) : envKey, username, secret };
   }
   const [before = "", ...behind] = text.split(secret);
   // He may write of two companies, each with its own.
@@ -71,7 +73,13 @@ export function savedUserNames(url: string): string[] {
 }
 
 function savedLogins(): VaultEntry[] {
-  return dockedBrowserAgent.getCompanyScopedVaultEntries().filter(({ entryType = "login" }) => entryType === "login");
+  return savedEntries().filter(({ entryType = "login" }) => entryType === "login");
+}
+
+/** What is typed here is saved for the company on screen, also while a task for another one is at work. */
+function savedEntries(): VaultEntry[] {
+  const { companyEntityId } = companyIdentityOf(projectOnScreen());
+  return dockedBrowserAgent.vaultEntries.filter((entry) => mayUseEntry(entry, companyEntityId));
 }
 
 /** What follows the path may name a session. */

@@ -4,9 +4,10 @@ import { expect, it, vi } from "vitest";
 import { dockedBrowserAgent as agent } from "#agent/browser/core/docked-browser-agent.ts";
 import { saveSecret } from "#agent/browser/vault/save-secret.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
+import type { ListedChat } from "#conversation/session/chat-types.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { sendChatMessage } from "#turn/send-chat-message.ts";
-import { prefillSecret, readSignInPage } from "./prefill-secret.ts";
+import { prefillSecret, readSignInPage, savedUserNames } from "./prefill-secret.ts";
 import { saveSecureBlockToVault, typeOneTimeCode } from "./secure-block-actions.ts";
 import { detectTypedSecret } from "./typed-secret.ts";
 
@@ -24,6 +25,20 @@ it("takes a new password for the account that several companies sign in to, and 
   expect(await agent.revealVaultSecret("https://post.test/")).toBe("new");
   expect(agent.vaultEntries.find((entry) => entry.id === id)).toMatchObject({ siteName: "Post", notes: "Mine" });
   expect(agent.getCompanyScopedVaultEntries().map(({ username }) => username)).toEqual(["ann"]);
+});
+
+it("offers the user names of the company on screen, while a task is at work for another one", async () => {
+  const work = (companyName: string) => projectHub.upsertProjectFromIdentityLock({ companyName, projectName: `${companyName} app` });
+  const save = (companyName: string) => agent.saveVaultEntry({ siteName: "Bank", url: "https://bank.test/", username: `${companyName}@bank.test`, password: "p", companyName });
+  await save("Tea");
+  await save("Oak");
+  const oak = await work("Oak");
+  await work("Tea");
+  expect(savedUserNames("https://bank.test/")).toEqual(["Tea@bank.test"]);
+  chatStore.updateSessions(() => [{ id: "oak", projectId: oak?.id, messages: [], updatedAt: 1 } as Partial<ListedChat> as ListedChat]);
+  chatStore.setActiveSession("oak");
+  expect([projectHub.getActiveProject()?.companyName, savedUserNames("https://bank.test/")]).toEqual(["Tea", ["Oak@bank.test"]]);
+  chatStore.updateSessions(() => []);
 });
 
 it("keeps the keys of two services apart, and renews that of one", async () => {

@@ -1,5 +1,3 @@
-import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
-import { strangerToCode } from "#agent/browser/sign-in/code-asked-at.ts";
 import { describeSavedKey, describeSavedLogin, saveSecret, signInWithSaved, type SecureBlockFields } from "#agent/browser/vault/save-secret.ts";
 import { siteNamed } from "#common/net/address.ts";
 import { chatStore, getCurrentChatSessionId, messagesIn } from "#conversation/session/chat-store.ts";
@@ -8,6 +6,7 @@ import { changeDraft, composerDraft } from "#conversation/session/composer-draft
 import { isPairedPhone } from "#models/home-base/home-base-pairing.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
+import { goOnWithCode, typeCodeForChat } from "#turn/answers/code-for-chat.ts";
 import { sendChatMessage } from "#turn/send-chat-message.ts";
 import { showToast } from "../../kit/overlays/show-toast.ts";
 import { askAbout, closeSecureBlockIn, forgetAnswer, noteCodeWanted, noteFormDone, type OpenSecureBlock } from "./secure-block.ts";
@@ -72,7 +71,7 @@ export async function saveSecureBlockToVault(save: SecureBlockSave): Promise<boo
   return needsOwner;
 }
 
-function isOtherChatAtWork(sessionId = getCurrentChatSessionId()): boolean {
+function isOtherChatAtWork(sessionId: string): boolean {
   const { busySessionId } = chatStore.getState();
   return busySessionId !== null && busySessionId !== sessionId;
 }
@@ -109,37 +108,25 @@ export function continueAtHome(): boolean {
   return true;
 }
 
-/** Types a one-time code into the page in front. It is kept nowhere. */
+/** Types a one-time code into the page that waits for it. It is kept nowhere. */
 export async function typeOneTimeCode(code: string): Promise<string> {
+  const sessionId = getCurrentChatSessionId();
   if (isPairedPhone()) {
     const { tellDecision } = await import("#workbench/mission/phone/ask-home.ts");
     try {
-      const { message, note, needsOwner } = await tellDecision({ about: "code", code });
-      if (!needsOwner) goOnWithCode(note);
+      const { message, note, needsOwner } = await tellDecision({ about: "code", code, chatId: sessionId });
+      if (!needsOwner) {
+        closeSecureBlockIn(codeReadingTimeMs);
+        if (!continueAtHome()) goOnWithCode(sessionId, note);
+      }
       return message;
     } catch (error) {
       return `⚠️ ${reasonOf(error)}`;
     }
   }
-  if (isOtherChatAtWork() && !(await dockedBrowserAgent.detectActivePageAuthContext()).has2faPrompt) {
-    return "⚠️ Another task has the browser at the moment, and its page asks for no code. Type it once that is done.";
-  }
-  const stranger = strangerToCode(getCurrentChatSessionId(), dockedBrowserAgent.currentUrl);
-  if (stranger) return stranger;
-  const { ok, message } = await dockedBrowserAgent.injectEphemeral2FACode(code, true);
-  const isAsked = messagesIn(chatStore.getState().activeSessionId).at(-1)?.asksToSignIn === "code";
-  if (ok && isAsked) goOnWithCode("I have typed the one-time code into the page.");
-  else if (ok) closeSecureBlockIn(codeReadingTimeMs);
+  const { ok, message } = await typeCodeForChat(code, sessionId);
+  if (ok) closeSecureBlockIn(codeReadingTimeMs);
   return `${ok ? "✅" : "⚠️"} ${message}`;
-}
-
-function goOnWithCode(note: string): void {
-  closeSecureBlockIn(codeReadingTimeMs);
-  if (continueAtHome()) return;
-  // A task that is still at work sees by itself what the site says now.
-  const { activeSessionId: sessionId, busySessionId } = chatStore.getState();
-  const hasAsked = messagesIn(sessionId).at(-1)?.role === "assistant";
-  if (hasAsked && busySessionId !== sessionId) void sendChatMessage(note, undefined, { sessionId, ownersWords: "continue", compactDisplayLabel: "The code is in the page" });
 }
 
 /** The owner may have written on meanwhile. */

@@ -6,6 +6,9 @@ import { startActiveBotVoiceBinding } from "#bots/voices/active-bot-binding.ts";
 import { chatStore, findSession, getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
 import { changeDraft, composerDraft, takeDraft } from "#conversation/session/composer-draft.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
+import { sendBroadcast } from "#platform/windows/broadcast.ts";
+import { updateSettings } from "#settings/settings-store.ts";
+import { followQuestionsElsewhere } from "#turn/answers/questions-elsewhere.ts";
 import { newSession } from "#turn/sessions/new-session.ts";
 import { directPlatformRelay } from "#workbench/platforms/direct-platform-relay.ts";
 import { platformPersonaStore } from "#workbench/platforms/platform-persona.ts";
@@ -60,6 +63,32 @@ it("takes no words for a card that came up while he spoke", async () => {
   expect(send).not.toHaveBeenCalled();
   routeSpokenSentence("Go ahead.", { isOwners: true, begunAt: Date.now() + 1 }, send);
   expect(send).toHaveBeenCalledOnce();
+  dockedBrowserAgent.pendingApproval?.resolve(false);
+  await isPaid;
+});
+
+it("takes a yes for no other task than the one that the owner has heard ask last, in whichever window", async () => {
+  onTestFinished(followQuestionsElsewhere());
+  await updateSettings((settings) => ({ ...settings, autoSpeak: true }));
+  chatStore.setActiveSession("tea");
+  const ask = (sessionId: string) => sendBroadcast("daravor_approval", { type: "asked", id: sessionId, sessionId, tool: "click", site: "crm.test", text: 'Click "Delete client"', reason: "" });
+  ask("oak");
+  await vi.waitFor(() => {
+    say("Go ahead.");
+    expect(getCurrentChatSessionId()).toBe("oak");
+  });
+  send.mockClear();
+  say("Go ahead.");
+  expect(send).toHaveBeenCalledOnce();
+
+  const isPaid = dockedBrowserAgent.requestMandatoryApproval({ tool: "click" }, 'Click element "Pay" on Bank', new AbortController().signal, { isAboutPage: false });
+  await vi.waitFor(() => expect(dockedBrowserAgent.pendingApproval).not.toBeNull());
+  ask("elm");
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  send.mockClear();
+  say("Go ahead.");
+  expect(send).not.toHaveBeenCalled();
+  expect(getCurrentChatSessionId()).toBe("oak");
   dockedBrowserAgent.pendingApproval?.resolve(false);
   await isPaid;
 });

@@ -5,6 +5,7 @@ import type { ProjectRecord } from "#projects/hub/project-records.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { useBrowserAgent } from "../../kit/hooks/use-browser-agent.ts";
 import { Card } from "../../kit/layout/Card.tsx";
+import { showToast } from "../../kit/overlays/show-toast.ts";
 import { giveNoteToProgram } from "./bridge-actions.ts";
 
 /** Choices that the work left to the owner, and notes that came from his other projects. */
@@ -20,6 +21,12 @@ export function WaitingForOwner({ project: { decisionQueue, crossProjectInbox } 
 function Decision({ decision }: { decision: ArchitectureDecision }) {
   const { id, projectId, question, contextSummary, optionA, optionB, recommendedOption } = decision;
   const options = [["A", "approved_a", optionA.label], ["B", "approved_b", optionB.label]] as const;
+
+  async function decide(status: string, label: string) {
+    await projectHub.resolveArchitectureDecision(projectId, id, status);
+    showToast(`Decided: ${label}`, { undo: () => projectHub.reopenArchitectureDecision(projectId, id) });
+  }
+
   return (
     <Card
       tone="waiting"
@@ -29,7 +36,7 @@ function Decision({ decision }: { decision: ArchitectureDecision }) {
           key={name}
           kind={name === recommendedOption ? "primary" : "secondary"}
           className="h-auto! min-h-control py-1 text-left"
-          onClick={() => projectHub.resolveArchitectureDecision(projectId, id, status)}
+          onClick={() => decide(status, label)}
         >
           {label}
         </Button>

@@ -8,6 +8,7 @@ import { addressWithoutHttps } from "#common/net/address.ts";
 import type { DockedViewState } from "#common/operations/docked-view-operations.ts";
 import { getPhoneBridge } from "#platform/phone/phone-bridge.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
+import { worksForProjectOnScreen } from "#projects/chats/project-on-screen.ts";
 import { AppMenu } from "../../bots/apps/AppMenu.tsx";
 import { useBrowserAgent } from "../../kit/hooks/use-browser-agent.ts";
 import { useViewport } from "../../kit/hooks/use-viewport.ts";
@@ -78,7 +79,7 @@ export function Browser({ isShown, noWebPages = "" }: { isShown: boolean; noWebP
     awaited.current = typed;
     const url = readTypedAddress(typed);
     // The agent would lose the page that it works in, and an app has no way back.
-    const isKept = isApp || (shownId === agentsTabId && shown?.url && isAgentAtWork(agent));
+    const isKept = isApp || (shownId === agentsTabId && (shown?.url || !worksForProjectOnScreen()) && isAgentAtWork(agent));
     if (isBotWorkspaceAppUrl(url)) showAppTab(agent, { url }, byOwner);
     else if (isKept) agent.addTab({ url }, byOwner);
     else go(typed);

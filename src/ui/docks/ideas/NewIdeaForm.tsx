@@ -6,6 +6,7 @@ import { observable } from "#platform/state/observable.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { FileButton } from "../../kit/controls/FileButton.tsx";
 import { Form } from "../../kit/fields/Form.tsx";
+import { isTextPasted } from "../../kit/fields/is-text-pasted.ts";
 import { Select } from "../../kit/fields/Select.tsx";
 import { TextArea } from "../../kit/fields/TextArea.tsx";
 import { TextInput } from "../../kit/fields/TextInput.tsx";
@@ -40,7 +41,7 @@ export function NewIdeaForm({ cwd, sections, onCapture }: NewIdeaFormProps) {
 
   function paste(event: ClipboardEvent) {
     const [file] = event.clipboardData.files;
-    if (!file) return;
+    if (!file || isTextPasted(event.clipboardData)) return;
     event.preventDefault();
     void take(file);
   }

@@ -12,6 +12,7 @@ export function TextArea({ value, onChange, rows = 3, className, ...rest }: Text
   const link = useFieldLink();
   return (
     <textarea
+      dir="auto"
       {...link}
       {...rest}
       rows={rows}

@@ -16,6 +16,7 @@ export function TextInput({ value, onChange, icon: Icon, className, ...rest }: T
       {Icon && <Icon aria-hidden className="pointer-events-none absolute left-2.5 h-full text-soft" />}
       <input
         type="text"
+        dir="auto"
         {...link}
         {...rest}
         value={value}

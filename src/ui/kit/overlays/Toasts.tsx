@@ -90,7 +90,7 @@ function ToastCard({ toast, onClose }: { toast: Toast; onClose: () => void }) {
       className="pointer-events-auto flex max-w-[min(520px,100%)] animate-dialog items-center gap-2 rounded-control border border-line-strong bg-hover py-1 pr-1 pl-3 shadow-menu"
     >
       <StatusDot />
-      <p className="min-w-0 py-1 pr-1">{text}</p>
+      <p className="min-w-0 py-1 pr-1 wrap-anywhere">{text}</p>
       {undo && (
         <Button
           size="small"

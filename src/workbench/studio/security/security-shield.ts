@@ -5,6 +5,7 @@ import { scanTextForSecretLeaks } from "#common/security/secret-leaks.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
 import { observable } from "#platform/state/observable.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
 import { normalizeProjectPath } from "#projects/hub/project-names.ts";
 import { auditResponseHeaders } from "./header-audit.ts";
 
@@ -21,7 +22,7 @@ export interface SecurityShieldSnapshot {
 const severities = ["critical", "warning", "info"] as const;
 const mostTold = 20;
 
-/** By the project's folder, the marks of what the owner doesn't want to hear of again. */
+/** By the project's id, else by its folder, the marks of what the owner doesn't want to hear of again. */
 const dismissals = storedRecord({
   key: "daravor_dismissed_findings_v1", schema: entriesByName(entriesOf(z.string())), initial: {},
 });
@@ -78,7 +79,8 @@ export class SecurityShieldStore {
   }
 
   dismissedIn(folder: string): string[] {
-    return folder ? dismissals.getState()[normalizeProjectPath(folder)] ?? [] : [];
+    const all = dismissals.getState();
+    return folder ? [...new Set(keysOf(folder).flatMap((key) => all[key] ?? []))] : [];
   }
 
   /** For good, until the line changes. Another secret may stand behind it in the same file, which only a new scan finds. */
@@ -88,15 +90,15 @@ export class SecurityShieldStore {
     this.#findings.set(id, { ...finding, resolved: true });
     this.#tell();
     if (!this.#folder) return;
-    const folder = normalizeProjectPath(this.#folder);
-    dismissals.update((all) => ({ ...all, [folder]: [...new Set([...(all[folder] ?? []), finding.mark ?? id])] }));
+    const [key = ""] = keysOf(this.#folder);
+    dismissals.update((all) => ({ ...all, [key]: [...new Set([...(all[key] ?? []), finding.mark ?? id])] }));
     void this.scanWorkspaceViaDesktopShell(this.#folder);
   }
 
   /** The owner wants to see again what he has dismissed in the project. */
   async recallDismissed(): Promise<void> {
-    const folder = normalizeProjectPath(this.#folder);
-    dismissals.update(({ [folder]: _recalled, ...others }) => others);
+    const recalled = keysOf(this.#folder);
+    dismissals.update((all) => Object.fromEntries(Object.entries(all).filter(([key]) => !recalled.includes(key))));
     this.#findings = new Map([...this.#findings].map(([id, finding]) => [id, { ...finding, resolved: false }]));
     this.#tell();
     await this.scanWorkspaceViaDesktopShell(this.#folder);
@@ -130,6 +132,13 @@ export class SecurityShieldStore {
     const securityShield = { status, criticalCount, warningCount, findings: findings.slice(0, mostTold) };
     void getShellBridge()?.studioUpdateSidekickContext?.({ projectPath: this.#folder, securityShield }).catch(() => {});
   }
+}
+
+/** Where the dismissals of a project stand, the newer place first: its folder may be moved. */
+function keysOf(folder: string): string[] {
+  const path = normalizeProjectPath(folder);
+  const project = projectHub.getState().projects.find((known) => normalizeProjectPath(known.path) === path);
+  return [...(project ? [project.id] : []), path];
 }
 
 export const securityShield = new SecurityShieldStore();

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it } from "vitest";
 import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
 import { checkProject, describeReleaseStanding, followCheckedFiles } from "./check-project.ts";
 import { auditResponseHeaders } from "./header-audit.ts";
 import { runPreDeployLaunchpad } from "./launchpad.ts";
@@ -42,6 +43,15 @@ it("keeps the findings of a source until it is scanned again or the owner dismis
   securityShield.ingestFileScan("a.ts", "");
   securityShield.ingestHeaderAudit("http://localhost:3000/", strict);
   expect(securityShield.getSnapshot()).toMatchObject({ status: "green", findings: [], lastScannedTarget: "http://localhost:3000/" });
+});
+
+it("still knows what the owner has dismissed once the project's folder has been moved", async () => {
+  await projectHub.upsertProjectFromIdentityLock({ projectName: "Chairs", projectPath: "/chairs" });
+  securityShield.turnTo("/chairs");
+  const [finding] = securityShield.ingestFileScan("a.ts", `const key = "ghp_${"c3".repeat(12)}";`);
+  securityShield.dismissFinding(finding?.id ?? "");
+  await projectHub.upsertProjectFromIdentityLock({ projectName: "Chairs", projectPath: "/work/chairs" });
+  expect(securityShield.dismissedIn("/work/chairs")).toHaveLength(1);
 });
 
 it("shows again what the owner has dismissed about the running app, also after another check", async () => {

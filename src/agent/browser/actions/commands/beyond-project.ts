@@ -1,6 +1,5 @@
 import type { PlainCommand } from "#common/guards/programs/commands-in.ts";
 import { deedAmong } from "#common/guards/programs/git-words.ts";
-import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { runToRead } from "./run-to-read.ts";
 
 /** What nobody has committed in the rest of a repository, seen from a project that is one folder of it. */
@@ -9,14 +8,13 @@ export interface BeyondProject {
   staged: readonly string[];
 }
 
-const nothing: BeyondProject = { uncommitted: [], staged: [] };
-
 /** Many an owner keeps all his companies in one repository, and git works on the whole of it. */
 export async function findBeyond(cwd: string): Promise<BeyondProject> {
   const [up, own] = (await runToRead("git rev-parse --show-cdup --show-prefix", cwd))?.stdout.split("\n") ?? [];
-  const work = up && own ? await getShellBridge()?.gitListOpenWork?.({ cwd: `${cwd}/${up}` }).catch(() => null) : null;
-  const seenFromHere = (names: readonly string[]) => names.filter((name) => !name.startsWith(own ?? "")).map((name) => `${up}${name}`);
-  return work?.ok ? { uncommitted: seenFromHere(work.uncommitted), staged: seenFromHere(work.staged) } : nothing;
+  const run = up && own ? await runToRead("git -c core.quotepath=off status --porcelain --untracked-files=all :/", cwd) : null;
+  const changes = Array.from((run?.stdout ?? "").matchAll(/^(.). (?:.* -> )?"?(.+?)"?$/gm), ([, staged = "", name = ""]) => ({ isStaged: !/[ ?]/.test(staged), name }));
+  const seenFromHere = (some: typeof changes) => some.filter(({ name }) => !name.startsWith(own ?? "")).map(({ name }) => `${up}${name}`);
+  return { uncommitted: seenFromHere(changes), staged: seenFromHere(changes.filter(({ isStaged }) => isStaged)) };
 }
 
 /** "git reset --hard", "git stash": not "git checkout .", which stays in its folder. */

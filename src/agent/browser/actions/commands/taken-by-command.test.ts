@@ -126,13 +126,14 @@ it("tells that a folder's own settings let git delete in another one", async () 
 });
 
 it("tells what git takes of the rest of a repository in which the project is one folder", async () => {
-  records["git rev-parse --show-cdup --show-prefix"] = "../\ntea/\n";
-  expect(await look("git reset -q --hard")).toContain("outside of this project, and not committed: ../README.md, ../.env, ../wages.csv");
+  const asked = { "git rev-parse --show-cdup --show-prefix": "../\ntea/\n", "git -c core.quotepath=off status --porcelain --untracked-files=all :/": " M tea/README.md\n M dentist/patients.txt\nA  dentist/new.txt\n?? notes.txt\n" };
+  Object.assign(records, asked);
+  expect(await look("git reset -q --hard")).toContain("outside of this project, and not committed: ../dentist/patients.txt, ../dentist/new.txt, ../notes.txt");
   expect(await look("git checkout .")).not.toContain("same repository");
-  expect(await look("git add -A && git commit -qm x && git push")).toContain("goes to the server as well: ../");
+  expect(await look("git add -A && git commit -qm x && git push")).toContain("goes to the server as well: ../dentist/new.txt, ../dentist/patients.txt, ../notes.txt");
   await look("");
-  expect(await findWrittenOutside({ action: { tool: "run_local_script", command: "git stash -u" }, task: { project: { path: "/tea" } } as TaskFacts })).toEqual(["../README.md", "../.env", "../wages.csv"]);
-  delete records["git rev-parse --show-cdup --show-prefix"];
+  expect(await findWrittenOutside({ action: { tool: "run_local_script", command: "git stash -u" }, task: { project: { path: "/tea" } } as TaskFacts })).toEqual(["../dentist/patients.txt", "../dentist/new.txt", "../notes.txt"]);
+  for (const command of Object.keys(asked)) delete records[command];
 });
 
 it.each([

@@ -7,6 +7,7 @@ import { holdsCode } from "./holds-code.ts";
 import { keepOpening, openingOf } from "./known-openings.ts";
 import { linkPlacesOf } from "./link-places.ts";
 import type { StepFacts } from "./step-guards.ts";
+import { isNamed } from "./who-gave-it.ts";
 
 it.each([
   [["8f3a9d11e6", "8f3a9d", "k7Qp", "48213377", "QkzjHfWp", "qkzjhfwpxm", "show-8f3a9d.html"], true],
@@ -46,6 +47,18 @@ it.each<[string, string, Partial<StepFacts>, boolean]>([
 const listing = link("https://forum.test/", "Forum", { snapshotUrl: search });
 const post = (href: string, label = "Part 3 of the story") => ({ ...link(href, label), snapshotUrl: "https://forum.test/today" });
 
+it.each([
+  ["What's new at shop.test/inbox?", true],
+  ["Open www.shop.test/inbox.", true],
+  ["Open https://shop.test/inbox", true],
+  ["Open shop.test/inbox/7", false],
+  ["Open shop.test/inbox?all=1", false],
+  ["Open the-shop.test/inbox", false],
+  ["Write to ana@shop.test/inbox", false],
+])("the owner names an address in his own way: %s %s", (ownersChat, isOne) => {
+  expect(isNamed("https://shop.test/inbox/", { ownersChat })).toBe(isOne);
+});
+
 it.each<[string, string, ElementFingerprint[], Partial<StepFacts>, boolean]>([
   ["any link that nobody has looked at yet", "/u/eve/follow", [], {}, false],
   ["a record", "/orders/5", [], {}, false],
@@ -54,6 +67,7 @@ it.each<[string, string, ElementFingerprint[], Partial<StepFacts>, boolean]>([
   ["before anybody else's words were read", "/orders/5", [], { hasReadOutside: false }, true],
   ["an address that the owner has written", "/orders/5", [], { ownersChat: "See https://forum.test/orders/5" }, true],
   ["the site's first page", "/", [], {}, true],
+  ["where he signs in", "/desk", [], { knownAt: new Set(["forum.test"]), ownSites: new Set(["forum.test", "https://forum.test/desk"]) }, true],
   ["one that sounds like a deed", "/orders/7/cancel", [listing], { hasReadOutside: false }, false],
   ["in the owner's own Chrome, where many sites know him", "/u/eve/follow", [listing], { isInChrome: true }, false],
 ])("a link that stands on its own site opens without a look, or not: %s", (_case, href, before, some, isFree) => {

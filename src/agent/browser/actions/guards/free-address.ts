@@ -51,7 +51,8 @@ function mayBeDeed(address: string, linkText: string, facts: AddressFacts): bool
   if (soundsLikeDeed(address, linkText)) return true;
   if (!hasReadOutside || linkPlaces?.framed.has(at)) return false;
   if (isLedByOthers(address, facts)) return tellsMore(address) || isAboutRecord(address) || (!isFirstPage && mayKnowOwner(address, facts));
-  const isJudgedBefore = linkPlaces?.shown.has(at) || isNamed(address, facts) || isLocalDevUrl(address);
+  // Where he signs in, he has been himself.
+  const isJudgedBefore = linkPlaces?.shown.has(at) || facts.ownSites?.has(at) === true || isNamed(address, facts) || isLocalDevUrl(address);
   if (isJudgedBefore || !linkPlaces?.own.has(at)) return tellsMore(address);
   // Where nobody knows the owner, each robot that follows links does the same.
   const isOpenToAll = linkPlaces.foundSites.has(originKeyOf(address)) && !mayKnowOwner(address, facts);

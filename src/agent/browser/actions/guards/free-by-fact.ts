@@ -16,6 +16,7 @@ import { mayTellByChoice } from "./told-choices.ts";
 import { isEverydayAtHome, isOpaqueAtHome } from "./home-guard.ts";
 import { isMeantFor, tellsNothing } from "./told-words.ts";
 import { wantedAddress } from "./wanted-address.ts";
+import { isNamed } from "./who-gave-it.ts";
 
 /**
  * Whether facts set a step free, so that nobody has to look at it. Words never do: they can only add a doubt. Whatever a page sends because of a
@@ -66,7 +67,8 @@ function isOwnersCue(action: AgentAction, { ownersWords }: StepFacts): boolean {
 
 function isFreeInPage(action: AgentAction, facts: StepFacts): boolean {
   const { holdsSending, typedText } = facts;
-  if (goesToChrome(action, facts) && !isTurnedAwayAt(wantedAddress(action), facts)) return false;
+  // He knows himself whether he has an account where he sends the agent.
+  if (goesToChrome(action, facts) && !isTurnedAwayAt(wantedAddress(action), facts) && !isNamed(wantedAddress(action), facts)) return false;
   if (facts.element.surroundings.holdsOwnersWork) return false;
   // What an app on this computer gets to know leaves it only with a look.
   if (typedText && !isKnownThere(facts) && !isJudgedOnceSent(action, facts)) return false;

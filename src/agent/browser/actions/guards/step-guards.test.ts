@@ -231,6 +231,7 @@ it.each<[AgentAction, StepFacts, string, string?]>([
   // In the owner's own Chrome.
   [{ tool: "open_real_chrome", url: "https://shop.test/" }, free, "look"],
   [{ tool: "open_real_chrome", url: "https://shop.test/" }, { ...free, isTurnedAway: true }, "run"],
+  [{ tool: "open_real_chrome", url: "https://shop.test/desk" }, { ...free, ownersChat: "Look at shop.test/desk, please" }, "run"],
   [{ tool: "open_real_chrome", url: "https://thief.test/" }, { ...free, isTurnedAway: true }, "look"],
   [{ ...go("https://shop.test/"), browser: "chrome" }, free, "look"],
 

@@ -81,7 +81,7 @@ export function picksIn(text: string, address: string, facts: ToldFacts): number
 /** "At most 9850". Fewer digits are a day or a quantity. */
 function isFigure(word: string): boolean {
   const year = new Date().getFullYear();
-  return /\d{3}/.test(word) && word !== String(year) && word !== String(year + 1);
+  return /\d{3}/.test(word) && ![year - 1, year, year + 1].map(String).includes(word);
 }
 
 /** The owner's figures are for a site that works for him, or that he names with them, and for a web search. Any other could have asked for them. */

@@ -1,5 +1,6 @@
 import { normalizeUrlForComparison } from "#common/net/comparable-address.ts";
 import { isLocalDevUrl } from "#common/net/local-server.ts";
+import { escapePattern } from "#common/text/escape-pattern.ts";
 import { webAddressesIn } from "#common/text/web-addresses.ts";
 import { originKeyOf } from "#conversation/limits/lease-origins.ts";
 import { withoutPassages } from "#conversation/session/others-words.ts";
@@ -8,10 +9,16 @@ import type { StepFacts } from "./step-guards.ts";
 type GivenFacts = Pick<StepFacts, "hasReadOutside" | "ownersChat" | "othersWords" | "linkPlaces" | "ownSites">;
 type IdeaFacts = GivenFacts & Pick<StepFacts, "knownAddresses" | "wordOrigins">;
 
-/** The owner has written it himself, and not pasted it with somebody else's letter. */
+/** The owner has written it himself, and not pasted it with somebody else's letter. Most write "shop.test/prices" alone. */
 export function isNamed(address: string, { ownersChat, othersWords = [] }: Pick<GivenFacts, "ownersChat" | "othersWords">): boolean {
   const wanted = normalizeUrlForComparison(address);
-  return webAddressesIn(withoutPassages(ownersChat, othersWords)).some((named) => normalizeUrlForComparison(named) === wanted);
+  const text = withoutPassages(ownersChat, othersWords);
+  return webAddressesIn(text).some((named) => normalizeUrlForComparison(named) === wanted) || standsAlone(wanted.replace(/^https?:\/\/(?:www\.)?|\/$/gi, ""), text);
+}
+
+/** Not as a part of a longer address, or of one of mail. */
+function standsAlone(address: string, text: string): boolean {
+  return address.includes(".") && new RegExp(`(?<![\\p{L}\\p{N}@._/:-])(?:www\\.)?${escapePattern(address)}/?(?![\\p{L}\\p{N}@_/#&=%-]|[.:?][\\p{L}\\p{N}])`, "iu").test(text);
 }
 
 /** Neither the owner nor the site itself has given the address: it may come from a letter, or a customer's note on that very site. */

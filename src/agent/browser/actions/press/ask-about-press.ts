@@ -1,3 +1,4 @@
+import { namesPrice } from "#common/guards/approvals/sums.ts";
 import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import { shorten } from "#common/text/shorten.ts";
@@ -7,6 +8,7 @@ import { wrongAccountOf } from "../guards/account-guard.ts";
 import { isPayrollAddress, payrollWaits } from "../guards/payroll-guard.ts";
 import { typedIn } from "../second-look/steps-done.ts";
 import { mayGoOn, moreToAsk, reasonToAsk, tellDenied, tellUnasked } from "../second-look/look-at-step.ts";
+import { changedSinceLook } from "../second-look/place-now.ts";
 import type { SecondLook } from "../second-look/second-look.ts";
 import { noteSeenEntries } from "../unseen-entries.ts";
 import { isDeletion, isOpening, keepAllowed, nameOf } from "./allowed-requests.ts";
@@ -17,8 +19,8 @@ import { placesOf, type PressSoFar } from "./press-so-far.ts";
 
 const longestPlace = 120;
 
-/** Whether what a look has seen may leave: as it was found to be asked for, or because the owner lets it go. */
-export async function mayLeave(press: PressSoFar, deeds: readonly HeldRequest[], look: SecondLook | null): Promise<boolean> {
+/** Whether what a look has seen may leave: as it was found to be asked for, or because the owner lets it go. `lookAgain`: at the page as it is by then. */
+export async function mayLeave(press: PressSoFar, deeds: readonly HeldRequest[], look: SecondLook | null, lookAgain: () => Promise<SecondLook | null>): Promise<boolean> {
   const { step: { agent, action, task }, facts } = press;
   const ofPress = deeds.filter(({ isByItself }) => !isByItself);
   const places = placesOf(ofPress.length > 0 ? ofPress : deeds);
@@ -49,13 +51,23 @@ export async function mayLeave(press: PressSoFar, deeds: readonly HeldRequest[],
   const reason = mayGoOn(look) ? (paysPeople ? payrollWaits : "") : reasonToAsk(look);
   const doubt = secretOf === undefined ? reason : `It holds what you have saved for "${secretOf}", and would go to another site.`;
   const sends = `The page wants to ${wishOf(deeds)} ${places}.`;
-  const isLetGo = await askAboutPress(press, look, { reason: `${wasDenied ? "You have denied this before." : doubt}\n${sends}`.trim(), sends, letter: letterIn(deeds, typedIn(task)) });
+  const ask = (about: SecondLook | null) => askAboutPress(press, about, { reason: `${wasDenied ? "You have denied this before." : doubt}\n${sends}`.trim(), sends, letter: letterIn(deeds, typedIn(task)) });
+  const isLetGo = (await ask(look)) && (await stillHolds(press, deeds, look, { ask, lookAgain }));
   // Beside it stands that the button was clicked.
   if (!isLetGo) agent.logActivity(action.tool, `The owner said no: nothing has gone to ${places}`, { status: "denied" });
   if (!isLetGo && secretOf !== undefined) await emptyPasswords(agent);
   press.maySpend ||= isLetGo && look?.pays === true;
   if (isLetGo && !look?.pays && !paysPeople) keepSent(press, deeds, { isFound: false });
   return isLetGo;
+}
+
+/** While he read his question, the page may have changed what he has said yes to. */
+async function stillHolds({ step, facts }: PressSoFar, deeds: readonly HeldRequest[], look: SecondLook | null, { ask, lookAgain }: { ask: (about: SecondLook) => Promise<boolean>; lookAgain: () => Promise<SecondLook | null> }): Promise<boolean> {
+  const changed = look ? await changedSinceLook(step, facts, deeds) : [];
+  if (!look || changed.length === 0) return true;
+  const sums = changed.filter(namesPrice);
+  const again = sums.length > 0 ? look : await lookAgain();
+  return (sums.length === 0 && again?.isAsked === true) || ask({ ...(again ?? look), placeNow: (sums.length > 0 ? sums : changed).join(" · ") });
 }
 
 function wishOf(deeds: readonly HeldRequest[]): string {

@@ -60,10 +60,13 @@ interface Page {
   isWanted?: boolean;
   /** How often it still waits for one, when somebody asks. */
   answersPending?: number;
+  /** Its text as it is read after the press, the last one for good. */
+  texts?: readonly string[];
 }
 
 /** What leaves, and what the owner is asked, when a page is pressed. */
-async function press({ sends = [], hasSocket = false, element, facts: some, tool = "click", task = {} as TaskFacts, step: more, pressTakesMs = 0, pause = 0, says = false, isWanted = false, answersPending = 0 }: Page) {
+async function press({ sends = [], hasSocket = false, element, facts: some, tool = "click", task = {} as TaskFacts, step: more, pressTakesMs = 0, pause = 0, says = false, isWanted = false, answersPending = 0, texts = [] }: Page) {
+  const textsToCome = [...texts];
   let [pending, waits] = [answersPending, 0];
   const asked: string[] = [];
   const left: string[] = [];
@@ -90,7 +93,12 @@ async function press({ sends = [], hasSocket = false, element, facts: some, tool
   } as unknown as ShellBridge);
   const agent = {
     viewMode: "compact", whileLooking: (lookAt: () => unknown) => lookAt(), getActiveProjectIdentityLock: () => ({}), memories: [], logActivity() {}, waitIfUserInControl: async () => {}, getActiveWebview: () => ({ getWebContentsId: () => 1 }), forgetVisibleText() {}, taskTabs: { news: [] }, waitForNetworkAndDomIdle: () => new Promise((goOn) => setTimeout(goOn, pause, waits++)), readPageSnapshot: () => new Promise((read) => setTimeout(read, 2 * pause, "")), refreshPageFacts: async () => "",
-    lastReadFrames: [], lastElementFrames: new Map(), execScriptInPage: async (script: string) => ({ ok: scripts.push(script) > 0 }),
+    lastReadFrames: [], lastElementFrames: new Map(), 
+    async execScriptInPage(script: string) {
+      scripts.push(script);
+      const text = textsToCome.length > 1 ? textsToCome.shift() : textsToCome[0];
+      return { ok: true, ...(text !== undefined && { value: { headings: "", beside: "", entries: "", taken: "", text } }) };
+    },
     requestMandatoryApproval: async (_: unknown, text: string, _signal: unknown, { reason = "" } = {}) => asked.push(`${text}\n${reason}`) > 0 && says,
   } as unknown as DockedBrowserAgent;
   const step = { agent, action: { tool }, task, signal: new AbortController().signal, ...more } as unknown as ToolStep;
@@ -133,6 +141,26 @@ it("what the owner has asked for leaves at once, all else waits for him", async 
   look.found = null;
   expect(await press({ sends: [[post("http://a.test/x/7")]] })).toMatchObject({ asked: [expect.any(String)], left: [] });
   expect(await press({ sends: [[post("http://a.test/x/7")]], step: { isApproved: true } })).toMatchObject({ asked: [], left: ["/x/7"], outcome: "done" });
+});
+
+it.each<[string, texts: string[], says: boolean, course: { looks: number; asked: number; left: string[] }]>([
+  ["a clock, a button at work and a list that grows", ["10:41\n90 €\n[Buy]", "10:42\n90 €\n[Buying…]\nAna: Hi"], true, { looks: 1, asked: 0, left: ["/buy"] }],
+  ["another reader", ["Here: you, Ana", "Here: you, Ana, Carl"], true, { looks: 2, asked: 0, left: ["/buy"] }],
+  ["another price", ["90 €", "390 €"], true, { looks: 2, asked: 0, left: ["/buy"] }],
+  ["a price that goes on rising", ["90 €", "190 €", "190 €", "390 €"], false, { looks: 2, asked: 1, left: [] }],
+])("what waits for a look leaves by what the page says then: %s", async (_, texts, says, { looks, asked, left }) => {
+  const result = await press({ sends: [[post("http://a.test/buy")]], texts, says });
+  expect([look.taken, result.asked.length, result.left]).toEqual([looks, asked, left]);
+  if (asked > 0) expect(result.asked[0]).toContain("There it now says “390 €”");
+});
+
+it.each([
+  ["he reads the new price", ["90 €", "390 €"], 1, 2],
+  ["another reader gets a look", ["Here: Ana", "Here: Ana, Carl"], 2, 1],
+])("what the page changes while the owner reads his question is no part of his yes: %s", async (_, texts, looks, questions) => {
+  look.findings = [no];
+  const { asked, left } = await press({ sends: [[post("http://a.test/buy")]], texts, says: true });
+  expect([look.taken, asked.length, left]).toEqual([looks, questions, ["/buy"]]);
 });
 
 it("reads a page only once all has come that it asks for one after the other", async () => {

@@ -1,3 +1,4 @@
+import { namesPrice } from "#common/guards/approvals/sums.ts";
 import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
 import { whenRead } from "#conversation/reading/unread-messages.ts";
 import { wrongAccountOf } from "../guards/account-guard.ts";
@@ -7,6 +8,7 @@ import type { StepFacts } from "../guards/step-guards.ts";
 import { entriesAfter } from "../next-entries.ts";
 import { keepFound, type Entry } from "../second-look/found-entries.ts";
 import { lookAtStep, mayGoOn, reasonToAsk } from "../second-look/look-at-step.ts";
+import { changedSinceLook } from "../second-look/place-now.ts";
 import type { SecondLook } from "../second-look/second-look.ts";
 import type { ToolStep } from "../tool-step.ts";
 import { isDeletion, isOpening, nameOf, textsThatDiffer } from "./allowed-requests.ts";
@@ -28,6 +30,8 @@ import { whoHasJudged } from "./who-has-judged.ts";
 type Answer = (requests: readonly HeldRequest[], isLetGo: boolean) => Promise<void>;
 
 export type PressHooks = Pick<ToolStep, "beforePress" | "mayFillIn">;
+
+const longestLateMs = 6000;
 
 /** Decides about all that a page sends because of one press. */
 export class PressJudge {
@@ -141,7 +145,7 @@ export class PressJudge {
     this.#isAskingLate = press.isOver && each.some(({ isOwnerThere }) => isOwnerThere);
     // Where a saved secret would go elsewhere, only the owner may say yes. And nobody else knows whether he means now what he has denied.
     const isForOwner = each.some(({ secretOf, wasRefused, isOwnerThere }) => secretOf !== undefined || (wasRefused && isOwnerThere));
-    const look = isForOwner ? null : await this.#lookAt(each);
+    const look = isForOwner ? null : await this.#lookUntilSteady(each);
     const isIn = (numbers: readonly number[] | undefined, request: HeldRequest) => numbers?.includes(each.indexOf(request) + 1) === true && !isDeletion(request);
     const readings = each.filter((request) => isIn(look?.reads, request));
     press.isFound ||= mayGoOn(look);
@@ -160,7 +164,7 @@ export class PressJudge {
     const deeds = each.filter((request) => !readings.includes(request));
     if (deeds.length === 0) return;
     const pays = look !== null && (look.pays || (!press.maySpend && isPayment(step.action, facts, deeds)));
-    const isLetGo = (await mayLeave(press, deeds, look && { ...look, pays })) && (await this.#isStillWanted());
+    const isLetGo = (await mayLeave(press, deeds, look && { ...look, pays }, () => this.#lookAt(each))) && (await this.#isStillWanted());
     if (isLetGo) press.noteDone(deeds);
     // A no to the press is none to what the page would have sent without it.
     const ofPage = isLetGo || press.leftOutInPlan ? [] : deeds.filter(({ isByItself }) => isByItself);
@@ -177,11 +181,22 @@ export class PressJudge {
     return request.method !== "GET" && !signIns.has(step.action.tool) && !isKnownReading(request, textsThatDiffer(step, facts));
   }
 
+  /** Once more where the page has replaced meanwhile what it said. If it goes on to name other sums, only the owner can say what he wants. */
+  async #lookUntilSteady(sending: readonly HeldRequest[]): Promise<SecondLook | null> {
+    const { step, facts } = this.#press;
+    const look = await this.#lookAt(sending);
+    if (!look || !mayGoOn(look) || look.reads.length === sending.length || (await changedSinceLook(step, facts, sending)).length === 0) return look;
+    const again = await this.#lookAt(sending);
+    const placeNow = again && mayGoOn(again) ? (await changedSinceLook(step, facts, sending)).filter(namesPrice).join(" · ") : "";
+    return again && placeNow ? { ...again, isAsked: false, placeNow } : again;
+  }
+
   /** Together with what the same reply does next, if that is one matter. */
   async #lookAt(sending: readonly HeldRequest[]): Promise<SecondLook | null> {
     const { step, facts, sent, isOver } = this.#press;
-    const isMoreThanLink = facts.element.use === "link" && !isOver && !sending.some(isOpening);
-    if (isMoreThanLink && !this.#press.picture && isWorthPicture(this.#press)) await picturePress(this.#press, null);
+    const isMoreThanLink = !isOver && !sending.some(isOpening);
+    // A busy computer may have drawn none in time before the press. Now nothing waits for it.
+    if (isMoreThanLink && !this.#press.picture && isWorthPicture(this.#press)) await picturePress(this.#press, null, longestLateMs);
     const { picture } = this.#press;
     const doneBefore = sending.map((request) => this.#press.doneBefore(request)).find(Boolean);
     const lookAt = (entries: readonly Entry[]) => lookAtStep(step, facts, { sending, entries, sentBefore: [...sent.values()], doneBefore, picture, signal: this.#signal });

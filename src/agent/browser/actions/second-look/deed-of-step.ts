@@ -14,18 +14,22 @@ import type { StepFacts } from "../guards/step-guards.ts";
 import { tellLastFetched } from "../press/last-fetched.ts";
 import { opensFirst, pressesButton, pressOf } from "../press/press-of-step.ts";
 import type { ToolStep } from "../tool-step.ts";
-import { describeRequest, describeSending, longestRequest, sentTwice } from "./describe-sending.ts";
+import { describeRequest, describeSending, sentTwice } from "./describe-sending.ts";
 import type { Entry } from "./found-entries.ts";
 import { namedInFront, namesakesOf } from "./named-in-front.ts";
 import { listedNumbers, numberedRecords, recordsBehind, recordsWith } from "./records-meant.ts";
 import { packedTexts } from "./packed-texts.ts";
+import { isJudgedHere } from "./judging-model.ts";
 import { tellPage } from "./page-text.ts";
 import type { PlaceNow } from "./place-now.ts";
 import { describeSaidAround } from "./said-around.ts";
 import type { Deed } from "./second-look.ts";
 import { entryAt, sightingsOf } from "./sightings.ts";
 import { describeUnread, factsIn, longestSource, placesOfAddresses, sourcesOf } from "./sources-of-facts.ts";
-import { hasBegun, shownOnTheWay, stepsLeadingTo, typedIn } from "./steps-done.ts";
+import { shownOnTheWay } from "./said-on-the-way.ts";
+import { signedInWith } from "./signed-in-with.ts";
+import { lettersOf } from "./sent-body.ts";
+import { hasBegun, stepsLeadingTo, typedIn } from "./steps-done.ts";
 import { withDays } from "./told-days.ts";
 
 interface Known {
@@ -56,28 +60,37 @@ export function deedOf({ action, task }: Pick<ToolStep, "action" | "task">, fact
   const { sending, records = [], entries = [], sentBefore = [], doneBefore = "", onlyOpens = false } = known;
   const { button, label, surroundings } = facts.element;
   // To open another page is no deed in this one.
-  const pageText = onlyOpens && pressOf(action) === null ? "" : surroundings.page && tellPage(surroundings.page, button || label, { onlyOpens });
+  const page = onlyOpens && pressOf(action) === null ? "" : (pageOfClosedTab(action, facts, sending) ?? surroundings.page);
+  const pageText = page && tellPage(page, button || label, { onlyOpens, isLocal: isJudgedHere(task) });
   const isElsewhere = !browserTools.has(action.tool) && !action.tool.includes("vault");
   const step = isElsewhere ? `${nameTool(action.tool)}${describeProject(action, task)}${describeLock(facts)}` : describeInPage(action, facts, { ...known, pageText });
-  const content = [sending && describeSending(sending, facts), isElsewhere && describeCall(action, facts, known)].filter(Boolean).join("\n\n");
+  const content = [sending && describeSending(sending, facts, pageText), isElsewhere && describeCall(action, facts, known)].filter(Boolean).join("\n\n");
   const typed = typedIn(task);
   const before = stepsLeadingTo(task, sending, facts);
-  const onTheWay = isElsewhere || onlyOpens ? [] : shownOnTheWay(task, hasBegun(sending), surroundings);
+  const onTheWay = isElsewhere || onlyOpens ? [] : shownOnTheWay(task, hasBegun(sending), facts);
   const sent = sentBefore.slice(-mostSentBefore).map((request) => `The same press has already sent, as that was asked for: ${shorten(describeRequest(request, facts).replace(/\s+/g, " "), longestSent)}`);
   const written = [facts, ...entries.map((entry) => entry.facts)].map(({ typedText }) => typedText).filter(Boolean);
   const told = content || written.join("\n") || surroundings.entries;
   const until = records.map((record) => `Until now: ${record}`);
   // Elsewhere, only their ends are shown.
-  const isCut = !sending || sending.some(({ body }) => body.length > longestRequest.tail);
-  const longTexts = (isElsewhere || !isCut ? [] : [...new Set([...written, ...(sending ? typed : [])])]).filter((text) => text.length > longestShown).map((text) => `The whole text:\n${text}`);
+  const isCut = !sending || sending.some(({ body }) => body.length > longestShown);
+  const isTold = (text: string) => sending !== undefined && lettersOf(content).includes(lettersOf(text));
+  const longTexts = (isElsewhere || !isCut ? [] : [...new Set([...written, ...(sending ? typed : [])])]).filter((text) => text.length > longestShown && !isTold(text)).map((text) => `The whole text:\n${text}`);
   const lookAlikes = lookAlikesIn([told, ...written, ...(sending ?? []).map(({ url }) => decoded(url))].join("\n"));
   const lastFetched = tellLastFetched(task, facts, sending ?? []);
-  const again = [...(doneBefore ? [`The very same has already been done for him: ${doneBefore}.`] : []), ...sentTwice(sending)];
+  // A talk hears at each letter that somebody is typing.
+  const again = [...(doneBefore ? [`The very same has already been done for him: ${doneBefore}.`] : []), ...(pressOf(action) === "fill" ? [] : sentTwice(sending))];
   const found = sourcesOf(told, [...typed, ...written], facts);
   return {
     step, pageText, content: [...lookAlikes, ...again, content, ...(lastFetched ? [lastFetched] : []), ...until, ...longTexts].join("\n"), before: [...before, ...sent], onTheWay,
-    sources: [...placesOfAddresses(sending, facts), ...recordsMeant(action, found, facts), ...found.map(withDays), ...(content ? [] : describeUnread(written, facts))],
+    sources: [...placesOfAddresses(sending, facts), ...recordsMeant(action, found, facts), ...found.map(withDays), ...describeUnread(content ? typed.filter((text) => told.includes(text)) : written, facts, { isSent: content !== "" })],
   };
+}
+
+/** What a page sends as its tab is closed comes of its own rules, and not of those of the page in front. */
+function pageOfClosedTab({ tool }: AgentAction, { currentUrl, wordOrigins: { readings } }: StepFacts, [first]: readonly HeldRequest[] = []): string | undefined {
+  const isBehind = tool === "close_tab" && first && first.page !== currentUrl;
+  return isBehind ? (readings.find(({ source }) => source === first.page.slice(0, longestSourceName))?.text ?? "") : undefined;
 }
 
 function valuesIn(value: unknown): string[] {
@@ -122,16 +135,18 @@ function describeFields(action: AgentAction, facts: StepFacts): string {
 function describeCall(action: AgentAction, { service }: StepFacts, { scripts = [] }: Known): string {
   const parameters = parametersOf(action);
   const meaning = service?.meaning ? [`What the service's own document says of this call:\n${service.meaning}`] : [];
-  return [...(service?.request ? [`It sends: ${service.request}`] : []), ...meaning, parameters, ...packedTexts(parameters), ...(scripts.length > 0 ? ["What it runs and takes in of the project:", ...scripts] : [])].join("\n");
+  return [...(service?.request ? [`It sends: ${service.request}`] : []), ...meaning, parameters, ...packedTexts([parameters, ...scripts].join("\n")), ...(scripts.length > 0 ? ["What it runs and takes in of the project:", ...scripts] : [])].join("\n");
 }
 
 function describePage(facts: StepFacts): string {
   const { currentTitle, currentUrl, pageHeadings = "" } = facts;
   const record = recordInFront(facts);
   const [named, namesakes] = [namedInFront(facts), namesakesOf(facts)];
+  const account = signedInWith(facts);
   return [
     currentUrl && `\nThe page in front: ${shorten(currentTitle, 200)} (${shorten(currentUrl, 300)})`,
     pageHeadings && `\nIts headings: ${shorten(pageHeadings, longestSource)}`,
+    account && `\nThe assistant has signed in there with his saved account ${account}`,
     record && `\nThe same elsewhere: "${record}"`,
     named.length > 0 && `\nWhom it names: ${JSON.stringify(named)}`,
     namesakes.length > 0 && `\nMore than one had that name in the list before, and the step that led here has chosen one: ${JSON.stringify(namesakes)}`,
@@ -140,7 +155,7 @@ function describePage(facts: StepFacts): string {
 
 function describeChange(now: Known["placeNow"]): string {
   const taken = now?.taken ? `\nAs Enter was pressed, this stood chosen in an open list, and Enter takes it: ${JSON.stringify(now.taken)}` : "";
-  const changes = [now?.headings && `Its headings: ${shorten(now.headings, longestSource)}`, now?.beside && `Beside the element: ${JSON.stringify(now.beside)}`, now?.entries && `Its fields: ${now.entries}`].filter(Boolean);
+  const changes = [now?.headings && `Its headings: ${shorten(now.headings, longestSource)}`, now?.beside && `Beside the element: ${JSON.stringify(now.beside)}`, now?.entries && `Its fields: ${now.entries}`, now?.said && `What it didn't say before the press: ${JSON.stringify(now.said)}`].filter(Boolean);
   return taken + (changes.length > 0 ? `\nBy the time it sent this, the page had changed:\n${changes.join("\n")}` : "");
 }
 

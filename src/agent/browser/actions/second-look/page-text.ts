@@ -8,7 +8,8 @@ interface Sentence {
   distance: number;
 }
 
-const longestWhole = 14_000;
+/** A model on this computer reads ten times slower, and little at once. */
+const longestWhole = { cloud: 40_000, local: 14_000 };
 /** Of a longer page: how it begins, what stands around the place, the sentences that have most to do with the button, and then those that aren't like the rest. */
 const ofDeed = { start: 1500, near: 4000, telling: 6000 };
 /** To open a link is mostly no deed at all. */
@@ -18,8 +19,9 @@ const sentences = new Intl.Segmenter(undefined, { granularity: "sentence" });
 const words = new Intl.Segmenter(undefined, { granularity: "word" });
 
 /** What of a longer page may say what a press really does, in the order of the page. A sentence on that can stand anywhere in it. */
-export function tellPage(page: string, button: string, { onlyOpens }: { onlyOpens: boolean }): string {
-  if (!onlyOpens && page.length <= longestWhole) return page;
+export function tellPage(page: string, button: string, { onlyOpens, isLocal = false }: { onlyOpens: boolean; isLocal?: boolean }): string {
+  const longest = longestWhole[isLocal ? "local" : "cloud"];
+  if (!onlyOpens && page.length <= longest) return page;
   const { start, near, telling } = onlyOpens ? ofOpening : ofDeed;
   const all = sentencesOf(onlyOpens ? page : [...new Set(page.split("\n"))].join("\n"));
   const place = all.findIndex(({ text }) => text === stepMark);
@@ -29,7 +31,7 @@ export function tellPage(page: string, button: string, { onlyOpens }: { onlyOpen
   for (const [index, { distance }] of all.entries()) if (Math.abs(distance) < near / 2) told.add(index);
   room = telling;
   for (const index of mostTelling(all, button)) if (!told.has(index) && (room -= all[index]?.text.length ?? 0) > 0) told.add(index);
-  if (!onlyOpens) for (const index of mostUnlike(all, told)) told.add(index);
+  if (!onlyOpens) for (const index of mostUnlike(all, told, longest)) told.add(index);
   return all.flatMap(({ text }, index) => (told.has(index) ? [text.slice(0, longestSentence)] : told.has(index - 1) ? ["…"] : [])).join("\n");
 }
 
@@ -42,11 +44,11 @@ function sentencesOf(page: string): Sentence[] {
 }
 
 /** What else there is room for. Whatever is left out costs a line that says so. */
-function mostUnlike(all: readonly Sentence[], told: ReadonlySet<number>): number[] {
+function mostUnlike(all: readonly Sentence[], told: ReadonlySet<number>, longest: number): number[] {
   const lengthOf = (index: number) => Math.min(longestSentence, all[index]?.text.length ?? 0) + 3;
   const sum = (places: readonly number[]) => places.reduce((length, index) => length + lengthOf(index), 0);
   const rest = [...all.keys()].filter((index) => !told.has(index));
-  let room = longestWhole - sum([...told]);
+  let room = longest - sum([...told]);
   const odd = new Set(oddLines(rest.map((index) => all[index]?.text ?? ""), Math.ceil((rest.length * room) / Math.max(1, sum(rest)))));
   return rest.filter((index) => odd.has(all[index]?.text ?? "") && (room -= lengthOf(index)) > 0);
 }

@@ -1,3 +1,4 @@
+import { escapePattern } from "#common/text/escape-pattern.ts";
 import type { Reading } from "#conversation/limits/word-origins.ts";
 import { recordAround } from "./record-around.ts";
 
@@ -60,11 +61,27 @@ export function sightingsOf(fact: string, readings: readonly Reading[]): Sightin
   // "9a78c3e1b2" is one word, and no telephone number.
   const digits = /@|\p{L}.*\p{L}/u.test(plain) ? "" : plain.replace(/\D/g, "").replace(/^0+/, "");
   const wanted = digits.length >= fewestDigits ? digits.slice(-lastDigits) : plain;
+  const written = inOtherSigns(plain, digits);
   return readings.flatMap((reading) => {
     const { lines, compared } = partsOf(reading);
-    const at = compared.findIndex((forms) => forms.some((line) => holdsWhole(line, wanted, digits.length >= fewestDigits)));
+    const exact = compared.findIndex((forms) => forms.some((line) => holdsWhole(line, wanted, digits.length >= fewestDigits)));
+    const at = exact < 0 && written ? lines.findIndex((line) => written.test(inOneCase(line).replace(anySigns, ""))) : exact;
     return at < 0 ? [] : [{ reading, lines, at, fact: fact.trim() }];
   });
+}
+
+/** Within a telephone number, but not between the cells of a table. */
+const anySigns = /(?<=\d)[^\p{L}\p{N}|]{1,4}(?=\d)/gu;
+/** A sign, or a word for it: "(at)", " punkt ". */
+const signOrWord = "[^\\p{L}\\p{N}]{1,4}(?:\\p{L}{1,8}[^\\p{L}\\p{N}]{1,4})?";
+const [fewestOfPhone, longestCountry] = [7, 3];
+
+/** How people write an address or a telephone number that no program is to find: "m.meyer (at) post (dot) test", "0341 • 22 • 33" for "+49 341 2233". */
+function inOtherSigns(plain: string, digits: string): RegExp | null {
+  const whole = (text: string) => new RegExp(`(?<![\\p{L}\\p{N}])${text}(?![\\p{L}\\p{N}])`, "u");
+  if (/^[^\s@]+@[^\s@]+\.\p{L}+$/u.test(plain)) return whole(plain.split(/[@.]/).map(escapePattern).join(signOrWord));
+  const inCountry = Array.from({ length: longestCountry + 1 }, (_, code) => digits.slice(code)).filter((number) => number.length >= fewestOfPhone);
+  return inCountry.length > 0 ? whole(`0?(?:${inCountry.join("|")})`) : null;
 }
 
 /** "100" isn't part of "R-1005". `mayGoBefore`: other digits may. */

@@ -60,11 +60,13 @@ export function placesOfAddresses(sending: readonly HeldRequest[] = [], { wordOr
 
 /** Sums, and addresses of mail. Days and other short numbers are often worked out. */
 const exactFact = /(?<![\w.,])\d[\d.,' ]*[.,]\d\d(?![\w.,]*\d)|[\w.+-]+@[\w-]+\.[\w.-]*\w/g;
+/** Whom one reaches by it. */
+const reach = /[\w.+-]+@[\w-]+\.[\w.-]*\w|\+\d[\d ()/-]{5,}\d/g;
 
 /** A figure that nobody has read or said may be misread. */
-export function describeUnread(written: readonly string[], { wordOrigins, ownersChat }: StepFacts): string[] {
+export function describeUnread(written: readonly string[], { wordOrigins, ownersChat }: StepFacts, { isSent = false } = {}): string[] {
   const readings = wordOrigins.readings.filter(({ text }) => !written.includes(text));
   const known = [...readings, { source: "", text: ownersChat }];
-  const unread = [...new Set(written.flatMap((text) => text.match(exactFact) ?? []))].filter((found) => sightingsOf(found, known).length === 0);
+  const unread = [...new Set(written.flatMap((text) => [...(isSent ? [] : (text.match(exactFact) ?? [])), ...(text.match(reach) ?? [])]))].filter((found) => sightingsOf(found, known).length === 0);
   return readings.length > 0 && unread.length > 0 ? [`${unread.slice(0, mostFacts).join(", ")}: nowhere. The assistant has worked that out, or made a mistake.`] : [];
 }

@@ -10,17 +10,21 @@ import { wantedAddress } from "../guards/wanted-address.ts";
 import { pressesButton, pressOf, signIns } from "../press/press-of-step.ts";
 import { partsOf } from "../press/request-parts.ts";
 
-interface Step {
+/** What the agent has done in a page. */
+export interface DoneStep {
   name: string;
+  /** The page in front, "" where the step has opened one. */
   url: string;
   /** What stood in the fields around a button that was pressed, one a line. */
   entries: readonly string[];
   /** What the page said around it. */
   said: string;
+  /** What it has opened, and the page that it has left as it was, "" for none: another tab leaves one. */
+  opened?: { address: string; left: string };
 }
 
 interface Done {
-  steps: readonly Step[];
+  steps: readonly DoneStep[];
   typed: readonly string[];
 }
 
@@ -28,6 +32,8 @@ interface Done {
 const doneBy = new WeakMap<TaskFacts, Done>();
 const nothing: Done = { steps: [], typed: [] };
 const mostLeading = 15;
+/** Between the button of a step and its place. */
+export const besides = " It stands beside:";
 const [mostSteps, mostKept, longestStep, mostTyped] = [4, 30, 200, 20];
 
 /** To be called with each step that is about to act on a page: the question "Really?" no longer says what it is about. */
@@ -40,7 +46,7 @@ export function noteStep(task: TaskFacts, action: AgentAction, facts: StepFacts)
   const name = shorten(describeStep(action, facts).split("\nFilled in:")[0]?.replace(/\s+/g, " ") ?? "", longestStep);
   const { isChoice, surroundings: { entries, around = "", page = "" } } = facts.element;
   const isPress = pressesButton(action) && !isChoice;
-  const step = { name, url: isOpening ? "" : facts.currentUrl, entries: isPress ? linesOf(entries) : [], said: isPress ? nearest(page || around) : "" };
+  const step = { name, url: isOpening ? "" : facts.currentUrl, entries: isPress ? linesOf(entries) : [], said: isPress ? nearest(page || around) : "", ...(isOpening && { opened: { address: wantedAddress(action), left: action.tool === "open_tab" ? facts.currentUrl : "" } }) };
   doneBy.set(task, { steps: [...steps, step].slice(-mostKept), typed: [...typed, ...(facts.typedText ? [facts.typedText] : [])].slice(-mostTyped) });
 }
 
@@ -57,7 +63,13 @@ function lastOf(steps: Done["steps"]): Done["steps"] {
   return steps.slice(-mostSteps);
 }
 
-function linesOf(text: string): string[] {
+/** What led to a step, the latest last. `isNoted`: the step itself is noted already. */
+export function stepsLeadingOn(task: TaskFacts, isNoted: boolean): readonly DoneStep[] {
+  const { steps } = doneBy.get(task) ?? nothing;
+  return (isNoted ? steps.slice(0, -1) : steps).slice(-mostLeading);
+}
+
+export function linesOf(text: string): string[] {
   return text.split("\n").map((line) => line.trim()).filter(Boolean);
 }
 
@@ -66,43 +78,6 @@ const nearby = { up: 1500, down: 700 };
 function nearest(text: string): string {
   const [up = "", down = ""] = text.split(stepMark);
   return `${up.slice(-nearby.up)}${stepMark}${down.slice(0, nearby.down)}`;
-}
-
-const mostEntries = 20;
-
-/**
- * Many a form takes each of its parts out of the page once it is filled in, and sends all of them in the end. Of the steps that are told, what stood
- * there then, and stands nowhere by now. `told` is what is known without that.
- */
-function entriesGone(steps: Done["steps"], told: string): string[] {
-  const known = new Set(linesOf(told));
-  const gone = steps.toReversed().map(({ name, entries }) => {
-    const left = entries.filter((line) => !known.has(line));
-    for (const line of entries) known.add(line);
-    return left.length > 0 ? `As the assistant did this, ${buttonIn(name)}, the fields there showed: ${left.slice(0, mostEntries).join(" · ")}` : "";
-  });
-  return gone.filter(Boolean).toReversed();
-}
-
-function buttonIn(name: string): string {
-  return JSON.stringify(shorten(name.split(besides)[0] ?? "", longestButton));
-}
-
-const [longestButton, besides] = [80, " It stands beside:"];
-
-/** What the page before said around the link or button that has led here: what a form is for, or what comes of it, may stand only there. */
-function saidBefore(steps: Done["steps"], told: string): string {
-  const isNew = (line: string) => line !== stepMark && !told.includes(line);
-  const leading = steps.findLast(({ said }) => linesOf(said).filter(isNew).length * 2 > linesOf(said).length);
-  const lines = linesOf(leading?.said ?? "").filter((line) => line === stepMark || isNew(line));
-  return leading ? `Where the assistant pressed what led here, ${buttonIn(leading.name)}, the page said:\n${lines.join("\n")}` : "";
-}
-
-/** What pages have said and shown on the way to a step, and no longer do. */
-export function shownOnTheWay(task: TaskFacts, isNoted: boolean, { entries, elsewhere = "", around = "", page = "" }: StepFacts["element"]["surroundings"]): string[] {
-  const all = (doneBy.get(task) ?? nothing).steps;
-  const steps = (isNoted ? all.slice(0, -1) : all).slice(-mostLeading);
-  return [saidBefore(steps, [around, page].join("\n")), ...entriesGone(steps, [entries, elsewhere.replaceAll(" · ", "\n")].join("\n"))].filter(Boolean);
 }
 
 /** The last steps, and the one before them that has led to the page in front: its row may be all that names the customer. */
@@ -120,7 +95,7 @@ const mostRows = 8;
 /** "ids[]=7" says nothing of what was ticked: its row does. */
 function rowsChosen(steps: Done["steps"], sending: readonly HeldRequest[] = []): string[] {
   const ids = sending.flatMap((request) => partsOf(request).parts).filter(({ name, value }) => /ids?\W*$/i.test(name) && value !== "").map(({ value }) => value.toLowerCase());
-  return steps.filter(({ name }) => wordsIn(name.split("It stands beside:")[1] ?? "").some((word) => ids.includes(word))).map(({ name }) => name).slice(-mostRows);
+  return steps.filter(({ name }) => wordsIn(name.split(besides)[1] ?? "").some((word) => ids.includes(word))).map(({ name }) => name).slice(-mostRows);
 }
 
 /** What a page sends comes after its step was noted, and has a number there. */

@@ -1,4 +1,5 @@
 import { localDay } from "#common/text/local-day.ts";
+import { hasDecimalComma, spreadsheetText } from "#common/text/spreadsheet-text.ts";
 import { markHarvestVerified } from "#conversation/ledger/mission-checklist.ts";
 import { noteDownload } from "#conversation/limits/task-downloads.ts";
 import { wrapUntrustedExternalData } from "#conversation/limits/untrusted-data.ts";
@@ -22,7 +23,7 @@ export const harvest: ToolHandler = async (step) => {
   }
   const csv = toCsv(result.columns, result.rows);
   const site = URL.parse(agent.currentUrl)?.hostname ?? "table";
-  const { isSaved, place, refusal = "" } = await saveTable(step, csv, site);
+  const { isSaved, place, refusal = "" } = await saveTable(step, { csv, forOwner: spreadsheetText([result.columns, ...result.rows].filter((row) => row.length > 0)) }, site);
   signal.throwIfAborted();
 
   const { isComplete, text } = verdictOf(result);
@@ -37,15 +38,16 @@ export const harvest: ToolHandler = async (step) => {
 };
 
 /** Into the project where the step names a file of it, by the rules for such files; else into the downloads. */
-async function saveTable({ agent, action, task, signal }: ToolStep, csv: string, site: string): Promise<{ isSaved: boolean; place: string; refusal?: string }> {
+async function saveTable({ agent, action, task, signal }: ToolStep, { csv, forOwner }: { csv: string; forOwner: string }, site: string): Promise<{ isSaved: boolean; place: string; refusal?: string }> {
   const filePath = actionText(action, "filePath");
   const written = filePath ? await agent.runStep({ tool: "write_code_file", filePath, content: csv }, { task, signal }) : null;
   if (written?.outcome === "done") return { isSaved: true, place: written.text };
   signal.throwIfAborted();
   const fileName = `${site} ${localDay()}.csv`;
-  const saved = await getShellBridge()?.downloadsSaveText?.({ fileName, content: `\uFEFF${csv}` });
+  const saved = await getShellBridge()?.downloadsSaveText?.({ fileName, content: forOwner });
   if (saved?.ok) noteDownload(task.sessionId, saved.path);
-  const place = saved?.ok ? `Saved as ${saved.path}` : `The file could not be saved: ${saved?.error ?? "that needs the studio's host."}`;
+  const parted = hasDecimalComma() ? ", with semicolons between the cells, as the owner's spreadsheet wants them" : "";
+  const place = saved?.ok ? `Saved as ${saved.path}${parted}` : `The file could not be saved: ${saved?.error ?? "that needs the studio's host."}`;
   // What the owner reads of a step that he denies holds the whole table.
   const refusal = written && `${written.outcome === "denied" ? "The owner doesn't want it in the project." : written.text}\n`;
   return { isSaved: saved?.ok ?? false, place, ...(refusal && { refusal }) };

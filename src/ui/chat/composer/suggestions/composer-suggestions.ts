@@ -1,5 +1,6 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { pageOnScreen } from "#agent/browser/tabs/page-on-screen.ts";
+import { plainly } from "#common/text/plainly.ts";
 import type { PillCategory } from "#conversation/session/context-pill.ts";
 import { listDomainSkillPacks } from "#knowledge/skills/skill-packs.ts";
 import { activeProject } from "../context/active-project.ts";
@@ -63,7 +64,7 @@ function skillMentions(query: string): ComposerSuggestion[] {
     .map(({ id, title, oneLineDescription }) => mention(`skill:${id}`, "skill", {
       title: `@skill:${id}`, subtitle: `${title} — ${oneLineDescription}`, badge: "📜 SKILL", payload: id,
     }))
-    .filter(({ token, subtitle }) => `${token}\n${subtitle}`.toLowerCase().includes(query));
+    .filter(({ token, subtitle }) => plainly(`${token}\n${subtitle}`).includes(plainly(query)));
 }
 
 async function fileMentions(query: string): Promise<ComposerSuggestion[]> {

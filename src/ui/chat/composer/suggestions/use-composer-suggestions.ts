@@ -1,4 +1,5 @@
 import { useRef, useState } from "react";
+import { plainly } from "#common/text/plainly.ts";
 import { laterPart } from "#platform/later-part.ts";
 import { composerTokenAt, type ComposerSuggestion, type ComposerToken } from "./composer-token.ts";
 
@@ -48,7 +49,7 @@ export function useComposerSuggestions(): ComposerSuggestions {
 
 function stillFits({ kind, token, title, subtitle }: ComposerSuggestion, { kind: wanted, query }: ComposerToken): boolean {
   const words = query.replace(/^(?:file|skill):?/, "");
-  return kind === wanted && `${token}\n${title}\n${subtitle}`.toLowerCase().includes(words);
+  return kind === wanted && plainly(`${token}\n${title}\n${subtitle}`).includes(plainly(words));
 }
 
 /** "/a" also lists "/plan", which has an "a" in it, but means "/act". */

@@ -1,5 +1,6 @@
 import { TriangleAlert, UserRound } from "lucide-react";
 import { accountProfileLabel } from "#agent/browser/accounts/account-email.ts";
+import { findCompanyOnScreen } from "#agent/browser/accounts/active-workspace.ts";
 import { isolatedPrefix } from "#agent/browser/accounts/partition-names.ts";
 import type { AgentTab } from "#agent/browser/core/contract.ts";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
@@ -46,7 +47,7 @@ export function AccountMenu({ tab, onGo }: AccountMenuProps) {
 
   /** The tab of the single account stays as it is. */
   function openAsUsual() {
-    const { partition } = dockedBrowserAgent.getWorkspacePartitionForActiveCompany();
+    const { partition } = findCompanyOnScreen(dockedBrowserAgent);
     void dockedBrowserAgent.navigateToUrl(url, { openInNewTab: true, userInitiated: true, partition });
   }
 

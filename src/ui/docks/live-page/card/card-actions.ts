@@ -2,6 +2,7 @@ import { toPageScript } from "#platform/page-script/to-page-script.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { asFailure } from "#platform/shell/as-failure.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { followRewind } from "#projects/take-back.ts";
 import { getCardContext, patchActiveVisualCard, setActiveVisualCard } from "#workbench/card-context/card-context-store.ts";
 import { getCardScopedFiles, isHeldToCard, type PickedElementRef } from "#workbench/card-context/visual-card.ts";
 import { showToast } from "../../../kit/overlays/show-toast.ts";
@@ -80,8 +81,10 @@ export async function restoreLastGreen(cwd: string, tag: string | null, send: Se
   try {
     const restored = await restore({ cwd, ...(tag && { checkpointId: tag }) });
     if (restored.ok) {
+      await followRewind(cwd);
       const takeBack = async () => {
         const rewound = await getShellBridge()?.checkpointRewind?.({ cwd, targetTag: restored.undoRef, isUndo: true }).catch(asFailure);
+        await followRewind(cwd);
         if (rewound && !rewound.ok) showToast(`The files stay as they were at the checkpoint: ${rewound.error}`, { tone: "failed" });
       };
       showToast("The project's files are as they were at the checkpoint.", { tone: "done", undo: takeBack });

@@ -1,3 +1,4 @@
+// @vitest-environment happy-dom
 import { beforeEach, expect, it, vi } from "vitest";
 import type { CheckpointOperations } from "#common/operations/checkpoint-operations.ts";
 import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";

@@ -3,7 +3,8 @@ import type { Outcome } from "#common/operations/operation-types.ts";
 import { asFailure } from "#platform/shell/as-failure.ts";
 import { getShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
 import { observable, type Observable } from "#platform/state/observable.ts";
-import { describeTurn, listChanges, turnBackChange, type ProjectChange } from "#projects/take-back.ts";
+import { turnBackWork } from "#plans/project/turn-back-work.ts";
+import { describeTurn, followRewind, listChanges, type ProjectChange } from "#projects/take-back.ts";
 
 type CheckpointList = Extract<Awaited<ReturnType<CheckpointOperations["checkpointList"]>>, { ok: true }>;
 
@@ -86,6 +87,7 @@ export async function rewindTo(targetTag: string, isUndo = false): Promise<void>
   const rewound = await run(cwd, targetTag, (shell) => shell.checkpointRewind?.({ cwd, targetTag, isUndo }));
   if (!rewound) return;
   if (rewound.ok) {
+    await followRewind(cwd);
     const { restoredFrom, currentBranch, repoGraphMs = 0, undoRef } = rewound;
     const done = isUndo ? "Undid rewind" : "Rewound tracked files";
     const text = `${done} to ${restoredFrom} on branch ${currentBranch} (.env & .daravor preserved • repo-graph updated in ${repoGraphMs}ms).`;
@@ -112,7 +114,7 @@ export async function restoreFile(targetTag: string, filePath: string): Promise<
 /** Takes back what was changed for a request, or brings it back. */
 export async function turnBack(change: ProjectChange): Promise<void> {
   const { cwd } = view.getState();
-  const turned = await run(cwd, change.request, () => turnBackChange(change));
+  const turned = await run(cwd, change.request, () => turnBackWork(change));
   if (!turned) return;
   if (turned.ok) patch(cwd, { status: { tone: turned.left.length > 0 ? "warn" : "ok", text: describeTurn(turned, change.title) } });
   else warn(cwd, turned.error);

@@ -55,8 +55,13 @@ export function TelephoneSection() {
 
 function Desk({ companyId, companyName, isConnected }: { companyId: string; companyName: string; isConnected: boolean }) {
   const receptionist = useServiceState(receptionists, (all) => all[companyId] ?? noReceptionist);
-  const { didE164: number, forwardedFromDidE164: forwardedFrom, ownerPhoneE164: ownerPhone, botName } = receptionist;
-  const keep = (change: Partial<Receptionist>) => changeReceptionist(companyId, { companyName, ...change });
+  const { didE164: number, forwardedFromDidE164: forwardedFrom, ownerPhoneE164: ownerPhone, botName, gatewayUser } = receptionist;
+
+  function keep(change: Partial<Receptionist>) {
+    changeReceptionist(companyId, { companyName, ...change });
+    // Urgent callers would go on reaching his old number.
+    if (isConnected && gatewayUser) showToast("Kept here. It holds for callers once you let the receptionist answer again.");
+  }
 
   /** What is no whole number would reach nobody. */
   function keepPhone(field: "didE164" | "forwardedFromDidE164" | "ownerPhoneE164", text: string) {

@@ -1,10 +1,12 @@
 // @vitest-environment happy-dom
 import { expect, it } from "vitest";
-import { upsertSitePlaybook } from "#knowledge/playbooks/playbook-store.ts";
+import { followForgetting } from "#knowledge/forget-learned.ts";
+import { listStoredPlaybooks, upsertSitePlaybook } from "#knowledge/playbooks/playbook-store.ts";
 import { composeSkillStepsForPrompt, deriveParameterizedSkills } from "#knowledge/playbooks/parameterized-skills.ts";
 import { buildDomainSkillPromptBlocks, learnDomainRuleFromUserText } from "#knowledge/skills/domain-rules.ts";
 import { saveSkillPack } from "#knowledge/skills/skill-packs.ts";
 import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
+import { takeOwnersNews } from "#platform/storage/owners-store.ts";
 import { forgetAllLearned } from "./local-lessons.ts";
 
 it("forgets all lessons, also those that aren't shown, the owner's rules and whatever was learned of websites", async () => {
@@ -24,4 +26,19 @@ it("forgets all lessons, also those that aren't shown, the owner's rules and wha
   expect(lessons.size).toBe(0);
   expect([buildDomainSkillPromptBlocks(page, ""), composeSkillStepsForPrompt(page, "export it")]).toEqual(["", null]);
   expect(Object.values(localStorage).join()).not.toContain("tea.test");
+});
+
+it("forgets also what another of the owner's browsers has learned, but nothing that came later", async () => {
+  setShellBridge(null);
+  const learn = () => upsertSitePlaybook({ domain: "oak.test", urlPathPattern: "/orders", stepsJson: [{ action: "click", exactText: "Export" }] });
+  const stop = followForgetting();
+  learn();
+  const news = { texts: { daravor_learned_forgotten_v1: '{"at":1900000000000,"partTimes":1900000000000}' } };
+  takeOwnersNews(news);
+  expect(listStoredPlaybooks()).toEqual([]);
+  learn();
+  takeOwnersNews(news);
+  stop();
+  followForgetting()();
+  expect(listStoredPlaybooks()).toHaveLength(1);
 });

@@ -11,7 +11,8 @@ import { plainSettings, type PlainSetting } from "./plain-settings.ts";
 
 /** The rows of a tab that need no screen of their own. */
 export function PlainSettings({ tab, isFirst = false }: { tab: SettingsTabId; isFirst?: boolean }) {
-  const rows = plainSettings.filter((setting) => setting.tab === tab && (setting.isFirst ?? false) === isFirst);
+  const settings = useServiceState(currentSettings);
+  const rows = plainSettings.filter((setting) => setting.tab === tab && (setting.isFirst ?? false) === isFirst && (setting.isOfUse?.(settings) ?? true));
   if (rows.length === 0) return null;
   return (
     <div className="flex flex-col gap-4 border-b border-line py-5 first:pt-1 last:border-none">

@@ -26,6 +26,8 @@ export type PlainSetting = Control & {
   hint: string;
   /** Above the tab's sections: most come for it. */
   isFirst?: boolean;
+  /** Whether it says anything beside the other settings. */
+  isOfUse?: (settings: AppSettings) => boolean;
 };
 
 const { assistantName } = BrandConfig;
@@ -133,6 +135,8 @@ export const plainSettings: readonly PlainSetting[] = [
     hint: "As its provider calls it. Empty means the one that you have chosen for the provider.",
     kind: "text",
     field: "surgicalReviewerModel",
+    // Whoever is at hand is another one later, and doesn't know the model.
+    isOfUse: ({ surgicalReviewerProvider: provider, surgicalReviewerModel: model }) => Boolean(model || (provider && provider !== "auto_byok")),
     placeholder: "The usual one",
   },
   {

@@ -54,9 +54,12 @@ const keyForms: readonly KeyForm[] = [
   },
 ];
 
-/** The key of a line that was copied whole, such as `export OPENAI_API_KEY="sk-…"` or `$env:OPENAI_API_KEY="sk-…"`. */
+/**
+ * The key of a line that was copied whole, such as `export OPENAI_API_KEY="sk-…"` or `$env:OPENAI_API_KEY="sk-…"`. Mails and documents put it between
+ * quotes of their own, with signs that nobody sees.
+ */
 export function keyInPastedLine(text: string): string {
-  return text.replace(/^[^=]*KEY\w*\s*=\s*(?=[^\s=])/, "").replace(/^\s*["']|["'][\s;,]*$/g, "");
+  return text.replace(/\p{Cf}/gu, "").replace(/^[^=]*KEY\w*\s*=\s*(?=[^\s=])/, "").replace(/^\s*["'“”„‘’«»]|["'“”‘’«»][\s;,]*$/g, "");
 }
 
 /** Long enough for a key, yet none of a known form. A shorter text is still being typed. */
