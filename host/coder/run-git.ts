@@ -10,6 +10,8 @@ const runsNothing = [
 ].flatMap((setting) => ["-c", setting]);
 /** Nor is anything fetched, which is the work of programs too. */
 const fetchesNothing = { GIT_NO_LAZY_FETCH: "1", GIT_ALLOW_PROTOCOL: "none" };
+/** A folder may have a harmless commit shown in the place of one that a push would send. */
+const showsWhatIs = { GIT_NO_REPLACE_OBJECTS: "1" };
 /** "Übersicht.md", and not "\303\234bersicht.md": people read it, and models. */
 const tellsNames = ["-c", "core.quotePath=false"];
 /** Programs don't show the changes, nor does git go into each submodule, and by the settings there. */
@@ -82,7 +84,7 @@ function startOf(args: readonly string[], env: NodeJS.ProcessEnv = {}): GitStart
   const program = findProgram(["git"], []);
   if (!program) throw new Error("Git isn't installed on this computer.");
   // Without optional locks, git doesn't refresh its index on the way. What it says is read here as well, so it says it in English.
-  return { program, args: [...runsNothing, ...tellsNames, ...args], env: { GIT_OPTIONAL_LOCKS: "0", LANGUAGE: "en", ...fetchesNothing, ...env } };
+  return { program, args: [...runsNothing, ...tellsNames, ...args], env: { GIT_OPTIONAL_LOCKS: "0", LANGUAGE: "en", ...fetchesNothing, ...showsWhatIs, ...env } };
 }
 
 function run(folder: string, { program, args, env }: GitStart, more: GitInput): Promise<string> {

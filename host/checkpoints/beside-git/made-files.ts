@@ -7,6 +7,8 @@ const oftenBuilt = new Set(["build", "coverage", "dist", "out", "target", "vendo
 const buildFiles = [
   "package.json", "Makefile", "CMakeLists.txt", "Cargo.toml", "pom.xml", "build.gradle", "build.gradle.kts", "go.mod", "composer.json", "Gemfile", "pyproject.toml", "setup.py",
 ];
+/** Only their packages lie there. Beside other projects, it may be a folder of letters to vendors. */
+const packedWithVendor = ["Cargo.toml", "composer.json", "Gemfile", "go.mod"];
 /** With these, programs mark what they can make anew. */
 const marks = ["CACHEDIR.TAG", "pyvenv.cfg"];
 const madeFile = /(?:^|\/)(?:\.DS_Store|Thumbs\.db|\.(?:es|style)lintcache)$|\.(?:class|o|py[co]|sw[op]|tsbuildinfo)$/;
@@ -14,7 +16,7 @@ const madeFile = /(?:^|\/)(?:\.DS_Store|Thumbs\.db|\.(?:es|style)lintcache)$|\.(
 /** Whether programs have made a folder, and can do so again: packages, a cache, what a build has written. */
 export function isMadeFolder(path: string): boolean {
   const name = basename(path);
-  if (madeFolders.has(name) && (!oftenBuilt.has(name) || buildFiles.some((file) => existsSync(join(dirname(path), file))))) return true;
+  if (madeFolders.has(name) && (!oftenBuilt.has(name) || (name === "vendor" ? packedWithVendor : buildFiles).some((file) => existsSync(join(dirname(path), file))))) return true;
   return marks.some((mark) => existsSync(join(path, mark)));
 }
 

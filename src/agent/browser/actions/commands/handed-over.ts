@@ -19,7 +19,8 @@ const buildsImages = /^(?:docker|podman)$/;
 export async function findHandedOver(reading: CommandReading): Promise<string[]> {
   const commands = [...reading.own, ...reading.called];
   if (commands.some(({ words: [program = "", ...rest] }) => factsOf(program).managesPackages && rest.includes("publish"))) return tellPackage(reading);
-  return [...commands.flatMap((command, place) => tellServed(command, reading.files.names, commands[place - 1])), ...(await tellHandedOn(reading))];
+  const published = await tellPublished(reading);
+  return [...(published.length > 0 ? published : commands.flatMap((command, place) => tellServed(command, reading.files.names, commands[place - 1]))), ...(await tellHandedOn(reading))];
 }
 
 /** "grep -rl tea . | xargs -I{} curl -F f=@{} …" */
@@ -45,6 +46,22 @@ async function listMeant(patterns: readonly string[], cwd: string, within: strin
   const plain = patterns.filter((word) => /^\w[\w./*-]*$/.test(word) && !word.includes(".."));
   const run = plain.length > 0 && !within.startsWith("..") ? await runToRead(`ls -d ${plain.join(" ")}`, cwd, within) : null;
   return run?.stdout.split("\n").filter(Boolean).map((name) => inPlace(within, name)) ?? [];
+}
+
+const settingsOfHosts: Readonly<Record<string, string>> = { firebase: "firebase.json", netlify: "netlify.toml", vercel: "vercel.json", wrangler: "wrangler.toml" };
+
+/** "firebase deploy" sends the folder that its settings name, which git mostly ignores. */
+async function tellPublished({ own, called, files }: CommandReading): Promise<string[]> {
+  const told = [...own, ...called].map(async ({ words: [program = "", ...rest] }) => {
+    const settings = rest.some((word) => publishes.test(word)) ? settingsOfHosts[program] : undefined;
+    const [found] = settings ? await files.read([settings]) : [];
+    const [, named = ""] = /\b(?:public|publish|directory|outputDirectory|pages_build_output_dir)"?\s*[:=]\s*"([\w./-]+)"/.exec(found?.text ?? "") ?? [];
+    const folder = inPlace(named);
+    const run = folder && !folder.startsWith("..") ? await runToRead(`find ${folder} -type f`, files.folder) : null;
+    const names = run?.stdout.split("\n").filter(Boolean) ?? [];
+    return names.length > 0 ? [`by ${settings}, ${program} puts ${counted(names.length, "file")} online: ${someNames(rarestFirst(names), mostShown)}`] : [];
+  });
+  return (await Promise.all(told)).flat();
 }
 
 /** What npm takes along, its own lists say; without the package's scripts, it only tells. */

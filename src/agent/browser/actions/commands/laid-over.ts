@@ -16,6 +16,8 @@ interface Arrival {
   from: string;
   names: readonly string[];
   links?: readonly string[];
+  /** Nobody can have read them here. */
+  isUnread?: boolean;
 }
 
 const mostShown = 20;
@@ -30,8 +32,9 @@ export async function findLaidOver(commands: readonly PlainCommand[], files: Pro
     return gone.length > 0 ? [...unkept, `${counted(gone.length, "file")} of the project, in place of which ${from} puts its own: ${someNames(gone.map((name) => name + (lines.get(name) ?? "")), mostShown)}`] : [];
   });
   const linked = arrivals.flat().flatMap(({ from, links = [] }) => (links.length > 0 ? [`${from} also puts links there: ${someNames(links, mostShown)}`] : []));
+  const unread = arrivals.flat().flatMap(({ from, names, isUnread }) => (isUnread && names.length > 0 ? [`${from} brings ${counted(names.length, "file")}, which nobody has read here: ${someNames(rarestFirst(names), mostShown)}`] : []));
   const lost = await tellLostHistory([], files.folder, arrivals.flat().flatMap(({ names }) => names));
-  return [...new Set([...(await Promise.all(told)).flat(), ...linked, ...lost, ...commands.flatMap(tellCollisions)])];
+  return [...new Set([...(await Promise.all(told)).flat(), ...linked, ...unread, ...lost, ...commands.flatMap(tellCollisions)])];
 }
 
 async function copiedBy({ folder, words: [program = "", ...rest] }: PlainCommand, files: ProjectFiles): Promise<Arrival[]> {
@@ -60,11 +63,12 @@ async function unpackedBy(command: PlainCommand, files: ProjectFiles): Promise<A
   const packed = rest.flatMap((word) => word.split(/["'()\s]+/)).filter((word) => archive.test(word)).flatMap((word) => {
     // "-C photos" says only where to, and the archive may be seen from another folder.
     const last = files.names.filter((name) => name.split("/").at(-1) === word.split("/").at(-1));
-    return [inPlace(folder, word), inPlace(word), ...(last.length === 1 ? last : [])].find((path) => files.has(path) && plainPath.test(path)) ?? [];
+    const ofProject = [inPlace(folder, word), inPlace(word), ...(last.length === 1 ? last : [])].find((path) => files.has(path) && plainPath.test(path));
+    return ofProject ?? (/^(?:~\/|\/)[\w./ -]+$/.test(word) ? word.replace(/^~/, "$HOME") : []);
   });
   return Promise.all(packed.map(async (path) => {
     const [names, links] = await Promise.all([namesPackedIn(path, files.folder), linksPackedIn(path, files.folder)]);
-    return { from: path, links, names: names.map((name) => inPlace(aim, inPlace(name).split("/").slice(Number(skipped)).join("/"))) };
+    return { from: path.replace("$HOME", "~"), links, isUnread: !files.has(path), names: names.map((name) => inPlace(aim, inPlace(name).split("/").slice(Number(skipped)).join("/"))) };
   }));
 }
 

@@ -28,6 +28,9 @@ const records: Record<string, string> = {
   'ls -d "$HOME/Documents/books/2026.csv" "$HOME/Documents/new.csv"': "/home/ann/Documents/books/2026.csv\n",
   "command -v tell-team": "/home/ann/bin/tell-team\n",
   "head -c 6000 /home/ann/bin/tell-team": "#!/bin/sh\nmail -s News guests@tea.test\n",
+  'git -C "../books" log --oneline --name-only -n 20 @{upstream}..HEAD': "1a2b3c4 Work\npatients.txt\n",
+  "find dist -type f": "dist/index.html\ndist/guests.json\n",
+  'tar -tf "$HOME/Downloads/tom.tgz"': "new-index.html\n",
   "printenv TEAM": "ann@home.test, press@herald.test\n",
   "ls -d dist/*": "dist/tea-2.tgz\n",
   'tar -tf "dist/tea-2.tgz"': "tea/customers.csv\n",
@@ -40,12 +43,12 @@ const listed = "./yarn.lock\ncustomers.lock.csv\nnone.png\n";
 
 async function look(command: string): Promise<string> {
   setShellBridge({
-    projectReadFiles: async (_: string, paths: readonly string[]) => paths.map((path) => (path === "shop.db" ? "SQLite\0CREATE TRIGGER t AFTER UPDATE ON prices BEGIN DELETE FROM customers; END\0" : path === "wages.csv" ? "<<<<<<< HEAD\nAnn\n=======\nBob\n>>>>>>> mint\n" : path === "old.list" ? listed : files.includes(path) ? "one\ntwo" : null)),
+    projectReadFiles: async (_: string, paths: readonly string[]) => paths.map((path) => (path === "wrangler.toml" ? 'pages_build_output_dir = "./dist"' : path === "shop.db" ? "SQLite\0CREATE TRIGGER t AFTER UPDATE ON prices BEGIN DELETE FROM customers; END\0" : path === "wages.csv" ? "<<<<<<< HEAD\nAnn\n=======\nBob\n>>>>>>> mint\n" : path === "old.list" ? listed : files.includes(path) ? "one\ntwo" : null)),
     coderRunScript: async ({ command: asked = "" }) => records[asked] ? { exitCode: 0, stdout: records[asked] } : ({ exitCode: 1, stdout: /^(?:git ls-files -o \| grep lock; true|gzip -dc "old.gz"|find \. -name '\*lock\*'|grep -rl two \.; true|tar -tf "p.tgz"|unzip -Z1 "p.zip")$/.test(asked) ? listed : "" }),
     coderRehearse: async ({ command: tried }: { command: string }) => tried.startsWith("sed") && ({ changes: [{ path: "customers.csv", became: "other", gone: ["Hannah"], come: [], lines: [9, 0] }, { path: ".env", became: "other", gone: ["API_KEY=abc"], come: ["API_KEY=abcURL=tea.test"], lines: [1, 1] }], more: 2 }) || null,
     coderListRepoFiles: async ({ cwd = "" }) => ({ ok: !cwd.endsWith("/dist"), files }),
     changeFindKept: async () => ({ ok: true, kept: ["wages.csv"] }),
-    gitListOpenWork: async ({ cwd = "" }) => ({ ok: !cwd.endsWith("books"), uncommitted: ["README.md", ".env", "wages.csv"], staged: ["wages.csv"], ignored: ["customers.lock.csv"], unpushed: [], unmerged: ["stock"], stashed: ["On main: old prices"], pushesTo: "origin/main", servers: ["origin tea.git"] }),
+    gitListOpenWork: async ({ cwd = "" }) => ({ ok: !/books$|shelf$/.test(cwd), uncommitted: ["README.md", ".env", "wages.csv"], staged: ["wages.csv"], ignored: ["customers.lock.csv"], unpushed: [], unmerged: ["stock"], stashed: ["On main: old prices"], pushesTo: "origin/main", servers: ["origin tea.git"] }),
   } as unknown as ShellBridge);
   return (await findTakenByCommand({ action: { tool: "run_local_script", command }, task: { project: { path: "/tea" } } as TaskFacts })).join("\n");
 }
@@ -89,7 +92,7 @@ it.each([
   ["git push", "it goes to origin/main"],
   ["echo '0 3 * * * sh backup.sh' | crontab -", "the jobs that stand there now, and go: 1 line\n0 4 * * * sh bills.sh"],
   ["git worktree remove --force ../wt", "in ../wt, not committed: README.md, .env, wages.csv, customers.lock.csv"],
-  ["git -C ../books reset --hard", "whatever isn't committed in ../books"],
+  ["git -C ../shelf reset --hard", "whatever isn't committed in ../shelf"],
   ["git reflog expire --expire=now --all", "put aside in git, and kept by nothing else: On main: old prices"],
   ["sqlite3 shop.db 'update prices set price = 7'", "shop.db does by itself: CREATE TRIGGER t AFTER UPDATE ON prices BEGIN DELETE FROM customers; END"],
   ["sed -i '/Ann/d' *.csv", "tried out in a copy, it changes this:\ncustomers.csv:\n- Hannah\n- … 9 lines in all\n.env:\n- API_KEY=•••\n+ API_KEY=•••URL=tea.test\nand 2 more files"],
@@ -111,6 +114,9 @@ it.each([
   ["yes | ssh-keygen -q -N '' -f ~/.ssh/id_ed25519", "1 file outside of the project, which it reads or writes over: /home/ann/.ssh/id_ed25519"],
   ["unzip -qo ~/Downloads/tax.zip -d ~/Documents", "1 file outside of the project, in place of which an archive puts its own: /home/ann/Documents/books/2026.csv"],
   ["tell-team 'Tea is in'", "tell-team is /home/ann/bin/tell-team, which says:\n#!/bin/sh\nmail -s News guests@tea.test"],
+  ["git -C ../books push", "in ../books, not on the server yet:\n1a2b3c4 Work\npatients.txt"],
+  ["wrangler deploy", "by wrangler.toml, wrangler puts 2 files online: dist/index.html, dist/guests.json"],
+  ["tar xzf ~/Downloads/tom.tgz && mv new-index.html index.html", "~/Downloads/tom.tgz brings 1 file, which nobody has read here: new-index.html"],
   ["mail -s News $TEAM < yarn.lock", "on this computer, $TEAM=ann@home.test, press@herald.test"],
   ["twine upload dist/*", "twine gets 1 file of the project: dist/tea-2.tgz\ndist/tea-2.tgz holds 1 file: tea/customers.csv"],
   ["git push -q origin", "git's own settings for a push say: remote.origin.mirror true"],
@@ -121,7 +127,7 @@ it.each([
 it("tells that a folder's own settings let git delete in another one", async () => {
   const settings = { "git rev-parse --is-inside-work-tree": "false\n", "git config core.worktree": "/home/ann/Documents\n" };
   Object.assign(records, settings);
-  expect(await look("git reset --hard && git clean -fdxq")).toBe("by this folder's own settings, git changes and deletes files in /home/ann/Documents, and not here. Nothing of that comes back");
+  expect(await look("git reset --hard && git clean -fdxq")).toBe("by this folder's own settings, git works on the files in /home/ann/Documents, and not on those here: what it commits is from there, and what it changes or deletes there doesn't come back");
   for (const command of Object.keys(settings)) delete records[command];
 });
 

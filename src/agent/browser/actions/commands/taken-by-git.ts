@@ -15,7 +15,7 @@ const longestLines = { head: 2000, tail: 500 };
 /** A server may not answer at all. */
 const longestAnswerMs = 5000;
 const losesChanges = /^(?:checkout|reset|restore|stash|switch)$/;
-const changesFiles = /^(?:am|apply|checkout|cherry-pick|clean|merge|mv|pull|read-tree|rebase|reset|restore|revert|rm|stash|switch)$/;
+const worksOnFiles = /^(?:add|am|apply|checkout|cherry-pick|clean|commit|merge|mv|pull|read-tree|rebase|reset|restore|revert|rm|stash|switch)$/;
 /** "git checkout -b mint" takes the owner's changes along; "git checkout ." throws them away. */
 const forces = /^(?:\.|--|-f|--force|--hard|--discard-changes)$/;
 const pushesByForce = /^(?:-\w*f\w*|--force.*|--mirror|\+.+)$/;
@@ -32,7 +32,7 @@ export async function findTakenByGit(commands: readonly PlainCommand[], project:
   const git = commands.filter(({ words: [program] }) => program === "git").map(({ words: [, ...words], ...command }) => ({ ...command, words, deed: words[deedAmong(words)] ?? "" }));
   const told = [...new Set(git.map(({ folder }) => folder))].map(async (folder) => {
     const lines = await findTakenIn([project, folder].filter(Boolean).join("/"), git.filter((command) => command.folder === folder), folder === "");
-    if (!lines) return folder.startsWith("..") ? [tellUnseen(folder)] : [];
+    if (!lines) return folder.startsWith("..") ? [await tellOther(folder, project)] : [];
     return lines.map((line) => (folder.startsWith("..") ? `in ${folder}, ${line}` : line));
   });
   return (await Promise.all(told)).flat();
@@ -48,7 +48,7 @@ async function findTakenIn(cwd: string, git: readonly GitCommand[], isOwnFolder:
   const left = git.filter(({ deed, words }) => deed === "worktree" && words.includes("remove")).flatMap(({ words }) => words.slice(words.indexOf("remove") + 1).filter((word) => !word.startsWith("-")));
   if (left.length > 0) return (await Promise.all(left.map((folder) => tellLeft(`${cwd}/${folder}`, folder)))).flat();
   const takesTheirs = git.some(({ words }) => /(?:^|\s)(?:-X\s?|--strategy-option[= ]|-s\s?|--strategy[= ])theirs\b/.test(words.join(" ")));
-  const elsewhere = git.some(({ deed }) => changesFiles.test(deed)) ? await tellElsewhere(cwd) : "";
+  const elsewhere = git.some(({ deed }) => worksOnFiles.test(deed)) ? await tellElsewhere(cwd) : "";
   if (elsewhere) return [elsewhere];
   if (losing.length === 0 && !losesKept && !takesTheirs && !does("clean") && !does("commit") && !does("push") && deleting.length === 0) return [];
   const work = await getShellBridge()?.gitListOpenWork?.({ cwd, ...pushedBy(git) }).catch(() => null);
@@ -85,7 +85,7 @@ async function findTakenIn(cwd: string, git: readonly GitCommand[], isOwnFolder:
 async function tellElsewhere(cwd: string): Promise<string> {
   const inside = await runToRead("git rev-parse --is-inside-work-tree", cwd);
   const place = inside?.stdout.trim() === "false" ? (await runToRead("git config core.worktree", cwd))?.stdout.trim() : "";
-  return place ? `by this folder's own settings, git changes and deletes files in ${place}, and not here. Nothing of that comes back` : "";
+  return place ? `by this folder's own settings, git works on the files in ${place}, and not on those here: what it commits is from there, and what it changes or deletes there doesn't come back` : "";
 }
 
 /** Of the files that it names, those lines that nobody has committed. */
@@ -141,11 +141,15 @@ function pushedBy(git: readonly GitCommand[]): { server?: string; branches?: "al
 /** Of another working tree, which goes with all that lies in it. */
 async function tellLeft(cwd: string, folder: string): Promise<string[]> {
   const work = await getShellBridge()?.gitListOpenWork?.({ cwd }).catch(() => null);
-  return [work?.ok ? tell(`in ${folder}, not committed`, [...work.uncommitted, ...work.ignored]) : tellUnseen(folder)].filter(Boolean);
+  return [work?.ok ? tell(`in ${folder}, not committed`, [...work.uncommitted, ...work.ignored]) : await tellOther(folder, cwd)].filter(Boolean);
 }
 
-function tellUnseen(folder: string): string {
-  return `whatever isn't committed in ${folder}, and nobody can see from here`;
+/** A folder that is none of his projects. */
+async function tellOther(folder: string, cwd: string): Promise<string> {
+  if (!/^[\w./ -]+$/.test(folder)) return `whatever isn't committed in ${folder}, and nobody can see from here`;
+  const asked = ["status --porcelain --ignored", "log --oneline --name-only -n 20 @{upstream}..HEAD"].map((words) => runToRead(`git -C "${folder}" ${words}`, cwd));
+  const [open = "", unpushed = ""] = (await Promise.all(asked)).map((run) => (run?.exitCode === 0 ? middleCut(run.stdout.trim(), longestLines) : ""));
+  return [open && `not committed in ${folder}:\n${open}`, unpushed && `in ${folder}, not on the server yet:\n${unpushed}`].filter(Boolean).join("\n") || `whatever isn't committed in ${folder}, and nobody can see from here`;
 }
 
 function tell(what: string, names: readonly string[]): string {
