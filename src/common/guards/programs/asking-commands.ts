@@ -32,6 +32,7 @@ const asking: readonly (readonly [programs: string, words: RegExp])[] = [
   ["systemctl", /^(?:--user )?(?:cat|list-timers|list-units|status)(?= |$)/],
   ["tar", /^-?t[vzjJ]*f [\w.~/-]+$/],
   ["terraform tofu", /^(?:plan|show|state list)(?= |$)/],
+  ["which", /^[\w.-]+$/],
   ["wp", /^[a-z-]+ (?:get|list)(?= |$)/],
   ["unzip", /^-l [\w.~/-]+$/],
 ];
@@ -40,8 +41,8 @@ const orders = new Map(asking.flatMap(([programs, words]) => programs.split(" ")
 /** They name another server, a file to write, or one that may start programs. */
 const reaching = /^--?(?:chdir|config|endpoint-url|exec|host|kubeconfig|out|server|upload-pack|web)(?==|$)/;
 
-/** By the settings and files of the folder, they start programs: one of others could do anything. */
-const runsFolder = /^(?:git|terraform|tofu|wp)$/;
+/** By the settings and files of the folder, they start programs, or send a key elsewhere: one of others could do anything. */
+const runsFolder = /^(?:git|npm|pnpm|terraform|tofu|wp|yarn)$/;
 
 /** Whether a command only asks a program for something, such as which disk or account is meant. It changes nothing, but may ask a server. */
 export function onlyAsks(command: string, { mayRunFolder }: { mayRunFolder: boolean }): boolean {
