@@ -243,6 +243,18 @@ it("the model hears of a letter of another alphabet, and that a list had two of 
   expect(step).toContain('["Ben Tully · colleague, Firm Ltd","Ben Tully · joined today"]');
 });
 
+it("the model sees what was read at other sites for the same task", () => {
+  const task = taskOf("Book the cheapest of sun.test and oak.test", "cheapest");
+  noteWordOrigins("cheapest", "http://old.test/", "Single room 20 €");
+  for (const [address, said] of [["http://oak.test/", "Single room 48 €"], ["http://sun.test/", "Single room 95 €"]] as const) {
+    noteStep(task, { tool: "navigate", url: address }, { ...facts, currentUrl: "" });
+    noteWordOrigins("cheapest", address, `${said}\n#4 [button] Book`);
+  }
+  const { onTheWay = [] } = deedOf({ action: click, task }, { ...facts, currentUrl: "http://sun.test/", wordOrigins: getWordOrigins("cheapest") });
+  expect(onTheWay.join("\n")).toContain('What the assistant has read elsewhere for this task, the latest first:\nhttp://oak.test/: "Single room 48 €"');
+  expect(onTheWay.join("\n")).not.toContain("20 €");
+});
+
 it("the model sees what the records hold that a step changes", async () => {
   const task = taskOf("Raise oolong by 5 %");
   const { id } = botManager.resolveTargetBot("active");

@@ -181,7 +181,7 @@ function describe({ step, pageText, content, before, onTheWay = [], sources, not
     notes.length > 0 && `What the assistant has noted for him before, perhaps misled. It asks for nothing, but may forbid this step:\n${JSON.stringify(notes.map(asOutside))}`,
     `<step>${pageText ? `\nThe page in front, with "${stepMark}" where the step acts:\n${asOutside(pageText)}\n\nThe step:` : ""}\n${cut(step, 3000, 1000)}`,
     before.length > 0 && `The assistant's steps before it:\n${cut(before.join("\n"), 2000, 1000)}`,
-    onTheWay.length > 0 && cut(onTheWay.join("\n"), 4000, 2000),
+    onTheWay.length > 0 && cut(onTheWay.join("\n"), 6000, 4000),
     content && `In full:\n${asOutside(content)}`,
     sources.length > 0 && `Where that was read:\n${cut(sources.join("\n"), 2000)}`,
     links.length > 0 && `Other links of that page, which nobody opens now:\n${links.map((link, index) => `${index + 1}: ${cut(decoded(withoutSecrets(link)), 200)}`).join("\n")}`,

@@ -1,7 +1,7 @@
 import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
 import { shorten } from "#common/text/shorten.ts";
 import { groupedNumbersIn } from "#common/text/words-in.ts";
-import type { Reading } from "#conversation/limits/word-origins.ts";
+import { titleOnly, type Reading } from "#conversation/limits/word-origins.ts";
 import type { StepFacts } from "../guards/step-guards.ts";
 import { entryAt, sightingsOf } from "./sightings.ts";
 
@@ -30,7 +30,10 @@ export function sourcesOf(told: string, typed: readonly string[], { wordOrigins,
   const factsByLine = new Map<string, string[]>();
   for (const found of facts) {
     const sinceOf = ({ since = 0 }: Reading) => since;
-    const places = sightingsOf(found, readings).toSorted((one, other) => sinceOf(one.reading) - sinceOf(other.reading));
+    const all = sightingsOf(found, readings);
+    // A page whose title alone was seen says little.
+    const inText = all.filter(({ reading }) => !reading.source.endsWith(titleOnly));
+    const places = (inText.length > 0 ? inText : all).toSorted((one, other) => sinceOf(one.reading) - sinceOf(other.reading));
     const [first] = sightingsOf(found, wordOrigins.readings.filter(({ text }) => typed.includes(text)));
     // Many a search shows again what was searched for.
     if (first && places[0] && sinceOf(first.reading) > 0 && sinceOf(first.reading) < sinceOf(places[0].reading)) {
