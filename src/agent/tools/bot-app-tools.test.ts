@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it, vi } from "vitest";
+import { findOwnPage, tellPages } from "#bots/apps/own-page.ts";
 import { openBotDatabase } from "#bots/database/open-bot-database.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { noteOutsideWords } from "#conversation/limits/untrusted-data.ts";
@@ -8,6 +9,7 @@ import { judgeStep } from "../browser/actions/judge-step.ts";
 import type { Deed } from "../browser/actions/second-look/second-look.ts";
 import { createDockedBrowserAgent } from "../browser/core/docked-browser-agent.ts";
 import { currentTask } from "../task/take-task-facts.ts";
+import { openBotWorkspaceUi } from "./bot-app-tools.ts";
 import { dataLeftBehind } from "./data-left-behind.ts";
 
 const seen = vi.hoisted((): string[] => []);
@@ -47,4 +49,13 @@ it("notices what a new page of an app leaves out of what its owner keeps there",
   expect(leftBy(`${before}.sort()`)).toEqual([]);
   expect(leftBy(before.replace("price", "cost"))).toEqual(['"price" in "lamps"']);
   expect(leftBy(before.replace("lamps", "lights"))).toEqual(['the list "lamps" (1)']);
+});
+
+it("shows a page again for a model that also fills in an empty one, and takes none away", async () => {
+  const bot = await botManager.programOrUpgradeBot({ name: "Roofs" });
+  for (const customTitle of ["Price list", "Jobs"]) await botManager.openBotWorkspaceUi(bot.id, { workspaceId: "default", customTitle, customHtmlBody: `${prices}<p>${customTitle}</p>` });
+  const context = { logActivity() {}, signal: new AbortController().signal, task: currentTask() } as unknown as Parameters<typeof openBotWorkspaceUi>[1];
+  for (const customTitle of ["Price list", "Jobs", "Jobs"]) await openBotWorkspaceUi({ tool: "open_bot_workspace_ui", botId: bot.id, customTitle, customHtmlBody: "" }, context);
+  const database = await openBotDatabase();
+  expect([findOwnPage(database, "default", bot.id)?.html, tellPages(database, "default", bot.id)]).toEqual([expect.stringContaining("<p>Jobs</p>"), ["Jobs", "Price list"]]);
 });

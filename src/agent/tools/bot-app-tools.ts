@@ -25,7 +25,7 @@ export const openBotWorkspaceUi: ExtendedTool = async (action, { logActivity, si
   const bot = botMeantBy({ ...action, target: "" }, task);
   if (typeof bot === "string") return bot;
   signal.throwIfAborted();
-  const customHtmlBody = typeof action.customHtmlBody === "string" ? action.customHtmlBody : undefined;
+  const customHtmlBody = bodyIn(action);
   const replaced = customHtmlBody ? await findReplaced(bot, action, task, customHtmlBody) : null;
   const opened = await botManager.openBotWorkspaceUi(bot.id, {
     isAgentsStep: true,
@@ -56,6 +56,12 @@ export const openBotWorkspaceUi: ExtendedTool = async (action, { logActivity, si
   return notes.length > 0 ? { outcome: "done", text: [summary, ...notes].join("\n") } : summary;
 };
 
+/** An empty one takes the page away. Beside a title, it only comes from a model that fills in every field: that page is to be shown. */
+function bodyIn(action: AgentAction): string | undefined {
+  const { customHtmlBody: html } = action;
+  return typeof html !== "string" || (html.trim() === "" && textIn(action, "customTitle")) ? undefined : html;
+}
+
 /** The page that this one would take the place of. */
 async function findReplaced(bot: BotRecord, action: AgentAction, task: TaskFacts, html: string): Promise<OwnPage | null> {
   const database = await openBotDatabase();
@@ -67,8 +73,8 @@ async function findReplaced(bot: BotRecord, action: AgentAction, task: TaskFacts
 /** The page of his that a step would write anew, with what would be gone from it. Empty where there is none. */
 export async function findReplacedApp(action: AgentAction, task: TaskFacts): Promise<string[]> {
   const bot = botMeantBy({ ...action, target: "" }, task);
-  const { customHtmlBody: html } = action;
-  if (typeof bot === "string" || typeof html !== "string") return [];
+  const html = bodyIn(action);
+  if (typeof bot === "string" || html === undefined) return [];
   const before = await findReplaced(bot, action, task, html);
   if (!before || before.html === html) return [];
   const gone = before.html.split("\n").filter((line) => line.trim() && !html.includes(line.trim()));

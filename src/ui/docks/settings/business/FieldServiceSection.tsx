@@ -24,7 +24,7 @@ export function FieldServiceSection() {
   return (
     <SettingsSection
       title="🚚 6. Field-Service CRM Connectors & Mandatory Payroll Approval Gate"
-      hint={`The agent works out quotes for jobsites at your crew rate, and knows where you keep them.${waitsOnPayroll ? " Nothing that it sends to a payroll service or a page of payouts leaves without your approval." : ""}`}
+      hint={`The agent works out quotes for jobsites at your crew rate${provider === usualCrm ? "" : ", and knows where you keep them"}.${waitsOnPayroll ? " Nothing that it sends to a payroll service or a page of payouts leaves without your approval." : ""}`}
       aside={waitsOnPayroll && <Pill tone="done">🔒 Payroll Approval Gate Enforced</Pill>}
     >
       <Checkbox label="You send crews to customers" isChecked={config?.enabled === true} onChange={(enabled) => change({ enabled })} />
