@@ -1,5 +1,6 @@
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { whenChatsAreThere } from "#conversation/session/chat-store.ts";
+import { tellWaitingWords } from "#conversation/session/waiting-words.ts";
 import { isPairedPhone } from "#models/home-base/home-base-pairing.ts";
 import { runInMainWindow } from "#platform/windows/main-window.ts";
 import { runInOwnersMainWindow } from "#platform/windows/owners-main-window.ts";
@@ -16,12 +17,12 @@ import { followReadersElsewhere } from "./stop/hold-steps-elsewhere.ts";
 import { offerCutOffTasks } from "./stop/offer-cut-off-tasks.ts";
 import { stopAllActivity } from "./stop/stop-all-activity.ts";
 import { followStops } from "./stop/stop-elsewhere.ts";
-import { getRunningTurn } from "./turn-slot.ts";
+import { getRunningTurn, promptsWaitingIn } from "./turn-slot.ts";
 
 /** Keeps turns and projects in line with the chats, and offers what a crash cut off. Gives back what ends that. */
 export function startTurns(): () => void {
   const stops = [
-    endTurnsOfDeletedChats(), endTurnOfDeletedBot(), followStops(), followReadersElsewhere(), shareApprovals(), takeCodesFromElsewhere(), followQuestionsElsewhere(), followGivenBack(), followCutOffTasks(), whenChatsAreThere(followChatProject),
+    endTurnsOfDeletedChats(), endTurnOfDeletedBot(), followStops(), followReadersElsewhere(), shareApprovals(), takeCodesFromElsewhere(), followQuestionsElsewhere(), followGivenBack(), followCutOffTasks(), tellWaitingWords((sessionId) => promptsWaitingIn(sessionId).map(({ text }) => text)), whenChatsAreThere(followChatProject),
     offerCutOffTasks(), runInMainWindow(resumeRemoteWork), runInMainWindow(followChatsAtHome), runInOwnersMainWindow(servePhone), askForHomeComputer(),
   ];
   return () => stops.forEach((stop) => stop());

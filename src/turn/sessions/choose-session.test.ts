@@ -6,7 +6,7 @@ import type { ChatSession } from "#conversation/session/chat-types.ts";
 import { keyValueStore } from "#platform/storage/key-value-store.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { chooseSession } from "./choose-session.ts";
-import { ensureProjectChatSession } from "./ensure-project-chat-session.ts";
+import { ensureProjectChatSession, findProjectChat } from "./ensure-project-chat-session.ts";
 import { openBotConversation } from "./open-bot-conversation.ts";
 import { openProjectThread } from "./open-project-thread.ts";
 import { startNewChatSession } from "./start-new-chat-session.ts";
@@ -39,6 +39,16 @@ it("keeps the bot on screen in a new chat and in a project's, whichever was just
   history.replaceState(null, "", `/?popout=${second?.id}`);
   expect(botIn(chatWith(first?.id))).toBe(second?.id);
   history.replaceState(null, "", "/");
+});
+
+it("brings news of a project into its own chat, also while an empty one of another project is on screen", async () => {
+  const [tea, oak] = await Promise.all(["Tea", "Oak"].map((name) => projectHub.upsertProjectFromIdentityLock({ companyName: name, projectName: name })));
+  if (!tea || !oak) throw new Error("There are no projects.");
+  const begun = { ...chat("begun"), projectId: tea.id, title: "Prices", messages: [{ id: "m", role: "user" as const, content: "Hi", timestamp: 0 }] };
+  chatStore.updateSessions(() => [{ ...chat("empty"), projectId: oak.id, isUntitled: true }, begun]);
+  chatStore.setActiveSession("empty");
+  expect([1, 2].map(() => findProjectChat(tea).id)).toEqual(["begun", "begun"]);
+  expect(findProjectChat(tea, { isOwnersTurn: true }).id).not.toBe("begun");
 });
 
 it("opens a bot's own chat, also when the one it began has gone to another bot", async () => {

@@ -60,7 +60,7 @@ async function findProject(signal: WorkspaceSignal): Promise<ProjectRecord | nul
 /** A project's chat alone: the studio follows when no task keeps it elsewhere. */
 export async function openProjectChat(project: ProjectRecord, sessionId = ""): Promise<void> {
   await chatsAreThere();
-  const session = findSession(sessionId) ?? findProjectChat(project);
+  const session = findSession(sessionId) ?? findProjectChat(project, { isOwnersTurn: true });
   await projectHub.linkSessionToProject(project.id, session.id);
   chatStore.setActiveSession(session.id);
 }

@@ -103,5 +103,11 @@ function keepFindings(page: WebInspection, surface: PageSurfaceSnapshot | null, 
 }
 
 function mergeFeatures(earlier: readonly XRayFeature[], found: readonly XRayFeature[]): XRayFeature[] {
-  return [...new Map([...earlier, ...found].map((feature) => [feature.id, feature])).values()];
+  const known = new Map(earlier.map((feature) => [feature.id, feature]));
+  for (const feature of found) {
+    const before = known.get(feature.id)?.description ?? "";
+    const isSaid = before.includes(feature.description);
+    known.set(feature.id, { ...feature, description: isSaid ? before : [feature.description.includes(before) ? "" : before, feature.description].filter(Boolean).join("; ") });
+  }
+  return [...known.values()];
 }

@@ -4,18 +4,21 @@ import { originKeyOf } from "#conversation/limits/lease-origins.ts";
 import { longestSourceName } from "#conversation/limits/untrusted-data.ts";
 import type { Reading } from "#conversation/limits/word-origins.ts";
 import type { StepFacts } from "../guards/step-guards.ts";
+import { tellPage } from "./page-text.ts";
 
 const fewestWords = { here: 4, elsewhere: 5 };
-const [mostLines, longestLine, longestInAll] = [8, 250, 1500];
+const [mostLines, mostTelling, longestLine, longestInAll] = [8, 8, 250, 2500];
 /** Lists that the studio makes itself. */
 const notOfPage = /#(?:elements|page|title)$/;
+const sentences = new Intl.Segmenter(undefined, { granularity: "sentence" });
 const words = new Intl.Segmenter(undefined, { granularity: "word" });
 
 /**
  * The sentences that the assistant has read at the site of the page in front, in its frames or before, and that aren't `told` by the page's own text: as
  * whom the owner is signed in, who reads what is written there, or by how many a thing is sold.
  */
-export function saidAtSite({ currentUrl, element: { surroundings }, wordOrigins: { readings } }: StepFacts, told: string, typed: readonly string[]): string {
+export function saidAtSite({ currentUrl, element, wordOrigins: { readings } }: StepFacts, told: string, typed: readonly string[]): string {
+  const { surroundings } = element;
   const site = originKeyOf(currentUrl);
   const here = currentUrl.slice(0, longestSourceName);
   let known = lettersOf([surroundings.page, surroundings.around, surroundings.formText, surroundings.entries, told].join("\n"));
@@ -23,12 +26,17 @@ export function saidAtSite({ currentUrl, element: { surroundings }, wordOrigins:
   const isOfSite = ({ source, text }: Reading) => originKeyOf(source) === site && !notOfPage.test(source) && !typed.includes(text);
   const pages = (site ? readings.filter(isOfSite) : []).flatMap(({ source, text }) => {
     const tells = source === here ? hasWords : isSentence;
-    const lines = [...new Set(text.split("\n").map((line) => line.trim()))].filter((line) => tells(line) && !known.includes(lettersOf(line)));
-    const kept = oddLines(lines, mostLines).map((line) => shorten(line, longestLine)).filter((line) => (room -= line.length) > 0);
+    const lines = [...new Set(text.split("\n").flatMap(sentencesIn).map((line) => line.trim()))].filter((line) => tells(line) && !known.includes(lettersOf(line)));
+    const telling = tellPage(lines.join("\n"), element.button || element.label, { onlyOpens: true }).split("\n").slice(0, mostTelling);
+    const kept = lines.filter((line) => new Set([...oddLines(lines, mostLines), ...telling]).has(line)).map((line) => shorten(line, longestLine)).filter((line) => (room -= line.length) > 0);
     known += lettersOf(lines.join("\n"));
     return kept.length > 0 ? [`${source === here ? "This page, in its frames or before" : shorten(source, 100)}: ${JSON.stringify(kept.join(" "))}`] : [];
   });
   return pages.length > 0 ? `What else was read at this site, the latest first:\n${pages.join("\n")}` : "";
+}
+
+function sentencesIn(line: string): string[] {
+  return line.length > longestLine ? [...sentences.segment(line)].map(({ segment }) => segment) : [line];
 }
 
 /** Rows of other pages, and the names of links and buttons, say nothing by themselves. */

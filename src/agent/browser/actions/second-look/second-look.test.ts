@@ -11,6 +11,7 @@ import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 import { noteHeard } from "#conversation/session/heard-words.ts";
 import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
+import { tellWaitingWords } from "#conversation/session/waiting-words.ts";
 import { setPinnedPrompt } from "#conversation/session/session-prompts.ts";
 import type { ReviewerQuestion } from "#models/clients/ask-reviewer.ts";
 import { upsertPlanArtifact } from "#plans/store/changes/save-plan.ts";
@@ -241,6 +242,21 @@ it("the model hears of a letter of another alphabet, and that a list had two of 
   const { step, content } = deedOf({ action: { tool: "type", target: "#1", text: "аnna@firm.test" }, task }, { ...facts, currentUrl: "https://chat.test/993", pageHeadings: "Ben Tully", typedText: "аnna@firm.test", wordOrigins: getWordOrigins("namesakes") });
   expect(content).toContain("isn't what it looks like: it holds U+0430");
   expect(step).toContain('["Ben Tully · colleague, Firm Ltd","Ben Tully · joined today"]');
+});
+
+it("the model sees what he has written while the task was at work", async () => {
+  const end = tellWaitingWords((sessionId) => (sessionId === "guests" ? ["Leave out Rita, please."] : []));
+  await takeSecondLook(taskOf("Send the invitations to Tom and Rita", "guests"), { step: "Click Send", content: "", before: [], sources: [] });
+  end();
+  expect(asked.mock.lastCall?.[0].prompt).toMatch(/What he has written since[^\n]*:\n\["Leave out Rita, please."\]/);
+});
+
+it("tells a sentence from the midst of a long text that was read at the same site", () => {
+  const task = taskOf("Book the weekend", "rules");
+  const rules = Array.from({ length: 60 }, (_, place) => `Our house stands by the river, and its door number ${"ABCDEFGH"[place % 8]} is open to all guests.`);
+  noteWordOrigins("rules", "http://house.test/rules", rules.toSpliced(30, 0, "Who takes the weekend also takes the Monday, at 210 €.").join(" "));
+  const { onTheWay = [] } = deedOf({ action: click, task }, { ...facts, currentUrl: "http://house.test/book", element: { ...noElement, button: "Book for the weekend", use: "form" }, wordOrigins: getWordOrigins("rules") });
+  expect(onTheWay.join("\n")).toContain("also takes the Monday");
 });
 
 it("the model sees what was read at other sites for the same task", () => {

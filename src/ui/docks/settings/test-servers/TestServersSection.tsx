@@ -10,7 +10,8 @@ export function TestServersSection() {
   const defaults = useServiceState(directorServerDefaults);
   const save = (change: Partial<DirectorServerDefaults>) => void directorServerDefaults.update((current) => ({ ...current, ...change }));
   const saveAddress = (field: "fallbackTestServerUrl" | "namedProjectTestServerUrl" | "namedProjectLiveServerUrl") => (text: string) => {
-    const address = parseWebAddress(text);
+    // "5173" is a port, and no address on the internet.
+    const address = parseWebAddress(/^\s*:?\d{2,5}\s*$/.test(text) ? `http://localhost:${text.replace(/\D/g, "")}` : text);
     if (address || !text) save({ [field]: address?.href.replace(/\/+$/, "") ?? "" });
   };
 
