@@ -3,7 +3,7 @@ import type { BotDbChangeEvent } from "../database/bot-db-messages.ts";
 import type { BotWorkspaceDatabase } from "../database/bot-workspace-database.ts";
 import { openBotDatabase } from "../database/open-bot-database.ts";
 import { appAddressOf, botIdInAddress, workspaceInAddress } from "./app-address.ts";
-import { isAppOpen } from "./open-apps.ts";
+import { isAppInFront } from "./open-apps.ts";
 import { isOwnBody } from "./templates/app-body.ts";
 import { workspaceOf } from "./workspace-of.ts";
 
@@ -52,7 +52,7 @@ export async function findAppSource(url: string): Promise<string> {
  */
 export function findPlaceOfPage(database: BotWorkspaceDatabase, workspaceId: string, botId: string, title: string, isNew: boolean): string {
   const isIn = (place: string) => database.listRecords(place, botId, ownPageCollection).some((page) => idOf(ownPageSchema.safeParse(page).data?.title ?? "") === idOf(title));
-  const isOutside = title !== "" && !isIn(workspaceId) && isIn("default") && (!isNew || isAppOpen(appAddressOf(botId, "default")));
+  const isOutside = title !== "" && !isIn(workspaceId) && isIn("default") && (!isNew || isAppInFront(appAddressOf(botId, "default")));
   return isOutside ? "default" : workspaceId;
 }
 

@@ -115,7 +115,10 @@ it("finds a page that was made before there was a project, and changes it only w
   const page = "<table id=fruit></table>";
   await open("default", "Fruit", page);
   expect([await open("shop", "fruit"), await open("shop", "Nuts")]).toEqual(["default", "shop"]);
-  const close = noteOpenApp(appAddressOf(bot.id, "default"), async () => null);
+  let isInFront = false;
+  const close = noteOpenApp(appAddressOf(bot.id, "default"), async () => null, () => isInFront);
+  expect(await open("bakery", "Fruit", page)).toBe("bakery");
+  isInFront = true;
   expect([await open("shop", "Fruit", page), await open("shop", "Nuts", page)]).toEqual(["default", "shop"]);
   close();
   expect(await open("shop", "Fruit", page)).toBe("shop");

@@ -43,6 +43,8 @@ export interface WonLot {
   setName?: string | undefined;
   collectorNumber?: string | undefined;
   hammerPriceUsd?: number | undefined;
+  /** Noted by hand: without a number, it is one more. */
+  isOneMore?: boolean;
 }
 
 /** What is new of a buyer. Everything that is missing stays as it was. */
@@ -123,7 +125,7 @@ function paymentOfAll(items: readonly BuyerStackLot[]): string {
 
 function withLots(known: readonly BuyerStackLot[], won: readonly WonLot[], paymentStatus: string | undefined, now: number): BuyerStackLot[] {
   const left = new Set(known);
-  return won.reduce((items, { itemTitle, lotNumber = 0, ...more }) => {
+  return won.reduce((items, { itemTitle, lotNumber = 0, isOneMore = false, ...more }) => {
     const { hammerPriceUsd: price = 0 } = more;
     const isSame = (lot: BuyerStackLot) => {
       const isCalledSo = plain(lot.itemTitle) === plain(itemTitle);
@@ -133,7 +135,7 @@ function withLots(known: readonly BuyerStackLot[], won: readonly WonLot[], payme
       return lot.lotNumber === lotNumber && !isOfOtherSale;
     };
     // Two of the same may be won in one sale.
-    const old = [...left].find(isSame);
+    const old = isOneMore && lotNumber === 0 ? undefined : [...left].find(isSame);
     if (old) left.delete(old);
     const lot: BuyerStackLot = {
       id: `lot_${now}_${items.length}`, setName: "", collectorNumber: "", hammerPriceUsd: 0, timestamp: now, paymentStatus: "PENDING",

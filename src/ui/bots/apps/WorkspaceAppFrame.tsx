@@ -74,7 +74,7 @@ export function WorkspaceAppFrame({ url, title, isActive }: WorkspaceAppFramePro
       () => database?.stop(),
       followDesk(botId, (change) => app.tell(change)),
       isOverlayAddress(url) ? onBroadcast("daravor_obs_overlay", (cue) => app.tell(cue)) : () => {},
-      noteOpenApp(url, () => app.read()),
+      noteOpenApp(url, () => app.read(), () => frame.closest("[inert]") === null),
       onWindowEvent("daravor-reload-bot-ui", (changed) => {
         if (changed.toLowerCase() === url.toLowerCase()) app.start();
       }),

@@ -10,6 +10,11 @@ it("notes a lot's price as the owner types it", async () => {
   expect(buyerStacks.getState()[0]?.items.map(({ hammerPriceUsd }) => hammerPriceUsd)).toEqual([12.5, 1064, 0]);
 });
 
+it("counts each lot that the owner adds, also two of the same", async () => {
+  for (const price of ["5", "5", "7"]) await doErrand({ name: "note a lot", buyer: "cleo", payment: "PENDING", item: "Booster pack", price, lot: "" }, () => {});
+  expect(buyerStacks.getState().find(({ buyerHandle }) => buyerHandle === "cleo")).toMatchObject({ totalPaidUsd: 17, items: [{}, {}, {}] });
+});
+
 it("takes back that a buyer has paid, and leaves him what he has won meanwhile", async () => {
   const lot = { name: "note a lot", buyer: "bob", payment: "PENDING", price: "5", lot: "" };
   const bob = () => buyerStacks.getState().find(({ buyerHandle }) => buyerHandle === "bob");

@@ -42,7 +42,7 @@ export async function doErrand(given: unknown, answer: (message: object) => void
   } else if (errand?.name === "note a lot") {
     const { noteBuyers } = await import("#bots/vertical/buyer-stacks.ts");
     noteBuyers([{
-      buyerHandle: errand.buyer, paymentStatus: errand.payment, items: [{ itemTitle: errand.item, lotNumber: errand.lot, hammerPriceUsd: errand.price }],
+      buyerHandle: errand.buyer, paymentStatus: errand.payment, items: [{ itemTitle: errand.item, lotNumber: errand.lot, hammerPriceUsd: errand.price, isOneMore: true }],
     }]);
   } else if (errand?.name === "change a buyer") await changeBuyer(errand.slip, errand.change);
   else if (errand?.name === "remove a trade-in") await removeTradeIn(errand.orderId);

@@ -266,9 +266,12 @@ it("the model sees what was read at other sites for the same task", () => {
     noteStep(task, { tool: "navigate", url: address }, { ...facts, currentUrl: "" });
     noteWordOrigins("cheapest", address, `${said}\n#4 [button] Book`);
   }
-  const { onTheWay = [] } = deedOf({ action: click, task }, { ...facts, currentUrl: "http://sun.test/", wordOrigins: getWordOrigins("cheapest") });
-  expect(onTheWay.join("\n")).toContain('What the assistant has read elsewhere for this task, the latest first:\nhttp://oak.test/: "Single room 48 €"');
-  expect(onTheWay.join("\n")).not.toContain("20 €");
+  const told = (of = task) => deedOf({ action: click, task: of }, { ...facts, currentUrl: "http://sun.test/", ownersWords: of.ownersWords, ownersChat: `${task.ownersWords}\n${of.ownersWords}`, wordOrigins: getWordOrigins("cheapest") }).onTheWay?.join("\n");
+  expect(told()).toContain('What the assistant has read elsewhere for this task, the latest first:\nhttp://oak.test/: "Single room 48 €"');
+  expect(told()).not.toContain("20 €");
+  // In his next message, and by a file.
+  noteWordOrigins("cheapest", "rooms.csv", "oak,48");
+  expect(told(taskOf("Book the cheapest", "cheapest"))).toMatch(/rooms.csv: "oak,48"\n.*oak.test/);
 });
 
 it("the model sees what the records hold that a step changes", async () => {
