@@ -94,6 +94,7 @@ test("what the owner opens belongs to the company that he has on screen, though 
     await turnTo(page, name);
     await expect.poll(company).toBe(name.toLowerCase());
   }
+  await expect(page.getByRole("button", { name: "Switch Project: Tea" })).toBeVisible();
   await send(page, "Open http://booking.test/");
   await expect.poll(() => model.requests.length).toBe(2);
   await page.getByRole("button", { name: "Switch Project: Tea" }).click();
