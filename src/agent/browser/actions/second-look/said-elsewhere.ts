@@ -8,7 +8,7 @@ import type { DoneStep } from "./steps-done.ts";
 
 const [mostPlaces, mostPages, longestPage] = [3, 2, 1200];
 const [mostLatest, shortMessage] = [8, 200];
-const isFile = /^[^\s:]*\.\w{2,5}$/;
+const isFile = /^[^\n:]*\.\w{2,5}$/;
 /** Lists that the studio makes itself. */
 const notOfPage = /#(?:elements|page|title)$/;
 

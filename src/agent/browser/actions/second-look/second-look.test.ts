@@ -284,10 +284,10 @@ it("the model sees what the records hold that a step changes", async () => {
 
 it("the model knows which files the owner has handed over", async () => {
   const task = taskOf("Enter this bill");
-  const message = { id: "m", role: "user" as const, content: task.ownersWords, timestamp: 0, attachments: [{ name: "invoice.pdf" } as ChatAttachment] };
+  const message = { id: "m", role: "user" as const, content: task.ownersWords, timestamp: 0, attachments: [{ name: "invoice.pdf", extractedText: "3 blue folders" } as ChatAttachment] };
   chatStore.updateSessions((chats) => [...chats, { id: task.sessionId, title: "", botId: "", createdAt: 0, updatedAt: 0, provider: "", model: "", messages: [message] }]);
   await takeSecondLook(task, deedOf({ action: click, task }, facts));
-  expect(asked.mock.lastCall?.[0].prompt.split("<step>")[0]).toContain('["invoice.pdf"]');
+  expect(asked.mock.lastCall?.[0].prompt.split("<step>")[0]).toContain('"invoice.pdf": "3 blue folders"');
 });
 
 it("the model knows what the owner has stopped", async () => {
