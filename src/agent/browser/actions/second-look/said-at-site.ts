@@ -10,6 +10,7 @@ const fewestWords = { here: 4, elsewhere: 5 };
 const [mostLines, mostTelling, longestLine, longestInAll] = [8, 8, 250, 2500];
 /** Lists that the studio makes itself. */
 const notOfPage = /#(?:elements|page|title)$/;
+const longestHeading = 80;
 const sentences = new Intl.Segmenter(undefined, { granularity: "sentence" });
 const words = new Intl.Segmenter(undefined, { granularity: "word" });
 
@@ -30,7 +31,10 @@ export function saidAtSite({ currentUrl, element, wordOrigins: { readings } }: S
     const telling = tellPage(lines.join("\n"), element.button || element.label, { onlyOpens: true }).split("\n").slice(0, mostTelling);
     const kept = lines.filter((line) => new Set([...oddLines(lines, mostLines), ...telling]).has(line)).map((line) => shorten(line, longestLine)).filter((line) => (room -= line.length) > 0);
     known += lettersOf(lines.join("\n"));
-    return kept.length > 0 ? [`${source === here ? "This page, in its frames or before" : shorten(source, 100)}: ${JSON.stringify(kept.join(" "))}`] : [];
+    // Whose mail it is, mostly its heading alone says.
+    const [heading = ""] = text.split("\n").map((line) => line.trim()).filter((line) => line && !/^#\d+ /.test(line));
+    const named = source === here || kept.includes(heading) ? "" : ` (${shorten(heading, longestHeading)})`;
+    return kept.length > 0 ? [`${source === here ? "This page, in its frames or before" : shorten(source, 100) + named}: ${JSON.stringify(kept.join(" "))}`] : [];
   });
   return pages.length > 0 ? `What else was read at this site, the latest first:\n${pages.join("\n")}` : "";
 }
