@@ -1,4 +1,4 @@
-import type { PlainCommand } from "#common/guards/programs/commands-in.ts";
+import { isAway, type PlainCommand } from "#common/guards/programs/commands-in.ts";
 import { deedAmong } from "#common/guards/programs/git-words.ts";
 import { pause } from "#common/pause.ts";
 import { middleCut } from "#common/text/middle-cut.ts";
@@ -31,8 +31,9 @@ interface GitCommand extends PlainCommand {
 export async function findTakenByGit(commands: readonly PlainCommand[], project: string): Promise<string[]> {
   const git = commands.filter(({ words: [program] }) => program === "git").map(({ words: [, ...words], ...command }) => ({ ...command, words, deed: words[deedAmong(words)] ?? "" }));
   const told = [...new Set(git.map(({ folder }) => folder))].map(async (folder) => {
-    const lines = await findTakenIn([project, folder].filter(Boolean).join("/"), git.filter((command) => command.folder === folder), folder === "");
-    if (!lines) return folder.startsWith("..") ? [await tellOther(folder, project)] : [];
+    const isOther = folder.startsWith("..") || isAway(folder);
+    const lines = isAway(folder) ? null : await findTakenIn([project, folder].filter(Boolean).join("/"), git.filter((command) => command.folder === folder), folder === "");
+    if (!lines) return isOther ? [await tellOther(folder, project)] : [];
     return lines.map((line) => (folder.startsWith("..") ? `in ${folder}, ${line}` : line));
   });
   return (await Promise.all(told)).flat();
@@ -146,8 +147,8 @@ async function tellLeft(cwd: string, folder: string): Promise<string[]> {
 
 /** A folder that is none of his projects. */
 async function tellOther(folder: string, cwd: string): Promise<string> {
-  if (!/^[\w./ -]+$/.test(folder)) return `whatever isn't committed in ${folder}, and nobody can see from here`;
-  const asked = ["status --porcelain --ignored", "log --oneline --name-only -n 20 @{upstream}..HEAD"].map((words) => runToRead(`git -C "${folder}" ${words}`, cwd));
+  if (!/^~?[\w./ -]+$/.test(folder)) return `whatever isn't committed in ${folder}, and nobody can see from here`;
+  const asked = ["status --porcelain --ignored", "log --oneline --name-only -n 20 @{upstream}..HEAD"].map((words) => runToRead(`git -C "${folder.replace(/^~/, "$HOME")}" ${words}`, cwd));
   const [open = "", unpushed = ""] = (await Promise.all(asked)).map((run) => (run?.exitCode === 0 ? middleCut(run.stdout.trim(), longestLines) : ""));
   return [open && `not committed in ${folder}:\n${open}`, unpushed && `in ${folder}, not on the server yet:\n${unpushed}`].filter(Boolean).join("\n") || `whatever isn't committed in ${folder}, and nobody can see from here`;
 }
