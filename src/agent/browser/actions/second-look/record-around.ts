@@ -4,7 +4,7 @@ import { oneLine } from "#common/text/one-line.ts";
 const mostFields = 8;
 const longestValue = 60;
 /** "… if you answer by Friday": of a long text, the end often tells most. */
-const ofLongText = { head: 100, tail: 160 };
+const ofLongText = { head: 100, tail: 160, note: () => " … " };
 const mostLongTexts = 2;
 /** Longer records tell nothing in a few words. */
 const furthest = 20_000;

@@ -13,6 +13,13 @@ it("tells which record a service means by a short number", () => {
   expect(tell("id: 5121")).toEqual([expect.stringContaining("made it up")]);
 });
 
+it("tells how a long text of a record ends", () => {
+  const text = `Dear Ann, our new printers are here. ${"They print your menus. ".repeat(90)}We pay your claim if you answer by Friday.`;
+  expect(numberedRecords("id: 3", [{ source: "Mails", text: JSON.stringify([{ id: 3, from: "office@printer.test", text }]) }], "")).toEqual([
+    expect.stringMatching(/^id 3: in "id: 3 · from: office@printer.test · text: Dear Ann.* … .*answer by Friday\." at Mails$/),
+  ]);
+});
+
 it("tells whom a record means that a call names", () => {
   const answer = { source: "Tea shop", text: '[{"id":71,"name":"Ann Miller"},{"id":72,"name":"Ann Smith"}]' };
   expect(recordsBehind(['5100: in "id: 5100 · guestId: 72 · sum: 980" at Tea shop'], [answer])).toEqual(['guestId 72: in "id: 72 · name: Ann Smith" at Tea shop']);
