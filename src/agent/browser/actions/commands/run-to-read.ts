@@ -1,6 +1,15 @@
+import { createId } from "#common/ids.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+
+/** Some programs wait for a password, or for a server that doesn't answer, and the step with them. */
+const longestMs = 15_000;
 
 /** Runs what changes nothing, to tell what another command would do. `within`: a folder in the project's. Null where it can't run. */
 export async function runToRead(command: string, folder: string, within = "") {
-  return (await getShellBridge()?.coderRunScript?.({ command, cwd: [folder, within].filter(Boolean).join("/") }).catch(() => null)) ?? null;
+  const shell = getShellBridge();
+  const runId = createId("read");
+  const end = setTimeout(() => void shell?.coderStopScript?.({ runId }).catch(() => {}), longestMs);
+  const run = await shell?.coderRunScript?.({ runId, command, cwd: [folder, within].filter(Boolean).join("/") }).catch(() => null);
+  clearTimeout(end);
+  return run ?? null;
 }

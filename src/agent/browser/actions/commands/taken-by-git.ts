@@ -1,6 +1,5 @@
 import { isAway, type PlainCommand } from "#common/guards/programs/commands-in.ts";
 import { deedAmong } from "#common/guards/programs/git-words.ts";
-import { pause } from "#common/pause.ts";
 import { middleCut } from "#common/text/middle-cut.ts";
 import { someNames } from "#common/text/some-names.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
@@ -12,8 +11,6 @@ import { tellGone } from "./way-back.ts";
 
 const [mostShown, mostRead] = [30, 100];
 const longestLines = { head: 2000, tail: 500 };
-/** A server may not answer at all. */
-const longestAnswerMs = 5000;
 const losesChanges = /^(?:checkout|reset|restore|stash|switch)$/;
 const worksOnFiles = /^(?:add|am|apply|checkout|cherry-pick|clean|commit|merge|mv|pull|read-tree|rebase|reset|restore|revert|rm|stash|switch)$/;
 /** "git checkout -b mint" takes the owner's changes along; "git checkout ." throws them away. */
@@ -109,7 +106,7 @@ async function tellBranchesGone(cwd: string, words: readonly string[]): Promise<
   const gone = words.some((word) => deletes.test(word)) ? refs : refs.flatMap((ref) => /^:(.+)/.exec(ref)?.[1] ?? []);
   const told = gone.filter((branch) => /^[\w./-]+$/.test(`${server}${branch}`)).map(async (branch) => {
     const asked = [`git log --oneline -n 20 HEAD..${server}/${branch}`, `git rev-parse ${server}/${branch}`, `git ls-remote ${server} refs/heads/${branch}`];
-    const [commits, known, there] = await Promise.all(asked.map(async (command) => (await Promise.race([runToRead(command, cwd), pause(longestAnswerMs)]))?.stdout.trim() ?? ""));
+    const [commits, known, there] = await Promise.all(asked.map(async (command) => (await runToRead(command, cwd))?.stdout.trim() ?? ""));
     const hasMore = there && !there.startsWith(`${known}\t`) ? `the server's ${branch} has got commits since that nobody has fetched: what they hold can't be seen here` : "";
     return [commits && `commits of ${branch} that the current branch lacks:\n${commits}`, hasMore].filter(Boolean).join("\n");
   });
