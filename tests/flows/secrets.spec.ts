@@ -38,12 +38,7 @@ test("the owner signs in with a password and a code, and the model goes on witho
     .say('<vyra_action>{"tool":"read_page"}</vyra_action>')
     .say("You have no orders.");
   await studio.open(page);
-  await addSecret(page, "Login…");
-  await page.getByLabel("Site").fill("http://portal.test/login");
-  await page.getByLabel("User name").fill("ana@portal.test");
-  await page.getByLabel("Password", { exact: true }).fill(password);
-  await page.getByRole("button", { name: "Save and sign in" }).click();
-  await waitForReply(page, "Please enter the code.");
+  await signInToPortal(page);
   // He reads it in another tab.
   await page.getByRole("button", { name: "New tab" }).click();
   await page.keyboard.type("http://reader.test/");
@@ -64,12 +59,7 @@ test("the owner signs in with a password and a code, and the model goes on witho
 test("a code that the owner types in another window goes to the page that has asked for it", async ({ page, context, studio, model }) => {
   model.say("Please enter the code.").say('<vyra_action>{"tool":"read_page"}</vyra_action>').say("You have no orders.");
   await studio.open(page);
-  await addSecret(page, "Login…");
-  await page.getByLabel("Site").fill("http://portal.test/login");
-  await page.getByLabel("User name").fill("ana@portal.test");
-  await page.getByLabel("Password", { exact: true }).fill(password);
-  await page.getByRole("button", { name: "Save and sign in" }).click();
-  await waitForReply(page, "Please enter the code.");
+  await signInToPortal(page);
   const other = await context.newPage();
   await other.goto(page.url());
   await waitForReply(other, "Please enter the code.");
@@ -84,4 +74,14 @@ test("a code that the owner types in another window goes to the page that has as
 async function addSecret(page: Page, kind: string): Promise<void> {
   await page.getByRole("button", { name: "Add files and more" }).click();
   await page.getByRole("menuitem", { name: kind }).click();
+}
+
+/** Up to where the site asks for a code. */
+async function signInToPortal(page: Page): Promise<void> {
+  await addSecret(page, "Login…");
+  await page.getByLabel("Site").fill("http://portal.test/login");
+  await page.getByLabel("User name").fill("ana@portal.test");
+  await page.getByLabel("Password", { exact: true }).fill(password);
+  await page.getByRole("button", { name: "Save and sign in" }).click();
+  await waitForReply(page, "Please enter the code.");
 }

@@ -2,12 +2,14 @@ import { isFreeCommand, plainWordsOf } from "./free-commands.ts";
 
 /** By which words a program only tells something. What would print a key or a password is missing, and so is what writes a file. */
 const asking: readonly (readonly [programs: string, words: RegExp])[] = [
-  ["apt-get", /^-s /],
+  ["apt-get", /^-s (?:autoremove|install|purge|remove|upgrade)(?: \w[\w.+-]*)*$/],
   ["aws", /^(?:configure list|s3 ls|sts get-caller-identity|[a-z0-9-]+ (?:describe|list)-[a-z-]+)(?= |$)/],
   ["az", /^(?:account show|[a-z-]+(?: [a-z-]+)? list)(?= |$)/],
   ["brew dpkg", /^(?:info|list|-l|-s)(?= |$)/],
-  ["blkid df diskutil findmnt lpoptions lpstat lsblk lsusb", /^(?!(?:erase|mount|partition|repair|unmount)|.*-[cgs]\b)/i],
+  ["df findmnt lpstat lsblk lsusb", /^/],
   ["crontab", /^-l$/],
+  ["date", /^(?:\+[\w%:-]+)?$/],
+  ["diskutil", /^(?:info|list)(?= |$)/],
   ["docker podman", /^(?:images|ps|context (?:ls|show)|(?:compose|container|image|network|volume) ls|compose (?:images|ps))(?= |$)/],
   ["fly flyctl", /^(?:status|apps list|auth whoami)(?= |$)/],
   ["gcloud", /^(?:config list|[a-z-]+(?: [a-z-]+){0,2} list)(?= |$)/],
@@ -17,7 +19,7 @@ const asking: readonly (readonly [programs: string, words: RegExp])[] = [
   ["heroku", /^(?:apps|apps:info|auth:whoami|domains|ps|releases)(?= |$)/],
   ["helm", /^(?:history|list|status)(?= |$)/],
   ["kubectl", /^(?:cluster-info$|config (?:current-context|get-contexts)$|get (?:all|deployments?|ingress|jobs?|namespaces?|nodes?|pods?|pvc?|services?)(?= |$))/],
-  ["atq date lsof mailq ps", /^(?!.*-s)[\w +%:-]*$/],
+  ["atq lsof mailq ps", /^[\w :-]*$/],
   // Only names.
   ["ls", /^(?:-[\w]+ )*(?:~|\.\.)?[\w./-]*$/],
   ["netlify vercel", /^(?:list|ls|status|whoami)(?= |$)/],
@@ -38,8 +40,8 @@ const asking: readonly (readonly [programs: string, words: RegExp])[] = [
 ];
 const orders = new Map(asking.flatMap(([programs, words]) => programs.split(" ").map((program) => [program, words] as const)));
 
-/** They name another server, a file to write, or one that may start programs. */
-const reaching = /^--?(?:chdir|config|endpoint-url|exec|host|kubeconfig|out|server|upload-pack|web)(?==|$)/;
+/** They name another server, a file to write, or a program to start. */
+const reaching = /^--?(?:chdir|config|endpoint-url|exec|host|kubeconfig|out|password-command|registry|require|server|ssh|upload-pack|web)(?==|$)/;
 
 /** By the settings and files of the folder, they start programs, or send a key elsewhere: one of others could do anything. */
 const runsFolder = /^(?:git|npm|pnpm|terraform|tofu|wp|yarn)$/;

@@ -30,7 +30,7 @@ export function bringingOf(command: PlainCommand): Bringing | null {
   if (program === "git") return broughtByGit(command);
   if (program === "gh") return /^(?:checkout|clone|download)$/.test(operands[1] ?? "") ? { from: "outside" } : null;
   switch (facts.brings) {
-    case "packed files": return unpacks(command) ? { from: "outside", isElsewhere: leadsOut(program === "unzip" && rest.includes("-d") ? (rest[rest.indexOf("-d") + 1] ?? "") : "") } : null;
+    case "packed files": return unpacks(command) ? { from: "outside", isElsewhere: leadsOut(aimOfUnzip(command)) } : null;
     case "copies": return operands.slice(0, -1).some((word) => onServer.test(word) || leadsOut(word)) ? { from: "outside", isElsewhere: leadsOut(operands.at(-1) ?? "") } : null;
     case "fetched files": return broughtByFetch(command);
     default: break;
@@ -44,6 +44,11 @@ export function unpacks({ words: [program = "", ...rest] }: PlainCommand): boole
   if (factsOf(program).brings !== "packed files") return false;
   if (program.endsWith("tar")) return /^-?[a-z]*x/i.test(rest[0] ?? "") || rest.some((word) => /^(?:-[a-z]*x[a-z]*|--extract|--get)$/i.test(word));
   return !rest.some((word) => /^(?:-[lptZ]|[alt])$/.test(word));
+}
+
+/** "unzip tax.zip -d ~/Documents"; "" for the folder in which it runs. */
+export function aimOfUnzip({ words: [program, ...rest] }: Pick<PlainCommand, "words">): string {
+  return program === "unzip" && rest.includes("-d") ? (rest[rest.indexOf("-d") + 1] ?? "") : "";
 }
 
 export const unpacksByProgram = /\b(?:zipfile|tarfile)\b[^]*(?:\s-e\b|--extract|extractall)|\bunpack_archive\b/;

@@ -1,5 +1,5 @@
 import type { PlainCommand } from "#common/guards/programs/commands-in.ts";
-import { deedAmong } from "#common/guards/programs/git-words.ts";
+import { deedAmong, putsAside } from "#common/guards/programs/git-words.ts";
 import { runToRead } from "./run-to-read.ts";
 
 /** What nobody has committed in the rest of a repository, seen from a project that is one folder of it. */
@@ -21,6 +21,7 @@ export async function findBeyond(cwd: string): Promise<BeyondProject> {
 export function losesAll({ words: [program, ...rest] }: Pick<PlainCommand, "words">): boolean {
   if (program !== "git") return false;
   const [deed, ...behind] = rest.slice(deedAmong(rest));
-  if (deed === "stash") return !behind.some((word) => /^(?:apply|branch|clear|drop|list|pop|show|--)$/.test(word));
+  // Behind "--", it names files.
+  if (deed === "stash") return putsAside(rest) && !behind.includes("--");
   return /^(?:checkout|reset|switch)$/.test(deed ?? "") && behind.some((word) => /^(?:-f|--force|--hard|--discard-changes)$/.test(word)) && !behind.includes("--");
 }

@@ -1,4 +1,4 @@
-import { unpacks, unpacksByProgram } from "#common/guards/programs/brings-files.ts";
+import { aimOfUnzip, unpacks, unpacksByProgram } from "#common/guards/programs/brings-files.ts";
 import { inPlace, isAway, type PlainCommand } from "#common/guards/programs/commands-in.ts";
 import { factsOf } from "#common/guards/programs/known-programs.ts";
 import { counted } from "#common/text/counted.ts";
@@ -58,7 +58,7 @@ async function copiedBy({ folder, words: [program = "", ...rest] }: PlainCommand
 async function unpackedBy(command: PlainCommand, files: ProjectFiles): Promise<Arrival[]> {
   const { folder, words: [program = "", ...rest] } = command;
   if (!unpacks(command) && !(factsOf(program).interprets && unpacksByProgram.test(rest.join(" ")))) return [];
-  const aim = program === "unzip" ? inPlace(folder, rest[rest.indexOf("-d") + 1 || rest.length] ?? "") : folder;
+  const aim = inPlace(folder, aimOfUnzip(command));
   const [, skipped = "0"] = /--strip(?:-components)?[= ](\d+)/.exec(rest.join(" ")) ?? [];
   const packed = rest.flatMap((word) => word.split(/["'()\s]+/)).filter((word) => archive.test(word)).flatMap((word) => {
     // "-C photos" says only where to, and the archive may be seen from another folder.

@@ -1,5 +1,5 @@
 import { isAway, type PlainCommand } from "#common/guards/programs/commands-in.ts";
-import { deedAmong } from "#common/guards/programs/git-words.ts";
+import { deedAmong, putsAside } from "#common/guards/programs/git-words.ts";
 import { middleCut } from "#common/text/middle-cut.ts";
 import { someNames } from "#common/text/some-names.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
@@ -39,8 +39,7 @@ export async function findTakenByGit(commands: readonly PlainCommand[], project:
 /** Null where that can't be seen. */
 async function findTakenIn(cwd: string, git: readonly GitCommand[], isOwnFolder: boolean): Promise<string[] | null> {
   const does = (deed: string) => git.some((command) => command.deed === deed);
-  // "git stash drop" takes nothing of what lies here.
-  const losing = git.filter(({ deed, words }) => losesChanges.test(deed) && !(deed === "stash" && words.some((word) => /^(?:apply|branch|clear|drop|list|pop|show)$/.test(word))));
+  const losing = git.filter(({ deed, words }) => losesChanges.test(deed) && (deed !== "stash" || putsAside(words)));
   const deleting = git.filter(({ deed, words }) => (deed === "branch" && words.some((word) => deletes.test(word) || takesName.test(word))) || (/^(?:checkout|switch)$/.test(deed) && words.some((word) => /^-[BC]$/.test(word))));
   const losesKept = git.some(({ deed, words }) => /^(?:gc|prune|reflog)$/.test(deed) || (deed === "stash" && /\s(?:clear|drop)\b/.test(words.join(" "))));
   const left = git.filter(({ deed, words }) => deed === "worktree" && words.includes("remove")).flatMap(({ words }) => words.slice(words.indexOf("remove") + 1).filter((word) => !word.startsWith("-")));

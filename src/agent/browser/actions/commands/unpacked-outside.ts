@@ -1,4 +1,4 @@
-import { unpacks } from "#common/guards/programs/brings-files.ts";
+import { aimOfUnzip, unpacks } from "#common/guards/programs/brings-files.ts";
 import { inPlace, isAway, type PlainCommand } from "#common/guards/programs/commands-in.ts";
 import { archive, namesPackedIn } from "./packed-files.ts";
 
@@ -7,8 +7,8 @@ const plainWay = /^(?:~\/)?[\w./ -]+$/;
 
 /** Where the files of an archive go outside of the project: "unzip tax.zip -d ~/Documents". */
 export async function findUnpackedOutside(command: PlainCommand, cwd: string): Promise<string[]> {
-  const { folder, words: [program = "", ...rest] } = command;
-  const named = program === "unzip" && rest.includes("-d") ? (rest[rest.indexOf("-d") + 1] ?? "") : "";
+  const { folder, words: [, ...rest] } = command;
+  const named = aimOfUnzip(command);
   const aim = isAway(named) ? named : isAway(folder) ? folder : inPlace(folder, named);
   if (!unpacks(command) || !(isAway(aim) || aim.startsWith(".."))) return [];
   const archives = rest.filter((word) => archive.test(word) && plainWay.test(word)).map((word) => (isAway(word) ? word.replace(/^~/, "$HOME") : inPlace(word)));
