@@ -5,11 +5,12 @@ import { longestSourceName } from "#conversation/limits/untrusted-data.ts";
 import type { Reading } from "#conversation/limits/word-origins.ts";
 import type { StepFacts } from "../guards/step-guards.ts";
 import { tellPage } from "./page-text.ts";
+import { ofStudio } from "./sightings.ts";
 
 const fewestWords = { here: 4, elsewhere: 5 };
 const [mostLines, mostTelling, longestLine, longestInAll] = [8, 8, 250, 2500];
 /** Lists that the studio makes itself. */
-const notOfPage = /#(?:elements|page|title)$/;
+export const notOfPage = /#(?:elements|page|title)$/;
 const longestHeading = 80;
 const sentences = new Intl.Segmenter(undefined, { granularity: "sentence" });
 const words = new Intl.Segmenter(undefined, { granularity: "word" });
@@ -32,7 +33,7 @@ export function saidAtSite({ currentUrl, element, wordOrigins: { readings } }: S
     const kept = lines.filter((line) => new Set([...oddLines(lines, mostLines), ...telling]).has(line)).map((line) => shorten(line, longestLine)).filter((line) => (room -= line.length) > 0);
     known += lettersOf(lines.join("\n"));
     // Whose mail it is, mostly its heading alone says.
-    const [heading = ""] = text.split("\n").map((line) => line.trim()).filter((line) => line && !/^#\d+ /.test(line));
+    const [heading = ""] = text.split("\n").map((line) => line.trim()).filter((line) => line && !ofStudio.test(line));
     const named = source === here || kept.includes(heading) ? "" : ` (${shorten(heading, longestHeading)})`;
     return kept.length > 0 ? [`${source === here ? "This page, in its frames or before" : shorten(source, 100) + named}: ${JSON.stringify(kept.join(" "))}`] : [];
   });
@@ -49,7 +50,7 @@ function isSentence(line: string): boolean {
 }
 
 function hasWords(line: string, fewest = fewestWords.here): boolean {
-  return !/^#\d+ /.test(line) && [...words.segment(line)].filter(({ isWordLike }) => isWordLike).length >= fewest;
+  return !ofStudio.test(line) && [...words.segment(line)].filter(({ isWordLike }) => isWordLike).length >= fewest;
 }
 
 function lettersOf(text: string): string {

@@ -4,13 +4,13 @@ import { originKeyOf } from "#conversation/limits/lease-origins.ts";
 import type { Reading } from "#conversation/limits/word-origins.ts";
 import type { StepFacts } from "../guards/step-guards.ts";
 import { tellPage } from "./page-text.ts";
+import { notOfPage } from "./said-at-site.ts";
+import { ofStudio } from "./sightings.ts";
 import type { DoneStep } from "./steps-done.ts";
 
 const [mostPlaces, mostPages, longestPage] = [3, 2, 1200];
 const [mostLatest, shortMessage] = [8, 200];
 const isFile = /^[^\n:]*\.\w{2,5}$/;
-/** Lists that the studio makes itself. */
-const notOfPage = /#(?:elements|page|title)$/;
 
 /**
  * What the assistant has read elsewhere for the same task: "the cheapest of the three", "on the day that Tom writes", "by their price list". What it types
@@ -25,7 +25,7 @@ export function saidElsewhere(steps: readonly DoneStep[], { currentUrl, element,
   const latest = readings.slice(0, mostLatest).filter(isOther).filter(({ source }) => (/^https?:/.test(source) ? isAboutEarlier : isFile.test(source)));
   const places = [...new Set([...visited, ...latest.map(({ source }) => placeOf(source))])].slice(0, mostPlaces);
   const told = places.flatMap((place) => readings.filter((reading) => placeOf(reading.source) === place && isOther(reading)).slice(0, mostPages).map(({ source, text }) => {
-    const said = text.split("\n").filter((line) => line.trim() && !/^\s*#\d+ /.test(line)).join("\n");
+    const said = text.split("\n").filter((line) => line.trim() && !ofStudio.test(line)).join("\n");
     const short = said.length > longestPage ? middleCut(tellPage(said, element.button, { onlyOpens: true }), { head: longestPage / 2, tail: longestPage / 2 }) : said;
     return `${shorten(source, 100)}: ${JSON.stringify(short.replace(/\s*\n\s*/g, " · "))}`;
   }));

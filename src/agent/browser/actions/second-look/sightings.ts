@@ -39,7 +39,7 @@ interface Parts {
   compared: readonly (readonly string[])[];
 }
 /** The studio's own list of a page's elements: its numbers stand for nothing in the page. */
-const ofStudio = /^\s*#\d+ /;
+export const ofStudio = /^\s*#\d+ /;
 const partsByReading = new WeakMap<Reading, Parts>();
 
 function partsOf(reading: Reading): Parts {
