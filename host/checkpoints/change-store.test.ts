@@ -123,20 +123,20 @@ describe("what git doesn't keep", () => {
 
   test("comes back where a command names it outside of the project, and what has no copy is told", async () => {
     const books = mkdtempSync(join(tmpdir(), "changes-books-"));
-    for (const name of ["shop/.git/objects/ab", "shop/src", "shop/node_modules"]) mkdirSync(join(books, name), { recursive: true });
-    for (const name of ["ledger.csv", "shop/.git/HEAD", "shop/.git/objects/ab/1", "shop/src/a.js", "shop/node_modules/b.js", "other.csv"]) writeFileSync(join(books, name), "old");
+    for (const name of ["shop/.git/objects/ab", "shop/src", "shop/node_modules", "sent/old"]) mkdirSync(join(books, name), { recursive: true });
+    for (const name of ["ledger.csv", "shop/.git/HEAD", "shop/.git/objects/ab/1", "shop/src/a.js", "shop/node_modules/b.js", "other.csv", "sent/offer.pdf", "sent/old/offer.pdf"]) writeFileSync(join(books, name), "old");
     write("pictures/site/.git/HEAD", "a repository of its own");
     expect(await changes.findKept([".env", "a.html", "pictures/1.png", "pictures/site/.git/HEAD", "none"])).toEqual([".env", "a.html", "pictures/1.png"]);
-    const begun = await changes.begin({ request: "away", chat: "", title: "", outside: [join(books, "shop/"), `${books}/ledger.csv`, `${books}/new.csv`, books] });
+    const begun = await changes.begin({ request: "away", chat: "", title: "", outside: [join(books, "shop/"), `${books}/ledger.csv`, `${books}/new.csv`, books, `${books}/sent/*`, `${books}/ledger.csv/*`] });
     rmSync(join(books, "shop"), { recursive: true });
     rmSync(at("pictures"), { recursive: true });
-    for (const name of ["ledger.csv", "new.csv", "other.csv"]) writeFileSync(join(books, name), "new");
+    for (const name of ["ledger.csv", "new.csv", "other.csv", "sent/offer.pdf", "sent/old/offer.pdf"]) writeFileSync(join(books, name), "new");
     const notes: string[] = [];
     const changed = await changes.end(begun, (note) => notes.push(note));
-    expect(changed.map((path) => path.split("/").at(-1)).toSorted()).toEqual(["1", "1.png", "2.png", "HEAD", "a.js", "ledger.csv", "new.csv"]);
+    expect(changed.map((path) => path.split("/").at(-1)).toSorted()).toEqual(["1", "1.png", "2.png", "HEAD", "a.js", "ledger.csv", "new.csv", "offer.pdf"]);
     expect(notes).toEqual([expect.stringMatching(/can't be taken back.*: pictures\/site$/)]);
     await turnBack();
-    expect(["ledger.csv", "shop/.git/objects/ab/1", "shop/src/a.js", "other.csv"].map((name) => readFileSync(join(books, name), "utf8"))).toEqual(["old", "old", "old", "new"]);
+    expect(["ledger.csv", "shop/.git/objects/ab/1", "shop/src/a.js", "sent/offer.pdf", "other.csv", "sent/old/offer.pdf"].map((name) => readFileSync(join(books, name), "utf8"))).toEqual(["old", "old", "old", "old", "new", "new"]);
     expect([existsSync(join(books, "new.csv")), existsSync(books), ...standing("pictures/may/2.png")]).toEqual([false, true, "644 old pictures/may/2.png"]);
     rmSync(books, { recursive: true });
   });

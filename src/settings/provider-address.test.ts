@@ -12,6 +12,7 @@ it.each<[ProviderId, string, string]>([
   ["claude", "https://api.anthropic.com/v1/messages", "https://api.anthropic.com"],
   ["gemini_byok", "generativelanguage.googleapis.com/v1beta/models/gemini-3.8-flash:generateContent", "https://generativelanguage.googleapis.com"],
   ["local", "192.168.1.5:1234", "http://192.168.1.5:1234/v1"],
+  ["local", ":1234", "http://localhost:1234/v1"],
   ["local", "tower:11434/api/tags", "http://tower:11434/v1"],
   ["local", "tower.lan:11434", "http://tower.lan:11434/v1"],
   ["local", "http://127.0.0.1:3000/api/chat/completions", "http://127.0.0.1:3000/api"],

@@ -19,9 +19,10 @@ export function providerAddress(id: ProviderId, typed: string): string {
   return id === "local" ? `${address}/v1` : usual.startsWith(`${address}/`) ? usual : address;
 }
 
-/** An address of a server as people type it. A key goes to none outside in the clear; those at home mostly speak nothing else. */
+/** An address of a server as people type it: a port alone is one on this machine. A key goes to none outside in the clear; those at home mostly speak nothing else. */
 export function withProtocol(address: string): string {
   if (/^https?:/i.test(address)) return address;
+  if (/^:?\d{2,5}(?=\/|$)/.test(address)) return `http://localhost:${address.replace(/^:/, "")}`;
   const parsed = parseWebAddress(address);
   const host = parsed ? hostOf(parsed) : "";
   const isOutside = host.includes(".") && !isPrivateHost(host) && !isNamedAtHome(host);

@@ -5,7 +5,7 @@ import { setTimeout as pause } from "node:timers/promises";
 import { BesideRecords, type BesideFile } from "./beside-records.ts";
 import { FileCopies } from "./file-copies.ts";
 import { isFolder, isSameContent, isUntouched, sizeOf, standingAt, type FileState } from "./file-state.ts";
-import { findFiles } from "./found-files.ts";
+import { filesDirectlyIn, findFiles } from "./found-files.ts";
 
 /** A command waits for the copies. What has none by then gets it before the next one. */
 const patienceMs = 1000;
@@ -22,7 +22,7 @@ export interface PlacesBesideGit {
   /** All that git doesn't keep in the folder, or some files of it. */
   leftOut: readonly string[];
   areSome?: boolean;
-  /** Files elsewhere, and folders, which end with "/", as seen from the folder. */
+  /** Files elsewhere, as seen from the folder. With "/" at the end, all that lies there; with "/*", what lies there directly. */
   outside?: readonly string[];
 }
 
@@ -67,7 +67,7 @@ export class FilesBesideGit {
     const copies = await this.copies();
     const last = new Map(this.records.readLatest().map(([path, state]) => [path, state]));
     const own = findFiles(this.#folder, leftOut, { areNamed: areSome });
-    const elsewhere = outside.map((path) => ({ path: this.#seenFromFolder(path), isWhole: path.endsWith("/") })).filter(({ path }) => path.startsWith(".."));
+    const elsewhere = outside.flatMap((path) => this.#filesMeantBy(path)).map((path) => ({ path: this.#seenFromFolder(path), isWhole: path.endsWith("/") })).filter(({ path }) => path.startsWith(".."));
     const others = findFiles(this.#folder, elsewhere.filter(({ path, isWhole }) => isWhole || !isFolder(this.#standing(path))).map(({ path }) => path), { areNamed: true });
     const named = [...(areSome ? leftOut : []), ...elsewhere.flatMap(({ path, isWhole }) => (isWhole ? [] : path))];
     const states = new Map<string, FileState | null>(named.filter((path) => !this.#standing(path)).map((path) => [path, null]));
@@ -105,6 +105,11 @@ export class FilesBesideGit {
     return findFiles(this.#folder, leftOut).files
       .filter((path) => !names.has(path) && gone.has(this.#standing(path)?.[0]?.inode ?? 0))
       .map((path) => [path, null]);
+  }
+
+  #filesMeantBy(path: string): string[] {
+    const folder = /^(.+)\/\*$/.exec(path)?.[1];
+    return folder === undefined ? [path] : filesDirectlyIn(join(this.#folder, this.#seenFromFolder(folder))).map((name) => `${folder}/${name}`);
   }
 
   /** "~/books" and "/home/ana/books" may be "../books". */

@@ -59,6 +59,12 @@ export function findFiles(folder: string, paths: readonly string[], { areNamed =
   return { files: [...found].filter((path) => !isMadeFile(path) && !isOfDatabase(path)), leftOut: [...leftOut] };
 }
 
+/** Without those in its folders. */
+export function filesDirectlyIn(folder: string): string[] {
+  const files = (entriesIn(folder) ?? []).filter((entry) => entry.isFile() && !isMadeFile(entry.name));
+  return files.length > mostInFolder ? [] : files.map(({ name }) => name);
+}
+
 function entriesIn(folder: string): Dirent[] | null {
   try {
     return readdirSync(folder, { withFileTypes: true });

@@ -8,13 +8,13 @@ import { openBotWorkspaceUi } from "./bot-app-tools.ts";
 import { findAndInstallBotFace, generate3dBotFace, generateBotFace } from "./bot-face-tools.ts";
 import { adjustBotTraits, createBotVoice } from "./bot-voice-tools.ts";
 import { botToChange, botToRename, findBot, noSuchBot, noteTaughtBot, refuseHigherBot, textIn } from "./changed-bot.ts";
+import { entriesIn } from "./entry-values.ts";
 import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
 import { buildGameProfile } from "./game-tools.ts";
 import { deleteRecord, queryRecords, upsertRecord } from "./record-tools.ts";
 import { stepsSchema } from "./task-tools.ts";
 
-/** Models write a single one without a list around it. */
-const textsSchema = z.preprocess((given) => (typeof given === "string" && given.trim() ? [given] : given), z.array(z.string()).optional().catch(undefined));
+const textsSchema = z.preprocess(entriesIn, z.array(z.string()).catch([]));
 
 const programCustomBot: ExtendedTool = async (action, { agent, logActivity, signal, task }) => {
   const given = actionText(action, "name", "botName", "title", "target").trim();
@@ -27,12 +27,13 @@ const programCustomBot: ExtendedTool = async (action, { agent, logActivity, sign
   if (isShared) return noSuchBot(action, name);
   const refusal = refuseHigherBot(task, ({ id }) => id === known?.id);
   if (refusal) return refusal;
+  const icon = actionText(action, "icon");
   signal.throwIfAborted();
   // Whether a bot may run programs is the owner's choice, on its card.
   const bot = await botManager.programOrUpgradeBot({
     name,
     id: known?.id,
-    icon: textIn(action, "icon"),
+    icon: /\p{Emoji_Presentation}|\p{Extended_Pictographic}/u.test(icon) ? icon : undefined,
     category: textIn(action, "category"),
     shortDescription: textIn(action, "shortDescription", "description", "summary"),
     // Whoever tells all of a bot in its description means it to know that.
@@ -75,7 +76,9 @@ const programBotAutonomy: ExtendedTool = async (action, { logActivity, signal, t
 };
 
 function autonomyIn(action: AgentAction): { stateMarkdown?: string; criticRules?: string } {
-  return { stateMarkdown: textIn(action, "stateMarkdown"), criticRules: textIn(action, "criticRules") };
+  const { criticRules } = action;
+  const rules = Array.isArray(criticRules) ? textsSchema.parse(criticRules).join("\n") : textIn(action, "criticRules");
+  return { stateMarkdown: textIn(action, "stateMarkdown"), criticRules: rules };
 }
 
 /** An empty one would take away the bot's own. */

@@ -31,6 +31,24 @@ it("gives the bot that is meant another manner and voice, and no other one", asy
   expect([profileOf(ann), profileOf(bea)]).toEqual(before);
 });
 
+it("leaves alone what a model had nothing for, and reads its lists and names as it writes them", async () => {
+  const { id } = await botManager.programOrUpgradeBot({ name: "Fay" });
+  const profile = () => botManager.resolveTargetBot(id).voiceProfile;
+  await run({ tool: "adjust_bot_traits", energy: 70, speechImpediments: "stutter" });
+  expect(await run({ tool: "adjust_bot_traits", sass: "30 %", energy: null, humor: "", defaultMood: "", accent: "Irish lilt" })).toMatch(/"Fay": sass 30, accent irish_lilt\.$/);
+  expect(profile()).toMatchObject({ traits: { sass: 30, energy: 70 }, accent: "irish_lilt", speechImpediments: ["stutter"] });
+  expect(profile()?.traits).not.toHaveProperty("humor");
+  expect(await run({ tool: "create_bot_voice", description: "A calm old teacher", engine: "", geminiVoiceName: null, elevenlabsVoiceId: "" })).toContain("✅");
+  expect(await run({ tool: "create_bot_voice", elevenlabsVoiceId: "none" })).toMatch(/^⚠️/);
+
+  await run({
+    tool: "program_custom_bot", name: "Fay", icon: "none", newFeatures: "- Answers mail\n- Writes offers", criticRules: ["Count twice.", "Ask first."], checklist: "1. Read the mail\n2. Answer it",
+  });
+  expect(botManager.resolveTargetBot(id)).toMatchObject({
+    icon: "🤖", customFeatures: expect.arrayContaining(["Answers mail", "Writes offers"]), criticRules: "Count twice.\nAsk first.", routine: ["Read the mail", "Answer it"],
+  });
+});
+
 it("asks who is meant once the chat has made another bot", async () => {
   expect(await run({ tool: "program_custom_bot", name: "Plumber Joe" })).toContain("✅");
   // Another one may speak there.

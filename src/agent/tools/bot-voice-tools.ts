@@ -6,12 +6,14 @@ import { kokoroVoiceOptions } from "#voice/catalogue/kokoro-voices.ts";
 import { speechImpedimentOptions } from "#voice/catalogue/speech-impediments.ts";
 import { geminiVoicePersonaTable } from "#voice/catalogue/voice-personas.ts";
 import { botToChange, textIn } from "./changed-bot.ts";
+import { entriesIn, filledIn } from "./entry-values.ts";
 import type { ExtendedTool } from "./extended-tools.ts";
 
-const level = z.coerce.number().min(0).max(100);
+const level = z.preprocess((given) => (typeof given === "string" ? given.replace(/\s*%$/, "") : given), z.coerce.number("a number from 0 to 100 belongs here").min(0).max(100));
+const lettersOf = (name: string) => name.toLowerCase().replace(/[^a-z]/g, "");
 const oneOf = (kind: string, names: readonly string[]) =>
   z.string().transform((written, context) => {
-    const known = names.find((name) => name.toLowerCase() === written.trim().toLowerCase());
+    const known = names.find((name) => lettersOf(name) === lettersOf(written));
     if (known) return known;
     context.addIssue({ code: "custom", message: `there is no ${kind} "${written}", only ${names.join(", ")}` });
     return z.NEVER;
@@ -23,18 +25,18 @@ const traitsSchema = z.object({
   defaultMood: z.string().regex(/^[\p{L}_ -]{2,30}$/u, "a mood is one or two words"),
   femininity: level, masculinity: level, breathinessLevel: level, accentIntensity: level, impedimentIntensity: level,
   accent: oneOf("accent", accentDialectOptions.map(({ id }) => id)),
-  speechImpediments: z.array(oneOf("speech impediment", speechImpedimentOptions.map(({ id }) => id))),
+  speechImpediments: z.preprocess(entriesIn, z.array(oneOf("speech impediment", speechImpedimentOptions.map(({ id }) => id)))),
 }).partial();
 
 const voiceSchema = z.object({
   engine: oneOf("engine", ["gemini", "kokoro", "elevenlabs", "f5tts", "system"]),
   geminiVoiceName: oneOf("Gemini voice", geminiVoicePersonaTable.map(({ geminiVoiceName }) => geminiVoiceName)),
   kokoroVoiceId: oneOf("local voice", kokoroVoiceOptions.map(({ id }) => id)),
-  elevenlabsVoiceId: z.string(),
+  elevenlabsVoiceId: z.string().regex(/^\w{10,}$/, "that is no voice of ElevenLabs"),
 }).partial();
 
 export const adjustBotTraits: ExtendedTool = async (action, { logActivity, signal, task }) => {
-  const { data: change, error } = traitsSchema.safeParse(action);
+  const { data: change, error } = traitsSchema.safeParse(filledIn(action));
   if (error) return wrongValue(action, error);
   if (Object.keys(change).length === 0) return '⚠️ adjust_bot_traits needs a trait, such as "sass": 30.';
   const bot = botToChange(action, task);
@@ -46,7 +48,7 @@ export const adjustBotTraits: ExtendedTool = async (action, { logActivity, signa
 };
 
 export const createBotVoice: ExtendedTool = async (action, { logActivity, signal, task }) => {
-  const { data: voice, error } = voiceSchema.safeParse(action);
+  const { data: voice, error } = voiceSchema.safeParse(filledIn(action));
   if (error) return wrongValue(action, error);
   const description = textIn(action, "description");
   if (!description && Object.keys(voice).length === 0) return '⚠️ create_bot_voice needs a "description" of the voice.';

@@ -16,6 +16,7 @@ import { companyNameOf, type ProjectRecord } from "#projects/hub/project-records
 import { describeActivityLog, entriesOfCompany } from "../browser/core/activity-log.ts";
 import { forgetMemory, isOfCompany } from "../browser/core/agent-memories.ts";
 import type { AgentMemory } from "../browser/core/autonomy-contract.ts";
+import { entriesIn } from "./entry-values.ts";
 import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
 import { finishTask } from "./finish-task.ts";
 import { outdatedNotes } from "./outdated-notes.ts";
@@ -35,12 +36,15 @@ const askUser: ExtendedTool = async (action, { logActivity }) => {
 const statusSchema = checklistStepSchema.shape.status;
 const words = z.string().trim().min(1).optional().catch(undefined);
 /** Models write a step as a text, or as a record with one of these names for its text. */
+const stepNames = ["title", "label", "text", "name", "task", "content", "description"] as const;
 const stepSchema = z.union([
   z.string().transform((step) => ({ step })),
-  z.object({ id: words, step: words, title: words, label: words, text: words, verification: words, status: statusSchema.optional().catch(undefined) })
-    .transform(({ title, label, text, step = title ?? label ?? text, ...rest }) => ({ ...rest, step })),
+  z.looseObject({ id: words, step: words, verification: words, status: statusSchema.optional().catch(undefined) })
+    .transform(({ id, step, verification, status, ...named }) => ({
+      id, verification, status, step: step ?? stepNames.map((name) => words.parse(named[name])).find(Boolean),
+    })),
 ]);
-export const stepsSchema = z.array(z.preprocess(asStep, stepSchema)).catch([]).transform((steps) => steps.filter(({ step }) => step));
+export const stepsSchema = z.preprocess(entriesIn, z.array(z.preprocess(asStep, stepSchema))).catch([]).transform((steps) => steps.filter(({ step }) => step));
 
 const setTaskChecklist: ExtendedTool = async (action, context) => {
   const { logActivity, signal } = context;

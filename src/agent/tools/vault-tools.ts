@@ -1,11 +1,14 @@
 import { formatBlindVaultHandle } from "#common/guards/data-safety/blind-vault-handle.ts";
 import { checkVaultSaveProvenance } from "#common/guards/secrets/vault-save-provenance.ts";
+import { hasSameAccounts } from "#common/net/public-site.ts";
 import { resolveCompanyWorkspaceIdentity } from "#common/projects/company-identity.ts";
 import { isKeySetupGoal } from "#common/prompts/prompt-cues.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
+import { withoutNothing } from "../browser/vault/without-nothing.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import type { CredentialRequest, VaultEntry } from "#common/operations/vault-operations.ts";
 import { companyOf, findSameLogin, isSameCredential, nameOfEntry, requestedEntries } from "#common/vault/entry-choice.ts";
+import { siteMeant } from "#common/vault/site-meant.ts";
 import { withoutSecret } from "#common/vault/stored-entry.ts";
 import { noteTypedPassword } from "#common/vault/typed-passwords.ts";
 import { hideInChat } from "#conversation/session/hide-in-chat.ts";
@@ -19,7 +22,8 @@ import { lendEntry } from "../browser/vault/lend-entry.ts";
 import { vaultHandleIn } from "../browser/vault/vault-handle.ts";
 import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
 
-const saveVault: ExtendedTool = async (action, context) => {
+const saveVault: ExtendedTool = async (written, context) => {
+  const action = withoutNothing(written);
   const { agent, agentState, getCurrentUrl, getActiveProjectIdentityLock, logActivity, saveVaultEntry, signal } = context;
   const lock = getActiveProjectIdentityLock();
   // "key" and "value" are a name and what it stands for. Some models write the key itself there, and beside it in words what it is for.
@@ -38,14 +42,17 @@ const saveVault: ExtendedTool = async (action, context) => {
   const owner = { companyName: given("companyName"), projectName: given("projectName") };
   const entryType = chooseEntryType(actionText(action, "entryType"), siteName, secret);
   const username = entryType === "login" ? actionText(action, "username") : given("username");
-  const saved = givenName ? findSaved(context, { siteName, url: given("url"), username, entryType, ...owner }) : [];
+  const site = siteMeant(given("url"));
+  const saved = givenName ? findSaved(context, { siteName, url: site, username, entryType, ...owner }) : [];
   const [known] = saved;
   const companyName = owner.companyName || known?.companyName || lock.companyName;
   // The project at work is none of another company's.
   const isAtWork = companyOf({ companyName }) === companyOf({ companyName: lock.companyName });
   const projectName = owner.projectName || known?.projectName || (isAtWork ? lock.projectName : "");
   // A new password may be told while any other page is in front.
-  const url = given("url") || (known ? known.url : getCurrentUrl());
+  const siteOfName = siteMeant(givenName);
+  const isNameElsewhere = siteOfName !== "" && !hasSameAccounts(siteOfName, getCurrentUrl());
+  const url = site || (known ? known.url : isNameElsewhere ? siteOfName : getCurrentUrl());
   const kind = entryType.toUpperCase();
 
   if (/\[(?:VAULT_SECRET_HANDLE:|REDACTED_)/.test(secret)) {
@@ -97,7 +104,8 @@ const saveVault: ExtendedTool = async (action, context) => {
   return `Successfully saved "${siteName}" (${kind} for Company/Project: ${companyName}) (${url}) to the Encrypted Local Vault.`;
 };
 
-const getVaultSecret: ExtendedTool = async (action, context) => {
+const getVaultSecret: ExtendedTool = async (written, context) => {
+  const action = withoutNothing(written);
   const { agent, askOwner, findVaultEntry, getCurrentUrl, getActiveProjectIdentityLock, logActivity, signal } = context;
   const tool = "get_vault_secret";
   const lock = getActiveProjectIdentityLock();

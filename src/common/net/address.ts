@@ -28,6 +28,13 @@ export function parseWebAddress(text: string): URL | null {
   return address && /^https?:$/.test(address.protocol) ? address : null;
 }
 
+/** The same for a field that takes other texts, too: a plain word is no site, and an e-mail address is no place to go. */
+export function parseTypedSite(text: string): URL | null {
+  const address = parseWebAddress(text);
+  const host = address ? hostOf(address) : "";
+  return address && !address.username && (/[.:]/.test(host) || host === "localhost" || address.port !== "") ? address : null;
+}
+
 /** What is left to try for a text without a scheme, once its site has shown that it speaks no https. "" for nothing. */
 export function addressWithoutHttps(text: string, failure: string): string {
   const address = parseWebAddress(text);
@@ -41,6 +48,11 @@ export function addressWithoutHttps(text: string, failure: string): string {
 export function siteNamed(text: string): string {
   const address = parseWebAddress(text);
   return address ? hostOf(address).replace(/^www\./, "") : "";
+}
+
+/** The same to be shown, for nobody knows "xn--mller-kva.de" again. */
+export function siteAsWritten(text: string): string {
+  return text.trim().replace(/^https?:\/\//i, "").replace(/[/?#].*/s, "");
 }
 
 /** The host in its one plain spelling: no brackets, no last dot, IPv4 inside IPv6 as IPv4. */

@@ -55,9 +55,9 @@ export function needsMissionChecklist(prompt: string, currentUrl = ""): boolean 
 const sinceYear = /\b(?:after|since) (?:[a-z]+ )?20[23]\d\b/i;
 const beforeYear = /\b(?:before|until) (?:[a-z]+ )?20[23]\d\b/i;
 
-/** The dates that the years in a text span. */
+/** The dates that the years in a text span, also in "2025/26". "2025-12" is a month. */
 function yearDateWindow(text: string): { start?: string; end?: string } {
-  const years = (text.match(/\b20[23]\d\b/g) ?? []).map(Number);
+  const years = Array.from(text.matchAll(/\b20([23]\d)(?:[/–-](\d\d))?\b/g), ([, year = "", next = ""]) => (next > year ? [year, next] : [year])).flat().map((year) => 2000 + Number(year));
   const [first, last] = [Math.min(...years), Math.max(...years)];
   if (years.length === 0 || (first === last && beforeYear.test(text))) return {};
   const start = `${first}-01-01`;

@@ -55,8 +55,11 @@ export function namesScope(ownWords: string, scope: string): boolean {
 
 /** Whether the text speaks of the service or site, by its scope or by one of its names. */
 export function mentionsDomainScope(text: string, scope: string): boolean {
-  return scope !== "" && (text.toLowerCase().includes(scope) || namesService(text, scope));
+  return scope !== "" && (text.toLowerCase().includes(scope) || namesService(text, scope) || (hasUmlaut.test(scope) && bareDomainsIn(text).map(siteIn).includes(scope)));
 }
+
+/** So stands "müller.de" in an address: nobody writes it like that. */
+const hasUmlaut = /(?:^|\.)xn--/;
 
 export function namesService(text: string, scope: string): boolean {
   return namesOf([scope]).some((name) => name.test(text));
@@ -73,7 +76,7 @@ function namesOf(scopes: readonly string[]): RegExp[] {
 }
 
 /** "My Jobber", "tea.test" */
-const place = `(?:(?:the|my|our) )?(?:${services.flatMap(({ named }) => named?.source ?? []).join("|")}|[\\w-]+(?:\\.[\\w-]+)+)`;
+const place = `(?:(?:the|my|our) )?(?:${services.flatMap(({ named }) => named?.source ?? []).join("|")}|[^\\s.]+(?:\\.[^\\s.]+)+)`;
 const into = "(?: (?:back|in|into|on|to|at|from|with|out of))*";
 const working = `(?:use|using|touch|touching|(?:open|go|log|look|work)(?:ing)?|logg?in|logging|enter|entering|download(?:ing)?)${into}`;
 const callOff = fillingClause(

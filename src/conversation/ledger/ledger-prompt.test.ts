@@ -106,6 +106,8 @@ it.each(["export data", "how many clients did you export?", "write a poem about 
 it.each([
   ["2024 and 2025", "2024-01-01", "2025-12-31"],
   ["from December 2026 to January 2027", "2026-01-01", "2027-12-31"],
+  ["of 2025/26", "2025-01-01", "2026-12-31"],
+  ["since 2025-03", "2025-01-01", undefined],
   ["since 2024", "2024-01-01", undefined],
   ["before 2025", undefined, undefined],
   ["2025 and 2025", "2025-01-01", "2026-12-31"],

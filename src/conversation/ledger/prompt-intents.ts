@@ -74,7 +74,8 @@ export function beginsTask(prompt: string): boolean {
 export function isAnswer(prompt: string, reply = ""): boolean {
   const text = prompt.trim();
   const words = inPlainWords(text).toLowerCase().replaceAll("’", "'").split(/[^\p{L}\p{N}'-]+/u).filter(Boolean);
-  if (words.length === 0) return false;
+  // "??", "…"
+  if (words.length === 0) return text !== "";
   if (text.includes("?")) return words.length <= mostUrgingWords && words.every((word) => urgingWords.has(word));
   if (words.length <= mostAnsweringWords && words.every((word) => answeringWords.has(word))) return true;
   return /[?？؟]/.test(lastParagraphOf(reply)) && text.length < shortestTask && mayAnswer(text);

@@ -45,6 +45,7 @@ it.each([
   ["stop using Jobber, my account is closed", ["jobber"]],
   ["not Stripe, the PayPal account", ["stripe"]],
   ["No more Instagram and never open tea.shop", ["instagram.com", "tea.shop"]],
+  ["stop using müller.de", ["xn--mller-kva.de"]],
   ["I don't have a Stripe account yet, set one up", []],
   ["He's no longer in Jobber, is he?", []],
   ["Invoices 12 and 14 aren't in QuickBooks, enter them", []],

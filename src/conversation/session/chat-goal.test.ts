@@ -15,6 +15,10 @@ it.each<[string, ChatMessage[], string]>([
   expect([findAnsweredGoal(messages), findWordsOfBrokenOff(messages)]).toEqual([task.content, words]);
 });
 
+it.each(["👍", "👍🏽", "y", "k.", "??"])("takes %j for no task of its own", (answer) => {
+  expect(findAnsweredGoal([task, said("assistant", "Shall I pay them?"), said("user", answer)])).toBe(task.content);
+});
+
 it("takes nothing that a button has said for his own words", () => {
   const approval = said("user", "Approved. Do not edit files yourself", { displayLabel: "Approved" });
   expect(findWordsOfBrokenOff([approval, said("assistant", "", { isStopped: true }), said("user", "continue")])).toBe("");

@@ -7,22 +7,40 @@ const tableRow = /^\s*\|/;
 
 /** The text of a plan as it is kept. Empty when nothing stands in it. */
 export function normalizePlanMarkdown(markdown: string): string {
-  const text = markdown.trim();
-  // Models like to hand a whole document over as a code block.
-  const [, wrapped] = /^```(?:markdown|md)[ \t]*\r?\n([\s\S]*)\n```$/i.exec(text) ?? [];
-  return normalizeMarkdownSpacing(withWholeBoxes(wrapped ?? text));
+  return normalizeMarkdownSpacing(withWholeBoxes(withoutFenceAround(withLineEnds(markdown.trim()))));
 }
 
-const odd = /^(\s*)((?:[-*+]|\d+\.)\s+)?(\[\]|\[\s+[xX~]?\s*\]|\[[xX~]\s+\]|[☐☑])(?=\s+\S)/;
+/** Small models write "\\n" for the end of a line. */
+function withLineEnds(text: string): string {
+  return text.includes("\n") || !/\\n\s*(?:\\n|[#*\d-])/.test(text) ? text : text.replaceAll("\\r", "").replaceAll("\\n", "\n");
+}
 
-/** Steps as small models write them: "- [] Pay", "☐ Pay". */
+const documentFence = /^`{3,}(markdown|md)?\s*$/i;
+
+/** Models like to hand a whole document over as a code block, with a sentence before or after it. */
+function withoutFenceAround(text: string): string {
+  const lines = linesOf(text);
+  const start = lines.findIndex((line) => line.startsWith("```"));
+  const end = lines.findLastIndex((line) => /^`{3,}\s*$/.test(line));
+  const [opening, language] = documentFence.exec(lines[start] ?? "") ?? [];
+  if (opening === undefined || end <= start) return text;
+  const [before, document, after] = [lines.slice(0, start), lines.slice(start + 1, end), lines.slice(end + 1)];
+  const holdsPlan = (some: readonly string[]) => readPlanLines(some).some(({ kind }) => kind === "heading" || kind === "step");
+  const hasOwnText = holdsPlan([...before, ...after]) || (!language && [...before, ...after].some((line) => line.trim()));
+  return hasOwnText || !holdsPlan(document) ? text : [...before, ...document, ...after].join("\n");
+}
+
+/** As people, editors and small models write a step: "1) [] Pay", "• [✓] Pay", "[ ] Pay", "- \[x\] Pay", "☐ Pay". */
+const written = /^(\s*)(?:([-*+•]|\d+[.)])\s*)?(?:\\?\[\s{0,3}([xX~/✓✔-]?)\s{0,3}\\?\]|([☐☑☒⬜✅])\uFE0F?)(?=\s+\S)/u;
+
 export function withWholeBoxes(markdown: string): string {
+  // Beside no open one, it only praises.
+  const isBox = (sign = "") => sign !== "✅" || markdown.includes("⬜");
   return readPlanLines(linesOf(markdown)).map(({ kind, line }) => {
-    if (kind !== "text") return line;
-    return line.replace(odd, (found, indent: string, marker = "", box: string) => {
-      if (!marker && box.startsWith("[")) return found;
-      return `${indent}${marker || "- "}[${/[x☑]/i.test(box) ? "x" : box.includes("~") ? "~" : " "}]`;
-    });
+    const [found, indent = "", marker = "-", mark = "", sign] = written.exec(line) ?? [];
+    if (kind !== "text" || found === undefined || !isBox(sign)) return line;
+    const box = /[xX✓✔☑☒✅]/u.test(mark + (sign ?? "")) ? "x" : mark ? "~" : " ";
+    return `${indent}${marker.replace("•", "-").replace(")", ".")} [${box}]${line.slice(found.length)}`;
   }).join("\n");
 }
 

@@ -5,6 +5,8 @@ import { parseModeCommand } from "./mode-command.ts";
 it.each([
   ["/plan", "plan", "Create a clear step-by-step plan without making changes."],
   [" /PLAN a new shop ", "plan", "a new shop"],
+  ["/plan: a new shop", "plan", "a new shop"],
+  ["/plan mode", "plan", "Create a clear step-by-step plan without making changes."],
   ["/planning ahead", undefined, "/planning ahead"],
   ["ok switch to plan mode please", "plan", "Create a clear step-by-step plan without making changes."],
   ["ok turn off plan mode", "act", "Plan mode is off now. Say so, and begin nothing yet."],

@@ -8,10 +8,10 @@ export interface ModeCommand {
   strippedCommandPrompt: string;
 }
 
-const planCommand = /^\/plan\b\s*/i;
-const actCommand = /^(?:\/act\b|⚡\uFE0F?\s*proceed\s*(?:&\s*)?execute\b)\s*/i;
+const planCommand = /^\/plan\b[\s:]*/i;
+const actCommand = /^(?:\/act\b:?|⚡\uFE0F?\s*proceed\s*(?:&\s*)?execute\b)\s*/i;
 /** Who dictates says no "/plan". */
-const modeByName = /^(?:(?:change|go|switch)(?: back)? (?:in)?to |stay in |turn on |use )?(?:the )?(act|plan)(?:ning)? mode(?: on)?$/i;
+const modeByName = /^\/?(?:(?:change|go|switch)(?: back)? (?:in)?to |stay in |turn on |use )?(?:the )?(act|plan)(?:ning)? mode(?: on)?$/i;
 const endOfPlanMode = /^(?:(?:end|exit|get out of|leave|quit|stop|turn off) (?:the )?plan(?:ning)? mode|plan(?:ning)? mode off)$/i;
 
 /** Whether a prompt asks to plan only, or to act on what was planned. Without a plan, the agent has only looked at something so far. */

@@ -23,3 +23,8 @@ test.each<[from: string, url: string, isPlain: boolean]>([
 ])("%s leads on to %s as sites do every day: %s", (from, url, isPlain) => {
   expect(isPlainWayOn(`http://shop.test${url}`, `http://shop.test${from}`)).toBe(isPlain);
 });
+
+test("a front page that goes on only after a while may have waited for an objection", () => {
+  expect(isPlainWayOn("http://shop.test/offers?accept=1", "http://shop.test/", true)).toBe(false);
+  expect(isPlainWayOn("http://shop.test/", "http://shop.test/", true)).toBe(true);
+});

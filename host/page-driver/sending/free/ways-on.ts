@@ -10,6 +10,8 @@ interface LetGo {
 }
 
 const mostLetGo = 500;
+/** Whatever sends visitors on at once has done so by then. What goes later has waited for them: "accepted unless you object". */
+const longestWayInMs = 5000;
 const language = /^[a-z]{2}(?:[-_][a-z]{2,4})?$/i;
 const address = /^(?:https?:\/)?\/./i;
 
@@ -18,13 +20,16 @@ export class WaysOn {
   /** By request, where it went last: a redirect goes on under the same number. */
   readonly #letGo = new Map<string, LetGo>();
   #isAnswerShown = false;
+  #pageLetGoAt = Infinity;
 
   /** To be called for what is let go. `isPage`: it will be what the page shows. */
   note(paused: PausedRequest, isPage: boolean): void {
     const { method, url } = paused.request;
     const isAnswer = method !== "GET" || this.#lastOf(paused)?.isAnswer === true;
     setNewest(this.#letGo, paused.networkId || paused.requestId, { url, isAnswer }, mostLetGo);
-    if (isPage) this.#isAnswerShown = isAnswer;
+    if (!isPage) return;
+    this.#isAnswerShown = isAnswer;
+    this.#pageLetGoAt = performance.now();
   }
 
   redirectedFrom(paused: PausedRequest): string | undefined {
@@ -33,8 +38,10 @@ export class WaysOn {
 
   /** Whether a link has led to something else than it said: "/x/Zk3" to "/orders/88/cancel?sure=1". `page`: what is shown until then. */
   leadElsewhere(paused: PausedRequest, page: string): boolean {
-    const { url, isAnswer } = this.#lastOf(paused) ?? { url: page, isAnswer: this.#isAnswerShown };
-    return paused.request.method === "GET" && !isAnswer && !isPlainWayOn(paused.request.url, url);
+    const last = this.#lastOf(paused);
+    const { url, isAnswer } = last ?? { url: page, isAnswer: this.#isAnswerShown };
+    const hasWaited = !last && performance.now() - this.#pageLetGoAt > longestWayInMs;
+    return paused.request.method === "GET" && !isAnswer && !isPlainWayOn(paused.request.url, url, hasWaited);
   }
 
   #lastOf({ redirectedRequestId, networkId }: PausedRequest): LetGo | undefined {
@@ -43,10 +50,10 @@ export class WaysOn {
 }
 
 /** Whether a site leads on so every day: to the same in another language, to a page with a plain name, or to a sign-in that comes back. */
-export function isPlainWayOn(url: string, from: string): boolean {
+export function isPlainWayOn(url: string, from: string, hasWaited = false): boolean {
   const [next, before] = [URL.parse(url), URL.parse(from)];
   // To a front page, nobody sends others for a deed.
-  if (!next || !before || (before.pathname === "/" && before.search === "")) return true;
+  if (!next || !before || (!hasWaited && before.pathname === "/" && before.search === "")) return true;
   const known = new Set(decoded(`${before.pathname}/${before.search}`).split(/[/?&=]+/));
   const isNew = (part: string) => !known.has(part) && !(before.pathname.length > 1 && part.includes(before.pathname));
   const path = decoded(next.pathname).split("/");

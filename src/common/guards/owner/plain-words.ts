@@ -5,6 +5,13 @@ const inFull = new Map(Object.entries({
   please: "pls plz plese plase pleas pelase", you: "u", stop: "sotp stpo tsop stopp", cancel: "cancle cancell", "don't": "dotn dnot", yes: "yse yess yea yeh", ok: "okey okie kk",
   your: "ur", thanks: "thx tnx", "never mind": "nvm nevermind", "let me": "lemme", "give me": "gimme", "want to": "wanna", continue: "contine continu contiune",
 }).flatMap(([word, forms]) => forms.split(" ").map((form) => [form, word] as const)));
+/** What says a word only as a whole message: in Spanish, "y" is "and". */
+const wholeMessages: readonly (readonly [RegExp, string])[] = [
+  [/^(?:y|[👍👌✅]+)$/iu, "yes"], [/^(?:n|👎+)$/iu, "no"], [/^(?:k|🆗+)$/iu, "ok"], [/^[🛑✋]+$/u, "stop"],
+];
+const longestSign = 20;
+/** The colour of a hand, and marks behind it. */
+const besideSign = /[\p{EMod}\uFE0F\s.!]+/gu;
 /** "Stoppp", "nooo" */
 const cry = /([eops])\1{2,}/gi;
 /** Whoever dictates pauses with these. */
@@ -34,6 +41,8 @@ export function withoutCall(text: string): string {
 
 /** A text in the words that rules know: "um hey vyra can u stop pls" is "can you stop please". */
 export function inPlainWords(text: string): string {
+  const said = text.length <= longestSign ? wholeMessages.find(([sign]) => sign.test(text.replace(besideSign, "")))?.[1] : undefined;
+  if (said) return said;
   const spelled = text.trim().replace(/(?<![\p{L}\p{N}'’@./-])\p{L}{1,9}(?![\p{L}\p{N}'’@/-]|\.\w)/gu, (word) => inFull.get(word.toLowerCase()) ?? word.replace(cry, "$1"));
   return withoutCall(spelled.replace(hesitation, "")).replace(botFirst, "").replace(studioLast, "");
 }

@@ -220,6 +220,14 @@ it("ticks the named one of steps that read alike", () => {
   expect(tick("Run tests")).toBe("## A\n\n- [ ] Run the tests\n\n## B\n\n- [ ] Run the tests\n- [x] Run tests\n");
 });
 
+it.each([
+  ["# A\n\n- [ ] Pay\n", "# A\n\n- [ ] Pay\n- [ ] Ship\n- [ ] Call\n"],
+  ["# A\n\n## Steps\n\n1. [ ] Pay\n2. [x] Ask\n\nThat is all.\n", "# A\n\n## Steps\n\n1. [ ] Pay\n2. [x] Ask\n3. [ ] Ship\n4. [ ] Call\n\nThat is all.\n"],
+])("adds steps to the list that a plan has: %j", (originalMarkdown, markdown) => {
+  const checklistUpdates = ["Ship", "Call"].map((label) => ({ label, status: "pending" as const }));
+  expect(applyPlanSectionOperations({ ...base, originalMarkdown, checklistUpdates }).markdown).toBe(markdown);
+});
+
 it("keeps the steps and words of both plans that it merges", () => {
   const { markdown, title, receipt } = mergeTwoPlans({
     ...base,

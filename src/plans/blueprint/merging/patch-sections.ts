@@ -8,6 +8,7 @@ import {
 import { firstMermaidDiagram, writeMermaidDiagram } from "../mermaid-hygiene.ts";
 import { withWholeBoxes } from "../normalize-plan-markdown.ts";
 import { boxMarks, parseBlueprintMarkdown, rewritePlanCheckboxes } from "../parse-blueprint.ts";
+import { linesOf, readPlanLines, type PlanLine } from "../plan-lines.ts";
 import { stepsNamed } from "../same-steps.ts";
 import { pairSections } from "./merge-sections.ts";
 
@@ -97,13 +98,20 @@ function findStep(steps: readonly PlanChecklistItem[], { id, label, phase, statu
   );
 }
 
-const stepLine = /^\s*[-*+] \[.\] /m;
+type StepLine = Extract<PlanLine, { kind: "step" }>;
 
-/** Behind the last step: below them may stand a remark. */
+function stepLinesIn(text: string): StepLine[] {
+  return readPlanLines(linesOf(text)).filter((read): read is StepLine => read.kind === "step");
+}
+
+/** Behind the last step: below them may stand a remark. A list with numbers goes on counting. */
 function withStepsAdded(body: string, added: readonly string[]): string {
-  const lines = body ? body.split("\n") : [];
-  const last = lines.findLastIndex((line) => stepLine.test(line));
-  return last < 0 ? [...lines, ...added].join("\n") : lines.toSpliced(last + 1, 0, ...added).join("\n");
+  const lines = body ? linesOf(body) : [];
+  const steps = stepLinesIn(body);
+  const number = Number.parseInt(steps.findLast(({ before }) => /^\S/.test(before))?.before ?? "", 10);
+  const listed = number ? added.map((step, index) => step.replace("-", `${number + 1 + index}.`)) : added;
+  const last = lines.lastIndexOf(steps.at(-1)?.line ?? "");
+  return steps.length === 0 ? [...lines, ...added].join("\n") : lines.toSpliced(last + 1, 0, ...listed).join("\n");
 }
 
 function addSteps(markdown: string, steps: readonly NamedStep[]): string {
@@ -114,8 +122,10 @@ function addSteps(markdown: string, steps: readonly NamedStep[]): string {
     .map(({ label, status }) => `- [${boxMarks[status]}] ${label}`);
   if (lines.length === 0) return markdown;
   const plan = splitBlueprintSections(markdown);
-  const place = plan.sections.find(({ semanticSlot }) => semanticSlot === "slot_execution_checklist") ?? plan.sections.findLast(({ body }) => stepLine.test(body));
+  const place = plan.sections.find(({ semanticSlot }) => semanticSlot === "slot_execution_checklist")
+    ?? plan.sections.findLast(({ body }) => stepLinesIn(body).length > 0);
   if (place) place.body = withStepsAdded(place.body, lines);
+  else if (stepLinesIn(plan.preamble).length > 0) plan.preamble = withStepsAdded(plan.preamble, lines);
   else plan.sections.push(sectionOf(checklistHeading, lines.join("\n")));
   return joinBlueprintSections(plan);
 }

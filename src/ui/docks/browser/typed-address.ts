@@ -1,4 +1,4 @@
-import { hostOf, parseWebAddress } from "#common/net/address.ts";
+import { hostOf, parseTypedSite } from "#common/net/address.ts";
 import { isPrivateHost } from "#common/net/private-address.ts";
 import { webSearchAddress } from "#common/net/web-search.ts";
 
@@ -10,12 +10,9 @@ export function readTypedAddress(text: string): string {
   const written = text.trim();
   if (/^(?:[a-z][a-z0-9+.-]*:\/\/|about:)/i.test(written)) return URL.parse(written)?.href ?? written;
   const isNumber = /^\d+(?:[.:]\d+){0,2}$/.test(written);
-  const address = isNumber || /\s/.test(written) || fileName.test(written) ? null : parseWebAddress(written);
-  const host = address ? hostOf(address) : "";
-  // Somebody's e-mail address is no place to go.
-  const isAddress = address && !address.username && (/[.:]/.test(host) || host === "localhost" || address.port !== "");
-  if (!isAddress) return webSearchAddress(written);
+  const address = isNumber || /\s/.test(written) || fileName.test(written) ? null : parseTypedSite(written);
+  if (!address) return webSearchAddress(written);
   // Servers on this machine and in the house rarely have a certificate.
-  if (isPrivateHost(host)) address.protocol = "http:";
+  if (isPrivateHost(hostOf(address))) address.protocol = "http:";
   return address.href;
 }

@@ -1,5 +1,6 @@
 import { Ellipsis, Hammer, Lightbulb, Pin, Star, Trash2 } from "lucide-react";
 import { useEffect, useState } from "react";
+import { siteAsWritten } from "#common/net/address.ts";
 import type { IdeaCard, IdeaScope } from "#common/operations/idea-operations.ts";
 import { ideaBucketStore } from "#workbench/ideas/idea-bucket-store.ts";
 import { openWebLink } from "../../chat/media/web-link-opener.ts";
@@ -16,7 +17,7 @@ import type { Tone } from "../../kit/tone.ts";
 import type { SendPanelPrompt } from "../app/send-panel-prompt.ts";
 import { TargetEngineSelect } from "../app/TargetEngineSelect.tsx";
 import { GoldMarkup } from "./GoldMarkup.tsx";
-import { captureIdea, deleteIdea, promoteIdea, siteAsWritten, type IdeaSection, type TrayFilter } from "./idea-actions.ts";
+import { captureIdea, deleteIdea, promoteIdea, type IdeaSection, type TrayFilter } from "./idea-actions.ts";
 import { NewIdeaForm } from "./NewIdeaForm.tsx";
 
 interface IdeaBucketPanelProps {

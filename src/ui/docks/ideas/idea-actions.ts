@@ -1,4 +1,4 @@
-import { parseWebAddress } from "#common/net/address.ts";
+import { parseTypedSite, siteAsWritten } from "#common/net/address.ts";
 import type { IdeaCard } from "#common/operations/idea-operations.ts";
 import { shorten } from "#common/text/shorten.ts";
 import { chatStore, getCurrentChatSessionId, messagesIn } from "#conversation/session/chat-store.ts";
@@ -31,18 +31,13 @@ export interface NewIdea {
 /** "all" or the tray that is shown. */
 export type TrayFilter = "all" | "inbox" | "section_edits" | "later";
 
-/** Of an address, which needs no scheme. */
-export function siteAsWritten(address: string): string {
-  return address.replace(/^https?:\/\//i, "").replace(/[/?#].*/, "");
-}
-
 /** False where there is nothing to keep. */
 export async function captureIdea(cwd: string, idea: NewIdea, tray: TrayFilter, sections: readonly IdeaSection[]): Promise<boolean> {
   const { title, note, sourceUrl, imageDataUrl, goldMarkup, section } = idea;
   const address = sourceUrl.trim();
   if (!title.trim() && !note.trim() && !address && !imageDataUrl) return false;
   const pinned = sections.find(({ slug }) => slug === section);
-  const site = parseWebAddress(address) && siteAsWritten(address);
+  const site = parseTypedSite(address) && siteAsWritten(address);
   await ideaBucketStore.saveCard({
     cwd,
     card: {

@@ -2,6 +2,7 @@ import { Trash2 } from "lucide-react";
 import { useId, useState } from "react";
 import { findOtherCompanyNames } from "#agent/browser/accounts/company-records.ts";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { parseTypedSite } from "#common/net/address.ts";
 import { vaultEntryTypeSchema, type VaultEntry } from "#common/operations/vault-operations.ts";
 import { companyIdentityOf } from "#common/projects/company-identity.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
@@ -19,6 +20,16 @@ import { entryKinds } from "./entry-kinds.ts";
 import { companyOfEntry, findReplaced, saveEntry, type VaultForm } from "./save-entry.ts";
 
 const kinds = vaultEntryTypeSchema.options.map((value) => ({ value, label: entryKinds[value].label }));
+
+/** What the owner may not have meant; "" for nothing. */
+function doubtAbout(form: VaultForm, entry: VaultEntry | null): string {
+  const replaced = entry ? undefined : findReplaced(form);
+  const url = form.url.trim();
+  return [
+    replaced && `“${replaced.siteName}” is in the vault already. Save again to replace it, or give this one another name.`,
+    form.entryType === "login" && url !== entry?.url && !parseTypedSite(url) && `“${url}” is no site's address, such as tea.com, so ${BrandConfig.assistantName} can't sign in there with it. Save again if that is right.`,
+  ].filter(Boolean).join(" ");
+}
 
 interface VaultEntryFormProps {
   /** Null for a new one. */
@@ -47,8 +58,8 @@ export function VaultEntryForm({ entry, company, onDone, onDelete }: VaultEntryF
   });
   const [isChecked, setIsChecked] = useState(false);
   const [problem, setProblem] = useState("");
-  /** What the owner knows that it takes the place of. */
-  const [replacedId, setReplacedId] = useState("");
+  /** What the owner was told, and wants nevertheless. */
+  const [told, setTold] = useState("");
   const { secretLabel, hasSeveralLines } = entryKinds[form.entryType];
   const set = (change: Partial<VaultForm>) => setForm((current) => ({ ...current, ...change }));
   const missing = (text: string, advice: string) => (isChecked && !text.trim() ? advice : null);
@@ -56,10 +67,10 @@ export function VaultEntryForm({ entry, company, onDone, onDelete }: VaultEntryF
   async function save() {
     setIsChecked(true);
     if (!form.siteName.trim() || !form.url.trim()) return;
-    const replaced = entry ? undefined : findReplaced(form);
-    if (replaced && replaced.id !== replacedId) {
-      setReplacedId(replaced.id);
-      return setProblem(`“${replaced.siteName}” is in the vault already. Save again to replace it, or give this one another name.`);
+    const doubt = doubtAbout(form, entry);
+    if (doubt !== told) {
+      setTold(doubt);
+      if (doubt) return setProblem(doubt);
     }
     setProblem("");
     try {

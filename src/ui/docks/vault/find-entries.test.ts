@@ -1,6 +1,6 @@
 import { expect, it } from "vitest";
 import type { VaultEntry } from "#common/operations/vault-operations.ts";
-import { findEntries, groupEntries } from "./find-entries.ts";
+import { findEntries, groupEntries, siteOf } from "./find-entries.ts";
 
 const entry = (siteName: string, companyName?: string): VaultEntry =>
   ({ id: siteName, siteName, companyName, url: "", username: "", hasPassword: true, notes: "", updatedAt: 0 });
@@ -13,4 +13,5 @@ it("shows every entry, also that of a company whose name was mistyped", () => {
   expect(shown("")).toEqual([["Oak", "Bank", "Shop"], ["Oka", "Mail"]]);
   expect(shown("oka")).toEqual([["Oka", "Mail"]]);
   expect(findEntries([entry("Café Süd")], "sud cafe")).toHaveLength(1);
+  expect(siteOf({ ...entry("Mill"), url: "https://www.mühle.test/in" })).toBe("mühle.test");
 });

@@ -1,6 +1,6 @@
 import { Minus, Plus } from "lucide-react";
 import { useState, type KeyboardEvent } from "react";
-import { typedNumber } from "#common/text/typed-number.ts";
+import { typedAmount } from "#common/text/typed-number.ts";
 import { classes } from "../classes.ts";
 import { fieldLook, useFieldLink } from "./field-context.ts";
 
@@ -101,8 +101,7 @@ function StepButton({ icon: Icon, label, isDisabled, onPress }: StepButtonProps)
   );
 }
 
-/** Also of "$95" and "20 min". */
 function readNumber(text: string): number | null {
-  const number = typedNumber(text.replace(/[^\d.,+-]/g, ""));
+  const number = typedAmount(text);
   return Number.isFinite(number) ? number : null;
 }

@@ -149,8 +149,9 @@ it("tells what git takes of the rest of a repository in which the project is one
 it.each([
   ["rm -rf ../shop-old ~/old/*.png", ["../shop-old/", "~/old/"]],
   ["echo 1 > ../books/ledger.csv; cat ../a.csv", ["../books/ledger.csv"]],
-  ["cd ../books && sqlite3 b.db 'delete from t' && cd - && rm a.tmp", ["../books/b.db", "../books/delete from t"]],
-  ["ssh-keygen -q -f ~/.ssh/id_ed25519", ["~/.ssh/id_ed25519"]],
+  ["cd ../books && sqlite3 b.db 'delete from t' && cd - && rm a.tmp", ["../books/b.db", "../books/b.db/*", "../books/delete from t", "../books/delete from t/*"]],
+  ["ssh-keygen -q -f ~/.ssh/id_ed25519", ["~/.ssh/id_ed25519", "~/.ssh/id_ed25519/*"]],
+  ["soffice --convert-to pdf --outdir=../bills offer.odt", ["../bills", "../bills/*"]],
   ["unzip -qo ~/Downloads/tax.zip -d ~/Documents", ["~/Documents/books/2026.csv", "~/Documents/new.csv"]],
   ["cp ../new/a.csv ../books; mv ../c.csv old", ["../books", "../books/a.csv", "../c.csv/"]],
   ["find ../old -name '*.png' -delete", ["../old/"]],

@@ -14,7 +14,7 @@ const writes = /^(?:tee|touch)$/;
 const plainWay = /^[~/][\w./*-]+$/;
 const mostMeant = 1000;
 
-/** What a command names to change or delete it outside of the project. Where that may be a folder with all that lies in it, it ends with "/". */
+/** What a command names to change or delete it outside of the project. Where that may be a folder with all that lies in it, it ends with "/", and with "/*" for what lies there directly. */
 export async function findWrittenOutside(step: Pick<ToolStep, "action" | "task" | "readCommand">): Promise<string[]> {
   const reading = await readingOf(step);
   const commands = [...(reading?.own ?? []), ...(reading?.called ?? [])];
@@ -33,13 +33,19 @@ function writtenBy({ words: [program = "", ...rest], standsIn }: PlainCommand): 
   if (brings === "copies") return [aim, ...sources.map((source) => `${aim}/${source.split("/").at(-1)}`), ...(removes ? sources.map(withAll) : [])];
   if (removes) return operands.map(withAll);
   if (program === "find" && rest.some((word) => actsOnFound.test(word))) return rest.slice(0, rest.findIndex((word) => word.startsWith("-"))).map(withAll);
-  if (mayWrite({ words: [program], standsIn })) return operands.filter((word) => !pattern.test(word));
+  // "soffice --outdir ~/Documents offer.odt" gives its file a name of its own.
+  if (mayWrite({ words: [program], standsIn })) return rest.map(aimIn).filter((word) => word && !pattern.test(word)).flatMap((word) => [word, `${word.replace(/\/$/, "")}/*`]);
   return followsText || writes.test(program) || rest.some((word) => editsInPlace.test(word)) ? operands : [];
 }
 
 /** "pandoc offer.md -o ~/Documents/offer.pdf", "mogrify -resize 800 ~/Pictures/*.jpg": what a program does with a name, only few are known for. */
 function mayWrite({ words: [program = ""], standsIn }: Pick<PlainCommand, "words" | "standsIn">): boolean {
   return !standsIn && program !== "" && !factsOf(program).handlesFiles;
+}
+
+/** "--outdir=/home/ana/bills". */
+function aimIn(word: string): string {
+  return word.startsWith("-") ? (/^-[\w-]*=(.+)/.exec(word)?.[1] ?? "") : word;
 }
 
 async function listMeant(word: string, cwd: string): Promise<string[]> {

@@ -35,7 +35,7 @@ function PlainRow({ setting }: { setting: PlainSetting }) {
   return (
     <Field label={label} hint={hint}>
       {setting.kind === "text" ? (
-        <SavedText value={settings[setting.field] ?? ""} placeholder={setting.placeholder} onSave={save} />
+        <SavedText value={settings[setting.field] ?? ""} placeholder={setting.placeholder} onSave={(typed) => save((typed && setting.complete?.(typed)) || typed)} />
       ) : setting.kind === "secret" ? (
         <SecretInput value={settings[setting.field] ?? ""} onChange={save} />
       ) : setting.kind === "choice" ? (

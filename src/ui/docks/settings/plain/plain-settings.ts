@@ -1,5 +1,7 @@
+import { siteNamed } from "#common/net/address.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
+import { withProtocol } from "#settings/provider-address.ts";
 import { ProviderCatalog } from "#settings/provider-catalog.ts";
 import type { SettingsTabId } from "../settings-index.ts";
 
@@ -7,7 +9,13 @@ type FieldOf<Value> = { [Name in keyof AppSettings]-?: Value extends AppSettings
 
 type Control =
   | { kind: "switch"; field: FieldOf<boolean> }
-  | { kind: "text"; field: FieldOf<string>; placeholder: string }
+  | {
+      kind: "text";
+      field: FieldOf<string>;
+      placeholder: string;
+      /** Makes a whole address of what people type of one. */
+      complete?: (typed: string) => string;
+    }
   | { kind: "secret"; field: FieldOf<string> }
   | {
       kind: "choice";
@@ -184,6 +192,7 @@ export const plainSettings: readonly PlainSetting[] = [
     kind: "text",
     field: "networkProbeAddress",
     placeholder: "1.1.1.1",
+    complete: (typed) => siteNamed(typed) || typed,
   },
   {
     tab: "developer",
@@ -192,6 +201,7 @@ export const plainSettings: readonly PlainSetting[] = [
     kind: "text",
     field: "remoteBridgeUrl",
     placeholder: "http://127.0.0.1:47821",
+    complete: withProtocol,
   },
   {
     tab: "assistant",
@@ -207,6 +217,7 @@ export const plainSettings: readonly PlainSetting[] = [
     kind: "text",
     field: "obsAddress",
     placeholder: "ws://127.0.0.1:4455",
+    complete: (typed) => (/^wss?:/i.test(typed) ? typed : withProtocol(typed).replace(/^http/i, "ws")),
   },
   {
     tab: "security",

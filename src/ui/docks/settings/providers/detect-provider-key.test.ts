@@ -29,7 +29,7 @@ test.each([
   expect([detection.providerId, detection.validFormat, detection.defaultModel !== ""]).toEqual([providerId, !!providerId, !!providerId]);
 });
 
-test.each([`OPENAI_API_KEY=sk-${body(20)}`, `export OPENAI_API_KEY = "sk-${body(20)}";`, `$env:OPENAI_API_KEY="sk-${body(20)}"`, `'sk-${body(20)}'\n`, `„sk-${body(20)}\u200b“`, `sk-${body(20)}`])("%s holds a key", (line) => {
+test.each([`OPENAI_API_KEY=sk-${body(20)}`, `export OPENAI_API_KEY = "sk-${body(20)}";`, `$env:OPENAI_API_KEY="sk-${body(20)}"`, `'sk-${body(20)}'\n`, `„sk-${body(20)}\u200b“`, `Your key: sk-${body(20)}.`, `"apiKey": "sk-${body(20)}",`, `Authorization: Bearer sk-${body(20)}`, `sk-${body(20)}`])("%s holds a key", (line) => {
   expect(keyInPastedLine(line)).toBe(`sk-${body(20)}`);
 });
 

@@ -55,11 +55,14 @@ const keyForms: readonly KeyForm[] = [
 ];
 
 /**
- * The key of a line that was copied whole, such as `export OPENAI_API_KEY="sk-…"` or `$env:OPENAI_API_KEY="sk-…"`. Mails and documents put it between
+ * The key of a line that was copied whole, such as `export OPENAI_API_KEY="sk-…"` or "Your key: sk-…". Mails and documents put it between
  * quotes of their own, with signs that nobody sees.
  */
 export function keyInPastedLine(text: string): string {
-  return text.replace(/\p{Cf}/gu, "").replace(/^[^=]*KEY\w*\s*=\s*(?=[^\s=])/, "").replace(/^\s*["'“”„‘’«»]|["'“”‘’«»][\s;,]*$/g, "");
+  const seen = text.replace(/\p{Cf}/gu, "");
+  const [known, another] = seen.split(/[\s"'`“”„‘’«»<>(){}:=;,]+/).map((part) => part.replace(/\.$/, "")).filter((part) => keyForms.some(({ form }) => form.test(part)));
+  if (known && !another) return known;
+  return seen.replace(/^[^=]*KEY\w*\s*=\s*(?=[^\s=])/, "").replace(/^\s*["'“”„‘’«»]|["'“”‘’«»][\s;,]*$/g, "");
 }
 
 /** Long enough for a key, yet none of a known form. A shorter text is still being typed. */

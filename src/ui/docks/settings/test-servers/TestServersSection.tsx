@@ -1,18 +1,17 @@
-import { parseWebAddress, siteNamed } from "#common/net/address.ts";
 import { directorServerDefaults, type DirectorServerDefaults } from "#projects/director/release/server-defaults.ts";
 import { Field } from "../../../kit/fields/Field.tsx";
 import { useServiceState } from "../../../kit/hooks/use-service-state.ts";
 import { SavedText } from "../SavedText.tsx";
 import { SettingsSection } from "../SettingsSection.tsx";
+import { readServer, readSites } from "./read-servers.ts";
 
 /** Where apps run that don't say so themselves. */
 export function TestServersSection() {
   const defaults = useServiceState(directorServerDefaults);
   const save = (change: Partial<DirectorServerDefaults>) => void directorServerDefaults.update((current) => ({ ...current, ...change }));
   const saveAddress = (field: "fallbackTestServerUrl" | "namedProjectTestServerUrl" | "namedProjectLiveServerUrl") => (text: string) => {
-    // "5173" is a port, and no address on the internet.
-    const address = parseWebAddress(/^\s*:?\d{2,5}\s*$/.test(text) ? `http://localhost:${text.replace(/\D/g, "")}` : text);
-    if (address || !text) save({ [field]: address?.href.replace(/\/+$/, "") ?? "" });
+    const address = readServer(text);
+    if (address !== null) save({ [field]: address });
   };
 
   return (
@@ -32,7 +31,7 @@ export function TestServersSection() {
       <Field label="Never reached by a test" hint="Sites, separated by commas. A project's own live server is among them anyway.">
         <SavedText
           value={defaults.alwaysBlockedProductionHosts.join(", ")}
-          onSave={(text) => save({ alwaysBlockedProductionHosts: text.split(/[\s,]+/).map(siteNamed).filter(Boolean) })}
+          onSave={(text) => save({ alwaysBlockedProductionHosts: readSites(text) })}
         />
       </Field>
     </SettingsSection>

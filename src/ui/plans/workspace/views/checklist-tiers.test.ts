@@ -4,7 +4,7 @@ import { pickTierAOffloadProvider, splitChecklistIntoTiers } from "./checklist-t
 
 it("tells small work from what needs care, and counts what is open", () => {
   const plan = [
-    "- [x] Rename the labels in src/Card.tsx and package.json, then src/Card.tsx", "  * [ ] Fix typos in README.md.", "• [ ] Format the imports",
+    "- [x] Rename the labels in src/Card.tsx and package.json, then src/Card.tsx", "  * [ ] Fix typos in README.md.", "2. [~] Format the imports",
     "- [ ] Rename the payment table", "- [ ] Add comments", "- no step",
   ].join("\n");
   const split = splitChecklistIntoTiers("plan_1.md", plan);

@@ -1,3 +1,4 @@
+import { linesOf, readPlanLines } from "#plans/blueprint/plan-lines.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
 
 export interface TieredTask {
@@ -30,7 +31,6 @@ interface TierAOffloadChoice {
 }
 
 const planFile = /(?:plan|blueprint|roadmap|todo|tasks?|checklist)[^/]*\.md$/i;
-const taskLine = /^[-*•]\s+\[([ xX])\]\s+(\S.*)$/;
 const fileReference = /(?<![\w./-])[\w./-]+\.(?:tsx?|jsx?|json|rs|css|md|sql|py)(?![\w/])/g;
 const mostFiles = 6;
 
@@ -45,10 +45,7 @@ const rationales: Record<TieredTask["tier"], string> = {
 };
 
 export function splitChecklistIntoTiers(planFileName: string, markdown: string): ChecklistTierSplit {
-  const found = markdown.split("\n").flatMap((line) => {
-    const [, mark, title] = taskLine.exec(line.trim()) ?? [];
-    return mark && title ? { title, checked: mark !== " " } : [];
-  });
+  const found = readPlanLines(linesOf(markdown)).flatMap((read) => (read.kind === "step" ? { title: read.label, checked: read.status === "done" } : []));
   const tasks = found.map(({ title, checked }, index): TieredTask => {
     const tier = mechanicalWork.test(title) && !highStakes.test(title) ? "tier_a_mechanical" : "tier_b_architectural";
     const targetFiles = [...new Set(title.match(fileReference))].slice(0, mostFiles);
