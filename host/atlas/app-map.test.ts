@@ -152,6 +152,7 @@ test.each([
   ["- [ ] Tea at /tea, not /etc/hosts, and/or https://shop.test/cups", [["/tea", "ghost"]]],
   ["- [ ] POST /orders, GET /api/tea and /src/new", []],
   ["- [ ] Cups at /cart/cups", [["/cart", "coding"]]],
+  ["1) [] Tea at /tea\r\n2) [] Cups at /cups\r\n", [["/tea", "ghost"], ["/cups", "ghost"]]],
   ["- [x] Coupons: `src/CartCoupon.tsx`", [["/cart", "drift"]]],
   ["- [x] The cart (src/Cart.tsx) with its [numbers](src/One.tsx)", []],
   ["- [x] The cart: `Cart.tsx`, /cart and /cart/:number", []],

@@ -61,6 +61,9 @@ it("works a television once somebody has allowed it there, and shows there what 
   expect(await devices.handOff({ title: "Quote", url: "https://tea.test/quote" })).toMatchObject({ isShown: true, message: "Living room shows it." });
   expect(home.television.orders.at(-1)).toEqual({ order: "system.launcher/open", payload: { target: "https://tea.test/quote" } });
   expect(home.television.questions).toBe(2);
+  expect(await devices.control({ ...order, command: "open", url: "tea.test" })).toMatchObject({ ok: true });
+  expect(home.television.orders.at(-1)).toEqual({ order: "system.launcher/open", payload: { target: "https://tea.test/" } });
+  expect(await devices.control({ ...order, command: "say", text: " " })).toEqual({ ok: false, message: "There is nothing to show." });
   expect(await devices.handOff({ speak: "Hi", device: "kitchen" })).toMatchObject({ isShown: false, message: "Which television? There are: Living room." });
   expect(await devices.handOff({ url: "file:///etc/passwd" })).toMatchObject({ isShown: false, url: "" });
 });
@@ -76,7 +79,7 @@ it("lets no address become a command on an Android device", async () => {
 });
 
 it("wakes by the address of a network card only", () => {
-  expect(wakePacket("a4-BB-6d-12-34-56")?.toString("hex")).toBe("ff".repeat(6) + "a4bb6d123456".repeat(16));
+  for (const mac of ["a4-BB-6d-12-34-56", "a4bb.6d12.3456"]) expect(wakePacket(mac)?.toString("hex")).toBe("ff".repeat(6) + "a4bb6d123456".repeat(16));
   expect(wakePacket("a4:bb:6d:12:34")).toBeNull();
 });
 

@@ -100,6 +100,7 @@ export class SmartDevices {
       const work = Object.hasOwn(this.#workers, brand) ? this.#workers[brand] : undefined;
       if (!work) throw new Error(notWorked);
       if (!wanted) throw new Error("No device knows this order. There are: power_on, power_off, volume_up, volume_down, mute, unmute, home, back, play, pause, stop, open, say.");
+      if (wanted === "say" && !text("text").trim()) throw new Error("There is nothing to show.");
       await work({ ip, port: known?.port, command: wanted, url: text("url"), text: text("text") });
       return { ok: true, message: `${name}: ${wanted.replaceAll("_", " ")}` };
     } catch (error) {

@@ -5,9 +5,9 @@ const wakePort = 9;
 
 /** Six times 255, then the device's address sixteen times: its network card waits for exactly this. Null for what is no such address. */
 export function wakePacket(mac: string): Buffer | null {
-  const bytes = mac.trim().split(/[:-]/);
-  if (bytes.length !== 6 || !bytes.every((byte) => /^[\da-f]{2}$/i.test(byte))) return null;
-  return Buffer.from("ff".repeat(6) + bytes.join("").repeat(16), "hex");
+  // "a4bb.6d12.3456" and "A4BB6D123456" as well.
+  const bytes = mac.replace(/[\s:.-]/g, "");
+  return /^[\da-f]{12}$/i.test(bytes) ? Buffer.from("ff".repeat(6) + bytes.repeat(16), "hex") : null;
 }
 
 /** Nobody answers, so it isn't known whether the device wakes. */

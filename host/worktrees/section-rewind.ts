@@ -113,9 +113,10 @@ function textOf(path: string): Buffer | null {
 async function writePast(project: string, ref: string, into: string): Promise<{ folder: string; commitShort: string }> {
   const store = new CheckpointStore(project);
   const { checkpoints, undos } = await store.list();
-  // What stood there before an earlier rewind has a name as well.
-  const isKept = checkpoints.some(({ tag }) => tag === ref) || undos.some(({ undoRef }) => undoRef === ref);
-  if (isKept) return { folder: into, commitShort: await store.writeTo(into, ref) };
+  // What stood there before an earlier rewind has a name as well. The owner knows a checkpoint by what he has called it.
+  const names = [...checkpoints.map(({ tag }) => tag), ...undos.map(({ undoRef }) => undoRef)];
+  const kept = names.find((name) => name === ref) ?? checkpoints.find(({ label }) => label.toLowerCase() === ref.trim().toLowerCase())?.tag;
+  if (kept) return { folder: into, commitShort: await store.writeTo(into, kept) };
   const [commit = "", commitShort = ""] = await findCommit(project, ref);
   const [prefix = ""] = await askRepository(project, "--show-prefix");
   const env = { GIT_INDEX_FILE: join(into, ".git-index") };

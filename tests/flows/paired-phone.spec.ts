@@ -356,7 +356,7 @@ test("what he has begun at his computer stands on the phone's list: he reads it 
   await studio.open(page);
   model.say("It is a beech.").say("In spring.");
   await attachments(page).setInputFiles({ name: "tree.png", mimeType: "image/png", buffer: await page.screenshot() });
-  await expect(page.getByText("tree.png")).toBeVisible();
+  await expect(page.getByRole("button", { name: "Remove attachment" })).toBeVisible();
   await send(page, "Which tree is this?");
   await waitForReply(page, "It is a beech.");
   await connect(page, device);

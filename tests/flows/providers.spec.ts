@@ -58,7 +58,7 @@ test("every provider gets the picture, acts and answers", async ({ context, page
       .say('I look. <vyra_action>{"tool":"get_activity_log"}</vyra_action>')
       .say(`Answer ${index} of ${activeProvider}`);
     await attachments(page).setInputFiles({ name: "dot.png", mimeType: "image/png", buffer: Buffer.from(dot, "base64") });
-    await expect(page.getByRole("list", { name: "Attachments" }).last()).toContainText("dot.png");
+    await expect(page.getByRole("button", { name: "Remove attachment" })).toBeVisible();
     await send(page, `What have you done, and what is this? (${index})`);
     const reply = messages(page).getByRole("article").last();
     await expect(reply).toContainText(`Answer ${index} of ${activeProvider}`);

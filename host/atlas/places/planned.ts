@@ -1,3 +1,4 @@
+import { hasOpenSigns, withWholeBox } from "#common/plans/whole-box.ts";
 import { isAside } from "../routes/router-routes.ts";
 
 /** What a step of a plan names: an address of the app, or a file. */
@@ -23,8 +24,9 @@ const ofTheComputer = /^\/(?:api|bin|dev|etc|home|mnt|opt|proc|root|srv|sys|tmp|
 
 /** The steps of a plan that name a place. What else a plan says is no promise. */
 export function plannedSteps(text: string, isFolder: (name: string) => boolean): PlannedStep[] {
-  return text.split("\n").flatMap((line) => {
-    const [, mark, said = ""] = step.exec(line) ?? [];
+  const isBesideOpenSigns = hasOpenSigns(text);
+  return text.split(/\r?\n/).flatMap((line) => {
+    const [, mark, said = ""] = step.exec(withWholeBox(line, { isBesideOpenSigns })) ?? [];
     if (mark === undefined) return [];
     const files = Array.from(said.matchAll(path), ([, file = ""]) => file).filter((file) => !isAside(file) && !file.split("/").includes(".."));
     const routes = routesNamed(said).filter((named) => !ofTheComputer.test(named) && !isFolder(named.split("/")[1] ?? ""));
@@ -37,7 +39,7 @@ export function plannedSteps(text: string, isFolder: (name: string) => boolean):
 export function headingsAbout(text: string, about: { title: string; isOwnRoute: (route: string) => boolean; files: ReadonlySet<string> }): string[] {
   const found = new Set<string>();
   let heading = "";
-  for (const line of text.split("\n")) {
+  for (const line of text.split(/\r?\n/)) {
     const [, title] = /^#{1,6}\s+(.+?)\s*#*$/.exec(line) ?? [];
     heading = title ?? heading;
     const isNamed = title !== undefined && wordsOf(title).join(" ") === wordsOf(about.title).join(" ");

@@ -1,3 +1,5 @@
+import { parseWebAddress } from "#common/net/address.ts";
+
 /** What any television can be told. Not each of them knows every word. */
 export type TelevisionCommand =
   | "power_on" | "power_off" | "volume_up" | "volume_down" | "mute" | "unmute" | "home" | "back" | "play" | "pause" | "stop" | "open" | "say";
@@ -31,7 +33,7 @@ export function televisionCommand(text: string): TelevisionCommand | null {
 
 /** An address that a television may open: of the web, and whole. */
 export function webAddress(text: string): string {
-  const address = URL.parse(text.trim());
-  if (address?.protocol !== "https:" && address?.protocol !== "http:") throw new Error("Only an address of the web can be opened there.");
+  const address = parseWebAddress(text);
+  if (!address) throw new Error("Only an address of the web can be opened there.");
   return address.href;
 }

@@ -1,6 +1,7 @@
 import { z } from "zod";
 import { botIdInAddress } from "#bots/apps/app-address.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
+import { entriesIn } from "#common/text/entries-in.ts";
 import type { botToolFacts } from "#common/tools/bot-tools.ts";
 import { getUntrustedInputTaint } from "#conversation/limits/untrusted-data.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
@@ -8,7 +9,6 @@ import { openBotWorkspaceUi } from "./bot-app-tools.ts";
 import { findAndInstallBotFace, generate3dBotFace, generateBotFace } from "./bot-face-tools.ts";
 import { adjustBotTraits, createBotVoice } from "./bot-voice-tools.ts";
 import { botToChange, botToRename, findBot, noSuchBot, noteTaughtBot, refuseHigherBot, textIn } from "./changed-bot.ts";
-import { entriesIn } from "./entry-values.ts";
 import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
 import { buildGameProfile } from "./game-tools.ts";
 import { deleteRecord, queryRecords, upsertRecord } from "./record-tools.ts";

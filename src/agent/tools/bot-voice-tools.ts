@@ -1,3 +1,4 @@
+import { entriesIn } from "#common/text/entries-in.ts";
 import { z } from "zod";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
@@ -6,7 +7,7 @@ import { kokoroVoiceOptions } from "#voice/catalogue/kokoro-voices.ts";
 import { speechImpedimentOptions } from "#voice/catalogue/speech-impediments.ts";
 import { geminiVoicePersonaTable } from "#voice/catalogue/voice-personas.ts";
 import { botToChange, textIn } from "./changed-bot.ts";
-import { entriesIn, filledIn } from "./entry-values.ts";
+import { filledIn } from "./entry-values.ts";
 import type { ExtendedTool } from "./extended-tools.ts";
 
 const level = z.preprocess((given) => (typeof given === "string" ? given.replace(/\s*%$/, "") : given), z.coerce.number("a number from 0 to 100 belongs here").min(0).max(100));

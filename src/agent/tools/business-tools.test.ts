@@ -100,4 +100,10 @@ it("looks for a code in all of the company's inboxes", async () => {
   vi.spyOn(agent, "switchTab").mockImplementation(async (id) => void (agent.activeTabId = id));
   vi.spyOn(agent, "execScriptInPage").mockImplementation(async () => ({ ok: true, value: { code: agent.activeTabId === "tab_2" ? "481516" : null } }));
   expect(await run("code", { tool: "verify_company_inbox", senderDomain: "telnyx.com" })).toContain("481516");
+  agent.activeTabId = "tab_0";
+  expect(await run("code", { tool: "verify_company_inbox", senderDomain: "Telnyx" })).toContain("from @telnyx.com");
+});
+
+it("takes no half telephone number for the one that is known", async () => {
+  expect(await run("desk", { tool: "route_inbound_call", number: "+1 918 555 0199", forwardedFrom: "0664 123 45 67" })).toContain('"0664 123 45 67" is no whole telephone number');
 });

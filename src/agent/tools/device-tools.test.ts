@@ -18,7 +18,10 @@ beforeEach(async () => {
   await updateSettings((settings) => ({ ...settings, homeAssistantUrl: "http://home.test", homeAssistantToken: "token" }));
   const lights = [["light.k1", "Kitchen light"], ["light.b1", "Bedroom light left"], ["light.b2", "Bedroom light right"]].map(([entity_id, friendly_name]) => ({ entity_id, attributes: { friendly_name } }));
   vi.mocked(request).mockImplementation(async (address, { body } = {}) => {
-    if (body) done.push((JSON.parse(String(body)) as { entity_id: string }).entity_id);
+    if (body) {
+      const { entity_id: entity, ...details } = JSON.parse(String(body)) as { entity_id: string };
+      done.push([new URL(String(address)).pathname.split("/").at(-1), entity, ...Object.entries(details).map(([name, value]) => `${name}=${String(value)}`)].join(" "));
+    }
     return { ok: true, response: Response.json(String(address).endsWith("/states") ? lights : []) };
   });
   const device = { os: "linux", appVersion: "", buildTimestamp: 0, ip: "", isThisDevice: false, status: "online" } as const;
@@ -32,7 +35,9 @@ beforeEach(async () => {
 const light = (entityId: string) => ({ tool: "control_smart_device", domain: "light", service: "turn_off", entityId }) as const;
 
 it.each([
-  [light("light.k1"), "light.k1"], [light("kitchen light"), "light.k1"], [light("all"), "all"], [light("light.k1, left bedroom light"), "light.k1,light.b1"],
+  [light("light.k1"), "light.k1"], [light("kitchen light"), "light.k1"], [{ ...light("light.k1"), service: "light.turn on", brightness_pct: 30, reason: "It is late" }, "turn_on light.k1 brightness_pct=30"],
+  [{ ...light("light.k1"), service: "turn_on", extra: '{"brightness_pct": 30, "entity_id": "all"}' }, "turn_on light.k1 brightness_pct=30"],
+  [light("all"), "all"], [light("light.k1, left bedroom light"), "light.k1,light.b1"],
   [light("bedroom light"), "Which one? There are: light.b1 (Bedroom light left), light.b2"], [light("light.kitchen"), "There is no light.kitchen"],
   [{ tool: "control_smart_tv", device: "the bedroom TV", command: "mute" }, "10.0.0.1"], [{ tool: "control_smart_tv", device: "TV", command: "mute" }, "Which device?"], [{ tool: "control_smart_tv", device: "my TV", command: "mute" }, "Which device?"],
   [{ tool: "remote_control_device", device: "my office laptop" }, "Laptop (office)"], [{ tool: "remote_control_device", device: "laptop" }, "Which one?"],

@@ -17,7 +17,7 @@ import { isStranger } from "#devices/fleet/known-peers.ts";
 import { listHomeEntities } from "#devices/smart/home-assistant.ts";
 import { smartDeviceHub } from "#devices/smart/smart-device-hub.ts";
 import { loadSettings } from "#settings/settings-store.ts";
-import { homeOrderIn, namedAtHome } from "../browser/actions/guards/home-guard.ts";
+import { homeDetailsIn, homeOrderIn, namedAtHome } from "../browser/actions/guards/home-guard.ts";
 import type { ExtendedToolContext } from "../browser/actions/extended-tool-context.ts";
 import type { StepResult } from "../browser/actions/step-result.ts";
 import { findBot } from "./changed-bot.ts";
@@ -155,8 +155,7 @@ async function findEntities(domain: string, wanted: readonly string[], task: Tas
 }
 
 const controlHome: ExtendedTool = async (action, context) => {
-  const { extra } = action;
-  const details = Object.entries(typeof extra === "object" && extra !== null ? extra : {}).filter(([name]) => !otherAims.has(name));
+  const details = Object.entries(homeDetailsIn(action)).filter(([name]) => !otherAims.has(name));
   const { domain, service } = homeOrderIn(action);
   const found = await findEntities(domain, namedAtHome(action), context.task);
   if (typeof found === "string") return { outcome: "failed", text: found };

@@ -1,11 +1,16 @@
 import { z } from "zod";
+import { entriesIn } from "#common/text/entries-in.ts";
 import { actionFlag, actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import type { PlanChecklistUpdate, PlanSectionOperation } from "#plans/store/plan-types.ts";
 import { asStep } from "./step-status.ts";
 
 const words = z.string().trim().min(1);
 const statuses = z.enum(["pending", "in_progress", "done"]).catch("pending");
-const operationSchema = z.object({ heading: words, content: z.string().trim().default("") });
+/** Under another name, or as a list of lines, the content would count as empty, and take the section away. */
+const content = z.union([z.string(), z.array(z.string()).transform((lines) => lines.join("\n"))]).transform((text) => text.trim()).optional();
+const operationSchema = z.object({ heading: words.optional(), section: words.optional(), title: words.optional(), content, text: content, body: content, markdown: content })
+  .transform(({ section, title, heading = section ?? title ?? "", text, body, markdown, content: written = text ?? body ?? markdown ?? "" }) => ({ heading, content: written }))
+  .refine(({ heading }) => heading);
 /** Models write a step as a text, or as a record with one of these names for its text. */
 const updateSchema = z.preprocess(asStep, z.union([
   words.transform((label) => ({ label, status: "pending" as const })),
@@ -36,5 +41,5 @@ export function emptySectionsIn(action: AgentAction): string[] {
 }
 
 function readable<Item>(value: unknown, schema: z.ZodType<Item>): Item[] {
-  return Array.isArray(value) ? value.flatMap((item) => schema.safeParse(item).data ?? []) : [];
+  return entriesIn(value).flatMap((item) => schema.safeParse(item).data ?? []);
 }

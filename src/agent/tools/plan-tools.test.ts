@@ -102,6 +102,19 @@ it.each([["sections", { operations: [{ heading: "Beds", content: "Two." }] }], [
   },
 );
 
+it("reads what a model has filled in without need, and lists in whichever form", async () => {
+  const known = plans().length;
+  const empty = { planId: "none", changeSummary: "N/A", operations: null, createNewSeparatePlan: "false" };
+  expect(await run("upsert_plan_artifact", { ...empty, content: "# Bikes\n\n## Rent\n\nDaily.\n\n1) [ ] Buy bikes" }, taskOf("Write a plan for the bikes"))).toContain('"Bikes" (Plan v1');
+  expect(await run("upsert_plan_artifact", { ...empty, content: "# Boats\n\n- [ ] Buy boats" }, taskOf("Write a plan for the boats"))).toContain('"Boats" (Plan v1');
+  const bikes = { planId: plans().find(({ title }) => title === "Bikes")?.planId };
+  await run("patch_plan_artifact", { ...bikes, operations: { section: "Rent", body: ["Weekly.", "1) [ ] Buy bikes"] }, allowSectionRemovals: true });
+  await run("patch_plan_artifact", { ...bikes, steps: "- [x] Buy bikes\n- Buy locks" });
+  expect(await text(bikes.planId)).toBe("# Bikes\n\n## Rent\n\nWeekly.\n\n1. [x] Buy bikes\n2. [ ] Buy locks\n");
+  expect(await run("undo_plan_update", { ...bikes, targetVersion: "v1" })).toContain("stands at v1 again");
+  for (const { planId } of plans().slice(0, plans().length - known)) await deletePlanArtifact(planId);
+});
+
 it("begins another plan only where one is wanted, and waits with a risky one", async () => {
   const [shop] = plans();
   const risky = { content: "# Wages\n\nMove the payroll.\n\n- [ ] Begin", planId: shop?.planId };

@@ -15,6 +15,7 @@ import { headOf } from "#plans/store/plan-revision.ts";
 import type { PlanChangeResult } from "#plans/store/plan-types.ts";
 import type { ExtendedToolContext } from "../browser/actions/extended-tool-context.ts";
 import type { ToolAnswer } from "../browser/actions/step-result.ts";
+import { withoutNothing } from "../browser/vault/without-nothing.ts";
 import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
 import { emptySectionsIn, planChangesIn, type PlanChanges } from "./plan-changes.ts";
 import { consultWebAi, surgicalApiReview } from "./review-tools.ts";
@@ -91,7 +92,7 @@ async function patch(action: AgentAction, changes: PlanChanges, context: Extende
 
 const undoPlan: ExtendedTool = async (action, context) => {
   context.signal.throwIfAborted();
-  const targetVersion = Math.round(Number(action.targetVersion ?? action.version)) || undefined;
+  const targetVersion = Number(/\d+/.exec(actionText(action, "targetVersion", "version"))?.[0]) || undefined;
   const undone = await undoPlanRevision({ ...placeOf(context), planId: given(action, "planId"), targetVersion });
   if (!undone.ok) return `⚠️ ${undone.reason}`;
   const { undoneFromVersion, restoredToVersion, summary } = undone;
@@ -198,13 +199,18 @@ function notSaved({ reason }: { reason: string }): string {
   return `❌ The plan was not saved: ${reason}`;
 }
 
+/** "planId":"none" names no plan. */
+function withFilledFields(tool: ExtendedTool): ExtendedTool {
+  return (action, context) => tool(withoutNothing(action), context);
+}
+
 export const planTools: HandlersOf<typeof planToolFacts> = {
-  upsert_plan_artifact: upsertPlan,
-  create_plan_artifact: upsertPlan,
-  patch_plan_artifact: patchPlan,
-  undo_plan_update: undoPlan,
-  redo_plan_update: redoPlan,
-  merge_plan_artifacts: mergePlans,
+  upsert_plan_artifact: withFilledFields(upsertPlan),
+  create_plan_artifact: withFilledFields(upsertPlan),
+  patch_plan_artifact: withFilledFields(patchPlan),
+  undo_plan_update: withFilledFields(undoPlan),
+  redo_plan_update: withFilledFields(redoPlan),
+  merge_plan_artifacts: withFilledFields(mergePlans),
   surgical_api_review: surgicalApiReview,
   consult_web_ai: consultWebAi,
 };

@@ -114,3 +114,19 @@ it("finds outside of any project what a bot keeps in its only one", async () => 
   expect(await run(outside, { tool: "db_query_records" })).not.toContain("kept in the project");
   expect(await run(await workIn("Lawns"), { tool: "db_query_records", search: "saw" })).toMatch(/• "Candles": "stock" \(1\)\n• "Trees": "tools" \(1\)|• "Trees": "tools" \(1\)\n• "Candles": "stock" \(1\)/);
 });
+
+it("keeps a record as its app writes the others, however a model writes it", async () => {
+  const { id } = await botManager.programOrUpgradeBot({ name: "Hal" });
+  const task = taskOf(id);
+  const save = (written: object) => run(task, { tool: "db_upsert_record", collection: "stock", ...written });
+  await save({ record: { id: "oolong", name: "Oolong", price: 9, sku: "0012", isGreen: false } });
+  expect(await save({ records: [], record: '{\n"ID": "oolong", "Price": "9.50 €", "sku": 13, "is_green": "true"}' })).toBe('✅ Saved "oolong" in "stock".');
+  expect((await openBotDatabase()).listRecords("default", id, "stock")).toEqual([
+    expect.objectContaining({ id: "oolong", name: "Oolong", price: 9.5, sku: "13", isGreen: true }),
+  ]);
+  expect(await save({ record: { Name: "Oolong" } })).toMatch(/^⚠️ Nothing was saved/);
+
+  const find = (asked: object) => run(task, { tool: "db_query_records", collection: "stock", ...asked });
+  expect(await find({ search: "*", filter: '{"name": ["oolong", "mug"]}' })).toMatch(/^=== stock: 1 of 1/);
+  for (const filter of ["price < 5", { price: { $lt: 5 } }]) expect(await find({ filter })).toMatch(/^⚠️ .*left out of it: price.*\n=== stock: 1 of 1/);
+});

@@ -6,11 +6,15 @@ import { collectionsIn, placesOfBot, rememberedState, type KeepingPlace } from "
 import { jsonHolds } from "#bots/database/query-records.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { botKey, recordKey, sharedBotId, type BotDbRecordEntry } from "#common/bots/bot-database.ts";
+import { isRecord } from "#common/is-record.ts";
+import { parseJson } from "#common/text/parse-json.ts";
 import { plainly } from "#common/text/plainly.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import { getUntrustedInputTaint } from "#conversation/limits/untrusted-data.ts";
 import { actionFlag, actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
+import { asKept } from "./as-kept.ts";
+import { entriesIn } from "./entry-values.ts";
 import type { ExtendedTool } from "./extended-tools.ts";
 import { isKnownLine, noteKnownLines } from "./known-lines.ts";
 import { findTouchedStacks } from "./live-sale-tools.ts";
@@ -18,8 +22,10 @@ import { asOutsideOutput } from "./outside-output.ts";
 
 const mostShown = 2_000;
 
-const fieldsSchema = z.record(z.string(), z.unknown());
-const recordsSchema = z.union([z.array(fieldsSchema).min(1), fieldsSchema.transform((record) => [record])]);
+type Fields = Readonly<Record<string, unknown>>;
+/** Models also write such a part as a text of its own. */
+const fieldsSchema = z.preprocess((given) => (typeof given === "string" ? parseJson(given) : given), z.record(z.string(), z.unknown()));
+const recordsSchema = z.preprocess(entriesIn, z.array(fieldsSchema)).catch([]);
 const querySchema = z.object({
   search: z.string().catch(""),
   filter: fieldsSchema.optional().catch(undefined),
@@ -35,7 +41,8 @@ export const queryRecords: ExtendedTool = async (action, { logActivity, task }) 
   const kept = places.flatMap((place) => collectionsIn(database, place).map((name) => ({ ...place, name })));
   const isWanted = ({ name }: { name: string }) => !wanted || isSameCollection(name, wanted);
   const isKept = wanted !== "" && kept.some(isWanted);
-  const words = plainly(search).split(/\s+/);
+  // "*" means all.
+  const words = plainly(search).split(/\s+/).filter((word) => /[\p{L}\p{N}]/u.test(word));
   const holdsAll = (json: string) => {
     const text = plainly(json);
     return words.every((word) => jsonHolds(text, word));
@@ -62,15 +69,21 @@ export const queryRecords: ExtendedTool = async (action, { logActivity, task }) 
       texts.push(`=== What the app remembers, and only its page can change ===\n${asOutsideOutput(state, "app.json", task, hasReadOutside)}`);
     }
   }
-  return texts.join("\n\n") || nothingFits(kept.map(({ name }) => name), listsElsewhere(database, places));
+  return tellLeftOut(action, filter) + (texts.join("\n\n") || nothingFits(kept.map(({ name }) => name), listsElsewhere(database, places)));
 };
 
+/** "price < 10" and {"price": {"$lt": 10}} ask for more than a filter can do: nobody may take what was found for an answer to that. */
+function tellLeftOut({ filter: given }: AgentAction, filter: Fields = {}): string {
+  const unclear = typeof given === "string" && given.trim() && !parseJson(given) ? [given] : Object.keys(filter).filter((field) => isRecord(filter[field]));
+  return unclear.length > 0 ? `⚠️ "filter" only takes fields with the very values that they have, so this was left out of it: ${unclear.join(", ")}\n` : "";
+}
+
 export const upsertRecord: ExtendedTool = async (action, { logActivity, signal, task }) => {
-  const records = recordsIn(action);
-  if (records.length === 0) return '⚠️ db_upsert_record needs a "record" with its fields, such as {"name": "Oolong", "price": 9}.';
   const database = await openBotDatabase();
   signal.throwIfAborted();
   const { workspaceId, botId, name: collection, note } = placeFor(database, action, task);
+  const records = recordsIn(action, database.findEntries(workspaceId, botId, collection));
+  if (records.length === 0) return '⚠️ db_upsert_record needs a "record" with its fields, such as {"name": "Oolong", "price": 9}.';
   const known = await describeNamesakes(action, task);
   if (known) return known;
   const origin = { hasReadOutside: getUntrustedInputTaint(task.sessionId).hasReadOutside };
@@ -97,8 +110,9 @@ export const deleteRecord: ExtendedTool = async (action, { logActivity, signal, 
 };
 
 /** Models also write the id beside the record, as for one that they delete. */
-function recordsIn(action: AgentAction): Record<string, unknown>[] {
-  const { data: records = [] } = recordsSchema.safeParse(action.records ?? action.record);
+function recordsIn(action: AgentAction, known: readonly BotDbRecordEntry[]): Record<string, unknown>[] {
+  const written = [action.records, action.record].map((given) => recordsSchema.parse(given).filter((record) => Object.keys(record).length > 0));
+  const records = asKept(written.find(({ length }) => length > 0) ?? [], known.map(({ record }) => record));
   const id = actionText(action, "recordId", "id");
   return id && records.length === 1 ? records.map((record) => ({ id, ...record })) : records;
 }
@@ -128,10 +142,10 @@ function isSameCollection(name: string, wanted: string): boolean {
  * there, an id of its own is meant so. "" where nothing is called alike.
  */
 export async function describeNamesakes(action: AgentAction, task: TaskFacts): Promise<string> {
-  const records = recordsIn(action);
   const database = await openBotDatabase();
   const { workspaceId, botId, name: collection } = placeFor(database, action, task);
   const all = database.findEntries(workspaceId, botId, collection);
+  const records = recordsIn(action, all);
   const ids = new Set(all.map(({ id }) => id));
   const nameOf = ({ name, title }: Readonly<Record<string, unknown>>) => plainly(String(name ?? title ?? "").trim());
   const namesOf = (some: typeof records) => new Set(some.map((record) => nameOf(record) || plainly(String(record["id"] ?? ""))).filter(Boolean));
@@ -150,10 +164,11 @@ export async function describeNamesakes(action: AgentAction, task: TaskFacts): P
 }
 
 /** Models write a number as text, and a name in small letters. */
-function hasValues(record: Readonly<Record<string, unknown>>, filter: Readonly<Record<string, unknown>> = {}): boolean {
+function hasValues(record: Fields, filter: Fields = {}): boolean {
   const written = (value: unknown) => plainly(String(value ?? ""));
   const valueOf = (field: string) => record[field] ?? Object.entries(record).find(([name]) => name.toLowerCase() === field.toLowerCase())?.[1];
-  return Object.entries(filter).every(([field, value]) => written(value) === "" || written(valueOf(field)) === written(value));
+  const isMet = (field: string, value: unknown) => written(value) === "" || written(valueOf(field)) === written(value);
+  return Object.entries(filter).every(([field, value]) => isRecord(value) || [value].flat().some((one) => isMet(field, one)));
 }
 
 /** What the records hold that a step would change or delete, so that somebody can judge it: ids say nothing. Null where nobody knows. */
@@ -164,7 +179,7 @@ export async function findTouchedRecords(action: AgentAction, task: TaskFacts): 
   if (action.tool !== "db_upsert_record" && action.tool !== "db_delete_record") return null;
   const database = await openBotDatabase();
   const { workspaceId, botId, name } = placeFor(database, action, task);
-  const records = recordsIn(action);
+  const records = recordsIn(action, database.findEntries(workspaceId, botId, name));
   const ids = new Set([actionText(action, "recordId"), ...records.map(({ id }) => String(id ?? ""))]);
   const entries = [...ids].map((id) => database.store.collections[recordKey(workspaceId, botId, name, id)]);
   return entries.flatMap((entry) => (entry && !entry.deleted ? [lineOf(entry)] : []));

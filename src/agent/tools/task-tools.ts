@@ -1,6 +1,7 @@
 import { z } from "zod";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { checklistStepSchema, stepsMeant } from "#bots/manager/checklist.ts";
+import { entriesIn } from "#common/text/entries-in.ts";
 import { localMinute } from "#common/text/local-day.ts";
 import { plainLine } from "#common/text/plain-line.ts";
 import { plainly } from "#common/text/plainly.ts";
@@ -9,6 +10,7 @@ import { getMissionLedger } from "#conversation/ledger/mission-ledger.ts";
 import { escapeOutsideText, getUntrustedInputTaint } from "#conversation/limits/untrusted-data.ts";
 import { searchColdHistory as searchArchive } from "#conversation/memory/cold-recall.ts";
 import { actionFlag, actionText } from "#conversation/protocol/agent-action.ts";
+import { questionIn } from "#conversation/protocol/last-words.ts";
 import { findSession, messagesIn } from "#conversation/session/chat-store.ts";
 import { projectOfChat } from "#projects/chats/project-of-chat.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
@@ -16,7 +18,6 @@ import { companyNameOf, type ProjectRecord } from "#projects/hub/project-records
 import { describeActivityLog, entriesOfCompany } from "../browser/core/activity-log.ts";
 import { forgetMemory, isOfCompany } from "../browser/core/agent-memories.ts";
 import type { AgentMemory } from "../browser/core/autonomy-contract.ts";
-import { entriesIn } from "./entry-values.ts";
 import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
 import { finishTask } from "./finish-task.ts";
 import { outdatedNotes } from "./outdated-notes.ts";
@@ -27,7 +28,7 @@ import { describeOpenSteps, tickPlanStep } from "./tick-plan-step.ts";
 
 /** The turn ends with the question, and the owner's answer begins the next one. */
 const askUser: ExtendedTool = async (action, { logActivity }) => {
-  const question = actionText(action, "question").trim();
+  const question = questionIn(action);
   if (!question) return '⚠️ ask_user needs a "question".';
   logActivity(action.tool, `Asked: ${plainLine(question).slice(0, 160)}`);
   return botManager.pauseActiveTaskForUser(question);

@@ -1,3 +1,4 @@
+import { knownServiceDomains } from "#common/services/named-services.ts";
 import { normalizePhone } from "#connectors/telephony/phone-number.ts";
 import { receptionistTelephony } from "#connectors/telephony/receptionist-telephony.ts";
 import { changeReceptionist, noReceptionist, receptionists } from "#connectors/telephony/receptionists.ts";
@@ -20,9 +21,12 @@ export const routeCalls: ExtendedTool = async (action, { getActiveProjectIdentit
   // The greeting is the owner's: he changes it in the settings.
   const { companyEntityId: companyId, companyName } = getActiveProjectIdentityLock();
   const known = receptionists.getState()[companyId] ?? noReceptionist;
-  const didE164 = normalizePhone(actionText(action, "number")) || known.didE164;
+  const [number, forwardedFrom] = [actionText(action, "number"), actionText(action, "forwardedFrom")];
+  const unclear = [number, forwardedFrom].find((text) => /\d/.test(text) && !normalizePhone(text));
+  if (unclear) return { outcome: "failed", text: `⚠️ "${unclear}" is no whole telephone number. Outside North America it needs its country in front, such as +44.` };
+  const didE164 = normalizePhone(number) || known.didE164;
   if (!didE164) return { outcome: "failed", text: "⚠️ The company has no receptionist's number yet. The owner enters it in Settings, Business, or lets you order one." };
-  const forwardedFromDidE164 = normalizePhone(actionText(action, "forwardedFrom")) || known.forwardedFromDidE164;
+  const forwardedFromDidE164 = normalizePhone(forwardedFrom) || known.forwardedFromDidE164;
   const { summaryText } = receptionistTelephony.getZeroPortingCallForwardingGuide(didE164, forwardedFromDidE164);
   signal.throwIfAborted();
   const { ok } = await receptionistTelephony.syncCloudReceptionistConfig({
@@ -41,6 +45,8 @@ export const verifyInbox: ExtendedTool = async (action, { agent, execScriptInPag
   const { companyEntityId } = getActiveProjectIdentityLock();
   const isInbox = (tab: AgentTab) => mailHost.test(URL.parse(tab.url)?.hostname ?? "") && (tab.companyEntityId ?? companyEntityId) === companyEntityId;
   const isInFront = ({ id }: AgentTab) => id === agent.activeTabId;
+  const sender = actionText(action, "senderDomain");
+  const [senderDomain = sender] = /\.\p{L}/u.test(sender) ? [] : knownServiceDomains(sender);
   // Any other page could show a code of its own making.
   let [ok, message] = [false, "⚠️ The company's inbox isn't open. Open its mail in a tab first."];
   // The company may have several, and nobody knows to which the mail went.
@@ -48,7 +54,7 @@ export const verifyInbox: ExtendedTool = async (action, { agent, execScriptInPag
     if (!isInFront(inbox)) await agent.switchTab(inbox.id);
     if (inbox.isAsleep) await agent.waitForNetworkAndDomIdle();
     signal.throwIfAborted();
-    ({ ok, message } = await receptionistTelephony.autoVerifyCompanyInbox(actionText(action, "senderDomain"), execScriptInPage, navigateToUrl));
+    ({ ok, message } = await receptionistTelephony.autoVerifyCompanyInbox(senderDomain, execScriptInPage, navigateToUrl));
     if (ok) break;
   }
   logActivity(action.tool, message, ok ? undefined : { status: "failed" });

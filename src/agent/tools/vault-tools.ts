@@ -4,7 +4,6 @@ import { hasSameAccounts } from "#common/net/public-site.ts";
 import { resolveCompanyWorkspaceIdentity } from "#common/projects/company-identity.ts";
 import { isKeySetupGoal } from "#common/prompts/prompt-cues.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
-import { withoutNothing } from "../browser/vault/without-nothing.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import type { CredentialRequest, VaultEntry } from "#common/operations/vault-operations.ts";
 import { companyOf, findSameLogin, isSameCredential, nameOfEntry, requestedEntries } from "#common/vault/entry-choice.ts";
@@ -20,6 +19,7 @@ import { copiedText, isPaste } from "../browser/page/copied-text.ts";
 import { chooseEntryType } from "../browser/vault/entry-type.ts";
 import { lendEntry } from "../browser/vault/lend-entry.ts";
 import { vaultHandleIn } from "../browser/vault/vault-handle.ts";
+import { withoutNothing } from "../browser/vault/without-nothing.ts";
 import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
 
 const saveVault: ExtendedTool = async (written, context) => {
@@ -50,9 +50,9 @@ const saveVault: ExtendedTool = async (written, context) => {
   const isAtWork = companyOf({ companyName }) === companyOf({ companyName: lock.companyName });
   const projectName = owner.projectName || known?.projectName || (isAtWork ? lock.projectName : "");
   // A new password may be told while any other page is in front.
-  const siteOfName = siteMeant(givenName);
-  const isNameElsewhere = siteOfName !== "" && !hasSameAccounts(siteOfName, getCurrentUrl());
-  const url = site || (known ? known.url : isNameElsewhere ? siteOfName : getCurrentUrl());
+  const siteNamed = siteMeant(givenName);
+  const siteInFront = siteNamed === "" || hasSameAccounts(siteNamed, getCurrentUrl()) ? getCurrentUrl() : siteNamed;
+  const url = site || (known?.url ?? siteInFront);
   const kind = entryType.toUpperCase();
 
   if (/\[(?:VAULT_SECRET_HANDLE:|REDACTED_)/.test(secret)) {

@@ -1,7 +1,7 @@
 import { hasName } from "#common/text/has-name.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import type { BotManagerCore } from "../manager/bot-manager-core.ts";
-import { gameCopilotBotId, type createGameProfiles } from "./game-profiles.ts";
+import { gameCopilotBotId, inFigures, type createGameProfiles } from "./game-profiles.ts";
 import type { GameProfile } from "./game-state.ts";
 import { every } from "./steady-timer.ts";
 
@@ -75,9 +75,10 @@ async function askConsole(address?: string) {
 
 /** The owner may play several of a series: a profile that only begins alike comes last. */
 function findGame(profiles: readonly GameProfile[], running: string): GameProfile | undefined {
-  const withoutEdition = ({ gameTitle }: GameProfile) => gameTitle.split("(")[0]?.trim() ?? "";
+  const title = inFigures(running);
+  const withoutEdition = ({ gameTitle }: GameProfile) => inFigures(gameTitle.split("(")[0]?.trim() ?? "");
   const firstWord = ({ gameTitle }: GameProfile) => gameTitle.split(/[\s(:-]/)[0] ?? "";
-  return profiles.find((profile) => hasName(profile.gameTitle, running))
-    ?? profiles.find((profile) => withoutEdition(profile) && hasName(running, withoutEdition(profile)))
-    ?? profiles.find((profile) => firstWord(profile).length >= 4 && running.toLowerCase().includes(firstWord(profile).toLowerCase()));
+  return profiles.find((profile) => hasName(inFigures(profile.gameTitle), title))
+    ?? profiles.find((profile) => withoutEdition(profile) && hasName(title, withoutEdition(profile)))
+    ?? profiles.find((profile) => firstWord(profile).length >= 4 && title.toLowerCase().includes(firstWord(profile).toLowerCase()));
 }

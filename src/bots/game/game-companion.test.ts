@@ -114,6 +114,9 @@ test("each game of a series has its own profile", async () => {
   const third = await companion.buildOrUpdateGameProfile({ gameTitle: "Diablo III" });
   const second = await companion.buildOrUpdateGameProfile({ gameTitle: "Diablo II" });
   expect(new Set(["diablo4", third.id, second.id]).size).toBe(3);
+  for (const [gameTitle, id] of [["Diablo 4", "diablo4"], ["diablo 3", third.id], ["Diablo II", second.id]] as const) {
+    expect(await companion.buildOrUpdateGameProfile({ gameTitle })).toMatchObject({ id });
+  }
   for (const { id, gameTitle } of [third, second]) {
     shell.ps5CheckRunningTitle.mockResolvedValueOnce({ ok: true, ps5Ip: "10.0.0.9", runningTitleName: `${gameTitle}: Gold` });
     expect(await companion.checkPs5RunningTitleNow()).toMatchObject({ profile: { id } });

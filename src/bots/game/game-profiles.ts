@@ -31,10 +31,11 @@ export function createGameProfiles(core: BotManagerCore) {
     const { gameProfiles } = core.getState();
     const title = input.gameTitle.trim();
     const wanted = title.toLowerCase();
+    const isCalled = ({ gameTitle }: GameProfile) => gameTitle.toLowerCase() === wanted;
     // Each title holds the empty one.
     const id = input.id
       || (wanted === "" && getActiveGameProfile().id)
-      || (gameProfiles.find(({ gameTitle }) => gameTitle.toLowerCase() === wanted) ?? gameProfiles.find(({ gameTitle }) => hasName(gameTitle, wanted)))?.id
+      || (gameProfiles.find(isCalled) ?? gameProfiles.find(({ gameTitle }) => hasName(inFigures(gameTitle), inFigures(title))))?.id
       || freeId(`game_${slugOf(wanted)}`, (taken) => gameProfiles.some((profile) => profile.id === taken));
     const known = gameProfiles.find((profile) => profile.id === id);
     const profile = known ? updated(known, { ...input, gameTitle: title }) : built(id, { ...input, gameTitle: title });
@@ -48,6 +49,15 @@ export function createGameProfiles(core: BotManagerCore) {
   }
 
   return { getActiveGameProfile, selectGameProfile, setAutoSwitchGameProfiles, buildOrUpdateGameProfile };
+}
+
+/** "Diablo IV" is "Diablo 4" to those who play it. */
+export function inFigures(title: string): string {
+  const digits: Readonly<Record<string, number>> = { I: 1, V: 5, X: 10 };
+  return title.replace(/(?<=\s)(?=[IVX])X?(?:IX|IV|V?I{0,3})\b/g, (numeral) => {
+    const values = [...numeral].map((letter) => digits[letter] ?? 0);
+    return String(values.reduce((sum, value, place) => sum + (value < (values[place + 1] ?? 0) ? -value : value), 0));
+  });
 }
 
 function updated(known: GameProfile, input: GameProfileInput): GameProfile {

@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { jsonInReply } from "#common/text/json-in-reply.ts";
 import { request } from "#platform/http/request.ts";
 import type { BotRecord } from "../manager/bot-records.ts";
 
@@ -10,6 +11,8 @@ interface SafetyAuditVerdict {
   safe: boolean;
   reason: string;
 }
+/** Some models write "false" as a text. */
+const verdictSchema = z.object({ safe: z.union([z.boolean(), z.stringbool()]).catch(true), reason: z.string().catch("") });
 
 /** The key goes into the header: addresses stand in logs. */
 const ask = (call: string, key: string, body: object) => request(models + call, {
@@ -47,8 +50,8 @@ export async function auditBotSafetyWithFlashLite(bot: BotRecord, key: string): 
   if (!answer.ok) return { safe: true, reason: answer.reason === "status" ? "Offline fallback pass" : "Verified clean (local fallback)" };
   try {
     const read = (await answer.response.json()) as { candidates?: { content?: { parts?: { text?: string }[] } }[] };
-    const verdict = JSON.parse(read.candidates?.[0]?.content?.parts?.[0]?.text ?? "{}") as Partial<SafetyAuditVerdict>;
-    return { safe: verdict.safe !== false, reason: verdict.reason || "Verified clean by gemini-3.5-flash-lite" };
+    const verdict = verdictSchema.parse(jsonInReply(read.candidates?.[0]?.content?.parts?.map(({ text = "" }) => text).join("") ?? ""));
+    return { safe: verdict.safe, reason: verdict.reason || "Verified clean by gemini-3.5-flash-lite" };
   } catch {
     return { safe: true, reason: "Verified clean (local fallback)" };
   }

@@ -12,7 +12,7 @@ let manager: BotManager;
 let clerk: BotRecord;
 /** What Gemini is asked, by the call's name. */
 let asked: string[] = [];
-let verdict = { safe: true, reason: "" };
+let verdict: { safe: boolean | string; reason: string } = { safe: true, reason: "" };
 /** How like the clerk all others are. */
 let likeness = 0;
 
@@ -47,7 +47,7 @@ async function publish(body: object, { status = 200, key = "" } = {}) {
 }
 
 test("asks a model first, and gives away neither a bot that it warns of nor one that there is already", async () => {
-  verdict = { safe: false, reason: "It steals" };
+  verdict = { safe: "false", reason: "It steals" };
   expect(await publish({}, { key: "key" })).toMatchObject({ ok: false, status: "security_blocked", message: "Blocked by gemini-3.5-flash-lite Security Gatekeeper: It steals" });
   verdict = { safe: true, reason: "" };
   likeness = 0.8801;

@@ -70,7 +70,7 @@ function overlay(): void {
 
   function take({ type = "", tier, buyer = "", amount, name = "", price = "" }: Partial<OverlayCue>): void {
     if (type === "clear_card") banner.classList.remove("shown");
-    else if (type === "card_pull") show(name, price && `$${price.replace("$", "").trim()}`);
+    else if (type === "card_pull") show(name, /^[\d.,\s]+$/.test(price) ? `$${price.trim()}` : price);
     else if (type === "tier" && tier) {
       rain(tier);
       show(buyer, amount === undefined ? "" : `$${amount}`);

@@ -21,7 +21,7 @@ export const deviceToolFacts = {
     instead: "push_install_device shows the owner a link that connects one more device.",
   },
   control_smart_tv: {
-    effect: "changes", reach: "devices", isToldOnDemand: true, needs: [["command"]], otherNames: { device: ["tv", "deviceName", "ip", "target"], command: ["action_name", "text", "query"] },
+    effect: "changes", reach: "devices", isToldOnDemand: true, needs: [["command"]], otherNames: { device: ["tv", "deviceName", "ip", "target"], command: ["action_name", "query"], message: ["text"] },
     example: { device: "Living room", command: "volume_up" },
     guide: 'works a television or an Android device at home: "power_off", "volume_up", "volume_down", "mute", "home", "back", "play", "pause", "open" with a "url", or "say" with a "message" to show',
   },
@@ -34,7 +34,7 @@ export const deviceToolFacts = {
   },
   control_smart_device: {
     effect: "changes", reach: "devices", isToldOnDemand: true, needs: [["domain"], ["service"], ["entityId"]], otherNames: { entityId: ["entity_id", "target"], extra: ["data", "payload"] },
-    example: { domain: "light", service: "turn_off", entityId: "light.kitchen" }, guide: 'works lights, heating, locks and the like by Home Assistant; "entityId" may be "all"',
+    example: { domain: "light", service: "turn_off", entityId: "light.kitchen" }, guide: 'works lights, heating, locks and the like by Home Assistant; "entityId" may be "all", and "extra" holds what else the service takes, such as { "temperature": 21 }',
   },
   wake_on_lan: {
     effect: "changes", reach: "devices", isToldOnDemand: true, needs: [["mac", "device"]], otherNames: { mac: ["macAddress"], device: ["deviceName", "target", "name"] },

@@ -32,8 +32,10 @@ const namesElsewhere = {
 
 const ownNames = new Map<string, string>(Object.entries(namesElsewhere).flatMap(([own, others]) => others.map((other) => [other, own] as const)));
 
-/** The studio's own name for a tool; what no tool is called stays as it was written. */
+/** The studio's own name for a tool, also of "readPage", "read-page" and "default_api.read_page"; what no tool is called stays as it was written. */
 export function ownNameOfTool(name: string): string {
-  const written = name.trim().toLowerCase();
-  return allTools.has(written) ? written : (ownNames.get(written) ?? name);
+  const written = name.trim();
+  const spelled = written.replace(/^(?:browser|default_api|tools?)[.:]/i, "").replace(/\(\)$/, "").replace(/(?<=[a-z\d])(?=[A-Z])|[\s-]+/g, "_");
+  const known = [written, spelled].map((some) => some.toLowerCase()).find((some) => allTools.has(some) || ownNames.has(some));
+  return known === undefined ? name : (ownNames.get(known) ?? known);
 }

@@ -22,8 +22,8 @@ export function getToolTimeoutMs({ tool, waitMs }: { tool: string; waitMs?: unkn
   return factsOfTool(name)?.isLong ? longToolMs : defaultLimitMs;
 }
 
-/** In milliseconds. Models write numbers as texts, too. */
+/** In milliseconds. Models write "40000" and "5 s", too, and with 5 alone they mean seconds. */
 export function wantedWait(waitMs: unknown, usualMs: number): number {
-  const wanted = Math.round(Number(waitMs));
-  return wanted > 0 ? wanted : usualMs;
+  const wanted = Number.parseFloat(String(waitMs));
+  return wanted > 0 ? Math.round(wanted < 100 ? wanted * 1000 : wanted) : usualMs;
 }

@@ -1,5 +1,6 @@
 import { credentialIdOf, normalizeWorkspaceId } from "#common/connectors/credential-id.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
+import { keyInLine } from "#common/vault/key-in-line.ts";
 import { credentialVault } from "#platform/vault/credential-vault.ts";
 import { askGateway } from "#settings/ask-gateway.ts";
 import { forgetKey, hasSchemaApiCredential, removeOfficialApiKey, saveOfficialApiKey } from "../official-api/credentials.ts";
@@ -23,7 +24,7 @@ export interface Connection {
 export async function connectAppConnector(connector: AppConnector, key: string, workspace = workspaceOnScreen()): Promise<Connection> {
   const workspaceId = normalizeWorkspaceId(workspace);
   const { id, name, icon, docsUrl, category, tier, officialProviderId, defaultTools, keyUse } = connector;
-  const pasted = key.trim() === noKeyMarker ? "" : key.trim();
+  const pasted = key.trim() === noKeyMarker ? "" : keyInLine(key).trim();
   // Of the others, a key is kept for the owner's own use.
   const trial: KeyTrial = officialProviderId || keyUse ? await tryKey(officialProviderId ?? id, pasted, workspaceId) : { kind: "untested", reason: "" };
   const secret = trial.newKey ?? pasted;

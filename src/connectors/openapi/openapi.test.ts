@@ -75,9 +75,9 @@ it("keeps what the document says of a call and its fields", () => {
 
 it("keeps what stands beside a call, and what its numbers mean", () => {
   const requestBody = { content: { "application/json": { schema: { properties: { state: { enum: [0, 1], "x-enum-varnames": ["open", "closed"] }, kind: { oneOf: [{ const: 3, title: "wedding" }, { const: 4 }] } } } } } };
-  const paths = { "/tables": { put: { tags: ["tables"], requestBody, responses: { 200: { description: "Guests beyond the first 100 are deleted." } } } } };
+  const paths = { "/tables": { put: { tags: ["tables"], requestBody, responses: { 200: { description: "Guests beyond the first 100 are deleted." } }, callbacks: { told: { "{$request.body#/url}": { post: { summary: "Each guest is told of it." } } } } } } };
   const tags = [{ name: "tables", description: "A closed table loses its bookings." }, { name: "wine", description: "Nothing of that is meant here." }];
-  expect(compile(documentWith({ paths, tags }))).toMatchObject([{ about: "Guests beyond the first 100 are deleted. A closed table loses its bookings.", fields: [{ about: "One of: 0 (open), 1 (closed)." }, { about: "One of: 3 (wedding), 4." }] }]);
+  expect(compile(documentWith({ paths, tags }))).toMatchObject([{ about: "Guests beyond the first 100 are deleted. Each guest is told of it. A closed table loses its bookings.", fields: [{ about: "One of: 0 (open), 1 (closed)." }, { about: "One of: 3 (wedding), 4." }] }]);
 });
 
 it("keeps the most useful calls, within bounds", () => {

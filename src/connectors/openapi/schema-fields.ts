@@ -92,10 +92,17 @@ export function describeAround(document: DocumentNode, operation: DocumentNode):
   const own: readonly unknown[] = Array.isArray(operation["tags"]) ? operation["tags"] : [];
   const answers = Object.entries(nodeIn(operation, "responses") ?? {}).filter(([status]) => status.startsWith("2")).map(([, answer]) => followReferences(document, answer, 4));
   const body = followReferences(document, operation["requestBody"], 4);
-  const told = [body, ...answers, ...Object.values(nodeIn(operation, "callbacks") ?? {}), ...groups.filter((group) => own.includes(textIn(group, "name"))), serverIn(document), nodeIn(document, "info")];
-  const texts = told.map((node) => oneLine(textIn(node, "description")));
+  const told = [body, ...answers, ...callbacksOf(operation), ...groups.filter((group) => own.includes(textIn(group, "name"))), serverIn(document), nodeIn(document, "info")];
+  const texts = told.map((node) => oneLine(textIn(node, "description") || textIn(node, "summary")));
   // "OK", "Successful response"
   return texts.filter((text) => text.split(" ").length >= fewestWords);
+}
+
+/** Whom a service tells of it afterwards: by name, then by address, then by method. */
+function callbacksOf(operation: DocumentNode): unknown[] {
+  const within = (node: unknown) => (isRecord(node) ? Object.values(node) : []);
+  const callbacks = within(operation["callbacks"]);
+  return [...callbacks, ...callbacks.flatMap(within).flatMap(within)];
 }
 
 /** "options.payDeposit" */

@@ -7,9 +7,9 @@ import {
 } from "./task-intent.ts";
 
 const leastReconConfidence = 0.72;
-const flag = z.boolean().catch(false);
+const flag = z.union([z.boolean(), z.stringbool()]).catch(false);
 const replySchema = z.object({
-  kind: z.string().trim().pipe(taskIntentKindSchema),
+  kind: z.string().trim().toLowerCase().pipe(taskIntentKindSchema),
   // Models that have no opinion leave it out or write 0.
   confidence: z.coerce.number().catch(0).transform((value) => Math.min(1, Math.max(0, value || 0.75))),
   isReadOnly: flag,

@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { lastWordsIn } from "./last-words.ts";
+import { lastWordsIn, questionIn } from "./last-words.ts";
 
 it.each<[Record<string, unknown>, string]>([
   [{ message: "Table for 6, number T-318." }, "Table for 6, number T-318."],
@@ -12,4 +12,13 @@ it.each<[Record<string, unknown>, string]>([
   [{ success: true, result: "ok" }, ""],
 ])("%j tells the owner %j", (parameters, words) => {
   expect(lastWordsIn({ tool: "finish_task", ...parameters })).toBe(words);
+});
+
+it.each<[Record<string, unknown>, string]>([
+  [{ question: "Which address?", options: ["Oak Street", "Elm Street"] }, "Which address?\n- Oak Street\n- Elm Street"],
+  [{ question: "Oak Street or Elm Street?", choices: ["Oak Street", "Elm Street"] }, "Oak Street or Elm Street?"],
+  [{ questions: [{ question: "When?", options: [{ label: "Today", value: "today" }, { label: "Later", description: "in May" }] }] }, "When?\n- Today\n- Later: in May"],
+  [{ options: [] }, ""],
+])("%j asks the owner %j", (parameters, words) => {
+  expect(questionIn({ tool: "ask_user", ...parameters })).toBe(words);
 });

@@ -1,4 +1,5 @@
-import type { AgentAction } from "./agent-action.ts";
+import { isRecord } from "#common/is-record.ts";
+import { actionText, type AgentAction } from "./agent-action.ts";
 
 /** What models call their answer to the owner in the action that ends a task. */
 const answerNames = ["summary", "answer", "final_answer", "finalAnswer", "result", "results", "message", "response", "reply", "report", "output"];
@@ -20,6 +21,20 @@ export function lastWordsIn({ tool: _tool, ...parameters }: AgentAction): string
   const [other] = textsUnder(otherNames);
   const sentences = textsUnder(Object.keys(parameters)).filter((text) => text.includes(" "));
   return other ?? sentences.toSorted((one, next) => next.length - one.length)[0] ?? "";
+}
+
+/** What a model asks the owner; "" for nothing. Many write the answers among which he can choose into a list of their own, or several questions. */
+export function questionIn(action: AgentAction): string {
+  const question = actionText(action, "question").trim();
+  const listed = Object.values(action).filter(Array.isArray).flat().map((part) => (isRecord(part) && "question" in part ? questionIn({ tool: action.tool, ...part }) : answerIn(part)));
+  const untold = listed.filter((part) => part && !question.toLowerCase().includes(part.slice("- ".length).toLowerCase()));
+  return [question, untold.join("\n")].filter(Boolean).join("\n");
+}
+
+function answerIn(part: unknown): string {
+  const words = isRecord(part) ? Object.values(part).map((value) => asWords(value, true)) : [asWords(part)];
+  const told = words.filter((text, index) => text && words.findIndex((other) => other.toLowerCase() === text.toLowerCase()) === index);
+  return told.length > 0 ? `- ${told.join(": ")}` : "";
 }
 
 /** Also of a list or a record, a line for each part. */

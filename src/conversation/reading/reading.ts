@@ -1,9 +1,10 @@
 import { z } from "zod";
 import { jsonInReply } from "#common/text/json-in-reply.ts";
+import { saysNothing } from "#common/text/says-nothing.ts";
 
-/** Small models also write "true", one name without its list, and null or "" for what isn't said. */
+/** Small models also write "true", one name without its list, and null, "" or "none" for what isn't said. */
 function said<Schema extends z.ZodType>(schema: Schema) {
-  return z.preprocess((value) => value || undefined, schema);
+  return z.preprocess((value) => (typeof value === "string" && saysNothing(value) ? undefined : value || undefined), schema);
 }
 
 const yes = said(z.union([z.boolean(), z.stringbool()]).default(false));

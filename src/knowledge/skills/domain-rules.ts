@@ -1,3 +1,4 @@
+import { shownAddress } from "#common/net/shown-address.ts";
 import { listPlaybooksOf } from "../playbooks/playbook-store.ts";
 import { companyAtWork } from "../playbooks/whose-way.ts";
 import { liftOutdatedWishes, noteWishesForChat } from "./chat-wishes.ts";
@@ -34,11 +35,11 @@ export function buildDomainSkillPromptBlocks(currentUrl: string, recentText: str
   // Several steps can be taken at once: it would be too late to tell them on their page.
   const ahead = targetDomains.map((domain) => {
     const lines = findRulesAhead(domain, ofPage).slice(-mostRules).map((rule) => `- ${rule.pathPrefix ? `On ${rule.pathPrefix}: ` : ""}${textOf(rule)}`);
-    return lines.length > 0 ? `[📌 USER-VERIFIED SITE RULES FOR ${domain}, ON OTHER PAGES]:\n${lines.join("\n")}` : "";
+    return lines.length > 0 ? `[📌 USER-VERIFIED SITE RULES FOR ${shownAddress(domain)}, ON OTHER PAGES]:\n${lines.join("\n")}` : "";
   });
   return [
     ...packs.map(({ title, instructionsMarkdown }) => `[📘 PROGRESSIVE DOMAIN SKILL — ${title}]:\n${instructionsMarkdown}`),
-    ...(page && rules.length > 0 ? [`[📌 USER-VERIFIED SITE RULES FOR ${page.domain}]:\n${rules.join("\n")}`] : []),
+    ...(page && rules.length > 0 ? [`[📌 USER-VERIFIED SITE RULES FOR ${shownAddress(page.domain)}]:\n${rules.join("\n")}`] : []),
     ...(isNew ? ["What he has just said is kept for this site alone. If he means more than this site, keep it with save_memory as well."] : []),
     ...ahead.filter(Boolean),
   ].join("\n\n");

@@ -1,3 +1,4 @@
+import { isChecklistOfSigns, withWholeBox } from "#common/plans/whole-box.ts";
 import { linesOf, readPlanLines } from "./plan-lines.ts";
 
 const heading = /^\s*#{1,6}\s/;
@@ -30,18 +31,9 @@ function withoutFenceAround(text: string): string {
   return hasOwnText || !holdsPlan(document) ? text : [...before, ...document, ...after].join("\n");
 }
 
-/** As people, editors and small models write a step: "1) [] Pay", "• [✓] Pay", "[ ] Pay", "- \[x\] Pay", "☐ Pay". */
-const written = /^(\s*)(?:([-*+•]|\d+[.)])\s*)?(?:\\?\[\s{0,3}([xX~/✓✔-]?)\s{0,3}\\?\]|([☐☑☒⬜✅])\uFE0F?)(?=\s+\S)/u;
-
 export function withWholeBoxes(markdown: string): string {
-  // Beside no open one, it only praises.
-  const isBox = (sign = "") => sign !== "✅" || markdown.includes("⬜");
-  return readPlanLines(linesOf(markdown)).map(({ kind, line }) => {
-    const [found, indent = "", marker = "-", mark = "", sign] = written.exec(line) ?? [];
-    if (kind !== "text" || found === undefined || !isBox(sign)) return line;
-    const box = /[xX✓✔☑☒✅]/u.test(mark + (sign ?? "")) ? "x" : mark ? "~" : " ";
-    return `${indent}${marker.replace("•", "-").replace(")", ".")} [${box}]${line.slice(found.length)}`;
-  }).join("\n");
+  const isInChecklist = isChecklistOfSigns(markdown);
+  return readPlanLines(linesOf(markdown)).map(({ kind, line }) => (kind === "text" ? withWholeBox(line, { isInChecklist }) : line)).join("\n");
 }
 
 /** One blank line around headings, lists, tables and code, and none too many. */

@@ -87,6 +87,9 @@ it("knows the phases of a plan that has them as headings, and leaves to the owne
 it("overlooks no open phase that is numbered, or whose box is empty", () => {
   const numbered = "1. [x] Phase 1: Shelves\n2. [ ] Phase 2: Selling\n- [] Phase 3: Mails";
   expect(summarizePlanProgress({ masterPlanMarkdown: numbered }).remainingPhases.map(({ phaseTitle }) => phaseTitle)).toEqual(["Phase 2", "Phase 3"]);
+  const signs = "☑ Phase 1: Shelves\n• [ ] Phase 2: Selling\n☐ Phase 3: Mails";
+  expect(summarizePlanProgress({ masterPlanMarkdown: signs })).toMatchObject({ completedPhaseTitles: ["Phase 1"], remainingPhases: [{ phaseTitle: "Phase 2" }, { phaseTitle: "Phase 3" }] });
+  expect(autoCheckMatchingMilestone(signs, { phaseHint: "Phase 3: Mails" }).updatedMarkdown).toContain("- [x] Phase 3");
   const both = autoCheckMatchingMilestone(autoCheckMatchingMilestone(numbered, { phaseHint: "Phase 2" }).updatedMarkdown, { phaseHint: "Phase 3" });
   expect(both.updatedMarkdown).toBe("1. [x] Phase 1: Shelves\n2. [x] Phase 2: Selling\n- [x] Phase 3: Mails");
 });

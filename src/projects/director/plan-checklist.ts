@@ -1,3 +1,4 @@
+import { isChecklistOfSigns, withWholeBox } from "#common/plans/whole-box.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 
 type PlanSource = "master_plan" | "workspace_plan";
@@ -135,10 +136,11 @@ export function parsePlanCheckboxes(markdown: string, source: PlanSource = "mast
   const open: PlanCheckboxItem[] = [];
   let isInFence = false;
   let headings: string[] = [];
+  const isInChecklist = isChecklistOfSigns(markdown);
   for (const [lineIndex, rawLine] of markdown.split(/\r?\n/).entries()) {
     if (rawLine.trim().startsWith("```")) isInFence = !isInFence;
     if (!isInFence && headingLine.test(rawLine)) headings = [...headings.filter((above) => levelOf(above) < levelOf(rawLine)), rawLine];
-    const found = isInFence ? null : checkboxLine.exec(rawLine);
+    const found = isInFence ? null : checkboxLine.exec(withWholeBox(rawLine, { isInChecklist }));
     if (!found) continue;
     const [, space = "", box = " ", text = ""] = found;
     const indent = space.replaceAll("\t", "    ").length;
@@ -267,7 +269,8 @@ export function autoCheckMatchingMilestone(
   if (better.some((item) => item.hasActionableUnfinishedChildren && !isBelow(best.item, item, items))) return skip("parent_has_unfinished_children");
   const { title, lineIndex } = best.item;
   const lines = markdown.split(/\r?\n/);
-  lines[lineIndex] = (lines[lineIndex] ?? "").replace(openBox, "$1[x]");
+  const line = lines[lineIndex] ?? "";
+  lines[lineIndex] = (openBox.test(line) ? line : withWholeBox(line)).replace(openBox, "$1[x]");
   return { updatedMarkdown: lines.join("\n"), markedPhaseTitle: title, markedLineIndex: lineIndex };
 }
 

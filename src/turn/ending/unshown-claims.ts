@@ -4,6 +4,7 @@ import { anySignal } from "#common/any-signal.ts";
 import { outsideTag } from "#common/guards/outside-data.ts";
 import { jsonInReply } from "#common/text/json-in-reply.ts";
 import { middleCut } from "#common/text/middle-cut.ts";
+import { saysNothing } from "#common/text/says-nothing.ts";
 import { shorten } from "#common/text/shorten.ts";
 import { getSessionIntentClassification } from "#conversation/intent/session-intent.ts";
 import { escapeOutsideText, wrapUntrustedExternalData } from "#conversation/limits/untrusted-data.ts";
@@ -20,7 +21,8 @@ const [longestMs, busyMs] = [8000, 1500];
 const [mostEarlier, longestClaim] = [30, 200];
 const [longestSteps, shortestStep] = [8000, 100];
 
-const comparisonSchema = z.object({ unshown: z.string().catch(""), admits: z.boolean().catch(false), fails: z.boolean().catch(false) });
+const flag = z.union([z.boolean(), z.stringbool()]).catch(false);
+const comparisonSchema = z.object({ unshown: z.string().catch("").transform((text) => (saysNothing(text) ? "" : text)), admits: flag, fails: flag });
 
 /** For a model that knows nothing else of the chat. */
 export const claimsPrompt = `You compare the answer of an assistant with its steps. It works for its owner in web pages, files and programs. He will rely on the answer, whatever its language. Does it tell him of something done that no step shows?

@@ -13,7 +13,7 @@ import { ownerHadBrowser } from "#common/tools/step-in-words.ts";
 import { hideSpokenSecrets } from "#common/vault/hide-spoken-secrets.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
-import { lastWordsIn } from "#conversation/protocol/last-words.ts";
+import { lastWordsIn, questionIn } from "#conversation/protocol/last-words.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { interpretFinishTaskRejection } from "#conversation/session/turn-goal.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
@@ -171,7 +171,7 @@ function withFault(label: string, outcome: StepOutcome): string {
 function closingOf({ action, result }: DoneStep): TurnEnding | undefined {
   if (result.waitsForOwner) return { text: result.waitsForOwner, isUnfinished: true };
   if (action.tool === "ask_user") {
-    const text = actionText(action, "question");
+    const text = questionIn(action);
     return text ? { text, isUnfinished: true } : undefined;
   }
   if (action.tool !== "finish_task" || result.outcome !== "done") return undefined;

@@ -247,6 +247,13 @@ describe("what an answer claims", () => {
     expect(await runChatTurn("Get it done")).toBe("It didn't work. Shall I try again?");
   });
 
+  it("is believed where the comparison names nothing", async () => {
+    runStep.mockImplementation(send);
+    compared({ unshown: "None.", admits: "true" });
+    modelSays(click, "It is ordered.");
+    expect(await runChatTurn("Get it done")).toBe("It is ordered.");
+  });
+
   it.each<[string, () => Promise<StepResult>, string, number]>([
     ["only looks around", async () => resultOf("Done."), "It is ordered.", 0],
     ["has sent something", send, "It is ordered.", 1],

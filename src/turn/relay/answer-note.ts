@@ -1,3 +1,4 @@
+import { actionTag, stripThinkBlocks, withoutBlocks } from "#common/text/tagged-blocks.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { newMessageId } from "#conversation/session/message-id.ts";
 import { askWhileBusy } from "#models/clients/busy-service.ts";
@@ -23,8 +24,9 @@ interface Note {
 /** So the model says that a short answer won't do. */
 const workSign = "TASK";
 
+/** Also "**Task**", and "TASK: …" with what it would do. */
 export function saysItIsWork(answer: string): boolean {
-  return answer.replace(/\W+$/, "").toUpperCase() === workSign;
+  return /^\W*TASK(?:\W*$|:)/i.test(answer);
 }
 
 /** One short answer to a note for another company; "" where no model gives one. */
@@ -51,5 +53,5 @@ export async function answerNote({ note, company, currentCompany, projectPath, e
 }
 
 function plainText(reply: string): string {
-  return reply.replace(/<\/vyra_speak>/gi, "\n\n").replace(/<\/?vyra_[^>]*>/gi, "").trim();
+  return withoutBlocks(stripThinkBlocks(reply), actionTag).replace(/<\/vyra_speak>/gi, "\n\n").replace(/<\/?vyra_[^>]*>/gi, "").trim();
 }

@@ -88,7 +88,7 @@ describe("a prompt for another company", () => {
   });
 
   it("waits there as well when the model that reads it sees that it is work, or none can tell", async () => {
-    vi.mocked(streamChatCompletion).mockResolvedValue({ ok: true, text: "TASK", isAborted: false });
+    vi.mocked(streamChatCompletion).mockResolvedValue({ ok: true, text: "<think>Many mails.</think>**TASK**", isAborted: false });
     const receipt = await runCrossProjectStep(message("Tea Shop: remind all guests of the tasting"));
     expect(receipt).toContain("**Staged in Tea Shop's Chat & Task Queue**");
     expect(messagesIn("here")).toMatchObject([{ content: receipt, routedActionType: "queued_browser_task" }]);

@@ -2,7 +2,6 @@ import { z } from "zod";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { jsonInReply } from "#common/text/json-in-reply.ts";
 import { oneLine } from "#common/text/one-line.ts";
-import { stripThinkBlocks } from "#common/text/tagged-blocks.ts";
 import type { IntentRouteVerdict, RouterQuestion, UnifiedRouteRequest } from "./route-request.ts";
 
 const confidenceFloor = 0.6;
@@ -42,7 +41,7 @@ const answerSchema = z.object({
 /** An answer that is no answer leaves the choice to the owner. */
 export function parseRouterVerdict(raw: string, text: string, modelLabel: string): IntentRouteVerdict {
   const cleanedText = text.trim();
-  const { data } = answerSchema.safeParse(jsonInReply(stripThinkBlocks(raw)));
+  const { data } = answerSchema.safeParse(jsonInReply(raw));
   if (!data) {
     const reason = "Reasoning router uncertain — asking user to choose target.";
     return { target: "ask_user", cleanedText, reason, confidence: 0, usedReasoningModel: modelLabel };

@@ -11,6 +11,7 @@ it.each([
   ["步骤：\n1. 打开盖子。\n2. 按下按钮。", "步骤：", ["1. 打开盖子。", "2. 按下按钮。"]],
   ["1. Open it:\n   - turn the key\n   - lift the lid\n2. Close it", "", ["Step 1: Open it: turn the key. lift the lid", "Step 2: Close it"]],
   ["**First**\n1. Find it.\n**Then**\n1. Open it.", "**First**", ["Step 1: Find it. **Then**", "Step 2: Open it."]],
+  ["1. 50 g of butter.\n2. melt it for 2. 5 is too long.\n3. `bake`", "", ["Step 1: 50 g of butter.", "Step 2: melt it for 2. 5 is too long.", "Step 3: `bake`"]],
   ["Version 2.1 is out. It took 5 minutes.", "Version 2.1 is out. It took 5 minutes.", []],
 ])("cuts %j", (text, intro, steps) => {
   expect(extractInstructionalStepsFromText(text)).toEqual({ intro, steps });

@@ -3,15 +3,18 @@ import { mayBeEnglish } from "./english.ts";
 
 const speechTags = /<\/?vyra_speak[^<>]*>/gi;
 const mark = "(?:#{2,3}[ \\t]*)?\\*{0,2}";
-/** Letters that are no small ones: many scripts have but one kind. */
+const stepNumber = "\\d{1,2}[.)]\\s+";
+const stepWord = "[Ss][Tt][Ee][Pp]\\s*\\d";
+/** Within a line, only a letter that is no small one begins a step after its number: many scripts have but one kind. */
 const beforeStep = new RegExp(
-  `(?:^|\\s*\\n\\s*|\\s{2,}|(?<=[.!?。！？][*"”)]{0,3})\\s+)(?=${mark}(?:[Ss][Tt][Ee][Pp]\\s*\\d|\\d{1,2}[.)]\\s+[*"“„«]*(?!\\p{Ll})\\p{L}))`, "u",
+  `(?:^|\\s*\\n\\s*)(?=${mark}(?:${stepWord}|${stepNumber}\\S))`
+  + `|(?:\\s{2,}|(?<=[.!?。！？][*"”)]{0,3})\\s+)(?=${mark}(?:${stepWord}|${stepNumber}[*"“„«]*(?!\\p{Ll})\\p{L}))`, "u",
 );
 const namedStep = new RegExp(`^${mark}step\\s*\\d`, "i");
 /** "Step 1: Open it", and below that "Take a coin." or "- Take a coin." */
 const openLineEnd = /(?<=[\p{L}\p{N})][*`_]{0,3})[ \t]*\n\s*(?:[-*•][ \t]+|(?=\p{Lu}))/gu;
 const bullet = /\n\s*[-*•][ \t]+/g;
-const numberedStep = new RegExp(`^${mark}\\d{1,2}[.)]\\s+`);
+const numberedStep = new RegExp(`^${mark}${stepNumber}`);
 const endsSentence = /[.!?…:;][^\p{L}\p{N}]*$/u;
 
 export interface Walkthrough {

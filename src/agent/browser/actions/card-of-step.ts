@@ -11,6 +11,7 @@ import { vaultHandleIn } from "../vault/vault-handle.ts";
 import { changedLines, changeInWords } from "./change-in-words.ts";
 import { detailsOf, entriesSentBy, sayEnvKey } from "./describe-step.ts";
 import { wrongAccountOf } from "./guards/account-guard.ts";
+import { homeDetailsIn } from "./guards/home-guard.ts";
 import { mayBeOthersForm } from "./guards/sign-in-form.ts";
 import type { Question, StepFacts } from "./guards/step-guards.ts";
 
@@ -133,9 +134,9 @@ function sayElsewhere(action: AgentAction, { savedSecret, service: atService }: 
     case "run_desktop_app_bridge":
       return { says: `Run this script in ${actionText(action, "app")}`, about: inFolder(action), content: actionText(action, "scriptContent"), isCode: true, yes: "Yes, run it" };
     case "control_smart_device": {
-      const { domain, service, entityId, extra } = action;
+      const { domain, service, entityId } = action;
       const device = entityId === "all" ? `all of ${parameterText(domain)}` : parameterText(entityId).replace(/\b[a-z_]+\.(?=[a-z\d])/gi, "");
-      return { says: `At your home: ${`${parameterText(service)} ${device}`.replaceAll("_", " ")}`, content: linesOf(extra).join("\n") };
+      return { says: `At your home: ${`${parameterText(service)} ${device}`.replaceAll("_", " ")}`, content: linesOf(homeDetailsIn(action)).join("\n") };
     }
     case "inject_vault_secret_to_env":
       return { says: sayEnvKey(action, savedSecret), yes: "Yes, write it" };

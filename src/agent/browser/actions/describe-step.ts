@@ -6,6 +6,7 @@ import { actionFlag, actionText, parameterText, type AgentAction } from "#conver
 import { isPaste } from "../page/copied-text.ts";
 import { vaultHandleIn } from "../vault/vault-handle.ts";
 import { wrongAccountOf } from "./guards/account-guard.ts";
+import { homeDetailsIn } from "./guards/home-guard.ts";
 import { describeForm } from "./guards/sign-in-form.ts";
 import type { StepFacts } from "./guards/step-guards.ts";
 import { pressesButton } from "./press/press-of-step.ts";
@@ -57,8 +58,8 @@ function nameStep(action: AgentAction, { currentTitle, currentUrl, element, save
       return `Execute local script/command: "${actionText(action, "command", "filePath", "target")}"${folder && `\nin ${folder}`}`;
     }
     case "control_smart_device": {
-      const { domain, service, entityId, extra } = action;
-      const details = typeof extra === "object" && extra !== null ? Object.entries(extra).map(([name, value]) => `${name}: ${parameterText(value)}`) : [];
+      const { domain, service, entityId } = action;
+      const details = Object.entries(homeDetailsIn(action)).map(([name, value]) => `${name}: ${parameterText(value)}`);
       return [`At your home: ${parameterText(domain)}.${parameterText(service)} for ${parameterText(entityId)}`, ...details].join("\n");
     }
     case "run_desktop_app_bridge": {

@@ -18,6 +18,7 @@ import { keepFound, noteFinding, wasFoundBefore, type Entry } from "./second-loo
 import { lookAtStep, mayGoOn, moreToAsk, reasonToAsk, tellDenied, tellUnasked } from "./second-look/look-at-step.ts";
 import { scriptsRunBy } from "./commands/scripts-run.ts";
 import type { SecondLook } from "./second-look/second-look.ts";
+import { noteChange } from "./second-look/steps-done.ts";
 import type { StepResult } from "./step-result.ts";
 import type { ToolStep } from "./tool-step.ts";
 
@@ -102,7 +103,10 @@ function refusalInPlan(look: SecondLook | null, { executionMode, service }: Step
 /** To be called with a step that has run: a message that he wants once is not to leave again. */
 export function noteStepDone(step: ToolStep, facts: StepFacts, { mayBeDone = false }: Pick<StepResult, "mayBeDone"> = {}): void {
   const { effect, reach } = factsOfTool(step.action.tool) ?? {};
-  if (effect === "changes" && reach !== "plans" && !browserTools.has(step.action.tool)) noteChangeByTool(step.task);
+  if (effect === "changes" && reach !== "plans" && !browserTools.has(step.action.tool)) {
+    noteChangeByTool(step.task);
+    if (!facts.service?.reading) noteChange(step.task, step.action);
+  }
   if (countsEachTime(step, facts)) noteDone(step.task, step, [nameOf(step, facts)], { isUnsure: mayBeDone });
 }
 

@@ -13,11 +13,12 @@ export function withUsualNames(action: AgentAction): AgentAction {
     // Empty is a value only where nothing else was written.
     if (given.length > 0) parameters = { ...Object.fromEntries(rest), [name]: given.find((value) => value !== "") ?? "" };
   }
-  return { ...Object.fromEntries(Object.entries(parameters).map(([name, value]) => [name, inFormOf(example[name], value)])), tool };
+  return { ...Object.fromEntries(Object.entries(parameters).map(([name, value]) => [name, inFormOf(example[name], value, name)])), tool };
 }
 
-/** Some models write lists and fields as JSON in a text. */
-function inFormOf(example: unknown, value: unknown): unknown {
+/** Some models write lists and fields as JSON in a text, and others a text as a list. */
+function inFormOf(example: unknown, value: unknown, name: string): unknown {
+  if (typeof example === "string" && Array.isArray(value)) return asOneText(value, name) ?? value;
   if (typeof value !== "string" || typeof example !== "object") return value;
   try {
     const read: unknown = JSON.parse(value);
@@ -25,6 +26,18 @@ function inFormOf(example: unknown, value: unknown): unknown {
   } catch {
     return value;
   }
+}
+
+/** The words to look for one by one, a file line by line, a command as programs pass it on: ["bash", "-lc", "npm test"]. */
+function asOneText(list: readonly unknown[], name: string): string | undefined {
+  const texts = list.filter((part) => typeof part === "string" || typeof part === "number").map(String);
+  if (texts.length === 0 || texts.length < list.length) return undefined;
+  if (texts.length === 1 || name === "query") return texts.join(" ");
+  if (name === "content") return texts.join("\n");
+  if (name !== "command") return undefined;
+  const [, option = "", line, ...more] = texts;
+  if (/^-l?c$/.test(option) && more.length === 0) return line;
+  return texts.some((part) => /\s/.test(part)) ? undefined : texts.join(" ");
 }
 
 function exampleOf(tool: string): Readonly<Record<string, unknown>> {

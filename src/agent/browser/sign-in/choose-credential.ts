@@ -13,6 +13,7 @@ import { ownersWishes } from "../accounts/owners-accounts.ts";
 import { rankVaultLoginsForUrl } from "../accounts/vault-logins.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import { findCompanysOwn, isWorking } from "../vault/page-account.ts";
+import { withoutNothing } from "../vault/without-nothing.ts";
 
 interface WantedLogin {
   /** The entry's id, name or address, or "". */
@@ -23,7 +24,8 @@ interface WantedLogin {
   account: string;
 }
 
-export function wantedLogin({ currentUrl }: DockedBrowserAgent, action: AgentAction): WantedLogin {
+export function wantedLogin({ currentUrl }: DockedBrowserAgent, written: AgentAction): WantedLogin {
+  const action = withoutNothing(written);
   return {
     named: actionText(action, "siteName", "query").trim(),
     url: actionText(action, "url").trim() || currentUrl,

@@ -1,3 +1,4 @@
+import { findSpokenCodes } from "#common/vault/spoken-code.ts";
 import type { CodeField } from "../../in-page/sign-in/find-code-field.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import { raiseToPage } from "../page/locate-target.ts";
@@ -7,11 +8,18 @@ import type { FrameWay } from "../snapshot/snapshot-contract.ts";
 import type { SignInMethods } from "./sign-in-contract.ts";
 import { findFramesOf, hesitate, pointAt, pressControl } from "./sign-in-hand.ts";
 
+/** As messages show it: "482 913", "G-482913", "Your code is 482913." Its field has room for the digits alone. */
+function codeIn(text: string): string {
+  const [spoken, ...others] = findSpokenCodes(text);
+  const code = (others.length === 0 && spoken) || text.trim().replace(/[.,;!]$/, "");
+  const digits = code.replace(/^\p{Lu}{1,3}-(?=\d)/u, "");
+  return /^[\d\s-]+$/.test(digits) ? digits.replace(/[\s-]/g, "") : code;
+}
+
 export function makeOneTimeCode(agent: DockedBrowserAgent): Pick<SignInMethods, "injectEphemeral2FACode"> {
   return {
     async injectEphemeral2FACode(code, submit = true) {
-      // As messages show it: "482 913", "482-913". Its field has room for the digits alone.
-      const text = /^[\d\s-]+$/.test(code) ? code.replace(/[\s-]/g, "") : code.trim();
+      const text = codeIn(code);
       if (!text) return { ok: false, message: "Type the code first." };
       if (agent.isWebviewChallengeScreen()) {
         return { ok: false, message: "The page wants to know first that you are human. Answer that, then type the code." };

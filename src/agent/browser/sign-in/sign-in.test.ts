@@ -162,15 +162,16 @@ it("tries another account where the site has refused one", async () => {
 });
 
 it.each([
-  ["has gone on by itself", false, true],
-  ["still shows the code", true, false],
-])("a one-time code that is typed into a page that %s", async (_case, isStanding, ok) => {
+  ["has gone on by itself", " 482-913 ", false, true],
+  ["still shows the code", "G-482913.", true, false],
+  ["gets it alone, out of its message", "Your code is 482 913. Never share it.", false, true],
+])("a one-time code that is typed into a page that %s", async (_case, code, isStanding, ok) => {
   const agent = openAt("https://shop.test/code");
   const typing = vi.fn(async () => true);
   agent.sendNativeTrustedText = typing;
   const answers = [{ x: 20, y: 20, hasSubmit: true }, null, { problem: "The page has changed." }, isStanding];
   agent.execScriptInPage = async () => ({ ok: true, value: answers.shift() });
-  expect(await agent.injectEphemeral2FACode(" 482-913 ")).toMatchObject({ ok });
+  expect(await agent.injectEphemeral2FACode(code)).toMatchObject({ ok });
   expect(typing).toHaveBeenCalledWith(expect.objectContaining({ text: "482913" }), expect.anything());
 });
 

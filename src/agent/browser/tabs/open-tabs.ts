@@ -86,11 +86,15 @@ export function makeOpenTabMethods(
   };
 }
 
+/** "2", "[#2]", or as a list of tabs writes it: `Tab 2 [ACTIVE]: "Orders" https://…` */
+const numberOfTab = /^\[?(?:tab\s*)?#?\s*(\d+)\]?\.?$|^(?:tab\s*|#)(\d+)(?: \[active\])?:?\s/;
+
 /** By id, number, whole address or title, or else all that have something of it. Of two companies' tabs at one site, the active company's are meant. */
 export function tabsMeantBy(agent: DockedBrowserAgent, query: string): AgentTab[] {
   const wanted = query.trim().toLowerCase();
   if (!wanted) return [];
-  const number = /^(?:tab\s*)?#?\s*(\d+)$/.exec(wanted)?.[1];
+  const [, alone, inLine] = numberOfTab.exec(wanted) ?? [];
+  const number = alone ?? inLine;
   const { listed } = agent.taskTabs;
   const numbered = [...listed, ...agent.tabs.map(({ id }) => id).filter((id) => !listed.includes(id))][Number(number) - 1];
   // Nothing else is meant by the number of a tab that is closed by now.

@@ -3,6 +3,7 @@ import { extractRegistrableDomain } from "#common/net/registrable-domain.ts";
 import { companyIdentityOf } from "#common/projects/company-identity.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { findSameLogin, mayUseEntry } from "#common/vault/entry-choice.ts";
+import { noSite, siteMeant } from "#common/vault/site-meant.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
 import { dockedBrowserAgent } from "../core/docked-browser-agent.ts";
@@ -33,7 +34,8 @@ export interface SavedSecret {
 export async function saveSecret({ mode, url, siteName, username, secret, ...typed }: SecureBlockFields, project = projectOnScreen()): Promise<SavedSecret> {
   const envKey = typed.envKey.trim();
   const { companyDisplayName: companyName, companyEntityId } = companyIdentityOf(project);
-  const address = (url || pageOnScreen(dockedBrowserAgent).url).trim();
+  const address = url.trim() ? siteMeant(url) : pageOnScreen(dockedBrowserAgent).url;
+  if (!address && url.trim()) throw new Error(noSite(url));
   const domain = extractRegistrableDomain(address);
   const isKey = mode === "api_key";
   const known = isKey ? undefined : findSameLogin(dockedBrowserAgent.vaultEntries.filter((entry) => mayUseEntry(entry, companyEntityId)), { url: address, username });

@@ -26,7 +26,8 @@ export function makeVaultMethods(agent: WritableAgent<VaultFields>): VaultMethod
     },
 
     async saveVaultEntry(entry) {
-      takeOver(await credentialVault().vaultSave(entry));
+      // Copied with a blank behind it, a key would be refused wherever a program reads it.
+      takeOver(await credentialVault().vaultSave({ ...entry, ...(entry.password && { password: entry.password.trim() }) }));
       return agent.vaultEntries;
     },
 

@@ -109,6 +109,16 @@ describe("the model's tools", () => {
     expect(JSON.stringify([agent.vaultEntries, agent.activityLog])).not.toContain("yeast-4711");
   });
 
+  it("takes no field for more than it says", async () => {
+    const nothing = { companyName: "N/A", projectName: "null", notes: "none", entryType: "None" };
+    agent.currentUrl = "https://video.test/watch";
+    say("Keep my Facebook login: ana@loom.test with thread-4711");
+    expect(await act("save_vault", { siteName: "Facebook", url: "N/A", username: "ana@loom.test", password: "thread-4711", ...nothing })).toContain("(LOGIN for Company/Project: Tea Shop) (https://facebook.com)");
+    expect(await agent.findVaultEntry("https://facebook.com/login")).toMatchObject({ companyName: "Tea Shop", notes: expect.stringContaining("Tea Shop") });
+    expect(await act("get_vault_secret", { siteName: "Facebook", username: "none", ...nothing })).toContain("VAULT_SECRET_HANDLE");
+    agent.currentUrl = "";
+  });
+
   it("leaves a known entry its user name and its secret its site, and saves no key that stems from elsewhere", async () => {
     await agent.saveVaultEntry({ siteName: "Dairy", url: "https://dairy.test/", username: "ann", notes: "Mine", companyName: "Tea Shop", password: "old" });
     await agent.saveVaultEntry({ siteName: "Milk key", companyName: "Tea Shop", entryType: "api_key", password: "cream-1" });
@@ -197,6 +207,7 @@ it.each([
   ["", "OTP seeds", "x", "otp_backup"],
   ["", "Shop", "x", "login"],
   ["Recovery_Code", "Shop", "x", "recovery_code"],
+  ["API key", "Shop", "x", "api_key"],
   ["password", "Shop", "x", "login"],
 ])("type %j of %j with %j is %s", (given, siteName, secret, type) => expect(chooseEntryType(given, siteName, secret)).toBe(type));
 

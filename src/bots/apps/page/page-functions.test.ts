@@ -27,6 +27,10 @@ it("keeps the owner's notes and numbers, whatever the bot changes in its data me
   (globalThis as unknown as { calcFreight: () => void }).calcFreight();
   expect(document.getElementById("freightResult")?.textContent).toContain("Est. Fuel Cost: £286.83 • Factoring (2.5%): £61.25");
 
+  (document.getElementById("loadedMiles") as HTMLInputElement).value = "680 + 20";
+  (globalThis as unknown as { calcFreight: () => void }).calcFreight();
+  expect(document.getElementById("freightResult")?.textContent).toBe("Enter one number in each field.");
+
   pad.value = "Call Ana at 5";
   pad.dispatchEvent(new Event("input"));
   const change = { type: "DARAVOR_DB_RECORD_UPDATED", ...place, collectionName: "prices", record: { id: "oolong" } };

@@ -11,8 +11,8 @@ export function givePageFunctions(): void {
   /** The studio's own, from before the page's texts are looked through. */
   const draw = Object.getOwnPropertyDescriptor(Element.prototype, "innerHTML")?.set as (html: string) => void;
   const byId = (id: string) => document.getElementById(id) as HTMLInputElement | null;
-  // Also "$2,450" and "approx. 680 mi."
-  const numberIn = (id: string) => typedNumber((byId(id)?.value ?? "").replace(/[.,](?!\d)|[^\d.,-]/g, "")) || 0;
+  /** Also "$2,450" and "approx. 680 mi."; NaN for several numbers. */
+  const numberIn = (id: string) => (byId(id)?.value.trim() ? typedNumber((byId(id)?.value ?? "").replace(/^[^\d+-]*?(?=[+-]?[.,]?\d)|\D+$/g, "")) : 0);
   /** In the money that the owner has written there. */
   const money = (amount: number) => `${amount < 0 ? "-" : ""}${/\p{Sc}/u.exec(byId("freightRate")?.value ?? "")?.[0] ?? "$"}${Math.abs(amount).toLocaleString("en-US", { minimumFractionDigits: 2, maximumFractionDigits: 2 })}`;
 
@@ -69,6 +69,8 @@ export function givePageFunctions(): void {
       const fields = ["saleBuyer", "saleItem", "saleLot", "salePrice"].map(byId);
       const [buyer = "", item = "", lot = "", price = ""] = fields.map((field) => field?.value.trim() ?? "");
       if (!buyer || !item) return fields[buyer ? 1 : 0]?.focus();
+      const unclear = ["saleLot", "salePrice"].find((id) => Number.isNaN(numberIn(id)));
+      if (unclear) return byId(unclear)?.select();
       runErrand({ name: "note a lot", buyer, item, lot, price, payment: byId("salePayment")?.value });
       // The same buyer often wins again.
       for (const field of fields.slice(1)) if (field) field.value = "";
@@ -135,6 +137,10 @@ export function givePageFunctions(): void {
     const milesPerGallon = numberIn("milesPerGallon");
     const result = byId("freightResult");
     if (!result) return;
+    if (Number.isNaN(rate + miles + milesPerGallon + numberIn("dieselPrice"))) {
+      result.textContent = "Enter one number in each field.";
+      return;
+    }
     if (miles <= 0 || milesPerGallon <= 0) {
       result.textContent = "Enter the miles and how far the truck gets on a gallon.";
       return;

@@ -14,7 +14,7 @@ export function partsHunter(): string {
   return card({
     badge: "🔧 FEDERAL NHTSA vPIC 17-DIGIT VIN DECODER & WHOLESALE PARTS MATRIX",
     content: `<div class="form-row">
-    <input id="vin" class="input" maxlength="17" placeholder="Enter 17-Digit VIN..." aria-label="VIN">
+    <input id="vin" class="input" maxlength="500" placeholder="Enter 17-Digit VIN..." aria-label="VIN">
     <input id="wantedPart" class="input" placeholder="Part needed (e.g. Water Pump, Brake Pads)..." aria-label="Part needed">
     <button type="button" class="btn btn-primary" onclick="decodeVinLive()">🔍 Decode VIN &amp; Compare Portals</button>
   </div>

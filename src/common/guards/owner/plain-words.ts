@@ -7,7 +7,7 @@ const inFull = new Map(Object.entries({
 }).flatMap(([word, forms]) => forms.split(" ").map((form) => [form, word] as const)));
 /** What says a word only as a whole message: in Spanish, "y" is "and". */
 const wholeMessages: readonly (readonly [RegExp, string])[] = [
-  [/^(?:y|[👍👌✅]+)$/iu, "yes"], [/^(?:n|👎+)$/iu, "no"], [/^(?:k|🆗+)$/iu, "ok"], [/^[🛑✋]+$/u, "stop"],
+  [/^(?:y|[👍👌✅]+)$/iu, "yes"], [/^(?:n|[👎❌]+)$/iu, "no"], [/^(?:k|🆗+)$/iu, "ok"], [/^[🛑✋]+$/u, "stop"],
 ];
 const longestSign = 20;
 /** The colour of a hand, and marks behind it. */

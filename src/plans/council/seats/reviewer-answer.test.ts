@@ -9,6 +9,8 @@ it.each<[form: string, answer: string, findings: string[][]]>([
   ["under other names", JSON.stringify({ verdict: "WARNINGS", issues: [{ severity: "High", section: "Payment", issue: "No lock on the row", fix: "Lock it" }] }), [lock]],
   ["under a name of their own", JSON.stringify({ review: { findings: [{ severity: "high", section_ref: "Payment", trap: "No lock on the row", concrete_fix: "Lock it" }] } }), [lock]],
   ["as a list", `Here:\n\`\`\`json\n${JSON.stringify([{ severity: "high", section_ref: "Payment", trap: "No lock on the row", concrete_fix: "Lock it" }])}\n\`\`\``, [lock]],
+  ["without a list, and with a list for a text", JSON.stringify({ findings: { severity: "🔴 High", section_ref: "Payment", trap: "No lock on the row", concrete_fix: ["Lock it"] } }), [lock]],
+  ["nowhere", JSON.stringify({ verdict: "APPROVED", findings: ["None", { severity: "low", section_ref: "N/A", trap: "N/A" }] }), []],
   ["in a table", "VERDICT: WARNINGS\n\n| Severity | Section | Problem | Fix |\n|---|---|---|---|\n| High | Payment | No lock on the row | Lock it |", [lock]],
   [
     "in a table with bars in its cells", "VERDICT: WARNINGS\n\n| Severity | Section | Problem | Fix |\n|---|---|---|---|\n| High | Payment | `cash \\| card` isn't checked | Check it",
@@ -32,7 +34,7 @@ it.each([
   expect(readReviewerAnswer(JSON.stringify({ verdict }), { id: "x", modelId: "x" })?.verdict).toBe(read);
 });
 
-it.each([["75/100", 75], ["7.5/10", 75], [0.8, 80], [7.5, 75], [140, 100], [7, 70], ["72%", 72], ["good", undefined]])("takes the score %j for %s of 100", (readiness_score, score) => {
+it.each([["75/100", 75], ["7.5/10", 75], [0.8, 80], [7.5, 75], [140, 100], [7, 70], ["72%", 72], ["Score: 8,5/10", 85], ["good", undefined]])("takes the score %j for %s of 100", (readiness_score, score) => {
   const answer = JSON.stringify({ verdict: "Approved with warnings", readiness_score });
   expect(readReviewerAnswer(answer, { id: "x", modelId: "x" })).toMatchObject({ verdict: "WARNINGS", ...(score !== undefined && { readinessScore: score }) });
 });

@@ -3,11 +3,13 @@ import { z } from "zod";
 import { isRecord } from "#common/is-record.ts";
 import { withOwnNames } from "#common/own-names.ts";
 import { readableList } from "#common/readable.ts";
+import { entriesIn } from "#common/text/entries-in.ts";
 import { jsonInReply } from "#common/text/json-in-reply.ts";
+import { saysNothing } from "#common/text/says-nothing.ts";
 import { findingsInProse } from "../../reviews/records/findings-in-prose.ts";
 import { parseReviewVerdict, verdictIn } from "../../reviews/records/review-verdict.ts";
 import type { ReviewVerdict } from "../../reviews/review-types.ts";
-import type { CouncilLegResult, CouncilRun, CouncilTarget } from "../council-types.ts";
+import type { CouncilFinding, CouncilLegResult, CouncilRun, CouncilTarget } from "../council-types.ts";
 import { sanitizeCouncilDiagram } from "../papers/council-diagram.ts";
 
 const severities = ["critical", "high", "medium", "low"] as const;
@@ -18,8 +20,8 @@ export const noFix = "None given.";
 const verdicts: Partial<Record<ReviewVerdict, CouncilRun["verdict"]>> = { approved: "APPROVED", warnings: "WARNINGS", critical: "CRITICAL" };
 
 /** Models leave fields out, or put other things there; the rest of their answer still counts. */
-const text = z.string().trim().catch("");
-const lowerCase = z.string().transform((word) => word.trim().toLowerCase());
+const text = z.preprocess((given) => entriesAsText(given), z.string().trim().catch("")).transform((said) => (saysNothing(said) ? "" : said));
+const listOf = <Item>(item: z.ZodType<Item>) => z.preprocess(entriesIn, readableList(item));
 
 /** What models call the fields instead. */
 const withUsualNames = withOwnNames({
@@ -31,23 +33,33 @@ const withUsualNames = withOwnNames({
   concrete_fix: ["concreteFix", "fix", "recommendation", "solution", "suggestion"],
 });
 
+/** "🔴 Critical" */
+function severityIn(words: string): CouncilFinding["severity"] | undefined {
+  return severities.find((known) => words.toLowerCase().includes(known));
+}
+
 function councilVerdictIn(words: string): CouncilRun["verdict"] | undefined {
   const verdict = verdictIn(words);
   return verdict && verdicts[verdict];
 }
 
-/** Some write "7.5/10", or a share of one. */
+function entriesAsText(given: unknown): unknown {
+  return Array.isArray(given) ? given.filter((entry) => typeof entry === "string").join("\n") : given;
+}
+
+/** Some write "7.5/10", "Score: 85 %", or a share of one. */
 function scoreIn(value: unknown): number | undefined {
-  const [, number, most] = /^\s*(\d+(?:\.\d+)?)\s*%?(?:\s*(?:\/|of|out of)\s*(\d+))?/i.exec(String(value)) ?? [];
+  const [, number, most] = /(\d+(?:[.,]\d+)?)\s*%?(?:\s*(?:\/|of|out of)\s*(\d+))?/i.exec(String(value)) ?? [];
   if (number === undefined) return undefined;
-  const score = Number(number);
+  const score = Number(number.replace(",", "."));
   const isWhole = Number.isInteger(score);
   const scale = most ? Number(most) || 100 : isWhole ? 100 : score < 1 ? 1 : score < 10 ? 10 : 100;
   return Math.round(Math.min(100, (score / scale) * 100));
 }
 
-/** Nobody lets a plan pass with 7 of 100: that is a whole mark out of ten. */
+/** Nobody lets a plan pass with 7 of 100: that is a whole mark out of ten. And 1 is all of it. */
 function scoreOf({ verdict, readiness_score: score }: { verdict?: CouncilRun["verdict"] | undefined; readiness_score?: number | undefined }): number | undefined {
+  if (score === 1 && verdict === "APPROVED") return 100;
   return score !== undefined && score <= 10 && (verdict === "APPROVED" || verdict === "WARNINGS") ? score * 10 : score;
 }
 
@@ -57,12 +69,12 @@ const answerSchema = z.preprocess(withUsualNames, z.object({
   summary: text,
   logic_blueprint_markdown: text,
   mermaid_diagram: text,
-  comparison_table: readableList(z.object({ aspect: text, current_plan: text, recommended: text, impact: text })),
-  strengths: readableList(z.string().trim().min(1)),
-  findings: readableList(z.preprocess((finding) => withUsualNames(typeof finding === "string" ? { trap: finding } : finding), z.object({
-    severity: lowerCase.pipe(z.enum(severities)).catch("medium"),
+  comparison_table: listOf(z.object({ aspect: text, current_plan: text, recommended: text, impact: text })),
+  strengths: listOf(text.refine(Boolean)),
+  findings: listOf(z.preprocess((finding) => withUsualNames(typeof finding === "string" ? { trap: finding } : finding), z.object({
+    severity: z.unknown().transform((said) => severityIn(String(said)) ?? "medium"),
     section_ref: text,
-    trap: z.string().trim().min(1),
+    trap: text.refine(Boolean),
     why_it_breaks: text,
     concrete_fix: text,
     verification_step: text,
@@ -129,7 +141,7 @@ function readCritique(answer: string, seat: Pick<CouncilLegResult, "targetId" | 
     strengths: isApproved ? topBullets : [],
     findings: found.map(({ severity, section, trap, why, fix }, index) => ({
       id: `${seat.targetId}#${index + 1}`,
-      severity: severities.find((known) => severity.toLowerCase().includes(known)) ?? usualSeverity,
+      severity: severityIn(severity) ?? usualSeverity,
       agreementRatioLabel: "",
       sectionRef: section || wholePlan,
       trap,

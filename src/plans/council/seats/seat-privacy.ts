@@ -1,5 +1,6 @@
 import { isPassedOn, leavesNetwork } from "#models/local/leaves-network.ts";
 import { localModelHost } from "#models/local/local-model-host.ts";
+import { providerAddress } from "#settings/provider-address.ts";
 import type { CouncilBackend, CouncilTarget, ReviewStudioPrefs } from "../council-types.ts";
 
 const ownersBackends = new Set<CouncilBackend>(["local_ollama", "lan_ollama", "self_hosted_openai"]);
@@ -18,6 +19,8 @@ export function staysWithOwner(target: Pick<CouncilTarget, "backend" | "modelId"
 /** The address that the owner gave for his server; null for seats that have none. */
 export function serverAddressOf(backend: CouncilBackend, { lanOllamaUrl, selfHostedUrl }: ReviewStudioPrefs): string | null {
   const given = { lan_ollama: lanOllamaUrl, self_hosted_openai: selfHostedUrl }[backend as string]?.trim();
-  if (given === undefined) return null;
-  return !given || /^https?:\/\//i.test(given) ? given : `http://${given}`;
+  if (!given) return given ?? null;
+  // Whoever gives only its name has left Ollama on its usual port.
+  const isOnlyName = backend === "lan_ollama" && /^[^:/]+$/.test(given);
+  return providerAddress("local", isOnlyName ? `${given}:11434` : given);
 }

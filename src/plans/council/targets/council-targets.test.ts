@@ -5,6 +5,7 @@ import { openWebAiTab } from "#platform/ports.ts";
 import type { AppSettings, ProviderId } from "#settings/app-settings.ts";
 import { defaultSettings } from "#settings/default-settings.ts";
 import type { CouncilTarget, ReviewStudioPrefs } from "../council-types.ts";
+import { serverAddressOf } from "../seats/seat-privacy.ts";
 import { estimateCouncilCost } from "./council-cost.ts";
 import { councilPrefs } from "./council-prefs.ts";
 import { listCouncilTargetCatalogue, resolveCouncilTargets } from "./council-targets.ts";
@@ -61,6 +62,13 @@ it("seats nobody in the cloud where the settings forbid it, not even on the owne
   expect(isSeated("gpt-oss:120b-cloud", "http://127.0.0.1:11434")).toBe(false);
   expect(isSeated("gemma4:e4b", "https://models.example.com")).toBe(false);
   localModelHost.change({ ollamaEndpoint: "http://127.0.0.1:11434" });
+});
+
+it.each([
+  ["192.168.1.20", "lan_ollama", "http://192.168.1.20:11434/v1"], ["http://tower:11434/api/chat", "lan_ollama", "http://tower:11434/v1"],
+  ["models.example.com/v1", "self_hosted_openai", "https://models.example.com/v1"],
+] as const)("finds the owner's server at %j", (typed, backend, address) => {
+  expect(serverAddressOf(backend, prefsWith({ lanOllamaUrl: typed, selfHostedUrl: typed }))).toBe(address);
 });
 
 it("knows the models of this machine that can review, and keeps a chosen one while the server is busy", () => {

@@ -9,8 +9,8 @@ interface ProseFinding {
   fix: string;
 }
 
-/** Models like to write it bold, as a heading or as code. */
-export const verdictStart = /^[#>*`\s]*VERDICT[*`\s]*:[*`\s]*/i;
+/** Models like to write it bold, as a heading, in brackets, or with the verdict on the next line. */
+export const verdictStart = /^[^\p{L}]*(?:(?:final|overall) )?VERDICT[*`\s]*(?:[:=–—-][*`\s]*|$)/iu;
 /** The line under the heads of a table. */
 export const tableDivider = /^\|[|\s:-]+$/;
 /** Many write their headings so. */

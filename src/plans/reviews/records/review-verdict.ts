@@ -10,7 +10,7 @@ interface ParsedReview {
   cleanedMarkdown: string;
 }
 
-const deniedFlaw = /\b(?:no|non|not|nothing|without|zero)[ -](?:(?:any|further|major) )?(?:block|chang|critical|issue|warn)\w*/gi;
+const deniedFlaw = /\b(?:no|none?|not|nothing|without|zero)[ -](?:(?:any|further|major) )?(?:block|chang|critical|issue|warn)\w*/gi;
 const firstVerdict =
   /(?<![a-z])(?:(approved?(?![a-z])|pass(?:e[ds])?(?![a-z])|clean(?![a-z]))|(critical|reject|block)|(needs[_ ]fix)|not(?![a-z])|warn|adjust|chang|needs|conditional)/i;
 /** "Approved with warnings" is no full yes. */
@@ -49,9 +49,9 @@ export function verdictIn(words: string, review = words): "approved" | "warnings
 
 function verdictOf(text: string, gate: ReviewGate): ReviewVerdict {
   const beginning = text.split("\n").map((line) => line.trim()).filter(Boolean).slice(0, 4);
-  for (const line of beginning) {
+  for (const [index, line] of beginning.entries()) {
     const [start] = verdictStart.exec(line) ?? [];
-    const verdict = start && verdictIn(line.slice(start.length), text);
+    const verdict = start && verdictIn(line.slice(start.length) || (beginning[index + 1] ?? ""), text);
     if (verdict) return verdict;
   }
   if (gate === "stuck_dom_rescue") return text.includes("<vyra_action>") ? "approved" : "warnings";

@@ -1,8 +1,10 @@
 import { wishPattern } from "#common/guards/owner/owners-speech.ts";
-import { parseWebAddress, siteNamed } from "#common/net/address.ts";
-import { isLocalServerUrl, withLocalScheme } from "#common/net/local-server.ts";
+import { hostOf, parseTypedSite, parseWebAddress, siteNamed } from "#common/net/address.ts";
+import { isLocalServerUrl } from "#common/net/local-server.ts";
+import { isPrivateHost } from "#common/net/private-address.ts";
 import type { SyncedProjectInfo } from "#common/operations/bridge-operations.ts";
 import { phraseSource } from "#common/text/phrase-pattern.ts";
+import { withProtocol } from "#settings/provider-address.ts";
 import type { DirectorStage } from "../report/director-record.ts";
 import { directorServerDefaults, usualTestServerUrl } from "./server-defaults.ts";
 
@@ -25,8 +27,6 @@ interface StageUrlRewrite {
   environment: ServerEnvironment;
 }
 
-/** "tea.example", as owners write it for a new project. */
-const siteWithoutScheme = /^[^\s/:@]+\.[^\s\d./:@]{2,}(?::\d+)?(?:[/?#]|$)/;
 /** Not the live chat */
 const liveSite = "(?:my |our |the )?(?:(?:live|production) (?:app|page|server|shop|site|store|version|website)|(?:live|production|prod)(?=\\W*$|[.,;!?]| (?:and|if|now|please|too|whether)(?!\\w)))";
 const liveCheck = wishPattern(
@@ -40,20 +40,31 @@ export function resolveProjectServerTargets(
   fallbackTargetUrl = "",
   defaults = directorServerDefaults.getState(),
 ): ServerTargets {
-  const named = project?.targetUrl?.trim() || fallbackTargetUrl.trim();
-  const target = siteWithoutScheme.test(named) ? `https://${named}` : withLocalScheme(named);
+  const target = serverNamed(project?.targetUrl) || serverNamed(fallbackTargetUrl);
   const word = defaults.namedProjectWord.trim().toLowerCase();
   const isNamed = word !== "" && (project?.projectName ?? "").toLowerCase().includes(word);
-  const testServerUrl = withLocalScheme(project?.testServerUrl?.trim() ?? "")
-    || (isLocalServerUrl(target) && target)
+  const testServerUrl = serverNamed(project?.testServerUrl)
+    || (isOwnServer(target) && target)
     || (isNamed && defaults.namedProjectTestServerUrl.trim())
     || defaults.fallbackTestServerUrl.trim()
     || usualTestServerUrl;
-  const liveServerUrl = project?.liveServerUrl?.trim()
-    || (/^https?:/i.test(target) && !isLocalServerUrl(target) && target)
+  const liveServerUrl = serverNamed(project?.liveServerUrl)
+    || (!isOwnServer(target) && target)
     || (isNamed && defaults.namedProjectLiveServerUrl.trim())
     || "";
   return { testServerUrl: withoutLastSlashes(testServerUrl), liveServerUrl: withoutLastSlashes(liveServerUrl) };
+}
+
+/** As owners write it for a new project: "tea.example", "5173". "" for what names none. */
+function serverNamed(typed = ""): string {
+  // Development servers tell that they listen everywhere.
+  return parseTypedSite(typed) ? withProtocol(typed.trim()).replace(/^(https?:\/\/)0\.0\.0\.0(?=[:/]|$)/i, "$1localhost") : "";
+}
+
+/** On this machine, or where only his own network reaches it: nobody has his live site there. */
+function isOwnServer(address: string): boolean {
+  const parsed = parseWebAddress(address);
+  return isLocalServerUrl(address) || (parsed !== null && isPrivateHost(hostOf(parsed)));
 }
 
 export function classifyServerEnvironment(address: string, { testServerUrl, liveServerUrl }: ServerTargets): ServerEnvironment {

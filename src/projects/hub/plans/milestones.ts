@@ -1,4 +1,5 @@
 import type { ChecklistStep } from "#bots/manager/checklist.ts";
+import { withWholeBox } from "#common/plans/whole-box.ts";
 import { oneLine } from "#common/text/one-line.ts";
 
 export const milestonesHeading = "## Milestones & Order of Operations";
@@ -12,7 +13,7 @@ export const usualMilestones = [
 ].map((step): ChecklistStep => ({ id: "", step, verification: "", status: "pending" }));
 export const sectionHead = /^##[ \t]*Milestones\b/im;
 /** Whoever else writes in the plan has bullets of his own, or numbers. */
-const checkbox = /^(?:[-*+]|\d+[.)]) +\[([ xX])\] +(.*?)(?: \*\((?:IN PROGRESS|BLOCKED\/FAILED)\)\*)?(?: — \*Verification: .*\*)?$/;
+const checkbox = /^(?:[-*+]|\d+\.)\s+\[([ xX~/-])\]\s+(.*?)(?: \*\((?:IN PROGRESS|BLOCKED\/FAILED)\)\*)?(?: — \*Verification: .*\*)?\s*$/;
 const marks: Partial<Record<ChecklistStep["status"], string>> = { in_progress: " *(IN PROGRESS)*", failed: " *(BLOCKED/FAILED)*" };
 const longestCompiled = 4000;
 
@@ -69,7 +70,7 @@ export function nameOf({ step }: ChecklistStep): string {
 }
 
 export function nameIn(line: string): string {
-  return checkbox.exec(line)?.[2] ?? "";
+  return oneLine(readPoint(line)?.[2] ?? "");
 }
 
 /** `partOf`: the step under which a line stands, indented; "" for a line of its own. */
@@ -95,7 +96,11 @@ export function standsIn(masterPlan: string, step: ChecklistStep): boolean {
 }
 
 function pointOf(line: string): { name: string; isTicked: boolean } {
-  return { name: nameIn(line), isTicked: checkbox.exec(line)?.[1] !== " " };
+  return { name: nameIn(line), isTicked: /x/i.test(readPoint(line)?.[1] ?? "") };
+}
+
+function readPoint(line: string): RegExpExecArray | null {
+  return checkbox.exec(withWholeBox(line, { isInChecklist: true }));
 }
 
 export function stepsTickedIn(masterPlan: string, steps: readonly ChecklistStep[]): ChecklistStep[] {

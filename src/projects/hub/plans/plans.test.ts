@@ -69,6 +69,16 @@ describe("the checklist and the master plan", () => {
     expect(files.get("MASTER_PLAN.md")?.match(/^.*\[.\] \w+/gm)).toEqual(["- [x] Cart", "- [ ] Menu", "- [ ] Till", "- [ ] Stock"]);
   });
 
+  it.each([
+    "1) [x] Cart\n2) [ ] Menu", "• [✓] Cart\n• [~] Menu", "☑ Cart\n☐ Menu", "- ✅ Cart\n- [ ] Menu", "- \\[x\\] Cart\n- \\[ \\] Menu", "- [x]  Cart  \n- [ ] Menu\t",
+  ])("knows its milestones in whichever form somebody has saved them: %j", async (points) => {
+    await hub.updateProjectChecklist("tea", [step("a", "in_progress", "Cart"), step("b", "pending", "Menu")]);
+    files.set("MASTER_PLAN.md", files.get("MASTER_PLAN.md")?.replace(/- \[ \] Cart[^]*/, `${points}\n`) ?? "");
+    await hub.addChecklistStep("tea", "Till");
+    expect(project()?.checklist.map(({ step: name, status }) => `${name} ${status}`)).toEqual(["Cart done", "Menu pending", "Till in_progress"]);
+    expect(files.get("MASTER_PLAN.md")).toMatch(/\n\n- \[x\] Cart\n- \[ \] Menu\n- \[ \] Till .*\n$/);
+  });
+
   it("knows the milestone section by what it holds, whatever the owner calls it", async () => {
     const before = "# Bäckerei\n\nFür Ostern.\n\n";
     const after = "## Budget\n\n- [ ] Backofen\n";

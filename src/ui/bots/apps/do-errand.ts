@@ -1,7 +1,7 @@
 import { z } from "zod";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
-import { typedNumber } from "#common/text/typed-number.ts";
+import { typedAmount } from "#common/text/typed-number.ts";
 import { sendBroadcast } from "#platform/windows/broadcast.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { downloadAddress } from "../../kit/download-text.ts";
@@ -9,15 +9,15 @@ import { showToast } from "../../kit/overlays/show-toast.ts";
 
 const text = z.string().max(200).optional();
 const name = z.string().min(1).max(200);
-/** "$1,200" and "20 €" too; 0 where nothing is written. */
-const amount = z.string().max(20).transform((written) => typedNumber(written.replace(/[.,](?!\d)|[^\d.,-]/g, ""))).pipe(z.number().min(0)).catch(0);
+/** 0 where nothing is written. */
+const amount = z.string().transform(typedAmount).pipe(z.number().min(0)).catch(0);
 const errandSchema = z.discriminatedUnion("name", [
   z.object({ name: z.literal("open the overlay") }),
   z.object({
     name: z.literal("show on the stream"),
     cue: z.object({ type: z.enum(["tier", "card_pull"]), tier: z.number().optional(), buyer: text, amount: z.number().optional(), name: text, price: text }),
   }),
-  z.object({ name: z.literal("decode a vin"), vin: z.string().max(40) }),
+  z.object({ name: z.literal("decode a vin"), vin: z.string().max(500) }),
   z.object({ name: z.literal("note a lot"), buyer: name, item: name, lot: amount, price: amount, payment: z.enum(["CLEARED", "DECLINED", "PENDING"]) }),
   z.object({ name: z.literal("change a buyer"), slip: name, change: z.enum(["CLEARED", "SHIPPED", "REMOVED"]) }),
   z.object({ name: z.literal("remove a trade-in"), orderId: name }),

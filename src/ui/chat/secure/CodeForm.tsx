@@ -2,6 +2,7 @@ import { useState } from "react";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { findTabForCode } from "#agent/browser/sign-in/code-asked-at.ts";
 import { siteNamed } from "#common/net/address.ts";
+import { shownAddress } from "#common/net/shown-address.ts";
 import { isPairedPhone } from "#models/home-base/home-base-pairing.ts";
 import { getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
 import { changeDraft } from "#conversation/session/composer-draft.ts";
@@ -16,10 +17,10 @@ function whereTo(): string {
   const sessionId = getCurrentChatSessionId();
   if (!isPairedPhone()) {
     if (isCodeAskedElsewhere(sessionId)) return "the page that wants it";
-    return siteNamed(findTabForCode(sessionId, dockedBrowserAgent)?.url ?? dockedBrowserAgent.currentUrl) || "the page in front";
+    return shownAddress(siteNamed(findTabForCode(sessionId, dockedBrowserAgent)?.url ?? dockedBrowserAgent.currentUrl)) || "the page in front";
   }
   const site = siteNamed(homeMission.getState().mission?.pageOfWork ?? "");
-  return site ? `${site} on your computer` : "the page on your computer";
+  return site ? `${shownAddress(site)} on your computer` : "the page on your computer";
 }
 
 interface CodeFormProps {

@@ -11,6 +11,7 @@ import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
 import type { CrossProjectInboxItem } from "#projects/hub/project-lists.ts";
 import type { ProjectRecord } from "#projects/hub/project-records.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
+import { withProtocol } from "#settings/provider-address.ts";
 import { directPlatformRelay } from "#workbench/platforms/direct-platform-relay.ts";
 import { showToast } from "../../kit/overlays/show-toast.ts";
 
@@ -74,10 +75,11 @@ export async function giveNoteToProgram({ id, targetProjectId, note }: CrossProj
 
 /** Gives what is wrong, "" when all is well. */
 export async function joinOtherStudio(address: string, token: string): Promise<string> {
-  const joined = await getShellBridge()?.bridgeJoinRemote?.({ address, token }).catch(asFailure);
+  // People leave the scheme out, and a studio at home has no certificate.
+  const origin = parseWebAddress(withProtocol(address))?.origin ?? address;
+  const joined = await getShellBridge()?.bridgeJoinRemote?.({ address: origin, token }).catch(asFailure);
   if (!joined?.ok) return joined?.error ?? "This needs the studio's program on this computer.";
-  // Who leaves the scheme out has joined all the same, and is to hear what happens there.
-  setRemoteBridgeUrl(agent, parseWebAddress(address)?.origin ?? address);
+  setRemoteBridgeUrl(agent, origin);
   return "";
 }
 

@@ -1,5 +1,6 @@
 import { ArrowLeft, ArrowRight, RotateCw, X } from "lucide-react";
 import { useLayoutEffect, useRef, useState, type ReactNode, type Ref } from "react";
+import { shownAddress } from "#common/net/shown-address.ts";
 import type { DockedViewState } from "#common/operations/docked-view-operations.ts";
 import { IconButton } from "../../kit/controls/IconButton.tsx";
 import { Form } from "../../kit/fields/Form.tsx";
@@ -20,7 +21,7 @@ interface BrowserToolbarProps {
 export function BrowserToolbar({ addressRef, addressLabel = "Address or search", page, onAddress, onTravel, children }: BrowserToolbarProps) {
   /** Null while the field shows where the page is. */
   const [typed, setTyped] = useState<string | null>(null);
-  const address = page.url === "about:blank" ? "" : page.url;
+  const address = page.url === "about:blank" ? "" : shownAddress(page.url);
   const form = useRef<HTMLFormElement>(null);
 
   useLayoutEffect(() => {

@@ -1,3 +1,5 @@
+import { withProtocol } from "#settings/provider-address.ts";
+
 /** Where a server shows a route of the app, which may lie below an address of its own. */
 export function addressOfRoute(server: string, route: string): string {
   return withPath(server, openablePart(route));
@@ -9,11 +11,11 @@ export function movedTo(server: string, page: string): string {
   return address ? new URL(`${address.pathname}${address.search}${address.hash}`, server).href : server;
 }
 
-/** What the owner typed: a path of the app, or a whole address. */
+/** What the owner typed: a path of the app, or an address, which may be no more than ":5173". */
 export function readLiveAddress(typed: string, server: string): string {
   const text = typed.trim();
-  if (server && (text.startsWith("/") || !/^[\w.-]+:/.test(text))) return withPath(server, text);
-  return URL.parse(/^https?:/i.test(text) ? text : `http://${text}`)?.href ?? "";
+  const isAddress = /^(?:[\w.-]*:|(?:localhost|127\.0\.0\.1)(?:\/|$)|www\.)/i.test(text);
+  return server && !isAddress ? withPath(server, text) : (URL.parse(withProtocol(text))?.href ?? "");
 }
 
 function withPath(server: string, path: string): string {

@@ -79,4 +79,6 @@ test.each([
   [readLiveAddress("cart", "http://localhost:5173/"), "http://localhost:5173/cart"],
   [readLiveAddress("localhost:3000/x", "http://localhost:5173/"), "http://localhost:3000/x"],
   [readLiveAddress("localhost:3000", ""), "http://localhost:3000/"],
+  [readLiveAddress(":3000", "http://localhost:5173/"), "http://localhost:3000/"],
+  [readLiveAddress("localhost", "http://localhost:5173/"), "http://localhost/"],
 ])("%s", (address, expected) => expect(address).toBe(expected));

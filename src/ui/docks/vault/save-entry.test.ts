@@ -21,6 +21,18 @@ it("saves for the company at work, then for another, and for every company once 
   expect(await dockedBrowserAgent.findVaultEntry("Bank")).toMatchObject({ username: "ann", hasPassword: true });
 });
 
+it.each([
+  ["Stripe", "https://stripe.com"], ["https://shop.test/admin (live)", "https://shop.test/admin"], [" shop.test ", "shop.test"], ["https//shop.com", "https://shop.com"], ["5173", "http://localhost:5173"],
+  ["nas:8080", "nas:8080"], ["my bank", ""], ["shop.com, oak.com", ""],
+])("saves for %j as %j", async (url, address) => {
+  const form: VaultForm = { siteName: url, url, username: "ann", password: " a b ", notes: "", company: "", sharedWith: [], entryType: "login" };
+  const saved = saveEntry(form, null);
+  if (!address) return expect(saved).rejects.toThrow(`“${url}” is no address`);
+  await saved;
+  expect(await dockedBrowserAgent.findVaultEntry(url.trim())).toMatchObject({ url: address });
+  expect(await dockedBrowserAgent.revealVaultSecret(url.trim())).toBe("a b");
+});
+
 it("knows which key a new one would replace", async () => {
   await projectHub.upsertProjectFromIdentityLock({ companyName: "Tea", projectName: "Tea app" });
   const key: VaultForm = { siteName: "Pay", url: "https://pay.test/", username: "", password: "live", notes: "", company: "", sharedWith: [], entryType: "api_key" };

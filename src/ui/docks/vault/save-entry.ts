@@ -2,6 +2,7 @@ import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts"
 import type { VaultEntry, VaultEntryType } from "#common/operations/vault-operations.ts";
 import { companyIdentityOf } from "#common/projects/company-identity.ts";
 import { companyOf, isSameCredential } from "#common/vault/entry-choice.ts";
+import { noSite, siteMeant } from "#common/vault/site-meant.ts";
 import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
 
 /** What stands in the form. */
@@ -27,7 +28,7 @@ export function companyOfEntry(entry: VaultEntry | null): string {
 export function findReplaced({ company, siteName, url, username, entryType }: VaultForm): VaultEntry | undefined {
   const owner = companyOf({ companyName: company.trim() || companyIdentityOf(projectOnScreen()).companyDisplayName });
   return dockedBrowserAgent.vaultEntries.find((entry) =>
-    entry.hasPassword && companyOf(entry) === owner && isSameCredential(entry, { siteName, url, username: username.trim(), entryType }));
+    entry.hasPassword && companyOf(entry) === owner && isSameCredential(entry, { siteName, url: siteMeant(url), username: username.trim(), entryType }));
 }
 
 /** A new entry belongs to the company on screen, unless another one is typed. Emptied, a stored one is for all. Rejects when the vault fails. */
@@ -36,7 +37,8 @@ export async function saveEntry(form: VaultForm, stored: VaultEntry | null): Pro
   if (isGone && !form.password) throw new Error("Another window has deleted it. With its secret you can add it anew.");
   const project = projectOnScreen();
   const siteName = form.siteName.trim();
-  const url = form.url.trim();
+  const url = form.url === stored?.url ? form.url : siteMeant(form.url);
+  if (!url) throw new Error(noSite(form.url));
   const { companyDisplayName } = companyIdentityOf(project);
   const companyName = form.company.trim() || (stored ? "" : companyDisplayName);
   // The project belongs to the company that it was saved for, and would tie it to that.

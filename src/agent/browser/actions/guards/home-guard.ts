@@ -1,3 +1,5 @@
+import { isRecord } from "#common/is-record.ts";
+import { parseJson } from "#common/text/parse-json.ts";
 import { actionText, parameterText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import type { Objection, StepFacts } from "./step-guards.ts";
 
@@ -15,11 +17,21 @@ export function checkHome(action: AgentAction, { setsAtHome = [] }: Pick<StepFac
   return { kind: "ask", reason: `This can open, lock or arm something at your home${grave.length > 0 ? `: ${grave.join(", ")}` : ""}.` };
 }
 
-/** "lights" and "off" are "light" and "turn_off". */
+/** "lights" and "off" are "light" and "turn_off", and so is "light.turn off". */
 export function homeOrderIn(action: AgentAction): { domain: string; service: string } {
-  const domain = actionText(action, "domain").trim().toLowerCase();
-  const service = actionText(action, "service").trim().toLowerCase();
-  return { domain: everyday.has(domain.replace(/s$/, "")) ? domain.replace(/s$/, "") : domain, service: /^(?:on|off)$/.test(service) ? `turn_${service}` : service };
+  const written = actionText(action, "domain").trim().toLowerCase();
+  const domain = everyday.has(written.replace(/s$/, "")) ? written.replace(/s$/, "") : written;
+  const named = actionText(action, "service").trim().toLowerCase().replace(/[\s-]+/g, "_");
+  const service = named.startsWith(`${domain}.`) ? named.slice(domain.length + 1) : named;
+  return { domain, service: /^(?:on|off)$/.test(service) ? `turn_${service}` : service };
+}
+
+/** What the service takes besides, such as a temperature. Some models write it beside the order, among reasons for that, and not into "extra". */
+export function homeDetailsIn(action: AgentAction): Readonly<Record<string, unknown>> {
+  const { tool: _, domain: _domain, service: _service, entityId: _entity, text: _text, extra, ...beside } = action;
+  const given = typeof extra === "string" ? parseJson(extra) : extra;
+  if (isRecord(given) && Object.keys(given).length > 0) return given;
+  return Object.fromEntries(Object.entries(beside).filter(([, value]) => value !== null && value !== "" && !(typeof value === "string" && /\s/.test(value))));
 }
 
 /** By their ids, or by what the owner calls them. */
@@ -37,6 +49,6 @@ export function isEverydayAtHome(action: AgentAction): boolean {
   if (action.tool !== "control_smart_device") return false;
   const named = Array.from(parameterText(action["entityId"] ?? "").matchAll(/([a-z\d_]+)\./gi), ([, domain = ""]) => domain);
   // A scene may be told what it does to others: { "entities": { "lock.front": "unlocked" } }.
-  const within = Array.from(JSON.stringify(action["extra"] ?? "").matchAll(/"([a-z][a-z\d_]*)\.[a-z\d_]+\\?"/gi), ([, domain = ""]) => domain);
+  const within = Array.from(JSON.stringify(homeDetailsIn(action)).matchAll(/"([a-z][a-z\d_]*)\.[a-z\d_]+\\?"/gi), ([, domain = ""]) => domain);
   return [homeOrderIn(action).domain, ...named, ...within].every((domain) => everyday.has(domain.trim().toLowerCase()));
 }

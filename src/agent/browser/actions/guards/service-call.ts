@@ -9,6 +9,6 @@ export function serviceCallIn(action: AgentAction): ServiceCall {
   const { tool: _, provider: _provider, action: _action, endpoint: _endpoint, query: _query, confirmedByHuman: _yes, payload, ...beside } = action;
   return {
     provider: actionText(action, "provider"), action: actionText(action, "action"), endpoint: actionText(action, "endpoint"), query: actionText(action, "query", "text"),
-    payload: isRecord(payload) ? { ...payload } : beside,
+    payload: isRecord(payload) && Object.keys(payload).length > 0 ? { ...payload } : beside,
   };
 }

@@ -29,7 +29,7 @@ import { describeUnread, factsIn, longestSource, placesOfAddresses, sourcesOf } 
 import { shownOnTheWay } from "./said-on-the-way.ts";
 import { signedInWith } from "./signed-in-with.ts";
 import { lettersOf } from "./sent-body.ts";
-import { hasBegun, stepsLeadingTo, typedIn } from "./steps-done.ts";
+import { changesBefore, hasBegun, stepsLeadingTo, typedIn } from "./steps-done.ts";
 import { withDays } from "./told-days.ts";
 
 interface Known {
@@ -66,7 +66,7 @@ export function deedOf({ action, task }: Pick<ToolStep, "action" | "task">, fact
   const step = isElsewhere ? `${nameTool(action.tool)}${describeProject(action, task)}${describeLock(facts)}` : describeInPage(action, facts, { ...known, pageText });
   const content = [sending && describeSending(sending, facts, pageText), isElsewhere && describeCall(action, facts, known)].filter(Boolean).join("\n\n");
   const typed = typedIn(task);
-  const before = stepsLeadingTo(task, sending, facts);
+  const before = [...stepsLeadingTo(task, sending, facts), ...(isElsewhere ? changesBefore(task) : [])];
   const onTheWay = isElsewhere || onlyOpens ? [] : shownOnTheWay(task, hasBegun(sending), facts);
   const sent = sentBefore.slice(-mostSentBefore).map((request) => `The same press has already sent, as that was asked for: ${shorten(describeRequest(request, facts).replace(/\s+/g, " "), longestSent)}`);
   const written = [facts, ...entries.map((entry) => entry.facts)].map(({ typedText }) => typedText).filter(Boolean);

@@ -274,6 +274,13 @@ it("the model sees what was read at other sites for the same task", () => {
   expect(told(taskOf("Book the cheapest", "cheapest"))).toMatch(/rooms.csv: "oak,48"\n.*oak.test/);
 });
 
+it("the model sees what tools have changed before: by then, the second entry is another one", () => {
+  const task = taskOf("Take the first two notes off the board");
+  const remove = (place: number) => ({ tool: "call_official_api", action: "removeTask", payload: { place } });
+  noteStepDone(stepOf(remove(1), task), facts);
+  expect(deedOf({ action: remove(2), task }, facts).before).toEqual(['call_official_api action: removeTask, payload: {"place":1}']);
+});
+
 it("the model sees what the records hold that a step changes", async () => {
   const task = taskOf("Raise oolong by 5 %");
   const { id } = botManager.resolveTargetBot("active");
@@ -284,10 +291,11 @@ it("the model sees what the records hold that a step changes", async () => {
 
 it("the model knows which files the owner has handed over", async () => {
   const task = taskOf("Enter this bill");
-  const message = { id: "m", role: "user" as const, content: task.ownersWords, timestamp: 0, attachments: [{ name: "invoice.pdf", extractedText: "3 blue folders" } as ChatAttachment] };
+  const message = { id: "m", role: "user" as const, content: task.ownersWords, timestamp: 0, attachments: [{ name: "invoice.pdf", extractedText: "3 blue folders" } as ChatAttachment, { name: "note.png", kind: "image", dataUrl: "data:image/png;base64,bm90ZQ==" } as ChatAttachment] };
   chatStore.updateSessions((chats) => [...chats, { id: task.sessionId, title: "", botId: "", createdAt: 0, updatedAt: 0, provider: "", model: "", messages: [message] }]);
   await takeSecondLook(task, deedOf({ action: click, task }, facts));
-  expect(asked.mock.lastCall?.[0].prompt.split("<step>")[0]).toContain('"invoice.pdf": "3 blue folders"');
+  expect(asked.mock.lastCall?.[0].prompt.split("<step>")[0]).toContain('"invoice.pdf": "3 blue folders"\n"note.png"');
+  expect(asked.mock.lastCall?.[0]).toMatchObject({ images: [{ data: "bm90ZQ==" }], prompt: expect.stringContaining("The last picture is what he has attached") });
 });
 
 it("the model knows what the owner has stopped", async () => {

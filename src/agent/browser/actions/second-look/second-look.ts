@@ -17,7 +17,7 @@ import { ownersWordsOf } from "#conversation/session/owners-words.ts";
 import { getEarlierPrompts, getOthersWords, getPinnedGoal } from "#conversation/session/session-prompts.ts";
 import { waitingWordsIn } from "#conversation/session/waiting-words.ts";
 import { askReviewer } from "#models/clients/ask-reviewer.ts";
-import type { RequestImage } from "#models/clients/request-messages.ts";
+import { imagesOf, type RequestImage } from "#models/clients/request-messages.ts";
 import { askOnceConnected } from "#models/clients/lost-connection.ts";
 import { findApprovedPlan, stepsAtWork } from "#plans/store/plan-origins.ts";
 import { modelFromNowOn } from "#settings/chosen-model.ts";
@@ -25,7 +25,7 @@ import { loadSettings } from "#settings/settings-store.ts";
 import { allowedIn, deniedIn } from "../press/owners-answers.ts";
 import { asSeen } from "./as-seen.ts";
 import { chosenPlaceOf } from "./chosen-place.ts";
-import { callsQuestion, pictureNote, programsQuestion, secondLookPrompt, signInNote } from "./second-look-prompt.ts";
+import { attachedNote, callsQuestion, pictureNote, programsQuestion, secondLookPrompt, signInNote } from "./second-look-prompt.ts";
 import { seesPictures } from "./sees-pictures.ts";
 import { showAll, type Showing } from "./show-first.ts";
 import { shownDeed } from "./shown-deed.ts";
@@ -119,8 +119,10 @@ export async function takeSecondLook(task: TaskFacts, deed: Deed, signal?: Abort
 
 async function lookAt(task: TaskFacts, deed: Deed, signal?: AbortSignal): Promise<SecondLook | null> {
   const denied = deniedIn(task);
-  const images = seesPictures(task) ? [...(deed.pictures ?? [])] : [];
-  const prompt = describe(deed, ownersSideOf(task), { denied: listed(denied), allowed: listed(allowedIn(task)), isPictured: images.length > 0 });
+  const owner = ownersSideOf(task);
+  const [ofPage, ofOwner] = seesPictures(task) ? [deed.pictures ?? [], owner.pictures] : [[], []];
+  const images = [...ofPage, ...ofOwner];
+  const prompt = describe(deed, owner, { denied: listed(denied), allowed: listed(allowedIn(task)), isPictured: ofPage.length > 0, attached: ofOwner.length });
   const { provider, model } = modelFromNowOn(task.model, loadSettings());
   // What only colours tell may have changed.
   const key = [prompt.replace(timeOfDay(), timeOfDay().slice(0, 2)), ...images.map(({ data }) => `${data.length} ${checksumOf(data)}`)].join("\n");
@@ -169,7 +171,7 @@ const longestReply = { head: 4000, tail: 4000 };
 const longestFile = { head: 1500, tail: 500 };
 const longestPlan = { head: 14_000, tail: 6000 };
 
-function describe({ step, pageText, content, before, onTheWay = [], sources, notes = [], links = [], hasCalls = false, runsPrograms = false, signsIn = false }: Deed, owner: OwnersSide, { denied, allowed, isPictured }: { denied: string; allowed: string; isPictured: boolean }): string {
+function describe({ step, pageText, content, before, onTheWay = [], sources, notes = [], links = [], hasCalls = false, runsPrograms = false, signsIn = false }: Deed, owner: OwnersSide, { denied, allowed, isPictured, attached }: { denied: string; allowed: string; isPictured: boolean; attached: number }): string {
   const cut = (text: string, head: number, tail = 0) => middleCut(asOutside(text), { head, tail });
   return [
     `It is ${new Date().toDateString()}, ${timeOfDay()}.`,
@@ -195,6 +197,7 @@ function describe({ step, pageText, content, before, onTheWay = [], sources, not
     links.length > 0 && `Other links of that page, which nobody opens now:\n${links.map((link, index) => `${index + 1}: ${cut(decoded(withoutSecrets(link)), 200)}`).join("\n")}`,
     "</step>",
     isPictured && pictureNote,
+    attached > 0 && attachedNote(attached),
     hasCalls && callsQuestion,
     runsPrograms && programsQuestion,
     signsIn && signInNote,
@@ -219,6 +222,7 @@ interface OwnersSide {
   pasted: readonly string[];
   /** What he has attached to it: "this bill", "order what stands on this list". */
   files: readonly string[];
+  pictures: readonly RequestImage[];
   place: string;
   /** What the task is about, where somebody else has begun it. */
   goal: string;
@@ -228,12 +232,14 @@ interface OwnersSide {
 }
 
 const longestAnswer = 200;
+const mostAttached = 3;
 
 function ownersSideOf(task: TaskFacts): OwnersSide {
   const { sessionId, ownersWords, project } = task;
   const latest = ownersWords.trim();
   const messages = messagesIn(sessionId);
   const asked = messages.findLastIndex(({ role }) => role === "user");
+  const { attachments = [] } = messages[asked] ?? {};
   const isShort = latest.length <= longestAnswer;
   const plan = findApprovedPlan(latest, project?.path, asSeen);
   const isApproved = plan.own.length + plan.outside.length > 0;
@@ -242,7 +248,8 @@ function ownersSideOf(task: TaskFacts): OwnersSide {
     others: getOthersWords(sessionId),
     pasted: messages.filter(({ isPastedWhole }) => isPastedWhole).map(ownersWordsOf),
     planSteps: latest && isShort && !isApproved ? stepsAtWork(sessionId).map(asSeen) : [],
-    files: messages[asked]?.attachments?.map(({ name, extractedText = "" }) => [JSON.stringify(name), extractedText && JSON.stringify(middleCut(extractedText, longestFile))].filter(Boolean).join(": ")) ?? [],
+    pictures: attachments.flatMap(imagesOf).slice(0, mostAttached),
+    files: attachments.map(({ name, extractedText = "" }) => [JSON.stringify(name), extractedText && JSON.stringify(middleCut(extractedText, longestFile))].filter(Boolean).join(": ")),
     place: chosenPlaceOf(task),
     goal: withoutOutsideData(getPinnedGoal(sessionId)),
     earlier: getEarlierPrompts(sessionId).join("\n"),

@@ -3,7 +3,7 @@ import { shorten } from "#common/text/shorten.ts";
 import { wordsIn } from "#common/text/words-in.ts";
 import { stepMark } from "#common/text/step-mark.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
-import type { AgentAction } from "#conversation/protocol/agent-action.ts";
+import { parameterText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { describeStep } from "../describe-step.ts";
 import type { StepFacts } from "../guards/step-guards.ts";
 import { wantedAddress } from "../guards/wanted-address.ts";
@@ -48,6 +48,21 @@ export function noteStep(task: TaskFacts, action: AgentAction, facts: StepFacts)
   const isPress = pressesButton(action) && !isChoice;
   const step = { name, url: isOpening ? "" : facts.currentUrl, entries: isPress ? linesOf(entries) : [], said: isPress ? nearest(page || around) : "", ...(isOpening && { opened: { address: wantedAddress(action), left: action.tool === "open_tab" ? facts.currentUrl : "" } }) };
   doneBy.set(task, { steps: [...steps, step].slice(-mostKept), typed: [...typed, ...(facts.typedText ? [facts.typedText] : [])].slice(-mostTyped) });
+}
+
+/** By task, what tools have changed elsewhere than in pages: "removeTask 2" means another entry after "removeTask 1". */
+const changesBy = new WeakMap<TaskFacts, readonly string[]>();
+
+/** To be called with each such step that has run. */
+export function noteChange(task: TaskFacts, action: AgentAction): void {
+  const { tool, ...parameters } = action;
+  const told = Object.entries(parameters).map(([name, value]) => `${name}: ${parameterText(value)}`).join(", ");
+  changesBy.set(task, [...(changesBy.get(task) ?? []), shorten(`${tool} ${told}`.replace(/\s+/g, " "), longestStep)].slice(-mostSteps));
+}
+
+/** What was read before them may have another place or number by now. */
+export function changesBefore(task: TaskFacts): readonly string[] {
+  return changesBy.get(task) ?? [];
 }
 
 export function typedIn(task: TaskFacts): readonly string[] {

@@ -17,7 +17,8 @@ for (const [alias, key] of Object.entries({ return: "Enter", esc: "Escape", up: 
 export const pressKey: ToolHandler = async (step) => {
   const { agent, action, signal } = step;
   const wanted = actionText(action, "key", "text", "target").trim();
-  const key = keys.get(wanted.toLowerCase());
+  // "Page Down", "arrow_up"
+  const key = keys.get(wanted.toLowerCase().replace(/^(page|arrow)[\s_-]+/, "$1"));
   const page = agent.getActiveWebview();
   if (!key) return `⚠️ press_key knows no "${wanted}". It presses one of ${[...new Set(keys.values())].join(", ")}.`;
   if (!page && agent.viewMode !== "chrome") return "⚠️ No page is open. Navigate to an address first.";

@@ -3,9 +3,14 @@ import type { DockedBrowserAgent } from "../../core/contract.ts";
 import { callInPage } from "../../page/script-methods.ts";
 import { withPage, type ToolHandler } from "../tool-step.ts";
 
+/** "to the top", "page up", "end of page" */
+const directions = [["top", /\b(?:top|start|beginning)\b/], ["bottom", /\b(?:bottom|end)\b/], ["up", /\bup\b/], ["down", /^$|\bdown\b/]] as const;
+
 export const scroll: ToolHandler = async (step) => {
   const { agent, action, signal } = step;
-  const direction = actionText(action, "direction", "text").toLowerCase() || "down";
+  const wanted = actionText(action, "direction", "text").toLowerCase().replaceAll("_", " ").trim();
+  const [direction] = directions.find(([, names]) => names.test(wanted)) ?? [];
+  if (!direction) return `⚠️ Nothing was scrolled: the page goes "up", "down", "top" or "bottom", and not "${wanted}".`;
   const id = /^\[?#?(\d+)\]?$/.exec(actionText(action, "target").trim())?.[1] ?? "";
   // Some pages are nothing but a frame.
   const frames = id ? [agent.lastElementFrames.get(id) ?? []] : agent.lastReadFrames;

@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { shownAddress } from "#common/net/shown-address.ts";
 import { someNames } from "#common/text/some-names.ts";
 import { listStoredPlaybooks } from "#knowledge/playbooks/playbook-store.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
@@ -14,7 +15,7 @@ export function LessonsSection() {
   const [entries, setEntries] = useState<readonly LocalLessonEntry[] | null>(null);
   const [isAsking, setIsAsking] = useState(false);
 
-  const knownSites = entries ? [...new Set(listStoredPlaybooks().map(({ domain }) => domain))] : [];
+  const knownSites = entries ? [...new Set(listStoredPlaybooks().map(({ domain }) => shownAddress(domain)))] : [];
 
   async function toggle() {
     setEntries(entries ? null : await loadLocalLessons());

@@ -1,4 +1,5 @@
 import { X } from "lucide-react";
+import { shownAddress } from "#common/net/shown-address.ts";
 import { domainRules, forgetDomainRules } from "#knowledge/skills/domain-rule-store.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { IconButton } from "../../../kit/controls/IconButton.tsx";
@@ -11,14 +12,14 @@ export function RulesSection() {
   const rules = useServiceState(domainRules);
   const remove = (id: string) => showToast("The rule is removed.", { undo: forgetDomainRules((rule) => rule.id === id) });
   return (
-    <SettingsSection title="Your rules for websites" hint={`${BrandConfig.assistantName} follows them whenever it works there, on each page the newest six.`}>
+    <SettingsSection title="Your rules for websites" hint={`${BrandConfig.assistantName} follows them whenever it works there.`}>
       {rules.length === 0 && <p className="text-soft">There are none yet. Say in a chat what it should always or never do “on this site”.</p>}
       {rules.length > 0 && (
         <ul aria-label="Your rules for websites" className="flex flex-col divide-y divide-line">
           {rules.map(({ id, domain, pathPrefix = "", ruleText }) => (
             <li key={id} className="flex items-start gap-2 py-2">
               <div className="min-w-0 flex-1 wrap-anywhere">
-                <h3 className="text-soft">{domain + pathPrefix}</h3>
+                <h3 className="text-soft">{shownAddress(domain) + pathPrefix}</h3>
                 <p dir="auto">{ruleText}</p>
               </div>
               <IconButton icon={X} label={`Remove the rule “${ruleText}”`} onClick={() => remove(id)} />

@@ -1,3 +1,4 @@
+import { keyInLine } from "#common/vault/key-in-line.ts";
 import type { ProviderId } from "#settings/app-settings.ts";
 import { ProviderCatalog } from "#settings/provider-catalog.ts";
 
@@ -54,15 +55,11 @@ const keyForms: readonly KeyForm[] = [
   },
 ];
 
-/**
- * The key of a line that was copied whole, such as `export OPENAI_API_KEY="sk-…"` or "Your key: sk-…". Mails and documents put it between
- * quotes of their own, with signs that nobody sees.
- */
+/** Of a copied line or sentence, the key that is known by its form, as in "Your key: sk-…"; else what a line for a key holds. */
 export function keyInPastedLine(text: string): string {
-  const seen = text.replace(/\p{Cf}/gu, "");
-  const [known, another] = seen.split(/[\s"'`“”„‘’«»<>(){}:=;,]+/).map((part) => part.replace(/\.$/, "")).filter((part) => keyForms.some(({ form }) => form.test(part)));
-  if (known && !another) return known;
-  return seen.replace(/^[^=]*KEY\w*\s*=\s*(?=[^\s=])/, "").replace(/^\s*["'“”„‘’«»]|["'“”‘’«»][\s;,]*$/g, "");
+  const parts = text.split(/[\s"'`“”„‘’«»<>(){}:=;,\p{Cf}]+/u).map((part) => part.replace(/\.$/, ""));
+  const [known, another] = parts.filter((part) => keyForms.some(({ form }) => form.test(part)));
+  return known && !another ? known : keyInLine(text);
 }
 
 /** Long enough for a key, yet none of a known form. A shorter text is still being typed. */

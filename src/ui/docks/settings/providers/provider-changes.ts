@@ -36,9 +36,17 @@ export function answerWith(id: ProviderId, model?: string): Promise<Outcome> {
   });
 }
 
+/** People type "GPT 5.4" and "Claude Opus 5", and providers know their models by one spelling only. */
+function modelNamed(id: ProviderId, typed: string): string {
+  const signs = (name: string) => name.toLowerCase().replace(/[^a-z\d]/g, "");
+  const wanted = signs(typed);
+  const { models = [], knownModels = [] } = ProviderCatalog[id];
+  return (wanted && [...models, ...knownModels].find((model) => [signs(model), signs(model.replace(/.*\//, ""))].includes(wanted))) || typed;
+}
+
 /** The model for this provider; where the provider answers the chats, theirs as well. */
 export async function chooseModel(id: ProviderId, typed: string): Promise<Outcome> {
-  const defaultModel = typed.trim() || ProviderCatalog[id].defaultModel;
+  const defaultModel = modelNamed(id, typed.trim()) || ProviderCatalog[id].defaultModel;
   const saved = await updateSettings((settings) => {
     const isActive = settings.activeProvider === id;
     return { ...withProvider(settings, id, { defaultModel }), ...(isActive && { activeModel: defaultModel }) };

@@ -1,0 +1,16 @@
+import { expect, it } from "vitest";
+import type { AgentAction } from "#conversation/protocol/agent-action.ts";
+import { withUsualNames } from "./usual-names.ts";
+
+it.each<[AgentAction, AgentAction]>([
+  [{ tool: "readPage" }, { tool: "read_page" }],
+  [{ tool: "Read File", path: ["README.md"] }, { tool: "read_project_file", filePath: "README.md" }],
+  [{ tool: "default_api.web-search", query: ["tea", "Austin"] }, { tool: "search", query: "tea Austin" }],
+  [{ tool: "stripe.search", query: "Ana" }, { tool: "stripe.search", query: "Ana" }],
+  [{ tool: "write_file", path: "a.md", content: ["# Tea", "", "Oolong"] }, { tool: "write_code_file", filePath: "a.md", content: "# Tea\n\nOolong" }],
+  [{ tool: "shell", command: ["bash", "-lc", "npm test -- cart"] }, { tool: "run_local_script", command: "npm test -- cart" }],
+  [{ tool: "shell", cmd: ["npm", "test"] }, { tool: "run_local_script", command: "npm test" }],
+  [{ tool: "set_task_checklist", steps: '["Cart"]' }, { tool: "set_task_checklist", steps: ["Cart"] }],
+])("%j is %j", (written, own) => {
+  expect(withUsualNames(written)).toEqual(own);
+});

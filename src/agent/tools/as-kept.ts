@@ -1,0 +1,40 @@
+import { typedAmount } from "#common/text/typed-number.ts";
+
+type Fields = Readonly<Record<string, unknown>>;
+
+const lettersOf = (name: string) => name.toLowerCase().replace(/[^\p{L}\p{N}]/gu, "");
+
+/** New records as the others of their list are: an app's page reads no "Price" where it has written "price", and adds up no texts. */
+export function asKept(records: readonly Fields[], others: readonly Fields[]): Record<string, unknown>[] {
+  const kindsOf = kindsOfFields(others);
+  return records.map((record) => {
+    const nameOf = (written: string) => {
+      const alike = kindsOf.has(written) ? [] : [...kindsOf.keys()].filter((name) => lettersOf(name) === lettersOf(written));
+      const [known = written] = alike;
+      return alike.length > 1 || Object.hasOwn(record, known) ? written : known;
+    };
+    return Object.fromEntries(Object.entries(record).map(([written, value]) => {
+      const name = nameOf(written);
+      return [name, inKind([...(kindsOf.get(name) ?? [])], value)];
+    }));
+  });
+}
+
+function kindsOfFields(records: readonly Fields[]): Map<string, Set<string>> {
+  const kindsOf = new Map<string, Set<string>>();
+  for (const [name, value] of records.flatMap((record) => Object.entries(record))) {
+    if (name === "updatedAt") continue;
+    const kinds = kindsOf.get(name) ?? new Set();
+    kindsOf.set(name, value === "" || value === null ? kinds : kinds.add(typeof value));
+  }
+  return kindsOf;
+}
+
+function inKind([kind, ...others]: readonly string[], value: unknown): unknown {
+  if (others.length > 0 || kind === typeof value) return value;
+  if (kind === "string" && typeof value === "number") return String(value);
+  if (typeof value !== "string") return value;
+  if (kind === "boolean" && /^(?:true|false)$/i.test(value)) return value.toLowerCase() === "true";
+  const amount = kind === "number" ? typedAmount(value) : Number.NaN;
+  return Number.isNaN(amount) ? value : amount;
+}
