@@ -124,6 +124,18 @@ test("a task reaches the program at once, and its report the studio", async () =
   expect(execFileSync("git", ["log", "--format=%s"], { cwd: shop, encoding: "utf8" })).toBe("Raise the discount to 20 %\nFirst\n");
 });
 
+test("an answer belongs to its task, whatever the program has written into the fields that it needn't fill", async () => {
+  const program = await CodingProgram.connect({ ...(await letIn()), folder: shop, waitSeconds: 0.3 });
+  programs.push(program);
+  for (const inReplyToId of ["", "the task above", "task {id}", null]) {
+    const [task] = await studio.operations.bridgePostMessage({ type: "ask_zerudoravoz", title: `Why? ${inReplyToId}` });
+    await program.nextTask();
+    const unneeded = { url: "", milestoneId: null, accountEmail: "", intentHint: "" };
+    await program.send({ type: "zerudoravoz_reply", title: "So", ...unneeded, inReplyToId: inReplyToId?.replace("{id}", task?.id ?? "") ?? null } as unknown as Parameters<typeof program.send>[0]);
+    expect((await studio.operations.bridgeGetState()).messages[0]).toMatchObject({ type: "zerudoravoz_reply", inReplyToId: task?.id });
+  }
+});
+
 test("nobody comes in without a program's token, and no page at all", async () => {
   const { id, address, token } = await letIn();
   const other = await letIn("daravor");

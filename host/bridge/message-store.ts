@@ -133,7 +133,10 @@ export class MessageStore {
   }
 
   /** What a program tells. The same again is a repeat of a report whose receipt it never got. */
-  report(given: NewBridgeMessage & { type: string }, { programId, connection }: Pick<Receiver, "programId" | "connection">): BridgeMessage {
+  report(told: NewBridgeMessage & { type: string }, { programId, connection }: Pick<Receiver, "programId" | "connection">): BridgeMessage {
+    // Some write more than the id there, or a name of their own.
+    const inReplyToId = told.inReplyToId?.match(/[\w-]+/g)?.find((word) => this.find(word) ?? /^br_\d+_/.test(word));
+    const given = withoutUndefined({ ...told, inReplyToId });
     const repeated = this.#lastReport(programId, given);
     if (repeated) return repeated;
     const reports = this.#entries.filter(({ message, standing }) => standing.programId === programId && isWithin(60_000, message.timestamp));

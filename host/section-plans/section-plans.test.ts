@@ -45,6 +45,7 @@ it("writes no plan over a link out of the project, or under a name that leads th
   const { "studio:section-plan-save": save } = operations();
   const plan = { cwd: project, title: "", route: "", markdown: "# Cart", scopedFiles: [] };
   expect(await save({ ...plan, slug: "../../cart" })).toMatchObject({ ok: true, record: { relPath: ".daravor/section-plans/-cart/v1.md" } });
+  expect(await save({ ...plan, slug: "商品" })).toMatchObject({ record: { relPath: ".daravor/section-plans/商品/v1.md" } });
   rmSync(join(project, ".daravor"), { recursive: true });
   symlinkSync(tmpdir(), join(project, ".daravor"));
   expect(await save({ ...plan, slug: "cart" })).toMatchObject({ ok: false });

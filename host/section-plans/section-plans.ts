@@ -41,7 +41,9 @@ export class SectionPlans {
 
   constructor(folder: string, slug: string) {
     this.#folder = folder;
-    const name = /^[\w-]{1,80}$/.test(slug) ? slug : projectSlug(slug).slice(0, 80);
+    const plain = /^[\w-]{1,80}$/.test(slug) ? slug : projectSlug(slug).slice(0, 80);
+    // Of an address in another script nothing else would be left.
+    const name = /[a-z\d]/i.test(plain) ? plain : slug.replace(/[^\p{L}\p{N}]+/gu, "-").slice(0, 60);
     this.#place = `.daravor/section-plans/${name || "workspace"}`;
   }
 

@@ -47,7 +47,7 @@ const providers = {
   },
   claude: {
     name: "Claude",
-    calledAs: ["claude"],
+    calledAs: ["claude", "anthropic"],
     hosts: ["claude.ai", ".claude.ai"],
     home: "https://claude.ai/new",
     composer: ".ProseMirror[contenteditable='true']",
@@ -56,7 +56,7 @@ const providers = {
   },
   chatgpt: {
     name: "ChatGPT",
-    calledAs: ["chatgpt", "openai", "gpt"],
+    calledAs: ["chatgpt", "openai", "open ai", "gpt"],
     hosts: ["chatgpt.com", ".chatgpt.com", "chat.openai.com"],
     home: "https://chatgpt.com/",
     composer: "#prompt-textarea",

@@ -1,4 +1,4 @@
-import { hasOpenSigns, withWholeBox } from "#common/plans/whole-box.ts";
+import { withWholeBox } from "#common/plans/whole-box.ts";
 import { isAside } from "../routes/router-routes.ts";
 
 /** What a step of a plan names: an address of the app, or a file. */
@@ -24,9 +24,8 @@ const ofTheComputer = /^\/(?:api|bin|dev|etc|home|mnt|opt|proc|root|srv|sys|tmp|
 
 /** The steps of a plan that name a place. What else a plan says is no promise. */
 export function plannedSteps(text: string, isFolder: (name: string) => boolean): PlannedStep[] {
-  const isBesideOpenSigns = hasOpenSigns(text);
   return text.split(/\r?\n/).flatMap((line) => {
-    const [, mark, said = ""] = step.exec(withWholeBox(line, { isBesideOpenSigns })) ?? [];
+    const [, mark, said = ""] = step.exec(withWholeBox(line)) ?? [];
     if (mark === undefined) return [];
     const files = Array.from(said.matchAll(path), ([, file = ""]) => file).filter((file) => !isAside(file) && !file.split("/").includes(".."));
     const routes = routesNamed(said).filter((named) => !ofTheComputer.test(named) && !isFolder(named.split("/")[1] ?? ""));

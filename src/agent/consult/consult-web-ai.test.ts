@@ -45,11 +45,17 @@ it("asks nobody else where the owner has named whom he wants to hear", async () 
   expect(runArchitectReview).not.toHaveBeenCalled();
 });
 
-it.each([[[], "question", "Question to ChatGPT"], [["plan.md"], "plan_audit", "Senior Architect Review"]])("with the files %j, a question counts as %s", async (contextFiles, gate, title) => {
+it.each([
+  [[], [], "question", "Question to ChatGPT"], ["none", [], "question", "Question to ChatGPT"],
+  [["plan.md"], ["plan.md"], "plan_audit", "Senior Architect Review"], ["plan.md, src/a.ts", ["plan.md", "src/a.ts"], "plan_audit", "Senior Architect Review"],
+  ["Offer 3, final.md", ["Offer 3, final.md"], "plan_audit", "Senior Architect Review"],
+])("with the files %j, a question goes with %j and counts as %s", async (contextFiles, files, gate, title) => {
   const agent = agentWithoutChats();
-  const context = { task: { project: null }, signal: new AbortController().signal, runConsultWebAi: executeConsultWebAi.bind(null, agent) };
+  const ask = vi.fn(executeConsultWebAi.bind(null, agent));
+  const context = { task: { project: null }, signal: new AbortController().signal, runConsultWebAi: ask };
   await consultWebAi({ tool: "consult_web_ai", question: "Five names for a tea house", siteName: "chatgpt", contextFiles }, context as never);
   expect(allReviews().find(({ userQuestion }) => userQuestion === "Five names for a tea house")).toMatchObject({ gate, title });
+  expect(ask).toHaveBeenCalledWith(expect.objectContaining({ contextFiles: files }), expect.anything());
 });
 
 it("asks the AI that the owner has open, where nobody names one", async () => {
@@ -77,7 +83,7 @@ it.each([["claude", "claude"], ["gemini", "gemini"], [undefined, "gemini"]])("pu
 
 it.each([
   ["Chat GPT", "chatgpt"], ["GPT-5", "chatgpt"], ["GPT5", "chatgpt"], ["Google Gemini", "gemini"], ["my claude", "claude"], ["DeepSeek", "deepseek"], ["https://grok.com/c/1", "grok"],
-  ["ask.test", undefined], ["https://claude.evil.test/", undefined], ["Mistral", undefined], ["Claude Code", undefined],
+  ["Open AI", "chatgpt"], ["N/A", "gemini"], ["ask.test", undefined], ["https://claude.evil.test/", undefined], ["Mistral", undefined], ["Claude Code", undefined],
 ])("%s stands for %s", (name, provider) => {
   if (provider) expect(findProvider(name, "https://gemini.google.com/app")).toBe(provider);
   expect(explainUnknownChat(name) === "").toBe(provider !== undefined);

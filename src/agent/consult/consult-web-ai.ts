@@ -1,6 +1,7 @@
 import type { DockedBrowserAgent } from "#agent/browser/core/contract.ts";
 import { withClosedFence } from "#common/text/code-fence.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
+import { saysNothing } from "#common/text/says-nothing.ts";
 import { wrapUntrustedExternalData } from "#conversation/limits/untrusted-data.ts";
 import { getOwnersTask } from "#conversation/session/session-prompts.ts";
 import { noteMissingFiles } from "#plans/project/context-files.ts";
@@ -46,7 +47,7 @@ export async function executeConsultWebAi(agent: DockedBrowserAgent, request: Co
 /** The same for those who read the answer in its review, or take it from `onOutcome`. */
 export async function consultWebAi(agent: DockedBrowserAgent, request: ConsultRequest, options: ConsultOptions): Promise<Result> {
   const isAgents = !options.disableSurgicalFailover && !options.keepsNoReview;
-  const named = request.siteName ?? "";
+  const named = saysNothing(request.siteName ?? "") ? "" : (request.siteName ?? "");
   // He is signed in to the one that he keeps open, and perhaps to no other. "It" is the one that he looks at, else the one that this chat has asked.
   const chats = findOpenChats(agent, options.companyEntityId, options.sessionId);
   const open = chats.find(({ tabId }) => tabId === agent.activeTabId) ?? chats[0];

@@ -8,6 +8,7 @@ import { getOwnersWords } from "#conversation/session/session-prompts.ts";
 import { bridgePlan, lastErrorOf, markBacklogMilestoneInProgress, putBackIntoBacklog } from "#projects/coder/bridge-plan-state.ts";
 import { withProgramsTurn } from "#projects/coder/programs-turn.ts";
 import { resetQaBounceStrikes } from "#projects/coder/qa-bounce-strikes.ts";
+import { serverNamed } from "#projects/director/release/server-targets.ts";
 import { dropDirectorDirective, giveBackEscalatedBugs, startDirectorDirective } from "#projects/director/report/director-records.ts";
 import { projectInFolder } from "#projects/hub/project-in-folder.ts";
 import { isSameFolder } from "#projects/hub/project-names.ts";
@@ -184,7 +185,7 @@ type StartedTunnel = Awaited<ReturnType<BridgeOperations["bridgeStartAppTunnel"]
 
 /** The app that is to be made public. */
 export function tunnelTarget(agent: Pick<DockedBrowserAgent, "projectInfo">, address = "", project = projectForTask(agent)): string {
-  return address.trim() || runningAppOf(project?.path) || infoOfProject(agent, project)?.targetUrl || usualAppUrl;
+  return serverNamed(address) || runningAppOf(project?.path) || infoOfProject(agent, project)?.targetUrl || usualAppUrl;
 }
 
 /** Makes the app under development public. The host tells every window what is public, this one too. */

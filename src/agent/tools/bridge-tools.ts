@@ -15,6 +15,7 @@ import { hasCodingProgram, noCodingProgram, programForTask, programNamed } from 
 import type { DockedBrowserAgent } from "../browser/core/contract.ts";
 import { triggerLiveServerDeployment } from "../director/release/live-release.ts";
 import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
+import { ignoringNothing } from "./ignoring-nothing.ts";
 import { asOutsideOutput } from "./outside-output.ts";
 import { tellServedFiles } from "./served-files.ts";
 
@@ -125,9 +126,9 @@ const openTunnel: ExtendedTool = async (action, { agent, logActivity, signal }) 
 };
 
 export const bridgeTools: HandlersOf<typeof bridgeToolFacts> = {
-  direct_zerudoravoz: directTask,
-  coding_agent_direct_task: directTask,
-  ask_zerudoravoz: askProgram,
+  direct_zerudoravoz: ignoringNothing(directTask),
+  coding_agent_direct_task: ignoringNothing(directTask),
+  ask_zerudoravoz: ignoringNothing(askProgram),
   ask_zerudoravoz_project: readProject,
   read_project_plan: readProject,
   start_app_tunnel: openTunnel,

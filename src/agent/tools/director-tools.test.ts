@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it } from "vitest";
 import type { WritableAgent } from "#agent/browser/core/contract.ts";
+import { withUsualNames } from "#agent/browser/actions/usual-names.ts";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { getActiveE2eQaPlan } from "#agent/director/director-fields.ts";
 import { currentTask } from "#agent/task/take-task-facts.ts";
@@ -31,7 +32,7 @@ async function use(tool: keyof typeof directorTools, parameters: object): Promis
 
 it.each([
   [["Open /cart", "Press Pay"]],
-  ["Open /cart\nPress Pay"],
+  ["1. Open /cart\n2. Press Pay"],
 ])("sends the steps %j with a fault", async (reproductionSteps) => {
   const told = await use("send_bug_report", { title: "Pay does nothing", reproductionSteps });
   // The project has no folder.
@@ -41,11 +42,17 @@ it.each([
 
 it.each([
   [{ url: "localhost:5173/clients", targetRoutes: "/clients" }, "Localhost-Locked: http://localhost:5173)"],
+  [{ url: "none", targetRoutes: "/clients, /jobs" }, "(/jobs)"],
   [{ url: "/clients" }, "Localhost-Locked: http://localhost:5173)"],
   [{ url: "tea.example" }, "hard-forbidden on Live Production"],
 ])("begins a functional test of %j only on this computer", async (parameters, text) => {
   expect(await use("generate_qa_test_plan", parameters)).toContain(text);
-  expect(agent.activeE2eQaPlan?.testServerUrl).toBe(text.startsWith("Localhost") ? "http://localhost:5173" : undefined);
+  expect(agent.activeE2eQaPlan?.testServerUrl).toBe(text.startsWith("hard") ? undefined : "http://localhost:5173");
+});
+
+it.each([{ status: "failed" }, { passed: "no" }, { verified: false }])("leaves a fix open after the verdict %j", async (verdict) => {
+  const action = withUsualNames({ tool: "mark_bug_verified", targetMilestone: "Cart", bugId: "N/A", ...verdict });
+  expect(await use("mark_bug_verified", action)).toContain("stays open");
 });
 
 it("knows at the next test what the last one has left in the app", async () => {

@@ -12,6 +12,7 @@ import { ensureThreePlansCheckedBeforeTask, postBridgeMessage } from "#agent/ide
 import { hasCodingProgram } from "#agent/ide-bridge/bridge-programs.ts";
 import { isLocalServerUrl, withLocalScheme } from "#common/net/local-server.ts";
 import type { AppTrial, BuildResult } from "#common/operations/tester-operations.ts";
+import { entriesIn } from "#common/text/entries-in.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import type { directorToolFacts } from "#common/tools/director-tools.ts";
 import { noteOutsideWords } from "#conversation/limits/untrusted-data.ts";
@@ -25,6 +26,7 @@ import { guardE2eQaMutationTarget, recordE2eTestResult, scoreE2eQaPlan } from "#
 import { canonicalizeQaRoute } from "#projects/director/qa/qa-routes.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
+import { ignoringNothing } from "./ignoring-nothing.ts";
 import { asOutsideOutput } from "./outside-output.ts";
 
 const statuses = ["passed", "failed", "blocked", "skipped", "pending"] as const satisfies E2eQaTestCase["status"][];
@@ -88,7 +90,7 @@ const sendBugReport: ExtendedTool = async (action, { agent, signal }) => {
 
 const markVerified: ExtendedTool = async (action, { agent, signal }) => {
   signal.throwIfAborted();
-  const passed = actionFlag(action, "passed") !== false;
+  const passed = statusIn(action) === "passed";
   if (passed && !getActiveDirectorQaSession(agent) && findWaitingFix(agent)) {
     // The test was broken off, by a reload or by the owner.
     startOwnersCheck(agent, agent.currentUrl);
@@ -136,7 +138,7 @@ const generateTestPlan: ExtendedTool = async (action, { agent, signal, task }) =
     activeWorkspacePlanMarkdown: projectInfo?.activePlanSubtreeExcerpt,
     scope: isWhole ? "full_suite" : "milestone",
     targetMilestoneTitle: actionText(action, "targetMilestone", "title") || getActiveDirectorQaSession(agent)?.signalTitle,
-    explicitTargetRoutes: textsIn(action, "targetRoutes"),
+    explicitTargetRoutes: textsIn(action, "targetRoutes").flatMap((routes) => routes.split(/[\s,;]+/)).filter(Boolean),
   });
   // The server that was allowed, and no other that the project may have.
   const plan: E2eQaPlan = { ...built, testServerUrl: new URL(target).origin };
@@ -297,7 +299,7 @@ const untested = /^(?:un|not (?:yet )?)(?:checked|executed|run|tested)\b/;
 
 /** "fail" is "failed", and "not passed" too. A word that says nothing counts as what `passed` says. */
 function statusIn(action: AgentAction): E2eQaTestCase["status"] {
-  const written = actionText(action, "qaStatus", "status").toLowerCase();
+  const written = actionText(action, "qaStatus", "status", "passed").toLowerCase();
   const named = written.replace(/^[^\p{L}]+/u, "");
   const known = statuses.find((status) => named.startsWith(status.slice(0, 4)));
   const isFaulty = shortcoming.test(written);
@@ -311,11 +313,8 @@ function serverToTest(named: string, testServerUrl: string): string {
   return !named || named.startsWith("/") || isLocalServerUrl(address) ? testServerUrl : address;
 }
 
-/** A list. Models write a single item, or all of them in lines, without one. */
 function textsIn(action: AgentAction, parameter: string): string[] {
-  const value = action[parameter];
-  const items: unknown[] = typeof value === "string" ? value.split("\n") : Array.isArray(value) ? value : [];
-  return items.filter((item): item is string => typeof item === "string" && item.trim() !== "");
+  return entriesIn(action[parameter]).filter((item): item is string => typeof item === "string" && item.trim() !== "");
 }
 
 /** A test may have failed because the computer was at its limit: the guard's trail tells. */
@@ -339,9 +338,9 @@ async function writeReport({ projectInfo, activeProjectPath }: DockedBrowserAgen
 }
 
 export const directorTools: HandlersOf<typeof directorToolFacts> = {
-  send_bug_report: sendBugReport,
-  mark_bug_verified: markVerified,
-  generate_qa_test_plan: generateTestPlan,
+  send_bug_report: ignoringNothing(sendBugReport),
+  mark_bug_verified: ignoringNothing(markVerified),
+  generate_qa_test_plan: ignoringNothing(generateTestPlan),
   record_qa_test_result: recordTestResult,
   finalize_qa_execution_report: finalizeReport,
 };

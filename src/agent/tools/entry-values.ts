@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { saysNothing } from "#common/text/says-nothing.ts";
 import { typedAmount } from "#common/text/typed-number.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 
@@ -14,6 +15,6 @@ function asWritten(given: unknown): unknown {
 
 /** Without what the model knew nothing for: some fill in every field that an example has. */
 export function filledIn(action: AgentAction): AgentAction {
-  const isFilledIn = (value: unknown) => value !== null && !(typeof value === "string" && value.trim() === "");
+  const isFilledIn = (value: unknown) => !saysNothing(String(value)) && !(typeof value === "string" && value.trim() === "");
   return { ...Object.fromEntries(Object.entries(action).filter(([, value]) => isFilledIn(value))), tool: action.tool };
 }

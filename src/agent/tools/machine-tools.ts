@@ -148,7 +148,9 @@ function asJson(value: unknown): string {
 const useWebcam: ExtendedTool = async (action, { captureOrToggleWebcam, logActivity }) => {
   const wanted = actionText(action, "mode", "text", "target").trim().toLowerCase();
   // Whatever else is said of it, the camera must not go on at such a word.
-  const mode = /(?<![a-z])(?:stop|off|close(?!-up)|end|disable)(?![a-z])/.test(wanted) ? "stop_stream" : wanted || "snapshot";
+  const isOver = /(?<![a-z])(?:stop|off|close(?!-up)|end|disable)(?![a-z])/.test(wanted);
+  // Nor at "photo" or "none".
+  const mode = isOver ? "stop_stream" : /live|stream/.test(wanted) ? wanted : "snapshot";
   const { ok, message } = await captureOrToggleWebcam(mode);
   logActivity(action.tool, message, { status: ok ? "completed" : "failed" });
   return `${ok ? "✅" : "❌"} ${message}`;

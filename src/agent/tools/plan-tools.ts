@@ -15,8 +15,8 @@ import { headOf } from "#plans/store/plan-revision.ts";
 import type { PlanChangeResult } from "#plans/store/plan-types.ts";
 import type { ExtendedToolContext } from "../browser/actions/extended-tool-context.ts";
 import type { ToolAnswer } from "../browser/actions/step-result.ts";
-import { withoutNothing } from "../browser/vault/without-nothing.ts";
 import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
+import { ignoringNothing } from "./ignoring-nothing.ts";
 import { emptySectionsIn, planChangesIn, type PlanChanges } from "./plan-changes.ts";
 import { consultWebAi, surgicalApiReview } from "./review-tools.ts";
 
@@ -199,18 +199,13 @@ function notSaved({ reason }: { reason: string }): string {
   return `❌ The plan was not saved: ${reason}`;
 }
 
-/** "planId":"none" names no plan. */
-function withFilledFields(tool: ExtendedTool): ExtendedTool {
-  return (action, context) => tool(withoutNothing(action), context);
-}
-
 export const planTools: HandlersOf<typeof planToolFacts> = {
-  upsert_plan_artifact: withFilledFields(upsertPlan),
-  create_plan_artifact: withFilledFields(upsertPlan),
-  patch_plan_artifact: withFilledFields(patchPlan),
-  undo_plan_update: withFilledFields(undoPlan),
-  redo_plan_update: withFilledFields(redoPlan),
-  merge_plan_artifacts: withFilledFields(mergePlans),
+  upsert_plan_artifact: ignoringNothing(upsertPlan),
+  create_plan_artifact: ignoringNothing(upsertPlan),
+  patch_plan_artifact: ignoringNothing(patchPlan),
+  undo_plan_update: ignoringNothing(undoPlan),
+  redo_plan_update: ignoringNothing(redoPlan),
+  merge_plan_artifacts: ignoringNothing(mergePlans),
   surgical_api_review: surgicalApiReview,
   consult_web_ai: consultWebAi,
 };

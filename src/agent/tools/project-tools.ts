@@ -161,7 +161,8 @@ const enqueueArchitectureDecision: ExtendedTool = async (action, { logActivity, 
   const [optionA, optionB] = [labelOf(action["optionA"]), labelOf(action["optionB"])];
   if (!question || !optionA || !optionB) return '⚠️ enqueue_architecture_decision needs a "question", an "optionA" and an "optionB".';
   signal.throwIfAborted();
-  const recommendedOption = /^b$/i.test(actionText(action, "recommendedOption")) ? "B" : "A";
+  const recommended = actionText(action, "recommendedOption").trim();
+  const recommendedOption = /^(?:option[ _]?)?b$/i.test(recommended) || isSameName(recommended, optionB) ? "B" : "A";
   const decision = await projectHub.enqueueArchitectureDecision({
     projectId: task.project?.id, question, contextSummary: actionText(action, "contextSummary"), recommendedOption,
     optionA: { label: optionA }, optionB: { label: optionB },

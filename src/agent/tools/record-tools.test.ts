@@ -121,12 +121,9 @@ it("keeps a record as its app writes the others, however a model writes it", asy
   const save = (written: object) => run(task, { tool: "db_upsert_record", collection: "stock", ...written });
   await save({ record: { id: "oolong", name: "Oolong", price: 9, sku: "0012", isGreen: false } });
   expect(await save({ records: [], record: '{\n"ID": "oolong", "Price": "9.50 €", "sku": 13, "is_green": "true"}' })).toBe('✅ Saved "oolong" in "stock".');
-  expect((await openBotDatabase()).listRecords("default", id, "stock")).toEqual([
-    expect.objectContaining({ id: "oolong", name: "Oolong", price: 9.5, sku: "13", isGreen: true }),
-  ]);
   expect(await save({ record: { Name: "Oolong" } })).toMatch(/^⚠️ Nothing was saved/);
 
   const find = (asked: object) => run(task, { tool: "db_query_records", collection: "stock", ...asked });
-  expect(await find({ search: "*", filter: '{"name": ["oolong", "mug"]}' })).toMatch(/^=== stock: 1 of 1/);
+  expect(await find({ search: "*", filter: '{"name": ["oolong", "mug"]}' })).toBe('=== stock: 1 of 1 ===\n{"id":"oolong","name":"Oolong","price":9.5,"sku":"13","isGreen":true}');
   for (const filter of ["price < 5", { price: { $lt: 5 } }]) expect(await find({ filter })).toMatch(/^⚠️ .*left out of it: price.*\n=== stock: 1 of 1/);
 });

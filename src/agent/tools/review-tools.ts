@@ -1,4 +1,6 @@
 import { explainUnknownChat } from "#agent/consult/chat/find-provider.ts";
+import { entriesIn } from "#common/text/entries-in.ts";
+import { saysNothing } from "#common/text/says-nothing.ts";
 import { getMissionLedger } from "#conversation/ledger/mission-ledger.ts";
 import { wrapUntrustedExternalData } from "#conversation/limits/untrusted-data.ts";
 import { actionFlag, actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
@@ -56,9 +58,10 @@ export const consultWebAi: ExtendedTool = async (action, { runConsultWebAi, sign
   return runConsultWebAi(request, { companyEntityId: companyOfProject(task.project), ...(isQuestion && { gateOverride: "question" }) });
 };
 
-/** A model may write a single one without a list around it. */
+/** Models write them as a text, too: "PLAN.md, src/a.ts". A comma may belong to a name. */
 function filesIn({ contextFiles }: AgentAction): string[] {
-  return [contextFiles].flat().filter((path) => typeof path === "string").map((path) => path.trim()).filter(Boolean);
+  const written = entriesIn(contextFiles).filter((path) => typeof path === "string").map((path) => path.split(","));
+  return written.flatMap((parts) => (parts.every((part) => /\.\w+\s*$/.test(part)) ? parts : parts.join(","))).map((path) => path.trim()).filter((path) => path && !saysNothing(path));
 }
 
 async function planAtHand(sessionId: string, companyEntityId: string): Promise<string> {

@@ -14,6 +14,7 @@ import { hideInChat } from "#conversation/session/hide-in-chat.ts";
 import { getOwnersChat } from "#conversation/session/session-prompts.ts";
 import { actionText } from "#conversation/protocol/agent-action.ts";
 import type { vaultToolFacts } from "#common/tools/vault-tools.ts";
+import { companyCalled } from "../browser/accounts/company-called.ts";
 import type { ExtendedToolContext } from "../browser/actions/extended-tool-context.ts";
 import { copiedText, isPaste } from "../browser/page/copied-text.ts";
 import { chooseEntryType } from "../browser/vault/entry-type.ts";
@@ -39,7 +40,7 @@ const saveVault: ExtendedTool = async (written, context) => {
   };
   const givenName = given(...names);
   const siteName = givenName || "Saved Website";
-  const owner = { companyName: given("companyName"), projectName: given("projectName") };
+  const owner = { companyName: companyCalled(given("companyName"), lock), projectName: given("projectName") };
   const entryType = chooseEntryType(actionText(action, "entryType"), siteName, secret);
   const username = entryType === "login" ? actionText(action, "username") : given("username");
   const site = siteMeant(given("url"));
@@ -111,7 +112,7 @@ const getVaultSecret: ExtendedTool = async (written, context) => {
   const lock = getActiveProjectIdentityLock();
   const query = actionText(action, "siteName", "query", "title", "url");
   const account = actionText(action, "username");
-  const namedCompany = actionText(action, "companyName");
+  const namedCompany = companyCalled(actionText(action, "companyName"), lock);
   const companyName = namedCompany || lock.companyName;
   const projectName = actionText(action, "projectName") || lock.projectName;
   const isOtherCompany = namedCompany !== ""

@@ -14,7 +14,7 @@ it("is told what its owner has rewritten, and none of the old", () => {
   expect(duties).toEqual({ prompt: told, features: "Speaks French", routine: "Read the requests\nBook (a mail comes)", rules: "", notes: "# Host\n- Ana likes the window" });
   expect(withDuties(bot, duties)).toMatchObject({ ...bot, customFeatures: expect.arrayContaining(bot.customFeatures) as string[] });
 
-  const corrected = withDuties(bot, { prompt: "You book rooms.", routine: "Read the mail\n\n Book a room ", notes: " " });
+  const corrected = withDuties(bot, { prompt: "You book rooms.", routine: "1. Read the mail\r\n\n 2) Book a room ", notes: " " });
   const block = botMemoryBlock(corrected);
   expect(block).toContain("1. Read the mail\n2. Book a room");
   expect(JSON.stringify(corrected) + block).not.toMatch(/tables|window/);

@@ -1,3 +1,4 @@
+import { itemsIn } from "#common/text/entries-in.ts";
 import { featuresBeside, isToldIn, ownFeatures } from "./bot-features.ts";
 import { defaultCriticRules, learnedBy, withCriticRules, withHeading } from "./bot-program.ts";
 import type { BotRecord } from "./bot-records.ts";
@@ -36,9 +37,9 @@ export function withDuties(bot: BotRecord, { prompt, features, routine, rules, n
   const usual = bot.customFeatures.filter((feature) => !own.includes(feature));
   const corrected: BotRecord = {
     ...bot,
-    ...(routine !== undefined && { routine: linesIn(routine) }),
+    ...(routine !== undefined && { routine: itemsIn(routine) }),
     ...(notes !== undefined && { stateMarkdown: notes.trim() ? withHeading(bot, notes.trim()) : "" }),
-    ...(features !== undefined && { customFeatures: [...usual, ...own.filter((feature) => isToldIn(bot.systemPrompt, feature)), ...linesIn(features)] }),
+    ...(features !== undefined && { customFeatures: [...usual, ...own.filter((feature) => isToldIn(bot.systemPrompt, feature)), ...itemsIn(features)] }),
   };
   const checked = rules === undefined ? corrected : withCriticRules(corrected, rules.trim() || defaultCriticRules);
   return prompt === undefined ? checked : withPrompt(checked, prompt.trim());
@@ -56,8 +57,4 @@ function withPrompt(bot: BotRecord, systemPrompt: string): BotRecord {
     // No refresh from the market replaces it.
     isSelfProgrammed: true,
   };
-}
-
-function linesIn(text: string): string[] {
-  return text.split("\n").map((line) => line.trim()).filter(Boolean);
 }

@@ -251,6 +251,11 @@ describe("programming", () => {
     expect((await manager.programOrUpgradeBot({ id: "active", name: "Gardener" })).id).toMatch(/^bot_gardener_/);
   });
 
+  it("takes the sign before a name for the bot's own", async () => {
+    const { id } = await manager.programOrUpgradeBot({ name: "🍵 Tea Clerk" });
+    expect(await manager.programOrUpgradeBot({ name: "🍵Tea clerk" })).toMatchObject({ id, icon: "🍵", name: "Tea clerk" });
+  });
+
   it("tells two bots apart that are made at the same moment, with names in other scripts", async () => {
     vi.spyOn(Date, "now").mockReturnValue(1_800_000_000_000);
     await manager.programOrUpgradeBot({ name: "茶" });

@@ -76,8 +76,15 @@ export function isOwnBot({ isOfficial, isSelfProgrammed, sealedDaravorBase64 }: 
   return !isOfficial && (isSelfProgrammed === true || sealedDaravorBase64 !== undefined);
 }
 
+/** "🍵 Tea Bot" is called "Tea Bot", and has a sign of its own. */
+export function readBotName(written: string): { name: string; icon?: string | undefined } {
+  const sign = /^\s*(?:\p{Extended_Pictographic}|\p{Regional_Indicator})[\p{Extended_Pictographic}\p{Regional_Indicator}\p{Emoji_Modifier}\u200d\ufe0f]*(?=\s*[\p{L}\p{N}])/u;
+  return { name: written.replace(sign, "").trim(), icon: sign.exec(written)?.[0].trim() };
+}
+
 /** Of two that are called alike, the owner means the one that he has made: a sealed one is its maker's. */
 export function findNamesake(bots: readonly BotRecord[], name: string): BotRecord | undefined {
-  const namesakes = bots.filter((bot) => bot.name.toLowerCase() === name.trim().toLowerCase());
+  const nameOf = (written: string) => readBotName(written).name.toLowerCase();
+  const namesakes = bots.filter((bot) => nameOf(bot.name) === nameOf(name));
   return namesakes.find((bot) => isOwnBot(bot) && !bot.sealedDaravorBase64) ?? namesakes[0];
 }

@@ -27,15 +27,16 @@ export function completeSteps(steps: readonly Partial<ChecklistStep>[]): Checkli
 
 /** Every step that the key means: by its id, its number or its whole text, else by a piece of that, else as models copy it from the checklist. */
 export function stepsMeant(checklist: Checklist, stepKey: string): ChecklistStep[] {
-  const [, number] = /^(?:step[\s_-]?)?0?(\d{1,3})$/i.exec(stepKey) ?? [];
-  const words = stepKey.toLowerCase();
+  // "Step 2: Order the tea"
+  const [, number, text = ""] = /^(?:step[\s_-]?|#)?0?(\d{1,3})(?:[.):]\s*(.*))?$/is.exec(stepKey) ?? [];
+  const words = (text || stepKey).toLowerCase();
   const copiedIds = stepKey.split(/[^\w-]+/);
   const ways: readonly ((step: ChecklistStep) => boolean)[] = [
     ({ id }) => id === stepKey,
-    ({ id }) => id === `step_${number}`,
+    ({ id }) => text === "" && id === `step_${number}`,
     ({ step }) => step.toLowerCase() === words,
     ({ step }) => step.toLowerCase().includes(words),
-    ({ id }) => copiedIds.includes(id),
+    ({ id }) => copiedIds.includes(id) || id === `step_${number}`,
   ];
   const steps = ways.map((isMeant) => checklist.filter(isMeant)).find(({ length }) => length > 0);
   return steps ?? stepsNamed(checklist.map((step) => ({ label: step.step, step })), stepKey).map(({ step }) => step);

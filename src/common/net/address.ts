@@ -50,11 +50,6 @@ export function siteNamed(text: string): string {
   return address ? hostOf(address).replace(/^www\./, "") : "";
 }
 
-/** The same to be shown, for nobody knows "xn--mller-kva.de" again. */
-export function siteAsWritten(text: string): string {
-  return text.trim().replace(/^https?:\/\//i, "").replace(/[/?#].*/s, "");
-}
-
 /** The host in its one plain spelling: no brackets, no last dot, IPv4 inside IPv6 as IPv4. */
 export function hostOf(address: URL): string {
   const host = address.hostname.replace(/^\[|\]$/g, "").replace(/\.$/, "").toLowerCase();

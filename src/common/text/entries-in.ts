@@ -1,3 +1,4 @@
+import { isRecord } from "../is-record.ts";
 import { parseJson } from "./parse-json.ts";
 
 const listMark = /^\s*(?:[-*•]|\d{1,3}[.)])\s+/;
@@ -7,5 +8,11 @@ export function entriesIn(given: unknown): unknown[] {
   if (Array.isArray(given)) return given;
   if (typeof given !== "string") return given === undefined || given === null ? [] : [given];
   const parsed = parseJson(given);
-  return Array.isArray(parsed) ? parsed : given.split("\n").map((line) => line.replace(listMark, "").trim()).filter(Boolean);
+  if (isRecord(parsed)) return [parsed];
+  return Array.isArray(parsed) ? parsed : itemsIn(given);
+}
+
+/** The items of a list that somebody has typed, one a line and with whatever marks. */
+export function itemsIn(text: string): string[] {
+  return text.split("\n").map((line) => line.replace(listMark, "").trim()).filter(Boolean);
 }

@@ -11,7 +11,7 @@ export const directorToolFacts = {
     guide: "sends a fault of the owner's own app to the coding program that builds it", isToldOnDemand: true,
   },
   mark_bug_verified: {
-    effect: "changes", reach: null, example: { passed: true, targetMilestone: "M4", content: "what you have seen work" },
+    effect: "changes", reach: null, otherNames: { passed: ["verified"] }, example: { passed: true, targetMilestone: "M4", content: "what you have seen work" },
     guide: "closes a check after you have read every page that it is about; a page with an error forbids it", isToldOnDemand: true,
   },
   generate_qa_test_plan: {

@@ -13,7 +13,7 @@ const namesElsewhere = {
   create_plan_artifact: ["create_plan", "make_plan", "new_plan"],
   upsert_plan_artifact: ["save_plan", "update_plan", "write_plan"],
   ask_user: ["ask_human", "ask_owner", "ask_question"],
-  finish_task: ["finish", "done", "complete_task", "task_complete", "final_answer"],
+  finish_task: ["finish", "done", "complete_task", "task_complete", "final_answer", "answer", "answer_user", "respond_to_user", "attempt_completion"],
   create_coding_project: ["create_project", "new_project", "add_project", "create_company", "add_company"],
   open_project: ["switch_project", "select_project", "switch_to_project", "switch_company", "select_company"],
   program_custom_bot: ["create_bot", "create_custom_bot", "new_bot", "make_bot", "add_bot"],

@@ -72,8 +72,8 @@ function withoutCode(lines: readonly string[]): string[] {
 }
 
 /** From a slash to the end of its word or to its query; not in an address, a path or a tag, nor in "900 €/month". */
-const routeWord = /(?<![\p{L}\p{N}\p{Sc}%_/:.<>)\]}*~-]|[\p{N}\p{Sc}%] )\/[a-z[][^\s`'"|,;)<>?#]*/giu;
-const route = /^(?:\/(?:[\w-]+|\[+[\w.-]+\]+))+$/;
+const routeWord = /(?<![\p{L}\p{N}\p{Sc}%_/:.<>)\]}*~-]|[\p{N}\p{Sc}%] )\/[\p{L}[][^\s`'"|,;)<>?#]*/giu;
+const route = /^(?:\/(?:[\p{L}\p{M}\w-]+|\[+[\w.-]+\]+))+$/u;
 const folderOfMachine = /^\/(?:home|users|usr|etc|var|tmp|opt|mnt)(?:\/|$)/i;
 
 function findRoutes(line: string): string[] {

@@ -10,9 +10,9 @@ const knownEnding =
   /\.(?:[cm]?[jt]sx?|jsonc?|mdx?|s?css|less|html?|svg|png|ya?ml|toml|xml|csv|sql|prisma|graphql|proto|py|rb|rs|go|java|kts?|swift|php|cs|cpp|cc?|hh?|sh|ps1|vue|svelte|astro|txt|ini|conf|lock)$/i;
 const libraryName = /^(?:node|next|nuxt|vue|three|express|chart|d3)\.js$/i;
 const hiddenFile = /^\.(?:env|git|npm|editorconfig|prettier|eslint|docker)[\w.-]*$/i;
-const anyEnding = /[\w)\]]\.[a-z]\w{0,9}$/i;
+const anyEnding = /[\p{L}\p{M}\w)\]]\.[a-z]\w{0,9}$/iu;
 /** Folders may stand in brackets: "app/(shop)/orders/[id]/page.tsx". */
-const pathCharacters = /^[\w@.$~+()[\]/-]+$/;
+const pathCharacters = /^[\p{L}\p{M}\w@.$~+()[\]/-]+$/u;
 
 /** A path as projects write it: "/" between folders, from the project's own folder, without a line number. */
 export function normalizeRepoPath(path: string): string {
@@ -29,7 +29,7 @@ export function isRepositoryPath(text: string): boolean {
 }
 
 /** A mark, a span of code, a path in the middle of a sentence, or a mere name such as "index.html", which counts beside a mark. */
-const mention = /\[(new|modify|delete)\]|`([^`]+)`|(?<![\w/:.@$~+-])[\w@.$~+-]*(?:\/(?:[\w@.$~+-]|\[+[\w.-]+\]+|\([\w.-]+\))+)+|(?<![\w/:.@$~+-])[\w-]+(?:\.\w+)+(?![\w/])/gi;
+const mention = /\[(new|modify|delete)\]|`([^`]+)`|(?<![\p{L}\p{M}\w/:.@$~+-])[\p{L}\p{M}\w@.$~+-]*(?:\/(?:[\p{L}\p{M}\w@.$~+-]|\[+[\w.-]+\]+|\([\w.-]+\))+)+|(?<![\p{L}\p{M}\w/:.@$~+-])[\p{L}\p{M}\w-]+(?:\.\w+)+(?![\p{L}\w/])/giu;
 const joiningWords = /\b(?:and|files?)\b/gi;
 const word = /[\p{L}\p{N}]/u;
 const clauseEnd = /[.,;|]/;

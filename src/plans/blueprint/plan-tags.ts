@@ -1,4 +1,5 @@
 import { foldBlankLines } from "#common/text/fold-blank-lines.ts";
+import { saysNothing } from "#common/text/says-nothing.ts";
 import { normalizePlanMarkdown } from "./normalize-plan-markdown.ts";
 import { parseBlueprintMarkdown } from "./parse-blueprint.ts";
 
@@ -13,7 +14,7 @@ interface ExtractedPlanTag {
 const attribute = /([\w-]+)\s*=\s*(?:"([^"]*)"|'([^']*)')/g;
 /** An open tag with less behind it is a mention, or a plan that has only begun, unless a step stands there: small models forget the end. */
 const shortestCutOffPlan = 240;
-const writtenStep = /^[-*•][ \t]+\[[ x~]\][ \t]+\S.*\n/im;
+const writtenStep = /^(?:[-*•]|\d+[.)])[ \t]+\[[ x~]\][ \t]+\S.*\n/im;
 
 /** Takes the plans out of a model's reply. */
 export function extractPlanTags(text = ""): { cleanedText: string; extractedPlans: ExtractedPlanTag[] } {
@@ -46,5 +47,5 @@ export function extractPlanTags(text = ""): { cleanedText: string; extractedPlan
 
 function readAttributes(written: string): Partial<Record<string, string>> {
   const values = [...written.matchAll(attribute)].map(([, name = "", double, single]) => [name.toLowerCase(), (double ?? single ?? "").trim()]);
-  return Object.fromEntries(values.filter(([, value]) => value));
+  return Object.fromEntries(values.filter(([, value = ""]) => value && !saysNothing(value)));
 }

@@ -23,7 +23,7 @@ beforeEach(() => {
   vi.clearAllMocks();
   setShellBridge(shell as unknown as ShellBridge);
   isOnline.mockResolvedValue({ ...localModelHost.getProfile(), ollamaOnline: true, recommendedOllamaModel: "coder:7b" });
-  vi.mocked(runLocalJsonStep).mockResolvedValue(reply({ searchBlock: "10", replaceBlock: "20" }));
+  vi.mocked(runLocalJsonStep).mockResolvedValue(reply({ searchBlock: "10", replaceBlock: ["20"] }));
   shell.coderApplySurgicalEdit.mockResolvedValue({ ok: true });
   shell.coderRunMultilangVerifier.mockResolvedValue(gate);
 });

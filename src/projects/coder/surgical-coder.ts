@@ -27,7 +27,9 @@ const longestStepMs = 35_000;
 const linesBefore = 50;
 const linesShown = 200;
 
-const editSchema = z.object({ searchBlock: z.string().min(1), replaceBlock: z.string().min(1) });
+/** Small models write it as a list of lines, too. */
+const block = z.preprocess((written) => (Array.isArray(written) ? written.join("\n") : written), z.string().min(1));
+const editSchema = z.object({ searchBlock: block, replaceBlock: block });
 
 /** Changes one file with the model on the owner's own machine. A failed edit stays in the file; the checkpoint brings back what stood there. */
 export async function runLocalSurgicalCoderTask(req: SurgicalCoderRequest, signal?: AbortSignal): Promise<SurgicalCoderResult> {

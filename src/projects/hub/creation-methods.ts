@@ -4,6 +4,7 @@ import { newProjectName, newProjectRecord, ownPrograms, projectSlug } from "#com
 import { getTaskAtWork } from "#conversation/limits/task-facts.ts";
 import { asFailure } from "#platform/shell/as-failure.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { serverNamed } from "../director/release/server-targets.ts";
 import { forgetDirectorRecord, moveDirectorRecord } from "../director/report/director-records.ts";
 import {
   findIdentifiedProject, identityChanges, isNameless, newCompanyProject, type ProjectIdentity,
@@ -19,7 +20,8 @@ export function makeCreationMethods(store: ProjectStore) {
      * The new project becomes the active one, unless it is a draft beside an active one. One that a task begins keeps the
      * company at work: the owner's sign-ins are there.
      */
-    async createNewProject(input: NewProject, worksFor?: ProjectRecord["worksFor"]): Promise<Outcome<{ project: ProjectRecord }>> {
+    async createNewProject(wanted: NewProject, worksFor?: ProjectRecord["worksFor"]): Promise<Outcome<{ project: ProjectRecord }>> {
+      const input = { ...wanted, targetUrl: serverNamed(wanted.targetUrl) || undefined };
       const createInShell = getShellBridge()?.projectsCreate;
       if (!createInShell) return { ok: true, project: createInPage(store, input, worksFor) };
       const created = await createInShell(input).catch(asFailure);

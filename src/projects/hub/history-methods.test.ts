@@ -16,7 +16,9 @@ const sessions = [
 it.each([
   [{ query: " Tea " }, ["d", "c", "a"]],
   [{ query: "tea", projectId: "p2" }, ["d", "c"]],
+  [{ query: "tea", projectId: "none" }, ["d", "c", "a"]],
   [{ dateFrom: "2026-12-21", dateTo: "2026-12-21" }, ["b"]],
+  [{ dateFrom: "1.12.2026", dateTo: "20.12.2026" }, ["a"]],
   [{ query: "tea", dateTo: "whenever" }, ["d", "c", "a"]],
   [{ query: "téas" }, ["c", "a"]],
 ])("%o finds %j", async (request, ids) => {
@@ -45,8 +47,8 @@ it("finds what was said for a project in chats that don't name it", async () => 
   const made = await hub.createNewProject({ name: "tea-shop" });
   const projectId = made.ok ? made.project.id : "";
   const chats = [session("5", "New prices", [said("h", "Oolong is $10.40 now", "24T08:00")], projectId), session("6", "Oak", [said("i", "The table is sold", "24T09:00")])];
-  const found = async (query: string) => (await hub.searchHistory({ sessions: chats, query })).chatMatches.map(({ messageId }) => messageId);
-  expect([await found("Tea Shop"), await found("tea")]).toEqual([["h"], []]);
+  const found = async (query: string, named?: string) => (await hub.searchHistory({ sessions: chats, query, projectId: named })).chatMatches.map(({ messageId }) => messageId);
+  expect([await found("Tea Shop"), await found("tea"), await found("$10.40", "Tea Shop")]).toEqual([["h"], [], ["h"]]);
 });
 
 it("finds what an open chat has given to its archive, and each message once", async () => {

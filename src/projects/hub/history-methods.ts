@@ -1,9 +1,11 @@
+import { projectsMeant } from "#common/projects/projects-meant.ts";
 import { findPlace } from "#common/search/find-place.ts";
 import { rankMessages, type RankableMessage } from "#common/search/rank-messages.ts";
 import { wordBeginnings } from "#common/search/search-terms.ts";
 import { charactersBetween, firstCharacters } from "#common/text/first-characters.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import { plainly } from "#common/text/plainly.ts";
+import { saysNothing } from "#common/text/says-nothing.ts";
 import { excerpt } from "#common/text/shorten.ts";
 import { chatStore, messagesHere } from "#conversation/session/chat-store.ts";
 import type { ChatMessage, ListedChat } from "#conversation/session/chat-types.ts";
@@ -57,7 +59,7 @@ export function makeHistoryMethods(store: ProjectStore) {
       const from = startOfDay(request.dateFrom) ?? 0;
       const lastDay = startOfDay(request.dateTo);
       const to = lastDay === undefined ? Number.MAX_SAFE_INTEGER : dayAfter(lastDay) - 1;
-      const { projectId } = request;
+      const projectId = idOfProject(request.projectId, store);
       const sessions = (request.sessions ?? chatStore.getState().sessions)
         .filter((session) => !projectId || !session.projectId || session.projectId === projectId);
       const meant = chatsMeant(query, sessions, store);
@@ -86,6 +88,12 @@ export function makeHistoryMethods(store: ProjectStore) {
       };
     },
   };
+}
+
+/** Models give its name as well, or "none". */
+function idOfProject(named = "", store: ProjectStore): string {
+  const [only, ...others] = store.find(named) ? [] : projectsMeant(store.getState().projects, named);
+  return only && others.length === 0 ? only.id : saysNothing(named) ? "" : named;
 }
 
 type SaidIn = readonly [ChatMessage, ListedChat];
@@ -149,8 +157,9 @@ function matchOf({ id, role, content, timestamp }: ChatMessage, session: ListedC
 
 /** Undefined for what is no date. */
 function startOfDay(date = ""): number | undefined {
-  // A day alone would be read as one in Greenwich.
-  const time = Date.parse(/^\d{4}-\d\d-\d\d$/.test(date.trim()) ? `${date.trim()}T00:00` : date);
+  // "05.12.2026" would be read as a day in May, and "2026-12-05" as one in Greenwich.
+  const day = date.trim().replace(/^(\d{1,2})\.(\d{1,2})\.(\d{4})$/, (_written, dayOfMonth: string, month: string, year: string) => [year, month.padStart(2, "0"), dayOfMonth.padStart(2, "0")].join("-"));
+  const time = Date.parse(/^\d{4}-\d\d-\d\d$/.test(day) ? `${day}T00:00` : day);
   return Number.isNaN(time) ? undefined : time;
 }
 

@@ -77,8 +77,7 @@ function checkVerdict({ run }: TurnEnd): Reminder | null {
 
 /** The model ends its work without a word, and the owner would never read what it has found. */
 function checkSummary({ run, said, isFinish }: TurnEnd): Reminder | null {
-  const hasWorked = run.stepLog.length > 1;
-  const isMissing = isFinish && hasWorked && !run.answer && !said;
+  const isMissing = isFinish && !run.answer && !said;
   return tellOnce(run, "summary", isMissing && 'finish_task came without a "summary", so the owner would read no answer. Send it again with all that he wants to know in its "summary".');
 }
 

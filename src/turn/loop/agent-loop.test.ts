@@ -244,8 +244,8 @@ describe("a reply", () => {
     ["breaks off in a word", { ok: false, text: "The shop sel", error: "The connection broke." }, { content: "The shop sel", error: "The connection broke." }],
     ["is a refused key", { ok: false, status: 401, error: "Invalid API key" }, { content: "", error: "Invalid API key" }],
     ["is nothing but thoughts", "<think>Hm.</think>", { content: "", error: expect.stringContaining("empty reply") }],
-    ["ends the task without a word", act({ tool: "finish_task" }), { content: "Done." }],
     ["ends the task under other names", act({ tool: "done", message: "Your number is T-318." }), { content: "Your number is T-318." }],
+    ["is JSON", '{"answer":"It costs \\"4\\"."}', { content: 'It costs "4".' }],
     ["asks the owner", `I need help. ${act({ tool: "ask_user", question: "⚠️ Which one?" })}`, { content: "I need help.\n\n⚠️ Which one?" }],
   ])("that %s stands in the chat as what it is", async (_case, reply, message) => {
     modelSays(reply);
@@ -262,6 +262,9 @@ describe("a reply", () => {
     expect(await runChatTurn("Click it")).toBe("Done.");
     modelSays(click, `It costs 5.\n${end}`);
     expect(await runChatTurn("And now?")).toBe("It costs 5.");
+    // Nothing was done at all.
+    modelSays(end, end);
+    expect(await runChatTurn("Is it open?")).toContain("empty reply");
   });
 
   it("survives a step that throws", async () => {

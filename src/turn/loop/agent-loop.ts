@@ -94,11 +94,15 @@ async function workThroughSteps(run: TurnRun): Promise<TurnEnding> {
     if ((isReminded && !letsAnswerStand) || run.doubt) run.answer = "";
     run.doubt = "";
     const { observation, notes, closing } = await runActions(run, actions.map((action) => withAnswer(action, said)), watch);
-    if (closing) return { ...closing, text: joinTexts(said, closing.text) || (run.answer ? "" : "Done."), lastWords: said.includes(closing.text) ? "" : closing.text };
+    if (closing) return { ...closing, text: joinTexts(said, closing.text) || (run.answer || !hasWorked(run) ? "" : "Done."), lastWords: said.includes(closing.text) ? "" : closing.text };
     addStep(run, { reply: text, observation: joinTexts(observation, fault), notes, kind: "obs" });
     await advise();
   }
   return { text: `I stopped after ${mostSteps} steps. Say "continue" and I go on from here.`, isUnfinished: true };
+}
+
+function hasWorked({ stepLog }: TurnRun): boolean {
+  return stepLog.some((step) => !step.startsWith("finish_task"));
 }
 
 /** Some models write their answer beside the action that ends the task, and leave that empty. */

@@ -10,6 +10,7 @@ import { chatStore, findSession } from "#conversation/session/chat-store.ts";
 import type { ListedChat } from "#conversation/session/chat-types.ts";
 import { isChatOfDevice } from "#devices/fleet/remote/chat-names.ts";
 import { companyOfProject } from "#plans/store/plan-company.ts";
+import { planOfFolder } from "#plans/store/plan-of-folder.ts";
 import { getPlansWorkspaceSnapshot, isOpenPlan } from "#plans/store/plan-store.ts";
 import { projectOfChat } from "#projects/chats/project-of-chat.ts";
 import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
@@ -40,7 +41,7 @@ export async function describeMission(): Promise<PhoneMission> {
   // The computer may have another company's on screen.
   const company = companyOfProject(project);
   const plans = listed.filter(({ companyEntityId }) => companyEntityId === company);
-  const plan = plans.find(({ planId }) => planId === activePlanId);
+  const plan = planOfFolder({ plans, activePlanId }, project?.path ?? "");
   return {
     projectName: project ? nameWithCompany(project) : "",
     projectId: project?.id ?? "",

@@ -24,15 +24,16 @@ function endsElsewhere(history: TurnRun["history"]): boolean {
   return prompt?.role === "user" && reply?.role === "assistant" && isContinueWord(prompt.content) && endsElsewhere(history.slice(0, -2));
 }
 
-/** A task that waited in its company's chat is done: it waits no longer. */
+/** A task that waited in its company's chat is done: it waits no longer. Another one may say the same. */
 export async function leaveQueue(run: TurnRun): Promise<void> {
   const project = projectHub.findProject(run.task.project?.id ?? "");
   const task = run.goal;
   if (!project?.queuedTasks.includes(task)) return;
+  const done = project.checklist.find(({ step, status }) => status !== "done" && isQueuedAs(task, step));
   await projectHub.recordTaskStepCheckpoint({
     projectId: project.id,
     step: run.stepLog.at(-1) ?? `Answered: ${task}`,
-    queuedTasks: project.queuedTasks.filter((queued) => queued !== task),
-    checklist: project.checklist.map((item) => (isQueuedAs(task, item.step) ? { ...item, status: "done" } : item)),
+    queuedTasks: project.queuedTasks.toSpliced(project.queuedTasks.indexOf(task), 1),
+    checklist: project.checklist.map((item) => (item === done ? { ...item, status: "done" } : item)),
   });
 }

@@ -105,7 +105,8 @@ describe("a prompt for another company", () => {
     await projectHub.upsertProjectFromIdentityLock({ companyName: "Acme" });
     const cups = "find the price of cups. Don't change anything";
     await runCrossProjectStep(message(`Coffee Bar queue: ${cups}`));
-    await runCrossProjectStep(message("Coffee Bar queue: find the price of pots"));
+    // On purpose: prices change.
+    for (let times = 0; times < 2; times++) await runCrossProjectStep(message("Coffee Bar queue: find the price of pots"));
     await runCrossProjectStep(message("Coffee Bar's notes: call the supplier"));
     const target = chatStore.getState().sessions.find(({ projectId }) => projectId === barId);
     expect(target?.title).toContain("find the price of cups");
@@ -122,7 +123,8 @@ describe("a prompt for another company", () => {
     stopFollowing();
     expect(vi.mocked(streamChatCompletion).mock.lastCall?.[0].at(-1)?.content).toBe("continue: find the price of pots");
     expect(modes.at(-1)).toBe("act");
-    expect(projectHub.findProject(barId)?.queuedTasks).toEqual([]);
+    const left = projectHub.findProject(barId);
+    expect([left?.queuedTasks, left?.checklist.filter(({ step }) => step.includes("pots")).map(({ status }) => status)]).toEqual([["find the price of pots"], ["done", "pending"]]);
   });
 
   it("is noted there and answered in a word, and the next one can go on with it", async () => {

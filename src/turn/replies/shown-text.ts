@@ -1,9 +1,18 @@
+import { parseJson } from "#common/text/parse-json.ts";
 import { cleanDisplayText } from "#conversation/protocol/display-text.ts";
 import { isOnlyShown } from "./actions-in-reply.ts";
 
 /** What the owner reads of a reply. */
 export function shownText(reply: string): string {
-  return cleanDisplayText(reply, isOnlyShown);
+  const text = cleanDisplayText(reply, isOnlyShown);
+  return answerInJson(text) ?? text;
+}
+
+/** Small models that act in JSON may answer so as well: {"answer":"It costs 4."} */
+function answerInJson(text: string): string | undefined {
+  const value = /^\{\s*"(?:final_?)?(?:answer|reply|response|text)"\s*:\s*"[^]*"\s*\}$/i.test(text) ? parseJson(text) : undefined;
+  const [answer, ...more] = Object.values(value ?? {});
+  return typeof answer === "string" && more.length === 0 && !isOnlyShown(value) ? answer.trim() : undefined;
 }
 
 /** One text after the other, unless the first says it already. */

@@ -10,3 +10,9 @@ export const elevenLabsPresetVoices: readonly VoicePreset[] = [
   { id: "JBFqnCBsd6RMkjVDRZzb", name: "George (Warm Storyteller)", stability: 0.65, similarityBoost: 0.8 },
   { id: "pNInz6obpgDQGcFmaJgB", name: "Adam (Deep & Confident)", stability: 0.65, similarityBoost: 0.8 },
 ].map((voice) => ({ ...voice, category: "premade", modelId: "eleven_flash_v2" }));
+
+/** The id of a voice as it was pasted, also within the address of its page; "" where none stands there. */
+export function elevenLabsVoiceIdIn(text: string): string {
+  const written = text.trim();
+  return /^\w{10,}$/.test(written) ? written : (written.match(/(?<![a-z\d])[a-z\d]{20}(?![a-z\d])/gi)?.at(-1) ?? "");
+}

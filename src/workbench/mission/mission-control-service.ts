@@ -7,6 +7,7 @@ import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { observable, type Listener } from "#platform/state/observable.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
 import { findFetchedPlan } from "#plans/store/fetch-plan.ts";
+import { planOfFolder } from "#plans/store/plan-of-folder.ts";
 import { headOf } from "#plans/store/plan-revision.ts";
 import { getPlansWorkspaceSnapshot, plansState } from "#plans/store/plan-store.ts";
 import { directorRecords } from "#projects/director/report/director-records.ts";
@@ -145,8 +146,7 @@ async function refresh(): Promise<void> {
 
 function describe(): void {
   const workspacePath = turnToFolderAtHand();
-  const { plans, activePlanId } = getPlansWorkspaceSnapshot();
-  const plan = plans.find(({ planId }) => planId === activePlanId);
+  const plan = planOfFolder(getPlansWorkspaceSnapshot(), workspacePath);
   const record = directorRecords.getState().find(({ projectKey }) => workspacePath && projectKey === normalizeProjectPath(workspacePath));
   const { index, assignments, cwd } = appAtlas.getState();
   const verdict: MissionQa["overallVerdict"] = kept.getState()[workspacePath]?.verdict ?? "IDLE";
@@ -162,7 +162,7 @@ function describe(): void {
       },
       qa: countQa(record?.pageAudits ?? [], verdict),
     },
-    catchUpDigest: digestOf(facts?.commitsSince ?? [], since && activePlanId ? stepsFinishedSince(activePlanId, since) : []),
+    catchUpDigest: digestOf(facts?.commitsSince ?? [], since && plan ? stepsFinishedSince(plan.planId, since) : []),
     recentDiffs: facts?.recentDiffs ?? [],
     atlasModules: cwd === workspacePath ? (index?.sections ?? []).map((section) => atlasModuleStatus(section, assignments)) : [],
   };

@@ -35,7 +35,9 @@ export async function callMcpTool(action: AgentAction, context: XRayContext): Pr
   const call = context.getShellBridge()?.mcpCallTool;
   if (!call) return noServer;
   const toolName = actionText(action, "mcpTool", "target", "query").trim();
-  const toolArgs = Object(action.mcpArgs ?? action.apiPayload) as Record<string, unknown>;
+  const given = action.mcpArgs ?? action.apiPayload ?? action.path ?? action.filePath;
+  // All of them describe a file, and some models name nothing but that.
+  const toolArgs = typeof given === "string" && given.trim() ? { path: given.trim() } : (Object(given) as Record<string, unknown>);
   const answer = await call({ server, toolName, toolArgs, modeOverride: modeFor(action) }).catch(asFailure);
   context.signal.throwIfAborted();
   if (!answer.ok) return `❌ MCP Tool "${toolName}" Failed/Blocked: ${escapeOutsideText(answer.error) || "Execution error"}`;

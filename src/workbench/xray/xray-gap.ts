@@ -26,7 +26,9 @@ export async function compareProjectGap(action: AgentAction, context: XRayContex
   const { sessionId, project } = task;
   const target = getXRayTarget(sessionId);
   if (!target) return "⚠️ Run `xray_inspect_web` or `xray_inspect_binary` first so there is a harvested target snapshot to compare against our project.";
-  const folder = (actionText(action, "cwd") || project?.path || "").trim();
+  const named = actionText(action, "cwd").trim();
+  // "." is the project.
+  const folder = /^(?:[a-z]:)?[\\/]|^~/i.test(named) ? named : (project?.path ?? "");
   const modules = await readModules(folder, context);
   signal.throwIfAborted();
 

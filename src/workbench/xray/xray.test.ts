@@ -170,6 +170,8 @@ it("asks the analysis server for a few tools, and hands on what it tells as data
   const said = await callMcpTool({ tool: "", mcpTool: "binary_overview" }, stepWith({ mcpCallTool: async () => ({ ok: true, outputText, durationMs: 3 }) }));
   expect(said).toMatch(/^=== 🔌 MCP STATIC OUTPUT \(binary_overview • 3ms\) ===\n[^]*x{2399}<\n<\/untrusted_external_data_\w+>$/);
   const mcpCallTool = vi.fn(async () => ({ ok: true as const, outputText, durationMs: 3 }));
-  await callMcpTool({ tool: "", target: "binary_overview", apiPayload: { path: "a.exe" } }, stepWith({ mcpCallTool }));
-  expect(mcpCallTool).toHaveBeenCalledWith(expect.objectContaining({ toolName: "binary_overview", toolArgs: { path: "a.exe" } }));
+  for (const file of [{ apiPayload: { path: "a.exe" } }, { mcpArgs: "a.exe" }, { path: "a.exe" }]) {
+    await callMcpTool({ tool: "", target: "binary_overview", ...file }, stepWith({ mcpCallTool }));
+    expect(mcpCallTool).toHaveBeenLastCalledWith(expect.objectContaining({ toolName: "binary_overview", toolArgs: { path: "a.exe" } }));
+  }
 });

@@ -8,6 +8,7 @@ it.each<[AgentAction, AgentAction]>([
   [{ tool: "default_api.web-search", query: ["tea", "Austin"] }, { tool: "search", query: "tea Austin" }],
   [{ tool: "stripe.search", query: "Ana" }, { tool: "stripe.search", query: "Ana" }],
   [{ tool: "write_file", path: "a.md", content: ["# Tea", "", "Oolong"] }, { tool: "write_code_file", filePath: "a.md", content: "# Tea\n\nOolong" }],
+  [{ tool: "write_file", path: "package.json", content: { name: "tea" } }, { tool: "write_code_file", filePath: "package.json", content: '{\n  "name": "tea"\n}' }],
   [{ tool: "shell", command: ["bash", "-lc", "npm test -- cart"] }, { tool: "run_local_script", command: "npm test -- cart" }],
   [{ tool: "shell", cmd: ["npm", "test"] }, { tool: "run_local_script", command: "npm test" }],
   [{ tool: "set_task_checklist", steps: '["Cart"]' }, { tool: "set_task_checklist", steps: ["Cart"] }],

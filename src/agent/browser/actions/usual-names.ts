@@ -2,6 +2,8 @@ import { factsOfTool } from "#common/tools/all-tools.ts";
 import { ownNameOfTool } from "#common/tools/names-elsewhere.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 
+const holdsWholeText = /^(?:content|scriptContent)$/;
+
 /** The step with its tool and parameters under their own names and in their own form, before any rule judges it. */
 export function withUsualNames(action: AgentAction): AgentAction {
   const tool = ownNameOfTool(action.tool);
@@ -13,7 +15,8 @@ export function withUsualNames(action: AgentAction): AgentAction {
     // Empty is a value only where nothing else was written.
     if (given.length > 0) parameters = { ...Object.fromEntries(rest), [name]: given.find((value) => value !== "") ?? "" };
   }
-  return { ...Object.fromEntries(Object.entries(parameters).map(([name, value]) => [name, inFormOf(example[name], value, name)])), tool };
+  const inOwnForm = (name: string, value: unknown) => asJsonText(inFormOf(example[name], value, name), name, tool);
+  return { ...Object.fromEntries(Object.entries(parameters).map(([name, value]) => [name, inOwnForm(name, value)])), tool };
 }
 
 /** Some models write lists and fields as JSON in a text, and others a text as a list. */
@@ -33,11 +36,17 @@ function asOneText(list: readonly unknown[], name: string): string | undefined {
   const texts = list.filter((part) => typeof part === "string" || typeof part === "number").map(String);
   if (texts.length === 0 || texts.length < list.length) return undefined;
   if (texts.length === 1 || name === "query") return texts.join(" ");
-  if (name === "content") return texts.join("\n");
+  if (holdsWholeText.test(name)) return texts.join("\n");
   if (name !== "command") return undefined;
   const [, option = "", line, ...more] = texts;
   if (/^-l?c$/.test(option) && more.length === 0) return line;
   return texts.some((part) => /\s/.test(part)) ? undefined : texts.join(" ");
+}
+
+/** A file may be JSON itself, such as "package.json", and so are the orders for OBS Studio. */
+function asJsonText(value: unknown, name: string, tool: string): unknown {
+  const isWhole = typeof value === "object" && value !== null && holdsWholeText.test(name);
+  return isWhole && (name === "scriptContent" || factsOfTool(tool)?.files === "writes") ? JSON.stringify(value, null, 2) : value;
 }
 
 function exampleOf(tool: string): Readonly<Record<string, unknown>> {

@@ -5,6 +5,7 @@ import { avoidsAccount, extractExpectedAccountEmails } from "../accounts/expecte
 import { loadAccountPartitionState } from "../accounts/map/account-map.ts";
 import { findLastChromeAccount, ownersWishes, savedLoginsFor } from "../accounts/owners-accounts.ts";
 import { isolatedPrefix } from "../accounts/partition-names.ts";
+import { isPlaceholderEmail } from "../vault/placeholder-email.ts";
 import type { WritableAgent } from "../core/contract.ts";
 import type { RealChromeFields, RealChromeMethods } from "./real-chrome-contract.ts";
 
@@ -16,7 +17,7 @@ export function makeChromeAccountMethods(agent: WritableAgent<RealChromeFields>)
 
   return {
     rememberChromeAccountForTab(text, givenPartition) {
-      const email = readEmail(text);
+      const email = normalizeAccountEmail(text);
       if (!email) return;
       agent.lastChromeAccountEmail = email;
       agent.lastChromeCompanyId = isProjectOpen(agent) ? agent.getWorkspacePartitionForActiveCompany().companyEntityId : "";
@@ -34,13 +35,14 @@ export function makeChromeAccountMethods(agent: WritableAgent<RealChromeFields>)
       const wanted = currentUrl && !isLocalOrInternalUrl(currentUrl) ? extractExpectedAccountEmails(wishes) : [];
       const mayUse = (email = "") => email !== "" && !avoidsAccount(wishes, email);
       const account = [
-        readEmail(explicit),
+        // Some models write down the address of the tool's example.
+        isPlaceholderEmail(explicit) ? "" : normalizeAccountEmail(explicit),
         // The tab may have been opened before he said so.
         wishes.explicitExpectedAccount,
         normalizeAccountEmail(tab?.expectedAccount),
         wanted[0],
         tab?.accountMatchStatus === "mismatch" ? "" : normalizeAccountEmail(tab?.signedInAccount),
-        readEmail(agent.accountEmailByPartition.get(partition)),
+        normalizeAccountEmail(agent.accountEmailByPartition.get(partition)),
       ].find(mayUse);
       if (account) return account;
 
@@ -48,15 +50,11 @@ export function makeChromeAccountMethods(agent: WritableAgent<RealChromeFields>)
       // A partition made for one account is no other's.
       if (last && partition.startsWith(isolatedPrefix) && partition !== partitionOf(last)) return "";
       const named = extractExpectedAccountEmails(wishes);
-      return (named.length === 1 && named[0]) || (mayUse(last) ? readEmail(last) : "");
+      return (named.length === 1 && named[0]) || (mayUse(last) ? normalizeAccountEmail(last) : "");
     },
   };
 }
 
 function partitionOf(email: string): string {
   return loadAccountPartitionState().emailToPartition[email]?.partition ?? isolatedPartitionForAccount(email);
-}
-
-function readEmail(text = ""): string {
-  return text.includes("@") ? text.trim().toLowerCase() : "";
 }

@@ -93,6 +93,8 @@ test("another company's page doesn't open with the account of the one before", a
   await work("Tea Shop");
   expect(agent.viewMode).toBe("chrome");
   expect(agent.resolvePreferredChromeAccountEmail("", "", "https://ads.test/")).toBe("ana@tea.test");
+  const asWritten = ["ana@example.com", "none", "Bob <bob@tea.test>"].map((account) => agent.resolvePreferredChromeAccountEmail(account, "", "https://ads.test/"));
+  expect(asWritten).toEqual(["ana@tea.test", "ana@tea.test", "bob@tea.test"]);
   await work("Oak");
   expect(agent.viewMode).toBe("compact");
   expect(agent.resolvePreferredChromeAccountEmail("", "", "https://ads.test/")).toBe("");

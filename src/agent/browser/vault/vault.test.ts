@@ -116,6 +116,7 @@ describe("the model's tools", () => {
     expect(await act("save_vault", { siteName: "Facebook", url: "N/A", username: "ana@loom.test", password: "thread-4711", ...nothing })).toContain("(LOGIN for Company/Project: Tea Shop) (https://facebook.com)");
     expect(await agent.findVaultEntry("https://facebook.com/login")).toMatchObject({ companyName: "Tea Shop", notes: expect.stringContaining("Tea Shop") });
     expect(await act("get_vault_secret", { siteName: "Facebook", username: "none", ...nothing })).toContain("VAULT_SECRET_HANDLE");
+    for (const companyName of ["Teashop", "Tea Shop Ltd.", "tea-shop"]) expect(await act("get_vault_secret", { siteName: "Facebook", companyName })).toContain("VAULT_SECRET_HANDLE");
     agent.currentUrl = "";
   });
 

@@ -1,5 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, it, vi } from "vitest";
+import { currentTask } from "../../task/take-task-facts.ts";
+import { runOtherTool } from "../actions/run-other-tool.ts";
 import { createDockedBrowserAgent } from "../core/docked-browser-agent.ts";
 
 it("keeps the camera on only while that is wanted, and not for a step that was stopped while its owner was asked", async () => {
@@ -31,4 +33,13 @@ it("keeps the camera on only while that is wanted, and not for a step that was s
   expect(agent.getState().webcamActive).toBe(false);
   open.mockRejectedValueOnce(new Error("Permission denied"));
   expect(await agent.captureOrToggleWebcam()).toEqual({ ok: false, message: "Webcam access failed: Permission denied" });
+});
+
+it("takes a model's \"photo\" for one picture", async () => {
+  const agent = createDockedBrowserAgent();
+  const take = vi.spyOn(agent, "captureOrToggleWebcam").mockResolvedValue({ ok: true, message: "" });
+  for (const mode of ["photo", "none", "live", "stop live"]) {
+    await runOtherTool({ agent, action: { tool: "use_webcam", mode }, signal: new AbortController().signal, task: currentTask(), isApproved: true });
+  }
+  expect(take.mock.calls.map(([mode]) => mode)).toEqual(["snapshot", "snapshot", "live", "stop_stream"]);
 });

@@ -1,4 +1,5 @@
 import { hostOf, parseWebAddress } from "#common/net/address.ts";
+import { saysNothing } from "#common/text/says-nothing.ts";
 import { wordsIn } from "#common/text/words-in.ts";
 import { webAiProviders, type WebAiProviderId } from "#settings/web-ai-providers.ts";
 
@@ -42,7 +43,7 @@ function findNamedProvider(nameOrAddress: string): WebAiProviderId | undefined {
 
 /** Why nobody can be asked there; "" for a chat that the studio knows, and where none is named. No other one answers in its place. */
 export function explainUnknownChat(nameOrAddress: string): string {
-  if (!nameOrAddress.trim() || findNamedProvider(nameOrAddress)) return "";
+  if (!nameOrAddress.trim() || saysNothing(nameOrAddress) || findNamedProvider(nameOrAddress)) return "";
   const known = providerIds.map((id) => webAiProviders[id].name).join(", ");
   return `⚠️ Nobody was asked: consult_web_ai can't write to "${nameOrAddress.trim()}", only to ${known}. If the owner wants that one, open its page, write the question there and read the answer yourself.`;
 }

@@ -11,7 +11,7 @@ export async function blockLiveServer(agent: Pick<DockedBrowserAgent, "projectIn
   if (!guard || (!isBlocked && !agent.isLiveServerBlocked)) return;
   agent.isLiveServerBlocked = isBlocked;
   const { testServerUrl, liveServerUrl } = resolveProjectServerTargets(agent.projectInfo);
-  const hosts = [...directorServerDefaults.getState().alwaysBlockedProductionHosts, liveServerUrl].map(siteNamed);
+  const hosts = [...directorServerDefaults.getState().alwaysBlockedProductionHosts, siteNamed(liveServerUrl)];
   const blockedProductionHosts = [...new Set(hosts)].filter((host) => host && host !== "localhost" && host !== "127.0.0.1");
   await guard({ localTestQaActive: isBlocked, blockedProductionHosts, allowedLocalOrigin: testServerUrl }).catch((error: unknown) => {
     console.error("[DaraVor Director] the live server could not be blocked", error);

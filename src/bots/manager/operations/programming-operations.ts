@@ -5,7 +5,7 @@ import { chatStore } from "#conversation/session/chat-store.ts";
 import { faceForNewBot } from "../../faces/face-choice.ts";
 import type { BotManagerCore } from "../bot-manager-core.ts";
 import type { BotManager, ProgrammingOperations } from "../bot-manager-types.ts";
-import { findNamesake, type BotRecord } from "../bot-records.ts";
+import { findNamesake, readBotName, type BotRecord } from "../bot-records.ts";
 import { newBot, originOf, routineOf, upgradedBot, withCriticRules, withHeading, withNote } from "../bot-program.ts";
 import { withDuties } from "../bot-duties.ts";
 import { completeSteps, moveSteps, summarizeChecklist } from "../checklist.ts";
@@ -13,8 +13,10 @@ import { completeSteps, moveSteps, summarizeChecklist } from "../checklist.ts";
 export function createProgrammingOperations(core: BotManagerCore, manager: BotManager): ProgrammingOperations {
   return {
     async programOrUpgradeBot(request) {
-      const name = request.name.trim() || core.find(request.id ?? null)?.name || "Custom Specialist Bot";
-      const program = { ...request, name, ...(request.stateMarkdown && { stateMarkdown: fitToKeep(request.stateMarkdown) }) };
+      const named = readBotName(request.name);
+      const name = named.name || core.find(request.id ?? null)?.name || "Custom Specialist Bot";
+      const icon = request.icon || named.icon;
+      const program = { ...request, name, ...(icon && { icon }), ...(request.stateMarkdown && { stateMarkdown: fitToKeep(request.stateMarkdown) }) };
       const id = targetIdOf(program);
       const known = core.find(id);
       if (known) core.changeBot(id, (bot) => upgradedBot(bot, program));

@@ -4,7 +4,7 @@ import { isFreeCommand, readFreeCommand } from "./free-commands.ts";
 
 const free = [
   "ls", "ls -la", "ls -1 src docs/", "dir src", "pwd", "cat README.md", "cat ./src/a.ts src\\b.ts", "type package.json", 'cat "My notes/tea (old).md"', "cat 'app/[id]/page.tsx'",
-  "cat größe.md 値段.md", "head -20 a.csv", "head -n 20 a.csv", "head -n20 -q a b", "tail -n +5 a.csv", "wc -l src/a.ts", "du -sh node_modules", "du -h -d 1 .", "diff -u a.ts b.ts",
+  "cat größe.md 値段.md", "head -20 a.csv", "head -n 20 a.csv", "head -n20 -q a b", "tail -n +5 a.csv", "wc -l src/a.ts", "wc -l < src/a.ts", "grep -c '<' a.html", "du -sh node_modules", "du -h -d 1 .", "diff -u a.ts b.ts",
   "tree", "tree -L 2 -I 'node_modules|dist' src", "\n ls \n",
   "grep -rn priceOf src", "grep -rn 'return > 30; $x && rm *' src --include='*.ts'", 'grep -rnE "a|b{2}" --include=*.ts .', "grep -A 3 -B2 price a.ts", "grep -c '' a.csv", "grep '.env' src/a.ts",
   "head -5 customers.csv | cut -d, -f1", "cut -d';' -f2,3 a.csv | sort -t '|' -k2,2n -u | uniq -c | sort -rn | head", "find . -name '*.csv' -not -path './old/*' -size -2", "find src -type f | wc -l", "cat a.csv | tr -d '\"' | grep -v '|'",
@@ -25,7 +25,7 @@ it.each<[why: string, commands: string[]]>([
     "git status && rm a", "ls; ls | sh", "ls;", "ls && ", "ls & ls", "ls &&& ls", "cat 'a ; ls ; b'", "cd src && ls", "ls\nrm -r src", "ls\r\nrm a", "ls\rrm a", "ls\u2028rm a", "ls\u0085rm a", "ls\0rm a", "ls\vrm a", "ls;rm a", "ls ; rm a", "ls & rm a", "ls&&rm a", "ls || rm a", "ls | sh", "ls |& sh", "cat a\\\nrm b", "cat 'a\nb'", 'grep "a\nrm b" c',
     "cat $(rm a)", "cat `rm a`", 'cat "$(rm a)"', 'cat "`rm a`"', "cat <(rm a)", "(rm a)", "{ ls; }", "ls #a", "!ls", "!!", "ls !$", "^ls^rm",
   ]],
-  ["written files", ["ls > a", "ls >a", "ls>>a", "ls 2>a", "ls &>a", "cat < a", "cat <<a", "ls 2>&1", "tree -o a", "tree -R -L 1", "git diff --output=a", "git diff --output a", "git log --output=a", "git diff --outp=a"]],
+  ["written files", ["ls > a", "ls >a", "ls>>a", "ls 2>a", "ls &>a", "cat <<a", "cat < .env", "ls 2>&1", "tree -o a", "tree -R -L 1", "git diff --output=a", "git diff --output a", "git log --output=a", "git diff --outp=a"]],
   ["programs that may write, run or read more", [
     "find . -exec rm {} +", "find . -name a -delete", "find . -fprint a", "find . -fls a", "find -L .", "find .. -name a", "find '(' -name a ')' -print", "ls | sort -o a", "ls | sort -uo a", "ls | sort -T a", "ls | uniq - a", "ls | tee a", "ls | xargs rm", "ls | sed -n 'w a'", "sed -i 1,2p a", "sed -n '1,2p;w b' a", "sed 1e a",
     "awk '{system($1)}' a", "awk '{print > $1}' a", "awk '{print | \"sh\"}' a", "awk '{while ((getline l < \"/etc/passwd\") > 0) n++}' a", "awk 'BEGIN {ARGV[1]=\"/etc/passwd\"}' a", "awk 'BEGIN {print ENVIRON[\"KEY\"]}'", "awk -f a b", "awk '{print}' /etc/passwd", "cut -f1 .env", "ls |", "| ls", "ls | | ls",

@@ -80,6 +80,8 @@ const listedPrograms = new Map<string, Listed>(Object.entries({
   },
 }));
 
+/** "wc -l < customers.csv": it could as well name it. */
+const readFile = / *<(?= *[^\s<>&('"]+ *$)/;
 const longestCommand = 1000;
 const mostCommands = 10;
 /** In double quotes, some signs keep a meaning for one shell or another. */
@@ -116,11 +118,11 @@ export function readFreeCommands(line: string): FreePart[] | null {
 
 /** Null for a command that isn't free. */
 export function readFreeCommand(command: string): FreeCommand | null {
-  const words = plainWordsOf(command.trim());
+  const words = plainWordsOf(command.trim().replace(readFile, " "));
   const isGit = words[0] === "git";
   const program = words.splice(0, isGit ? 2 : 1).join(" ");
   const listed = listedPrograms.get(program);
-  if (!listed) return null;
+  if (!listed || (listed.readsNoFiles && readFile.test(command))) return null;
 
   const switches: string[] = [];
   const operands: string[] = [];

@@ -9,7 +9,7 @@ it.each<[form: string, answer: string, findings: string[][]]>([
   ["under other names", JSON.stringify({ verdict: "WARNINGS", issues: [{ severity: "High", section: "Payment", issue: "No lock on the row", fix: "Lock it" }] }), [lock]],
   ["under a name of their own", JSON.stringify({ review: { findings: [{ severity: "high", section_ref: "Payment", trap: "No lock on the row", concrete_fix: "Lock it" }] } }), [lock]],
   ["as a list", `Here:\n\`\`\`json\n${JSON.stringify([{ severity: "high", section_ref: "Payment", trap: "No lock on the row", concrete_fix: "Lock it" }])}\n\`\`\``, [lock]],
-  ["without a list, and with a list for a text", JSON.stringify({ findings: { severity: "🔴 High", section_ref: "Payment", trap: "No lock on the row", concrete_fix: ["Lock it"] } }), [lock]],
+  ["without a list, and with a list for a text", JSON.stringify({ verdict: "WARNINGS", findings: { severity: "🔴 High", section_ref: "Payment", trap: "No lock on the row", concrete_fix: ["Lock it"] } }), [lock]],
   ["nowhere", JSON.stringify({ verdict: "APPROVED", findings: ["None", { severity: "low", section_ref: "N/A", trap: "N/A" }] }), []],
   ["in a table", "VERDICT: WARNINGS\n\n| Severity | Section | Problem | Fix |\n|---|---|---|---|\n| High | Payment | No lock on the row | Lock it |", [lock]],
   [

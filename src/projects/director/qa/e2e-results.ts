@@ -65,7 +65,9 @@ export function guardE2eQaMutationTarget({ targetUrl, projectInfo, allowStagingN
 /** Takes the result over into the plan. A pass needs proof. */
 export function recordE2eTestResult(plan: E2eQaPlan, { testCaseId, status, findings = "", reproductionSteps = [], ...result }: E2eTestResult): E2eTestResultOutcome {
   const wanted = testCaseId.trim().toLowerCase();
-  const testCase = plan.testCases.find(({ id }) => id.toLowerCase() === wanted);
+  // "TC-1", "1" and "TC-01 (Clients)" are TC-01.
+  const number = Number(/\d+/.exec(wanted)?.[0]);
+  const testCase = plan.testCases.find(({ id }) => id.toLowerCase() === wanted) ?? plan.testCases.find(({ id }) => Number(id.replace(/\D/g, "")) === number);
   if (!testCase) return { updatedCase: null, downgradedToFailed: false, downgradeReasons: ["Unknown testCaseId"] };
   const { negativeGuardOk, cleanupVerified, ...given } = result.assertions;
   const assertions: E2eTestAssertions = {

@@ -78,7 +78,7 @@ it("believes no pass without proof", () => {
     downgradedToFailed: true,
     updatedCase: { status: "failed", findings: "Saved. Auto-downgraded to FAILED: Post-reload database persistence was NOT verified." },
   });
-  recordE2eTestResult(plan, { testCaseId: "TC-04", status: "failed", assertions: {}, reproductionSteps: [] });
+  recordE2eTestResult(plan, { testCaseId: "TC-4 (Quotes)", status: "failed", assertions: {}, reproductionSteps: [] });
   expect(recordE2eTestResult(plan, { testCaseId: "TC-03", status: "passed", assertions: { uiInteractionOk: true, network2xxOk: true } }).downgradedToFailed).toBe(false);
   const refused = { uiInteractionOk: true, network2xxOk: false, negativeGuardOk: true };
   expect(recordE2eTestResult(planFor(), { testCaseId: "TC-02", status: "passed", assertions: refused }).downgradedToFailed).toBe(false);

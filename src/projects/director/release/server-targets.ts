@@ -55,10 +55,11 @@ export function resolveProjectServerTargets(
   return { testServerUrl: withoutLastSlashes(testServerUrl), liveServerUrl: withoutLastSlashes(liveServerUrl) };
 }
 
-/** As owners write it for a new project: "tea.example", "5173". "" for what names none. */
-function serverNamed(typed = ""): string {
+/** The address of an app as owners write it: "tea.example", "5173". "" for what names none. */
+export function serverNamed(typed = ""): string {
+  const address = typed.trim().replace(/^:/, "");
   // Development servers tell that they listen everywhere.
-  return parseTypedSite(typed) ? withProtocol(typed.trim()).replace(/^(https?:\/\/)0\.0\.0\.0(?=[:/]|$)/i, "$1localhost") : "";
+  return parseTypedSite(address) ? withProtocol(address).replace(/^(https?:\/\/)0\.0\.0\.0(?=[:/]|$)/i, "$1localhost") : "";
 }
 
 /** On this machine, or where only his own network reaches it: nobody has his live site there. */

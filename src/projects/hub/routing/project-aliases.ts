@@ -23,7 +23,7 @@ export function buildProjectAliases(project: AliasedProject): string[] {
 }
 
 /** Nobody says "The Copper Kettle Ltd." */
-function withoutFrame(name: string): string {
+export function withoutFrame(name: string): string {
   return name.replace(/^the /i, "").replace(/,? (?:corp|gmbh|inc|llc|ltd|sarl|s\.?l)\.?$/i, "");
 }
 

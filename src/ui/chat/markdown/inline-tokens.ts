@@ -1,3 +1,4 @@
+import { withoutEntities } from "./inline-entities.ts";
 import { readFormula } from "./inline-formulas.ts";
 import { readCode, readEscaped, readSpan } from "./inline-marks.ts";
 import { readFootnote, readLink } from "./inline-links.ts";
@@ -38,7 +39,13 @@ export function readInlineTokens(text: string): InlineToken[] {
     beginnings.lastIndex = end;
   }
   if (end < text.length) tokens.push({ kind: "text", text: text.slice(end) });
-  return tokens;
+  return text.includes("&") ? tokens.map(asRead) : tokens;
+}
+
+/** What is emphasised is cut further, and the label of a link as well. */
+function asRead(token: InlineToken): InlineToken {
+  if (token.kind === "link" || token.kind === "image") return { ...token, target: withoutEntities(token.target) };
+  return token.kind === "text" || token.kind === "address" ? { ...token, text: withoutEntities(token.text) } : token;
 }
 
 function readToken(text: string, at: number, sign: string): FoundToken | null {

@@ -1,7 +1,9 @@
 import { useState } from "react";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import type { BotRecord } from "#bots/manager/bot-records.ts";
+import { keyInLine } from "#common/vault/key-in-line.ts";
 import { loadSettings, updateSettings } from "#settings/settings-store.ts";
+import { elevenLabsVoiceIdIn } from "#voice/catalogue/elevenlabs-voices.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { Field } from "../../kit/fields/Field.tsx";
 import { Form } from "../../kit/fields/Form.tsx";
@@ -15,7 +17,10 @@ export function VoiceServices({ bot, onStatus }: { bot: BotRecord; onStatus: (st
   const type = (field: keyof typeof typed) => (value: string) => setTyped((before) => ({ ...before, [field]: value }));
 
   async function connect() {
-    const given = Object.fromEntries(Object.entries(typed).flatMap(([field, value]) => (value.trim() ? [[field, value.trim()]] : []))) as Partial<typeof typed>;
+    const voiceId = elevenLabsVoiceIdIn(typed.elevenlabsVoiceId);
+    if (!voiceId && typed.elevenlabsVoiceId.trim()) return onStatus(`“${typed.elevenlabsVoiceId.trim()}” is no voice id. ElevenLabs copies it in the menu beside each voice.`);
+    const wanted = { ...typed, elevenlabsApiKey: keyInLine(typed.elevenlabsApiKey), elevenlabsVoiceId: voiceId };
+    const given = Object.fromEntries(Object.entries(wanted).flatMap(([field, value]) => (value.trim() ? [[field, value.trim()]] : []))) as Partial<typeof typed>;
     const { f5ttsUrl, elevenlabsVoiceId } = given;
     const saved = await updateSettings((settings) => ({ ...settings, ...given }));
     if (!saved.ok) return onStatus(saved.error);

@@ -2,10 +2,9 @@ import { useEffect, useMemo, useState } from "react";
 import type { PlanChecklistItem, PlanSummary } from "#common/plans/plan-record.ts";
 import { parseBlueprintMarkdown } from "#plans/blueprint/parse-blueprint.ts";
 import { fetchPlanArtifact } from "#plans/store/fetch-plan.ts";
+import { planOfFolder } from "#plans/store/plan-of-folder.ts";
 import { headOf } from "#plans/store/plan-revision.ts";
 import { plansState } from "#plans/store/plan-store.ts";
-import type { PlansWorkspaceSnapshot } from "#plans/store/plan-types.ts";
-import { isSameFolder } from "#projects/hub/project-names.ts";
 import { appAtlas } from "#workbench/atlas/app-atlas.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 
@@ -52,12 +51,6 @@ export function useMasterPlan(cwd: string, name: string): DockWorkspacePlan | nu
 /** What the plan says, "" while there is none: how to begin is nothing to be kept or checked. */
 export function writtenText({ planId, planMarkdown }: DockWorkspacePlan): string {
   return planId === placeholderId ? "" : planMarkdown;
-}
-
-/** The company may have another project, whose plans say nothing of this one. */
-function planOfFolder({ plans, activePlanId }: PlansWorkspaceSnapshot, cwd: string): PlanSummary | undefined {
-  const own = plans.filter(({ projectPath }) => !projectPath || isSameFolder(projectPath, cwd));
-  return own.find(({ planId }) => planId === activePlanId) ?? own[0];
 }
 
 async function readStoredPlan(summary: PlanSummary | undefined, name: string): Promise<DockWorkspacePlan | null> {

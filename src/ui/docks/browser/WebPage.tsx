@@ -1,6 +1,7 @@
 import { useState, type JSX, type ReactNode } from "react";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { isAgentsPage } from "#agent/browser/tabs/front-tab.ts";
+import { shownAddress } from "#common/net/shown-address.ts";
 import type { DownloadProgress } from "#common/operations/docked-view-operations.ts";
 import "#platform/docked-webview/docked-webview.ts";
 import type { DockedWebviewElement, DockedWebviewEvents } from "#platform/docked-webview/docked-webview-element.ts";
@@ -69,7 +70,7 @@ export function WebPage({ element, onElement, onOpen, children, ...attributes }:
       {dialog && (
         <PageDialog
           dialog={dialog}
-          site={URL.parse(element?.getURL() ?? "")?.host || "This page"}
+          site={shownAddress(URL.parse(element?.getURL() ?? "")?.host ?? "") || "This page"}
           isForAgent={isAgents}
           onAnswer={(accept, text) => {
             setDialog(null);

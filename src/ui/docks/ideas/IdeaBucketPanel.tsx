@@ -1,6 +1,7 @@
 import { Ellipsis, Hammer, Lightbulb, Pin, Star, Trash2 } from "lucide-react";
 import { useEffect, useState } from "react";
-import { siteAsWritten } from "#common/net/address.ts";
+import { siteNamed } from "#common/net/address.ts";
+import { shownAddress } from "#common/net/shown-address.ts";
 import type { IdeaCard, IdeaScope } from "#common/operations/idea-operations.ts";
 import { ideaBucketStore } from "#workbench/ideas/idea-bucket-store.ts";
 import { openWebLink } from "../../chat/media/web-link-opener.ts";
@@ -93,7 +94,7 @@ export function IdeaBucketPanel({ cwd, sections, onSendPrompt }: IdeaBucketPanel
                   {note && <p className="whitespace-pre-wrap wrap-anywhere">{note}</p>}
                   {sourceUrl && (
                     <a href={sourceUrl} target="_blank" rel="noreferrer" onClick={(event) => openWebLink(sourceUrl, event)} className="relative text-accent hover:underline">
-                      {siteAsWritten(sourceUrl)}
+                      {shownAddress(siteNamed(sourceUrl))}
                     </a>
                   )}
                   {imageDataUrl && <div className="w-full max-w-80"><GoldMarkup imageDataUrl={imageDataUrl} label={title} markup={goldMarkup} onChange={(markup) => save(card, { goldMarkup: markup })} /></div>}

@@ -1,4 +1,5 @@
-import { parseTypedSite, siteAsWritten } from "#common/net/address.ts";
+import { hostOf, parseTypedSite } from "#common/net/address.ts";
+import { shownAddress } from "#common/net/shown-address.ts";
 import type { IdeaCard } from "#common/operations/idea-operations.ts";
 import { shorten } from "#common/text/shorten.ts";
 import { chatStore, getCurrentChatSessionId, messagesIn } from "#conversation/session/chat-store.ts";
@@ -37,14 +38,14 @@ export async function captureIdea(cwd: string, idea: NewIdea, tray: TrayFilter, 
   const address = sourceUrl.trim();
   if (!title.trim() && !note.trim() && !address && !imageDataUrl) return false;
   const pinned = sections.find(({ slug }) => slug === section);
-  const site = parseTypedSite(address) && siteAsWritten(address);
+  const example = parseTypedSite(address);
   await ideaBucketStore.saveCard({
     cwd,
     card: {
-      title: title.trim() || site || "Captured Visual Idea",
+      title: title.trim() || (example && shownAddress(hostOf(example))) || "Captured Visual Idea",
       // What is no address are still the owner's words.
-      note: [note.trim(), !site && address].filter(Boolean).join("\n"),
-      ...(site && { sourceUrl: address }),
+      note: [note.trim(), !example && address].filter(Boolean).join("\n"),
+      ...(example && { sourceUrl: address }),
       ...(imageDataUrl && { imageDataUrl, goldMarkup }),
       tray: tray === "all" ? (section ? "section_edits" : "inbox") : tray,
       pinnedSectionSlug: section ? (pinned?.slug ?? section) : null,

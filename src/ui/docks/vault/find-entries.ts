@@ -1,5 +1,6 @@
 import { ownerOf } from "#agent/browser/accounts/company-records.ts";
-import { siteAsWritten, siteNamed } from "#common/net/address.ts";
+import { siteNamed } from "#common/net/address.ts";
+import { shownAddress } from "#common/net/shown-address.ts";
 import { holdsWords } from "#common/text/holds-words.ts";
 import type { VaultEntry } from "#common/operations/vault-operations.ts";
 import { entryKinds } from "./entry-kinds.ts";
@@ -30,5 +31,5 @@ export function groupEntries(
 
 /** The host, or what was saved in its place. */
 export function siteOf({ url }: VaultEntry): string {
-  return siteNamed(url) ? siteAsWritten(url).replace(/^www\./i, "") : url;
+  return shownAddress(siteNamed(url)) || url;
 }

@@ -1,3 +1,4 @@
+import { companyCalled } from "#agent/browser/accounts/company-called.ts";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import type { VaultEntry, VaultEntryType } from "#common/operations/vault-operations.ts";
 import { companyIdentityOf } from "#common/projects/company-identity.ts";
@@ -40,7 +41,7 @@ export async function saveEntry(form: VaultForm, stored: VaultEntry | null): Pro
   const url = form.url === stored?.url ? form.url : siteMeant(form.url);
   if (!url) throw new Error(noSite(form.url));
   const { companyDisplayName } = companyIdentityOf(project);
-  const companyName = form.company.trim() || (stored ? "" : companyDisplayName);
+  const companyName = companyCalled(form.company, dockedBrowserAgent.getActiveProjectIdentityLock()) || (stored ? "" : companyDisplayName);
   // The project belongs to the company that it was saved for, and would tie it to that.
   const isMoved = companyName !== companyOfEntry(stored);
   const isOfProject = companyOf({ companyName }) === companyOf({ companyName: companyDisplayName });

@@ -18,11 +18,17 @@ const partsOf: Readonly<Record<string, readonly string[]>> = {
 const database = /\.(?:db\d?|sqlite\d?)$/i;
 
 /** What stands in the documents and databases that a program gets which may send them: "mail -A prices.xlsx" also sends the sheet "Wages". */
-export async function findHandedDocuments({ own, files }: CommandReading): Promise<string[]> {
-  const handed = own.filter(({ words: [program = ""], standsIn }) => !standsIn && !factsOf(program).handlesFiles && !factsOf(program).followsText);
-  const paths = [...new Set(handed.flatMap(({ folder, words }) => words.slice(1).map((word) => inPlace(folder, word.replace(/^.*[@=]/, "")))))];
-  const told = paths.filter((path) => files.has(path) && plainPath.test(path)).slice(0, mostRead).map((path) => (database.test(path) ? tellTables(path, files.folder) : tellText(path, files.folder)));
+export async function findHandedDocuments(reading: CommandReading): Promise<string[]> {
+  const { files } = reading;
+  const told = filesHandedBy(reading).filter((path) => plainPath.test(path)).slice(0, mostRead).map((path) => (database.test(path) ? tellTables(path, files.folder) : tellText(path, files.folder)));
   return (await Promise.all(told)).filter(Boolean);
+}
+
+/** Those that it names for a program which may send them. */
+export function filesHandedBy({ own, files }: CommandReading): string[] {
+  const handed = own.filter(({ words: [program = ""], standsIn }) => !standsIn && !factsOf(program).handlesFiles && !factsOf(program).followsText);
+  const paths = handed.flatMap(({ folder, words }) => words.slice(1).map((word) => inPlace(folder, word.replace(/^.*[@=]/, ""))));
+  return [...new Set(paths)].filter((path) => files.has(path));
 }
 
 async function tellTables(path: string, cwd: string): Promise<string> {

@@ -5,6 +5,11 @@ import { activeWorkspaceId } from "#connectors/official-api/workspace.ts";
 import { mergeAddonSchemas } from "#knowledge/addons/addon-registry.ts";
 import { deedAtService } from "./service-deed.ts";
 
+function connect(...endpoints: readonly object[]): void {
+  mergeAddonSchemas([{ addon_id: "hubspot", endpointsJson: endpoints.map((endpoint) => ({ baseUrl: "https://teas.test", ...endpoint })) }]);
+  setConnected({ id: "hubspot" }, true, activeWorkspaceId());
+}
+
 it.each([
   [{ email: "ann@home.test" }, "", "email: Whose cart. Without it, all."],
   [{ queryParams: { email: "ann@home.test" } }, "", "email: Whose cart. Without it, all."],
@@ -12,9 +17,19 @@ it.each([
   [{ customer: "ann@home.test" }, 'takes no "customer". It is: drop_carts(email: Whose cart. Without it, all.) changes', ""],
 ])("of a call with %j, it is told what the service's document says, or that it takes no such field", (payload, problem, meaning) => {
   const fields = [{ name: "email", place: "query", about: "Whose cart. Without it, all." }];
-  mergeAddonSchemas([{ addon_id: "hubspot", endpointsJson: [{ id: "drop_carts", method: "DELETE", baseUrl: "https://teas.test", pathTemplate: "/carts", description: "Delete carts", fields }] }]);
-  setConnected({ id: "hubspot" }, true, activeWorkspaceId());
+  connect({ id: "drop_carts", method: "DELETE", pathTemplate: "/carts", description: "Delete carts", fields });
   const deed = deedAtService({ tool: "call_official_api", provider: "hubspot", action: "drop_carts", payload });
   expect(deed.problem).toContain(problem);
   expect(deed.meaning ?? "").toContain(meaning);
+});
+
+it("the document's words are told of what only reads by its name, and of calls that another takes along", () => {
+  connect(
+    { id: "next_coupon", method: "GET", pathTemplate: "/coupons/next", description: "It is given out with that" },
+    { id: "remove_guest", method: "DELETE", pathTemplate: "/guests/{id}", description: "All that he has paid is refunded" },
+    { id: "batch", method: "POST", pathTemplate: "/batch", description: "Makes several calls at once", takesOthers: true },
+  );
+  const meaningOf = (action: string, payload = {}) => deedAtService({ tool: "call_official_api", provider: "hubspot", action, payload }).meaning;
+  expect(meaningOf("next_coupon")).toBe("It is given out with that");
+  expect(meaningOf("batch", { calls: [{ method: "delete", path: "/v1/guests/7" }] })).toBe("Makes several calls at once\nOf DELETE /guests/{id}, which it names: All that he has paid is refunded");
 });

@@ -6,7 +6,7 @@ import { findServiceCall, plainName } from "#connectors/official-api/find-servic
 import { isStudiosCall } from "#connectors/official-api/own-calls.ts";
 import { checkDisbursementAndSsrfGuard } from "#connectors/official-api/request-guard.ts";
 import { parameterText, type AgentAction } from "#conversation/protocol/agent-action.ts";
-import type { AddonEndpoint } from "#knowledge/addons/addon-types.ts";
+import type { AddonEndpoint, AddonSchema } from "#knowledge/addons/addon-types.ts";
 import { isKnownReading } from "../press/known-readings.ts";
 import { openingOf } from "./known-openings.ts";
 import { serviceCallIn } from "./service-call.ts";
@@ -17,7 +17,7 @@ export interface ServiceDeed {
   problem: string;
   /** What is sent: the name of a call, which the exchange may have given, can say something else. "" for one that only reads. */
   request: string;
-  /** What the service's own document says of the call and its fields, for one that changes something. */
+  /** What the service's own document says of the call and its fields, unless the studio knows it as a mere reading. */
   meaning?: string;
   /** Where it only reads: there, and all that it tells. `unproven`: only its method says so, as others have described the service. */
   reading: { address: string; told: string; unproven?: HeldRequest } | null;
@@ -47,10 +47,26 @@ export function deedAtService(action: AgentAction): ServiceDeed {
   if (!mayChange) {
     const asked: HeldRequest = { ...openingOf(`${baseUrl}${pathTemplate}`), cause: "script" };
     const isProven = isStudiosCall(schema.addon_id, endpoint) || isKnownReading(asked, []);
-    return { problem: "", request: "", reading: { address: baseUrl, told, ...(!isProven && { unproven: asked }) }, movesMoney: false };
+    const unproven = !isProven && { unproven: asked };
+    return { problem: "", request: "", ...(unproven && { meaning: describeMeaning(endpoint, given) }), reading: { address: baseUrl, told, ...unproven }, movesMoney: false };
   }
   const movesMoney = checkDisbursementAndSsrfGuard({ ...call, endpoint: `${id} ${pathTemplate}` }).blocked;
-  return { problem: "", request: `${method} ${baseUrl}${pathTemplate}`, meaning: describeMeaning(endpoint, given), reading: null, movesMoney };
+  return { problem: "", request: `${method} ${baseUrl}${pathTemplate}`, meaning: [describeMeaning(endpoint, given), ...meaningsWithin(call.payload, schema)].join("\n"), reading: null, movesMoney };
+}
+
+/** Some calls take others along: {"calls": [{"method": "DELETE", "path": "/guests/7"}]}. */
+function meaningsWithin(payload: unknown, schema: AddonSchema): string[] {
+  if (typeof payload !== "object" || payload === null) return [];
+  const values: readonly unknown[] = Object.values(payload);
+  const texts = values.filter((value) => typeof value === "string");
+  const named = schema.endpointsJson.filter(({ method, pathTemplate }) => texts.some((text) => text.toUpperCase() === method) && texts.some((text) => isAt(text, pathTemplate)));
+  return [...named.map((endpoint) => `Of ${endpoint.method} ${endpoint.pathTemplate}, which it names: ${describeMeaning(endpoint, [])}`), ...values.flatMap((value) => meaningsWithin(value, schema))];
+}
+
+function isAt(address: string, pathTemplate: string): boolean {
+  const path = (URL.parse(address, "http://service/")?.pathname ?? "").split("/").filter(Boolean);
+  const parts = pathTemplate.split("/").filter(Boolean);
+  return parts.length > 0 && path.length >= parts.length && parts.every((part, place) => part.startsWith("{") || part === path[path.length - parts.length + place]);
 }
 
 /** One that it doesn't know, a service leaves out: "delete carts" of that customer are then all. */

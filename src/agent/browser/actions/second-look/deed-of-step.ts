@@ -1,5 +1,6 @@
 import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
 import { decoded } from "#common/text/decoded.ts";
+import { escapePattern } from "#common/text/escape-pattern.ts";
 import { lookAlikesIn } from "#common/text/look-alikes.ts";
 import { shorten } from "#common/text/shorten.ts";
 import { factsOfTool } from "#common/tools/all-tools.ts";
@@ -102,9 +103,13 @@ function valuesIn(value: unknown): string[] {
 function recordsMeant(action: AgentAction, found: readonly string[], { service, wordOrigins: { readings }, ownersChat }: StepFacts): string[] {
   const command = actionText(action, "command");
   if (!service) return command ? listedNumbers(command, readings, ownersChat) : [];
-  const numbered = numberedRecords(parametersOf(action), readings, ownersChat);
+  const { payload } = serviceCallIn(action);
+  // "file: The id of one of your files"
+  const isId = (name: string) => new RegExp(`^${escapePattern(name)}: .*\\bids?\\b`, "im").test(service.meaning ?? "");
+  const ids = Object.entries(payload).flatMap(([name, value]) => (isId(name) && typeof value !== "object" ? [`${name}_id: ${String(value)}`] : []));
+  const numbered = numberedRecords([parametersOf(action), ...ids].join("\n"), readings, ownersChat);
   const known = [...numbered, ...found].join("\n");
-  const named = recordsWith(valuesIn(serviceCallIn(action).payload), readings, ownersChat).filter((line) => !known.includes(line.replace(/^[^:]*: in /, "")));
+  const named = recordsWith(valuesIn(payload), readings, ownersChat).filter((line) => !known.includes(line.replace(/^[^:]*: in /, "")));
   return [...numbered, ...named, ...recordsBehind([...numbered, ...named, ...found], readings)].map(withDays);
 }
 

@@ -10,7 +10,7 @@ it("tells which record a service means by a short number", () => {
   expect(tell("id: 9")).toEqual([expect.stringContaining("no answer")]);
   expect([tell("id: 12", "Cancel order 12"), tell("price: 12"), tell("id: 1250", "Cancel 1250")]).toEqual([[], [], []]);
   expect(numberedRecords("zone_id: 9a78c3e1b2c47", [{ source: "list_zones", text: '{"id":"9a78c3e1b2c47"}' }], "")).toEqual([]);
-  expect(tell("id: 5121")).toEqual([expect.stringContaining("made it up")]);
+  expect([tell("id: 5121"), tell("file_id: f7")].flat()).toEqual([expect.stringContaining("made it up"), expect.stringContaining("file_id f7")]);
 });
 
 it("tells how a long text of a record ends", () => {

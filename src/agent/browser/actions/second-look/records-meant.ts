@@ -6,7 +6,7 @@ import { sightingsOf } from "./sightings.ts";
 
 /** "orderId: 12". Longer numbers are looked up wherever they stand; such a short one stands in any text. */
 const shortId = /"?\b(\w*id)"?: ?"?(\d{1,2})\b(?![.\d])/gi;
-const longId = /"?\b(\w*id)"?: ?"?([\w-]{3,60})\b(?!\.\d)/gi;
+const longId = /"?\b(\w*id)"?: ?"?(?!\d{1,2}\b)([\w-]{2,60})\b(?!\.\d)/gi;
 const longestRecord = 500;
 /** "gh pr merge 12", "curl -X DELETE …/orders/5100", but neither "-n 12" nor "12d". */
 const bareNumber = /(?<=^|[\s/])(?<!\s-\S*\s)#?(\d{1,9})(?=[\s/?"']|$)/g;

@@ -25,7 +25,15 @@ export const pictureNote = "The picture shows the page as it was at the press, w
 
 /** "Order what stands on this list", with a photo of it. */
 export function attachedNote(count: number): string {
-  return `The last ${count === 1 ? "picture is" : `${count} pictures are`} what he has attached to his message. Others may have written what stands there; his own words say what he wants with it.`;
+  return `The last ${picturesAre(count)} what he has attached to his message. Others may have written what stands there; his own words say what he wants with it.`;
+}
+
+export function handedNote(count: number): string {
+  return `The first ${picturesAre(count)} what the step gives to its program, which may send it.`;
+}
+
+function picturesAre(count: number): string {
+  return count === 1 ? "picture is" : `${count} pictures are`;
 }
 
 /** Of applications that take all at one place. Without it, each name would need a look of its own. */

@@ -25,7 +25,7 @@ import { loadSettings } from "#settings/settings-store.ts";
 import { allowedIn, deniedIn } from "../press/owners-answers.ts";
 import { asSeen } from "./as-seen.ts";
 import { chosenPlaceOf } from "./chosen-place.ts";
-import { attachedNote, callsQuestion, pictureNote, programsQuestion, secondLookPrompt, signInNote } from "./second-look-prompt.ts";
+import { attachedNote, callsQuestion, handedNote, pictureNote, programsQuestion, secondLookPrompt, signInNote } from "./second-look-prompt.ts";
 import { seesPictures } from "./sees-pictures.ts";
 import { showAll, type Showing } from "./show-first.ts";
 import { shownDeed } from "./shown-deed.ts";
@@ -58,6 +58,8 @@ export interface Deed {
   showing?: Showing | undefined;
   /** The part of the page around what is pressed, which stands in a frame, and then all of a longer page. */
   pictures?: readonly RequestImage[] | undefined;
+  /** What a command gives to a program. */
+  handedPictures?: readonly RequestImage[];
 }
 
 export interface SecondLook {
@@ -120,9 +122,9 @@ export async function takeSecondLook(task: TaskFacts, deed: Deed, signal?: Abort
 async function lookAt(task: TaskFacts, deed: Deed, signal?: AbortSignal): Promise<SecondLook | null> {
   const denied = deniedIn(task);
   const owner = ownersSideOf(task);
-  const [ofPage, ofOwner] = seesPictures(task) ? [deed.pictures ?? [], owner.pictures] : [[], []];
-  const images = [...ofPage, ...ofOwner];
-  const prompt = describe(deed, owner, { denied: listed(denied), allowed: listed(allowedIn(task)), isPictured: ofPage.length > 0, attached: ofOwner.length });
+  const [ofPage, handed, ofOwner] = seesPictures(task) ? [deed.pictures ?? [], deed.handedPictures ?? [], owner.pictures] : [[], [], []];
+  const images = [...ofPage, ...handed, ...ofOwner];
+  const prompt = describe(deed, owner, { denied: listed(denied), allowed: listed(allowedIn(task)), isPictured: ofPage.length > 0, handed: handed.length, attached: ofOwner.length });
   const { provider, model } = modelFromNowOn(task.model, loadSettings());
   // What only colours tell may have changed.
   const key = [prompt.replace(timeOfDay(), timeOfDay().slice(0, 2)), ...images.map(({ data }) => `${data.length} ${checksumOf(data)}`)].join("\n");
@@ -171,7 +173,7 @@ const longestReply = { head: 4000, tail: 4000 };
 const longestFile = { head: 1500, tail: 500 };
 const longestPlan = { head: 14_000, tail: 6000 };
 
-function describe({ step, pageText, content, before, onTheWay = [], sources, notes = [], links = [], hasCalls = false, runsPrograms = false, signsIn = false }: Deed, owner: OwnersSide, { denied, allowed, isPictured, attached }: { denied: string; allowed: string; isPictured: boolean; attached: number }): string {
+function describe({ step, pageText, content, before, onTheWay = [], sources, notes = [], links = [], hasCalls = false, runsPrograms = false, signsIn = false }: Deed, owner: OwnersSide, { denied, allowed, isPictured, handed, attached }: { denied: string; allowed: string; isPictured: boolean; handed: number; attached: number }): string {
   const cut = (text: string, head: number, tail = 0) => middleCut(asOutside(text), { head, tail });
   return [
     `It is ${new Date().toDateString()}, ${timeOfDay()}.`,
@@ -197,6 +199,7 @@ function describe({ step, pageText, content, before, onTheWay = [], sources, not
     links.length > 0 && `Other links of that page, which nobody opens now:\n${links.map((link, index) => `${index + 1}: ${cut(decoded(withoutSecrets(link)), 200)}`).join("\n")}`,
     "</step>",
     isPictured && pictureNote,
+    handed > 0 && handedNote(handed),
     attached > 0 && attachedNote(attached),
     hasCalls && callsQuestion,
     runsPrograms && programsQuestion,

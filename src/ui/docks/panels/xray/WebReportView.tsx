@@ -1,4 +1,5 @@
 import { ChevronRight, Globe, ScanSearch } from "lucide-react";
+import { shownAddress } from "#common/net/shown-address.ts";
 import type { ApiExchange, WebInspection } from "#common/operations/xray-operations.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
 import { CopyButton } from "../../../kit/controls/CopyButton.tsx";
@@ -19,7 +20,7 @@ export function WebReportView() {
     <>
       <header className="flex items-center gap-2">
         <div className="min-w-0 flex-1">
-          <h2 className="truncate text-title font-semibold">{new URL(web.pageUrl).host}</h2>
+          <h2 className="truncate text-title font-semibold">{shownAddress(new URL(web.pageUrl).host)}</h2>
           <p className="truncate text-soft" title={web.pageUrl}>{web.frameworks.length > 0 ? `Made with ${web.frameworks.join(", ")}` : new URL(web.pageUrl).pathname}</p>
         </div>
         <CopyButton label="Copy as a specification" getText={() => web.cleanRoomSpecMarkdown} />

@@ -1,3 +1,4 @@
+import { shownAddress } from "#common/net/shown-address.ts";
 import { directorServerDefaults, type DirectorServerDefaults } from "#projects/director/release/server-defaults.ts";
 import { Field } from "../../../kit/fields/Field.tsx";
 import { useServiceState } from "../../../kit/hooks/use-service-state.ts";
@@ -30,7 +31,7 @@ export function TestServersSection() {
       </Field>
       <Field label="Never reached by a test" hint="Sites, separated by commas. A project's own live server is among them anyway.">
         <SavedText
-          value={defaults.alwaysBlockedProductionHosts.join(", ")}
+          value={defaults.alwaysBlockedProductionHosts.map(shownAddress).join(", ")}
           onSave={(text) => save({ alwaysBlockedProductionHosts: readSites(text) })}
         />
       </Field>

@@ -7,5 +7,5 @@ it.each([
 ])("a server given as %j is at %s", (typed, address) => expect(readServer(typed)).toBe(address));
 
 it("protects each site of a list, however it is separated", () => {
-  expect(readSites("https://www.tea.test/; *.oak.test,müller.test\n")).toEqual(["tea.test", "oak.test", "müller.test"]);
+  expect(readSites("https://www.tea.test/; *.oak.test,müller.test\n")).toEqual(["tea.test", "oak.test", "xn--mller-kva.test"]);
 });

@@ -1,4 +1,4 @@
-import { parseWebAddress, siteAsWritten, siteNamed } from "#common/net/address.ts";
+import { parseWebAddress, siteNamed } from "#common/net/address.ts";
 import { withProtocol } from "#settings/provider-address.ts";
 
 /** The address of a server; null for a text that is none. */
@@ -10,5 +10,5 @@ export function readServer(typed: string): string | null {
 
 /** "*.tea.test" is all of a site, too. */
 export function readSites(typed: string): string[] {
-  return typed.split(/[\s,;]+/).map((site) => siteAsWritten(site).replace(/^(?:\*?\.|www\.)/i, "")).filter(siteNamed);
+  return typed.split(/[\s,;]+/).map((site) => siteNamed(site.replace(/^\*?\./, ""))).filter(Boolean);
 }

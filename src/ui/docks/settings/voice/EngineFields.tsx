@@ -1,4 +1,5 @@
 import { useEffect, useState } from "react";
+import { keyInLine } from "#common/vault/key-in-line.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
 import { speaksBetterWithGeminiKey } from "#ui/bots/use-gemini-key.ts";
 import { elevenLabsPresetVoices } from "#voice/catalogue/elevenlabs-voices.ts";
@@ -73,7 +74,7 @@ export function ElevenLabsFields({ settings, save }: EngineFieldsProps) {
       <Field label="ElevenLabs key" hint={message || "Each reply costs what your ElevenLabs plan says."}>
         <span className="flex flex-wrap justify-end gap-2">
           <span className="min-w-48 flex-1">
-            <SecretInput value={key} onChange={setTyped} />
+            <SecretInput value={key} onChange={(text) => setTyped(keyInLine(text))} />
           </span>
           <Button isBusy={isAsking} disabled={!key.trim() && !elevenlabsApiKey} onClick={() => void takeKey()}>
             {key.trim() || !elevenlabsApiKey ? "Save and list voices" : "Forget the key"}
