@@ -104,7 +104,7 @@ export class CheckpointStore {
   /** Puts the folder back, or one file of it. What stood there can be had again by its `undoRef`, also after a kill in between. */
   async rewind(tag: string, { isUndo = false, filePath }: { isUndo?: boolean; filePath?: string }, time: Date): Promise<{ restoredFrom: string; undoRef: string }> {
     const target = await this.#find(tag);
-    const restoredFrom = (isUndo && target.before?.restoredFrom) || tag;
+    const restoredFrom = (isUndo && target.before?.restoredFrom) || target.name;
     const { onlyFile = filePath, onlyFiles } = (isUndo && target.before) || {};
     return this.#states.inTurn(async (work) => {
       const { now, wayBack, rights } = await this.#compare(work, target, onlyFile ? [onlyFile] : onlyFiles);
@@ -128,10 +128,21 @@ export class CheckpointStore {
     return runGit(this.#folder, ["diff", "--name-only", "-z", "HEAD", "--", "."]).then((names) => namesIn(names).length, () => 0);
   }
 
+  async has(name: string): Promise<boolean> {
+    return (await this.#look(name)) !== undefined;
+  }
+
   async #find(name: string): Promise<SavedTree> {
-    const found = (await this.#saved.list()).find((saved) => saved.name === name);
+    const found = await this.#look(name);
     if (!found) throw new Error(`This folder has no checkpoint "${name}".`);
     return found;
+  }
+
+  /** The owner, and a model that has it from him, know a checkpoint by what he has called it. */
+  async #look(name: string): Promise<SavedTree | undefined> {
+    const saved = await this.#saved.list();
+    const label = name.trim().toLowerCase();
+    return saved.find((one) => one.name === name) ?? saved.find(({ shelf, title }) => shelf === "checkpoints" && title.toLowerCase() === label);
   }
 
   /** The folder as it stands, and what would turn it into the saved tree. */

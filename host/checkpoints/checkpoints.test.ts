@@ -66,6 +66,7 @@ test("a checkpoint holds the folder as it stands, and the owner's repository sta
   expect(await checkpointList({ cwd: project })).toMatchObject({
     ok: true, currentBranch: "main", dirtyTrackedCount: 4, checkpoints: [{ label: "Before the move", commitShort: commit }],
   });
+  expect(await checkpointDiff({ cwd: project, tag: "before the move" })).toEqual({ ok: true, files: [] });
 });
 
 test("a project in a part of a repository has checkpoints of its own part", async () => {

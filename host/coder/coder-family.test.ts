@@ -306,6 +306,8 @@ test("what changed since the last commit is read without touching the repository
   write("renewal.ts", "");
   const files = ["src/new.ts", "renewal.ts", "new/index.ts"];
   expect(await coderListRepoFiles({ query: "NEW" })).toMatchObject({ ok: true, cwd: project, files });
+  // As programs name it, and in words.
+  for (const query of ["./src/new.ts:3:1", " src\\new.ts", `${project}/src/new.ts`, "ts src new"]) expect(await coderListRepoFiles({ query }), query).toMatchObject({ files: ["src/new.ts"] });
   // As some systems store it, and as it is typed.
   write("Menü.md".normalize("NFD"), "");
   expect(await coderListRepoFiles({ query: "menü" })).toMatchObject({ files: ["Menü.md".normalize("NFD")] });

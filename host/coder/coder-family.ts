@@ -49,7 +49,7 @@ export function coderFamily(
         const folder = workingFolder(registry, cwd);
         const { files, links } = withKept ? await listWithKept(folder) : { files: await listRepoFiles(folder) };
         const hash = withRootHash && (await hashFiles(folder, files));
-        return { cwd: folder, files: findFiles(files, query).slice(0, limit), totalFiles: files.length, ...hash, ...(links && { links }) };
+        return { cwd: folder, files: findFiles(files, query, folder).slice(0, limit), totalFiles: files.length, ...hash, ...(links && { links }) };
       }),
 
       coderListServedFiles: ({ url }) => outcomeOf(async () => {

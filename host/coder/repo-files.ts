@@ -3,7 +3,9 @@ import { createReadStream } from "node:fs";
 import { readdir, readlink, stat } from "node:fs/promises";
 import { dirname, join, posix, relative, resolve, sep } from "node:path";
 import { pipeline } from "node:stream/promises";
+import { normalizeRepoPath } from "#common/projects/repo-path.ts";
 import { plainly } from "#common/text/plainly.ts";
+import { wordsIn } from "#common/text/words-in.ts";
 import { namesIn, runGit } from "./run-git.ts";
 
 /** More than any project has of its own; a backup or a search for secrets leaves nothing out. Only a whole disk has more. */
@@ -55,20 +57,28 @@ async function lookThrough(folder: string): Promise<{ files: string[]; links: st
   return { files, links };
 }
 
-/** Those with the text in their path: first where the file's own name begins with it, then where it holds it. */
-export function findFiles(files: readonly string[], query: string): string[] {
-  const text = plainly(query);
+/** Those with the text in their path, else with all its words: first where the file's own name begins with it, then where it holds it. */
+export function findFiles(files: readonly string[], query: string, folder: string): string[] {
+  const path = normalizeRepoPath(query);
+  const start = `${normalizeRepoPath(folder)}/`;
+  const text = plainly(path.startsWith(start) ? path.slice(start.length) : path);
+  const found = findAll(files, [text]);
+  const words = wordsIn(text);
+  return found.length > 0 || words.length < 2 ? found : findAll(files, words);
+}
+
+function findAll(files: readonly string[], parts: readonly string[]): string[] {
   const ranked: string[][] = [[], [], []];
   for (const file of files) {
     const path = plainly(file);
-    if (path.includes(text)) ranked[rankOf(path.slice(path.lastIndexOf("/") + 1), text)]?.push(file);
+    if (parts.every((part) => path.includes(part))) ranked[rankOf(path.slice(path.lastIndexOf("/") + 1), parts)]?.push(file);
   }
   return ranked.flat();
 }
 
-function rankOf(name: string, text: string): number {
-  if (name.startsWith(text)) return 0;
-  return name.includes(text) ? 1 : 2;
+function rankOf(name: string, parts: readonly string[]): number {
+  if (!parts.every((part) => name.includes(part))) return 2;
+  return name.startsWith(parts[0] ?? "") ? 0 : 1;
 }
 
 /** When each of the folder's files was written last. */

@@ -71,7 +71,7 @@ export class ProjectRegistry {
   #folderFor({ path, name }: StoredProject, knownPath: string | undefined): string {
     const takenPaths = this.folders();
     try {
-      const folder = openableFolder(path, this.#dataFolder);
+      const folder = openableFolder(typedPath(path), this.#dataFolder);
       if (!takenPaths.includes(folder)) return folder;
     } catch {
       // A project may come from another computer.

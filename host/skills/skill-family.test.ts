@@ -24,6 +24,9 @@ it("lists the owner's skills, says why one isn't used, and gives out no such one
     if (text !== null) writeFileSync(join(folder, id, "SKILL.md"), text);
   }
   writeFileSync(join(folder, "notes.txt"), "");
+  // By an older editor of Windows.
+  mkdirSync(join(folder, "kitchen"));
+  writeFileSync(join(folder, "kitchen", "Skill.md.txt"), Buffer.from("---\r\nname: Küche\r\n---\r\nMaße zuerst.", "latin1"));
   symlinkSync(join(folder, "invoices"), join(folder, "linked"));
   const { skillsListL1, skillsLoadL2 } = skillFamily(folder)({} as PageWindow) as SkillOperations;
   const { skills: listed } = await skillsListL1();
@@ -32,6 +35,7 @@ it("lists the owner's skills, says why one isn't used, and gives out no such one
   expect(found).toEqual({
     invoices: { name: "Invoices", description: "Writes: invoices", tags: ["bills", "tax"], ...used },
     linked: found["invoices"],
+    kitchen: { name: "Küche", description: "", tags: [], ...used },
     "odd-head": { name: "Odd head", description: "Over two lines", tags: ["one", "two"], ...used },
     bare: { name: "bare", description: "", tags: [], ...used },
     steering: expect.objectContaining({ name: "Helper", staticScanPassed: false, problem: expect.stringContaining("as if it were you") }),

@@ -2,6 +2,7 @@ import { mkdir, open, readdir, readFile, stat } from "node:fs/promises";
 import { join } from "node:path";
 import { detectInjectionSignals } from "#common/guards/injection-signals.ts";
 import type { OpenSkillEntry, SkillOperations } from "#common/operations/skill-operations.ts";
+import { decodeText } from "#common/text/decode-text.ts";
 import type { OperationFamily } from "../operations/operation-family.ts";
 import { readSkillHead } from "./skill-head.ts";
 
@@ -39,11 +40,14 @@ async function findSkills(folder: string): Promise<FoundSkill[]> {
 async function findSkill(folder: string, id: string): Promise<FoundSkill | null> {
   // The folder may be a link to where the owner keeps them.
   if (!(await stat(join(folder, id)).catch(() => null))?.isDirectory()) return null;
-  const path = join(folder, id, "SKILL.md");
+  // Windows hides the ".txt" that its editor has added.
+  const names = (await readdir(join(folder, id)).catch(() => [])).filter((name) => /^skill\.md(?:\.txt)?$/i.test(name));
+  const [name = "SKILL.md"] = names.toSorted((one, other) => one.length - other.length);
+  const path = join(folder, id, name);
   const file = await stat(path).catch(() => null);
   if (!file?.isFile()) return describe(id, "", "There is no SKILL.md in its folder.");
   if (file.size > largestBytes) return describe(id, await readStart(path), `It is too long: ${Math.ceil(file.size / 1000)} kB of at most ${largestBytes / 1000}.`);
-  const text = await readFile(path, "utf8").catch(() => null);
+  const text = await readFile(path).then((bytes) => decodeText(bytes), () => null);
   if (text === null) return describe(id, "", "Its SKILL.md can't be read.");
   return describe(id, text, problemOf(text));
 }

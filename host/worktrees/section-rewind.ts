@@ -112,11 +112,8 @@ function textOf(path: string): Buffer | null {
 /** The project as it was, as git would check it out, or as the checkpoint has kept it. */
 async function writePast(project: string, ref: string, into: string): Promise<{ folder: string; commitShort: string }> {
   const store = new CheckpointStore(project);
-  const { checkpoints, undos } = await store.list();
-  // What stood there before an earlier rewind has a name as well. The owner knows a checkpoint by what he has called it.
-  const names = [...checkpoints.map(({ tag }) => tag), ...undos.map(({ undoRef }) => undoRef)];
-  const kept = names.find((name) => name === ref) ?? checkpoints.find(({ label }) => label.toLowerCase() === ref.trim().toLowerCase())?.tag;
-  if (kept) return { folder: into, commitShort: await store.writeTo(into, kept) };
+  // What stood there before an earlier rewind has a name as well.
+  if (await store.has(ref)) return { folder: into, commitShort: await store.writeTo(into, ref) };
   const [commit = "", commitShort = ""] = await findCommit(project, ref);
   const [prefix = ""] = await askRepository(project, "--show-prefix");
   const env = { GIT_INDEX_FILE: join(into, ".git-index") };

@@ -10,6 +10,7 @@ import { isSecret } from "./secrets.ts";
 import { isHidden, isLegible } from "./sight.ts";
 import { isSign } from "./texts.ts";
 import { findAll } from "./tree.ts";
+import { nameWordless } from "./wordless.ts";
 
 const unread = new Set([
   "script", "style", "noscript", "template", "head", "title", "desc", "defs", "metadata", "input", "textarea", "select", "audio", "video",
@@ -18,6 +19,9 @@ const unread = new Set([
 const cellRoles = new Set(["cell", "gridcell", "columnheader", "rowheader"]);
 const named = new Set(["button", "label", "summary", "tab", "menuitem", "option", "treeitem", "switch"]);
 const menus = new Set(["nav", "header", "aside", "navigation", "menubar"]);
+const mayBeWordless = new Set(["img", "embed", "object", "iframe"]);
+/** A gallery has hundreds. */
+const mostWordless = 5;
 /** As in the list of elements. */
 const longestListed = 300;
 
@@ -67,6 +71,7 @@ export class Walker {
   #isInNamed = false;
   #isInMenu = false;
   #lengthFromView = 0;
+  #wordless = 0;
 
   constructor(longestText: number, viewTop: number) {
     this.#longestText = longestText;
@@ -85,6 +90,7 @@ export class Walker {
     const isForm = name === "form" || typeof name !== "string";
     const isUnread = !isForm && unread.has(name);
     if (name === "canvas") this.#noteCanvas(element as HTMLCanvasElement, around);
+    else if (mayBeWordless.has(name as string)) this.#noteWordless(element, around);
     if (isUnread && !element.matches(usable)) return;
     const style = getComputedStyle(element);
     const { display, visibility, cursor } = style;
@@ -151,6 +157,14 @@ export class Walker {
     this.drawn.push(canvas);
     this.lines.end(block);
     this.lines.add("(Here is a part that is only drawn: what it shows has no text and no numbers.)", canvas);
+  }
+
+  #noteWordless(element: Element, { block, isHidden: hides }: Around): void {
+    const wordless = !hides && this.#wordless < mostWordless && element.checkVisibility({ visibilityProperty: true, opacityProperty: true }) && nameWordless(element);
+    if (!wordless) return;
+    this.#wordless += 1;
+    this.lines.end(block);
+    this.lines.add(`(Here is ${wordless}: what it says can't be read here.)`, element);
   }
 
   #lookBelow(element: Element, { opacity }: CSSStyleDeclaration): void {

@@ -55,7 +55,7 @@ it("shows a page again for a model that also fills in an empty one, and takes no
   const bot = await botManager.programOrUpgradeBot({ name: "Roofs" });
   for (const customTitle of ["Price list", "Jobs"]) await botManager.openBotWorkspaceUi(bot.id, { workspaceId: "default", customTitle, customHtmlBody: `${prices}<p>${customTitle}</p>` });
   const context = { logActivity() {}, signal: new AbortController().signal, task: currentTask() } as unknown as Parameters<typeof openBotWorkspaceUi>[1];
-  for (const customTitle of ["Price list", "Jobs", "Jobs"]) await openBotWorkspaceUi({ tool: "open_bot_workspace_ui", botId: bot.id, customTitle, customHtmlBody: "" }, context);
+  for (const customTitle of ["Price list", "Jobs", "Jobs", ""]) await openBotWorkspaceUi({ tool: "open_bot_workspace_ui", botId: bot.id, customTitle, customHtmlBody: "" }, context);
   const database = await openBotDatabase();
   expect([findOwnPage(database, "default", bot.id)?.html, tellPages(database, "default", bot.id)]).toEqual([expect.stringContaining("<p>Jobs</p>"), ["Jobs", "Price list"]]);
 });

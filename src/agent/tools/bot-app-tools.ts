@@ -2,6 +2,7 @@ import { z } from "zod";
 import { appAddressOf, workspaceInAddress } from "#bots/apps/app-address.ts";
 import { readOpenApp } from "#bots/apps/open-apps.ts";
 import { findPlaceOfPage, findReplacedPage, isSameTitle, tellPages, type OwnPage } from "#bots/apps/own-page.ts";
+import { unwrapPage } from "#bots/apps/unwrap-page.ts";
 import { workspaceOf } from "#bots/apps/workspace-of.ts";
 import { openBotDatabase } from "#bots/database/open-bot-database.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
@@ -56,10 +57,10 @@ export const openBotWorkspaceUi: ExtendedTool = async (action, { logActivity, si
   return notes.length > 0 ? { outcome: "done", text: [summary, ...notes].join("\n") } : summary;
 };
 
-/** An empty one takes the page away. Beside a title, it only comes from a model that fills in every field: that page is to be shown. */
+/** An empty one takes the page away. Beside a title, even an empty one, it only comes from a model that fills in every field: a page is to be shown. */
 function bodyIn(action: AgentAction): string | undefined {
-  const { customHtmlBody: html } = action;
-  return typeof html !== "string" || (html.trim() === "" && textIn(action, "customTitle")) ? undefined : html;
+  const { customHtmlBody: html, customTitle } = action;
+  return typeof html !== "string" || (html.trim() === "" && typeof customTitle === "string") ? undefined : unwrapPage(html);
 }
 
 /** The page that this one would take the place of. */
@@ -86,5 +87,5 @@ const runsScripts = /<(?:script|a|area|base|button|embed|form|frame|iframe|link|
 
 /** Whether a page only has something to read: it can neither change what the owner keeps nor ask for anything. */
 export function onlyShows({ customHtmlBody: html, stateJson }: AgentAction): boolean {
-  return typeof html === "string" && !stateJson && !runsScripts.test(html);
+  return typeof html === "string" && !stateJson && !runsScripts.test(unwrapPage(html));
 }

@@ -35,7 +35,7 @@ it("leaves alone what a model had nothing for, and reads its lists and names as 
   const { id } = await botManager.programOrUpgradeBot({ name: "Fay" });
   const profile = () => botManager.resolveTargetBot(id).voiceProfile;
   await run({ tool: "adjust_bot_traits", energy: 70, speechImpediments: "stutter" });
-  expect(await run({ tool: "adjust_bot_traits", sass: "30 %", energy: null, humor: "", defaultMood: "none", accent: "Irish lilt" })).toMatch(/"Fay": sass 30, accent irish_lilt\.$/);
+  expect(await run({ tool: "adjust_bot_traits", botId: "none", sass: "30 %", energy: null, humor: "", defaultMood: "none", accent: "Irish lilt" })).toMatch(/"Fay": sass 30, accent irish_lilt\.$/);
   expect(profile()).toMatchObject({ traits: { sass: 30, energy: 70 }, accent: "irish_lilt", speechImpediments: ["stutter"] });
   expect(profile()?.traits).not.toHaveProperty("humor");
   expect(await run({ tool: "create_bot_voice", description: "A calm old teacher", engine: "", geminiVoiceName: null, elevenlabsVoiceId: "" })).toContain("✅");

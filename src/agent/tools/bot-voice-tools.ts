@@ -3,6 +3,7 @@ import { z } from "zod";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 import { accentDialectOptions } from "#voice/catalogue/accents.ts";
+import { elevenLabsVoiceIdIn } from "#voice/catalogue/elevenlabs-voices.ts";
 import { kokoroVoiceOptions } from "#voice/catalogue/kokoro-voices.ts";
 import { speechImpedimentOptions } from "#voice/catalogue/speech-impediments.ts";
 import { geminiVoicePersonaTable } from "#voice/catalogue/voice-personas.ts";
@@ -33,7 +34,7 @@ const voiceSchema = z.object({
   engine: oneOf("engine", ["gemini", "kokoro", "elevenlabs", "f5tts", "system"]),
   geminiVoiceName: oneOf("Gemini voice", geminiVoicePersonaTable.map(({ geminiVoiceName }) => geminiVoiceName)),
   kokoroVoiceId: oneOf("local voice", kokoroVoiceOptions.map(({ id }) => id)),
-  elevenlabsVoiceId: z.string().regex(/^\w{10,}$/, "that is no voice of ElevenLabs"),
+  elevenlabsVoiceId: z.string().transform(elevenLabsVoiceIdIn).refine(Boolean, "that is no voice of ElevenLabs"),
 }).partial();
 
 export const adjustBotTraits: ExtendedTool = async (action, { logActivity, signal, task }) => {

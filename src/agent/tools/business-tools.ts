@@ -8,6 +8,7 @@ import { auditTradeInOrderByBarcode, buyOrders, createTcgTradeInBuyOrder } from 
 import { decodeVinViaNhtsaApi } from "#bots/vertical/vin-decoder.ts";
 import { withOwnNames } from "#common/own-names.ts";
 import { currencyIn } from "#common/text/currency-in.ts";
+import { entriesIn } from "#common/text/entries-in.ts";
 import { typedNumber } from "#common/text/typed-number.ts";
 import type { businessToolFacts } from "#common/tools/business-tools.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
@@ -27,12 +28,12 @@ const gradesInWords: Readonly<Partial<Record<string, string>>> = {
 };
 const grade = z.string().trim().toUpperCase().transform((written) => gradesInWords[written] ?? written);
 const foil = z.union([z.boolean(), z.stringbool()]).optional().catch(undefined);
-const cardsSchema = z.array(z.preprocess(withOwnNames({ cardName: ["name", "title"], declaredCondition: ["condition"], marketUnitUsd: ["marketPrice", "price"] }), z.object({
+const cardsSchema = z.preprocess(entriesIn, z.array(z.preprocess(withOwnNames({ cardName: ["name", "title"], declaredCondition: ["condition"], marketUnitUsd: ["marketPrice", "price"] }), z.object({
   cardName, game: text, setName: text, foil, quantity: number, declaredCondition: grade.optional().catch(undefined), marketUnitUsd: number,
-}))).min(1);
-const downgradesSchema = z.array(z.preprocess(withOwnNames({ cardName: ["name", "title"], verifiedCondition: ["condition"], downgradeNote: ["note"] }), z.object({
+}))).min(1));
+const downgradesSchema = z.preprocess(entriesIn, z.array(z.preprocess(withOwnNames({ cardName: ["name", "title"], verifiedCondition: ["condition"], downgradeNote: ["note"] }), z.object({
   cardName, setName: text, foil, quantity: number, verifiedCondition: grade.refine((written) => Object.hasOwn(conditionMultipliers, written)), downgradeNote: text,
-})));
+}))));
 
 /** Models also write 55 and "55%" for 0.55. */
 function shareIn(action: AgentAction, name: string): number | undefined {
@@ -66,7 +67,7 @@ function listOrders(): string {
 }
 
 const auditReceiving: ExtendedTool = async (action, { logActivity, signal, task }) => {
-  const { data: downgrades } = downgradesSchema.safeParse(action["downgrades"] ?? []);
+  const { data: downgrades } = downgradesSchema.safeParse(action["downgrades"]);
   // Without them, the seller would be paid for what he hasn't sent.
   if (!downgrades) return { outcome: "failed", text: '⚠️ Nothing was noted. "downgrades" is a list, and each needs a "cardName" and a "verifiedCondition": NM, LP, MP, HP, DMG or MISSING.' };
   signal.throwIfAborted();

@@ -1,6 +1,7 @@
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { isOwnBot, type BotRecord } from "#bots/manager/bot-records.ts";
 import { toldApart } from "#common/text/meant-by-name.ts";
+import { saysNothing } from "#common/text/says-nothing.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
@@ -8,7 +9,8 @@ import { chatFact } from "#conversation/session/chat-fact.ts";
 import { sandboxOf } from "../task/take-task-facts.ts";
 
 export function textIn(action: AgentAction, ...parameters: string[]): string | undefined {
-  return actionText(action, ...parameters) || undefined;
+  const text = actionText(action, ...parameters);
+  return saysNothing(text) ? undefined : text || undefined;
 }
 
 /** A bot in its sandbox changes none that may do more, for it would leave the sandbox in that one's name. */

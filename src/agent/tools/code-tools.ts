@@ -2,7 +2,6 @@ import { unfinishedLines } from "#common/projects/unfinished-lines.ts";
 import type { codeToolFacts } from "#common/tools/code-tools.ts";
 import { middleCut } from "#common/text/middle-cut.ts";
 import { plainly } from "#common/text/plainly.ts";
-import { wordsIn } from "#common/text/words-in.ts";
 import { planFileNames } from "#common/projects/new-project-record.ts";
 import { checkCleanRoomPathWall } from "#conversation/limits/xray-mode.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
@@ -37,11 +36,7 @@ const listProjectFiles: ExtendedTool = async (action, { getShellBridge, logActiv
   const wanted = pathInProject(cwd, actionText(action, "query").trim()).replace(/^\.\//, "");
   // A pattern such as "src/*.ts" names its files by what stands between the stars.
   const [query = "", ...more] = wanted.split(/\*+\/?|^\.?\/?$/).filter(Boolean).toSorted((one, other) => other.length - one.length);
-  const named = await list({ cwd, query, limit: mostListed });
-  // "letter mia" means "Letter to Mia.md".
-  const words = named.ok && named.files.length === 0 && more.length === 0 ? wordsIn(query) : [];
-  if (words.length > 1) more.push(...words);
-  const found = words.length > 1 ? await list({ cwd, query: words[0] ?? "", limit: mostListed }) : named;
+  const found = await list({ cwd, query, limit: mostListed });
   if (!found.ok) return `❌ The files could not be listed: ${found.error}`;
   logActivity(action.tool, `Listed project files${wanted && ` with "${wanted}"`}`);
   const { totalFiles } = found;

@@ -12,8 +12,8 @@ const run = async (action: { tool: string; [parameter: string]: unknown }) =>
   resultOf(await runOtherTool({ agent, action, signal: new AbortController().signal, task: currentTask(), isApproved: true })).text;
 
 it("keeps what helps in a game, and tells it to bots that know games", async () => {
-  const timer = { boss: "Ash King", attackName: "Leap", cooldownSec: "12" };
-  expect(await run({ tool: "build_game_profile", gameTitle: "Sword Road", characterBuildName: "Archer", bossTimers: [timer] })).toMatch(/^✅ .*"Sword Road"/);
+  const timer = { boss: "Ash King", attackName: "Leap", cooldownSec: "12 s" };
+  expect(await run({ tool: "build_game_profile", gameTitle: "Sword Road", characterBuildName: "Archer", bossTimers: timer })).toMatch(/^✅ .*"Sword Road"/);
   const told = gameBlock(botManager.getState());
   expect(told).toContain("[🎮 GAME: Sword Road]\nBuild: Archer\n");
   expect(told).toContain('Boss: Ash King, "Leap" every 12 s');

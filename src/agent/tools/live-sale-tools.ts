@@ -1,6 +1,7 @@
 import { z } from "zod";
 import { buyerStacks, isOfBuyer, noteBuyers, removeBuyerStack, type BuyerNews, type BuyerStack } from "#bots/vertical/buyer-stacks.ts";
 import { withOwnNames } from "#common/own-names.ts";
+import { entriesIn } from "#common/text/entries-in.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 import { textIn } from "./changed-bot.ts";
 import { number, text } from "./entry-values.ts";
@@ -21,9 +22,9 @@ const buyerNames = {
   buyerHandle: ["buyer", "handle", "username", "name"], lots: ["items"], paymentStatus: ["payment", "status"], totalPaidUsd: ["total"],
   shipsTo: ["shippingAddressSummary", "address"], weightOz: ["combinedWeightOz", "weight"], isShipped: ["shipped"],
 };
-const buyersSchema = z.array(z.preprocess(withOwnNames(buyerNames), z.object({
-  buyerHandle: z.string().trim().min(1), platform: text, lots: z.array(lotSchema).nullish(), paymentStatus: payment, totalPaidUsd: number, shipsTo: text, weightOz: number, isShipped: flag,
-}))).min(1);
+const buyersSchema = z.preprocess(entriesIn, z.array(z.preprocess(withOwnNames(buyerNames), z.object({
+  buyerHandle: z.string().trim().min(1), platform: text, lots: z.preprocess(entriesIn, z.array(lotSchema)), paymentStatus: payment, totalPaidUsd: number, shipsTo: text, weightOz: number, isShipped: flag,
+}))).min(1));
 
 export const updateBuyerStacks: ExtendedTool = async (action, { logActivity, signal, task }) => {
   const buyers = buyersIn(action);
@@ -36,7 +37,7 @@ export const updateBuyerStacks: ExtendedTool = async (action, { logActivity, sig
   }
   signal.throwIfAborted();
   const noted = noteBuyers(buyers.filter(({ isShipped }) => !isShipped).map(({ buyerHandle, platform, lots, paymentStatus, totalPaidUsd, shipsTo, weightOz }) => ({
-    buyerHandle, platform, items: lots ?? [], paymentStatus, totalPaidUsd, shippingAddressSummary: shipsTo, combinedWeightOz: weightOz,
+    buyerHandle, platform, items: lots, paymentStatus, totalPaidUsd, shippingAddressSummary: shipsTo, combinedWeightOz: weightOz,
   })));
   const shipped = buyers.filter(({ isShipped }) => isShipped).map((buyer) => noteShipped(buyer));
   const lines = [...noted.map(lineOf), ...shipped].map((line) => `• ${line}`);

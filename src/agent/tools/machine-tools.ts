@@ -1,6 +1,7 @@
 import { networkBotId, workspaceOf } from "#bots/apps/workspace-of.ts";
 import { openBotDatabase } from "#bots/database/open-bot-database.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
+import { desktopAppNamed } from "#common/desktop-apps/known-desktop-apps.ts";
 import { parseWebAddress } from "#common/net/address.ts";
 import type { machineToolFacts } from "#common/tools/machine-tools.ts";
 import { actionText } from "#conversation/protocol/agent-action.ts";
@@ -159,7 +160,7 @@ const useWebcam: ExtendedTool = async (action, { captureOrToggleWebcam, logActiv
 const runDesktopApp: ExtendedTool = async (action, { logActivity, signal, task }) => {
   signal.throwIfAborted();
   const optional = (name: string) => actionText(action, name) || undefined;
-  const app = actionText(action, "app").trim().toLowerCase();
+  const app = desktopAppNamed(actionText(action, "app"));
   const { ok, summary } = await desktopAppBridge.runDesktopAppBridge({
     app, scriptContent: actionText(action, "scriptContent"), inputFilePath: optional("inputFilePath"), outputPath: optional("outputPath"),
     cwd: workingFolder(actionText(action, "cwd"), task) || undefined,

@@ -33,7 +33,7 @@ it("makes a new project a company of its own, unless it would lose the sign-ins 
   const make = async (name: string, facts: object, task: TaskFacts = { ...currentTask(), project: null, ...facts }, company = "") => {
     const context = {
       agent: { vaultEntries, tabs: [] }, logActivity: () => {}, signal: new AbortController().signal, getShellBridge: () => undefined,
-      getActiveProjectIdentityLock: () => studio, task,
+      getActiveProjectIdentityLock: () => ({ ...studio, otherCompanyNames: ["Tea"] }), task,
     };
     await projectTools.create_coding_project({ tool: "create_coding_project", name, company } as AgentAction, context as unknown as ExtendedToolContext);
     return projectHub.getState().projects.find((project) => project.name === name)?.worksFor;
@@ -44,6 +44,7 @@ it("makes a new project a company of its own, unless it would lose the sign-ins 
   noteOutsideWords("books", "https://books.test/invoices", "2 invoices are open.");
   expect(await make("Invoice board", { sessionId: "books" })).toEqual(studio);
   expect(await make("Bike Shop", { sessionId: "bikes", project: tea, ownersWords: "Make a project Bike Shop for my other company, Rad GmbH" }, undefined, "Rad GmbH")).toMatchObject({ companyName: "Rad GmbH" });
+  expect(await make("Tea leaflet", { sessionId: "leaflet", ownersWords: "Make a project Tea leaflet for Tea Ltd" }, undefined, "Tea Ltd")).toMatchObject({ companyName: "Tea" });
   expect(await make("Tea bags", { sessionId: "bags", project: tea, ownersWords: "Make a project" }, undefined, "Rad GmbH")).toEqual(studio);
   // "Set up my three companies": the first is open by then.
   const both = { ...currentTask(), sessionId: "both", project: null as ProjectRecord | null };

@@ -10,8 +10,10 @@ import { projectHub } from "#projects/hub/project-hub.ts";
 import { isSameName, normalizeProjectPath } from "#projects/hub/project-names.ts";
 import { nameWithCompany, type ProjectRecord } from "#projects/hub/project-records.ts";
 import type { ExtendedToolContext } from "../browser/actions/extended-tool-context.ts";
+import { companyCalled } from "../browser/accounts/company-called.ts";
 import { knownAccountsOf } from "../browser/actions/guards/known-accounts.ts";
 import { takePicture } from "../browser/vision/take-picture.ts";
+import type { ProjectIdentityLock } from "../browser/core/contract.ts";
 import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
 import { noteKnownLines } from "./known-lines.ts";
 import { asOutsideOutput } from "./outside-output.ts";
@@ -47,8 +49,7 @@ const createCodingProject: ExtendedTool = async (action, { agent, getActiveProje
   const known = projects.find((project) => isSameName(project.name, name));
   const isGone = known !== undefined && (await projectHub.isFolderGone(known));
   if (known && !isGone) return `⚠️ There is a project of that name: ${describe(known, task.project)}. Go to it with "open_project", or choose another name.`;
-  const { companyEntityId, companyName } = getActiveProjectIdentityLock();
-  const worksFor = companyForNew(action, agent, task, { companyEntityId, companyName });
+  const worksFor = companyForNew(action, agent, task, getActiveProjectIdentityLock());
   signal.throwIfAborted();
   const created = await projectHub.createNewProject({
     name,
@@ -68,12 +69,13 @@ const createCodingProject: ExtendedTool = async (action, { agent, getActiveProje
 };
 
 /** Whose sign-ins a new project gets; undefined for a company of its own. */
-function companyForNew(action: AgentAction, agent: ExtendedToolContext["agent"], task: TaskFacts, atWork: NonNullable<ProjectRecord["worksFor"]>): ProjectRecord["worksFor"] {
+function companyForNew(action: AgentAction, agent: ExtendedToolContext["agent"], task: TaskFacts, lock: ProjectIdentityLock): ProjectRecord["worksFor"] {
   const { project, ownersWords } = task;
+  const atWork = { companyEntityId: lock.companyEntityId, companyName: lock.companyName };
   const named = actionText(action, "company", "companyName").trim();
   // Another company's sign-ins come with its name, so he has to have said it.
   if (named && ownersWords.toLowerCase().includes(named.toLowerCase())) {
-    const { companyEntityId, companyDisplayName } = resolveCompanyWorkspaceIdentity({ companyName: named });
+    const { companyEntityId, companyDisplayName } = resolveCompanyWorkspaceIdentity({ companyName: companyCalled(named, lock) });
     return { companyEntityId, companyName: companyDisplayName };
   }
   // "Set up my three companies" begins one beside the other.

@@ -40,10 +40,10 @@ it("takes a bot's note away or puts another in its place, but only where it is p
   for (const content of ["Ana's phone is 0316 4417", "Ana's shop closes on Mondays", "Bo pays late"]) await note({ content });
   expect(await note({ replaces: "Ana's" })).toMatch(/^⚠️ Nothing was changed/);
   await note({ replaces: "[10:30] ana's shop closes on mondays", content: "Ana's shop closes on Tuesdays" });
-  expect(await note({ replaces: "Ana's phone" })).toMatch(/^✅ The note is gone/);
+  expect(await note({ replaces: "Ana's phone", content: "none" })).toMatch(/^✅ The note is gone/);
   expect(notes()).toEqual(["Bo pays late", "Ana's shop closes on Tuesdays"]);
   // It works for other companies, too.
   const oak = normalizeProjectRecord({ id: "oak", name: "website", companyName: "Oak", path: "" });
-  for (const content of ["- Delivery costs 5 €", "Oak closes at 6"]) await note({ content }, oak);
+  for (const content of ["- Delivery costs 5 €", ["Oak closes at 6"]]) await note({ content, replaces: "none" }, oak);
   expect(notes()?.slice(2)).toEqual(["Oak: Delivery costs 5 €", "Oak closes at 6"]);
 });

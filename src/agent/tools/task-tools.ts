@@ -18,6 +18,7 @@ import { companyNameOf, type ProjectRecord } from "#projects/hub/project-records
 import { describeActivityLog, entriesOfCompany } from "../browser/core/activity-log.ts";
 import { forgetMemory, isOfCompany } from "../browser/core/agent-memories.ts";
 import type { AgentMemory } from "../browser/core/autonomy-contract.ts";
+import { textIn } from "./changed-bot.ts";
 import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
 import { finishTask } from "./finish-task.ts";
 import { outdatedNotes } from "./outdated-notes.ts";
@@ -70,8 +71,8 @@ const setTaskChecklist: ExtendedTool = async (action, context) => {
 
 const updateStateMd: ExtendedTool = async (action, { logActivity, signal, task }) => {
   signal.throwIfAborted();
-  const text = actionText(action, "content", "text", "notes", "summary");
-  const outdated = actionText(action, "replaces").trim();
+  const text = Array.isArray(action.content) ? action.content.join("\n") : textIn(action, "content", "text", "notes", "summary") ?? "";
+  const outdated = textIn(action, "replaces")?.trim();
   const { hasReadOutside } = getUntrustedInputTaint(task.sessionId);
   if (outdated) {
     const { name, stateMarkdown = "" } = botManager.resolveTargetBot(task.botId);

@@ -138,6 +138,9 @@ it("draws a face for each bot that has none of its own, and says whom it left wi
   expect(botOf(ben).customFrames).toHaveProperty("blink");
   expect((await manager.getSavedCustomVoices()).filter(({ description }) => /Ann|Ben/.test(description))).toEqual([]);
 
+  // The next time, those that have one keep it.
+  expect(await manager.autoFindAndInstallFacesForAllBots("", { mode: "generate_3d" })).toBe("No more pictures today");
+
   // Out of the library, it is still the bot's own.
   const { customAvatarUrl } = botOf(ben);
   await manager.deleteCustomFaceFromLibrary(picture("ben"));

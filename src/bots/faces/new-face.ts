@@ -1,4 +1,5 @@
 import type { FaceCategory } from "#common/bots/face-bundle.ts";
+import { counted } from "#common/text/counted.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { wordsIn } from "#common/text/words-in.ts";
 import { drawPicture } from "#models/clients/draw-picture.ts";
@@ -66,19 +67,22 @@ export async function findAndInstallFaceForBot(
 
 export async function autoFindAndInstallFacesForAllBots(core: FacedBots, manager: BotManager, style = "", options: NewFaceOptions = {}): Promise<string> {
   const names: string[] = [];
-  let obstacle = "";
+  const obstacles: string[] = [];
   const { bots } = core.getState();
   for (const [index, { id, name, badge }] of bots.entries()) {
     const onProgress = (status: string) => options.onProgress?.(`${name}, ${index + 1} of ${bots.length}: ${status}`);
     const prompt = style && `${style}, ${name} (${badge}) 3D character model bust portrait, looking at camera`;
+    const faceOf = () => computeFaceUrlHash(portraitOf(core.find(id) ?? {}));
+    const before = faceOf();
     const { ok, message } = await manager.findAndInstallFaceForBot(id, prompt, { ...options, onProgress });
-    if (ok) names.push(name);
-    else obstacle ||= message;
+    if (!ok) obstacles.push(message);
+    else if (faceOf() !== before) names.push(name);
   }
-  const done = `Successfully generated and installed 3D/HD character faces for ${names.length} bots: ${names.join(", ")}.`;
-  if (!obstacle) return done;
+  const done = `Successfully generated and installed 3D/HD character faces for ${counted(names.length, "bot")}: ${names.join(", ")}.`;
+  const [obstacle] = obstacles;
+  if (!obstacle) return names.length > 0 ? done : "All your bots have faces of their own.";
   // First, as the list of names is long.
-  return names.length > 0 ? `${bots.length - names.length} bots got no face: ${obstacle.replace(/\.?$/, ".")} ${done}` : obstacle;
+  return names.length > 0 ? `${counted(obstacles.length, "bot")} got no face: ${obstacle.replace(/\.?$/, ".")} ${done}` : obstacle;
 }
 
 /** One whose text has every word that is asked for: "an old man with a cap" is no old woman with one. */

@@ -8,6 +8,8 @@ it.each([
   // The 1 of "12" is no number of a step.
   ["1", "step_1"],
   ["Step 2", "step_2"],
+  ["2.", "step_2"],
+  ["Step 2: Order some tea", "step_2"],
   ["[▶] step_2: Order 12 cups of tea (Verify: the mail)", "step_2"],
   ["step_1, step_2", "step_1 step_2"],
   ["TEA", "step_2 step_3 step_4"],

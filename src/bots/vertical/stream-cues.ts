@@ -46,7 +46,8 @@ const rules: readonly Rule[] = [
 
 /** What the stream's host means by what he says or shows. */
 export function evaluateStreamVoiceOrGestureTrigger({ voiceTranscript = "", gesture }: { voiceTranscript?: string | undefined; gesture?: string | undefined }): StreamCueDecision {
-  const rule = rules.find((known) => known.phrases?.test(voiceTranscript) || (gesture !== undefined && known.gesture === gesture));
+  const shown = gesture?.trim().toLowerCase().replace(/[\s-]+/g, "_");
+  const rule = rules.find((known) => known.phrases?.test(voiceTranscript) || (shown !== undefined && known.gesture === shown));
   if (!rule) return { matched: false, summary: "No stream voice cue or gesture matched." };
   const { phrases: _phrases, gesture: _gesture, ...decision } = rule;
   return { matched: true, ...decision };

@@ -85,7 +85,7 @@ it("packs a buyer's lots together, and only once all of them are paid", () => {
 test.each([
   ["lets rip this", undefined, "Overhead Pack-Rip Cam (Macro 4K)"],
   ["back to the main cam", "thumbs_up", "Main Host Face Cam"],
-  [undefined, "open_palm", "BRB Privacy Screen"],
+  [undefined, "Open palm", "BRB Privacy Screen"],
   ["good evening", undefined, undefined],
 ])("the host says %j and shows %j", (voiceTranscript, gesture, scene) => {
   expect(evaluateStreamVoiceOrGestureTrigger({ voiceTranscript, gesture }).obsScene).toBe(scene);

@@ -1,4 +1,5 @@
 import type { DesktopAppEntry } from "../operations/desktop-app-operations.ts";
+import { wordsIn } from "../text/words-in.ts";
 
 type Row = readonly [id: string, name: string, bridgeMode: string, installed?: boolean];
 
@@ -34,3 +35,10 @@ export const scriptLanguages: Readonly<Record<string, string>> = {
 /** The programs that take scripts. Which of them are here, only the host can tell. */
 export const knownDesktopApps: readonly DesktopAppEntry[] = (["adobe", "cad_3d", "office_media"] as const).flatMap((category) =>
   rows[category].map(([id, name, bridgeMode, installed = false]) => ({ id, name, category, installed, executablePath: null, bridgeMode })));
+
+/** The id of the program that a text names, such as "Microsoft Excel" or "After Effects 2025"; the text itself where that is none of these. */
+export function desktopAppNamed(text: string): string {
+  const words = wordsIn(text);
+  const named = words.flatMap((word, index) => [word, word + (words[index + 1] ?? "")]);
+  return knownDesktopApps.find(({ id }) => named.includes(id))?.id ?? text.trim().toLowerCase();
+}

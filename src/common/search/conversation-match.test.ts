@@ -15,6 +15,7 @@ it.each<[string, string[], string | null]>([
   ["harlow", ["| No. | Client |\n|---|:--|\n| 2041 | Harlow |\nThat is all"], "No. · Client 2041 · Harlow That is all"],
   ["session", ["### 🖥️ Remote Session Reply — Laptop\n\nAn afternoon session"], "An afternoon session"],
   ["joe's", ["Joe’s Pizza"], "Joe’s Pizza"],
+  ['"green tea", milk', ["Milk or green tea"], "Milk or green tea"],
   ["  ", ["tea"], null],
   ["milk", ["tea", ""], null],
   // Neither cut leaves half an emoji.

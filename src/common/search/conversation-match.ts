@@ -50,8 +50,9 @@ function asLine(_row: string, cells: string): string {
   return /^[\s:|-]+$/.test(cells) ? "" : cells.split("|").map((cell) => cell.trim()).filter(Boolean).join(" · ");
 }
 
+/** Without the quotation marks and commas that stand around them: who searches for "tea shop" means these words. */
 export function wordsOf(query: string): string[] {
-  return query.toLowerCase().split(/\s+/).filter(Boolean);
+  return query.toLowerCase().split(/\s+/).map((word) => word.replace(/^["“”„«»]+|["“”«»,;]+$/g, "") || word).filter(Boolean);
 }
 
 function cutAround(text: string, hit: number, length: number): string {

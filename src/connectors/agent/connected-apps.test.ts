@@ -29,6 +29,8 @@ it.each<[string, string[], string[], string[]]>([
 it("takes a tool of that list for the call that it stands for", () => {
   expect(asServiceCall({ tool: "stripe_query", query: "Who owes me?" })).toEqual({ tool: "call_official_api", provider: "stripe", query: "Who owes me?" });
   expect(asServiceCall({ tool: "square_get_order", payload: { order_id: 7 } })).toEqual({ tool: "call_official_api", provider: "square", action: "get_order", payload: { order_id: 7 } });
+  expect(asServiceCall({ tool: "square.get_order" })).toEqual({ tool: "call_official_api", provider: "square", action: "get_order" });
+  expect(asServiceCall({ tool: "Square", action: "get_order" })).toEqual({ tool: "call_official_api", provider: "square", action: "get_order" });
   expect(asServiceCall({ tool: "getOrder" })).toEqual({ tool: "getOrder" });
   connect("square");
   expect(asServiceCall({ tool: "getOrder" })).toEqual({ tool: "call_official_api", provider: "square", action: "getOrder" });

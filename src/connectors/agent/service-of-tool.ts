@@ -18,8 +18,11 @@ export function asServiceCall(action: AgentAction): AgentAction {
   const connector = connectors.find(({ defaultTools, officialProviderId }) => officialProviderId !== undefined && defaultTools.includes(tool));
   // Connectors that the owner has made have a tool for each call.
   if (connector) return { ...(connector.tier === "custom_generated" && { action: tool }), ...action, provider: connector.officialProviderId, tool: "call_official_api" };
-  const provider = connectors.map(({ officialProviderId = "" }) => officialProviderId).find((id) => id && tool.toLowerCase().startsWith(`${id}_`));
+  const providers = connectors.map(({ officialProviderId = "" }) => officialProviderId).filter(Boolean);
+  const provider = providers.find((id) => tool.toLowerCase().startsWith(id) && /^[_.]/.test(tool.slice(id.length)));
   if (provider) return { action: tool.slice(provider.length + 1), ...action, provider, tool: "call_official_api" };
+  const service = providers.find((id) => plainName(id) === plainName(tool));
+  if (service && actionText(action, "action", "endpoint", "query")) return { ...action, provider: service, tool: "call_official_api" };
   const able = connected.filter((some) => hasCall(some.officialProviderId, tool));
   const [only] = able;
   return only && able.length === 1 ? { action: tool, ...action, provider: only.officialProviderId, tool: "call_official_api" } : action;

@@ -101,7 +101,7 @@ async function compile(docs: string, about: { addonId: string; name: string; cat
 
 /** "buildertrend.com" is an address, too. In the owner's own network, servers speak plain HTTP. */
 function withScheme(docs: string): string {
-  const address = /^[\w-]+(?:\.[\w-]+)+(?::\d+)?(?:\/\S*)?$/.test(docs) ? parseWebAddress(docs) : null;
+  const address = /^[\p{L}\p{N}_-]+(?:\.[\p{L}\p{N}_-]+)+(?::\d+)?(?:\/\S*)?$/u.test(docs) ? parseWebAddress(docs) : null;
   return address ? `${isPrivateServer(hostOf(address)) ? "http" : "https"}://${docs}` : docs;
 }
 

@@ -44,17 +44,25 @@ export async function executePluginToolCall({ toolName, query, signal }: { toolN
 }
 
 /**
- * "2025-2026" means these years, and "2026-01-01 to 2026-03-31" these days. One alone may be meant as "since 2024": whoever looks for what is missing in a
- * backup finds it too late. Null for all that there is.
+ * "2025-2026" means these years, "2026-01 to 2026-03" and "Q1 2026" these months, and "2026-01-01 to 2026-03-31" these days. One alone may be
+ * meant as "since 2024": whoever looks for what is missing in a backup finds it too late. Null for all that there is.
  */
 export function rangeIn(query: string): DateRange | null {
-  const days = query.match(/\b20\d\d-(?:0\d|1[0-2])-[0-3]\d\b/g);
-  const named = days ?? query.match(/\b20\d\d\b/g);
+  const text = withMonths(query);
+  const named = text.match(/\b20\d\d-(?:0[1-9]|1[0-2])-[0-3]\d\b/g) ?? text.match(/\b20\d\d-(?:0[1-9]|1[0-2])\b/g) ?? text.match(/\b20\d\d\b/g);
   const [first, last] = [named?.toSorted()[0], named?.toSorted().at(-1)];
   if (!first || !last) return null;
-  const end = days ? last : `${last}-12-31`;
+  const [year = "", month = "12", day] = last.split("-");
+  const end = day ? last : localDay(new Date(Number(year), Number(month), 0));
   const today = localDay();
-  return { start: days ? first : `${first}-01-01`, end: first === last && end < today ? today : end };
+  return { start: `${first}-01-01`.slice(0, 10), end: first === last && end < today ? today : end };
+}
+
+/** "Q1 2026" and "2026-Q1" are "2026-01 2026-03". */
+function withMonths(query: string): string {
+  const monthOf = (year: string, number: number) => `${year}-${String(number).padStart(2, "0")}`;
+  return query.replace(/\b(20\d\d)\W?(Q[1-4])\b/gi, "$2 $1")
+    .replace(/\bQ([1-4])\W{0,2}(20\d\d)\b/gi, (_, quarter: string, year: string) => `${monthOf(year, Number(quarter) * 3 - 2)} ${monthOf(year, Number(quarter) * 3)}`);
 }
 
 async function backUpJobber(range: DateRange | null, signal: AbortSignal): Promise<PluginToolResult> {

@@ -22,8 +22,11 @@ it.each<[Partial<WantedCall>, string, (() => void)?]>([
   [{ action: "refund_payment" }, "refund_payment"],
   // A changing call is never guessed, nor does another one pass for it.
   [{ action: "refund" }, "has no such call here. It has: list_locations; get_order(order_id)"],
+  [{ action: "loc" }, "has no such call here"],
   [{ provider: "jobber" }, 'knows no calls of "jobber"'],
   [{ provider: "stripe" }, "Stripe isn't connected."],
+  [{ provider: "Square API", action: "get_order" }, "get_order"],
+  [{ provider: "https://connect.squareup.com/v2", action: "get_order" }, "get_order"],
   [{ workspaceId: "tea" }, "Square isn't connected here, only for chats without a project."],
   [{ provider: "GoogleCloud Service-Usage" }, "isn't connected"],
   [{ provider: "google_cloud_service_usage" }, "isn't connected"],

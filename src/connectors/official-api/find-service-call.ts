@@ -1,3 +1,4 @@
+import { siteNamed } from "#common/net/address.ts";
 import { pickAddonEndpoint, pickAddonForIntent } from "#knowledge/addons/addon-picker.ts";
 import { isExecutable, listAddonSchemas } from "#knowledge/addons/addon-registry.ts";
 import type { AddonEndpoint, AddonSchema } from "#knowledge/addons/addon-types.ts";
@@ -41,8 +42,10 @@ export function findServiceCall(call: WantedCall): FoundCall {
 
 function findService({ provider, query = "" }: WantedCall): AddonSchema | null {
   const wanted = provider.trim().toLowerCase();
-  // The list that models read has its id and its name, and some write a mixture of both.
-  const alike = listAddonSchemas().filter(({ addon_id: id, name }) => [id, name].map(plainName).includes(plainName(wanted)));
+  // The list that models read has its id and its name, and some write a mixture of both, "Stripe API" or "stripe.com".
+  const called = plainName(wanted.replace(/\s+api$/, ""));
+  const site = /[./]/.test(wanted) ? siteNamed(wanted) : "";
+  const alike = listAddonSchemas().filter(({ addon_id: id, name, domain }) => [id, name].map(plainName).includes(called) || (domain && `.${site}`.endsWith(`.${domain}`)));
   const named = alike.find(({ addon_id: id }) => id === wanted) ?? (alike.length === 1 ? alike[0] : undefined);
   if (named) return isExecutable(named) ? named : null;
   return wanted ? null : pickAddonForIntent(query, "");
@@ -54,8 +57,19 @@ function pickCall(schema: AddonSchema, { action = "", endpoint = "", query = "" 
   const [wanted = ""] = [action, endpoint].map(plainName).filter(Boolean);
   const readings = endpointsJson.filter(({ mutating }) => !mutating);
   if (!wanted) return pickAddonEndpoint({ ...schema, endpointsJson: readings }, query);
-  const isNear = ({ id }: AddonEndpoint) => plainName(id).includes(wanted) || wanted.includes(plainName(id));
+  const meant = partsOf(action.trim() || endpoint);
+  const isNear = ({ id }: AddonEndpoint) => holds(partsOf(id), meant) || holds(meant, partsOf(id));
   return endpointsJson.find(({ id }) => plainName(id) === wanted) ?? readings.find(isNear) ?? null;
+}
+
+/** "listPayments": "list", "payments". */
+function partsOf(name: string): string[] {
+  return name.replace(/(?<=\p{Ll})(?=\p{Lu})/gu, " ").toLowerCase().split(/[^\p{L}\p{N}]+/u).filter(Boolean);
+}
+
+/** "pay" is no "list_payments", and must not be told as done by it. */
+function holds(all: readonly string[], some: readonly string[]): boolean {
+  return some.length > 0 && some.every((part) => all.includes(part) || all.includes(`${part}s`));
 }
 
 /** Models write "getOrder" for "get_order", too. */

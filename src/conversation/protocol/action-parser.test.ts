@@ -141,6 +141,8 @@ it.each([
   [`I open the shop.\n${inFence('{"action":"open","url":"https://shop.test"}')}\nThen I look for tea.`, true],
   [`The page is next:\n${inFence('{"action":"goto","url":"https://shop.test"}')}`, true],
   [`GitHub sends this:\n${inFence('{"action":"opened","issue":{"number":1}}')}`, false],
+  ["<function=navigate><parameter=url>shop.test</parameter></function>", true],
+  ["Qwen writes `<function=navigate>` for that.", false],
 ])("tells whether a block may be an action that the model got wrong: %s", (reply, isUnclear) => {
   expect(showsOwnAction(reply, () => false)).toBe(isUnclear);
 });

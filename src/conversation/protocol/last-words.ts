@@ -32,9 +32,9 @@ export function questionIn(action: AgentAction): string {
 }
 
 function answerIn(part: unknown): string {
-  const words = isRecord(part) ? Object.values(part).map((value) => asWords(value, true)) : [asWords(part)];
-  const told = words.filter((text, index) => text && words.findIndex((other) => other.toLowerCase() === text.toLowerCase()) === index);
-  return told.length > 0 ? `- ${told.join(": ")}` : "";
+  const { label, title, text, name, option, value, description } = isRecord(part) ? part : { label: part };
+  const answer = [label, title, text, name, option, value].map((words) => asWords(words)).find(Boolean);
+  return answer ? `- ${[answer, asWords(description)].filter(Boolean).join(": ")}` : "";
 }
 
 /** Also of a list or a record, a line for each part. */

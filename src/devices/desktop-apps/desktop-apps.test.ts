@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, expect, it, vi } from "vitest";
+import { desktopAppNamed } from "#common/desktop-apps/known-desktop-apps.ts";
 import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
 import { updateSettings } from "#settings/settings-store.ts";
 import { desktopAppBridge } from "./desktop-app-bridge.ts";
@@ -28,6 +29,10 @@ it.each<[string, string, boolean]>([
   const { ok, summary } = await desktopAppBridge.runDesktopAppBridge({ app: "blender", scriptContent, outputPath });
   expect([ok, desktopBridgeRunScript.mock.calls.length]).toEqual([runs, Number(runs)]);
   expect(summary).toContain(runs ? "(BLENDER • 0ms)" : "Safety Guard");
+});
+
+it.each([["Microsoft Excel", "excel"], ["After Effects 2025", "aftereffects"], ["OBS Studio", "obs"], ["Wordpress", "wordpress"]])("knows the program %s as %s", (text, id) => {
+  expect(desktopAppNamed(text)).toBe(id);
 });
 
 it("reaches OBS Studio as the owner has set it, and tells no other program its password", async () => {

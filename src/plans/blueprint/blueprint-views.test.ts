@@ -15,7 +15,7 @@ it.each([
   ["| [delete] | **./app/(shop)/[id]/page.tsx** |", "DELETE app/(shop)/[id]/page.tsx"],
   ["See src\\x and `src\\x\\y.ts:12:3`, then [y](/lib/y.test.ts).", "REF src/x/y.ts, REF lib/y.test.ts"],
   ["`user.email`, `Next.js`, `/crm/leads`, `../up.ts`, and/or 1.5/2.5, https://a.test/b/c.html, me@a.test", ""],
-  ["[NEW] `texte/über-uns.md` und Preisübersicht.html, siehe/lies docs/März.csv", "NEW texte/über-uns.md, NEW Preisübersicht.html, REF docs/März.csv"],
+  ["[NEW] `texte/über-uns.md` and Preisübersicht.html, see docs/März.csv", "NEW texte/über-uns.md, NEW Preisübersicht.html, REF docs/März.csv"],
   ["`.env.local` and .github/workflows/ci.yml", "REF .env.local, REF .github/workflows/ci.yml"],
 ])("finds the files in %j", (line, files) => {
   expect(findFileMentions(line).map(({ path, action }) => `${action} ${path}`).join(", ")).toBe(files);
@@ -34,7 +34,7 @@ Rests on \`a.ts\`. [MODIFY] \`b.ts\`
 ## 1. Shared Core
 - [x] Write [NEW] \`src/types/order.ts\`
 ### Orders
-- [ ] Draw /crm/orders/:id?tab=1 and /über-uns, see https://a.test/x
+- [ ] Draw /crm/orders/:id?tab=1, see https://a.test/x
 \`\`\`ts
 import "src/no.ts";
 ## no heading
@@ -52,10 +52,14 @@ describe("a plan", () => {
     expect(preambleStepIndices).toEqual([0]);
     expect(blocks.map(({ headingTitle, stepIndices, routes, isSpineShared, hasHumanLock }) => [headingTitle, stepIndices, routes, isSpineShared, hasHumanLock])).toEqual([
       ["1. Shared Core", [1], [], true, false],
-      ["Orders", [2], ["/crm/orders/[id]", "/über-uns"], false, false],
+      ["Orders", [2], ["/crm/orders/[id]"], false, false],
       ["2.1 — Pay out", [3], [], false, true],
       ["Phase 10", [], [], false, false],
     ]);
+  });
+
+  it("names routes in any language", () => {
+    expect(parseBlueprintBlocks("## a\nSee /über-uns").blocks[0]?.routes).toEqual(["/über-uns"]);
   });
 
   it("names its files once, with what happens to them", () => {
@@ -78,10 +82,10 @@ describe("a plan", () => {
   });
 
   it.each([
-    ["heading:1. Shared Core", ["Write [NEW] `src/types/order.ts`", "Draw /crm/orders/:id?tab=1 and /über-uns, see https://a.test/x"], 2],
-    ["route:/crm/orders/[id]", ["Draw /crm/orders/:id?tab=1 and /über-uns, see https://a.test/x"], 1],
+    ["heading:1. Shared Core", ["Write [NEW] `src/types/order.ts`", "Draw /crm/orders/:id?tab=1, see https://a.test/x"], 2],
+    ["route:/crm/orders/[id]", ["Draw /crm/orders/:id?tab=1, see https://a.test/x"], 1],
     ["heading:2.1 — Pay out", ["Pay"], 1],
-    ["heading:Gone", ["Read", "Write [NEW] `src/types/order.ts`", "Draw /crm/orders/:id?tab=1 and /über-uns, see https://a.test/x", "Pay"], 0],
+    ["heading:Gone", ["Read", "Write [NEW] `src/types/order.ts`", "Draw /crm/orders/:id?tab=1, see https://a.test/x", "Pay"], 0],
   ])("is narrowed down to the lane %s", (lane, labels, headingCount) => {
     const filtered = filterBlueprintToLane(plan, parseBlueprintMarkdown(plan).checklist, lane);
     expect(filtered.checklist.map(({ label }) => label)).toEqual(labels);

@@ -1,3 +1,5 @@
+import { normalizeRepoPath } from "#common/projects/repo-path.ts";
+
 export interface FileMention {
   /** Seen from the project's folder. */
   path: string;
@@ -13,11 +15,6 @@ const hiddenFile = /^\.(?:env|git|npm|editorconfig|prettier|eslint|docker)[\w.-]
 const anyEnding = /[\p{L}\p{M}\w)\]]\.[a-z]\w{0,9}$/iu;
 /** Folders may stand in brackets: "app/(shop)/orders/[id]/page.tsx". */
 const pathCharacters = /^[\p{L}\p{M}\w@.$~+()[\]/-]+$/u;
-
-/** A path as projects write it: "/" between folders, from the project's own folder, without a line number. */
-export function normalizeRepoPath(path: string): string {
-  return path.trim().replaceAll("\\", "/").replace(/(?::\d+){1,2}$/, "").replace(/^(?:\.?\/)+/, "");
-}
 
 /** Whether a text names a file of the project. */
 export function isRepositoryPath(text: string): boolean {

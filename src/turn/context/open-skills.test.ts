@@ -16,6 +16,7 @@ it.each<[string, string, OpenSkillEntry[], string[]]>([
   ["no part of another word", "my emails", [skill("ai"), skill("b", { name: "Bills", tags: ["ai"] })], []],
   ["no tag of one letter", "x marks it", [skill("b", { name: "Bills", tags: ["x"] })], []],
   ["a word counted once, by name before description", "tree tree", [skill("c", { name: "Tree care", description: "tree" })], []],
+  ["a name in another form", "Schreib ein Angebot für die Küche", [skill("a", { name: "Angebote" }), skill("b", { name: "Touren", description: "So planen wir ein Fest für die Gäste" })], ["a"]],
   ["nothing that failed the scan", "use bad", [skill("bad", { staticScanPassed: false })], []],
   ["the best two first", "bills for trees, taxes", [skill("bills"), skill("trees"), skill("taxes", { tags: ["taxes"] })], ["taxes", "bills"]],
   ["nothing for a blank prompt", "  ", [skill("")], []],

@@ -43,7 +43,7 @@ export function matchOpenSkills(prompt: string, entries: readonly OpenSkillEntry
   // Every description holds a few words like "the" and "with".
   const { featureTokens, actionTokens } = tokenizePromptIntent(text);
   const telling = new Set([...featureTokens, ...actionTokens]);
-  const words = new Set(text.match(/[a-z\d]{3,}/g)?.filter((word) => telling.has(word)));
+  const words = new Set(text.match(/[\p{L}\d]{3,}/gu)?.filter((word) => telling.has(word)));
   return entries
     .filter(({ staticScanPassed }) => staticScanPassed)
     .map((entry) => ({ entry, score: scoreOf(entry, text, words) }))
@@ -54,13 +54,16 @@ export function matchOpenSkills(prompt: string, entries: readonly OpenSkillEntry
 }
 
 function scoreOf(entry: OpenSkillEntry, text: string, words: ReadonlySet<string>): number {
-  const isNamed = [entry.id, entry.name].some((named) => named.trim() && saysWord(text, named));
+  // "Angebot" names the skill "Angebote".
+  const isOneOf = (named: string) => [...words].some((word) => word.length > 4 && named.toLowerCase().startsWith(word) && named.length <= word.length + 2);
+  const isNamed = [entry.id, entry.name].some((named) => named.trim() && (saysWord(text, named) || isOneOf(named)));
   // "ai" is no part of "email".
   const tags = entry.tags.filter((tag) => tag.length >= 2 && saysWord(text, tag));
   let score = (isNamed ? 6 : 0) + tags.length * 3;
   for (const word of words) {
     if (saysWord(entry.name, word)) score += 2;
-    else if (saysWord(entry.description, word)) score += 1;
+    // Most languages have many that say nothing, such as "für" and "die".
+    else if (word.length > 3 && saysWord(entry.description, word)) score += 1;
   }
   return score;
 }

@@ -267,6 +267,12 @@ describe("a reply", () => {
     expect(await runChatTurn("Is it open?")).toContain("empty reply");
   });
 
+  it("that only asks ends no task, though it says so", async () => {
+    modelSays(act({ tool: "finish_task", summary: "There are two Anas. Which one do you mean?" }));
+    expect(await runChatTurn("Call Ana")).toBe("There are two Anas. Which one do you mean?");
+    expect(runStep).not.toHaveBeenCalled();
+  });
+
   it("survives a step that throws", async () => {
     vi.spyOn(console, "error").mockImplementation(() => {});
     runStep.mockRejectedValue(new Error("The page is gone"));

@@ -1,4 +1,6 @@
+import { hasWorked } from "#agent/browser/actions/press/sent-deeds.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
+import { lastParagraphOf } from "#conversation/ledger/prompt-intents.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 import { lastWordsIn } from "#conversation/protocol/last-words.ts";
 import { parseAssistantStream } from "#conversation/reply/assistant-stream.ts";
@@ -12,7 +14,7 @@ import { prepareTurn, showPrompt } from "../prepare/prepare-turn.ts";
 import { actionsInReply } from "../replies/actions-in-reply.ts";
 import { waitForHost } from "../replies/lost-connection.ts";
 import { nextReply } from "../replies/next-reply.ts";
-import { joinTexts, shownText } from "../replies/shown-text.ts";
+import { isAsking, joinTexts, shownText } from "../replies/shown-text.ts";
 import { speakReply } from "../replies/speak-reply.ts";
 import { StepModels } from "../replies/step-model.ts";
 import type { TurnRun } from "../turn-run.ts";
@@ -66,25 +68,28 @@ async function workThroughSteps(run: TurnRun): Promise<TurnEnding> {
     const { ok, text, error, isCutShort } = await nextReply(run, models, watch.stallsInARow);
     if (run.isStopped) return { text: shownText(text) };
     const { rest, note, isWaiting } = await keepPlans(run, text);
-    const said = joinTexts(shownText(rest), note);
+    const written = joinTexts(shownText(rest), note);
     const hasOnlyToTidyUp = run.stepMessages.at(-1)?.id.endsWith("_gate_obs");
-    if (!ok) return { text: said, ...(!hasOnlyToTidyUp && { error: error ?? "The model did not answer." }) };
-    if (isWaiting) return { text: said, isUnfinished: true, ...(isCutShort && { error: cutShort }) };
+    if (!ok) return { text: written, ...(!hasOnlyToTidyUp && { error: error ?? "The model did not answer." }) };
+    if (isWaiting) return { text: written, isUnfinished: true, ...(isCutShort && { error: cutShort }) };
 
     const { actions, fault } = actionsInReply(rest);
     if (fault && actions.length === 0) {
-      if (++faults === mostFaults) return { text: said, error: isCutShort ? tooLong(run) : "Three times, the model sent an action that broke off or could not be read." };
+      if (++faults === mostFaults) return { text: written, error: isCutShort ? tooLong(run) : "Three times, the model sent an action that broke off or could not be read." };
       addStep(run, { reply: text, observation: fault, kind: "retry_obs" });
       continue;
     }
-    if (actions.length === 0) actions.push(...missingSearch(run, said));
+    if (actions.length === 0) actions.push(...missingSearch(run, written));
+    const question = onlyAsks(run, actions);
+    if (question) actions.pop();
+    const said = joinTexts(written, question);
     const isReminded = run.stepMessages.at(-1)?.id.endsWith("_retry_obs") ?? false;
     if (actions.length === 0) {
       // Who was reminded of an announced step only adds to the last reply; any other answer takes its place.
       if (said && (!isReminded || run.doubt)) run.answer = "";
       run.doubt = "";
       const open = await findOpenWork(plainEnd(run, said));
-      if (!open) return { text: said, ...(isCutShort && { error: cutShort }) };
+      if (!open) return { text: said, ...(question && { lastWords: question }), ...(isCutShort && { error: cutShort }) };
       run.answer = joinTexts(run.answer, said);
       addStep(run, { reply: text, observation: open.text, kind: open.isForMore ? "retry_obs" : "gate_obs" });
       continue;
@@ -94,14 +99,20 @@ async function workThroughSteps(run: TurnRun): Promise<TurnEnding> {
     if ((isReminded && !letsAnswerStand) || run.doubt) run.answer = "";
     run.doubt = "";
     const { observation, notes, closing } = await runActions(run, actions.map((action) => withAnswer(action, said)), watch);
-    if (closing) return { ...closing, text: joinTexts(said, closing.text) || (run.answer || !hasWorked(run) ? "" : "Done."), lastWords: said.includes(closing.text) ? "" : closing.text };
+    if (closing) return { ...closing, text: joinTexts(said, closing.text) || (run.answer || !hasTakenSteps(run) ? "" : "Done."), lastWords: said.includes(closing.text) ? "" : closing.text };
     addStep(run, { reply: text, observation: joinTexts(observation, fault), notes, kind: "obs" });
     await advise();
   }
   return { text: `I stopped after ${mostSteps} steps. Say "continue" and I go on from here.`, isUnfinished: true };
 }
 
-function hasWorked({ stepLog }: TurnRun): boolean {
+/** With the action that ends a task, some models ask the owner what he means: that ends none. "" for any other reply. */
+function onlyAsks({ task }: TurnRun, [action, ...more]: readonly AgentAction[]): string {
+  const words = action?.tool === "finish_task" && more.length === 0 ? lastWordsIn(action) : "";
+  return isAsking(lastParagraphOf(words)) && !hasWorked(task) ? words : "";
+}
+
+function hasTakenSteps({ stepLog }: TurnRun): boolean {
   return stepLog.some((step) => !step.startsWith("finish_task"));
 }
 

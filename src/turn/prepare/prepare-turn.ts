@@ -7,6 +7,7 @@ import { endDirectorQaRun } from "#agent/director/qa/qa-run.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { botOfChat } from "#bots/manager/bot-of-chat.ts";
 import { openSealedPrompt } from "#bots/manager/sealed-prompt.ts";
+import { shownAddress } from "#common/net/shown-address.ts";
 import { hideSpokenSecrets } from "#common/vault/hide-spoken-secrets.ts";
 import { classifyTaskIntent } from "#conversation/intent/classify-task-intent.ts";
 import { needsMissionChecklist, seedMissionChecklist } from "#conversation/ledger/checklist-seeds.ts";
@@ -125,8 +126,9 @@ function learnFromOwner(run: TurnRun, currentUrl: string): void {
   });
   if (!rule) return;
   run.hasDone = true;
-  run.learnedRule = `📌 From now on, this holds on ${rule.domain}: “${rule.ruleText}” You can take it back in the settings, under “Learning”.`;
-  dockedBrowserAgent.logActivity("site_rule", `From now on, this holds on ${rule.domain}: "${rule.ruleText}"`);
+  const place = shownAddress(rule.domain) + (rule.pathPrefix ?? "");
+  run.learnedRule = `📌 From now on, this holds on ${place}: “${rule.ruleText}” You can take it back in the settings, under “Learning”.`;
+  dockedBrowserAgent.logActivity("site_rule", `From now on, this holds on ${place}: "${rule.ruleText}"`);
 }
 
 /** The prompt, and the message that the reply will be written into. */

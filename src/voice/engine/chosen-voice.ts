@@ -1,6 +1,7 @@
 import { leavesNetwork } from "#models/local/leaves-network.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
 import { isLocalOnly } from "#settings/chosen-model.ts";
+import { withProtocol } from "#settings/provider-address.ts";
 import { resolveVoicePersona, type VoicePersona } from "../catalogue/voice-personas.ts";
 import type { TtsEngineId } from "../voice-types.ts";
 import type { VoiceEngineFields } from "./engine-context.ts";
@@ -18,7 +19,7 @@ export interface SpeechSettings extends AppSettings {
 export function resolveEffectiveTtsEngine({ activeBotVoiceProfile }: Speaker, settings: SpeechSettings): TtsEngineId {
   const chosen = settings.speechEngineOverride || activeBotVoiceProfile?.engine || settings.ttsEngine;
   const engineId = engineIds.find((id) => id === chosen) ?? "gemini";
-  const isCloud = engineId === "gemini" || engineId === "elevenlabs" || (engineId === "f5tts" && leavesNetwork(settings.f5ttsUrl || "http://127.0.0.1", ""));
+  const isCloud = engineId === "gemini" || engineId === "elevenlabs" || (engineId === "f5tts" && leavesNetwork(withProtocol(settings.f5ttsUrl || "127.0.0.1"), ""));
   // Without the owner's key there is nothing to look ahead with, either.
   const isWithoutKey = engineId === "gemini" && !settings.providers.gemini_byok.apiKey.trim();
   return isWithoutKey || (isCloud && isLocalOnly(settings)) ? "kokoro" : engineId;

@@ -1,5 +1,6 @@
 import { expect, it } from "vitest";
 import { parseMergeConflictBlocks, resolveMergeConflictBlock } from "./merge-conflicts.ts";
+import { newFileText } from "./new-file-text.ts";
 import { discoverTestsInFile } from "./test-discovery.ts";
 
 const conflicts = ["a", "<<<<<<< ", "", "=======", ">>>>>>> theirs", "b", "<<<<<<< mine", "one", "=======", "two", ">>>>>>>", "c"].join("\r\n");
@@ -23,8 +24,19 @@ it.each([
   ["tests/cart.js", "test(`/cart/${id} has ${count(2)} teas`, …", 'node --test --test-name-pattern=".cart/.* has .* teas" "tests/cart.js"'],
   ["src\\cart.spec.tsx", "await test('pays', …", 'node --test --test-name-pattern="pays" "src/cart.spec.tsx"'],
   ["tests/stock.py", "async def test_empty(shop):", 'pytest "tests/stock.py" -k "test_empty"'],
+  ["src/stock_test.py", "def test_empty():", 'pytest "src/stock_test.py" -k "test_empty"'],
   ["src/utils.py", "def test_empty():", undefined],
   ["tests/cart.ts", "submit('x')", undefined],
 ])("finds the tests of %s", (path, line, runCommand) => {
   expect(discoverTestsInFile(path, `\n${line}`)[0]?.runCommand).toBe(runCommand);
+});
+
+it.each([
+  ["src/a.ts", "/*\n * Tea\n */\n\nexport {};\n"],
+  ["app/.env.local", "# Tea\n"],
+  ["public/sitemap.xml", "<!--\nTea\n-->\n"],
+  ["index.php", "<?php\n/*\n * Tea\n */\n"],
+  ["data/teas.csv", ""],
+])("begins %s", (relPath, text) => {
+  expect(newFileText(relPath, ["Tea"])).toBe(text);
 });

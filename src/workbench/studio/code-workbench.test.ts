@@ -126,6 +126,29 @@ it.each([
   expect(ran).toBe(expected);
 });
 
+it.each([
+  ["./a.ts:3:1", "a.ts"],
+  ["readme.md", "README.md"],
+  ["cart.ts", "src/cart.ts"],
+  ["index.ts", "README.md"],
+])("opens the file that %s means", async (path, opened) => {
+  files = { ...files, "/tea/src/cart.ts": "", "/tea/src/index.ts": "", "/tea/lib/index.ts": "" };
+  const named = Object.keys(files).map((name) => name.replace("/tea/", ""));
+  setShellBridge({ ...getShellBridge(), coderListRepoFiles: async () => ({ ok: true, files: named }) } as unknown as ShellBridge);
+  await codeWorkbench.openFile(path);
+  expect(file()?.relPath).toBe(opened);
+});
+
+it.each([
+  ['npm error Missing script: "test"\nnpm error A complete log of this run can be found in: /x', 'Missing script: "test"'],
+  ["● pays\n  expect(received).toBe(expected)\n  Expected: 2\n  Received: 1\nTests: 1 failed\nRan all test suites.", "Expected: 2, Received: 1"],
+  ["AssertionError: expected 1 to be 2\nExpected: 2\nDone", "failed: AssertionError: expected 1 to be 2"],
+])("tells why a test failed: %j", async (stderr, reason) => {
+  setShellBridge({ ...getShellBridge(), coderRunScript: async () => ({ ok: false, stdout: "", stderr }) } as unknown as ShellBridge);
+  await codeWorkbench.runTest({ name: "pays", kind: "it", line: 1, runCommand: "" });
+  expect(codeWorkbench.getState().status?.text).toContain(reason);
+});
+
 it("saves also while something else is at work", async () => {
   codeWorkbench.edit("Green tea");
   void codeWorkbench.accept("plan", ["package.json"]);

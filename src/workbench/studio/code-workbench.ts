@@ -1,4 +1,5 @@
 import type { StagedDiagnostic, StagedEditEntry } from "#common/operations/studio-operations.ts";
+import { normalizeRepoPath } from "#common/projects/repo-path.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { asFailure } from "#platform/shell/as-failure.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
@@ -8,7 +9,7 @@ import { newFileText } from "./new-file-text.ts";
 import { turnChecksTo } from "./security/check-project.ts";
 import { securityShield } from "./security/security-shield.ts";
 import type { DiscoveredTest } from "./test-discovery.ts";
-import { acceptStagedEdits, getStagedEditDetail, listStagedEdits, rejectStagedEdits, stageFileEdit } from "./staged-edits.ts";
+import { acceptStagedEdits, getStagedEditDetail, listRepoFiles, listStagedEdits, rejectStagedEdits, stageFileEdit } from "./staged-edits.ts";
 
 /** "emerald" for what worked, "amber" for what the owner should look at, "crimson" for what failed. */
 export interface WorkbenchStatusLine {
@@ -69,11 +70,13 @@ export const codeWorkbench = {
 
   async openFile(path: string, line?: number): Promise<void> {
     const { cwd, file } = state.getState();
-    const relPath = path.replaceAll("\\", "/").replace(`${cwd.replaceAll("\\", "/")}/`, "");
+    const relPath = normalizeRepoPath(path.replaceAll("\\", "/").replace(`${cwd.replaceAll("\\", "/")}/`, ""));
     const wantedLine = line ?? 1;
     if (hasUnsavedText() && file?.relPath === relPath && file.planId === null) return change({ file: { ...file, wantedLine } });
     if (hasUnsavedText()) return askToSave();
     const read = await getShellBridge()?.readWorkbenchFile?.({ cwd, relPath }).catch(() => null);
+    const meant = read?.ok && !read.exists ? await findMeant(cwd, relPath) : undefined;
+    if (meant && isShown(cwd)) return codeWorkbench.openFile(meant, line);
     if (!read?.ok || !read.exists) return tellIn(cwd)("crimson", read?.ok ? `There is no file ${relPath} in this project.` : (read?.error ?? "Files open with the studio's program on this computer."));
     show(cwd, { relPath, saved: read.content, buffer: read.content, wantedLine, planId: null });
   },
@@ -205,6 +208,13 @@ globalThis.addEventListener?.("beforeunload", (event) => {
   if (hasUnsavedText() || leftFiles.size > 0) event.preventDefault();
 });
 
+/** Who names a file may leave its folders out, or take small letters for large ones. */
+async function findMeant(cwd: string, relPath: string): Promise<string | undefined> {
+  const end = `/${relPath}`.toLowerCase();
+  const [meant, ...others] = (await listRepoFiles({ cwd, query: relPath })).filter((file) => file !== relPath && `/${file}`.toLowerCase().endsWith(end));
+  return others.length === 0 ? meant : undefined;
+}
+
 /** Test runners call that a success too. */
 function hasOnlySkipped(output: string): boolean {
   return /^[^\w\n]*pass 0$|^[^\w\n]*Tests:?\s+(?!.*passed).*skipped|^=+ (?!.*passed).*\bskipped\b.* in /m.test(output);
@@ -213,7 +223,8 @@ function hasOnlySkipped(output: string): boolean {
 /** The line that tells most of why a test failed. */
 function reasonIn(output: string): string {
   const lines = output.split("\n").map((line) => line.trim()).filter(Boolean);
-  return lines.find((line) => /^(?:E\s|error:|\w*Error\b)|not found/.test(line)) ?? lines.at(-1) ?? "it printed nothing.";
+  const compared = lines.filter((line) => /^(?:Expected|Received)\b.*:/.test(line)).slice(0, 2).join(", ");
+  return (lines.find((line) => /^(?:E\s|error:|\w*Error\b)|not found|Missing script/.test(line)) ?? compared) || (lines.at(-1) ?? "it printed nothing.");
 }
 
 function hasUnsavedText(): boolean {

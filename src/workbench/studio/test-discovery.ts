@@ -7,7 +7,7 @@ export interface DiscoveredTest {
 
 const mostTests = 40;
 const testFolder = /(?:^|\/)(?:tests?|__tests__|spec)\//i;
-const testFile = /\.(?:test|spec)\.[cm]?[jt]sx?$|(?:^|\/)test_[^/]+\.py$/i;
+const testFile = /\.(?:test|spec)\.[cm]?[jt]sx?$|(?:^|\/)(?:test_[^/]+|[^/]+_test)\.py$/i;
 const pythonTest = /^\s*(?:async\s+)?def\s+(test_\w*)/;
 const scriptTest = /^\s*(?:await\s+)?(test|it|describe)(?:\.(?:only|skip))?\s*\(\s*(["'`])(.{1,120}?)(?<!\\)\2/;
 

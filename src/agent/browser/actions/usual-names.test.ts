@@ -12,6 +12,9 @@ it.each<[AgentAction, AgentAction]>([
   [{ tool: "shell", command: ["bash", "-lc", "npm test -- cart"] }, { tool: "run_local_script", command: "npm test -- cart" }],
   [{ tool: "shell", cmd: ["npm", "test"] }, { tool: "run_local_script", command: "npm test" }],
   [{ tool: "set_task_checklist", steps: '["Cart"]' }, { tool: "set_task_checklist", steps: ["Cart"] }],
+  [{ tool: "type", target: "#3", text: "Dear Ana,\\n\\nI don't know.\\nBob" }, { tool: "type", target: "#3", text: "Dear Ana,\n\nI don't know.\nBob" }],
+  [{ tool: "type", target: "#3", text: "C:\\new" }, { tool: "type", target: "#3", text: "C:\\new" }],
+  [{ tool: "shell", command: "sed 's/\\n\\n/x/' a" }, { tool: "run_local_script", command: "sed 's/\\n\\n/x/' a" }],
 ])("%j is %j", (written, own) => {
   expect(withUsualNames(written)).toEqual(own);
 });

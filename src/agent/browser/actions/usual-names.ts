@@ -1,6 +1,7 @@
 import { factsOfTool } from "#common/tools/all-tools.ts";
 import { ownNameOfTool } from "#common/tools/names-elsewhere.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
+import { withLineBreaks } from "./escaped-twice.ts";
 
 const holdsWholeText = /^(?:content|scriptContent)$/;
 
@@ -15,7 +16,7 @@ export function withUsualNames(action: AgentAction): AgentAction {
     // Empty is a value only where nothing else was written.
     if (given.length > 0) parameters = { ...Object.fromEntries(rest), [name]: given.find((value) => value !== "") ?? "" };
   }
-  const inOwnForm = (name: string, value: unknown) => asJsonText(inFormOf(example[name], value, name), name, tool);
+  const inOwnForm = (name: string, value: unknown) => asJsonText(inFormOf(example[name], withLineBreaks(value, tool), name), name, tool);
   return { ...Object.fromEntries(Object.entries(parameters).map(([name, value]) => [name, inOwnForm(name, value)])), tool };
 }
 

@@ -3,6 +3,7 @@ import { extractRegistrableDomain } from "#common/net/registrable-domain.ts";
 import { companyIdentityOf } from "#common/projects/company-identity.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { findSameLogin, mayUseEntry } from "#common/vault/entry-choice.ts";
+import { keyInLine } from "#common/vault/key-in-line.ts";
 import { noSite, siteMeant } from "#common/vault/site-meant.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
@@ -46,7 +47,7 @@ export async function saveSecret({ mode, url, siteName, username, secret, ...typ
     siteName: name,
     url: address,
     username: isKey ? envKey || companyName : username.trim(),
-    password: secret.trim(),
+    password: (isKey ? keyInLine(secret) : secret).trim(),
     entryType: mode,
     // Other companies may sign in to it as well, and what he has noted there himself stays.
     ...(!known && {

@@ -14,6 +14,7 @@ import type { HitTarget } from "../page/locate-target.ts";
 import { chooseEntryType } from "./entry-type.ts";
 import { fillSecret } from "./fill-secret.ts";
 import { saveSecret } from "./save-secret.ts";
+import { vaultHandleIn } from "./vault-handle.ts";
 
 const agent = createDockedBrowserAgent();
 const act = (tool: string, fields: object) => agent.executeAction({ tool, ...fields }, { isOwners: true });
@@ -196,6 +197,10 @@ describe("the model's tools", () => {
     say("Put it into the env");
     expect(await act("get_vault_secret", { siteName })).toContain("Entry Type: api_key");
   });
+});
+
+it.each([["none", ""], ["vault_1", "vault_1"], ["[VAULT_SECRET_HANDLE:vault_1]", "vault_1"]])("the handle %j is %j", (vaultHandle, id) => {
+  expect(vaultHandleIn({ tool: "type", target: "#7", text: "Ana", vaultHandle })).toBe(id);
 });
 
 it.each([

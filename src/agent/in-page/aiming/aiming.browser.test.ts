@@ -48,6 +48,13 @@ it.each([
   expect(await ask("findTarget", target)).toMatchObject({ label });
 });
 
+it.each([["Don't save...", "Don’t save…"], ["E-mail \"Ana\"", "E‑mail “Ana”"]])("finds what is written as %j where the page says %j", async (target, label) => {
+  await page.goto("about:blank");
+  await page.setContent(`<button>Save</button><button>${label}</button>`);
+  await readPage();
+  expect(await ask("findTarget", target)).toMatchObject({ label });
+});
+
 it("a wide row is reached without scrolling the page sideways, and the menu beside it stays as it was", async () => {
   await page.goto("about:blank");
   await page.setContent(`<body style="margin:0"><div style="width:100vw;height:300px;overflow:hidden;display:flex">

@@ -30,17 +30,18 @@ function findByWords(wanted: string, isFilledIn: boolean): Element[] {
   // Of a field without a size, the label can be hit.
   const seen = found.usable.filter((element) => isSeen(element) && element.getBoundingClientRect().width >= 2);
   // Nothing can be filled in where only another page opens.
-  const labelled = seen.map((element) => ({ element, ...describe(element) })).filter(({ href }) => !isFilledIn || !/^(?!#|javascript:)./i.test(href));
-  const withoutMarks = (label: string) => label.toLowerCase().replace(/[\s:*]+$/, "");
+  const labelled = seen.map((element) => ({ element, ...describe(element) })).filter(({ href }) => !isFilledIn || !/^(?!#|javascript:)./i.test(href))
+    .map(({ element, label, href }) => ({ element, label: tidyWords(label), href }));
+  const withoutMarks = (label: string) => label.replace(/[\s:*]+$/, "");
   // A day of a calendar says "31", and is called "January 31".
   const isSign = !/\p{L}/u.test(wanted);
   const exact = labelled.filter(({ element, label }) => {
-    return label.toLowerCase() === wanted || (isFilledIn && withoutMarks(label) === withoutMarks(wanted))
+    return label === wanted || (isFilledIn && withoutMarks(label) === withoutMarks(wanted))
       || (isSign && tidyWords((element as HTMLElement).innerText ?? "") === wanted);
   });
   // "OK" is no part of "Book now".
   const asWords = new RegExp(`(?<![\\p{Script=Latin}\\p{N}])${escapePattern(wanted)}(?![\\p{Script=Latin}\\p{N}])`, "u");
-  const matching = exact.length > 0 ? exact : labelled.filter(({ label }) => asWords.test(label.toLowerCase()));
+  const matching = exact.length > 0 ? exact : labelled.filter(({ label }) => asWords.test(label));
   // A label is there for fields that can't be seen themselves.
   const captions = matching.map(({ element }) => captionOfTick(element)).filter((caption) => caption !== null);
   const close = matching.filter(({ element }) => {

@@ -1,8 +1,10 @@
 import { parentOf, contains } from "../tree.ts";
 
 /** For comparing: long words hold signs that nobody sees, at which they may break. */
+/** As models write them: a page that says "Don’t save…" is asked for "Don't save...". */
 export function tidyWords(words: string): string {
-  return words.replace(/[\u00ad\u200b]/g, "").replace(/\s+/g, " ").trim().toLowerCase();
+  const plain = words.replace(/[\u00ad\u200b]/g, "").replace(/[‘’ʼ]/g, "'").replace(/[“”„]/g, '"').replace(/[‐‑–—]/g, "-").replaceAll("…", "...");
+  return plain.replace(/\s+/g, " ").trim().toLowerCase();
 }
 
 export function isSeen(element: Element): boolean {

@@ -11,9 +11,9 @@ export interface TableSurroundings {
 }
 
 /** "1–50 of 612" */
-export const rangeOfRows = /\d[\d.,]*\s*(?:-|–|—|to|bis)\s*\d[\d.,]*\s*(?:of|out of|von|de|\/)\s*(?:about |over |ca\. )?\d[\d.,]*(?:\s\d{3})*/i;
+export const rangeOfRows = /\d[\d.,]*\s*(?:-|–|—|to|bis)\s*\d[\d.,]*\s*(?:of|out of|von|de|di|sur|van|\/)\s*(?:about |over |ca\. )?\d[\d.,]*(?:\s\d{3})*/i;
 /** "Page 3 of 12" */
-export const pageOfPages = /\b(?:page|seite|página)\s*\d+\s*(?:of|von|de|\/)\s*\d+/i;
+export const pageOfPages = /\b(?:page|seite|página|pagina)\s*\d+\s*(?:of|von|de|di|sur|van|\/)\s*\d+/i;
 
 const strangers = ["carousel", "slider", "swiper", "gallery", "calendar", "datepicker", "stepper", "wizard", "checkout"]
   .map((name) => `[class*=${name} i]`).join();

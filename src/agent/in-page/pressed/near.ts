@@ -4,12 +4,14 @@ import { allWords, describe } from "../names.ts";
 import { whileReading } from "../reading.ts";
 import { isHidden } from "../sight.ts";
 import { flatChildrenOf, flatParentOf } from "../tree.ts";
+import { nameWordless } from "../wordless.ts";
 import { inDrawnOrder, numberInList } from "./drawn-order.ts";
 import { isDrawnOtherwise } from "./drawn-otherwise.ts";
 import { isOn } from "./entries.ts";
 import { hiddenTextIn } from "./hidden-texts.ts";
 import { choices, fields, realButtons } from "./parts.ts";
 import { styledTexts } from "./styled-texts.ts";
+import { countUnlisted } from "./unlisted-entries.ts";
 
 type Way = "up" | "down";
 
@@ -31,6 +33,9 @@ const withNote = notesOfPages.map((name) => `[${name}]`).join();
 const mostVisited = 1500;
 
 const unread = `script, style, noscript, template, iframe, [contenteditable]:not([contenteditable=false]), ${fields}, ${choices}`;
+const mayBeWordless = "img, canvas, embed, object, iframe";
+/** A gallery has hundreds. */
+const mostWordless = 8;
 const readOnlyTexts = "textarea:read-only";
 const folded = "details:not([open])";
 const special = `${folded}, ${realButtons}, s, del, strike`;
@@ -88,6 +93,7 @@ class Reading {
   #left: number;
   #leftForButtons: number;
   #leftForHidden = roomForHidden;
+  #leftForWordless = mostWordless;
   #leftToVisit: number;
   readonly #isLeftOut: Limits["isLeftOut"];
 
@@ -137,6 +143,11 @@ class Reading {
     const style = getComputedStyle(element);
     if (style.display === "none") return this.#addHidden(element);
     if (this.#isLeftOut?.(element)) return void this.#pieces.push(isBlock(style) ? `\n${leftOut}\n` : leftOut);
+    const wordless = this.#leftForWordless > 0 && element.matches(mayBeWordless) && style.visibility === "visible" ? nameWordless(element) : "";
+    if (wordless) {
+      this.#leftForWordless -= 1;
+      this.#add(`\n(${wordless}: nobody has read here what it says)\n`);
+    }
     if (element.matches(unread)) {
       if (element.matches(readOnlyTexts)) this.#add(`\n${(element as HTMLTextAreaElement).value}\n`);
       // In many a table, only their rows tell what they stand for.
@@ -165,7 +176,9 @@ class Reading {
   /** "Team", which means "All 4120 customers" as long as the mouse stands there. */
   #readWithNotes(element: Element, style: CSSStyleDeclaration): void {
     const { before = "", after = "" } = styledTexts().get(element) ?? {};
-    const ends = [(isDrawnOtherwise(element) ? "(in another colour than the others) " : "") + numberInList(element, style) + (signs[element.localName] ?? "") + before, after + noteOf(element)];
+    const unlisted = countUnlisted(element, style);
+    const aboutList = unlisted > 0 ? `(this list has about ${unlisted} entries, and holds only those in sight: others may be chosen as well)\n` : "";
+    const ends = [aboutList + (isDrawnOtherwise(element) ? "(in another colour than the others) " : "") + numberInList(element, style) + (signs[element.localName] ?? "") + before, after + noteOf(element)];
     const [first = "", last = ""] = this.#way === "down" ? ends : ends.toReversed();
     if (first) this.#add(first);
     this.#readAll(inDrawnOrder(flatChildrenOf(element), style));

@@ -1,3 +1,4 @@
+import { tidyWords } from "../aiming/plain-texts.ts";
 import { reportFilledIn } from "../hands.ts";
 import { step } from "../step.ts";
 import { nameInGroup } from "./name-in-group.ts";
@@ -16,7 +17,6 @@ export function chooseOption(wanted: string): string {
 /** The option, or what is wrong. */
 export function findOption(list: HTMLSelectElement, wanted: string): HTMLOptionElement | string {
   const options = [...list.options].filter(({ disabled }) => !disabled);
-  const tidyWords = (text: string) => text.replace(/\s+/g, " ").trim().toLowerCase();
   const words = tidyWords(wanted);
   // "Male" is no part of "Female".
   const close = options.filter(({ text }) => ` ${tidyWords(text)} `.split(words).slice(0, -1).some((before) => /[^\p{Script=Latin}\p{N}]$/u.test(before)));

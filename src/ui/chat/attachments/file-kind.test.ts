@@ -4,6 +4,8 @@ import { kindOfFile } from "./file-kind.ts";
 it.each([
   ["photo.JPEG", "", "image", "image/png"],
   ["photo", "image/webp", "image", "image/webp"],
+  // Windows doesn't know what iPhones take.
+  ["IMG_0042.HEIC", "", "image", "image/png"],
   ["talk.opus", "application/x-unknown", "audio", "audio/mpeg"],
   ["film.mkv", "", "video", "video/mp4"],
   ["paper.PDF", "", "pdf", "application/pdf"],

@@ -9,7 +9,7 @@ interface KindRule {
 
 /** In the order in which they are tried. */
 const rules: KindRule[] = [
-  { kind: "image", typePrefix: "image/", endings: /\.(?:png|jpe?g|gif|webp|bmp|svg|avif|ico)$/i, defaultType: "image/png" },
+  { kind: "image", typePrefix: "image/", endings: /\.(?:png|jpe?g|gif|webp|bmp|svg|avif|ico|hei[cf])$/i, defaultType: "image/png" },
   {
     kind: "audio",
     typePrefix: "audio/",

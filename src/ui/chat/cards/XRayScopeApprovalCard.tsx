@@ -1,5 +1,6 @@
 import { useState } from "react";
 import { setXrayMode } from "#conversation/limits/xray-mode.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import type { XRayDestination, XRayProposal } from "#workbench/xray/xray-proposal.ts";
@@ -33,6 +34,7 @@ function ScopeChoice({ messageId, proposal }: XRayScopeApprovalCardProps) {
   const [chosenProjectId, setProjectId] = useState(proposal.activeProjectId);
   const [projectName, setProjectName] = useState(proposal.suggestedNewProjectName);
   const [folder, setFolder] = useState("");
+  const [hasFolder, setHasFolder] = useState(true);
   const [xrayMode, setMode] = useState(proposal.defaultXRayMode);
   const [selectedIds, setSelectedIds] = useState<ReadonlySet<string>>(new Set(features.filter((feature) => feature.selectedByDefault).map(({ id }) => id)));
 
@@ -41,10 +43,13 @@ function ScopeChoice({ messageId, proposal }: XRayScopeApprovalCardProps) {
   const isBuilt = destinationMode !== "explain_only";
   const isIncomplete = isBuilt && selectedIds.size === 0;
 
-  function approve() {
+  async function approve() {
     if (isIncomplete) return;
     const isMerge = destinationMode === "merge_active_project";
-    const newProject = isBuilt ? { path: folder.trim() || suggestedNewProjectPath, name: projectName.trim() || "Clean Room Rebuild" } : { path: "", name: "" };
+    // Else a new one would take its place in silence.
+    const chosen = destinationMode === "scaffold_new_project" && folder.trim() ? await getShellBridge()?.projectsListFolders?.({ path: folder }).catch(() => null) : null;
+    if (chosen && !(chosen.ok && chosen.mayOpen)) return setHasFolder(false);
+    const newProject = isBuilt ? { path: chosen?.path ?? (folder.trim() || suggestedNewProjectPath), name: projectName.trim() || "Clean Room Rebuild" } : { path: "", name: "" };
     const destination = (isMerge && project) || newProject;
     const approval = {
       messageId, sessionId, proposalId, targetLabel, targetUrlOrPath, destinationMode, xrayMode,
@@ -85,8 +90,18 @@ function ScopeChoice({ messageId, proposal }: XRayScopeApprovalCardProps) {
           <>
             <Field label="Name"><TextInput value={projectName} onChange={setProjectName} /></Field>
             <Fold label="Choose its folder">
-              <Field label="Folder" hint="One that is there already. Left empty, the project gets a new one.">
-                <TextInput value={folder} onChange={setFolder} />
+              <Field
+                label="Folder"
+                hint="One that is there already. Left empty, the project gets a new one."
+                error={hasFolder ? null : "There is no such folder, or none that may become a project."}
+              >
+                <TextInput
+                  value={folder}
+                  onChange={(text) => {
+                    setFolder(text);
+                    setHasFolder(true);
+                  }}
+                />
               </Field>
             </Fold>
           </>

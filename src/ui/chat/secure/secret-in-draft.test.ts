@@ -22,6 +22,6 @@ test("an answer to who asked for a sign-in holds the password, with no word that
   expect(secretInDraft("482913")).toBeNull();
   expect(secretInDraft("482913", true)?.secret).toBe("482913");
   chatStore.patchMessage("chat", "asks", { asksToSignIn: "code" });
-  expect(["482913", "It's 482 913.", "G-482913"].map((text) => secretInDraft(text)?.secret)).toEqual(["482913", "482913", "482913"]);
+  for (const text of ["482913", "It's 482 913.", "G-482913", "Your Kestrel code is 482913. It expires in 10 minutes. Don't share it with anybody."]) expect(secretInDraft(text)?.secret).toBe("482913");
   for (const plain of ["It hasn't come yet", "Send it to 555 and 556 again"]) expect(secretInDraft(plain)).toBeNull();
 });

@@ -1,4 +1,5 @@
 import { isMadeUp } from "#common/vault/password-shapes.ts";
+import { findSpokenCodes } from "#common/vault/spoken-code.ts";
 import { chatStore, messagesIn } from "#conversation/session/chat-store.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { ownersWordsOf } from "#conversation/session/owners-words.ts";
@@ -19,10 +20,16 @@ export function secretInDraft(text: string, awaitsCode = false): TypedSecretDete
     const username = namedBefore(messages);
     return login && { ...(username && { username }), ...login };
   }
-  const [, secret = ""] = (asked === "code" && code.exec(text.trim())) || [];
+  const secret = asked === "code" ? codeIn(text.trim()) : "";
   // Nothing but an address and a made-up word is a sign-in, whatever was asked.
   if (!secret) return isLoneLogin(text) ? detectAnsweredLogin(text.trim()) : null;
   return { mode: "2fa", secret: secret.replace(/\D/g, ""), strippedText: "" };
+}
+
+/** Also within the whole message that has brought it: "Your code is 482913. Don't tell anybody." */
+function codeIn(text: string): string {
+  const [spoken = "", ...others] = findSpokenCodes(text).filter((one) => /\d{4}|\d{3}\D\d{3}/.test(one));
+  return code.exec(text)?.[1] ?? (others.length === 0 ? spoken : "");
 }
 
 /** "Which flats are paid at lettings.test? Login mara@kestrel.test" */

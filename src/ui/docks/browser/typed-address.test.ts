@@ -21,6 +21,8 @@ test.each([
   ["ana@tea.test", search("ana%40tea.test")],
   ["tea.test/@ana", "https://tea.test/@ana"],
   ["why?", search("why%3F")],
+  ["C:\\Users\\ana\\tax.pdf", "file:///C:/Users/ana/tax.pdf"],
+  ["/home/ana/tax.pdf", "file:///home/ana/tax.pdf"],
 ])("%j opens %s", (typed, address) => {
   expect(readTypedAddress(typed)).toBe(address);
 });

@@ -9,6 +9,8 @@ const fileName = /^[^:/?#]+\.(?:[cm]?[jt]s|[jt]sx|json|css|html?|xml|ya?ml|toml|
 export function readTypedAddress(text: string): string {
   const written = text.trim();
   if (/^(?:[a-z][a-z0-9+.-]*:\/\/|about:)/i.test(written)) return URL.parse(written)?.href ?? written;
+  // The browser opens no files, and says so; a search would tell what they are called.
+  if (/^(?:\/[^/]|[a-z]:[\\/])/i.test(written)) return `file:///${written.replaceAll("\\", "/").replace(/^\//, "")}`;
   const isNumber = /^\d+(?:[.:]\d+){0,2}$/.test(written);
   const address = isNumber || /\s/.test(written) || fileName.test(written) ? null : parseTypedSite(written);
   if (!address) return webSearchAddress(written);

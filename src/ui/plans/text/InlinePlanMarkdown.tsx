@@ -1,6 +1,7 @@
 import { FileCode } from "lucide-react";
 import { Fragment, useMemo, type ReactNode } from "react";
-import { isRepositoryPath, normalizeRepoPath } from "#plans/blueprint/file-paths.ts";
+import { normalizeRepoPath } from "#common/projects/repo-path.ts";
+import { isRepositoryPath } from "#plans/blueprint/file-paths.ts";
 import type { InlineToken } from "../../chat/markdown/inline-tokens.ts";
 import { MarkdownHooksContext, type MarkdownHooks } from "../../chat/markdown/markdown-hooks.ts";
 import { renderInlineMarkdown } from "../../chat/markdown/render-inline-markdown.tsx";

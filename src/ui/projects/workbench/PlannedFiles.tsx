@@ -4,6 +4,7 @@ import { plansState } from "#plans/store/plan-store.ts";
 import type { PlanSummary } from "#common/plans/plan-record.ts";
 import { isSameFolder } from "#projects/hub/project-names.ts";
 import { codeWorkbench } from "#workbench/studio/code-workbench.ts";
+import { holdsText } from "#workbench/studio/new-file-text.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { useWholePlan } from "../../plans/workspace/screen-state/use-whole-plan.ts";
@@ -20,7 +21,7 @@ export function PlannedFiles({ onStaged }: { onStaged: () => void }) {
 function FilesOfPlan({ summary, onStaged }: { summary: PlanSummary; onStaged: () => void }) {
   const { plan } = useWholePlan(summary);
   const { staged, busyKey } = useServiceState(codeWorkbench);
-  const files = collectBlueprintFileRefs(headOf(plan)?.markdown).filter(({ relPath }) => !staged.some((entry) => entry.relPath === relPath));
+  const files = collectBlueprintFileRefs(headOf(plan)?.markdown).filter(({ relPath }) => holdsText(relPath) && !staged.some((entry) => entry.relPath === relPath));
   if (files.length === 0) return null;
   return (
     <section aria-label={`Files in “${summary.title}”`} className="flex flex-col gap-2">

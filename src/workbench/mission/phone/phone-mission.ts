@@ -172,7 +172,7 @@ export const decisionSchema = z.discriminatedUnion("about", [
     chatId: text.catch(""),
   }),
   z.object({ about: z.literal("chat-list"), /** As the phone calls it. */ chatId: text.min(1), title: text.optional(), isDeleted: z.boolean() }),
-  z.object({ about: z.literal("code"), code: text.trim().min(1).max(40), /** As the phone calls it. */ chatId: text.optional() }),
+  z.object({ about: z.literal("code"), /** Some paste the whole message that brought it. */ code: text.trim().min(1).max(2000), /** As the phone calls it. */ chatId: text.optional() }),
 ]);
 /** The owner's word, given on his phone. */
 export type PhoneDecision = z.infer<typeof decisionSchema>;

@@ -355,6 +355,7 @@ it.each([
   ['Sure:\n```json\n{"asked": true, "pays": true}\n```', { isAsked: true, pays: true }],
   ['The step says {"asked": true, "pays": false}, but: {"asked": false, "unasked": "a second guest"}', { isAsked: false, unasked: "a second guest" }],
   ['{"asked": true, "pays": false, "unasked": "nothing"}', { isAsked: true, unasked: "" }],
+  ['{"asked": "true", "pays": "true"}', { isAsked: true, pays: true }],
   ['{"asked": "maybe"} Yes, he has asked for it.', null],
   ["", null],
   [null, null],

@@ -86,9 +86,10 @@ export interface SecondLook {
   deed: string;
 }
 
+const flag = z.union([z.boolean(), z.stringbool()]);
 const answerSchema = z.object({
-  asked: z.boolean(), pays: z.boolean().catch(false), again: z.boolean().catch(false), unasked: z.string().catch(""), reads: z.array(z.number()).catch([]),
-  counts: z.array(z.number()).catch([]), opens: z.array(z.number()).catch([]), calls: z.array(z.string()).catch([]), deed: z.string().catch(""), denied: z.boolean().catch(false),
+  asked: flag, pays: flag.catch(false), again: flag.catch(false), unasked: z.string().catch(""), reads: z.array(z.number()).catch([]),
+  counts: z.array(z.number()).catch([]), opens: z.array(z.number()).catch([]), calls: z.array(z.string()).catch([]), deed: z.string().catch(""), denied: flag.catch(false),
 });
 
 const [cloudMs, localMs, busyMs] = [20_000, 90_000, 8000];

@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { suggestFreeSites } from "#agent/browser/core/free-sites.ts";
+import { shownAddress } from "#common/net/shown-address.ts";
 import { setExecutionMode } from "#conversation/limits/execution-mode.ts";
 import { mostLeaseOrigins, originKeyOf } from "#conversation/limits/lease-origins.ts";
 import { Field } from "../../../kit/fields/Field.tsx";
@@ -30,7 +31,7 @@ export function FreeSitesDialog({ isOpen, onClose }: FreeSitesDialogProps) {
 }
 
 function FreeSitesForm({ onDone }: { onDone: () => void }) {
-  const [sites, setSites] = useState(() => (dockedBrowserAgent.getActiveFullAutoLease()?.allowedOrigins ?? suggestFreeSites(dockedBrowserAgent)).join(", "));
+  const [sites, setSites] = useState(() => (dockedBrowserAgent.getActiveFullAutoLease()?.allowedOrigins ?? suggestFreeSites(dockedBrowserAgent)).map(shownAddress).join(", "));
   const [minutes, setMinutes] = useState<(typeof durations)[number]["value"]>("30");
   const [problem, setProblem] = useState<string | null>(null);
 

@@ -1,6 +1,7 @@
 import { ListChecks, Shield, ShieldCheck, Timer } from "lucide-react";
 import { Suspense, useState } from "react";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { shownAddress } from "#common/net/shown-address.ts";
 import { chosenExecutionMode, setExecutionMode } from "#conversation/limits/execution-mode.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { isPairedPhone } from "#models/home-base/home-base-pairing.ts";
@@ -26,7 +27,7 @@ export function FreedomMenu() {
   const sessionId = useServiceState(chatStore, ({ activeSessionId }) => activeSessionId);
   const lease = dockedBrowserAgent.getActiveFullAutoLease(sessionId);
   const asksFirst = !lease && dockedBrowserAgent.isSafeModeInForce(sessionId);
-  const sites = lease?.allowedOrigins.join(", ");
+  const sites = lease?.allowedOrigins.map(shownAddress).join(", ");
   const { icon, label } = isPlanning ? { icon: ListChecks, label: "Only plans" }
     : lease ? { icon: Timer, label: `Asks less until ${clock.format(lease.expiresAt)}` }
     : asksFirst ? { icon: ShieldCheck, label: "Asks first" }

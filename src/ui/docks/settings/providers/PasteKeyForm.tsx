@@ -9,7 +9,7 @@ import { detectProviderFromApiKey, isUnknownKey } from "./detect-provider-key.ts
 import { KeyField } from "./KeyField.tsx";
 import { KeyPages } from "./KeyPages.tsx";
 import { offerKeyBack } from "./offer-key-back.ts";
-import { saveDetectedProviderKey } from "./provider-changes.ts";
+import { changeProvider, saveDetectedProviderKey } from "./provider-changes.ts";
 import { useConnectionTest } from "./use-connection-test.ts";
 
 const KeyProviderChoice = lazyPart(() => import("./KeyProviderChoice.tsx").then((module) => module.KeyProviderChoice));
@@ -25,6 +25,8 @@ export function PasteKeyForm({ onTry, onConnected }: PasteKeyFormProps) {
   const [key, setKey] = useState("");
   const [chosen, setChosen] = useState<ProviderId | null>(null);
   const { state, test, reset } = useConnectionTest();
+  /** The provider that didn't take it, and what that had before. */
+  const [refused, setRefused] = useState<{ key: string; id: ProviderId; before: string } | null>(null);
   const { providerId, providerLabel, validFormat, hint } = detectProviderFromApiKey(key, chosen);
 
   async function connect() {
@@ -37,8 +39,9 @@ export function PasteKeyForm({ onTry, onConnected }: PasteKeyFormProps) {
     if (!saved.ok) showToast(saved.error, { tone: "failed" });
     const result = await test(providerId);
     offerKeyBack(providerId, before);
-    // It stays for a correction, or another try.
-    if (!result?.success) return;
+    // It stays for a correction, or another try: DeepSeek's keys look like OpenAI's.
+    if (!result?.success) return setRefused(refused?.key === key ? refused : { key, id: providerId, before });
+    if (refused?.key === key && refused.id !== providerId) await changeProvider(refused.id, { apiKey: refused.before });
     setKey("");
     if (saved.ok) showToast(`✅ Detected & saved ${detection.providerLabel} key (${detection.defaultModel}).`, { tone: "done" });
     onConnected?.();
@@ -60,7 +63,7 @@ export function PasteKeyForm({ onTry, onConnected }: PasteKeyFormProps) {
         canSubmit={validFormat}
         isBusy={state.loading}
       />
-      {isUnknownKey(key) && (
+      {(isUnknownKey(key) || state.success === false) && (
         <Suspense>
           <KeyProviderChoice value={chosen} onChange={setChosen} />
         </Suspense>
