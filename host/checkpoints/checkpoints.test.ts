@@ -33,7 +33,7 @@ function write(name: string, text: string): void {
 }
 
 test("a checkpoint holds the folder as it stands, and the owner's repository stays as it was", async () => {
-  const { checkpointCreate, checkpointList } = checkpointFamily(data)();
+  const { checkpointCreate, checkpointDiff, checkpointList } = checkpointFamily(data)();
   expect(await checkpointList({ cwd: project })).toMatchObject({ ok: true, checkpoints: [] });
   git("init", "-q", "-b", "main");
   for (const name of ["kept.ts", "staged.ts", "gone.ts", ".env"]) write(name, "one");

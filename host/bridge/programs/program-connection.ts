@@ -6,7 +6,7 @@ import type { RequestHandlerExtra } from "@modelcontextprotocol/sdk/shared/proto
 import {
   LATEST_PROTOCOL_VERSION, ListRootsResultSchema, RootsListChangedNotificationSchema, type ServerNotification, type ServerRequest,
 } from "@modelcontextprotocol/sdk/types.js";
-import { isRecord } from "#common/is-record.ts";
+import { withArgumentsAsMeant } from "./arguments-as-meant.ts";
 import { offerTools } from "./program-tools.ts";
 import type { Caller, ProgramDesk } from "./program-desk.ts";
 
@@ -58,7 +58,7 @@ export class ProgramConnection {
 
   answer(request: Request, { body, gone }: { body: unknown; gone: AbortSignal }): Promise<Response> {
     const authInfo = { token: "", clientId: this.programId, scopes: [], extra: { gone } };
-    return this.#transport.handleRequest(request, { authInfo, ...(body !== undefined && { parsedBody: withoutEmptyArguments(body) }) });
+    return this.#transport.handleRequest(request, { authInfo, ...(body !== undefined && { parsedBody: withArgumentsAsMeant(body) }) });
   }
 
   async close(): Promise<void> {
@@ -83,15 +83,6 @@ export class ProgramConnection {
     const [folder] = roots.map(({ uri }) => folderOf(uri)).filter(Boolean);
     if (folder) this.#desk.setFolder(this.caller, folder);
   }
-}
-
-/** Some models fill in every field of a tool, also those that they have nothing for. */
-function withoutEmptyArguments(call: unknown): unknown {
-  if (Array.isArray(call)) return call.map(withoutEmptyArguments);
-  const { params } = Object(call) as { params?: { arguments?: unknown } };
-  if (!isRecord(params?.arguments)) return call;
-  const given = Object.entries(params.arguments).filter(([name, value]) => value !== null && (value !== "" || name === "content" || name === "title"));
-  return { ...Object(call), params: { ...params, arguments: Object.fromEntries(given) } };
 }
 
 /** "" for what is none of this computer, as on another one that a program has open. */

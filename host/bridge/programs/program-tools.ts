@@ -3,13 +3,11 @@ import type { CallToolResult } from "@modelcontextprotocol/sdk/types.js";
 import { z } from "zod";
 import { ownersWords, type BridgeMessage } from "#common/operations/bridge-operations.ts";
 import { oneLine } from "#common/text/one-line.ts";
+import { longestWaitSeconds } from "./arguments-as-meant.ts";
 import { messageFromProgram } from "./message-from-program.ts";
 import type { Delivery } from "../message-store.ts";
 import type { CallContext } from "./program-connection.ts";
 import type { Caller, ProgramDesk } from "./program-desk.ts";
-
-/** Most programs give up on a call after a minute. */
-const longestWaitSeconds = 45;
 
 const folder = z.string().max(4000).optional().describe("The folder that you have open, if you can't name it as a root.");
 

@@ -10,7 +10,7 @@ import { isSecret } from "./secrets.ts";
 import { isHidden, isLegible } from "./sight.ts";
 import { isSign } from "./texts.ts";
 import { findAll } from "./tree.ts";
-import { nameWordless } from "./wordless.ts";
+import { describeWordless } from "./wordless.ts";
 
 const unread = new Set([
   "script", "style", "noscript", "template", "head", "title", "desc", "defs", "metadata", "input", "textarea", "select", "audio", "video",
@@ -160,11 +160,11 @@ export class Walker {
   }
 
   #noteWordless(element: Element, { block, isHidden: hides }: Around): void {
-    const wordless = !hides && this.#wordless < mostWordless && element.checkVisibility({ visibilityProperty: true, opacityProperty: true }) && nameWordless(element);
+    const wordless = !hides && this.#wordless < mostWordless && element.checkVisibility({ visibilityProperty: true, opacityProperty: true }) && describeWordless(element);
     if (!wordless) return;
     this.#wordless += 1;
     this.lines.end(block);
-    this.lines.add(`(Here is ${wordless}: what it says can't be read here.)`, element);
+    this.lines.add(wordless, element);
   }
 
   #lookBelow(element: Element, { opacity }: CSSStyleDeclaration): void {

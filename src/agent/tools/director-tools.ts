@@ -19,6 +19,7 @@ import { noteOutsideWords } from "#conversation/limits/untrusted-data.ts";
 import { actionFlag, actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { asFailure } from "#platform/shell/as-failure.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { routesNamed } from "#projects/director/qa/app-paths.ts";
 import { takeTrial } from "#projects/director/qa/app-trial.ts";
 import { renderQaExecutionReportMarkdown, renderQaTestPlanMarkdown, tagLeftBehind } from "#projects/director/qa/e2e-documents.ts";
 import { buildE2eQaPlan, type E2eQaPlan, type E2eQaTestCase } from "#projects/director/qa/e2e-plan.ts";
@@ -138,7 +139,7 @@ const generateTestPlan: ExtendedTool = async (action, { agent, signal, task }) =
     activeWorkspacePlanMarkdown: projectInfo?.activePlanSubtreeExcerpt,
     scope: isWhole ? "full_suite" : "milestone",
     targetMilestoneTitle: actionText(action, "targetMilestone", "title") || getActiveDirectorQaSession(agent)?.signalTitle,
-    explicitTargetRoutes: textsIn(action, "targetRoutes").flatMap((routes) => routes.split(/[\s,;]+/)).filter(Boolean),
+    explicitTargetRoutes: routesNamed(textsIn(action, "targetRoutes")),
   });
   // The server that was allowed, and no other that the project may have.
   const plan: E2eQaPlan = { ...built, testServerUrl: new URL(target).origin };

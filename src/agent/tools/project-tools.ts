@@ -7,7 +7,7 @@ import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import { getWordOrigins, titleOnly } from "#conversation/limits/word-origins.ts";
 import { actionFlag, actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
-import { isSameName, normalizeProjectPath } from "#projects/hub/project-names.ts";
+import { isSameName, nameToken, normalizeProjectPath } from "#projects/hub/project-names.ts";
 import { nameWithCompany, type ProjectRecord } from "#projects/hub/project-records.ts";
 import type { ExtendedToolContext } from "../browser/actions/extended-tool-context.ts";
 import { companyCalled } from "../browser/accounts/company-called.ts";
@@ -46,7 +46,8 @@ const createCodingProject: ExtendedTool = async (action, { agent, getActiveProje
   const name = nameIn(action);
   if (!name) return '⚠️ create_coding_project needs a "name".';
   const { projects } = await projectHub.refreshFromDisk();
-  const known = projects.find((project) => isSameName(project.name, name));
+  // "tea-shop" is the "Tea Shop".
+  const known = projects.find((project) => isSameName(project.name, name) || (nameToken(name) !== "" && nameToken(project.name) === nameToken(name)));
   const isGone = known !== undefined && (await projectHub.isFolderGone(known));
   if (known && !isGone) return `⚠️ There is a project of that name: ${describe(known, task.project)}. Go to it with "open_project", or choose another name.`;
   const worksFor = companyForNew(action, agent, task, getActiveProjectIdentityLock());

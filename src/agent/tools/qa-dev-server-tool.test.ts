@@ -12,7 +12,7 @@ const tool = "manage_qa_dev_server";
 it.each<[written: AgentAction, action: string]>([
   [{ tool, devServerAction: "stop" }, "stop"],
   [{ tool, command: " Stop" }, "stop"],
-  [{ tool, action: "stop" }, "stop"],
+  [{ tool, action: "stop_server" }, "stop"],
   [{ tool, action: tool, command: "STATUS" }, "status"],
   [{ tool, action: tool }, "start"],
   [{ tool, command: "restart" }, "start"],

@@ -13,7 +13,8 @@ export const manageQaDevServer: ExtendedTool = async (action, context) => {
   const wish = actionText(action, "devServerAction", "command").trim().toLowerCase();
   // Some models name the tool itself under "action".
   const requested = wish && wish !== action.tool ? wish : "start";
-  const command = requested === "stop" || requested === "status" ? requested : "start";
+  // "stop_server"
+  const command = (["stop", "status"] as const).find((known) => requested.split(/[^a-z]+/).includes(known)) ?? "start";
   const scriptName = actionText(action, "scriptName") || undefined;
   const port = Number(actionText(action, "portHint"));
 

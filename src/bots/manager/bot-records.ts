@@ -78,7 +78,7 @@ export function isOwnBot({ isOfficial, isSelfProgrammed, sealedDaravorBase64 }: 
 
 /** "🍵 Tea Bot" is called "Tea Bot", and has a sign of its own. */
 export function readBotName(written: string): { name: string; icon?: string | undefined } {
-  const sign = /^\s*(?:\p{Extended_Pictographic}|\p{Regional_Indicator})[\p{Extended_Pictographic}\p{Regional_Indicator}\p{Emoji_Modifier}\u200d\ufe0f]*(?=\s*[\p{L}\p{N}])/u;
+  const sign = /^\s*(?:\p{Extended_Pictographic}|\p{Regional_Indicator})(?:[\p{Extended_Pictographic}\p{Regional_Indicator}\p{Emoji_Modifier}]|\u200d|\ufe0f)*(?=\s*[\p{L}\p{N}])/u;
   return { name: written.replace(sign, "").trim(), icon: sign.exec(written)?.[0].trim() };
 }
 

@@ -17,8 +17,9 @@ import { someNames } from "#common/text/some-names.ts";
 import { setActiveScopeLock } from "#conversation/limits/url-scope-lock.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { buildE2eQaProtocolPrompt } from "#projects/director/qa/e2e-documents.ts";
+import { routesNamed } from "#projects/director/qa/app-paths.ts";
 import { qaSignalOf } from "#projects/director/qa/qa-routes.ts";
-import { classifyServerEnvironment, resolveProjectServerTargets, type ServerTargets } from "#projects/director/release/server-targets.ts";
+import { classifyServerEnvironment, resolveProjectServerTargets, serverNamed, type ServerTargets } from "#projects/director/release/server-targets.ts";
 import { markDirectorFixReady } from "#projects/director/report/director-records.ts";
 import { projectInFolder } from "#projects/hub/project-in-folder.ts";
 import type { ProjectRecord } from "#projects/hub/project-records.ts";
@@ -34,9 +35,9 @@ export async function testDelivery(message: Signal, sessionId: string): Promise<
   const isLive = message.type === "live_deploy_ready";
   const project = projectInFolder(message.projectPath) ?? projectForTask(agent);
   const targets = resolveProjectServerTargets(infoOfProject(agent, project), project?.targetUrl);
-  const address = parseWebAddress(message.url)?.href ?? "";
+  const address = parseWebAddress(serverNamed(message.url))?.href ?? "";
   const named = isLocalServerUrl(address) === isLive ? "" : address;
-  const files = isLive || named || message.targetRoutes?.length ? [] : filesDelivered(project);
+  const files = isLive || named || routesNamed(message.targetRoutes ?? []).length > 0 ? [] : filesDelivered(project);
   const isText = pagelessDocumentsIn(files, true) !== undefined;
   const server = isLive || isText ? null : await startTestServer(agent, project?.path, { named, usual: targets.testServerUrl }, sessionId);
   const pagelessDocuments = pagelessDocumentsIn(files, !server?.hasNothingToServe);
@@ -120,7 +121,7 @@ function protocol(message: Signal, { project, targetUrl, hasPages }: { project: 
   if (!hasPages || loadSettings().directorQaMode !== "e2e_functional") return [];
   return ["", buildE2eQaProtocolPrompt({
     testServerUrl: new URL(targetUrl).origin,
-    targetRoutes: message.targetRoutes?.filter((route) => /^\/[\w./?=&%:-]*$/.test(route)),
+    targetRoutes: routesNamed(message.targetRoutes ?? []).filter((route) => /^\/[\w./?=&%:-]*$/.test(route)),
     milestoneTitle: project?.workspaceState.telemetry.activeMilestoneTitle ?? undefined,
     scope: "milestone",
     signalId: message.id,

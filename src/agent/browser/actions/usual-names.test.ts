@@ -13,6 +13,7 @@ it.each<[AgentAction, AgentAction]>([
   [{ tool: "shell", cmd: ["npm", "test"] }, { tool: "run_local_script", command: "npm test" }],
   [{ tool: "set_task_checklist", steps: '["Cart"]' }, { tool: "set_task_checklist", steps: ["Cart"] }],
   [{ tool: "type", target: "#3", text: "Dear Ana,\\n\\nI don't know.\\nBob" }, { tool: "type", target: "#3", text: "Dear Ana,\n\nI don't know.\nBob" }],
+  [{ tool: "goto", url: "tea.test", accountEmail: null }, { tool: "navigate", url: "tea.test" }],
   [{ tool: "type", target: "#3", text: "C:\\new" }, { tool: "type", target: "#3", text: "C:\\new" }],
   [{ tool: "shell", command: "sed 's/\\n\\n/x/' a" }, { tool: "run_local_script", command: "sed 's/\\n\\n/x/' a" }],
 ])("%j is %j", (written, own) => {

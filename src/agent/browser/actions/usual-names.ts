@@ -17,7 +17,9 @@ export function withUsualNames(action: AgentAction): AgentAction {
     if (given.length > 0) parameters = { ...Object.fromEntries(rest), [name]: given.find((value) => value !== "") ?? "" };
   }
   const inOwnForm = (name: string, value: unknown) => asJsonText(inFormOf(example[name], withLineBreaks(value, tool), name), name, tool);
-  return { ...Object.fromEntries(Object.entries(parameters).map(([name, value]) => [name, inOwnForm(name, value)])), tool };
+  // The owner would read "null" among what a step does.
+  const written = Object.entries(parameters).filter(([, value]) => value !== null);
+  return { ...Object.fromEntries(written.map(([name, value]) => [name, inOwnForm(name, value)])), tool };
 }
 
 /** Some models write lists and fields as JSON in a text, and others a text as a list. */

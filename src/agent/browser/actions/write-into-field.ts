@@ -1,3 +1,4 @@
+import { saysNothing } from "#common/text/says-nothing.ts";
 import { actionFlag, actionText } from "#conversation/protocol/agent-action.ts";
 import type { TrustedText } from "../core/contract.ts";
 import { fieldValue, strictFields } from "../page/field-value.ts";
@@ -31,7 +32,12 @@ export async function writeIntoField(step: ToolStep, field: HitTarget, text: str
     const isRich = actionFlag(action, "formatted") && !/^(?:input|textarea)$/.test(field.tagName);
     const typing = { text: value, submit, frame, html: isRich ? await toFormattedText(value) : undefined };
     const replaced = actionText(action, "replaces");
-    if (replaced) return (await agent.sendNativeTrustedClick(x, y, signal)) && replaceWords(step, field, replaced, typing);
+    if (replaced) {
+      if (!(await agent.sendNativeTrustedClick(x, y, signal))) return false;
+      // Some models fill in "none". In code, that is a word.
+      const isNone = field.tagName === "input" && saysNothing(replaced) && (await countWords(step, field, replaced)) === 0;
+      if (!isNone) return replaceWords(step, field, replaced, typing);
+    }
     const code = field.tagName === "input" ? await typeCode(agent, { text: value, submit, x, y, frame }, signal) : null;
     if (code !== null) return code;
     // In a longer text, a person goes on where the cursor is.
@@ -54,6 +60,11 @@ export async function writeIntoField(step: ToolStep, field: HitTarget, text: str
   // The page is told a moment after the field was filled in.
   await agent.waitForDomSettle();
   return !signal.aborted && sendKey(agent, "Enter");
+}
+
+async function countWords({ agent }: Pick<ToolStep, "agent">, { frame }: Pick<HitTarget, "frame">, words: string): Promise<number | undefined> {
+  const found = await callInPage(agent, "selectWords", [words], { frame });
+  return found.ok ? found.value : undefined;
 }
 
 export async function replaceWords({ agent, signal }: Pick<ToolStep, "agent" | "signal">, { label, frame }: Pick<HitTarget, "label" | "frame">, words: string, typing: TrustedText): Promise<boolean | { problem: string }> {

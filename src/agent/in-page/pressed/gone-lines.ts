@@ -1,4 +1,5 @@
 import type { PageWalk } from "../walk-page.ts";
+import { isAboutWordless } from "../wordless.ts";
 
 interface Shown {
   address: string;
@@ -22,7 +23,7 @@ export function noteShown({ parts, names }: Pick<PageWalk, "parts" | "names">): 
 /** What the page has said for a while, though all else there is as it was: many a notice stands for two seconds. */
 export function goneLines(): string[] {
   const now = lettersOf(document.body?.innerText ?? "");
-  const isGone = (line: string) => lettersOf(line).length >= fewestLetters && !now.includes(lettersOf(line));
+  const isGone = (line: string) => lettersOf(line).length >= fewestLetters && !now.includes(lettersOf(line)) && !isAboutWordless(line.trim());
   const gone = readings.filter(({ address }) => address === location.href).flatMap(({ text }) => {
     const lines = text.split("\n").filter((line) => line.trim());
     const left = lines.filter(isGone);

@@ -4,7 +4,7 @@ import { allWords, describe } from "../names.ts";
 import { whileReading } from "../reading.ts";
 import { isHidden } from "../sight.ts";
 import { flatChildrenOf, flatParentOf } from "../tree.ts";
-import { nameWordless } from "../wordless.ts";
+import { describeWordless } from "../wordless.ts";
 import { inDrawnOrder, numberInList } from "./drawn-order.ts";
 import { isDrawnOtherwise } from "./drawn-otherwise.ts";
 import { isOn } from "./entries.ts";
@@ -143,10 +143,10 @@ class Reading {
     const style = getComputedStyle(element);
     if (style.display === "none") return this.#addHidden(element);
     if (this.#isLeftOut?.(element)) return void this.#pieces.push(isBlock(style) ? `\n${leftOut}\n` : leftOut);
-    const wordless = this.#leftForWordless > 0 && element.matches(mayBeWordless) && style.visibility === "visible" ? nameWordless(element) : "";
+    const wordless = this.#leftForWordless > 0 && element.matches(mayBeWordless) && style.visibility === "visible" ? describeWordless(element) : "";
     if (wordless) {
       this.#leftForWordless -= 1;
-      this.#add(`\n(${wordless}: nobody has read here what it says)\n`);
+      this.#add(`\n${wordless}\n`);
     }
     if (element.matches(unread)) {
       if (element.matches(readOnlyTexts)) this.#add(`\n${(element as HTMLTextAreaElement).value}\n`);

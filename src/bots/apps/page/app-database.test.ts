@@ -19,6 +19,9 @@ it("takes what a page's form gives, and asks for what the studio then keeps unde
   const other = daraVorDb.upsertRecord(undefined, { id: "", name: "Sleeve" });
   expect(daraVorDb.listRecords("", { filter: { kind: "" } })).toHaveLength(2);
   expect(daraVorDb.listRecords("", { search: 'mat 24"' })).toMatchObject([{ id }]);
+  daraVorDb.upsertRecord("prices", { id: "mat", price: 12 });
+  daraVorDb.upsertRecord("prices", { id: "mat", price: Number.NaN });
+  expect(daraVorDb.listRecords("prices")).toEqual([{ id: "mat", price: 12 }]);
   daraVorDb.deleteRecord(undefined, id);
   await Promise.resolve();
   for (const name of ["my list!", "заказы 2"]) {
@@ -29,6 +32,7 @@ it("takes what a page's form gives, and asks for what the studio then keeps unde
   expect(asked.mock.calls.slice(0, 1)).toMatchObject([[[
     { collectionName: "items", record: { id: expect.stringMatching(/^items_/) as string, name: 'Mat 24"' } },
     { collectionName: "items", record: { id: other.id, name: "Sleeve" } },
+    { record: { price: 12 } }, { record: { id: "mat" } },
     { collectionName: "items", recordId: id },
   ], "*"]]);
 });

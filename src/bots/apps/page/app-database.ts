@@ -58,7 +58,9 @@ export function openAppDatabase({ workspaceId, botId, state, ...given }: AppData
         .filter((record) => wanted.every(([name, value]) => record[name] === value) && holdsWords(JSON.stringify(record).toLowerCase()))
         .map((record) => ({ ...record }));
     },
-    upsertRecord(collectionName: string, record: Fields, { shared = false }: RecordOptions = {}): Fields {
+    upsertRecord(collectionName: string, written: Fields, { shared = false }: RecordOptions = {}): Fields {
+      // What a page can't read as a number doesn't take the place of one.
+      const record = Object.fromEntries(Object.entries(written).filter(([, value]) => !Number.isNaN(value)));
       // The empty field of a form names no record.
       const id = String(record["id"] ?? "") || `${nameOf(collectionName)}_${Date.now()}_${Math.random().toString(36).slice(2, 7)}`;
       const before = JSON.stringify(recordsIn(collectionName, shared).find((other) => other["id"] === id));

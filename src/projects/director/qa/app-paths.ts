@@ -17,6 +17,17 @@ export function appPathsIn(text: string, firstWords: readonly string[]): string[
   return (text.match(path) ?? []).map(withoutPunctuation);
 }
 
+const noRoute = /^(?:all|any|n\/?a|none|null|-+)$/i;
+
+/** A list of routes as programs and models write it: "/cart, /checkout", "GET /cart", "`/cart` (the new total)". */
+export function routesNamed(entries: readonly string[]): string[] {
+  return entries.flatMap((entry) => entry.split(/[,;\n]/)).flatMap((entry) => {
+    const words = entry.split(/\s+/).map((word) => withoutPunctuation(word.replace(/^[`"'*(-]+/, "").replace(/\*+$/, ""))).filter((word) => word && !noRoute.test(word));
+    const addresses = words.filter((word) => /^(?:\/|https?:|localhost)/i.test(word));
+    return addresses.length > 0 || words.length > 1 ? addresses : words;
+  });
+}
+
 /** What ends the sentence, not the address. */
 function withoutPunctuation(address: string): string {
   return address.replace(/[.,;:!?`)"']+$/, "");

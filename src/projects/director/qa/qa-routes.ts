@@ -1,7 +1,7 @@
 import { withLocalScheme } from "#common/net/local-server.ts";
 import { isSignInPath } from "#common/net/sign-in-address.ts";
 import type { BridgeMessage } from "#common/operations/bridge-operations.ts";
-import { appPathsIn, localAddressesIn } from "./app-paths.ts";
+import { appPathsIn, localAddressesIn, routesNamed } from "./app-paths.ts";
 
 /** A page that was read during a check. */
 export interface QaRouteVisit {
@@ -106,7 +106,7 @@ export function collectRequiredQaRoutes({ targetUrl, toldUrl = "", targetRoutes 
   targetRoutes?: readonly string[] | undefined;
   content: string;
 }): string[] {
-  const named = [...targetRoutes, ...pagesOfApp(localAddressesIn(content), { targetUrl, toldUrl }), ...appPathsIn(content, checkedParts)];
+  const named = [...routesNamed(targetRoutes), ...pagesOfApp(localAddressesIn(content), { targetUrl, toldUrl }), ...appPathsIn(content, checkedParts)];
   const routes = new Set(named.map(canonicalizeQaRoute).filter((route) => route && !/^\/api\//i.test(route)));
   const target = canonicalizeQaRoute(targetUrl);
   if (target && !/^\/api\//i.test(target) && (routes.size === 0 || target !== "/")) routes.add(target);

@@ -161,6 +161,30 @@ it("takes the Tab key that leads to another field for no wish to be in the app",
   expect(await page.inputValue("#password")).toBe("secret");
 });
 
+it("reads the numbers that its owner types with a comma", async () => {
+  await openApp(`<input id="field" type="number" step="any"><input id="text"><script>
+    let [heard, saved] = [[], []];
+    field.oninput = () => heard.push(field.value);
+    field.onchange = () => { saved.push(field.valueAsNumber); daraVorDb.setState({ heard, saved }); heard = []; };
+    text.onchange = () => daraVorDb.setState({ text: [Number(text.value), parseFloat(text.value), Number.isInteger(Number("7")), [1, 2].map(Number)] });
+  </script>`);
+  const type = async (id: string, ...keys: string[]) => {
+    await inApp().locator(id).fill("");
+    await inApp().locator(id).click();
+    for (const key of keys) await (key.length > 1 && !/\d/.test(key) ? page.keyboard.press(key) : page.keyboard.type(key));
+    await page.keyboard.press("Tab");
+  };
+  await type("#field", "12,50");
+  await expect.poll(keptByTea, soon).toMatchObject({ heard: expect.arrayContaining(["12.5", "12.50"]), saved: [12.5] });
+  expect((await keptByTea())["heard"]).not.toContain("125");
+  for (const typed of ["1,250", "1.250,5", "0,125", "12.5", "7,", "12,"]) await type("#field", typed);
+  await type("#field", "1,25", "Backspace", "Backspace", "9");
+  await expect.poll(async () => (await keptByTea())["saved"], soon).toEqual([12.5, 1250, 1250.5, 0.125, 12.5, 7, 12, 1.9]);
+
+  await type("#text", "12,50 €");
+  await expect.poll(async () => (await keptByTea())["text"], soon).toEqual([12.5, 12.5, true, [1, 2]]);
+});
+
 it("gives what is typed into one app to no other", async () => {
   await openApp(`<input id="note">`);
   await inApp().locator("#note").waitFor();

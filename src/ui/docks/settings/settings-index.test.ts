@@ -15,6 +15,8 @@ test.each<[text: string, isDeveloper: boolean, tabs: string[]]>([
   ["voice microphone", false, ["voice"]],
   ["phone number", false, ["business"]],
   ["tickets", false, ["support"]],
+  ["backups", false, ["security"]],
+  ["API-key", false, ["models", "business"]],
   ["Installed models", false, ["local_brain"]],
   ["network tests", false, []],
   ["network tests", true, ["developer"]],

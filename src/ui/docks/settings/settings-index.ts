@@ -1,3 +1,4 @@
+import { saysWord } from "#common/text/word-forms.ts";
 import { isPairedPhone } from "#models/home-base/home-base-pairing.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { ProviderCatalog } from "#settings/provider-catalog.ts";
@@ -68,10 +69,10 @@ export function shownTabs(isDeveloper: boolean): SettingsIndexEntry[] {
 }
 
 export function findSettings(text: string, isDeveloper: boolean): SettingsIndexEntry[] {
-  const words = text.toLowerCase().split(/\s+/).filter(Boolean);
+  const words = text.toLowerCase().split(/[\s-]+/).filter(Boolean);
   if (words.length === 0) return [];
   const tabs = shownTabs(isDeveloper).map((tab) => ({ tab, names: [tab.label.toLowerCase(), ...tab.keywords] }));
   const together = tabs.filter(({ names }) => names.some((name) => words.every((word) => name.includes(word))));
-  const found = together.length > 0 ? together : tabs.filter(({ names }) => words.every((word) => names.some((name) => name.includes(word))));
+  const found = together.length > 0 ? together : tabs.filter(({ names }) => words.every((word) => names.some((name) => name.includes(word) || saysWord(name, word))));
   return found.map(({ tab }) => tab);
 }

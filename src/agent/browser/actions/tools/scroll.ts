@@ -26,7 +26,8 @@ export const scroll: ToolHandler = async (step) => {
   signal.throwIfAborted();
   await agent.waitForNetworkAndDomIdle();
   agent.logActivity(action.tool, `Scrolled ${direction} on ${agent.currentTitle || agent.currentUrl}`);
-  return withPage(step, hasMoved ? `✅ Scrolled ${direction}.` : `⚠️ The page does not go further ${direction}.`);
+  const end = /^(?:top|bottom)$/.test(direction) ? `is at its ${direction} already` : `does not go further ${direction}`;
+  return withPage(step, hasMoved ? `✅ Scrolled ${direction}.` : `⚠️ The page ${end}.`);
 };
 
 /** Maps and some lists move their contents by themselves when they feel the wheel. True when the page shows something else then. */

@@ -1,5 +1,8 @@
 import { Volume2 } from "lucide-react";
 import { useState } from "react";
+import { plansOfFolder } from "#plans/store/plan-of-folder.ts";
+import { getPlansWorkspaceSnapshot, isOpenPlan } from "#plans/store/plan-store.ts";
+import { projectInFolder } from "#projects/hub/project-in-folder.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
 import { projectNameOf } from "#workbench/mission/mission-report.ts";
@@ -21,7 +24,7 @@ export function Standup({ snapshot }: { snapshot: MissionSnapshot }) {
       testsPassed: qa.passedCount,
       testsFailed: qa.failedCount,
       qaVerdict: qa.overallVerdict,
-      pendingDecisionCardCount: build.pausedAtReviewBeforeLive ? 1 : 0,
+      pendingDecisionCardCount: Number(build.pausedAtReviewBeforeLive) + countWaiting(workspacePath),
       highlights: catchUpDigest ? [catchUpDigest.headline] : [],
     });
     setBriefing(next);
@@ -40,4 +43,11 @@ export function Standup({ snapshot }: { snapshot: MissionSnapshot }) {
       )}
     </>
   );
+}
+
+/** Else the studio would say that nothing waits for him, beside a plan that does. */
+function countWaiting(folder: string): number {
+  const plans = plansOfFolder(getPlansWorkspaceSnapshot().plans, folder).filter((plan) => plan.requiresApproval && isOpenPlan(plan));
+  const choices = projectInFolder(folder)?.decisionQueue.filter(({ status }) => status === "pending") ?? [];
+  return plans.length + choices.length;
 }

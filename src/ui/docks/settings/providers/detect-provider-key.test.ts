@@ -31,6 +31,7 @@ test.each([
 
 test.each([`OPENAI_API_KEY=sk-${body(20)}`, `export OPENAI_API_KEY = "sk-${body(20)}";`, `$env:OPENAI_API_KEY="sk-${body(20)}"`, `'sk-${body(20)}'\n`, `„sk-${body(20)}\u200b“`, `Your key: sk-${body(20)}.`, `"apiKey": "sk-${body(20)}",`, `Authorization: Bearer sk-${body(20)}`, `sk-${body(20)}`])("%s holds a key", (line) => {
   expect(keyInPastedLine(line)).toBe(`sk-${body(20)}`);
+  expect(keyInPastedLine("Bearer own-token")).toBe("own-token");
 });
 
 test("a new key of the provider that answers already brings its model along", () => {

@@ -59,7 +59,7 @@ const keyForms: readonly KeyForm[] = [
 export function keyInPastedLine(text: string): string {
   const parts = text.split(/[\s"'`“”„‘’«»<>(){}:=;,\p{Cf}]+/u).map((part) => part.replace(/\.$/, ""));
   const [known, another] = parts.filter((part) => keyForms.some(({ form }) => form.test(part)));
-  return known && !another ? known : keyInLine(text);
+  return known && !another ? known : keyInLine(text).replace(/^(?:Authorization:\s*)?Bearer\s+(?=\S)/i, "");
 }
 
 /** Long enough for a key, yet none of a known form. A shorter text is still being typed. */

@@ -37,7 +37,7 @@ export function answerWith(id: ProviderId, model?: string): Promise<Outcome> {
 }
 
 /** People type "GPT 5.4" and "Claude Opus 5", and providers know their models by one spelling only. */
-function modelNamed(id: ProviderId, typed: string): string {
+export function modelNamed(id: ProviderId, typed: string): string {
   const signs = (name: string) => name.toLowerCase().replace(/[^a-z\d]/g, "");
   const wanted = signs(typed);
   const { models = [], knownModels = [] } = ProviderCatalog[id];

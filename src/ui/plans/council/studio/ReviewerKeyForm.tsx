@@ -2,6 +2,7 @@ import { useState } from "react";
 import type { ProviderCatalogEntry } from "#settings/provider-catalog.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { ConnectionTestNote } from "../../../docks/settings/providers/ConnectionTestNote.tsx";
+import { keyInPastedLine } from "../../../docks/settings/providers/detect-provider-key.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
 import { Field } from "../../../kit/fields/Field.tsx";
 import { Form } from "../../../kit/fields/Form.tsx";
@@ -40,7 +41,7 @@ export function ReviewerKeyForm({ provider: { id, name, defaultModel }, onSaved 
   return (
     <Form className="flex flex-col gap-2 rounded-control border border-line bg-window p-2.5" onSubmit={save}>
       <Field label={`API key for ${name}`} hint="It stays on this computer and goes to this provider only." error={error}>
-        <SecretInput value={typed} onChange={setTyped} />
+        <SecretInput value={typed} onChange={(text) => setTyped(keyInPastedLine(text))} />
       </Field>
       <div className="flex items-start gap-2">
         <div className="min-w-0 flex-1">

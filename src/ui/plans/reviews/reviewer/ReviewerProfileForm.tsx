@@ -4,6 +4,7 @@ import { chosenProfileId, chosenReviewer } from "#plans/reviews/reviewer/chosen-
 import type { ReviewerModelProfile } from "#settings/app-settings.ts";
 import { ProviderCatalog } from "#settings/provider-catalog.ts";
 import { loadSettings } from "#settings/settings-store.ts";
+import { keyInPastedLine } from "../../../docks/settings/providers/detect-provider-key.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
 import { Field } from "../../../kit/fields/Field.tsx";
 import { Form } from "../../../kit/fields/Form.tsx";
@@ -52,7 +53,7 @@ export function ReviewerProfileForm({ profileId, onClose }: ReviewerProfileFormP
         <TextInput value={label} onChange={setLabel} />
       </Field>
       <Field label="API key" hint={`Only where it isn't the one that your settings have for ${name}.`}>
-        <SecretInput value={apiKey} onChange={setApiKey} />
+        <SecretInput value={apiKey} onChange={(text) => setApiKey(keyInPastedLine(text))} />
       </Field>
       <Field label="Address" hint="Only where it isn't the usual one.">
         <TextInput value={baseUrl} onChange={setBaseUrl} inputMode="url" spellCheck={false} autoComplete="off" />

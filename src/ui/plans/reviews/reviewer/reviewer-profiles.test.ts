@@ -27,4 +27,6 @@ it("sets up a model of the owner's own, keeps its key out of the store, and asks
 
   await restoreReviewerProfile(id, profile, "gemini_byok");
   expect(chosenReviewer(loadSettings())).toMatchObject({ source: "gemini_byok", model: "carbon-9", apiKey: "a-key-of-its-own" });
+  await saveReviewerProfile(id, { ...typed, modelId: "Gemini 3.8 Flash" });
+  expect(chosenReviewer(loadSettings()).model).toBe("gemini-3.8-flash");
 });

@@ -3,6 +3,7 @@ import { chosenReviewer, profileAsModel } from "#plans/reviews/reviewer/chosen-r
 import { providerIds, type ProviderId, type ReviewerModelProfile } from "#settings/app-settings.ts";
 import { isCloudGatewayConnected } from "#settings/brand-config.ts";
 import { loadSettings, updateSettings } from "#settings/settings-store.ts";
+import { modelNamed } from "../../../docks/settings/providers/provider-changes.ts";
 
 interface TypedProfile {
   label: string;
@@ -32,7 +33,7 @@ export async function saveReviewerProfile(profileId: string, typed: TypedProfile
     const profile: ReviewerModelProfile = {
       label: typed.label.trim() || modelId,
       provider,
-      modelId,
+      modelId: modelNamed(provider, modelId),
       dedicatedApiKey: typed.apiKey.trim(),
       customBaseUrl: typed.baseUrl.trim(),
     };
