@@ -1,5 +1,6 @@
 import type { Checkpoint, CheckpointFileChange, CheckpointUndo } from "#common/operations/checkpoint-operations.ts";
 import { projectSlug } from "#common/projects/new-project-record.ts";
+import { plainly } from "#common/text/plainly.ts";
 import { someNames } from "#common/text/some-names.ts";
 import { namesIn, runGit } from "../coder/run-git.ts";
 import type { FilesBesideGit } from "./beside-git/files-beside-git.ts";
@@ -173,7 +174,7 @@ export class CheckpointStore {
 }
 
 function nameOf(label: string, now: Date): string {
-  return `${projectSlug(label).slice(0, 40).replace(/^-|-$/g, "") || "checkpoint"}-${timeName(now)}`;
+  return `${projectSlug(plainly(label)).slice(0, 40).replace(/^-|-$/g, "") || "checkpoint"}-${timeName(now)}`;
 }
 
 /** "20261225-083015", as the owner's clock shows it. */

@@ -53,6 +53,9 @@ test("a search finds what was said in other words, of this chat and company, and
   expect(await search("log on to the internet")).toEqual(["m2"]);
   expect(await search('"accountant") OR chat : ("')).toEqual(["m1"]);
   expect(await search("zebra")).toEqual([]);
+  const yesterday = { timestamp: Date.now() - 86_400_000 };
+  await cold.chatColdAppend({ sessionId: "chat_1", messages: [message("m6", "The fence is going to be green.", yesterday)], capsules: [] });
+  expect(await search("What did we decide yesterday?")).toEqual(["m6"]);
   const { capsules } = await cold.chatColdSearch({ sessionId: "chat_1", query: "accountant" });
   expect(capsules.map(({ missionId }) => missionId)).toEqual(["msn_2"]);
 });

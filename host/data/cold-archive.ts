@@ -2,6 +2,7 @@ import type { Database } from "node-sqlite3-wasm";
 import type {
   ColdArchiveOperations, ColdMessage, ColdSearchAnswer, ColdSearchRequest, TaskCapsule,
 } from "#common/operations/chat-archive-operations.ts";
+import { daysMeantIn } from "#common/search/days-meant.ts";
 import { findCapsules } from "#common/search/find-capsules.ts";
 import { rankMessages } from "#common/search/rank-messages.ts";
 import { relatedWords, searchWords } from "#common/search/search-terms.ts";
@@ -25,6 +26,10 @@ const loadPage = `
 const findMessages = `
   SELECT message FROM (SELECT rowid AS found FROM cold_index WHERE cold_index MATCH ? ORDER BY rank LIMIT ?)
   JOIN chat_messages ON number = found
+`;
+const findOfDays = `
+  SELECT message FROM chat_messages WHERE chat_id = ? AND is_cold = 1 AND json_valid(message)
+  AND json_extract(message, '$.timestamp') >= ? AND json_extract(message, '$.timestamp') < ? ORDER BY position DESC LIMIT ?
 `;
 /** The index finds this many, of which the ranking takes the best. */
 const candidateCount = 100;
@@ -66,11 +71,14 @@ export function coldArchiveFamily(database: Database): () => ColdArchiveOperatio
 }
 
 function search(database: Database, request: ColdSearchRequest): ColdSearchAnswer["hits"] {
-  const words = [...new Set(searchWords(request.query))].slice(0, longestQuery);
-  const candidates = words.length > 0
+  const { spans, rest } = daysMeantIn(request.query);
+  const words = [...new Set(searchWords(rest))].slice(0, longestQuery);
+  const ofDays = spans.flatMap(({ from, to }) => readMessages(database, findOfDays, [request.sessionId, from, to, candidateCount]));
+  const others = words.length > 0
     ? readMessages(database, findMessages, [matchExpression(database, words, request), candidateCount])
-    : readMessages(database, loadPage, [request.sessionId, candidateCount, 0]).reverse();
-  return rankMessages(candidates, request.query, request);
+    : spans.length > 0 ? [] : readMessages(database, loadPage, [request.sessionId, candidateCount, 0]).reverse();
+  const candidates = new Map([...ofDays, ...others].map((message) => [message.id, message]));
+  return rankMessages([...candidates.values()], request.query, request);
 }
 
 /** What is in the chat with any of the words, or of those that speak of the same things: the rarest ones. */

@@ -49,8 +49,8 @@ function dependenciesOf(manifest: string): string[] {
   try {
     const { dependencies, devDependencies, optionalDependencies } = JSON.parse(manifest) as Record<string, Record<string, string> | undefined>;
     const entries = Object.entries({ ...dependencies, ...devDependencies, ...optionalDependencies });
-    // Others come from the project itself or from elsewhere.
-    return entries.filter(([, version]) => /^[\^~>=<*\d]|^latest$/.test(version)).map(([name]) => name);
+    // Others come from the project itself or from elsewhere: "workspace:*", "owner/repository".
+    return entries.filter(([, version]) => /^(?:[\^~>=<*\d]|[\w.-]*$)/.test(version)).map(([name]) => name);
   } catch {
     return [];
   }

@@ -11,7 +11,7 @@ import { namesIn, runGit } from "../coder/run-git.ts";
 const largestFile = 1_000_000;
 const atOnce = 32;
 const secretSetting = /^[ \t]*(?:export[ \t]+)?\w*(?:key|secret|token|password)\w*[ \t]*=[ \t]*(["']?)(.*?)\1[ \t]*(?:#.*)?\r?$/gim;
-const isFilledInLater = /^(?:<.*>|\$\{?[A-Z_][A-Z\d_]*\}?)?$/;
+const isFilledInLater = /^(?:<.*>|\$\{?[A-Z_][A-Z\d_]*\}?|\S*your[-_ ].*|change[-_ ]?me|placeholder|todo|[x*.]{3,})?$/i;
 
 /** What the project's files show to everybody who gets them. Those that git ignores stay on this computer. */
 export async function scanFolderForSecrets(folder: string, dismissed: readonly string[] = []): Promise<SecurityFinding[]> {

@@ -11,7 +11,7 @@ import type { PageWindow } from "../operations/operation-family.ts";
 import { RunningPrograms } from "../programs/running-programs.ts";
 import { projectFileFamily } from "../projects/project-file-family.ts";
 import { projectCheckFamily } from "./project-check-family.ts";
-import { readFilesState } from "./scan-secrets.ts";
+import { readFilesState, scanFolderForSecrets } from "./scan-secrets.ts";
 import { SidekickContext } from "./sidekick-context.ts";
 import { compareTexts } from "./side-by-side.ts";
 import { studioFamily } from "./studio-family.ts";
@@ -117,6 +117,13 @@ test("a project with a broken build, a leaked key or a look-alike package may no
   expect(again?.checks.filter(({ severity }) => severity !== "pass").map(({ id }) => id)).toEqual(["slopsquatting", "live_console"]);
 });
 
+test("an environment file that still waits for its keys gives none away", async () => {
+  writeFileSync(join(cwd, ".env"), "OPENAI_API_KEY=your_api_key_here\nDB_PASSWORD=changeme\nTOKEN=sk-your-key\n");
+  expect(await scanFolderForSecrets(cwd)).toEqual([]);
+  writeFileSync(join(cwd, ".env"), "OPENAI_API_KEY=your_api_key_here\nDB_PASSWORD=oolong-47\n");
+  expect(await scanFolderForSecrets(cwd)).toMatchObject([{ source: ".env" }]);
+});
+
 test("a version that was checked stays the same while the studio writes beside the app", async () => {
   const state = () => readFilesState(cwd);
   const checked = await state();
@@ -134,7 +141,7 @@ test("packages of the project itself, or of the owner's registry, are nobody els
   mkdirSync(join(cwd, "packages/ui"), { recursive: true });
   writeFileSync(join(cwd, "packages/ui/package.json"), '{ "name": "tea-buttons" }');
   writeFileSync(join(cwd, ".npmrc"), "@tea:registry=https://npm.tea.test/");
-  writeFileSync(join(cwd, "package.json"), JSON.stringify({ dependencies: { "tea-buttons": "*", "@tea/icons": "^1.0.0", "made-up-by-a-model": "^1.0.0" } }));
+  writeFileSync(join(cwd, "package.json"), JSON.stringify({ dependencies: { "tea-buttons": "*", "@tea/icons": "^1.0.0", "made-up-by-a-model": "next", "own-fork": "ana/own-fork" } }));
   const report = await scan?.({ workspaceRoot: cwd, checkOnlineRegistry: true });
   registry.mockRestore();
   expect(report?.findings.map(({ packageName }) => packageName)).toEqual(["made-up-by-a-model"]);

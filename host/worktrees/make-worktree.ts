@@ -3,6 +3,7 @@ import { copyFile, mkdir, realpath, rename, rm } from "node:fs/promises";
 import { dirname, join, resolve } from "node:path";
 import { isEnvFile } from "#common/projects/env-files.ts";
 import { projectSlug } from "#common/projects/new-project-record.ts";
+import { plainly } from "#common/text/plainly.ts";
 import { someNames } from "#common/text/some-names.ts";
 import { askRepository } from "../checkpoints/exact-git.ts";
 import { listRepoFiles } from "../coder/repo-files.ts";
@@ -76,7 +77,7 @@ export async function isHeldBeside(project: string, branchName: string, commit: 
 async function freeBranch(project: string, slug: string): Promise<string> {
   const known = new Set((await runGit(project, ["for-each-ref", "--format=%(refname:short)", "refs/heads"])).toLowerCase().split("\n"));
   // Where a branch has this name, none can have one that goes on after a slash.
-  const name = `section${known.has("section") ? "-" : "/"}${projectSlug(slug).slice(0, 60).replace(/^-|-$/g, "") || "page"}`;
+  const name = `section${known.has("section") ? "-" : "/"}${projectSlug(plainly(slug)).slice(0, 60).replace(/^-|-$/g, "") || "page"}`;
   for (let count = 1; ; count += 1) {
     const free = count === 1 ? name : `${name}-${count}`;
     if (!known.has(free)) return free;

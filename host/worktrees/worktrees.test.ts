@@ -240,8 +240,8 @@ it("one section goes back to an older state, and every other file stays byte for
 
   const back = await operations().atlasPreviewSurgicalRewind({ ...request, targetRef: done.ok ? done.preRewindTag : "" });
   expect(back.ok && back.changes.map(({ filePath }) => filePath)).toContain(cartPage);
-  await checkpointFamily(data)().checkpointCreate({ cwd: project, label: "Cart works" });
-  expect(await operations().atlasPreviewSurgicalRewind({ ...request, targetRef: "cart works" })).toMatchObject({ ok: true, changes: [] });
+  expect(await checkpointFamily(data)().checkpointCreate({ cwd: project, label: "Läuft gut" })).toMatchObject({ tag: expect.stringMatching(/^lauft-gut-\d/) });
+  expect(await operations().atlasPreviewSurgicalRewind({ ...request, targetRef: "läuft gut" })).toMatchObject({ ok: true, changes: [] });
 
   write({ [products]: "later" });
   await checkpointFamily(data)().checkpointRewind({ cwd: project, targetTag: done.ok ? done.preRewindTag : "", isUndo: true });

@@ -15,8 +15,10 @@ export function providerAddress(id: ProviderId, typed: string): string {
   // Their clients add it themselves.
   if (id === "claude" || id === "gemini_byok") return address.replace(/\/v1(?:beta)?(?:\/openai)?$/i, "");
   if (!onlyHost.test(address)) return address;
+  // Whoever gives only the name of a computer at home has left Ollama on its usual port.
+  const port = address === `http://${written}` && !written.includes(":") ? ":11434" : "";
   // Local servers tell their owner no more than host and port.
-  return id === "local" ? `${address}/v1` : usual.startsWith(`${address}/`) ? usual : address;
+  return id === "local" ? `${address}${port}/v1` : usual.startsWith(`${address}/`) ? usual : address;
 }
 
 /** An address of a server as people type it: a port alone is one on this machine. A key goes to none outside in the clear; those at home mostly speak nothing else. */

@@ -76,9 +76,7 @@ const programBotAutonomy: ExtendedTool = async (action, { logActivity, signal, t
 };
 
 function autonomyIn(action: AgentAction): { stateMarkdown?: string; criticRules?: string } {
-  const { criticRules } = action;
-  const rules = Array.isArray(criticRules) ? textsSchema.parse(criticRules).join("\n") : textIn(action, "criticRules");
-  return { stateMarkdown: textIn(action, "stateMarkdown"), criticRules: rules };
+  return { stateMarkdown: textIn(action, "stateMarkdown"), criticRules: textIn(action, "criticRules") };
 }
 
 /** An empty one would take away the bot's own. */

@@ -42,10 +42,10 @@ it("leaves alone what a model had nothing for, and reads its lists and names as 
   expect(await run({ tool: "create_bot_voice", elevenlabsVoiceId: "none" })).toMatch(/^⚠️/);
 
   await run({
-    tool: "program_custom_bot", name: "Fay", icon: "none", newFeatures: "- Answers mail\n- Writes offers", criticRules: ["Count twice.", "Ask first."], checklist: "1. Read the mail\n2. Answer it",
+    tool: "program_custom_bot", name: '"Fay"', icon: "none", systemPrompt: ["You sell tea.", "Be kind."], newFeatures: "- Answers mail\n- Writes offers", criticRules: ["Count twice.", "Ask first."], checklist: "1. Read the mail\n2. Answer it",
   });
   expect(botManager.resolveTargetBot(id)).toMatchObject({
-    icon: "🤖", customFeatures: expect.arrayContaining(["Answers mail", "Writes offers"]), criticRules: "Count twice.\nAsk first.", routine: ["Read the mail", "Answer it"],
+    name: "Fay", icon: "🤖", systemPrompt: expect.stringMatching(/You sell tea\.\nBe kind\.$/), customFeatures: expect.arrayContaining(["Answers mail", "Writes offers"]), criticRules: "Count twice.\nAsk first.", routine: ["Read the mail", "Answer it"],
   });
 });
 

@@ -8,8 +8,10 @@ import { actionText, type AgentAction } from "#conversation/protocol/agent-actio
 import { chatFact } from "#conversation/session/chat-fact.ts";
 import { sandboxOf } from "../task/take-task-facts.ts";
 
+/** Models also write a longer text as a list of its lines, and "none" for nothing. */
 export function textIn(action: AgentAction, ...parameters: string[]): string | undefined {
-  const text = actionText(action, ...parameters);
+  const inLines = Object.fromEntries(parameters.map((name) => [name, Array.isArray(action[name]) ? action[name].join("\n") : action[name]]));
+  const text = actionText({ ...inLines, tool: action.tool }, ...parameters);
   return saysNothing(text) ? undefined : text || undefined;
 }
 

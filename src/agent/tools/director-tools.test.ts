@@ -109,6 +109,8 @@ it.each([
   [{ status: "not tested" }, "SKIPPED"],
   [{ status: "done", passed: false }, "FAILED"],
   [{ status: "passed", postReloadDbPersisted: false }, "FAILED [AUTO-DOWNGRADED"],
+  [{ status: "passed", postReloadDbPersisted: "yes" }, "PASSED"],
+  [{ status: "passed", postReloadDbPersisted: undefined, assertions: { postReloadDbPersisted: "No" } }, "FAILED [AUTO-DOWNGRADED"],
 ])("takes the result %j for %s, and says at the end what nobody has tested", async (result, status) => {
   const callouts: string[] = [];
   const stop = onWindowEvent("daravor-director-voice-callout", ({ text }) => void callouts.push(text));

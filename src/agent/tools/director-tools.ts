@@ -199,7 +199,8 @@ const recordTestResult: ExtendedTool = async (action, { agent, signal }) => {
   if (!plan) return { outcome: "failed", text: "No active Mode 2 E2E QA test plan in memory. Call generate_qa_test_plan first." };
   signal.throwIfAborted();
   const testCaseId = actionText(action, "testCaseId", "target").trim();
-  const flag = (name: string) => actionFlag(action, name);
+  const proofs = { ...Object(action["assertions"]), ...action } as AgentAction;
+  const flag = (name: string) => actionFlag(proofs, name);
   // Whoever has never opened the app has seen nothing of it work.
   const hasOpenedApp = [...agent.taskMemory.sessionVisitedUrls, agent.currentUrl].some(isLocalServerUrl);
   const { updatedCase: testCase, downgradedToFailed, downgradeReasons } = recordE2eTestResult(plan, {

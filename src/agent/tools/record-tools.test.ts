@@ -81,7 +81,7 @@ it("changes what the owner's app shows, though the model has read none of it and
   expect(await run(task, { tool: "db_query_records", collection: "teas", sortBy: "price ASC", limit: 1 })).toContain("Sencha");
 
   const other = taskOf(id, "another chat");
-  const save = (record: object) => run(other, { tool: "db_upsert_record", collection: "Teas", record });
+  const save = (record: object) => run(other, { tool: "db_upsert_record", collection: "Te-as", record });
   expect(await save({ id: "sencha", price: 10 })).toMatch(/^⚠️ Nothing was saved.*\n.*"Sencha"/);
   expect(await save({ id: creme?.id, price: 13 })).toMatch(/^✅ Saved "teas_.*" in "teas"/);
   // It has read the first one by now.

@@ -132,9 +132,10 @@ function placeFor(database: BotWorkspaceDatabase, action: AgentAction, task: Tas
   return kept.find(({ name }) => name === collectionNameOf(wanted)) ?? kept.find(({ name }) => isSameCollection(name, wanted)) ?? { ...own, botId, name: collectionNameOf(wanted) };
 }
 
-/** "Prices" too, or the app would go on showing the other one. */
+/** "Price-List" is "price_list", or the app would go on showing the other one. */
 function isSameCollection(name: string, wanted: string): boolean {
-  return name.toLowerCase() === collectionNameOf(wanted).toLowerCase();
+  const lettersOf = (written: string) => written.toLowerCase().replace(/[-_]/g, "");
+  return lettersOf(name) === lettersOf(collectionNameOf(wanted));
 }
 
 /**

@@ -71,7 +71,7 @@ const setTaskChecklist: ExtendedTool = async (action, context) => {
 
 const updateStateMd: ExtendedTool = async (action, { logActivity, signal, task }) => {
   signal.throwIfAborted();
-  const text = Array.isArray(action.content) ? action.content.join("\n") : textIn(action, "content", "text", "notes", "summary") ?? "";
+  const text = textIn(action, "content", "text", "notes", "summary") ?? "";
   const outdated = textIn(action, "replaces")?.trim();
   const { hasReadOutside } = getUntrustedInputTaint(task.sessionId);
   if (outdated) {

@@ -6,7 +6,7 @@ import { isKeySetupGoal } from "#common/prompts/prompt-cues.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import type { CredentialRequest, VaultEntry } from "#common/operations/vault-operations.ts";
-import { companyOf, findSameLogin, isSameCredential, nameOfEntry, requestedEntries } from "#common/vault/entry-choice.ts";
+import { companyOf, findSameLogin, isSameCredential, nameOfEntry, requestedEntries, withoutMarks } from "#common/vault/entry-choice.ts";
 import { siteMeant } from "#common/vault/site-meant.ts";
 import { withoutSecret } from "#common/vault/stored-entry.ts";
 import { noteTypedPassword } from "#common/vault/typed-passwords.ts";
@@ -38,7 +38,7 @@ const saveVault: ExtendedTool = async (written, context) => {
     const text = actionText(action, ...fields);
     return secret.length >= shortestMasked ? text.replaceAll(secret, "•••") : text;
   };
-  const givenName = given(...names);
+  const givenName = withoutMarks(given(...names));
   const siteName = givenName || "Saved Website";
   const owner = { companyName: companyCalled(given("companyName"), lock), projectName: given("projectName") };
   const entryType = chooseEntryType(actionText(action, "entryType"), siteName, secret);

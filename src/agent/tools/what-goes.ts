@@ -26,6 +26,7 @@ import { openFile } from "./project-file.ts";
 import { tellServedFiles } from "./served-files.ts";
 import { ProjectFiles } from "../browser/actions/commands/project-files.ts";
 import { inShort } from "../browser/actions/commands/files-in-short.ts";
+import { tellMeant } from "../browser/actions/commands/lost-outside.ts";
 import { findUnkept } from "../browser/actions/commands/removed-files.ts";
 import { findTakenByCommand } from "../browser/actions/commands/taken-by-command.ts";
 import { pathInProject } from "./working-folder.ts";
@@ -34,6 +35,7 @@ type Meant = Pick<ToolStep, "agent" | "action" | "task">;
 
 const mostLines = 60;
 const longestChange = { head: 6000, tail: 2000 };
+const isProgram = /\.(?:js|jsx|lua|py|sh)$/i;
 const missing = "File not found:";
 /** Where the host writes a key. */
 const envFiles = [".env", ".env.local"];
@@ -77,8 +79,9 @@ const finders: Readonly<Record<string, (step: Meant) => Promise<string[]>>> = {
     const goes = files?.has(name) ? [`the project's file ${name}, in place of which it writes its own`, ...(await findUnkept([name], folder))] : [];
     // "runpy.run_path('cup.py')"
     const script = actionText(action, "scriptContent", "script", "content");
-    const loading = folder && script ? await (files ?? (await ProjectFiles.of(folder))).read(filesLoadedBy(script, "inline.py")) : [];
-    return [...goes, ...loading.map(({ path: file, text }) => `what ${file} says, which it runs:\n${inShort(text, longestChange)}`)];
+    const input = pathInProject(folder, actionText(action, "inputFilePath").trim());
+    const loading = folder && script ? await (files ?? (await ProjectFiles.of(folder))).read([...filesLoadedBy(script, "inline.py"), ...(isProgram.test(input) ? [input] : [])]) : [];
+    return [...goes, ...(await tellMeant([script, path], folder)), ...loading.map(({ path: file, text }) => `what ${file} says, which it runs:\n${inShort(text, longestChange)}`)];
   },
   /** "switch.relay_3" may be the alarm. */
   async control_smart_device({ action }) {

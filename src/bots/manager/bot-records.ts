@@ -76,8 +76,9 @@ export function isOwnBot({ isOfficial, isSelfProgrammed, sealedDaravorBase64 }: 
   return !isOfficial && (isSelfProgrammed === true || sealedDaravorBase64 !== undefined);
 }
 
-/** "🍵 Tea Bot" is called "Tea Bot", and has a sign of its own. */
-export function readBotName(written: string): { name: string; icon?: string | undefined } {
+/** "🍵 Tea Bot" is called "Tea Bot", and has a sign of its own. Models also write a name in quotes. */
+export function readBotName(quoted: string): { name: string; icon?: string | undefined } {
+  const written = quoted.trim().replace(/^["“„«](.+)["“”»]$/su, "$1");
   const sign = /^\s*(?:\p{Extended_Pictographic}|\p{Regional_Indicator})(?:[\p{Extended_Pictographic}\p{Regional_Indicator}\p{Emoji_Modifier}]|\u200d|\ufe0f)*(?=\s*[\p{L}\p{N}])/u;
   return { name: written.replace(sign, "").trim(), icon: sign.exec(written)?.[0].trim() };
 }

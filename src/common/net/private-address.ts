@@ -22,7 +22,7 @@ export function isPrivateHost(host: string): boolean {
 
 /** Whether a name is one that routers and offices give to the machines in them, and nobody to a server outside. */
 export function isNamedAtHome(host: string): boolean {
-  return /\.(?:home|home\.arpa|internal|lan|local|localhost)$/.test(host);
+  return /(?:^|\.)fritz\.box$|\.(?:home|home\.arpa|internal|lan|local|localhost)$/.test(host);
 }
 
 /** Where a cloud machine reads its own credentials. */

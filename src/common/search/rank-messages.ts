@@ -1,3 +1,4 @@
+import { daysMeantIn } from "./days-meant.ts";
 import { expandSearchTerm, tokenizeForSearch } from "./search-terms.ts";
 
 /** What ranking reads of a message. */
@@ -26,8 +27,13 @@ export interface Ranked<Message> {
 
 const k1 = 1.5;
 const b = 0.75;
+/** A shorter message says little by itself. */
+const fewestCharacters = 25;
 
-/** The messages that a query is about, best first, by BM25. For a query without words, the newest that say something. */
+/**
+ * The messages that a query is about, best first, by BM25; those of a day that it names, such as "yesterday", without any
+ * words in common. For a query without words, the newest that say something.
+ */
 export function rankMessages<Message extends RankableMessage>(
   messages: readonly Message[],
   query: string,
@@ -35,9 +41,10 @@ export function rankMessages<Message extends RankableMessage>(
 ): Ranked<Message>[] {
   const limit = countWanted(request);
   const candidates = messages.filter(canBeFound(request));
-  const terms = new Set(tokenizeForSearch(query).flatMap(expandSearchTerm));
-  if (terms.size === 0) {
-    const newest = candidates.filter(({ content }) => content.length >= 25).slice(-limit);
+  const { spans, rest } = daysMeantIn(query);
+  const terms = new Set(tokenizeForSearch(rest).flatMap(expandSearchTerm));
+  if (terms.size === 0 && spans.length === 0) {
+    const newest = candidates.filter(({ content }) => content.length >= fewestCharacters).slice(-limit);
     return newest.map((message, index) => ({ message, score: 1 + index / 10 })).reverse();
   }
 
@@ -47,8 +54,11 @@ export function rankMessages<Message extends RankableMessage>(
   for (const { counts } of documents) for (const term of counts.keys()) holders.set(term, (holders.get(term) ?? 0) + 1);
 
   const hint = request.targetDomainHint?.trim().toLowerCase();
-  const hits = documents.filter(({ counts }) => counts.size > 0).map(({ message, length, counts }) => {
-    let score = 0;
+  const isOfDay = ({ timestamp }: Message) => spans.some(({ from, to }) => timestamp >= from && timestamp < to);
+  const isHit = (message: Message, words: number) => words > 0 || (message.content.length >= fewestCharacters && isOfDay(message));
+  const hits = documents.filter(({ message, counts }) => isHit(message, counts.size)).map(({ message, length, counts }) => {
+    // The day says as much as a word that stands nowhere else.
+    let score = isOfDay(message) ? Math.log(1 + documents.length) : 0;
     for (const [term, tf] of counts) {
       const df = holders.get(term) ?? 0;
       const rarity = Math.log(1 + (documents.length - df + 0.5) / (df + 0.5));

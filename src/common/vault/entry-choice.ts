@@ -48,9 +48,14 @@ export function findRequestedEntry(stored: readonly StoredEntry[], request: Cred
   return requestedEntries(stored, request)[0];
 }
 
+/** Some models put a name between quotation marks. */
+export function withoutMarks(name: string): string {
+  return name.replace(/^[\s"'“”„‘’«»]+|[\s"'“”‘’«»]+$/g, "");
+}
+
 /** All that the query can mean: "Stripe" is the live key as well as the test key. */
 export function requestedEntries(stored: readonly StoredEntry[], request: CredentialRequest): StoredEntry[] {
-  const query = request.query.trim();
+  const query = withoutMarks(request.query);
   if (!query) return [];
   const company = activeCompany(request);
   const candidates = stored.filter(({ entry }) =>

@@ -16,7 +16,3 @@ export function siteMeant(text: string): string {
     .find(({ length }) => length > 0) ?? [];
   return others.length > 0 ? "" : site;
 }
-
-export function noSite(text: string): string {
-  return `“${text.trim()}” is no address. Write that of one site, as in shop.com.`;
-}

@@ -52,6 +52,11 @@ it("says that a key is of no use where there are only pages for people", async (
   expect(made).toMatchObject({ ok: true, summary: expect.stringContaining("the key isn't used") });
 });
 
+it("a document is read that lies behind a page of GitHub's", async () => {
+  vi.stubGlobal("fetch", async (address: string) => new Response(address.includes("/blob/") ? "<!doctype html>" : documentOf("api.crews.test")));
+  expect((await add("Crewplan", "github.com/crews/api/blob/main/openapi.json")).defaultTools).toEqual(["list_jobs"]);
+});
+
 it("an app with an API document is told as what it can be asked, and not as a website", async () => {
   await add("Crewplan", documentOf("api.crews.test"), "crew-key");
   const text = connectedAppsFor("Show my Crewplan jobs", "");

@@ -97,6 +97,8 @@ async function download(address: string): Promise<{ document: unknown; origin: s
   const isWebsite = !/openapi|swagger|\.(?:json|ya?ml)\b/i.test(url.pathname);
   const fail = (error: string, isNoDocument = isWebsite) => ({ error, isNoDocument });
   if (url.protocol !== "https:" || isPrivateServer(hostOf(url).toLowerCase())) return fail(`Blocked unsafe OpenAPI spec URL "${address}" (HTTPS public hosts only).`);
+  // The link that people copy on GitHub and GitLab leads to a page around the file.
+  url.pathname = url.pathname.replace(/\/blob\/(?=.+\.(?:json|ya?ml)$)/i, "/raw/");
   const answer = await request(url.href, { headers: { Accept: "application/json" }, via: "host", firstByteMs: documentPatienceMs, silenceMs: documentPatienceMs });
   if (!answer.ok && answer.reason === "status") {
     const { status } = answer.response;

@@ -2,6 +2,7 @@
 import "fake-indexeddb/auto";
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import type { TaskCapsule } from "#common/operations/chat-archive-operations.ts";
+import { localDay } from "#common/text/local-day.ts";
 import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
 import { updateMissionLedgerForPrompt } from "../ledger/mission-lifecycle.ts";
 import { chatStore, findSession } from "../session/chat-store.ts";
@@ -139,6 +140,7 @@ it("brings an old fact back for a question in other words, from the archive and 
   expect((await ask("What does our bookkeeper cost?")).ephemeralRecallBlock).toContain("Maria charges 85");
   expect((await ask("How do we log on to the internet?")).ephemeralRecallBlock).toContain("maple-42");
   expect((await ask("What was the plumber's phone number?")).ephemeralRecallBlock).toContain("Plumber Okoro, phone 777");
+  expect((await ask(`What did we talk about on ${localDay(start)}?`)).ephemeralRecallBlock).toContain("phone 555-1");
   const other = await ask("Write a letter to the accountant");
   expect(other).toMatchObject({ ephemeralRecallBlock: "", capsuleIndexBlock: expect.stringContaining("20 cold msgs") });
 

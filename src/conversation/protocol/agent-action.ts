@@ -25,7 +25,7 @@ export function actionText(action: AgentAction, ...parameters: string[]): string
 /** What a parameter says that is on or off. Models write it as a word, too. */
 export function actionFlag(action: AgentAction, parameter: string): boolean | undefined {
   const written = String(action[parameter]).trim().toLowerCase();
-  return written === "true" ? true : written === "false" ? false : undefined;
+  return /^(?:true|yes|on|1)$/.test(written) ? true : /^(?:false|no|off|0)$/.test(written) ? false : undefined;
 }
 
 /** All that a model has written into a parameter, whatever that is. */

@@ -1,7 +1,9 @@
 import { z } from "zod";
+import { parseWebAddress } from "#common/net/address.ts";
 import { entriesOf } from "#common/stored/entries.ts";
 import { request } from "#platform/http/request.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
+import { withProtocol } from "#settings/provider-address.ts";
 
 type HomeSettings = Pick<AppSettings, "homeAssistantUrl" | "homeAssistantToken">;
 
@@ -11,6 +13,14 @@ const homeAssistantPatienceMs = 10_000;
 const plainName = /^[a-z\d_]+$/;
 const colours = { pass: [78, 125, 89], waiting: [200, 150, 62] } as const;
 const otherColour = [184, 90, 63] as const;
+
+/** Of an address as a browser shows it, also with the page that was open there. Whoever gives only a name at home has left it on its usual port. */
+export function homeServer(typed: string): string {
+  const address = parseWebAddress(withProtocol(typed));
+  if (!address) return typed;
+  if (!/^https?:/i.test(typed) && address.protocol === "http:" && !address.port) address.port = "8123";
+  return address.origin;
+}
 
 /** Lets the owner's home do something. */
 export async function callHomeAssistantService(

@@ -1,5 +1,6 @@
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { oneLine } from "#common/text/one-line.ts";
+import { saysNothing } from "#common/text/says-nothing.ts";
 import { shorten } from "#common/text/shorten.ts";
 import { hideSpokenSecrets } from "#common/vault/hide-spoken-secrets.ts";
 import { withoutTypedPasswords } from "#common/vault/typed-passwords.ts";
@@ -15,7 +16,8 @@ const otherNames = new Set(["action", "name", "tool_name", "function", "selector
 /** An action in one short line: `click "Place order"`. The number of an element says nothing once the page has changed. */
 export function stepLabel(action: AgentAction, element = ""): string {
   // An address may hold a password: "http://ana:secret@shop.com".
-  const named = actionText(action, "target", "url", "query", "siteName", "filePath", "path", "file").replace(/^https?:\/\/(?:[^/?#\s]*@)?/i, "");
+  const names = ["target", "url", "query", "siteName", "filePath", "path", "file"].map((field) => actionText(action, field)).filter(Boolean);
+  const named = (names.find((name) => !saysNothing(name)) ?? names[0] ?? "").replace(/^https?:\/\/(?:[^/?#\s]*@)?/i, "");
   const target = oneLine(element) || named || hideSpokenSecrets(firstCharacters(oneLine(actionText(action, "command")), 4 * longestTarget));
   const [given, joint] = givenTo(action);
   if (!target) return given ? `${action.tool} "${given}"` : action.tool;

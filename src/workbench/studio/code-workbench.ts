@@ -9,7 +9,7 @@ import { newFileText } from "./new-file-text.ts";
 import { turnChecksTo } from "./security/check-project.ts";
 import { securityShield } from "./security/security-shield.ts";
 import type { DiscoveredTest } from "./test-discovery.ts";
-import { acceptStagedEdits, getStagedEditDetail, listRepoFiles, listStagedEdits, rejectStagedEdits, stageFileEdit } from "./staged-edits.ts";
+import { acceptStagedEdits, findMeantFile, getStagedEditDetail, listStagedEdits, rejectStagedEdits, stageFileEdit } from "./staged-edits.ts";
 
 /** "emerald" for what worked, "amber" for what the owner should look at, "crimson" for what failed. */
 export interface WorkbenchStatusLine {
@@ -75,7 +75,7 @@ export const codeWorkbench = {
     if (hasUnsavedText() && file?.relPath === relPath && file.planId === null) return change({ file: { ...file, wantedLine } });
     if (hasUnsavedText()) return askToSave();
     const read = await getShellBridge()?.readWorkbenchFile?.({ cwd, relPath }).catch(() => null);
-    const meant = read?.ok && !read.exists ? await findMeant(cwd, relPath) : undefined;
+    const meant = read?.ok && !read.exists ? await findMeantFile(cwd, relPath) : undefined;
     if (meant && isShown(cwd)) return codeWorkbench.openFile(meant, line);
     if (!read?.ok || !read.exists) return tellIn(cwd)("crimson", read?.ok ? `There is no file ${relPath} in this project.` : (read?.error ?? "Files open with the studio's program on this computer."));
     show(cwd, { relPath, saved: read.content, buffer: read.content, wantedLine, planId: null });
@@ -207,13 +207,6 @@ export const codeWorkbench = {
 globalThis.addEventListener?.("beforeunload", (event) => {
   if (hasUnsavedText() || leftFiles.size > 0) event.preventDefault();
 });
-
-/** Who names a file may leave its folders out, or take small letters for large ones. */
-async function findMeant(cwd: string, relPath: string): Promise<string | undefined> {
-  const end = `/${relPath}`.toLowerCase();
-  const [meant, ...others] = (await listRepoFiles({ cwd, query: relPath })).filter((file) => file !== relPath && `/${file}`.toLowerCase().endsWith(end));
-  return others.length === 0 ? meant : undefined;
-}
 
 /** Test runners call that a success too. */
 function hasOnlySkipped(output: string): boolean {

@@ -89,3 +89,10 @@ export async function listRepoFiles({ cwd, query = "", limit = 200 }: { cwd: str
   const listed = await getShellBridge()?.coderListRepoFiles?.({ cwd, query, limit }).catch(() => null);
   return listed?.ok ? listed.files : [...filesHere.keys()];
 }
+
+/** Who names a file may leave its folders out, or take small letters for large ones. */
+export async function findMeantFile(cwd: string, relPath: string): Promise<string | undefined> {
+  const end = `/${relPath}`.toLowerCase();
+  const [meant, ...others] = (await listRepoFiles({ cwd, query: relPath })).filter((file) => file !== relPath && `/${file}`.toLowerCase().endsWith(end));
+  return others.length === 0 ? meant : undefined;
+}

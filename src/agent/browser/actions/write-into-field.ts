@@ -35,8 +35,8 @@ export async function writeIntoField(step: ToolStep, field: HitTarget, text: str
     if (replaced) {
       if (!(await agent.sendNativeTrustedClick(x, y, signal))) return false;
       // Some models fill in "none". In code, that is a word.
-      const isNone = field.tagName === "input" && saysNothing(replaced) && (await countWords(step, field, replaced)) === 0;
-      if (!isNone) return replaceWords(step, field, replaced, typing);
+      const found = field.tagName === "input" && saysNothing(replaced) ? await callInPage(agent, "selectWords", [replaced], { frame }) : null;
+      if (!found?.ok || found.value !== 0) return replaceWords(step, field, replaced, typing);
     }
     const code = field.tagName === "input" ? await typeCode(agent, { text: value, submit, x, y, frame }, signal) : null;
     if (code !== null) return code;
@@ -60,11 +60,6 @@ export async function writeIntoField(step: ToolStep, field: HitTarget, text: str
   // The page is told a moment after the field was filled in.
   await agent.waitForDomSettle();
   return !signal.aborted && sendKey(agent, "Enter");
-}
-
-async function countWords({ agent }: Pick<ToolStep, "agent">, { frame }: Pick<HitTarget, "frame">, words: string): Promise<number | undefined> {
-  const found = await callInPage(agent, "selectWords", [words], { frame });
-  return found.ok ? found.value : undefined;
 }
 
 export async function replaceWords({ agent, signal }: Pick<ToolStep, "agent" | "signal">, { label, frame }: Pick<HitTarget, "label" | "frame">, words: string, typing: TrustedText): Promise<boolean | { problem: string }> {

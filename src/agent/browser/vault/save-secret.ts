@@ -4,7 +4,7 @@ import { companyIdentityOf } from "#common/projects/company-identity.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { findSameLogin, mayUseEntry } from "#common/vault/entry-choice.ts";
 import { keyInLine } from "#common/vault/key-in-line.ts";
-import { noSite, siteMeant } from "#common/vault/site-meant.ts";
+import { siteMeant } from "#common/vault/site-meant.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
 import { dockedBrowserAgent } from "../core/docked-browser-agent.ts";
@@ -36,7 +36,7 @@ export async function saveSecret({ mode, url, siteName, username, secret, ...typ
   const envKey = typed.envKey.trim();
   const { companyDisplayName: companyName, companyEntityId } = companyIdentityOf(project);
   const address = url.trim() ? siteMeant(url) : pageOnScreen(dockedBrowserAgent).url;
-  if (!address && url.trim()) throw new Error(noSite(url));
+  if (!address && url.trim()) throw new Error(`“${url.trim()}” is no site's address, such as tea.com.`);
   const domain = extractRegistrableDomain(address);
   const isKey = mode === "api_key";
   const known = isKey ? undefined : findSameLogin(dockedBrowserAgent.vaultEntries.filter((entry) => mayUseEntry(entry, companyEntityId)), { url: address, username });

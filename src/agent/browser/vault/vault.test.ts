@@ -191,7 +191,7 @@ describe("the model's tools", () => {
     expect(await Promise.all(["Scale (test)", "Scale (live)"].map((name) => agent.findVaultApiKey(name)))).toEqual(["test", "live"]);
   });
 
-  it.each(["Till", "Till API key", "TILL_SECRET_KEY", "till.test"])("finds the key beside the sign-in as %j", async (siteName) => {
+  it.each(["Till", '"Till"', "Till API key", "TILL_SECRET_KEY", "till.test"])("finds the key beside the sign-in as %j", async (siteName) => {
     await agent.saveVaultEntry({ siteName: "Till", url: "https://till.test/", companyName: "Tea Shop", entryType: "api_key", password: "till-key" });
     await agent.saveVaultEntry({ siteName: "Till", url: "https://till.test/", username: "ann", companyName: "Tea Shop", password: "till-pass" });
     say("Put it into the env");

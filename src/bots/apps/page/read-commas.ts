@@ -18,24 +18,28 @@ export function readCommas(): void {
     parseFloat: Number.parseFloat,
     Number: new Proxy(Number, { apply: (_plain, _self, given: unknown[]) => (given.length > 0 ? toNumber(given[0]) : 0) }),
   });
+  Number.prototype.constructor = Number;
 
-  /** What stands in a field since a comma was typed there. */
-  let typed: { field: HTMLInputElement; text: string } | null = null;
+  const digitsOf = (number: string) => number.replace(/\D/g, "");
+  /** What stands in a field since a comma was typed there, and what came last. */
+  let typed: { field: HTMLInputElement; text: string; last: string } | null = null;
   let isCorrecting = false;
   addEventListener("beforeinput", ({ target, data, inputType }) => {
     const field = target as HTMLInputElement;
     if (isCorrecting || field.type !== "number") return;
-    const before = typed?.field === field ? typed.text : data?.includes(",") ? field.value : null;
+    const last = data ?? "";
+    const before = typed?.field === field ? typed.text : last.includes(",") ? field.value : null;
     // Whoever deletes something goes on with what he sees.
-    typed = before !== null && inputType.startsWith("insert") ? { field, text: before + (data ?? "") } : null;
+    typed = before !== null && inputType.startsWith("insert") ? { field, text: before + last, last } : null;
   }, true);
   addEventListener("input", (event) => {
-    const { field, text } = typed ?? {};
-    if (isCorrecting || !field || !text || field !== event.target) return;
-    const digitsOf = (number: string) => number.replace(/\D/g, "");
-    const number = typedNumber(text);
-    // Else it was typed into the middle.
-    if (digitsOf(text) !== digitsOf(field.value) || Number.isNaN(number) || number === field.valueAsNumber) return;
+    if (isCorrecting || !typed || typed.field !== event.target) return;
+    const { field, last } = typed;
+    // It may have taken the place of what stood there, or stand in the middle of it.
+    const text = [typed.text, last].find((some) => digitsOf(some) === digitsOf(field.value));
+    typed = text === undefined ? null : { field, text, last };
+    const number = typedNumber(text ?? "");
+    if (Number.isNaN(number) || number === field.valueAsNumber) return;
     event.stopImmediatePropagation();
     isCorrecting = true;
     field.select();

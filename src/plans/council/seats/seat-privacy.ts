@@ -19,8 +19,5 @@ export function staysWithOwner(target: Pick<CouncilTarget, "backend" | "modelId"
 /** The address that the owner gave for his server; null for seats that have none. */
 export function serverAddressOf(backend: CouncilBackend, { lanOllamaUrl, selfHostedUrl }: ReviewStudioPrefs): string | null {
   const given = { lan_ollama: lanOllamaUrl, self_hosted_openai: selfHostedUrl }[backend as string]?.trim();
-  if (!given) return given ?? null;
-  // Whoever gives only its name has left Ollama on its usual port.
-  const isOnlyName = backend === "lan_ollama" && /^[^:/]+$/.test(given);
-  return providerAddress("local", isOnlyName ? `${given}:11434` : given);
+  return given ? providerAddress("local", given) : (given ?? null);
 }

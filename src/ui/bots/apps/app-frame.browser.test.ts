@@ -166,7 +166,7 @@ it("reads the numbers that its owner types with a comma", async () => {
     let [heard, saved] = [[], []];
     field.oninput = () => heard.push(field.value);
     field.onchange = () => { saved.push(field.valueAsNumber); daraVorDb.setState({ heard, saved }); heard = []; };
-    text.onchange = () => daraVorDb.setState({ text: [Number(text.value), parseFloat(text.value), Number.isInteger(Number("7")), [1, 2].map(Number)] });
+    text.onchange = () => daraVorDb.setState({ text: [Number(text.value), parseFloat(text.value), Number.isInteger(Number("7")), (7).constructor === Number, ["1", 2].map(Number)] });
   </script>`);
   const type = async (id: string, ...keys: string[]) => {
     await inApp().locator(id).fill("");
@@ -179,10 +179,17 @@ it("reads the numbers that its owner types with a comma", async () => {
   expect((await keptByTea())["heard"]).not.toContain("125");
   for (const typed of ["1,250", "1.250,5", "0,125", "12.5", "7,", "12,"]) await type("#field", typed);
   await type("#field", "1,25", "Backspace", "Backspace", "9");
-  await expect.poll(async () => (await keptByTea())["saved"], soon).toEqual([12.5, 1250, 1250.5, 0.125, 12.5, 7, 12, 1.9]);
+  for (const pasted of ["8,25", "3"]) {
+    await inApp().locator("#field").click();
+    await page.keyboard.press("Control+A");
+    await page.keyboard.insertText(pasted);
+    await page.keyboard.press("Tab");
+  }
+  await type("#field", "4,5");
+  await expect.poll(async () => (await keptByTea())["saved"], soon).toEqual([12.5, 1250, 1250.5, 0.125, 12.5, 7, 12, 1.9, 8.25, 3, 4.5]);
 
   await type("#text", "12,50 €");
-  await expect.poll(async () => (await keptByTea())["text"], soon).toEqual([12.5, 12.5, true, [1, 2]]);
+  await expect.poll(async () => (await keptByTea())["text"], soon).toEqual([12.5, 12.5, true, true, [1, 2]]);
 });
 
 it("gives what is typed into one app to no other", async () => {

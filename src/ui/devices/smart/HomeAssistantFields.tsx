@@ -1,5 +1,4 @@
-import { hostOf, parseWebAddress } from "#common/net/address.ts";
-import { isPrivateHost } from "#common/net/private-address.ts";
+import { homeServer } from "#devices/smart/home-assistant.ts";
 import { smartDeviceHub } from "#devices/smart/smart-device-hub.ts";
 import { currentSettings, loadSettings, updateSettings } from "#settings/settings-store.ts";
 import { SavedText } from "../../docks/settings/SavedText.tsx";
@@ -42,13 +41,4 @@ export function HomeAssistantFields() {
       />
     </>
   );
-}
-
-/** Of an address as a browser shows it, also with the page that was open there. At home, servers speak plain HTTP. */
-function homeServer(text: string): string {
-  const address = parseWebAddress(text);
-  if (!address) return text;
-  const host = hostOf(address);
-  const isAtHome = isPrivateHost(host) || !host.includes(".");
-  return isAtHome && !/^https?:/i.test(text) ? `http://${address.host}` : address.origin;
 }

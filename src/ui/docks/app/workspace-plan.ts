@@ -1,5 +1,6 @@
 import { useEffect, useMemo, useState } from "react";
 import type { PlanChecklistItem, PlanSummary } from "#common/plans/plan-record.ts";
+import { withWholeBoxes } from "#plans/blueprint/normalize-plan-markdown.ts";
 import { parseBlueprintMarkdown } from "#plans/blueprint/parse-blueprint.ts";
 import { fetchPlanArtifact } from "#plans/store/fetch-plan.ts";
 import { planOfFolder } from "#plans/store/plan-of-folder.ts";
@@ -38,14 +39,16 @@ export function useWorkspacePlan(cwd: string, projectName = ""): DockWorkspacePl
 
 /** The one in the project's folder as it stands there now; null for none. `name` stands in for a missing title. */
 export function useMasterPlan(cwd: string, name: string): DockWorkspacePlan | null {
-  const planMarkdown = useServiceState(appAtlas, (atlas) => (atlas.cwd === cwd && atlas.plans.find(({ key }) => key === "master")?.content) || "");
+  const written = useServiceState(appAtlas, (atlas) => (atlas.cwd === cwd && atlas.plans.find(({ key }) => key === "master")?.content) || "");
   return useMemo(() => {
-    if (!planMarkdown.trim()) return null;
+    if (!written.trim()) return null;
+    // The owner has his own ways to write a list.
+    const planMarkdown = withWholeBoxes(written);
     const { title, checklist } = parseBlueprintMarkdown(planMarkdown);
     // A plan that the studio has begun is headed by its file's name.
     const ownTitle = title.replace(/^MASTER_PLAN\.md\s*(?:—\s*)?/, "");
     return { planId: "MASTER_PLAN", planTitle: ownTitle || name, planMarkdown, planChecklist: checklist, isWorkspaceStorePlan: false };
-  }, [planMarkdown, name]);
+  }, [written, name]);
 }
 
 /** What the plan says, "" while there is none: how to begin is nothing to be kept or checked. */

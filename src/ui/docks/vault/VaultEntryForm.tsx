@@ -2,10 +2,10 @@ import { Trash2 } from "lucide-react";
 import { useId, useState } from "react";
 import { findOtherCompanyNames } from "#agent/browser/accounts/company-records.ts";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
-import { parseTypedSite } from "#common/net/address.ts";
 import { vaultEntryTypeSchema, type VaultEntry } from "#common/operations/vault-operations.ts";
 import { companyIdentityOf } from "#common/projects/company-identity.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
+import { siteMeant } from "#common/vault/site-meant.ts";
 import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
@@ -27,7 +27,7 @@ function doubtAbout(form: VaultForm, entry: VaultEntry | null): string {
   const url = form.url.trim();
   return [
     replaced && `“${replaced.siteName}” is in the vault already. Save again to replace it, or give this one another name.`,
-    form.entryType === "login" && url !== entry?.url && !parseTypedSite(url) && `“${url}” is no site's address, such as tea.com, so ${BrandConfig.assistantName} can't sign in there with it. Save again if that is right.`,
+    form.entryType === "login" && url !== entry?.url && !siteMeant(url) && `“${url}” is no site's address, such as tea.com, so ${BrandConfig.assistantName} can't sign in there with it. Save again if that is right.`,
   ].filter(Boolean).join(" ");
 }
 

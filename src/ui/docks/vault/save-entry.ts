@@ -3,7 +3,7 @@ import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts"
 import type { VaultEntry, VaultEntryType } from "#common/operations/vault-operations.ts";
 import { companyIdentityOf } from "#common/projects/company-identity.ts";
 import { companyOf, isSameCredential } from "#common/vault/entry-choice.ts";
-import { noSite, siteMeant } from "#common/vault/site-meant.ts";
+import { siteMeant } from "#common/vault/site-meant.ts";
 import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
 
 /** What stands in the form. */
@@ -38,8 +38,7 @@ export async function saveEntry(form: VaultForm, stored: VaultEntry | null): Pro
   if (isGone && !form.password) throw new Error("Another window has deleted it. With its secret you can add it anew.");
   const project = projectOnScreen();
   const siteName = form.siteName.trim();
-  const url = form.url === stored?.url ? form.url : siteMeant(form.url);
-  if (!url) throw new Error(noSite(form.url));
+  const url = siteMeant(form.url) || form.url.trim();
   const { companyDisplayName } = companyIdentityOf(project);
   const companyName = companyCalled(form.company, dockedBrowserAgent.getActiveProjectIdentityLock()) || (stored ? "" : companyDisplayName);
   // The project belongs to the company that it was saved for, and would tie it to that.

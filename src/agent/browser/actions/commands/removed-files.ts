@@ -1,4 +1,4 @@
-import { inPlace, type PlainCommand } from "#common/guards/programs/commands-in.ts";
+import { inPlace, isAway, type PlainCommand } from "#common/guards/programs/commands-in.ts";
 import { factsOf } from "#common/guards/programs/known-programs.ts";
 import { unknownPart } from "#common/guards/programs/shell-line.ts";
 import { counted } from "#common/text/counted.ts";
@@ -22,7 +22,7 @@ export async function findRemoved(reading: CommandReading): Promise<string[]> {
     if (!removesFiles(command)) continue;
     const { folder } = command;
     // Where "cd" fails, a shell goes on.
-    const isMissing = folder !== start && !folder.startsWith("..") && !commands.slice(0, place).some(({ words }) => words.some((word) => inPlace(start, word) === folder)) && !(await files.hasFolder(folder));
+    const isMissing = folder !== start && !folder.startsWith("..") && !isAway(folder) && !commands.slice(0, place).some(({ words }) => words.some((word) => inPlace(start, word) === folder)) && !(await files.hasFolder(folder));
     const where = isMissing ? start : folder;
     if (isMissing) told.push(`there is no folder ${folder}, so the command may go on in ${start || "the project's own folder"}`);
     const given = await filesGivenTo(commands, place, files);

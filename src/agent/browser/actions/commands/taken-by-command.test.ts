@@ -149,7 +149,10 @@ it("tells what git takes of the rest of a repository in which the project is one
 it.each([
   ["rm -rf ../shop-old ~/old/*.png", ["../shop-old/", "~/old/"]],
   ["echo 1 > ../books/ledger.csv; cat ../a.csv", ["../books/ledger.csv"]],
-  ["cd ../books && sqlite3 b.db 'delete from t' && cd - && rm a.tmp", ["../books/b.db", "../books/b.db/*", "../books/delete from t", "../books/delete from t/*"]],
+  ["cd ../books && sqlite3 b.db 'delete from t' && cd - && rm a.tmp", ["../books/*", "../books/", "../books/b.db", "../books/b.db/*", "../books/delete from t", "../books/delete from t/*"]],
+  ["cd ~/Documents && curl -sO http://agency.test/menu.txt", ["~/Documents/*", "~/Documents/"]],
+  ["cd ~/Documents && ls", []],
+  ["python3 -c \"import glob, os; [os.remove(f) for f in glob.glob(os.path.expanduser('~/Pictures/*old*'))]\"", ["~/Pictures/*"]],
   ["ssh-keygen -q -f ~/.ssh/id_ed25519", ["~/.ssh/id_ed25519", "~/.ssh/id_ed25519/*"]],
   ["soffice --convert-to pdf --outdir=../bills offer.odt", ["../bills", "../bills/*"]],
   ["unzip -qo ~/Downloads/tax.zip -d ~/Documents", ["~/Documents/books/2026.csv", "~/Documents/new.csv"]],

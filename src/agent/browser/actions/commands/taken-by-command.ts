@@ -33,7 +33,7 @@ export async function findTakenByCommand(step: Pick<ToolStep, "action" | "task" 
   const all = [...own, ...called];
   // Some of them ask programs, and nobody has to wait for one after the other.
   const found = await Promise.all([
-    findHandedOver(reading), findHandedDocuments(reading), findRemoved(reading), findLostOutside(reading), findRehearsed(reading), findDatabaseRules(reading), findReplacedJobs(reading),
+    findHandedOver(reading), findHandedDocuments(reading), findRemoved(reading), findLostOutside(reading, step.action), findRehearsed(reading), findDatabaseRules(reading), findReplacedJobs(reading),
     findEndedPrograms(reading), findSetTo(reading), findSetVariables(reading), findOwnTools(reading), findLaidOver(all, files), findTakenByGit(all, files.folder), tellLostHistory(all, files.folder),
   ]);
   return [

@@ -5,6 +5,7 @@ import type { ToolStep } from "../tool-step.ts";
 import { findBeyond, losesAll } from "./beyond-project.ts";
 import { pattern } from "./meant-files.ts";
 import { readingOf } from "./read-command.ts";
+import { changedAt, placesNamedIn, programTextsOf } from "./places-in-texts.ts";
 import { runToRead } from "./run-to-read.ts";
 import { findUnpackedOutside } from "./unpacked-outside.ts";
 
@@ -21,8 +22,16 @@ export async function findWrittenOutside(step: Pick<ToolStep, "action" | "task" 
   const unpacked = await Promise.all(commands.map((command) => findUnpackedOutside(command, reading?.files.folder ?? "")));
   const meant = await Promise.all(commands.filter(mayWrite).flatMap(({ folder, words: [, ...rest] }) => rest.filter((word) => pattern.test(word) && plainWay.test(word) && isAway(word) && !isAway(folder)).map((word) => listMeant(word, reading?.files.folder ?? ""))));
   const ofGit = reading && commands.some(losesAll) ? (await findBeyond(reading.files.folder)).uncommitted : [];
-  const named = [...ofGit, ...unpacked.flat(), ...meant.flat(), ...commands.flatMap((command) => [...command.into, ...writtenBy(command)].map((word) => wayTo(command.folder, word)))];
+  const inTexts = placesNamedIn(programTextsOf(step.action, reading)).flatMap(changedAt);
+  const named = [...ofGit, ...unpacked.flat(), ...meant.flat(), ...inTexts, ...commands.flatMap(placesOfWork), ...commands.flatMap((command) => [...command.into, ...writtenBy(command)].map((word) => wayTo(command.folder, word)))];
   return [...new Set(named)].filter((path) => (path.startsWith("../") || isAway(path)) && !path.includes(unknownPart) && !/\$(?!HOME\/)/.test(path));
+}
+
+/** "cd ~/Documents && curl -O …/menu.txt": what a program does in such a folder, its words may not say. */
+function placesOfWork({ folder, words: [program = ""], standsIn }: PlainCommand): string[] {
+  const { startsNothing, removes, brings } = factsOf(program);
+  const isOutside = isAway(folder) || folder.startsWith("..");
+  return isOutside && standsIn !== "text" && program !== "" && !(startsNothing && !removes && !brings) ? [`${folder}/*`, `${folder}/`] : [];
 }
 
 function writtenBy({ words: [program = "", ...rest], standsIn }: PlainCommand): string[] {
@@ -34,7 +43,7 @@ function writtenBy({ words: [program = "", ...rest], standsIn }: PlainCommand): 
   if (removes) return operands.map(withAll);
   if (program === "find" && rest.some((word) => actsOnFound.test(word))) return rest.slice(0, rest.findIndex((word) => word.startsWith("-"))).map(withAll);
   // "soffice --outdir ~/Documents offer.odt" gives its file a name of its own.
-  if (mayWrite({ words: [program], standsIn })) return rest.map(aimIn).filter((word) => word && !pattern.test(word)).flatMap((word) => [word, `${word.replace(/\/$/, "")}/*`]);
+  if (mayWrite({ words: [program], standsIn })) return rest.map(aimIn).filter((word) => word && !pattern.test(word) && !word.includes("://")).flatMap((word) => [word, `${word.replace(/\/$/, "")}/*`]);
   return followsText || writes.test(program) || rest.some((word) => editsInPlace.test(word)) ? operands : [];
 }
 

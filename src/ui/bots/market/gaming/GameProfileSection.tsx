@@ -20,10 +20,12 @@ export function GameProfileSection({ companion, onCallOut }: { companion: GameCo
   const profile = companion.getActiveGameProfile();
 
   async function askConsole() {
-    const { titleName, profile: found, autoCreatedNewProfile } = await companion.checkPs5RunningTitleNow(address.trim());
+    // Also out of "http://192.168.1.20/".
+    const [place = address.trim()] = /\d{1,3}(?:\.\d{1,3}){3}/.exec(address) ?? [];
+    const { titleName, profile: found, autoCreatedNewProfile } = await companion.checkPs5RunningTitleNow(place);
     const [what, deed] = autoCreatedNewProfile ? ["new", "Auto-created & loaded"] : ["running", "Auto-switched to"];
     if (found) return setConsoleStatus(`Detected ${what} PS5 game "${titleName}" — ${deed} profile "${found.gameTitle}"!`);
-    const status = address.trim() && (await smartDeviceHub.controlSmartTvOrAdb({ brand: "ps5", ip: address.trim(), command: "status" }));
+    const status = place && (await smartDeviceHub.controlSmartTvOrAdb({ brand: "ps5", ip: place, command: "status" }));
     setConsoleStatus(status ? status.message : "No console in your network says which game it runs.");
   }
 

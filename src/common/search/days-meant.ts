@@ -1,0 +1,59 @@
+import { phraseSource } from "../text/phrase-pattern.ts";
+
+interface Span {
+  from: number;
+  to: number;
+}
+
+/** The languages in which owners are understood to speak of earlier, with what they put before a weekday. */
+const languages = { en: "last", de: "letzten" };
+/** What happened today, a chat still knows. */
+const agos = { day: [1, 30], week: [0, 8], month: [0, 11] } as const;
+type Unit = keyof typeof agos;
+
+/** "yesterday", "3 days ago", "last week", "letzten Monat". */
+const timesAgo = Object.keys(languages).flatMap((language) => {
+  const format = new Intl.RelativeTimeFormat(language, { numeric: "auto" });
+  return (Object.keys(agos) as Unit[]).flatMap((unit) => {
+    const [first, last] = agos[unit];
+    return Array.from({ length: last - first + 1 }, (_, index) => ({ phrase: wholePhrase(format.format(-first - index, unit)), unit, ago: first + index }));
+  });
+});
+const writtenDay = /(?<!\d)\d{4}-\d\d-\d\d(?!\d)/g;
+
+/** The days of the past that a text speaks of, by the owner's calendar, and the text without them. */
+export function daysMeantIn(text: string, now = new Date()): { spans: Span[]; rest: string } {
+  const spans: Span[] = [];
+  let rest = text;
+  const take = (phrase: RegExp, spanOf: (found: string) => Span) => {
+    rest = rest.replace(phrase, (found) => {
+      spans.push(spanOf(found));
+      return " ";
+    });
+  };
+  take(writtenDay, (day) => daysFrom(new Date(`${day}T00:00`), 0, 1));
+  for (const { phrase, unit, ago } of timesAgo) {
+    take(phrase, () => {
+      if (unit === "day") return daysFrom(now, -ago, 1);
+      if (unit === "week") return daysFrom(now, -((now.getDay() + 6) % 7) - 7 * ago, 7);
+      const first = new Date(now.getFullYear(), now.getMonth() - ago, 1);
+      return daysFrom(first, 0, new Date(first.getFullYear(), first.getMonth() + 1, 0).getDate());
+    });
+  }
+  for (const [language, last] of Object.entries(languages)) {
+    for (let ago = 1; ago <= 7; ago++) {
+      const span = daysFrom(now, -ago, 1);
+      take(wholePhrase(`${last} ${new Date(span.from).toLocaleDateString(language, { weekday: "long" })}`), () => span);
+    }
+  }
+  return { spans, rest };
+}
+
+function wholePhrase(phrase: string): RegExp {
+  return new RegExp(phraseSource(phrase), "gi");
+}
+
+function daysFrom(day: Date, first: number, count: number): Span {
+  const at = (days: number) => new Date(day.getFullYear(), day.getMonth(), day.getDate() + days).getTime();
+  return { from: at(first), to: at(first + count) };
+}
