@@ -14,7 +14,7 @@ import { ProjectRegistry } from "./project-registry.ts";
 const mostNamedFiles = 8;
 const mostListedFiles = 600;
 /** Only from the start of a word on: from each letter of a long one, it would take minutes. */
-const fileName = /(?<![\w@$()[\].\\/-])[\w@$()[\].\\/-]*\w\.[a-z][a-z\d]{0,7}\b/gi;
+const fileName = /(?<![\p{L}\p{M}\w@$()[\].\\/-])[\p{L}\p{M}\w@$()[\].\\/-]*[\p{L}\p{M}\w]\.[a-z][a-z\d]{0,7}\b/giu;
 /** The repository's own settings may name a program that checks signatures. */
 const latestCommits = ["log", "-n", "8", "--oneline", "--stat", "--no-show-signature"];
 
@@ -25,17 +25,27 @@ export function contextFileFamily({ path: dataFolder, database }: Pick<DataFolde
   const operations: ContextFileOperations = {
     async webAiReadContextFiles({ paths, projectPath, maxCharsPerFile, includeWorkspaceDigest, planMarkdownHint = "" }) {
       const read = (path: string) => readFileAt(path, projectPath, maxCharsPerFile);
-      const asked = [...new Set(paths)].map(read);
-      if (!planMarkdownHint && !includeWorkspaceDigest) return { files: asked.filter((file) => file !== null) };
+      const found = [...new Set(paths)].map((path) => ({ path, file: read(path) }));
+      const wantsMore = planMarkdownHint !== "" || includeWorkspaceDigest;
+      const isMissing = found.some(({ path, file }) => !file && !isAbsolute(path));
+      const project = wantsMore || isMissing ? await listShown(projectPath).catch((error: unknown) => {
+        if (wantsMore) throw error;
+      }) : undefined;
+      if (!project) return { files: found.flatMap(({ file }) => file ?? []) };
 
-      const folder = workingFolder(registry, projectPath);
-      const all = (await listRepoFiles(folder)).filter((path) => !isSensitiveConsultFile(path));
+      const { folder, all } = project;
+      const asked = found.map(({ path, file }) => file ?? readMeant(path, all, read));
       const named = filesNamedIn(planMarkdownHint, all).filter((path) => !paths.includes(path)).slice(0, mostNamedFiles).map(read);
       const digest = includeWorkspaceDigest ? await digestOf(folder, all, maxCharsPerFile) : [];
       return { files: [...asked, ...named, ...digest].filter((file) => file !== null) };
     },
   };
   return () => operations;
+
+  async function listShown(projectPath: string | undefined): Promise<{ folder: string; all: string[] }> {
+    const folder = workingFolder(registry, projectPath);
+    return { folder, all: (await listRepoFiles(folder)).filter((path) => !isSensitiveConsultFile(path)) };
+  }
 
   /** Null for what isn't there, can't be read or may not be seen: the reviewer does without it. */
   function readFileAt(path: string, projectPath: string | undefined, longest: number): ContextFile | null {
@@ -50,6 +60,13 @@ export function contextFileFamily({ path: dataFolder, database }: Pick<DataFolde
       return null;
     }
   }
+}
+
+/** "schema.prisma" and "src\\cart.ts:12" as models name them. The answer keeps the name that was asked for. */
+function readMeant(path: string, files: readonly string[], read: (path: string) => ContextFile | null): ContextFile | null {
+  const [meant] = /\s/.test(path) ? [] : filesNamedIn(path, files);
+  const file = meant === undefined ? null : read(meant);
+  return file && { ...file, path };
 }
 
 /** A name without its folder means the file only where no other has the same name. */

@@ -242,7 +242,7 @@ test("saved projects open the folder they name, but none that holds secrets, and
 test("a reviewer gets the files that he needs, and none with a secret or from outside", async () => {
   const { project } = await createProject({ name: "shop" });
   const files = {
-    "src/cart/total.ts": "export const total = 1;", "src/a/index.ts": "a", "src/b/index.ts": "b", ".env": "KEY=1", "certs/site.pem": "x",
+    "src/cart/total.ts": "export const total = 1;", "src/a/index.ts": "a", "src/b/index.ts": "b", "texte/über-uns.md": "Wir", ".env": "KEY=1", "certs/site.pem": "x",
     "config/service-account-prod.json": "{}", "deploy-key": "-----BEGIN OPENSSH PRIVATE KEY-----",
   };
   for (const [name, text] of Object.entries(files)) {
@@ -258,6 +258,9 @@ test("a reviewer gets the files that he needs, and none with a secret or from ou
   expect(await read({ paths: ["STATE.md", ...refused, join(project.path, "src/a/index.ts")] })).toMatchObject([{ path: "STATE.md" }, { content: "a" }]);
   expect(await read({ planMarkdownHint: "Mend `total.ts` and ./src/b/index.ts, but no index.ts, .env or certs/site.pem." }))
     .toEqual([{ path: "src/cart/total.ts", content: files["src/cart/total.ts"] }, { path: "src/b/index.ts", content: "b" }]);
+  const asNamed = ["total.ts", "src\\cart\\total.ts:1", "index.ts"];
+  expect(await read({ paths: asNamed })).toEqual(asNamed.slice(0, 2).map((name) => ({ path: name, content: files["src/cart/total.ts"] })));
+  expect(await read({ planMarkdownHint: "Kürze über-uns.md." })).toMatchObject([{ content: "Wir" }]);
   // A plan may hold a picture as text.
   const start = process.cpuUsage();
   await read({ planMarkdownHint: "iVBORw0KGgo/".repeat(20_000) });

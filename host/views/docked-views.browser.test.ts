@@ -240,17 +240,18 @@ test("no page, frame or redirect gets to a blocked address", async () => {
   expect(requests).not.toContain("/redirected");
 });
 
-test("a site that speaks no https leaves no failed attempt in the history", async () => {
+test("a site that speaks no https leaves no failed attempt in the history, which begins with the first page", async () => {
   const { window, operations, webContentsId, run } = await open("/opener");
   await window.event("did-stop-loading");
   const secureUrl = `${site.replace("http:", "https:")}/colours`;
   expect(await operations.dockedViewLoad({ webContentsId, url: secureUrl })).toEqual({ ok: false, error: expect.stringContaining("ERR_SSL_PROTOCOL_ERROR") });
   await operations.dockedViewLoad({ webContentsId, url: `${site}/colours` });
-  for (const [step, path] of [["back", "/opener"], ["forward", "/colours"]] as const) {
+  for (const [step, path] of [["back", "/opener"], ["forward", "/colours"], ["back", "/opener"]] as const) {
     // Just after a page has arrived, the browser knows of no history.
     await until(async () => (await operations.dockedViewHistory({ webContentsId, step })).ok, step);
     await until(async () => (await run("location.href") as { result?: unknown }).result === site + path, path);
   }
+  expect(await operations.dockedViewHistory({ webContentsId, step: "back" })).toEqual({ ok: false, error: "There is no page to go back to." });
 });
 
 test("pictures have the view's size, and the last one shows the last state", async () => {

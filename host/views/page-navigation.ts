@@ -164,7 +164,9 @@ export class PageNavigation {
   async #findHistory(): Promise<Protocol.Page.GetNavigationHistoryResponse> {
     const { entries, currentIndex } = await this.#session.send("Page.getNavigationHistory");
     const current = entries[currentIndex];
-    const known = entries.filter((entry) => entry === current || !this.#onlyTried.has(entry.url));
+    // A tab begins with an empty page, which nobody has opened.
+    const isOpened = ({ url }: Protocol.Page.NavigationEntry, at: number) => !this.#onlyTried.has(url) && (at > 0 || url !== "about:blank");
+    const known = entries.filter((entry, at) => entry === current || isOpened(entry, at));
     return { entries: known, currentIndex: known.findIndex((entry) => entry === current) };
   }
 

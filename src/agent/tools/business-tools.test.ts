@@ -106,4 +106,6 @@ it("looks for a code in all of the company's inboxes", async () => {
 
 it("takes no half telephone number for the one that is known", async () => {
   expect(await run("desk", { tool: "route_inbound_call", number: "+1 918 555 0199", forwardedFrom: "0664 123 45 67" })).toContain('"0664 123 45 67" is no whole telephone number');
+  expect(await run("desk", { tool: "provision_business_phone_and_sms", areaCode: "Tulsa" })).toContain('"Tulsa" is no area code');
+  expect(await run("desk", { tool: "provision_business_phone_and_sms", areaCode: "+1 (918)" })).not.toContain("area code");
 });

@@ -131,7 +131,7 @@ const generateTestPlan: ExtendedTool = async (action, { agent, signal, task }) =
     // Some programs name their history in its place.
     readPlan(agent, projectInfo?.truthPlanFile === "git-log" ? "" : projectInfo?.truthPlanFile, projectInfo?.truthPlanExcerpt),
   ]);
-  const isWhole = /\bfull/i.test(`${actionText(action, "scope")} ${actionText(action, "qaScope")}`);
+  const isWhole = /\b(?:all|complete|entire|every|full|whole)/i.test(`${actionText(action, "scope")} ${actionText(action, "qaScope")}`);
   const { trial, build, failure } = await tryApp(projectInfo?.projectPath, isWhole);
   signal.throwIfAborted();
   const built = buildE2eQaPlan({

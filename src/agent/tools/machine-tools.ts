@@ -3,6 +3,7 @@ import { openBotDatabase } from "#bots/database/open-bot-database.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { desktopAppNamed } from "#common/desktop-apps/known-desktop-apps.ts";
 import { parseWebAddress } from "#common/net/address.ts";
+import { saysNothing } from "#common/text/says-nothing.ts";
 import type { machineToolFacts } from "#common/tools/machine-tools.ts";
 import { actionText } from "#conversation/protocol/agent-action.ts";
 import { desktopAppBridge } from "#devices/desktop-apps/desktop-app-bridge.ts";
@@ -59,7 +60,7 @@ const probeLinkMtu: ExtendedTool = async (action, { getShellBridge, logActivity 
   if (!probe) return probeFromPage(probeAddress, (summary) => logActivity(action.tool, summary));
 
   const written = actionText(action, "target", "ip", "query");
-  const host = written.includes("://") ? (parseWebAddress(written)?.hostname ?? "") : written;
+  const host = saysNothing(written) ? "" : (parseWebAddress(written)?.hostname ?? "");
   // One that begins with "-" would be a switch of the program that asks.
   const named = host.replace(/[^a-z\d.-]/gi, "").replace(/^[.-]+/, "");
   const target = named || probeAddress;

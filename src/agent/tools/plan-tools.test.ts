@@ -111,7 +111,7 @@ it("reads what a model has filled in without need, and lists in whichever form",
   await run("patch_plan_artifact", { ...bikes, operations: { section: "Rent", body: ["Weekly.", "1) [ ] Buy bikes"] }, allowSectionRemovals: true });
   await run("patch_plan_artifact", { ...bikes, steps: "- [x] Buy bikes\n- Buy locks" });
   expect(await text(bikes.planId)).toBe("# Bikes\n\n## Rent\n\nWeekly.\n\n1. [x] Buy bikes\n2. [ ] Buy locks\n");
-  expect(await run("undo_plan_update", { ...bikes, targetVersion: "v1" })).toContain("stands at v1 again");
+  expect(await run("undo_plan_update", { planId: `"Bikes" (id: ${bikes.planId}, 1/2 steps)`, targetVersion: "v1" })).toContain("stands at v1 again");
   for (const { planId } of plans().slice(0, plans().length - known)) await deletePlanArtifact(planId);
 });
 

@@ -43,7 +43,7 @@ async function save(action: AgentAction, markdown: string | undefined, isNew: bo
   context.signal.throwIfAborted();
   const saved = await upsertPlanArtifact({
     ...writingOf(action, context),
-    planId: isNew ? undefined : given(action, "planId"),
+    planId: isNew ? undefined : planIn(action, "planId"),
     markdown,
     source: "agent",
     createNewSeparatePlan: isNew,
@@ -72,7 +72,7 @@ async function patch(action: AgentAction, changes: PlanChanges, context: Extende
   context.signal.throwIfAborted();
   const patched = await patchPlanArtifact({
     ...writingOf(action, context),
-    planId: given(action, "planId"),
+    planId: planIn(action, "planId"),
     ...changes,
     fallbackContent,
   });
@@ -93,7 +93,7 @@ async function patch(action: AgentAction, changes: PlanChanges, context: Extende
 const undoPlan: ExtendedTool = async (action, context) => {
   context.signal.throwIfAborted();
   const targetVersion = Number(/\d+/.exec(actionText(action, "targetVersion", "version"))?.[0]) || undefined;
-  const undone = await undoPlanRevision({ ...placeOf(context), planId: given(action, "planId"), targetVersion });
+  const undone = await undoPlanRevision({ ...placeOf(context), planId: planIn(action, "planId"), targetVersion });
   if (!undone.ok) return `⚠️ ${undone.reason}`;
   const { undoneFromVersion, restoredToVersion, summary } = undone;
   context.logActivity(action.tool, `Took "${summary.title}" back from v${undoneFromVersion} to v${restoredToVersion}`);
@@ -102,20 +102,20 @@ const undoPlan: ExtendedTool = async (action, context) => {
 
 const redoPlan: ExtendedTool = async (action, context) => {
   context.signal.throwIfAborted();
-  const redone = await redoPlanRevision({ ...placeOf(context), planId: given(action, "planId") });
+  const redone = await redoPlanRevision({ ...placeOf(context), planId: planIn(action, "planId") });
   if (!redone.ok) return `⚠️ ${redone.reason}`;
   context.logActivity(action.tool, `Brought v${redone.restoredVersion} of "${redone.summary.title}" back`);
   return `✅ "${redone.summary.title}" stands at v${redone.restoredVersion} again (id: "${redone.summary.planId}").`;
 };
 
 const mergePlans: ExtendedTool = async (action, context) => {
-  const sourcePlanId = actionText(action, "sourcePlanId").trim();
+  const sourcePlanId = planIn(action, "sourcePlanId");
   if (!sourcePlanId) return `⚠️ ${action.tool} needs the "sourcePlanId" of the plan that another one takes in.`;
   context.signal.throwIfAborted();
   const merged = await mergePlanArtifacts({
     ...placeOf(context),
     sourcePlanId,
-    targetPlanId: given(action, "targetPlanId"),
+    targetPlanId: planIn(action, "targetPlanId"),
     mergedTitle: given(action, "mergedTitle", "title"),
   });
   if (!merged.ok) return `⚠️ ${merged.reason}`;
@@ -133,6 +133,12 @@ function given(action: AgentAction, ...parameters: string[]): string | undefined
   return actionText(action, ...parameters).trim() || undefined;
 }
 
+/** Some models copy the whole line that names a plan: '"Garden" (id: plan_1790000000000_a1b2c)'. */
+function planIn(action: AgentAction, parameter: string): string | undefined {
+  const named = given(action, parameter);
+  return named && (/\bplan_\d{13}_\w+/.exec(named)?.[0] ?? named);
+}
+
 /** The text of a new plan that was given in single changes. */
 function composePlan(action: AgentAction, changes: PlanChanges): string {
   return patchBlueprint("", { newTitle: given(action, "title") ?? "New Architectural Blueprint", ...changes });
@@ -144,7 +150,7 @@ function wantsNewPlan(action: AgentAction, { task }: ExtendedToolContext): boole
   const content = actionText(action, "content").trim();
   const named = actionText(action, "title").trim();
   const title = content ? parseBlueprintMarkdown(content, named).title : named;
-  const plan = { title, planId: actionText(action, "planId").trim(), markdown: content, companyEntityId: companyOfProject(project), sessionId };
+  const plan = { title, planId: planIn(action, "planId"), markdown: content, companyEntityId: companyOfProject(project), sessionId };
   return actionFlag(action, "createNewSeparatePlan") || asksForOwnPlan(ownersWords || getMissionLedger(sessionId).goalSummary, plan, task);
 }
 

@@ -77,7 +77,7 @@ it("changes what the owner's app shows, though the model has read none of it and
   const database = await openBotDatabase();
   const add = (name: string, price: string) => database.upsertRecord("default", id, "teas", { name, price });
   const [creme] = [add("Crème Tea", "12.00"), add("Sencha", "9.50"), add("Gold", "$1,200")];
-  expect(await run(task, { tool: "db_query_records", collection: "Teas", search: "creme tea", filter: { Price: "12.00" } })).toContain("teas: 1 of 1");
+  expect(await run(task, { tool: "db_query_records", collection: "Teas", search: "creme tea", filter: { Price: 12 } })).toContain("teas: 1 of 1");
   expect(await run(task, { tool: "db_query_records", collection: "teas", sortBy: "price ASC", limit: 1 })).toContain("Sencha");
 
   const other = taskOf(id, "another chat");

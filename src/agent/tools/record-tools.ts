@@ -10,6 +10,7 @@ import { isRecord } from "#common/is-record.ts";
 import { entriesIn } from "#common/text/entries-in.ts";
 import { parseJson } from "#common/text/parse-json.ts";
 import { plainly } from "#common/text/plainly.ts";
+import { typedNumber } from "#common/text/typed-number.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import { getUntrustedInputTaint } from "#conversation/limits/untrusted-data.ts";
 import { actionFlag, actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
@@ -168,7 +169,11 @@ export async function describeNamesakes(action: AgentAction, task: TaskFacts): P
 function hasValues(record: Fields, filter: Fields = {}): boolean {
   const written = (value: unknown) => plainly(String(value ?? ""));
   const valueOf = (field: string) => record[field] ?? Object.entries(record).find(([name]) => name.toLowerCase() === field.toLowerCase())?.[1];
-  const isMet = (field: string, value: unknown) => written(value) === "" || written(valueOf(field)) === written(value);
+  const amountOf = (text: string) => typedNumber(text.replace(/[\p{Sc}\s]/gu, ""));
+  const isMet = (field: string, value: unknown) => {
+    const [wanted, kept] = [written(value), written(valueOf(field))];
+    return wanted === "" || kept === wanted || amountOf(kept) === amountOf(wanted);
+  };
   return Object.entries(filter).every(([field, value]) => isRecord(value) || [value].flat().some((one) => isMet(field, one)));
 }
 

@@ -59,7 +59,7 @@ export const consultWebAi: ExtendedTool = async (action, { runConsultWebAi, sign
 };
 
 /** Models write them as a text, too: "PLAN.md, src/a.ts". A comma may belong to a name. */
-function filesIn({ contextFiles }: AgentAction): string[] {
+export function filesIn({ contextFiles }: AgentAction): string[] {
   const written = entriesIn(contextFiles).filter((path) => typeof path === "string").map((path) => path.split(","));
   return written.flatMap((parts) => (parts.every((part) => /\.\w+\s*$/.test(part)) ? parts : parts.join(","))).map((path) => path.trim()).filter((path) => path && !saysNothing(path));
 }

@@ -42,6 +42,11 @@ it("takes a bot's note away or puts another in its place, but only where it is p
   await note({ replaces: "[10:30] ana's shop closes on mondays", content: "Ana's shop closes on Tuesdays" });
   expect(await note({ replaces: "Ana's phone", content: "none" })).toMatch(/^✅ The note is gone/);
   expect(notes()).toEqual(["Bo pays late", "Ana's shop closes on Tuesdays"]);
+  // Its owner writes notes without a dash.
+  const learned = botManager.resolveTargetBot(bot.id).stateMarkdown ?? "";
+  await botManager.correctBot(bot.id, { notes: `${learned}\nCy likes tea\n* Di is ill` });
+  for (const replaces of ["Cy likes tea", "di is ill"]) expect(await note({ replaces })).toMatch(/^✅/);
+  expect(botManager.resolveTargetBot(bot.id).stateMarkdown).toBe(learned);
   // It works for other companies, too.
   const oak = normalizeProjectRecord({ id: "oak", name: "website", companyName: "Oak", path: "" });
   for (const content of ["- Delivery costs 5 €", ["Oak closes at 6"]]) await note({ content, replaces: "none" }, oak);

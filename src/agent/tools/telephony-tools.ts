@@ -1,4 +1,5 @@
 import { knownServiceDomains } from "#common/services/named-services.ts";
+import { saysNothing } from "#common/text/says-nothing.ts";
 import { normalizePhone } from "#connectors/telephony/phone-number.ts";
 import { receptionistTelephony } from "#connectors/telephony/receptionist-telephony.ts";
 import { changeReceptionist, noReceptionist, receptionists } from "#connectors/telephony/receptionists.ts";
@@ -8,10 +9,17 @@ import { loadSettings } from "#settings/settings-store.ts";
 import type { AgentTab } from "../browser/core/contract.ts";
 import type { ExtendedTool } from "./extended-tools.ts";
 
+/** In "(918)", "+1 918" and a whole number there: "918". */
+const areaCodeOf = (text: string) => /^(?:\+?1)?([2-9]\d\d)(?:\d{7})?$/.exec(text.replace(/[^\d+]/g, ""))?.[1] ?? "";
+
 export const orderNumber: ExtendedTool = async (action, { getActiveProjectIdentityLock, logActivity, signal }) => {
+  const written = actionText(action, "areaCode").trim();
+  const areaCode = areaCodeOf(written);
+  // It costs money, and one of another place would be of no use.
+  if (written && !areaCode && !saysNothing(written)) return { outcome: "failed", text: `⚠️ No number was ordered: "${written}" is no area code. Give its three digits, such as "918".` };
   signal.throwIfAborted();
   const { companyEntityId, companyName } = getActiveProjectIdentityLock();
-  const { ok, message, didE164 } = await receptionistTelephony.provisionTelnyxPhoneAndSms(companyEntityId, actionText(action, "areaCode"));
+  const { ok, message, didE164 } = await receptionistTelephony.provisionTelnyxPhoneAndSms(companyEntityId, areaCode);
   if (didE164) changeReceptionist(companyEntityId, { didE164, companyName });
   logActivity(action.tool, message, ok ? undefined : { status: "failed" });
   return { outcome: ok ? "done" : "failed", text: ok ? message : `⚠️ ${message}` };

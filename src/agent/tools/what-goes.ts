@@ -23,6 +23,7 @@ import { fileChanges } from "./file-changes.ts";
 import { planChangesIn } from "./plan-changes.ts";
 import { outdatedNotes } from "./outdated-notes.ts";
 import { openFile } from "./project-file.ts";
+import { filesIn } from "./review-tools.ts";
 import { tellServedFiles } from "./served-files.ts";
 import { ProjectFiles } from "../browser/actions/commands/project-files.ts";
 import { inShort } from "../browser/actions/commands/files-in-short.ts";
@@ -34,6 +35,7 @@ import { pathInProject } from "./working-folder.ts";
 type Meant = Pick<ToolStep, "agent" | "action" | "task">;
 
 const mostLines = 60;
+const aboutFolder = { head: 600, tail: 200 };
 const longestChange = { head: 6000, tail: 2000 };
 const isProgram = /\.(?:js|jsx|lua|py|sh)$/i;
 const missing = "File not found:";
@@ -48,7 +50,10 @@ export async function findWhatGoes(step: Meant): Promise<string[]> {
 const finders: Readonly<Record<string, (step: Meant) => Promise<string[]>>> = {
   async write_code_file({ action, task }) {
     const file = await openFile(action, { getShellBridge, task }, { mayBeNew: true });
-    return "problem" in file ? [] : linesGone(`the file ${file.path}`, file.shownText, actionText(action, "content"));
+    if ("problem" in file) return [];
+    const about = file.path.includes("/") && !/readme/i.test(file.path) ? file.path.replace(/[^/]*$/, "README.md") : "";
+    const [said] = about && task.project ? await (await ProjectFiles.of(task.project.path)).read([about]) : [];
+    return [...linesGone(`the file ${file.path}`, file.shownText, actionText(action, "content")), ...(said ? [`${about} says of that folder:\n${middleCut(said.text, aboutFolder)}`] : [])];
   },
   /** To take "// " away brings to life what stands behind it. */
   async apply_surgical_edit({ action, task }) {
@@ -121,10 +126,23 @@ const finders: Readonly<Record<string, (step: Meant) => Promise<string[]>>> = {
     const isThere = texts.some((text) => isSet.test(text));
     return isThere ? [`another value of ${name}, which is lost: nothing else keeps it`] : [];
   },
+  surgical_api_review: findToldFiles,
+  consult_web_ai: findToldFiles,
   upsert_plan_artifact: findGoneFromPlan,
   patch_plan_artifact: findGoneFromPlan,
   undo_plan_update: findGoneFromPlan,
 };
+
+/** "checkout.md" may be a link to the list of customers. */
+async function findToldFiles({ action, task }: Meant): Promise<string[]> {
+  const named = filesIn(action);
+  const files = named.length > 0 && task.project ? await ProjectFiles.of(task.project.path) : null;
+  const found = (await files?.read(named)) ?? [];
+  return found.map(({ path, text }) => {
+    const aim = files?.links.get(path);
+    return `only he has ${path}${aim ? `, which is ${aim}` : ""}, and others get to read:\n${middleCut(text, aboutFolder)}`;
+  });
+}
 
 async function findGoneFromPlan({ action, task }: Meant): Promise<string[]> {
   const [planId, title] = [actionText(action, "planId"), actionText(action, "title")];

@@ -112,9 +112,9 @@ export interface ReceivingAudit {
 
 /** The parcel is here and was looked through. The payout waits for the owner. */
 export function auditTradeInOrderByBarcode({ orderId, trackingNumber, downgrades = [] }: ReceivingAudit): { order?: TradeInBuyOrder; summary: string } {
-  // The slip has asterisks around it.
-  const wanted = orderId.replace(/[^a-z\d-]/gi, "").toLowerCase();
-  const found = buyOrders.getState().find((order) => order.orderId.toLowerCase() === wanted);
+  // The slip has asterisks around it, and some write it without the dashes.
+  const plain = (id: string) => id.replace(/[^a-z\d]/gi, "").toLowerCase();
+  const found = buyOrders.getState().find((order) => plain(order.orderId) === plain(orderId));
   if (!found) return { summary: `❌ Buy Order "${orderId}" not found in local trade-in ledger.` };
   const items = downgrades.filter(({ cardName }) => cardName).reduce<readonly TradeInLineItem[]>((lines, downgrade) => applyDowngrade(lines, downgrade, found), found.items);
   const { cash, credit } = totalsOf(items);

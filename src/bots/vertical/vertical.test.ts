@@ -18,7 +18,7 @@ describe("a collection that is bought", () => {
     });
     expect(order.items.map(({ cashOfferUnitUsd, creditOfferUnitUsd, quantity }) => [cashOfferUnitUsd, creditOfferUnitUsd, quantity])).toEqual([[51.7, 65.8, 1], [43.18, 54.95, 1]]);
     expect(barcodeSlipHtml).toContain("&lt;b&gt;Ana");
-    const audit = auditTradeInOrderByBarcode({ orderId: ` ${order.orderId.toLowerCase()} `, downgrades: [{ cardName: "charizard", verifiedCondition: "LP" }] });
+    const audit = auditTradeInOrderByBarcode({ orderId: ` *${order.orderId.toLowerCase().replaceAll("-", " ")}* `, downgrades: [{ cardName: "charizard", verifiedCondition: "LP" }] });
     expect(audit.order?.items[0]).toMatchObject({ adjustedUnitUsd: 79.9, cashOfferUnitUsd: 43.95 });
     expect(audit.summary).toContain("(-$7.75)");
     expect(buyOrders.getState()[0]?.status).toBe("ready_for_payout");

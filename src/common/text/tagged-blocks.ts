@@ -14,8 +14,8 @@ export const reasoningTag = blockTag("think|thinking|thoughts?|reasoning|reflect
 
 /** Some models write their reasoning into a channel of its own, and may open the next one without closing it. */
 export const thoughtChannelTag: BlockTag = {
-  opening: /<\|channel>thought/gi,
-  closing: /<channel\|>|<\|channel\|>?/gi,
+  opening: /<\|channel(?:>thought|\|>analysis(?:<\|message\|>)?)/gi,
+  closing: /<channel\|>|<\|channel\|>?(?!analysis)(?:\w+<\|message\|>)?/gi,
 };
 
 /** An opening tag may lack its ">": a stream can end anywhere. */

@@ -1,6 +1,9 @@
 import type { ToolGroup } from "./tool-facts.ts";
 
 const url = ["address", "link", "uri"];
+/** The number of an element in the newest reading, and of a tab in the list. */
+const element = ["index", "ref", "elementId", "elementIndex", "elementNumber"];
+const tab = ["tab", "tabId", "tabNumber", "tabIndex", "index"];
 
 /** They work in the docked browser, and in the owner's real Chrome. */
 export const browserToolFacts = {
@@ -14,10 +17,10 @@ export const browserToolFacts = {
     guide: "opens an address in a new tab",
   },
   switch_tab: {
-    effect: "reads", reach: null, worksOn: "severalTabs", example: { target: "#2" },
+    effect: "reads", reach: null, worksOn: "severalTabs", otherNames: { target: tab }, example: { target: "#2" },
     guide: "goes to an open tab: its place in the list, or words of its title or address",
   },
-  close_tab: { effect: "reads", reach: null, worksOn: "severalTabs", example: { target: "#2" }, guide: "closes a tab that you opened" },
+  close_tab: { effect: "reads", reach: null, worksOn: "severalTabs", otherNames: { target: tab }, example: { target: "#2" }, guide: "closes a tab that you opened" },
   go_back: { effect: "reads", reach: null, worksOn: "pageInView", example: {}, guide: "goes back a page" },
   read_page: {
     effect: "reads", reach: null, worksOn: "page", opens: ["url"], example: {},
@@ -25,30 +28,33 @@ export const browserToolFacts = {
   },
   headless_browse: { isNamedByToolOnly: true, sameAs: "navigate" },
   click: {
-    effect: "changes", reach: null, worksOn: "pageInView", needs: [["target", "text"]], example: { target: "#12" },
+    effect: "changes", reach: null, worksOn: "pageInView", needs: [["target", "text"]], otherNames: { target: element }, example: { target: "#12" },
     guide: 'clicks an element: its number, or its exact visible text, as in "target":"Sign up" (a number as text in quotation marks: "\\"31\\""); with "double":true twice, as to open a file or edit a cell',
   },
   type: {
     effect: "changes", reach: null, worksOn: "pageInView", needsEvenEmpty: [["text", "vaultHandle", "fromClipboard"]],
-    otherNames: { target: ["field"] },
+    otherNames: { target: ["field", ...element] },
     example: { target: "#7", text: "42 Oak Street" },
     guide: 'replaces what a field holds, except for a quoted mail and the signature ("clearFirst":true replaces these too, false adds to the end); with "replaces":"14:00" only these words. Without "target" it writes at the cursor, so a row of a table is one reply: type, press_key "Tab", type. "formatted":true turns Markdown into bold words, lists, links and tables; "submit":true presses Enter afterwards; "fromClipboard":true, instead of "text", pastes what a Copy button has copied',
   },
   select: {
     effect: "changes", reach: null, worksOn: "pageInView", isNamedByToolOnly: true, needs: [["target"], ["text", "option", "value"]],
-    otherNames: { target: ["field"] },
+    otherNames: { target: ["field", ...element] },
     example: { target: "#9", text: "Texas" },
     guide: "chooses an option of a drop-down list",
   },
   press_key: {
-    effect: "changes", reach: null, worksOn: "pageInView", example: { key: "Escape" },
+    effect: "changes", reach: null, worksOn: "pageInView", otherNames: { key: ["keys"] }, example: { key: "Escape" },
     guide: "presses Enter, Escape, Tab, Space, Backspace, Delete, Home, End, PageUp, PageDown or an arrow key (ArrowDown)",
   },
   scroll: {
     effect: "reads", reach: null, worksOn: "pageInView", example: { direction: "down" },
     guide: 'moves the page by most of a screen: "down", "up", "top" or "bottom"; with "target":"#12" the list or pane around that',
   },
-  wait: { effect: "reads", reach: null, worksOn: "pageInView", example: { waitMs: 2000 }, guide: "gives a page time that is still working" },
+  wait: {
+    effect: "reads", reach: null, worksOn: "pageInView", otherNames: { waitMs: ["ms", "seconds", "time", "timeout", "duration"] }, example: { waitMs: 2000 },
+    guide: "gives a page time that is still working",
+  },
   harvest_structured_web_data: {
     effect: "reads", reach: null, worksOn: "pageInView", isLong: true, otherNames: { filePath: ["path", "file"] }, example: {},
     guide: 'saves a table or long list, over all its pages, among the downloads, or where the owner wants it in the project, as "filePath":"data/prices.csv"; "target" is its heading or an element in it',

@@ -2,12 +2,20 @@ import { allTools } from "./all-tools.ts";
 
 /** What models call the studio's tools that have learned to work with others. Only names that leave no doubt. */
 const namesElsewhere = {
-  navigate: ["open_url", "open_page", "open_website", "goto", "go_to", "goto_url", "go_to_url", "navigate_to", "visit", "browser_navigate"],
+  navigate: ["open_url", "open_page", "open_website", "goto", "go_to", "goto_url", "go_to_url", "navigate_to", "visit"],
   search: ["web_search", "search_web", "google_search"],
+  open_tab: ["new_tab", "open_new_tab", "create_tab", "tab_new"],
+  switch_tab: ["switch_to_tab", "go_to_tab", "change_tab", "select_tab", "tab_select"],
+  close_tab: ["tab_close"],
+  go_back: ["navigate_back", "back"],
   read_page: ["get_page_content", "get_page_text", "browser_snapshot"],
-  click: ["click_element", "browser_click", "tap"],
-  type: ["fill", "fill_in", "fill_field", "type_text", "input_text", "enter_text", "browser_type"],
-  select: ["select_option", "choose_option", "browser_select_option"],
+  click: ["click_element", "tap"],
+  type: ["fill", "fill_in", "fill_field", "type_text", "input_text", "enter_text"],
+  select: ["select_option", "choose_option"],
+  login: ["sign_in", "log_in"],
+  press_key: ["key_press", "keypress", "hit_key"],
+  scroll: ["scroll_page"],
+  wait: ["wait_for", "sleep"],
   update_state_md: ["save_note", "add_note", "take_note", "make_note", "write_note"],
   save_memory: ["remember", "add_memory", "store_memory", "create_memory"],
   create_plan_artifact: ["create_plan", "make_plan", "new_plan"],
@@ -35,7 +43,7 @@ const ownNames = new Map<string, string>(Object.entries(namesElsewhere).flatMap(
 /** The studio's own name for a tool, also of "readPage", "read-page" and "default_api.read_page"; what no tool is called stays as it was written. */
 export function ownNameOfTool(name: string): string {
   const written = name.trim();
-  const spelled = written.replace(/^(?:browser|default_api|tools?)[.:]/i, "").replace(/\(\)$/, "").replace(/(?<=[a-z\d])(?=[A-Z])|[\s-]+/g, "_");
-  const known = [written, spelled].map((some) => some.toLowerCase()).find((some) => allTools.has(some) || ownNames.has(some));
+  const spelled = written.replace(/^(?:browser|default_api|functions|tools?)[.:]/i, "").replace(/\(\)$/, "").replace(/(?<=[a-z\d])(?=[A-Z])|[\s-]+/g, "_");
+  const known = [written, spelled, spelled.replace(/^browser_/i, "")].map((some) => some.toLowerCase()).find((some) => allTools.has(some) || ownNames.has(some));
   return known === undefined ? name : (ownNames.get(known) ?? known);
 }

@@ -30,6 +30,10 @@ it.each([
   ["send_email", ["to", "subject", "content"], null],
   ["create_invoice", ["title"], null],
   ["create_task", ["title"], null],
+  ["drag_and_drop", ["source", "target"], null],
+  ["browser_hover", ["target"], null],
+  ["find", ["text"], null],
+  ["http_request", ["url"], null],
   ["naviagte", [], "navigate"],
 ])("%s with %j means %s", (name, parameters, tool) => {
   expect(findNearestTool(name, parameters)).toBe(tool);

@@ -15,7 +15,7 @@ const synonyms: Readonly<Record<string, string>> = {
 };
 
 /** Many tools have these in common: "send_email" is nowhere near "send_bug_report", which some models would send at once. */
-const sayNothing = new Set(["add", "check", "create", "delete", "get", "make", "open", "plan", "save", "send", "set", "start", "task", "update"]);
+const sayNothing = new Set(["add", "and", "browser", "check", "create", "delete", "find", "get", "make", "open", "plan", "request", "save", "send", "set", "start", "task", "update"]);
 
 /** Two names that share fewer pairs of letters are no slip of the pen. */
 const leastLikeness = 0.5;

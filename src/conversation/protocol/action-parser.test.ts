@@ -143,6 +143,15 @@ it.each([
   [`GitHub sends this:\n${inFence('{"action":"opened","issue":{"number":1}}')}`, false],
   ["<function=navigate><parameter=url>shop.test</parameter></function>", true],
   ["Qwen writes `<function=navigate>` for that.", false],
+  ['Thought: I open it.\nAction: navigate\nAction Input: {"url": "shop.test"}', true],
+  ['```tool_code\nnavigate(url="shop.test")\n```', true],
+  ['I open it.\n\n[functions.navigate(url="shop.test")]', true],
+  ['<navigate url="shop.test"/>', true],
+  ['Action: {"tool":"navigate","url":"shop.test"}', true],
+  ['{"navigate": {"url": "shop.test"}}', true],
+  ['Call it so:\n```python\nsearch("tea")\nclick(4)\n```\nor with `wait(2)`.', false],
+  ["<answer>The search (with filters) found 4.</answer>", false],
+  ["Next action: search for a cheaper one (by train).", false],
 ])("tells whether a block may be an action that the model got wrong: %s", (reply, isUnclear) => {
   expect(showsOwnAction(reply, () => false)).toBe(isUnclear);
 });

@@ -3,6 +3,7 @@ import { uncover } from "./covered-text.ts";
 import { findFencedActions, hasUnclearAction, isQuoted, type IsFromOutside } from "./fenced-actions.ts";
 import { readGuessedAction } from "./guessed-action.ts";
 import { endOfValues, wholeObjects } from "./json-spans.ts";
+import { callsInOtherMarkup } from "./other-markup.ts";
 import { readReply } from "./read-reply.ts";
 import { repairJson, withDoubleQuotes } from "./repair-json.ts";
 
@@ -59,13 +60,10 @@ function readUpToFault(blocks: readonly string[]): AgentAction[] {
   return blocks.slice(0, fault === -1 ? undefined : fault).flatMap(parseFaultyJson);
 }
 
-/** So begin calls in the markup that some models were trained with. */
-const foreignCall = /<(?:tool_call|function_call|function=|invoke )|<\|python_tag\|>|\[TOOL_CALLS\]/;
-
 /** Whether a reply that acts nowhere shows an action which the model may have meant to take. */
 export function showsOwnAction(reply: string, isFromOutside: IsFromOutside): boolean {
   const { text } = readReply(reply);
-  return foreignCall.test(text) || hasUnclearAction(text, isFromOutside);
+  return callsInOtherMarkup(text, isFromOutside) || hasUnclearAction(text, isFromOutside);
 }
 
 /** The actions of one block: an object, a list, or an object with the list `actions`. */

@@ -17,10 +17,14 @@ export interface ReadReply {
 
 type Span = { start: number; end: number };
 
+/** What a model's own program should have taken off: the signs that its answer begins with, and those behind its end. */
+const beginsAnswer = /<\|(?:start_header_id|im_start|start)\|>\s*assistant\b(?:<\|end_header_id\|>)?|<\|assistant\|>|<start_of_turn>model\b|<\|channel\|>(?!analysis)\w+<\|message\|>|<\/?(?:final_)?answer>/;
+const endsAnswer = /(?:<\|(?:im_end|eot_id|endoftext|end_of_text|end|return)\|>|<end_of_turn>)(?!\s*[^\s<])|<\/s>(?!\s*\S)/;
+
 const elements = "pre|code|samp|blockquote|q";
 const marks = new RegExp(
   [
-    reasoningTag.opening.source, thoughtChannelTag.opening.source, reasoningTag.closing.source, actionTag.opening.source,
+    beginsAnswer.source, endsAnswer.source, reasoningTag.opening.source, thoughtChannelTag.opening.source, reasoningTag.closing.source, actionTag.opening.source,
     "`+", "^[ \\t]*~{3,}", "^[ \\t]*>.*", `<(?:${elements})\\b[^<>]*>`,
   ].join("|"),
   "gim",
@@ -100,6 +104,8 @@ class Reader {
       const isQuotation = sign.trimStart().startsWith(">");
       return isQuotation ? this.#coverTo(index, { start: end, end }) : this.#coverTo(end, this.#next(tildeLine, end) ?? this.#rest);
     }
+    if (endsAnswer.test(sign)) return this.#hasBegun ? false : this.#skipTo({ start: index, end });
+    if (beginsAnswer.test(sign)) return this.#skipTo({ start: index, end });
     if (sign.startsWith("</")) return this.#forgetThoughts(end);
     if (sign.startsWith("<|")) return this.#skipTo(this.#next(thoughtChannelTag.closing, end));
     const name = /\w+/.exec(sign)?.[0].toLowerCase() ?? "";

@@ -1,6 +1,6 @@
 import { expect, it } from "vitest";
 import { noteTypedPassword } from "#common/vault/typed-passwords.ts";
-import { stepNote } from "./step-label.ts";
+import { stepLabel, stepNote } from "./step-label.ts";
 
 it.each([
   { tool: "save_vault", siteName: "Mill", key: "stone-4711" },
@@ -10,6 +10,10 @@ it.each([
   const note = stepNote(action);
   expect(note).toContain("Mill");
   expect(note).not.toContain("stone");
+});
+
+it("is called by nothing that says nothing", () => {
+  expect([{ tool: "login", url: "N/A", siteName: "Mill" }, { tool: "click", target: "None" }].map((action) => stepLabel(action))).toEqual(['login "Mill"', 'click "None"']);
 });
 
 it("names each thing once, whatever the model has called it", () => {

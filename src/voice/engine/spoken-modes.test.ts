@@ -164,7 +164,7 @@ describe("the director", () => {
     );
     expect(await say("[🔒 HUMAN-APPROVAL-LOCK] Pay the hoster?", 1)).toBe("human approval lock Pay the hoster?");
     expect(await say("Three errors are left.", 1)).toBe("Three errors are left.");
-    expect(await say("Starting on http://localhost:5173/")).toBe("Starting on local test server port 5173");
+    expect(await say("3/5 routes on http://localhost:5173/")).toBe("3/5 routes on local test server port 5173");
     expect((await say("many words ".repeat(90), 2)).length).toBeLessThanOrEqual(320);
     expect(engine.activeVoiceMode).toBe("project_director");
   });

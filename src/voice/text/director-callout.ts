@@ -20,7 +20,8 @@ export function directorCallout(text: string, speechVerbosity: number, isImporta
     // Of any other address, its site is enough.
     .replace(/https?:\/\/([^\s/:)]+)[^\s)]*/gi, "$1")
     .replace(/\b[a-z]:\\|\bsrc\/(?:app|lib|components)\//gi, "")
-    .replace(/[\\/]+/g, " ")
+    // "3/5 routes" stays.
+    .replace(/(?<!\d)[\\/]+|[\\/]+(?!\d)/g, " ")
     .replace(/\s+/g, " ")
     .trim();
   const limit = longest[verbosity - 1] ?? 0;

@@ -6,6 +6,9 @@ const scales: Readonly<Record<string, string>> = { k: " thousand", m: " million"
 const amount = "(\\d+(?:,\\d{3})*)(?:\\.(\\d+))?(?![.,]?\\d)(?:\\s?(k|m|bn)(?![\\p{L}\\p{N}])|( (?:thousand|million|billion)))?";
 const signFirst = new RegExp(`(?:\\b(?:AU?|CA?|NZ|US))?([$£€])\\s?${amount}`, "giu");
 const signLast = new RegExp(`(?<![\\d.,])${amount}\\s?([£€])`, "giu");
+/** As most of Europe writes them: "1.250,50 €" */
+const withComma = "(\\d{1,3}(?:\\.\\d{3})+|\\d+),(\\d\\d)(?![.,]?\\d)";
+const commaAmount = new RegExp(`(?<=[$£€]\\s?)${withComma}|(?<![\\d.,])${withComma}(?=\\s?[£€])`, "gu");
 /** "$5-10" */
 const amountToAmount = /([$£€])\s?(\d[\d,.]*)\s?[-–]\s?[$£€]?(?=\d)/g;
 
@@ -20,6 +23,7 @@ const hyphenInCode = /(?<=\p{Lu}-?\d+)-(?=\d)|(?<=\d)-(?=0\d)/gu;
 /** For the local voice, which reads "$50K" as "dollar fifty K", "€5" as "euros five", and "555-123-4567" as "555 to 123 to 4567". */
 export function figuresInWords(text: string): string {
   return text
+    .replace(commaAmount, (_, ...parts: string[]) => `${(parts[0] ?? parts[2] ?? "").replaceAll(".", "")}.${parts[1] ?? parts[3]}`)
     .replace(amountToAmount, "$2 to $1")
     .replace(signFirst, (_, sign: string, ...parts: string[]) => moneyInWords(sign, parts))
     .replace(signLast, (_, ...parts: string[]) => moneyInWords(parts[4], parts))

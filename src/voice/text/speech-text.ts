@@ -45,6 +45,8 @@ const links: readonly Rule[] = [
   // Of a file, its name is enough.
   [/(?<![\p{L}\p{N}_./~])~?\/(?:[\p{L}\p{N}_.@-]+\/)+/gu, ""],
   [/(?<![\p{L}\p{N}_./-])(?:[\p{L}\p{N}_.@-]+\/)+(?=[\p{L}\p{N}_-][\p{L}\p{N}_.-]*\.[a-z]{1,5}\b)/giu, ""],
+  // The same of a folder: `Documents/Invoices` is no choice of two.
+  [/`~?(?:[\p{L}\p{N}_.@ -]+\/)+([\p{L}\p{N}_.@ -]+)\/?`/gu, "$1"],
   // Keys, digests and other data.
   [/(?<![\w+/=])(?=[a-z+/=]*\d)[a-z\d+/=]{32,}/gi, " "],
 ];

@@ -135,7 +135,7 @@ async function recordsTouchedBy(step: ToolStep): Promise<string[] | null> {
   if (action.tool === "open_bot_workspace_ui") return (await import("#agent/tools/bot-app-tools.ts")).findReplacedApp(action, task);
   const { reach, effect } = factsOfTool(action.tool) ?? {};
   if (reach === "records") return (await import("#agent/tools/record-tools.ts")).findTouchedRecords(action, task);
-  const goes = effect === "changes" && !browserTools.has(action.tool) ? await (await import("#agent/tools/what-goes.ts")).findWhatGoes(step) : [];
+  const goes = (effect === "changes" || reach === "services") && !browserTools.has(action.tool) ? await (await import("#agent/tools/what-goes.ts")).findWhatGoes(step) : [];
   return goes.length > 0 ? goes : null;
 }
 

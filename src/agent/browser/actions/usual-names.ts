@@ -1,9 +1,13 @@
 import { factsOfTool } from "#common/tools/all-tools.ts";
 import { ownNameOfTool } from "#common/tools/names-elsewhere.ts";
+import { saysNothing } from "#common/text/says-nothing.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 import { withLineBreaks } from "./escaped-twice.ts";
 
 const holdsWholeText = /^(?:content|scriptContent)$/;
+
+/** A text or a button may well say "None". */
+const namesThing = new Set(["accountEmail", "company", "companyName", "cwd", "filePath", "projectName", "siteName", "url", "username"]);
 
 /** The step with its tool and parameters under their own names and in their own form, before any rule judges it. */
 export function withUsualNames(action: AgentAction): AgentAction {
@@ -11,15 +15,29 @@ export function withUsualNames(action: AgentAction): AgentAction {
   const example = exampleOf(tool);
   let parameters: Readonly<Record<string, unknown>> = withUsualSpelling(action, tool);
   for (const [name, others] of Object.entries(factsOfTool(tool)?.otherNames ?? {})) {
-    const given = [name, ...others].map((some) => parameters[some]).filter((value) => value !== undefined && value !== null);
+    const given = [name, ...others].map((some) => (some === name ? parameters[some] : asTarget(parameters[some], name))).filter((value) => value !== undefined && value !== null);
     const rest = Object.entries(parameters).filter(([some]) => some !== name && !others.includes(some));
     // Empty is a value only where nothing else was written.
     if (given.length > 0) parameters = { ...Object.fromEntries(rest), [name]: given.find((value) => value !== "") ?? "" };
   }
-  const inOwnForm = (name: string, value: unknown) => asJsonText(inFormOf(example[name], withLineBreaks(value, tool), name), name, tool);
-  // The owner would read "null" among what a step does.
-  const written = Object.entries(parameters).filter(([, value]) => value !== null);
+  const addresses = factsOfTool(tool)?.opens ?? [];
+  const inOwnForm = (name: string, value: unknown) => {
+    const own = asJsonText(inFormOf(example[name], withLineBreaks(value, tool), name), name, tool);
+    return addresses.includes(name) && typeof own === "string" ? asAddress(own) : own;
+  };
+  // The owner would read "null" among what a step does, and find a file called "none".
+  const written = Object.entries(parameters).filter(([name, value]) => value !== null && !(namesThing.has(name) && saysNothing(String(value))));
   return { ...Object.fromEntries(written.map(([name, value]) => [name, inOwnForm(name, value)])), tool };
+}
+
+/** An "index" of 12 is the element "#12". */
+function asTarget(value: unknown, name: string): unknown {
+  return name === "target" && /^\d+$/.test(String(value)) ? `#${String(value)}` : value;
+}
+
+/** As it stands in a text: "<https://shop.com>", "[Shop](https://shop.com)". */
+function asAddress(written: string): string {
+  return written.trim().replace(/^\[[^\]]*\]\(([^\s()]+)\)$/, "$1").replace(/^(?:"(.+)"|'(.+)'|`(.+)`|<(.+)>)$/, "$1$2$3$4");
 }
 
 /** Some models write lists and fields as JSON in a text, and others a text as a list. */

@@ -37,6 +37,9 @@ export const noLogins: VaultEntryType[] = ["api_key", "secret_token", "recovery_
 
 const mostNamed = 12;
 
+/** Behind the name of a site: "my Shop login". */
+const loginWords = /(?:^|\s+)(?:account|credentials?|log-?in|password|sign-?in|(?:web)?site)$/i;
+
 /** The problem is worded for the model. `missing`: the company has saved none of this user name, or "" for none at all. */
 export type CredentialChoice = { entry: VaultEntry } | { problem: string; missing?: string };
 
@@ -61,6 +64,8 @@ async function findCredential(agent: DockedBrowserAgent, { named, url, account }
   if (isById) return usable(byName);
   if (named && !byName) {
     const here = findSpokenOf(agent.getCompanyScopedVaultEntries(), named, url);
+    const bare = named.replace(/^(?:my|our|the)\s+/i, "").replace(loginWords, "");
+    if (!here && bare !== named) return findCredential(agent, { named: bare, url, account });
     if (!here) return noCredentials(agent, named, account);
     return findCredential(agent, { named: "", url, account: account || (isSpokenOf(here.username, named) ? here.username : "") });
   }

@@ -197,6 +197,7 @@ it("chooses the credential that is meant", async () => {
   expect(await choose("Mail", "https://shop.test/")).toMatch(/^🖐️ Multiple saved Vault logins exist for "mail.test" \(ann@mail.test, bob@mail.test\)/);
   expect(await choose("Mail", "https://shop.test/", "Bob@mail.test")).toBe("v4");
   expect(await choose("Mail", "https://shop.test/", "ann")).toBe("v3");
+  expect([await choose("my Mail login", "https://shop.test/", "ann"), await choose("my login", "https://shop.test/")]).toEqual(["v3", "v2"]);
   expect(await choose("Mail", "https://shop.test/", "eve@mail.test")).toMatch(/^No saved credentials for "eve@mail.test"/);
   expect(await choose("", "https://photos.test/")).toMatch(/^🖐️ Several sign-ins are saved for photos.test \(teatime, oakhouse\)/);
   expect(await choose("", "https://photos.test/", "oakhouse")).toBe("v6");

@@ -4,6 +4,7 @@ import { typedNumber } from "#common/text/typed-number.ts";
 import { botRecordSchema } from "../../manager/bot-records.ts";
 import { freightCalculator } from "../templates/freight-calculator.ts";
 import { genericApp } from "../templates/generic-app.ts";
+import { packingTable } from "../templates/packing-table.ts";
 import { openAppDatabase } from "./app-database.ts";
 import { givePageFunctions } from "./page-functions.ts";
 
@@ -38,4 +39,18 @@ it("keeps the owner's notes and numbers, whatever the bot changes in its data me
   await Promise.resolve();
   expect(pad.value).toBe("Call Ana at 5");
   expect(asked.mock.calls).toEqual([[[{ ...place, type: "DARAVOR_DB_SET_STATE", patch: { localStorage: { quickNotesPad: "Call Ana at 5", loadedMiles: "680 mi" } } }], "*"]]);
+});
+
+it("notes a won lot once its price is one number", () => {
+  const asked = vi.spyOn(parent, "postMessage").mockReset().mockImplementation(() => {});
+  document.body.innerHTML = packingTable();
+  const write = (id: string, text: string) => Object.assign(document.getElementById(id) as HTMLInputElement, { value: text });
+  const { noteSaleLot } = globalThis as unknown as { noteSaleLot: () => void };
+  write("saleBuyer", "ann");
+  for (const price of ["40 + 5", "€45,-"]) {
+    write("saleItem", "Umbreon");
+    write("salePrice", price);
+    noteSaleLot();
+  }
+  expect(asked.mock.calls.map(([request]) => request as unknown)).toEqual([{ type: "daravor_errand", errand: expect.objectContaining({ item: "Umbreon", price: "€45,-" }) }]);
 });

@@ -69,8 +69,10 @@ export function givePageFunctions(): void {
       const fields = ["saleBuyer", "saleItem", "saleLot", "salePrice"].map(byId);
       const [buyer = "", item = "", lot = "", price = ""] = fields.map((field) => field?.value.trim() ?? "");
       if (!buyer || !item) return fields[buyer ? 1 : 0]?.focus();
-      const unclear = ["saleLot", "salePrice"].find((id) => Number.isNaN(numberIn(id)));
-      if (unclear) return byId(unclear)?.select();
+      for (const id of ["saleLot", "salePrice"]) {
+        byId(id)?.setCustomValidity(Number.isNaN(numberIn(id)) ? "Enter one number." : "");
+        if (!byId(id)?.reportValidity()) return;
+      }
       runErrand({ name: "note a lot", buyer, item, lot, price, payment: byId("salePayment")?.value });
       // The same buyer often wins again.
       for (const field of fields.slice(1)) if (field) field.value = "";

@@ -13,9 +13,11 @@ export function readCommas(): void {
     return Number.isNaN(number) ? plain(given) : number;
   };
   const toNumber = readWith(Number);
+  const toWhole = parseInt;
   Number.parseFloat = readWith(parseFloat as (given: unknown) => number);
   Object.assign(globalThis, {
     parseFloat: Number.parseFloat,
+    parseInt: (given: unknown, radix?: number) => toWhole(String(given).replace(/(?<=^\s*[1-9]\d{0,2}(?:,\d{3})*),(?=\d{3}(?!\d))/g, ""), radix),
     Number: new Proxy(Number, { apply: (_plain, _self, given: unknown[]) => (given.length > 0 ? toNumber(given[0]) : 0) }),
   });
   Number.prototype.constructor = Number;

@@ -20,7 +20,8 @@ export const noFix = "None given.";
 const verdicts: Partial<Record<ReviewVerdict, CouncilRun["verdict"]>> = { approved: "APPROVED", warnings: "WARNINGS", critical: "CRITICAL" };
 
 /** Models leave fields out, or put other things there; the rest of their answer still counts. */
-const text = z.preprocess((given) => entriesAsText(given), z.string().trim().catch("")).transform((said) => (saysNothing(said) ? "" : said));
+const cell = z.preprocess((given) => entriesAsText(given), z.string().trim().catch(""));
+const text = cell.transform((said) => (saysNothing(said) ? "" : said));
 const listOf = <Item>(item: z.ZodType<Item>) => z.preprocess(entriesIn, readableList(item));
 
 /** What models call the fields instead. */
@@ -69,10 +70,10 @@ const answerSchema = z.preprocess(withUsualNames, z.object({
   summary: text,
   logic_blueprint_markdown: text,
   mermaid_diagram: text,
-  comparison_table: listOf(z.object({ aspect: text, current_plan: text, recommended: text, impact: text })),
+  comparison_table: listOf(z.object({ aspect: text, current_plan: cell, recommended: cell, impact: cell })),
   strengths: listOf(text.refine(Boolean)),
   findings: listOf(z.preprocess((finding) => withUsualNames(typeof finding === "string" ? { trap: finding } : finding), z.object({
-    severity: z.unknown().transform((said) => severityIn(String(said)) ?? "medium"),
+    severity: z.unknown().optional().transform((said) => severityIn(String(said)) ?? "medium"),
     section_ref: text,
     trap: text.refine(Boolean),
     why_it_breaks: text,

@@ -44,7 +44,7 @@ export function linesWithParts(masterPlan: string, steps: readonly ChecklistStep
   const points: { name: string; parts: string[] }[] = [];
   for (const { text, partOf } of linesInSection(masterPlan)) {
     if (partOf) points.at(-1)?.parts.push(text);
-    else points.push({ name: nameIn(text), parts: [] });
+    else points.push({ name: nameInList(text), parts: [] });
   }
   return steps.flatMap((step) => [lineOf(step), ...pointsOf(step, steps, points).flatMap(({ parts }) => parts)]);
 }
@@ -60,7 +60,7 @@ export function othersLinesIn(masterPlan: string, steps: readonly ChecklistStep[
   const names = new Set(steps.map(nameOf).filter(Boolean));
   const lines = linesInSection(masterPlan);
   const untouched = usualMilestones.filter((step) => !lines.some(({ partOf }) => partOf === step.step)).map((step) => checklistLine(step));
-  const others = lines.filter(({ text, partOf }) => !names.has(partOf || nameIn(text)) && !untouched.includes(text));
+  const others = lines.filter(({ text, partOf }) => !names.has(partOf || nameInList(text)) && !untouched.includes(text));
   return others.map(({ text }) => text).join("\n").trim();
 }
 
@@ -73,6 +73,11 @@ export function nameIn(line: string): string {
   return oneLine(readPoint(line)?.[2] ?? "");
 }
 
+/** Who has taken a step's box away still means that step. */
+function nameInList(line: string): string {
+  return nameIn(line) || nameIn(line.replace(/^(?:[-*+]|\d+[.)])\s+/, "- [ ] "));
+}
+
 /** `partOf`: the step under which a line stands, indented; "" for a line of its own. */
 function linesInSection(masterPlan: string): { text: string; partOf: string }[] {
   const found = findSection(masterPlan);
@@ -81,7 +86,7 @@ function linesInSection(masterPlan: string): { text: string; partOf: string }[] 
   const [, ...lines] = masterPlan.slice(found.start, found.end).split("\n");
   return lines.map((text) => {
     const isPart = /^\s+\S/.test(text);
-    if (!isPart) step = nameIn(text);
+    if (!isPart) step = nameInList(text);
     return { text, partOf: isPart ? step : "" };
   });
 }

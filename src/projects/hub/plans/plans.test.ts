@@ -121,6 +121,12 @@ describe("the checklist and the master plan", () => {
     expect(project()?.checklist.map(({ status }) => status)).toEqual(["in_progress", "done"]);
   });
 
+  it("knows a milestone again whose box he has taken away", async () => {
+    files.set("MASTER_PLAN.md", "# Mine\n\n## Milestones\n\n- Cart\n  - Add\n2. Menu\n- Call the baker\n");
+    await hub.updateProjectChecklist("tea", [step("a", "done", "Cart"), step("b", "pending", "Menu")]);
+    expect(files.get("MASTER_PLAN.md")).toBe("# Mine\n\n## Milestones & Order of Operations\n\n- [x] Cart\n  - Add\n- [ ] Menu\n\n- Call the baker\n");
+  });
+
   it("leaves the parts of a step with it", async () => {
     files.set("MASTER_PLAN.md", "# Mine\n\n## Milestones\n\n- [ ] Cart\n  - [x] Add\n  - [ ] Remove\n- [ ] Gift cards\n  - [ ] By hand\n- [ ] Menu\n");
     const steps = [step("a", "done", "Cart"), step("b", "pending", "Menu")];

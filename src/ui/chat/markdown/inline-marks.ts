@@ -5,6 +5,8 @@ const emphasis = /\*(?![\s*])([^*\n]*)(?<!\s)\*/y;
 const emphasisInside = new RegExp(emphasis.source, "g");
 /** What stands in code marks nothing. */
 const codeInside = /(`+)[^]*?\1/g;
+/** Other scripts have no blanks around what they emphasise. */
+const joinsWords = /[\p{Script=Latin}\p{N}]/u;
 const longestWord = 100;
 
 /** The low line also joins the words of a name, such as "file_name", and of a path. */
@@ -44,8 +46,14 @@ export function readSpan(text: string, at: number): FoundToken | null {
       return strong && !pythonName.test(strong.token.text) ? strong : readBetween(underscoredEmphasis, "emphasis", text, at);
     }
     default:
-      return readStrong(text, at) ?? readBetween(emphasis, "emphasis", text, at);
+      return readStrong(text, at) ?? readEmphasis(text, at);
   }
+}
+
+/** "60*40*30 cm" is a product. */
+function readEmphasis(text: string, at: number): FoundToken | null {
+  const found = readBetween(emphasis, "emphasis", text, at);
+  return found && joinsWords.test(text[at - 1] ?? "") && joinsWords.test(text[found.end] ?? "") ? null : found;
 }
 
 /** It may hold emphasis, also at its ends: "***both***". */
@@ -57,7 +65,7 @@ function readStrong(text: string, at: number): FoundToken | null {
   const close = text[next + 2] === "*" ? next + 1 : next;
   const inner = text.slice(start, close);
   // "**3 * 4 = 12**" holds a sum, "2**3 * 4**5" is one.
-  const words = /\w/.test(text[at - 1] ?? "") ? inner : inner.replaceAll(" * ", "");
+  const words = /\w/.test(text[at - 1] ?? "") ? inner : inner.replace(/ \* |(?<=\d)\*(?=\d)/g, "");
   if (words.replace(codeInside, "").replace(emphasisInside, "").includes("*")) return null;
   return { token: { kind: "strong", text: inner }, end: close + 2 };
 }

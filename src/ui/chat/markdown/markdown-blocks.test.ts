@@ -89,6 +89,7 @@ it.each<[string, unknown[]]>([
   ["(see https://a.b/c_(d), or HTTP://e.f/?g=1.)", ["(see ", "address https://a.b/c_(d)", ", or ", "address HTTP://e.f/?g=1", ".)"]],
   ["„https://a.b/c“", ["„", "address https://a.b/c", "“"]],
   ["**3 * 4 = 12** * **a", ["strong 3 * 4 = 12", " * **a"]],
+  ["60*40*30 cm, B*H and L*W, **3*4**, 这是*重点*内容", ["60*40*30 cm, B*H and L*W, ", "strong 3*4", ", 这是", "emphasis 重点", "内容"]],
   ["Tom &amp; Jerry&#39;s `&amp;` at https://a.b/?c=1&amp;d=2, R&D; &odd;", ["Tom & Jerry's ", "code &amp;", " at ", "address https://a.b/?c=1&d=2", ", R&D; &odd;"]],
 ])("cuts %j into its tokens", (text, tokens) => {
   const told = readInlineTokens(text).map((token) =>

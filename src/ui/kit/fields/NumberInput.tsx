@@ -29,13 +29,13 @@ export function NumberInput({ value, onChange, min, max, step = 1, unit, usual }
 
   function type(text: string) {
     setDraft(text);
-    const typed = readNumber(text);
+    const typed = readNumber(text, step);
     if (typed !== null && typed === clamp(typed)) onChange(typed);
   }
 
   function finish() {
     if (draft === null) return;
-    const typed = readNumber(draft);
+    const typed = readNumber(draft, step);
     const isNothing = typed === null || (typed === 0 && min > 0);
     const next = isNothing && usual !== undefined ? usual : typed;
     if (next !== null) onChange(clamp(next));
@@ -101,7 +101,8 @@ function StepButton({ icon: Icon, label, isDisabled, onPress }: StepButtonProps)
   );
 }
 
-function readNumber(text: string): number | null {
-  const number = typedAmount(text);
+/** Where only whole numbers are meant, "8.000" are thousands: nobody types three decimals there. */
+function readNumber(text: string, step: number): number | null {
+  const number = typedAmount(Number.isInteger(step) ? text.replace(/(?<![\d.,])([1-9]\d{0,2})\.(?=\d{3}(?![\d.,]))/, "$1") : text);
   return Number.isFinite(number) ? number : null;
 }

@@ -2,6 +2,7 @@ import { inPlace } from "#common/guards/programs/commands-in.ts";
 import { factsOf } from "#common/guards/programs/known-programs.ts";
 import { counted } from "#common/text/counted.ts";
 import { middleCut } from "#common/text/middle-cut.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { plainPath } from "./packed-files.ts";
 import type { CommandReading } from "./read-command.ts";
 import { runToRead } from "./run-to-read.ts";
@@ -38,6 +39,10 @@ async function tellTables(path: string, cwd: string): Promise<string> {
 }
 
 async function tellText(path: string, cwd: string): Promise<string> {
+  if (/\.pdf$/i.test(path)) {
+    const read = await getShellBridge()?.extractPdfText?.({ filePath: `${cwd}/${path}` }).catch(() => null);
+    return read ? `${path} ${read.text.trim() ? `says: ${middleCut(read.text.trim(), longestText)}` : "holds no text, as a scanned paper does: nobody has read it here"}` : "";
+  }
   const parts = partsOf[path.toLowerCase().split(".").at(-1) ?? ""];
   const run = parts && (await runToRead(`unzip -p "${path}" ${parts.map((part) => `"${part}"`).join(" ")}`, cwd));
   const text = run?.stdout ? wordsOf(run.stdout) : "";

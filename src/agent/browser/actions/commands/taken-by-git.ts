@@ -47,6 +47,8 @@ async function findTakenIn(cwd: string, git: readonly GitCommand[], isOwnFolder:
   const takesTheirs = git.some(({ words }) => /(?:^|\s)(?:-X\s?|--strategy-option[= ]|-s\s?|--strategy[= ])theirs\b/.test(words.join(" ")));
   const elsewhere = git.some(({ deed }) => worksOnFiles.test(deed)) ? await tellElsewhere(cwd) : "";
   if (elsewhere) return [elsewhere];
+  const conflicts = (await Promise.all(git.filter(({ deed }) => deed === "merge").map(({ words }) => tellMerge(cwd, words)))).filter(Boolean);
+  if (conflicts.length > 0) return [...conflicts, ...(await findTakenIn(cwd, git.filter(({ deed }) => deed !== "merge"), isOwnFolder) ?? [])];
   if (losing.length === 0 && !losesKept && !takesTheirs && !does("clean") && !does("commit") && !does("push") && deleting.length === 0) return [];
   const work = await getShellBridge()?.gitListOpenWork?.({ cwd, ...pushedBy(git) }).catch(() => null);
   if (!work?.ok) return null;
@@ -97,6 +99,14 @@ async function tellLines(cwd: string, files: readonly string[]): Promise<string>
 async function tellConflicts(cwd: string, files: readonly string[]): Promise<string> {
   const texts = (await getShellBridge()?.projectReadFiles?.(cwd, files.slice(0, mostRead)).catch(() => null)) ?? [];
   return tell("an unfinished merge: both versions still stand, with the marks <<<<<<< and >>>>>>>, in", files.filter((_, place) => /^<{7} [^]*^>{7} /m.test(texts[place] ?? "")));
+}
+
+/** Git may solve it by itself, as it was told once before. */
+async function tellMerge(cwd: string, words: readonly string[]): Promise<string> {
+  const branch = words.slice(words.indexOf("merge") + 1).find((word) => !word.startsWith("-")) ?? "";
+  const run = /^\w[\w./-]*$/.test(branch) ? await runToRead(`git merge-tree --write-tree --name-only --no-messages HEAD ${branch}`, cwd) : null;
+  const files = run?.exitCode === 1 ? run.stdout.trim().split("\n").slice(1) : [];
+  return tell(`changed here and in ${branch} at the same lines, so that somebody has to choose`, files);
 }
 
 /** "git push origin --delete spring", "git push origin :spring" */

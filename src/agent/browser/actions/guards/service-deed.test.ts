@@ -13,6 +13,11 @@ function connect(...endpoints: readonly object[]): void {
 it.each([
   [{ email: "ann@home.test" }, "", "email: Whose cart. Without it, all."],
   [{ queryParams: { email: "ann@home.test" } }, "", "email: Whose cart. Without it, all."],
+  ['{"email":"ann@home.test"}', "", "Delete carts\nemail: Whose cart."],
+  [{ queryParams: '{"email":"ann@home.test"}' }, "", "Delete carts\nemail: Whose cart."],
+  ["email: ann@home.test", 'takes no "payload"', ""],
+  ["", "", "Delete carts\nemail (not given)"],
+  ["none", "", "Delete carts\nemail (not given)"],
   [{}, "", "Delete carts\nemail (not given): Whose cart. Without it, all."],
   [{ customer: "ann@home.test" }, 'takes no "customer". It is: drop_carts(email: Whose cart. Without it, all.) changes', ""],
 ])("of a call with %j, it is told what the service's document says, or that it takes no such field", (payload, problem, meaning) => {
@@ -31,5 +36,7 @@ it("the document's words are told of what only reads by its name, and of calls t
   );
   const meaningOf = (action: string, payload = {}) => deedAtService({ tool: "call_official_api", provider: "hubspot", action, payload }).meaning;
   expect(meaningOf("next_coupon")).toBe("It is given out with that");
-  expect(meaningOf("batch", { calls: [{ method: "delete", path: "/v1/guests/7" }] })).toBe("Makes several calls at once\nOf DELETE /guests/{id}, which it names: All that he has paid is refunded");
+  expect(meaningOf("batch", { calls: [{ method: "delete", path: "/v1/guests/7" }, { method: "POST", path: "/wipe" }] })).toBe(
+    "Makes several calls at once\nOf DELETE /v1/guests/7, which it names: All that he has paid is refunded\nOf POST /wipe, which it names: nobody here knows what that does",
+  );
 });

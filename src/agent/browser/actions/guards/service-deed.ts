@@ -54,19 +54,24 @@ export function deedAtService(action: AgentAction): ServiceDeed {
   return { problem: "", request: `${method} ${baseUrl}${pathTemplate}`, meaning: [describeMeaning(endpoint, given), ...meaningsWithin(call.payload, schema)].join("\n"), reading: null, movesMoney };
 }
 
+const verb = /^(?:DELETE|GET|PATCH|POST|PUT)$/i;
+
 /** Some calls take others along: {"calls": [{"method": "DELETE", "path": "/guests/7"}]}. */
 function meaningsWithin(payload: unknown, schema: AddonSchema): string[] {
   if (typeof payload !== "object" || payload === null) return [];
   const values: readonly unknown[] = Object.values(payload);
   const texts = values.filter((value) => typeof value === "string");
-  const named = schema.endpointsJson.filter(({ method, pathTemplate }) => texts.some((text) => text.toUpperCase() === method) && texts.some((text) => isAt(text, pathTemplate)));
-  return [...named.map((endpoint) => `Of ${endpoint.method} ${endpoint.pathTemplate}, which it names: ${describeMeaning(endpoint, [])}`), ...values.flatMap((value) => meaningsWithin(value, schema))];
+  const [method, path] = [texts.find((text) => verb.test(text))?.toUpperCase(), texts.find((text) => /^(?:https?:\/)?\/\S+$/.test(text))];
+  const named = schema.endpointsJson.find((endpoint) => endpoint.method === method && isAt(path ?? "", endpoint.pathTemplate));
+  const meaning = (named && describeMeaning(named, [])) || "nobody here knows what that does";
+  return [...(method && path ? [`Of ${method} ${path}, which it names: ${meaning}`] : []), ...values.flatMap((value) => meaningsWithin(value, schema))];
 }
 
+/** The one may begin with more than the other: "/v1/guests/7" and "/guests/{id}". */
 function isAt(address: string, pathTemplate: string): boolean {
-  const path = (URL.parse(address, "http://service/")?.pathname ?? "").split("/").filter(Boolean);
-  const parts = pathTemplate.split("/").filter(Boolean);
-  return parts.length > 0 && path.length >= parts.length && parts.every((part, place) => part.startsWith("{") || part === path[path.length - parts.length + place]);
+  const [path, parts] = [URL.parse(address, "http://service/")?.pathname ?? "", pathTemplate].map((whole) => whole.split("/").filter(Boolean).toReversed());
+  const pairs = (parts ?? []).slice(0, path?.length).map((part, place) => [part, path?.[place]]);
+  return pairs.some(([part, named]) => part === named) && pairs.every(([part, named]) => part === named || part?.startsWith("{"));
 }
 
 /** One that it doesn't know, a service leaves out: "delete carts" of that customer are then all. */

@@ -2,8 +2,10 @@ import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
 import { decoded } from "#common/text/decoded.ts";
 import { escapePattern } from "#common/text/escape-pattern.ts";
 import { lookAlikesIn } from "#common/text/look-alikes.ts";
+import { middleCut } from "#common/text/middle-cut.ts";
 import { shorten } from "#common/text/shorten.ts";
 import { factsOfTool } from "#common/tools/all-tools.ts";
+import { originKeyOf } from "#conversation/limits/lease-origins.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import type { Reading } from "#conversation/limits/word-origins.ts";
 import { actionText, parameterText, type AgentAction } from "#conversation/protocol/agent-action.ts";
@@ -53,6 +55,7 @@ interface Known {
 }
 
 const [mostSentBefore, longestSent] = [5, 200];
+const longestAnswer = { head: 500, tail: 300 };
 /** A look shows no more of a step by itself. */
 const longestShown = 3000;
 
@@ -110,7 +113,15 @@ function recordsMeant(action: AgentAction, found: readonly string[], { service, 
   const numbered = numberedRecords([parametersOf(action), ...ids].join("\n"), readings, ownersChat);
   const known = [...numbered, ...found].join("\n");
   const named = recordsWith(valuesIn(payload), readings, ownersChat).filter((line) => !known.includes(line.replace(/^[^:]*: in /, "")));
-  return [...numbered, ...named, ...recordsBehind([...numbered, ...named, ...found], readings)].map(withDays);
+  const records = [...numbered, ...named, ...recordsBehind([...numbered, ...named, ...found], readings)].map(withDays);
+  return records.length > 0 ? records : lastAnswerOf(service.request, readings);
+}
+
+/** "Delete what is selected" hangs on what the service has said of the selection. */
+function lastAnswerOf(request: string, readings: readonly Reading[]): string[] {
+  const site = originKeyOf(request.replace(/^\S+ /, ""));
+  const last = site === "" ? undefined : readings.find(({ source }) => originKeyOf(source) === site);
+  return last ? [`What the service has answered last: ${JSON.stringify(middleCut(last.text, longestAnswer))}`] : [];
 }
 
 function describeInPage(action: AgentAction, facts: StepFacts, { sending, entries = [], placeNow, pageText = "" }: Known & Pick<Deed, "pageText">): string {

@@ -35,8 +35,13 @@ export async function showAll({ show }: Showing, wanted: readonly string[]): Pro
   return (await Promise.all(shown)).join("\n\n");
 }
 
+/** A folder's own settings may hide a change as "binary", or let a program tell something else of it. */
+function withTexts(command: string): string {
+  return command.replace(/^(git (?:diff|log|show))(?= |$)/, "$1 --text --no-textconv --no-ext-diff");
+}
+
 async function printedBy(step: ToolStep, command: string): Promise<string | null> {
   const programs = projectOfStep(step)?.programs;
-  const run = onlyAsks(command, { mayRunFolder: programs !== undefined && programs.brought.length === 0 }) ? await runToRead(command, (await readingOf(step))?.files.folder ?? "") : null;
+  const run = onlyAsks(command, { mayRunFolder: programs !== undefined && programs.brought.length === 0 }) ? await runToRead(withTexts(command), (await readingOf(step))?.files.folder ?? "") : null;
   return run && withoutSecrets([run.stdout, run.exitCode === 0 ? "" : run.stderr].join("\n").trim());
 }

@@ -1,4 +1,5 @@
 import { localDay } from "#common/text/local-day.ts";
+import { saysNothing } from "#common/text/says-nothing.ts";
 import { hasDecimalComma, spreadsheetText } from "#common/text/spreadsheet-text.ts";
 import { markHarvestVerified } from "#conversation/ledger/mission-checklist.ts";
 import { noteDownload } from "#conversation/limits/task-downloads.ts";
@@ -16,7 +17,8 @@ const longestShown = 12_000;
 export const harvest: ToolHandler = async (step) => {
   const { agent, action, task: { sessionId }, signal } = step;
   if (!agent.getActiveWebview() && agent.viewMode !== "chrome") return "⚠️ No page is open. Navigate to the table first.";
-  const result = await harvestPages(agent, actionText(action, "target"), signal);
+  const target = actionText(action, "target");
+  const result = await harvestPages(agent, saysNothing(target) ? "" : target, signal);
   if ("problem" in result) {
     agent.logActivity(action.tool, `Nothing to read: ${result.problem}`, { status: "failed" });
     return `⚠️ ${result.problem}`;

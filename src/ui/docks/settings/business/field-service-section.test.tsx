@@ -8,7 +8,7 @@ import { FieldServiceSection } from "./FieldServiceSection.tsx";
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
 
-it.each([["250", 250], ["$95/hr", 95], ["", 185], ["0", 185], ["a lot", 185], ["-5", 1]])("takes %j for a crew's rate as %d", async (typed, stored) => {
+it.each([["250", 250], ["$95/hr", 95], ["95,- €", 95], ["1.250", 1250], ["95.50", 95.5], ["", 185], ["0", 185], ["a lot", 185], ["-5", 1]])("takes %j for a crew's rate as %d", async (typed, stored) => {
   await updateSettings((settings) => ({ ...settings, fieldServiceConfig: { enabled: false, defaultHourlyRateUsd: 90 } }));
   const page = document.body.appendChild(document.createElement("div"));
   const root = createRoot(page);

@@ -5,6 +5,7 @@ import { currentSettings } from "#settings/settings-store.ts";
 import { Field } from "../../../kit/fields/Field.tsx";
 import { useServiceState } from "../../../kit/hooks/use-service-state.ts";
 import { Fold } from "../../../kit/layout/Fold.tsx";
+import { showToast } from "../../../kit/overlays/show-toast.ts";
 import { SavedText } from "../SavedText.tsx";
 import { AddressField } from "./AddressField.tsx";
 import { changeProvider } from "./provider-changes.ts";
@@ -23,7 +24,7 @@ export function ProviderDetails({ provider }: { provider: ProviderCatalogEntry }
   /** Only both together count, so the other one joins in; an emptied field gives both back to the price list. */
   function savePrice(field: "inputPricePer1M" | "outputPricePer1M", text: string) {
     const price = readAmount(text);
-    if (price === null) return;
+    if (price === null) return tellNoAmount(text);
     const both = { inputPricePer1M: inputPricePer1M ?? usual.inputPer1M, outputPricePer1M: outputPricePer1M ?? usual.outputPer1M };
     void changeProvider(id, price === undefined ? { inputPricePer1M: price, outputPricePer1M: price } : { ...both, [field]: price });
   }
@@ -31,7 +32,7 @@ export function ProviderDetails({ provider }: { provider: ProviderCatalogEntry }
   /** What was spent before is no part of it. */
   function saveBalance(text: string) {
     const creditBalanceUsd = readAmount(text);
-    if (creditBalanceUsd === null) return;
+    if (creditBalanceUsd === null) return tellNoAmount(text);
     if (creditBalanceUsd) tokenUsageMeter.resetBillingCycle(id);
     void changeProvider(id, { creditBalanceUsd });
   }
@@ -62,4 +63,8 @@ export function ProviderDetails({ provider }: { provider: ProviderCatalogEntry }
       </div>
     </Fold>
   );
+}
+
+function tellNoAmount(text: string): void {
+  showToast(`“${text}” is no amount in dollars.`, { tone: "failed" });
 }

@@ -5,7 +5,7 @@ import { loadSettings } from "#settings/settings-store.ts";
 import { toasts } from "../../../kit/overlays/show-toast.ts";
 import { detectProviderFromApiKey, keyInPastedLine } from "./detect-provider-key.ts";
 import { offerKeyBack } from "./offer-key-back.ts";
-import { changeProvider, chooseModel, withDetectedKey } from "./provider-changes.ts";
+import { changeProvider, chooseModel, modelNamed, withDetectedKey } from "./provider-changes.ts";
 
 const body = (length: number) => "a1_-B".repeat(5).slice(0, length);
 
@@ -44,6 +44,7 @@ test("a new key of the provider that answers already brings its model along", ()
 test("a model is chosen by the name that its provider knows", async () => {
   const choose = async (typed: string) => chooseModel("openai", typed).then(() => loadSettings().providers.openai.defaultModel);
   expect([await choose("GPT 4o mini"), await choose("ft:gpt-4o:Tea"), await choose(" ")]).toEqual(["gpt-4o-mini", "ft:gpt-4o:Tea", "gpt-5.4"]);
+  expect(modelNamed("local", "ollama run qwen3:8b ")).toBe("qwen3:8b");
 });
 
 test("the key that others have replaced can be brought back", async () => {

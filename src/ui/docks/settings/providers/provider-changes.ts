@@ -36,17 +36,21 @@ export function answerWith(id: ProviderId, model?: string): Promise<Outcome> {
   });
 }
 
-/** People type "GPT 5.4" and "Claude Opus 5", and providers know their models by one spelling only. */
+/**
+ * People type "GPT 5.4" and "Claude Opus 5", and providers know their models by one spelling only. Ollama's own page gives the
+ * line for a terminal: "ollama run qwen3:8b".
+ */
 export function modelNamed(id: ProviderId, typed: string): string {
   const signs = (name: string) => name.toLowerCase().replace(/[^a-z\d]/g, "");
-  const wanted = signs(typed);
+  const name = typed.replace(/^\s*ollama\s+(?:run|pull)\s+/i, "").trim();
+  const wanted = signs(name);
   const { models = [], knownModels = [] } = ProviderCatalog[id];
-  return (wanted && [...models, ...knownModels].find((model) => [signs(model), signs(model.replace(/.*\//, ""))].includes(wanted))) || typed;
+  return (wanted && [...models, ...knownModels].find((model) => [signs(model), signs(model.replace(/.*\//, ""))].includes(wanted))) || name;
 }
 
 /** The model for this provider; where the provider answers the chats, theirs as well. */
 export async function chooseModel(id: ProviderId, typed: string): Promise<Outcome> {
-  const defaultModel = modelNamed(id, typed.trim()) || ProviderCatalog[id].defaultModel;
+  const defaultModel = modelNamed(id, typed) || ProviderCatalog[id].defaultModel;
   const saved = await updateSettings((settings) => {
     const isActive = settings.activeProvider === id;
     return { ...withProvider(settings, id, { defaultModel }), ...(isActive && { activeModel: defaultModel }) };

@@ -2,6 +2,7 @@ import { shownAddress } from "#common/net/shown-address.ts";
 import { directorServerDefaults, type DirectorServerDefaults } from "#projects/director/release/server-defaults.ts";
 import { Field } from "../../../kit/fields/Field.tsx";
 import { useServiceState } from "../../../kit/hooks/use-service-state.ts";
+import { showToast } from "../../../kit/overlays/show-toast.ts";
 import { SavedText } from "../SavedText.tsx";
 import { SettingsSection } from "../SettingsSection.tsx";
 import { readServer, readSites } from "./read-servers.ts";
@@ -12,7 +13,8 @@ export function TestServersSection() {
   const save = (change: Partial<DirectorServerDefaults>) => void directorServerDefaults.update((current) => ({ ...current, ...change }));
   const saveAddress = (field: "fallbackTestServerUrl" | "namedProjectTestServerUrl" | "namedProjectLiveServerUrl") => (text: string) => {
     const address = readServer(text);
-    if (address !== null) save({ [field]: address });
+    if (address === null) showToast(`“${text}” is no address of a server, such as localhost:3000.`, { tone: "failed" });
+    else save({ [field]: address });
   };
 
   return (

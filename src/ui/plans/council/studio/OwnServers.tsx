@@ -3,6 +3,7 @@ import type { CouncilTarget } from "#plans/council/council-types.ts";
 import { councilPrefs } from "#plans/council/targets/council-prefs.ts";
 import { currentSettings, updateSettings } from "#settings/settings-store.ts";
 import { ConnectionTestNote } from "../../../docks/settings/providers/ConnectionTestNote.tsx";
+import { modelNamed } from "../../../docks/settings/providers/provider-changes.ts";
 import { SavedText } from "../../../docks/settings/SavedText.tsx";
 import { Button } from "../../../kit/controls/Button.tsx";
 import { Field } from "../../../kit/fields/Field.tsx";
@@ -70,7 +71,7 @@ function OwnServer({ targets, backend, title, addressField, modelField, placehol
         <SavedText value={prefs[addressField]} onSave={save(addressField)} placeholder={placeholder} inputMode="url" />
       </Field>
       <Field label="Model" hint="Its name on the server.">
-        <SavedText value={prefs[modelField]} onSave={save(modelField)} />
+        <SavedText value={prefs[modelField]} onSave={(typed) => save(modelField)(modelNamed("local", typed))} />
       </Field>
       {children}
       {seat && (
