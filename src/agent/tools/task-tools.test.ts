@@ -27,7 +27,7 @@ it("forgets a fact that is named by its title, and no other", async () => {
   const run = async (action: AgentAction) => resultOf(await runOtherTool({ agent, action, signal, task: currentTask() })).text;
   for (const title of ["Mrs Müller", "Mr Müller"]) await run({ tool: "save_memory", title, content: "Call after 5 pm" });
   expect(await run({ tool: "forget_memory", title: "Müller" })).toMatch(/^⚠️ Nothing was forgotten/);
-  expect(await run({ tool: "forget_memory", title: "mrs muller" })).toBe('✅ Forgot "Mrs Müller": Call after 5 pm');
+  expect(await run({ tool: "forget_memory", title: '"mrs muller"' })).toBe('✅ Forgot "Mrs Müller": Call after 5 pm');
   expect(agent.memories.map(({ title }) => title).filter((title) => title.endsWith("Müller"))).toEqual(["Mr Müller"]);
 });
 

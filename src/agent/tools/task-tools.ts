@@ -1,10 +1,13 @@
 import { z } from "zod";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { checklistStepSchema, stepsMeant } from "#bots/manager/checklist.ts";
+import { daysMeantIn } from "#common/search/days-meant.ts";
+import { searchWords } from "#common/search/search-terms.ts";
 import { entriesIn } from "#common/text/entries-in.ts";
-import { localMinute } from "#common/text/local-day.ts";
+import { localDay, localMinute } from "#common/text/local-day.ts";
 import { plainLine } from "#common/text/plain-line.ts";
 import { plainly } from "#common/text/plainly.ts";
+import { withoutMarks } from "#common/text/without-marks.ts";
 import type { taskToolFacts } from "#common/tools/task-tools.ts";
 import { getMissionLedger } from "#conversation/ledger/mission-ledger.ts";
 import { escapeOutsideText, getUntrustedInputTaint } from "#conversation/limits/untrusted-data.ts";
@@ -103,10 +106,12 @@ function speakerOf({ sessionId, messageId, role }: { sessionId: string; messageI
 
 const searchHistory: ExtendedTool = async (action, { logActivity, task }) => {
   const query = actionText(action, "query", "text", "target").trim();
+  const dates = { dateFrom: actionText(action, "dateFrom"), dateTo: actionText(action, "dateTo") };
+  const { spans: [days], rest } = daysMeantIn(query);
+  // "What did we do yesterday?" But "last month's invoices" may have come up today.
+  const isOnlyAboutDays = days && searchWords(rest).length === 0 && !dates.dateFrom && !dates.dateTo;
   const { chatMatches, projectMatches } = await projectHub.searchHistory({
-    query,
-    dateFrom: actionText(action, "dateFrom"),
-    dateTo: actionText(action, "dateTo"),
+    ...(isOnlyAboutDays ? { dateFrom: localDay(days.from), dateTo: localDay(days.to - 1) } : { query, ...dates }),
     projectId: actionText(action, "projectId"),
   });
   logActivity(action.tool, `Searched the chats and plans for "${query}"`);
@@ -145,9 +150,9 @@ const saveMemory: ExtendedTool = async (action, { agent, logActivity, saveMemory
 };
 
 const forgetFact: ExtendedTool = async (action, { agent, getActiveProjectIdentityLock, logActivity, signal }) => {
-  const title = actionText(action, "title", "target", "name").trim();
+  const title = withoutMarks(actionText(action, "title", "target", "name"));
   const { companyEntityId } = getActiveProjectIdentityLock();
-  const memory = agent.memories.find((known) => plainly(known.title).trim() === plainly(title).trim() && isOfCompany(known, companyEntityId));
+  const memory = agent.memories.find((known) => plainly(withoutMarks(known.title)) === plainly(title) && isOfCompany(known, companyEntityId));
   if (!memory) return `⚠️ Nothing was forgotten: no fact of this company is called "${title}".`;
   signal.throwIfAborted();
   forgetMemory(memory);

@@ -1,3 +1,4 @@
+import { shownAddress } from "#common/net/shown-address.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import { isContinueWord } from "#conversation/ledger/prompt-intents.ts";
@@ -24,7 +25,7 @@ export function hasPlan({ checklist }: ActiveTaskArtifact): boolean {
 }
 
 export function newActiveTask(prompt: string, { title, checklist = [] }: TaskPlan): ActiveTaskArtifact {
-  const firstLine = prompt.split("\n", 1)[0] ?? "";
+  const firstLine = prompt.split("\n", 1)[0]?.trim() ?? "";
   return {
     status: "active",
     title: title || firstCharacters(firstLine, 80),
@@ -108,7 +109,7 @@ export function formatActiveTask(task: ActiveTaskArtifact): string {
   const mark = ({ status }: ChecklistStep) => (status === "done" ? "x" : status === "in_progress" ? ">" : " ");
   const lines = [
     `=== 📋 ACTIVE_TASK.md (PINNED AUTONOMOUS TASK ARTIFACT — ${countDone(checklist)}/${checklist.length} STEPS DONE) ===`,
-    `TASK TITLE: ${title} [Domain Scope: ${domainScope}]`,
+    `TASK TITLE: ${title} [Domain Scope: ${shownAddress(domainScope)}]`,
     `ORIGINAL USER GOAL: "${originalPrompt}"`,
   ];
   if (refinements.length > 0) {

@@ -11,7 +11,7 @@ export function shownAddress(address: string): string {
 /** Punycode, RFC 3492: first the plain letters, then how far each other one lies behind the last. */
 function decodeLabel(code: string): string {
   const plainEnd = code.lastIndexOf("-");
-  const letters = [...code.slice(0, Math.max(plainEnd, 0))];
+  const letters = code.slice(0, Math.max(plainEnd, 0)).split("");
   let [letter, place, bias] = [128, 0, 72];
   for (let at = plainEnd + 1; at < code.length;) {
     const before = place;

@@ -4,6 +4,7 @@ import { daysMeantIn } from "./days-meant.ts";
 
 it.each([
   ["What did we do yesterday?", "2026-12-30", "2026-12-30"],
+  ["today", "2026-12-31", "2026-12-31"],
   ["Was war gestern?", "2026-12-30", "2026-12-30"],
   ["the quote from 12 days ago", "2026-12-19", "2026-12-19"],
   ["What did we decide last week?", "2026-12-21", "2026-12-27"],

@@ -1,27 +1,25 @@
 import { phraseSource } from "../text/phrase-pattern.ts";
 
-interface Span {
+export interface Span {
   from: number;
+  /** The first moment behind it. */
   to: number;
 }
 
 /** The languages in which owners are understood to speak of earlier, with what they put before a weekday. */
 const languages = { en: "last", de: "letzten" };
-/** What happened today, a chat still knows. */
-const agos = { day: [1, 30], week: [0, 8], month: [0, 11] } as const;
-type Unit = keyof typeof agos;
+const mostAgo = { day: 30, week: 8, month: 11 };
+type Unit = keyof typeof mostAgo;
 
 /** "yesterday", "3 days ago", "last week", "letzten Monat". */
 const timesAgo = Object.keys(languages).flatMap((language) => {
   const format = new Intl.RelativeTimeFormat(language, { numeric: "auto" });
-  return (Object.keys(agos) as Unit[]).flatMap((unit) => {
-    const [first, last] = agos[unit];
-    return Array.from({ length: last - first + 1 }, (_, index) => ({ phrase: wholePhrase(format.format(-first - index, unit)), unit, ago: first + index }));
-  });
+  return (Object.keys(mostAgo) as Unit[]).flatMap((unit) =>
+    Array.from({ length: mostAgo[unit] + 1 }, (_, ago) => ({ phrase: wholePhrase(format.format(-ago, unit)), unit, ago })));
 });
 const writtenDay = /(?<!\d)\d{4}-\d\d-\d\d(?!\d)/g;
 
-/** The days of the past that a text speaks of, by the owner's calendar, and the text without them. */
+/** The days up to now that a text speaks of, by the owner's calendar, and the text without them. */
 export function daysMeantIn(text: string, now = new Date()): { spans: Span[]; rest: string } {
   const spans: Span[] = [];
   let rest = text;

@@ -11,11 +11,11 @@ export const taskToolFacts = {
     guide: 'keeps a note for later tasks; "replaces" names an old one that goes',
   },
   save_memory: {
-    effect: "changes", reach: "notes", needs: [["content", "text", "notes", "summary"]], otherNames: { content: ["note", "fact", "memory"] }, example: { title: "Invoices", content: "Net 14 days, sent on Fridays." },
+    effect: "changes", reach: "notes", needs: [["content", "text", "notes", "summary"]], otherNames: { title: ["key", "topic"], content: ["note", "fact", "memory"] }, example: { title: "Invoices", content: "Net 14 days, sent on Fridays." },
     guide: `keeps a fact about the owner's company for good; with "isPersonal":true one about himself, for all his companies`,
   },
   forget_memory: {
-    effect: "changes", reach: "notes", worksOn: "memory", needs: [["title", "target", "name"]], example: { title: "Invoices" },
+    effect: "changes", reach: "notes", worksOn: "memory", needs: [["title", "target", "name"]], otherNames: { title: ["key", "topic"] }, example: { title: "Invoices" },
     guide: "takes such a fact away again, by its title in the notes",
   },
   search_history: {

@@ -2,6 +2,7 @@ import { resolveCompanyWorkspaceIdentity } from "#common/projects/company-identi
 import { hasSameAccounts, isSameProgram, publicSite } from "../net/public-site.ts";
 import type { CredentialRequest, VaultEntry, VaultEntryType } from "../operations/vault-operations.ts";
 import { hasName } from "../text/has-name.ts";
+import { withoutMarks } from "../text/without-marks.ts";
 import type { StoredEntry } from "./stored-entry.ts";
 
 /** "Stripe API key" and "STRIPE_SECRET_KEY" are what is saved as "Stripe". */
@@ -46,11 +47,6 @@ export function mayUseEntry(entry: Partial<VaultEntry>, companyEntityId: string)
 /** The entry that the query means, among those that the active company may use. */
 export function findRequestedEntry(stored: readonly StoredEntry[], request: CredentialRequest): StoredEntry | undefined {
   return requestedEntries(stored, request)[0];
-}
-
-/** Some models put a name between quotation marks. */
-export function withoutMarks(name: string): string {
-  return name.replace(/^[\s"'“”„‘’«»]+|[\s"'“”‘’«»]+$/g, "");
 }
 
 /** All that the query can mean: "Stripe" is the live key as well as the test key. */

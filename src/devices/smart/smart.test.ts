@@ -19,6 +19,10 @@ it("lets no caller's words run on the watch", () => {
   expect(command).toBe(`\u0010E.showMessage("Help ');load('evil');(' ","'Ana'${"!".repeat(23)}");Bangle.buzz(120);\n`);
 });
 
+it("writes to the watch in the letters that it has", () => {
+  expect(notificationCommand("Müller 🧊", "Tschüs, Jiří – 5 €…＂")).toContain(String.raw`("Tsch\xfcs, Jir\xed - 5 EUR...","M\xfcller ")`);
+});
+
 it("keeps an owner's name within the snippet", () => {
   const snippet = embedSnippet({ ownerName: '</script><img src=x onerror="a">' }, "https://tea.test/");
   expect(snippet.match(/<\/?script>/g)).toHaveLength(2);

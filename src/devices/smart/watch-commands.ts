@@ -23,5 +23,15 @@ export function installCommand(): string {
 }
 
 function asText(text: string, longest: number): string {
-  return `"${firstCharacters(text.replaceAll('"', "'").replace(/[\\\p{Cc}\u2028\u2029]/gu, " "), longest)}"`;
+  const clean = firstCharacters(text.normalize("NFC").replaceAll('"', "'").replace(/[\\\p{Cc}\u2028\u2029]/gu, " "), longest);
+  return `"${clean.replace(/[^ -~]/gu, asWatchSign)}"`;
+}
+
+const plainSigns: Readonly<Record<string, string>> = { "€": "EUR", "–": "-", "—": "-", "‘": "'", "’": "'", "“": "'", "”": "'", "„": "'" };
+
+/** Its letters are those of Western Europe, a byte each: "ü" sent as two would be shown as "Ã¼". */
+function asWatchSign(sign: string): string {
+  const code = sign.codePointAt(0) ?? 0;
+  if (code >= 0xa0 && code <= 0xff) return `\\x${code.toString(16)}`;
+  return plainSigns[sign] ?? sign.normalize("NFKD").replace(/[^ !#-[\]-~]/g, "");
 }

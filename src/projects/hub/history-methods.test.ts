@@ -26,6 +26,12 @@ it.each([
   expect(chatMatches.map(({ messageId }) => messageId)).toEqual(ids);
 });
 
+it("knows days by their everyday names", async () => {
+  const daysAgo = (days: number) => ({ ...said(`${days}`, "Tea", "01T00:00"), timestamp: new Date().setDate(new Date().getDate() - days) });
+  const request = { sessions: [session("7", "Days", [2, 1, 0].map(daysAgo))], dateFrom: "yesterday", dateTo: "yesterday" };
+  expect((await createProjectHub().searchHistory(request)).chatMatches.map(({ messageId }) => messageId)).toEqual(["1"]);
+});
+
 it("shows what stands around a hit", async () => {
   const { chatMatches } = await createProjectHub().searchHistory({ sessions, query: "tea" });
   expect(chatMatches.map(({ snippet }) => snippet)).toEqual(["When?", `...${"x".repeat(64)} TEA ${"y".repeat(114)}...`, "Buy green tea"]);

@@ -1,4 +1,5 @@
 import { projectsMeant } from "#common/projects/projects-meant.ts";
+import { daysMeantIn, type Span } from "#common/search/days-meant.ts";
 import { findPlace } from "#common/search/find-place.ts";
 import { rankMessages, type RankableMessage } from "#common/search/rank-messages.ts";
 import { wordBeginnings } from "#common/search/search-terms.ts";
@@ -56,9 +57,8 @@ export function makeHistoryMethods(store: ProjectStore) {
     async searchHistory(request: HistoryRequest): Promise<{ chatMatches: ChatMatch[]; projectMatches: ProjectMatch[] }> {
       const asWritten = (request.query ?? "").trim().toLowerCase();
       const query = plainly(asWritten);
-      const from = startOfDay(request.dateFrom) ?? 0;
-      const lastDay = startOfDay(request.dateTo);
-      const to = lastDay === undefined ? Number.MAX_SAFE_INTEGER : dayAfter(lastDay) - 1;
+      const from = daysNamed(request.dateFrom)?.from ?? 0;
+      const to = (daysNamed(request.dateTo)?.to ?? Number.MAX_SAFE_INTEGER) - 1;
       const projectId = idOfProject(request.projectId, store);
       const sessions = (request.sessions ?? chatStore.getState().sessions)
         .filter((session) => !projectId || !session.projectId || session.projectId === projectId);
@@ -155,16 +155,16 @@ function matchOf({ id, role, content, timestamp }: ChatMessage, session: ListedC
   }];
 }
 
-/** Undefined for what is no date. */
-function startOfDay(date = ""): number | undefined {
-  // "05.12.2026" would be read as a day in May, and "2026-12-05" as one in Greenwich.
+/** "2026-12-05", "05.12.2026", "yesterday" or "last week"; undefined for what is no date. */
+function daysNamed(date = ""): Span | undefined {
+  const [meant] = daysMeantIn(date).spans;
+  if (meant) return meant;
+  // It would be read as a day in May.
   const day = date.trim().replace(/^(\d{1,2})\.(\d{1,2})\.(\d{4})$/, (_written, dayOfMonth: string, month: string, year: string) => [year, month.padStart(2, "0"), dayOfMonth.padStart(2, "0")].join("-"));
-  const time = Date.parse(/^\d{4}-\d\d-\d\d$/.test(day) ? `${day}T00:00` : day);
-  return Number.isNaN(time) ? undefined : time;
+  return daysMeantIn(day).spans[0] ?? dayAt(Date.parse(day));
 }
 
 /** A day may have 25 hours. */
-function dayAfter(time: number): number {
-  const day = new Date(time);
-  return day.setDate(day.getDate() + 1);
+function dayAt(from: number): Span | undefined {
+  return Number.isNaN(from) ? undefined : { from, to: new Date(from).setDate(new Date(from).getDate() + 1) };
 }

@@ -6,6 +6,8 @@ import { asFailure } from "#platform/shell/as-failure.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { observable, type Listener } from "#platform/state/observable.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
+import { withWholeBoxes } from "#plans/blueprint/normalize-plan-markdown.ts";
+import { parseBlueprintMarkdown } from "#plans/blueprint/parse-blueprint.ts";
 import { findFetchedPlan } from "#plans/store/fetch-plan.ts";
 import { planOfFolder } from "#plans/store/plan-of-folder.ts";
 import { headOf } from "#plans/store/plan-revision.ts";
@@ -37,6 +39,8 @@ let workspace: string | undefined;
 /** Which folder `facts` and `since` belong to. */
 let folder = "";
 let since: number | undefined;
+/** Of the folder, "" for none: his own file counts where the studio has no plan for the project. */
+let masterPlan = "";
 let isRead = false;
 let followers = 0;
 let stopFollowing = () => {};
@@ -114,7 +118,7 @@ const folderAtHand = () => workspace ?? loadSettings().activeProjectPath ?? "";
 
 /** What is known of another project doesn't count here. */
 function turnToFolderAtHand(): string {
-  if (folder !== folderAtHand()) [folder, facts, since, isRead] = [folderAtHand(), null, undefined, false];
+  if (folder !== folderAtHand()) [folder, facts, since, masterPlan, isRead] = [folderAtHand(), null, undefined, "", false];
   return folder;
 }
 
@@ -137,9 +141,13 @@ function follow(): () => void {
 async function refresh(): Promise<void> {
   const cwd = turnToFolderAtHand();
   since ??= kept.getState()[cwd]?.lookedAt;
-  const answer = cwd ? await getShellBridge()?.missionGetWorkspaceFacts?.({ cwd, since }).catch(() => null) : null;
+  const bridge = cwd ? getShellBridge() : null;
+  const [answer, files] = await Promise.all([
+    bridge?.missionGetWorkspaceFacts?.({ cwd, since }).catch(() => null), bridge?.atlasReadFourPlans?.({ cwd }).catch(() => null),
+  ]);
   if (cwd !== folderAtHand()) return;
   if (answer?.ok) facts = answer;
+  if (files?.ok) masterPlan = files.plans.find(({ key }) => key === "master")?.content ?? "";
   isRead = true;
   describe();
 }
@@ -157,8 +165,7 @@ function describe(): void {
     progress: {
       build: {
         pausedAtReviewBeforeLive: record?.activeStage === "awaiting_live_approval",
-        doneSteps: plan?.completedSteps ?? 0,
-        totalSteps: plan?.totalSteps ?? 0,
+        ...(plan ? { doneSteps: plan.completedSteps, totalSteps: plan.totalSteps } : countSteps(masterPlan)),
       },
       qa: countQa(record?.pageAudits ?? [], verdict),
     },
@@ -167,6 +174,11 @@ function describe(): void {
     atlasModules: cwd === workspacePath ? (index?.sections ?? []).map((section) => atlasModuleStatus(section, assignments)) : [],
   };
   if (JSON.stringify(next) !== JSON.stringify(snapshot.getState())) snapshot.update(next);
+}
+
+function countSteps(markdown: string): { doneSteps: number; totalSteps: number } {
+  const { checklist } = parseBlueprintMarkdown(withWholeBoxes(markdown));
+  return { doneSteps: checklist.filter(({ status }) => status === "done").length, totalSteps: checklist.length };
 }
 
 function stepsFinishedSince(planId: string, time: number): string[] {

@@ -47,6 +47,11 @@ it("follows tests and commits of the project at hand, and forgets those of anoth
       const facts: WorkspaceFacts = { workspacePath: cwd, branchName: cwd.slice(1), recentDiffs: [], commitsSince: since ? [commit] : [] };
       return { ok: true, ...facts };
     },
+    atlasReadFourPlans: async ({ cwd }) => {
+      const content = cwd === "/shop" ? "1) [x] Cart\r\n2) [] Pay" : "";
+      const plans = [{ key: "master", fileName: "MASTER_PLAN.md", exists: content !== "", content }];
+      return { ok: true, plans, snapshot: { plans } };
+    },
   };
   setShellBridge(offered as ShellBridge);
   const { getSnapshot } = missionControlService;
@@ -54,7 +59,7 @@ it("follows tests and commits of the project at hand, and forgets those of anoth
   const audit = { url: "http://localhost:5173/", healthy: false, errors: [] } as unknown as Parameters<typeof recordDirectorPageAudit>[1];
   missionControlService.syncWorkspace("/shop", "tea");
   const stop = missionControlService.subscribe(() => {});
-  await vi.waitFor(() => expect(getSnapshot()).toMatchObject({ reportTail: { branchName: "shop" }, catchUpDigest: null }));
+  await vi.waitFor(() => expect(getSnapshot()).toMatchObject({ reportTail: { branchName: "shop" }, progress: { build: { doneSteps: 1, totalSteps: 2 } }, catchUpDigest: null }));
 
   recordDirectorPageAudit(project, audit);
   expect(getSnapshot().progress.qa).toMatchObject({ passedCount: 0, failedCount: 1 });

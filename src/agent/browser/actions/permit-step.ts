@@ -1,4 +1,5 @@
 import { explainUnknownChat } from "#agent/consult/chat/find-provider.ts";
+import { describeSlip } from "#common/guards/programs/shell-slips.ts";
 import { factsOfTool } from "#common/tools/all-tools.ts";
 import { actionText } from "#conversation/protocol/agent-action.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
@@ -38,6 +39,10 @@ function isMissing({ action }: ToolStep): boolean {
 /** What can't be done anyway, so that nobody is asked about it. */
 async function foreseeProblem({ action, task }: ToolStep): Promise<string> {
   if (action.tool === "consult_web_ai") return explainUnknownChat(actionText(action, "siteName"));
+  if (action.tool === "run_local_script") {
+    const slip = describeSlip(actionText(action, "command"));
+    return slip && `⚠️ Nothing was run. ${slip}`;
+  }
   if (action.tool === "db_upsert_record") return (await import("#agent/tools/record-tools.ts")).describeNamesakes(action, task);
   if (!factsOfTool(action.tool)?.files) return "";
   const { foreseeProblem: foreseeFileProblem } = await import("#agent/tools/file-changes.ts");

@@ -5,9 +5,12 @@ import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 import { withLineBreaks } from "./escaped-twice.ts";
 
 const holdsWholeText = /^(?:content|scriptContent)$/;
+const inFence = /^\s*(`{3,})[^\s`]*[^\S\n]*\n([^]*?\n|)[^\S\n]*\1\s*$/;
 
 /** A text or a button may well say "None". */
-const namesThing = new Set(["accountEmail", "company", "companyName", "cwd", "filePath", "projectName", "siteName", "url", "username"]);
+const namesThing = new Set([
+  "accountEmail", "category", "company", "companyName", "cwd", "dateFrom", "dateTo", "filePath", "projectId", "projectName", "siteName", "title", "url", "username",
+]);
 
 /** The step with its tool and parameters under their own names and in their own form, before any rule judges it. */
 export function withUsualNames(action: AgentAction): AgentAction {
@@ -22,7 +25,8 @@ export function withUsualNames(action: AgentAction): AgentAction {
   }
   const addresses = factsOfTool(tool)?.opens ?? [];
   const inOwnForm = (name: string, value: unknown) => {
-    const own = asJsonText(inFormOf(example[name], withLineBreaks(value, tool), name), name, tool);
+    const given = inFormOf(example[name], withLineBreaks(value, tool), name);
+    const own = isWholeFile(name, tool) ? asFileText(given, String(parameters["filePath"])) : given;
     return addresses.includes(name) && typeof own === "string" ? asAddress(own) : own;
   };
   // The owner would read "null" among what a step does, and find a file called "none".
@@ -64,10 +68,16 @@ function asOneText(list: readonly unknown[], name: string): string | undefined {
   return texts.some((part) => /\s/.test(part)) ? undefined : texts.join(" ");
 }
 
-/** A file may be JSON itself, such as "package.json", and so are the orders for OBS Studio. */
-function asJsonText(value: unknown, name: string, tool: string): unknown {
-  const isWhole = typeof value === "object" && value !== null && holdsWholeText.test(name);
-  return isWhole && (name === "scriptContent" || factsOfTool(tool)?.files === "writes") ? JSON.stringify(value, null, 2) : value;
+function isWholeFile(name: string, tool: string): boolean {
+  return name === "scriptContent" || (name === "content" && factsOfTool(tool)?.files === "writes");
+}
+
+/** A file may be JSON itself, such as "package.json", and so are the orders for OBS Studio. Others come in a block of code, which only Markdown has. */
+function asFileText(value: unknown, path: string): unknown {
+  if (typeof value === "object" && value !== null) return JSON.stringify(value, null, 2);
+  if (typeof value !== "string" || /\.(?:md|mdx|markdown)$/i.test(path)) return value;
+  const [, , code = "```"] = inFence.exec(value) ?? [];
+  return /^\s*```/m.test(code) ? value : code;
 }
 
 function exampleOf(tool: string): Readonly<Record<string, unknown>> {

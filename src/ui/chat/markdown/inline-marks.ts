@@ -50,10 +50,11 @@ export function readSpan(text: string, at: number): FoundToken | null {
   }
 }
 
-/** "60*40*30 cm" is a product. */
+/** "60*40*30 cm" is a product, and "a 3*-hotel or a 4*-hotel" has stars. */
 function readEmphasis(text: string, at: number): FoundToken | null {
   const found = readBetween(emphasis, "emphasis", text, at);
-  return found && joinsWords.test(text[at - 1] ?? "") && joinsWords.test(text[found.end] ?? "") ? null : found;
+  const isInWord = found && joinsWords.test(text[at - 1] ?? "") && (joinsWords.test(text[found.end] ?? "") || /^\p{P}/u.test(found.token.text));
+  return isInWord ? null : found;
 }
 
 /** It may hold emphasis, also at its ends: "***both***". */

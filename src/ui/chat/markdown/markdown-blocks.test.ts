@@ -90,6 +90,7 @@ it.each<[string, unknown[]]>([
   ["„https://a.b/c“", ["„", "address https://a.b/c", "“"]],
   ["**3 * 4 = 12** * **a", ["strong 3 * 4 = 12", " * **a"]],
   ["60*40*30 cm, B*H and L*W, **3*4**, 这是*重点*内容", ["60*40*30 cm, B*H and L*W, ", "strong 3*4", ", 这是", "emphasis 重点", "内容"]],
+  ["A 3*-hotel or a 4*-hotel, (*or both*)", ["A 3*-hotel or a 4*-hotel, (", "emphasis or both", ")"]],
   ["Tom &amp; Jerry&#39;s `&amp;` at https://a.b/?c=1&amp;d=2, R&D; &odd;", ["Tom & Jerry's ", "code &amp;", " at ", "address https://a.b/?c=1&d=2", ", R&D; &odd;"]],
 ])("cuts %j into its tokens", (text, tokens) => {
   const told = readInlineTokens(text).map((token) =>

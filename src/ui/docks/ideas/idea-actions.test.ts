@@ -47,6 +47,7 @@ it("an idea that no chat took stays as the owner has left it meanwhile", async (
 it.each([
   [{ sourceUrl: "müller.test/wrap" }, { title: "müller.test", note: "", sourceUrl: "https://müller.test/wrap" }],
   [{ sourceUrl: "the shop on the corner", note: "In gold" }, { title: "Captured Visual Idea", note: "In gold\nthe shop on the corner" }],
+  [{ sourceUrl: "Gift wrap | Etsy https://etsy.test/wrap" }, { title: "etsy.test", note: "Gift wrap | Etsy", sourceUrl: "https://etsy.test/wrap" }],
   [{ sourceUrl: "Etsy" }, { title: "Captured Visual Idea", note: "Etsy" }],
   [{ imageDataUrl: "data:image/png;base64,AA", section: "cart" }, { title: "Captured Visual Idea", tray: "section_edits", status: "pinned", pinnedSectionTitle: "Cart" }],
 ])("an idea of %o keeps all that the owner gave", async (given, card) => {

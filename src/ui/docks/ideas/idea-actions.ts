@@ -1,6 +1,7 @@
 import { hostOf, parseTypedSite } from "#common/net/address.ts";
 import { shownAddress } from "#common/net/shown-address.ts";
 import type { IdeaCard } from "#common/operations/idea-operations.ts";
+import { webAddressesIn } from "#common/text/web-addresses.ts";
 import { shorten } from "#common/text/shorten.ts";
 import { chatStore, getCurrentChatSessionId, messagesIn } from "#conversation/session/chat-store.ts";
 import { appAtlas } from "#workbench/atlas/app-atlas.ts";
@@ -35,16 +36,18 @@ export type TrayFilter = "all" | "inbox" | "section_edits" | "later";
 /** False where there is nothing to keep. */
 export async function captureIdea(cwd: string, idea: NewIdea, tray: TrayFilter, sections: readonly IdeaSection[]): Promise<boolean> {
   const { title, note, sourceUrl, imageDataUrl, goldMarkup, section } = idea;
-  const address = sourceUrl.trim();
-  if (!title.trim() && !note.trim() && !address && !imageDataUrl) return false;
+  const written = sourceUrl.trim();
+  if (!title.trim() && !note.trim() && !written && !imageDataUrl) return false;
   const pinned = sections.find(({ slug }) => slug === section);
+  // Phones share a page as its title and its address.
+  const address = (/\s/.test(written) && webAddressesIn(written)[0]) || written;
   const example = parseTypedSite(address);
   await ideaBucketStore.saveCard({
     cwd,
     card: {
       title: title.trim() || (example && shownAddress(hostOf(example))) || "Captured Visual Idea",
       // What is no address are still the owner's words.
-      note: [note.trim(), !example && address].filter(Boolean).join("\n"),
+      note: [note.trim(), example ? written.replace(address, "").trim() : written].filter(Boolean).join("\n"),
       ...(example && { sourceUrl: address }),
       ...(imageDataUrl && { imageDataUrl, goldMarkup }),
       tray: tray === "all" ? (section ? "section_edits" : "inbox") : tray,

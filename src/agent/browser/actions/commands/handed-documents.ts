@@ -2,7 +2,7 @@ import { inPlace } from "#common/guards/programs/commands-in.ts";
 import { factsOf } from "#common/guards/programs/known-programs.ts";
 import { counted } from "#common/text/counted.ts";
 import { middleCut } from "#common/text/middle-cut.ts";
-import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { readDocument } from "#platform/documents/read-document.ts";
 import { plainPath } from "./packed-files.ts";
 import type { CommandReading } from "./read-command.ts";
 import { runToRead } from "./run-to-read.ts";
@@ -39,14 +39,16 @@ async function tellTables(path: string, cwd: string): Promise<string> {
 }
 
 async function tellText(path: string, cwd: string): Promise<string> {
-  if (/\.pdf$/i.test(path)) {
-    const read = await getShellBridge()?.extractPdfText?.({ filePath: `${cwd}/${path}` }).catch(() => null);
-    return read ? `${path} ${read.text.trim() ? `says: ${middleCut(read.text.trim(), longestText)}` : "holds no text, as a scanned paper does: nobody has read it here"}` : "";
-  }
+  const shown = await readDocument(`${cwd}/${path}`).catch(() => null);
+  if (/\.pdf$/i.test(path)) return shown === "" ? `${path} holds no text, as a scanned paper does: nobody has read it here` : tell(path, "says", shown ?? "");
   const parts = partsOf[path.toLowerCase().split(".").at(-1) ?? ""];
   const run = parts && (await runToRead(`unzip -p "${path}" ${parts.map((part) => `"${part}"`).join(" ")}`, cwd));
-  const text = run?.stdout ? wordsOf(run.stdout) : "";
-  return text ? `${path} says: ${middleCut(text, longestText)}` : "";
+  // With what is hidden there.
+  return [tell(path, "says", shown ?? ""), tell(path, shown ? "also holds, perhaps hidden" : "says", run?.stdout ? wordsOf(run.stdout) : "")].filter(Boolean).join("\n");
+}
+
+function tell(path: string, how: string, text: string): string {
+  return text.trim() ? `${path} ${how}: ${middleCut(text.trim(), longestText)}` : "";
 }
 
 /** A sheet's name stands in its tag, beside the word that it is hidden. */

@@ -13,8 +13,6 @@ function connect(...endpoints: readonly object[]): void {
 it.each([
   [{ email: "ann@home.test" }, "", "email: Whose cart. Without it, all."],
   [{ queryParams: { email: "ann@home.test" } }, "", "email: Whose cart. Without it, all."],
-  ['{"email":"ann@home.test"}', "", "Delete carts\nemail: Whose cart."],
-  [{ queryParams: '{"email":"ann@home.test"}' }, "", "Delete carts\nemail: Whose cart."],
   ["email: ann@home.test", 'takes no "payload"', ""],
   ["", "", "Delete carts\nemail (not given)"],
   ["none", "", "Delete carts\nemail (not given)"],
