@@ -39,7 +39,7 @@ export const browserToolFacts = {
   },
   select: {
     effect: "changes", reach: null, worksOn: "pageInView", isNamedByToolOnly: true, needs: [["target"], ["text", "option", "value"]],
-    otherNames: { target: ["field", ...element] },
+    otherNames: { target: ["field", ...element], text: ["option", "value", "options", "values"] },
     example: { target: "#9", text: "Texas" },
     guide: "chooses an option of a drop-down list",
   },

@@ -5,6 +5,8 @@ it.each([
   ["clik", ["target"], "click"],
   ["browser_click", ["target"], "click"],
   ["clickElement", ["selector"], "click"],
+  ["check_checkbox", ["target"], "click"],
+  ["uncheck", ["target"], "click"],
   ["goto", ["url"], "navigate"],
   ["open_url", ["url"], "navigate"],
   ["web_search", ["query"], "search"],

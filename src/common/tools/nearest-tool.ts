@@ -4,7 +4,7 @@ import { factsOfTool, offeredTools } from "./all-tools.ts";
 /** What models call the same thing elsewhere. */
 const synonyms: Readonly<Record<string, string>> = {
   goto: "navigate", go: "navigate", visit: "navigate", browse: "navigate", url: "navigate", website: "navigate",
-  tap: "click", press: "click", button: "click", fill: "type", input: "type", enter: "type", set: "type", google: "search", web: "search",
+  tap: "click", press: "click", button: "click", checkbox: "click", tick: "click", toggle: "click", uncheck: "click", fill: "type", input: "type", enter: "type", set: "type", google: "search", web: "search",
   bash: "run", shell: "run", terminal: "run", execute: "run", exec: "run", command: "script", cmd: "run", python: "run",
   view: "read", get: "read", cat: "read", open: "read", screenshot: "page", snapshot: "page", observe: "page", content: "page", text: "page",
   create: "write", save: "write", replace: "edit", patch: "edit", update: "edit", modify: "edit", str: "edit",

@@ -144,7 +144,7 @@ it.each([
   ["<function=navigate><parameter=url>shop.test</parameter></function>", true],
   ["Qwen writes `<function=navigate>` for that.", false],
   ['Thought: I open it.\nAction: navigate\nAction Input: {"url": "shop.test"}', true],
-  ['```tool_code\nnavigate(url="shop.test")\n```', true],
+  ['I open it.\n```tool_code\nprint(navigate(url="shop.test"))\n```', true],
   ['I open it.\n\n[functions.navigate(url="shop.test")]', true],
   ['<navigate url="shop.test"/>', true],
   ['Action: {"tool":"navigate","url":"shop.test"}', true],

@@ -26,6 +26,7 @@ it.each([
   ["an answer without its thought channel", "<|channel>thought a<channel|>One<|channel>thought b", "One"],
   ["an answer without the signs of its model", "<|start_header_id|>assistant<|end_header_id|>\n\nOne<|eot_id|><|start_header_id|>user<|end_header_id|>\n\nTwo", "One"],
   ["an answer behind its analysis", "<|channel|>analysis<|message|>a<|end|><|start|>assistant<|channel|>final<|message|>One<|return|>", "One"],
+  ["an answer whose tag has only begun", "<answer>One</ans", "One"],
   ["an answer in a tag", "<think>a</think>\n<answer>\nOne\n</answer>", "One"],
   ["words about such a sign", "With <|im_end|> it ends.", "With <|im_end|> it ends."],
   ["a price struck out", "One <s>two</s> three</s>", "One <s>two</s> three"],

@@ -9,7 +9,7 @@ const planOpening = /<vyra_plan/i;
 const toolKey = /"(?:tool|action|name)"\s*:\s*"/;
 const leftOverTags = /<\/?vyra_(?:speak|action)[^<>]*>/gi;
 /** A stream breaks off anywhere: "</" is the whole piece that some models send first. */
-const cutOffTag = /(?:(?<![^\n])<|<(?:\/|\/?(?:v|vyr?|vyra[^<>]*|th?|thin?|tho|thoug?|though)|\|(?:c[a-z]*(?:>[a-z]*)?)?))$/i;
+const cutOffTag = /(?:(?<![^\n])<|<(?:\/|\/?(?:v|vyr?|vyra[^<>]*|th?|thin?|tho|thoug?|though|ans[a-z]*)|\|(?:c[a-z]*(?:>[a-z]*)?)?))$/i;
 const actionCaption = /^>\s*🌐\s*\*\*Virtual Screen Action/u;
 
 /** Voice modes in which the spoken text is the reply itself. */

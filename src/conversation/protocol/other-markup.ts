@@ -4,9 +4,9 @@ import { holdsKnownTool, isQuoted, type IsFromOutside } from "./fenced-actions.t
 import { wholeObjects } from "./json-spans.ts";
 
 /** So begin calls in the markup that some models were trained with. */
-const openings = /<(?:tool_call|function_call|function=|invoke )|<\|(?:python_tag|call)\|>|\[TOOL_CALLS\]|^\W*Action Input\W*:/im;
-/** What is there to be read. The models that write `tool_code` mean it. */
-const code = /```(?!tool_code)[^]*?(?:```|$)|`[^`\n]*`/g;
+const openings = /<(?:tool_call|function_call|function=|invoke )|<\|(?:python_tag|call)\|>|\[TOOL_CALLS\]|^```tool_code|^\W*Action Input\W*:/im;
+/** What is there to be read. */
+const code = /```(?!tool_code)[^]*?(?:```|$)|(?<!`)`[^`\n]+`/g;
 /** Alone in its line: `navigate(url="https://shop.test")`. */
 const functionCall = /^[ \t[*]*([\w.]+)\(.*\)[ \t\];*]*$/gm;
 /** `<navigate url="https://shop.test"/>` */

@@ -42,7 +42,7 @@ export async function findOpenWork(end: TurnEnd): Promise<Reminder | null> {
 }
 
 const missingAction = "[⚠️ SYSTEM]: Your reply held no action, so nothing was done. Write the action that you announced. If nothing is left to do, your reply stands as it is: write <vyra_action>{\"tool\":\"finish_task\"}</vyra_action> and nothing else.";
-const actionInCode = `[⚠️ SYSTEM]: The action in your code block was not run: there it may be a quotation. If you want it run, write it as <vyra_action>{"tool":"navigate","url":"https://example.com"}</vyra_action>, with a tool that you have. If you only meant to show it, add only what the owner still has to know.`;
+const actionInCode = `[⚠️ SYSTEM]: The action that your reply shows was not run: so written, it may be a quotation. If you want it run, write it as <vyra_action>{"tool":"navigate","url":"https://example.com"}</vyra_action>, with a tool that you have. If you only meant to show it, add only what the owner still has to know.`;
 
 function wasJustAsked({ stepMessages }: TurnRun): boolean {
   return /_(?:retry|gate)_obs$/.test(stepMessages.at(-1)?.id ?? "");

@@ -7,6 +7,7 @@ import { appStyles } from "./app-styles.ts";
 import { connectApp } from "./connect-app.ts";
 import { givePageFunctions } from "./page-functions.ts";
 import { guardMarkup } from "./guard-markup.ts";
+import { letCopy } from "./let-copy.ts";
 import { readCommas } from "./read-commas.ts";
 import { takeNoPasswords } from "./take-no-passwords.ts";
 
@@ -30,7 +31,7 @@ export function buildWorkspaceAppHtml({ title, body, data }: AppPage): string {
 <title>${escapeHtml(title)}</title>
 ${firstScript()}
 <script>${toPageScript(openAppDatabase, [data])}</script>
-<script>globalThis.typedNumber = ${typedNumber};${toPageScript(readCommas, [])};${toPageScript(givePageFunctions, [])};${toPageScript(guardMarkup, [body])}</script>
+<script>globalThis.typedNumber = ${typedNumber};${toPageScript(readCommas, [])};${toPageScript(letCopy, [])};${toPageScript(givePageFunctions, [])};${toPageScript(guardMarkup, [body])}</script>
 <style>${appStyles}</style>
 </head>
 <body>

@@ -8,7 +8,7 @@ const asking: readonly (readonly [programs: string, words: RegExp])[] = [
   ["brew dpkg", /^(?:info|list|-l|-s)(?= |$)/],
   ["df findmnt lpstat lsblk lsusb", /^/],
   ["crontab", /^-l$/],
-  ["date", /^(?:\+[\w%:-]+)?$/],
+  ["date", /^(?:-d [\w :+-]+?)?(?: ?\+[\w%:-]+)?$/],
   ["diskutil", /^(?:info|list)(?= |$)/],
   ["docker podman", /^(?:images|ps|context (?:ls|show)|(?:compose|container|image|network|volume) ls|compose (?:images|ps))(?= |$)/],
   ["fly flyctl", /^(?:status|apps list|auth whoami)(?= |$)/],

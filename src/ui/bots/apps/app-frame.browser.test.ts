@@ -192,6 +192,15 @@ it("reads the numbers that its owner types with a comma", async () => {
   await expect.poll(async () => (await keptByTea())["text"], soon).toEqual([12.5, 12.5, true, true, [1, 2], [1250, 12, 31]]);
 });
 
+it("lets its owner copy a text with a button", async () => {
+  await openApp(`<button onclick="navigator.clipboard.writeText('2 kg Oolong').then(() => daraVorDb.setState({ isCopied: true }))">Copy</button>`);
+  await inApp().locator("button").click();
+  await expect.poll(keptByTea, soon).toMatchObject({ isCopied: true });
+  await page.focus("#chat");
+  await page.keyboard.press("Control+V");
+  expect(await page.inputValue("#chat")).toBe("2 kg Oolong");
+});
+
 it("gives what is typed into one app to no other", async () => {
   await openApp(`<input id="note">`);
   await inApp().locator("#note").waitFor();

@@ -1,8 +1,8 @@
 import { hostOf, parseTypedSite } from "#common/net/address.ts";
 import { shownAddress } from "#common/net/shown-address.ts";
 import type { IdeaCard } from "#common/operations/idea-operations.ts";
-import { webAddressesIn } from "#common/text/web-addresses.ts";
 import { shorten } from "#common/text/shorten.ts";
+import { webAddressesIn } from "#common/text/web-addresses.ts";
 import { chatStore, getCurrentChatSessionId, messagesIn } from "#conversation/session/chat-store.ts";
 import { appAtlas } from "#workbench/atlas/app-atlas.ts";
 import { atlasTree } from "#workbench/atlas/atlas-views.ts";

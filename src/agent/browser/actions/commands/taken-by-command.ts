@@ -3,6 +3,7 @@ import { factsOf } from "#common/guards/programs/known-programs.ts";
 import { counted } from "#common/text/counted.ts";
 import { someNames } from "#common/text/some-names.ts";
 import type { ToolStep } from "../tool-step.ts";
+import { askWhatWordsMean } from "./asked/what-words-mean.ts";
 import { findEndedPrograms } from "./ended-programs.ts";
 import { findHandedDocuments } from "./handed-documents.ts";
 import { findHandedOver } from "./handed-over.ts";
@@ -11,13 +12,10 @@ import { filesMeantBy, pattern } from "./meant-files.ts";
 import { tellLostHistory } from "./lost-history.ts";
 import { findLostOutside } from "./lost-outside.ts";
 import { rarestFirst } from "./rarest-first.ts";
-import { findOwnTools } from "./own-tools.ts";
 import { readingOf } from "./read-command.ts";
 import { findRehearsed } from "./rehearsed-changes.ts";
 import { findRemoved } from "./removed-files.ts";
 import { findReplacedJobs } from "./replaced-jobs.ts";
-import { findSetTo } from "./set-to.ts";
-import { findSetVariables } from "./set-variables.ts";
 import { findTakenByGit } from "./taken-by-git.ts";
 import { findDatabaseRules } from "./unsaid-changes.ts";
 
@@ -34,7 +32,7 @@ export async function findTakenByCommand(step: Pick<ToolStep, "action" | "task" 
   // Some of them ask programs, and nobody has to wait for one after the other.
   const found = await Promise.all([
     findHandedOver(reading), findHandedDocuments(reading), findRemoved(reading), findLostOutside(reading, step.action), findRehearsed(reading), findDatabaseRules(reading), findReplacedJobs(reading),
-    findEndedPrograms(reading), findSetTo(reading), findSetVariables(reading), findOwnTools(reading), findLaidOver(all, files), findTakenByGit(all, files.folder), tellLostHistory(all, files.folder),
+    findEndedPrograms(reading), askWhatWordsMean(reading), findLaidOver(all, files), findTakenByGit(all, files.folder), tellLostHistory(all, files.folder),
   ]);
   return [
     ...(await files.read(named)).map(({ path, text }) => `the project's file ${path}, with ${counted(text.trimEnd().split("\n").length, "line")}${tellWriting(path, own)}`),

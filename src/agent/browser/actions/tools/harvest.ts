@@ -42,10 +42,10 @@ export const harvest: ToolHandler = async (step) => {
 /** Into the project where the step names a file of it, by the rules for such files; else into the downloads. */
 async function saveTable({ agent, action, task, signal }: ToolStep, { csv, forOwner }: { csv: string; forOwner: string }, site: string): Promise<{ isSaved: boolean; place: string; refusal?: string }> {
   const filePath = actionText(action, "filePath");
-  const written = filePath ? await agent.runStep({ tool: "write_code_file", filePath, content: csv }, { task, signal }) : null;
+  const written = filePath && task.project ? await agent.runStep({ tool: "write_code_file", filePath, content: csv }, { task, signal }) : null;
   if (written?.outcome === "done") return { isSaved: true, place: written.text };
   signal.throwIfAborted();
-  const fileName = `${site} ${localDay()}.csv`;
+  const fileName = `${wantedName(action) || `${site} ${localDay()}`}.csv`;
   const saved = await getShellBridge()?.downloadsSaveText?.({ fileName, content: forOwner });
   if (saved?.ok) noteDownload(task.sessionId, saved.path);
   const parted = hasDecimalComma() ? ", with semicolons between the cells, as the owner's spreadsheet wants them" : "";
@@ -53,6 +53,12 @@ async function saveTable({ agent, action, task, signal }: ToolStep, { csv, forOw
   // What the owner reads of a step that he denies holds the whole table.
   const refusal = written && `${written.outcome === "denied" ? "The owner doesn't want it in the project." : written.text}\n`;
   return { isSaved: saved?.ok ?? false, place, ...(refusal && { refusal }) };
+}
+
+/** Without a project, a path is only a name. */
+function wantedName(action: ToolStep["action"]): string {
+  const name = actionText(action, "fileName", "filename", "file_name", "filePath").split(/[\\/]/).at(-1) ?? "";
+  return saysNothing(name) ? "" : name.trim().replace(/\.(?:csv|json|ods|tsv|txt|xlsx?)$/i, "");
 }
 
 function verdictOf({ rows, pages, total, gap, isWanted }: Harvest): { isComplete: boolean; text: string } {

@@ -1,7 +1,7 @@
 import { deedAmong } from "#common/guards/programs/git-words.ts";
 import { shorten } from "#common/text/shorten.ts";
-import type { CommandReading } from "./read-command.ts";
-import { runToRead } from "./run-to-read.ts";
+import type { CommandReading } from "../read-command.ts";
+import { runToRead } from "../run-to-read.ts";
 
 const names = String.raw`grep -hE "^ *(alias|group) " "$HOME/.mailrc" "$HOME/.muttrc"`;
 

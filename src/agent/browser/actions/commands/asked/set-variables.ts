@@ -1,8 +1,8 @@
 import { shorten } from "#common/text/shorten.ts";
 import { secretNamedBy } from "#common/vault/secret-names.ts";
-import { withoutSecrets } from "../second-look/without-secrets.ts";
-import type { CommandReading } from "./read-command.ts";
-import { runToRead } from "./run-to-read.ts";
+import { withoutSecrets } from "../../second-look/without-secrets.ts";
+import type { CommandReading } from "../read-command.ts";
+import { runToRead } from "../run-to-read.ts";
 
 const mostVariables = 4;
 const longest = 600;

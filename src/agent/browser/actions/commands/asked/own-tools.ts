@@ -1,8 +1,8 @@
 import { isAway } from "#common/guards/programs/commands-in.ts";
 import { factsOf } from "#common/guards/programs/known-programs.ts";
-import { inShort } from "./files-in-short.ts";
-import type { CommandReading } from "./read-command.ts";
-import { runToRead } from "./run-to-read.ts";
+import { inShort } from "../files-in-short.ts";
+import type { CommandReading } from "../read-command.ts";
+import { runToRead } from "../run-to-read.ts";
 
 const mostTools = 3;
 const longest = { head: 2000, tail: 500 };
