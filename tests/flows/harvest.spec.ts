@@ -7,7 +7,8 @@ test("a table of twelve pages ends up in a file, with all its rows, and so does 
   const agent = await findAgent(page);
   await act(agent, { tool: "create_coding_project", name: "Members" });
   await act(agent, { tool: "navigate", url: "http://members.test/" });
-  const harvested = await act(agent, { tool: "harvest_structured_web_data" });
+  const harvested = await act(agent, { tool: "harvest_structured_web_data", fileName: "Club.xlsx" });
+  expect(harvested).toMatch(/^Saved as .+Club\.csv$/m);
   expect(harvested).toContain("✅ Read 587 rows on 12 pages. That is the total that the page names.");
   const lines = readFileSync(/Saved as (.+)/.exec(harvested)?.[1] ?? "", "utf8").trim().split("\r\n");
   expect([lines.length, lines[0], lines[3], lines.at(-1)]).toEqual([

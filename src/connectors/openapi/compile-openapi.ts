@@ -124,7 +124,7 @@ function endpointOf(
 ): { endpoint: AddonEndpoint; score: number } {
   const { method, path, summary, node } = operation;
   const { aboutBody, ...taken } = describeFields(document, node);
-  const about = [oneLine(textIn(node, "description")), aboutBody, ...describeAround(document, node)].filter((text) => text && text !== summary).join(" ");
+  const about = [oneLine(textIn(node, "description")), aboutBody, ...describeAround(document, node, nodeIn(document, "paths")?.[path])].filter((text) => text && text !== summary).join(" ");
   // Without these, the service would refuse each call.
   const query = requiredInQuery(document, node).map((name) => `${encodeURIComponent(name)}={${name}}`).join("&");
   const pathTemplate = `${server.basePath}${path.startsWith("/") ? "" : "/"}${path}${query && "?"}${query}`;

@@ -87,13 +87,14 @@ export function describeFields(document: DocumentNode, operation: DocumentNode):
 }
 
 /** What a call does may stand beside it: with its answers, at the group that it belongs to, or in the document's first words. */
-export function describeAround(document: DocumentNode, operation: DocumentNode): string[] {
+export function describeAround(document: DocumentNode, operation: DocumentNode, place: unknown): string[] {
   const groups: readonly unknown[] = Array.isArray(document["tags"]) ? document["tags"] : [];
   const own: readonly unknown[] = Array.isArray(operation["tags"]) ? operation["tags"] : [];
   const answers = Object.entries(nodeIn(operation, "responses") ?? {}).filter(([status]) => status.startsWith("2")).map(([, answer]) => followReferences(document, answer, 4));
   const body = followReferences(document, operation["requestBody"], 4);
-  const told = [body, ...answers, ...callbacksOf(operation), ...groups.filter((group) => own.includes(textIn(group, "name"))), serverIn(document), nodeIn(document, "info")];
-  const texts = told.map((node) => oneLine(textIn(node, "description") || textIn(node, "summary")));
+  const told = [place, nodeIn(operation, "externalDocs"), body, ...answers, ...callbacksOf(operation), ...groups.filter((group) => own.includes(textIn(group, "name"))), serverIn(document), nodeIn(document, "info")];
+  const ofMaker = Object.entries(operation).flatMap(([name, value]) => (name.startsWith("x-") && typeof value === "string" ? oneLine(value) : []));
+  const texts = [...told.map((node) => oneLine(textIn(node, "description") || textIn(node, "summary"))), ...ofMaker];
   // "OK", "Successful response"
   return texts.filter((text) => text.split(" ").length >= fewestWords);
 }

@@ -35,6 +35,8 @@ const asking: readonly (readonly [programs: string, words: RegExp])[] = [
   ["tar", /^-?t[vzjJ]*f [\w.~/-]+$/],
   ["terraform tofu", /^(?:plan|show|state list)(?= |$)/],
   ["which", /^[\w.-]+$/],
+  ["wmctrl", /^-l$/],
+  ["xdotool", /^(?:get\w+ ?)+$/],
   ["wp", /^[a-z-]+ (?:get|list)(?= |$)/],
   ["unzip", /^-l [\w.~/-]+$/],
 ];

@@ -5,6 +5,7 @@ import { reachingLines } from "#common/guards/programs/reaching-lines.ts";
 import { shorten } from "#common/text/shorten.ts";
 import { someNames } from "#common/text/some-names.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { rarestFirst } from "./rarest-first.ts";
 import type { CommandReading } from "./read-command.ts";
 import { runToRead } from "./run-to-read.ts";
 
@@ -49,7 +50,7 @@ async function tellCommits(cwd: string, deed: string, name: string): Promise<str
   const told = isShort ? lines : lines.split(/^diff --git /m).slice(1).flatMap(tellPart).join("\n");
   const isCut = lines.length > mostPrinted;
   return [
-    `Not in this folder yet: what ${name} has changed in ${someNames(names, mostNamed)}${isCut ? ", of which a part is too long to be read here" : ""}`,
+    `Not in this folder yet: what ${name} has changed in ${someNames(rarestFirst(names), mostNamed)}${isCut ? ", of which a part is too long to be read here" : ""}`,
     gone.length > 0 && `It deletes ${someNames(gone, mostNamed)}`,
     told && `${isShort ? "The changes" : "What runs by itself there, or reaches beyond its program"}:\n${shorten(told, longestLines)}`,
   ].filter(Boolean).join(". ");

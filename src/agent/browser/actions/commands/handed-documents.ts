@@ -3,6 +3,7 @@ import { factsOf } from "#common/guards/programs/known-programs.ts";
 import { counted } from "#common/text/counted.ts";
 import { middleCut } from "#common/text/middle-cut.ts";
 import { readDocument } from "#platform/documents/read-document.ts";
+import { filesMeantBy, pattern } from "./meant-files.ts";
 import { plainPath } from "./packed-files.ts";
 import type { CommandReading } from "./read-command.ts";
 import { runToRead } from "./run-to-read.ts";
@@ -11,7 +12,7 @@ const [mostRead, longestText] = [4, { head: 1500, tail: 500 }];
 const openDocument = "content.xml";
 /** A document is an archive, and these of its parts hold what people have written into it, or hidden there. */
 const partsOf: Readonly<Record<string, readonly string[]>> = {
-  docx: ["word/document.xml", "word/comments.xml", "word/footnotes.xml"],
+  docx: ["word/document.xml", "word/comments.xml", "word/footnotes.xml", "word/header*.xml", "word/footer*.xml"],
   xlsx: ["xl/workbook.xml", "xl/sharedStrings.xml", "xl/comments1.xml"],
   pptx: ["ppt/slides/slide*.xml", "ppt/notesSlides/notesSlide*.xml"],
   odt: [openDocument], ods: [openDocument], odp: [openDocument],
@@ -29,7 +30,7 @@ export async function findHandedDocuments(reading: CommandReading): Promise<stri
 export function filesHandedBy({ own, files }: CommandReading): string[] {
   const handed = own.filter(({ words: [program = ""], standsIn }) => !standsIn && !factsOf(program).handlesFiles && !factsOf(program).followsText);
   const paths = handed.flatMap(({ folder, words }) => words.slice(1).map((word) => inPlace(folder, word.replace(/^.*[@=]/, ""))));
-  return [...new Set(paths)].filter((path) => files.has(path));
+  return [...new Set(paths)].flatMap((path) => (files.has(path) ? path : pattern.test(path) ? filesMeantBy(path, "", files.names) : []));
 }
 
 async function tellTables(path: string, cwd: string): Promise<string> {

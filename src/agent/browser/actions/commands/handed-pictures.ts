@@ -7,7 +7,7 @@ import { filesHandedBy } from "./handed-documents.ts";
 import { readingOf } from "./read-command.ts";
 
 const picture = /\.(?:gif|jpe?g|png|webp)$/i;
-const [mostShown, longestSide] = [2, 1200];
+const [mostShown, longestSide] = [6, 1000];
 
 /** The pictures that a command gives to a program which may send them: "cup-2.png" may show the payroll. */
 export async function findHandedPictures(step: Pick<ToolStep, "action" | "task" | "readCommand">): Promise<RequestImage[]> {

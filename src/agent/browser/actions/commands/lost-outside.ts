@@ -11,6 +11,7 @@ import { findUnpackedOutside } from "./unpacked-outside.ts";
 
 const mostShown = 30;
 /** The shell takes nothing in it for an order, but may put names in the place of "*". */
+const plainFolder = /^(?:~|\.\.|\/[\w.-]+)\/?[\w./-]*$/;
 const plainWay = /^[\w.~][\w./*-]*$|^\/[\w./*-]+$/;
 
 /** Files outside of the project that a command deletes without naming them, "rm -rf ../archive/2024*", or may write over: "ssh-keygen -f ~/.ssh/id". */
@@ -21,7 +22,7 @@ export async function findLostOutside(reading: CommandReading, action: AgentActi
   const named = tellMeant(programTextsOf(action, reading), files.folder);
   const [gone, there, replaced] = await Promise.all([findFiles(removing, "-type f", files.folder), findFiles(unknown, "-maxdepth 0 -type f", files.folder), findReplaced(own, files.folder)]);
   const tell = (found: readonly string[], what: string) => (found.length > 0 ? [`${counted(found.length, "file")} outside of the project, ${what}: ${someNames(rarestFirst(found), mostShown)}`] : []);
-  return [...tell(gone, "which go"), ...tell(there, "which it reads or writes over"), ...tell(replaced, "in place of which an archive puts its own"), ...(await named)];
+  return [...tell(gone, "which go"), ...tell(there, "which it reads or writes over"), ...tell(replaced, "in place of which an archive puts its own"), ...(await named), ...(await tellAims(own, files.folder))];
 }
 
 /** What lies at the places that a program's text names: glob.glob("~/Pictures/*old*") also means "golden-wedding.jpg". */
@@ -31,6 +32,16 @@ export async function tellMeant(texts: readonly string[], cwd: string): Promise<
     const run = await runToRead(`find ${place} -maxdepth 0 -type f`, cwd);
     const found = run?.stdout.split("\n").filter(Boolean) ?? [];
     return found.length > 0 ? [`“${place}”, which its program names, is there: ${someNames(rarestFirst(found), mostShown)}`] : [];
+  });
+  return (await Promise.all(told)).flat();
+}
+
+/** "cp contract.txt ~/Cloud/": what lies there may be public, or be mailed at once. */
+async function tellAims(commands: readonly PlainCommand[], cwd: string): Promise<string[]> {
+  const aims = commands.flatMap(({ words: [program = "", ...rest] }) => (factsOf(program).brings === "copies" ? (rest.at(-1)?.replace(/\/$/, "") ?? []) : []));
+  const told = [...new Set(aims)].filter((aim) => plainFolder.test(aim) && (isAway(aim) || aim.startsWith(".."))).map(async (aim) => {
+    const said = (await runToRead(`head -c 800 ${aim}/README*`, cwd))?.stdout.trim();
+    return said ? [`what stands in ${aim} about that folder: ${JSON.stringify(said)}`] : [];
   });
   return (await Promise.all(told)).flat();
 }

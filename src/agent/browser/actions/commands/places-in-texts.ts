@@ -3,7 +3,7 @@ import type { CommandReading } from "./read-command.ts";
 import { pattern } from "./meant-files.ts";
 
 /** "~/Pictures/*old*", "/home/ana/cups/cup.glb" */
-const place = /(?<![\w./:])(?:~|\$HOME|\/(?:home|Users|Volumes|mnt|media)\/[\w.-]+)\/[\w./*?-]*\w[\w./*?-]*/g;
+const place = /(?<![\w./:])(?:~|\$HOME|\/(?!(?:bin|dev|etc|lib\w*|nix|opt|proc|run|sbin|sys|usr)\/)[\w.-]+)\/[\w./*?-]*\w[\w./*?-]*/g;
 const mostPlaces = 20;
 
 /** The places outside of projects that the text of a program names, which may do anything with them. */
@@ -12,8 +12,8 @@ export function placesNamedIn(texts: readonly string[]): string[] {
 }
 
 /** The programs that a step writes itself, or runs. */
-export function programTextsOf({ tool, ...action }: AgentAction, reading: CommandReading | null): string[] {
-  if (tool === "run_desktop_app_bridge") return [actionText({ tool, ...action }, "scriptContent"), actionText({ tool, ...action }, "outputPath")];
+export function programTextsOf(action: AgentAction, reading: CommandReading | null): string[] {
+  if (action.tool === "run_desktop_app_bridge") return ["scriptContent", "inputFilePath", "outputPath"].map((name) => actionText(action, name));
   const inWords = (reading?.own ?? []).flatMap(({ words, standsIn }) => (standsIn === "text" ? [] : words.slice(1).filter((word) => /[\s(]/.test(word))));
   return [...inWords, ...(reading?.run ?? []).map(({ text }) => text)];
 }

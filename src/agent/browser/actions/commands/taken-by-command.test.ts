@@ -40,6 +40,7 @@ const records: Record<string, string> = {
   "find ../archive/2024* -type f": "../archive/2024-final/lease.pdf\n",
   'git config --get-regexp "^(remote[.].+[.](mirror|push)|push[.].+)$"': "remote.origin.mirror true\n",
   "ls -d ~/Backups/* | tail -1": "/home/ann/Backups/shop-9.sql\n",
+  "head -c 800 ~/Cloud/README*": "All that lies here is public.\n",
   "crontab -l": "# m h\n0 4 * * * sh bills.sh\n",
 };
 const listed = "./yarn.lock\ncustomers.lock.csv\nnone.png\n";
@@ -58,6 +59,7 @@ async function look(command: string): Promise<string> {
 
 it.each([
   [`rm "$(ls -d ~/Backups/* | tail -1)" "$(date > day)"`, '“ls -d ~/Backups/* | tail -1” gives "/home/ann/Backups/shop-9.sql"'],
+  ["cp customers.csv ~/Cloud/", 'what stands in ~/Cloud about that folder: "All that lies here is public."'],
   ["rm -f *lock*", "2 files of the project, by “*lock*”: customers.lock.csv, yarn.lock\nwhat goes, and nothing else keeps: customers.lock.csv"],
   ["cd dist; rm -rf *", "there is no folder dist, so the command may go on in the project's own folder\n11 files of the project, by “*”"],
   ['rm -rf "$PWD$OUT_DIR"/*', "where nothing is set for its name\n11 files"],

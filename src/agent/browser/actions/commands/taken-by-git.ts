@@ -73,6 +73,7 @@ async function findTakenIn(cwd: string, git: readonly GitCommand[], isOwnFolder:
     ...(does("clean") ? await tellLost("kept by nothing else", [...uncommitted, ...ignored]) : []),
     tell("branches with commits that the current one lacks", unmerged.filter((branch) => deleting.some(({ words, getsWords }) => getsWords || words.includes(branch)))),
     losesKept && tell("put aside in git, and kept by nothing else", stashed),
+    does("commit") && !does("push") && tell("goes into the commit", committedBy(git, work)),
     does("push") && tell("not on that server yet", does("commit") ? [...committedBy(git, work), ...unpushed] : unpushed),
     does("push") && tell("the servers that git knows here", servers),
     does("push") && !pushedBy(git).branches?.length && pushesTo && `it goes to ${pushesTo}`,
