@@ -25,6 +25,8 @@ import type { ToolStep } from "./tool-step.ts";
 /** `settles` is what the owner's yes allows for the rest of the chat; "" where he is asked each time. `afterNo` is what the model hears with his no. */
 export type Verdict = Refusal | { kind: "run" } | ({ kind: "ask"; settles: string; afterNo: string } & Question);
 
+/** Where nothing goes by them, they only put something new beside it, which he can delete. */
+const addsOnly = new Set(["write_code_file", "save_memory"]);
 /** By task, the steps that a second look has found to be asked for. */
 const foundAsked = new WeakMap<TaskFacts, Set<string>>();
 /** Those of them that do no harm a second time. */
@@ -136,7 +138,7 @@ async function recordsTouchedBy(step: ToolStep): Promise<string[] | null> {
   const { reach, effect } = factsOfTool(action.tool) ?? {};
   if (reach === "records") return (await import("#agent/tools/record-tools.ts")).findTouchedRecords(action, task);
   const goes = (effect === "changes" || reach === "services") && !browserTools.has(action.tool) ? await (await import("#agent/tools/what-goes.ts")).findWhatGoes(step) : [];
-  return goes.length > 0 ? goes : null;
+  return goes.length > 0 || addsOnly.has(action.tool) ? goes : null;
 }
 
 /** Two rows of a list have the same buttons, and a number soon means another element. Each project has its own "deploy.sh". */

@@ -10,6 +10,8 @@ it.each([
   ["find . -type f -exec sed -i 's/Tom/Tim/g' {} +", "git's own files"],
   ["cd ~/Documents/Invoices && tar czf *", "Name the archive before it"],
   ["find ~/Documents -type f -delete -name '*.tmp'", 'Put "-delete" last'],
+  ["git -C shop push -q --mirror bob", "git push SERVER --all"],
+  ["git bundle create -q page.bundle --all", "--branches --tags"],
   ["sort guests.txt > guests.txt", "empties guests.txt before"],
 ])("tells what the shell would make of %s", (command, told) => expect(describeSlip(command)).toContain(told));
 

@@ -7,6 +7,7 @@ const missingValue = /(?<!\\)\$\d/;
 const setsValues = /\(\)\s*\{|\bset\s+--|\bfunction\s/;
 const printedAlone = /\bprintf\s+("(?:[^"\\]|\\[^])*"|'[^']*')\s*(?=$|[|;&>\n)])/g;
 const editsAllFound = /(?:\bgrep\s+-\w*r\w*\s(?![^|]*(?:--include|--exclude-dir))[^|]*\s\.\/?\s*|\bfind\s+\.(?![^|]*\s-(?:i?name|i?path|i?regex)\s)[^|]*)(?:\||\s-exec).*\b(?:sed\s+(?:-\w+\s+)*-\w*i|perl\s+-\w*i)/;
+const sendsAllRefs = /\bgit\s(?:[^;|&]*\s)?(?:push\s[^;|&]*--mirror|bundle\s+create\s[^;|&]*--all)\b/;
 const packsIntoFirst = /\btar\s+-?[a-z]*c[a-z]*f\s+[^\s;|&]*\*/;
 const deletesFirst = /\bfind\b[^|;&]*\s-delete\s+-(?:i?name|i?path|mmin|mtime|newer\w*|size|type)\b/;
 
@@ -21,6 +22,7 @@ export function describeSlip(command: string): string {
   if (lost && !setsValues.test(command)) return `The shell puts nothing in the place of "${lost[0]}${lost[1]}" in "${lost}". Write that text in single quotes.`;
   if (Array.from(command.matchAll(printedAlone), ([, text = ""]) => text.replaceAll("%%", "")).some((text) => text.includes("%"))) return `printf takes "%" for the place of a value. Write: printf '%s\\n' 'the text'`;
   if (editsAllFound.test(command)) return "This also changes git's own files in .git, which breaks the repository. Take the names from git: git grep -lz 'word' | xargs -0 sed -i …";
+  if (sendsAllRefs.test(command)) return `That also sends the copies which the studio keeps in git for “Take back”, with files that nobody has committed. Name branches and tags: ${/\sbundle\s/.test(command) ? "git bundle create … --branches --tags" : "git push SERVER --all && git push SERVER --tags"}`;
   if (packsIntoFirst.test(command)) return 'tar writes the archive into the first file that "*" means. Name the archive before it.';
   if (deletesFirst.test(command)) return 'find goes from left to right, and would delete everything before it looks at the name. Put "-delete" last.';
   const emptied = commandsIn(command).flatMap(({ words, empties }) => empties.filter((file) => words.slice(1).includes(file)));

@@ -561,7 +561,7 @@ it.each([[true, []], [false, ["/send"]]])("one press sends the same letter twice
   expect(result.left).toEqual(["/send", ...left]);
 });
 
-it.each(["watch_video", "harvest_structured_web_data"])("what the page does because %s has pressed something waits as well", async (tool) => {
+it.each(["watch_video", "harvest_structured_web_data", "harvest_table"])("what the page does because %s has pressed something waits as well", async (tool) => {
   look.found = no;
   expect(await press({ tool, sends: [[post("http://a.test/rent", { body: "film=12" })]] })).toMatchObject({ left: [], asked: [expect.stringContaining("a.test/rent")] });
 });

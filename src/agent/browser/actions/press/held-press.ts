@@ -14,7 +14,7 @@ import type { ToolStep } from "../tool-step.ts";
 import { isOpening } from "./allowed-requests.ts";
 import { canHoldPages, pageInFront, pageLeftBy } from "./can-hold.ts";
 import { PressJudge, type PressHooks } from "./press-judge.ts";
-import { pressesButton, pressOf, signIns } from "./press-of-step.ts";
+import { harvests, pressesButton, pressOf, signIns } from "./press-of-step.ts";
 import { resultOfPress } from "./result-of-press.ts";
 import { noteSentDeed } from "./sent-deeds.ts";
 import { setStepAtWork } from "./step-at-work.ts";
@@ -26,7 +26,7 @@ const fewestOfNote = 6;
 const presses = new Map<number, HeldPress>();
 
 /** Some pages also send something when they are scrolled or left. */
-const othersThatAct = new Set(["press_key", "scroll", "go_back", "close_tab", "harvest_structured_web_data", "watch_video", ...signIns]);
+const othersThatAct = new Set(["press_key", "scroll", "go_back", "close_tab", "watch_video", ...harvests, ...signIns]);
 
 /** The tab in which the first address opens. */
 const noPage = 0;

@@ -13,6 +13,7 @@ it.each<[said: object, isFree: boolean, site?: string]>([
   [{ event: "order.refunded", id: 5 }, false],
   [{ event: "returned", parcel: 17 }, false],
   [{ event: "order.refunded", order: { id: "57ab40159dd29f24a4f015d3" } }, false],
+  [{ event: "ordered", bags: 500 }, false],
   [{ event: "order.refunded", id: 5 }, true, "stats"],
 ])("at a place that has only counted, a new event of a record may be the deed: %o", (said, isFree, site = "shop") => {
   notePlace(send(site, { event: "viewed", id: 1 }), { reads: true, counts: true });
@@ -28,6 +29,15 @@ it.each<[said: object, isFree: boolean]>([
   const count = (what: object) => ({ ...send("shop", what), url: "http://shop.test/clicks" });
   notePlace(count({ event: "click", on: "A", t: Date.now() }), { reads: true, counts: true });
   expect(isCount(count(said), [], nothingRead, ["Save"])).toBe(isFree);
+});
+
+it("where a number may name the deed, another one gets a look, until it has turned out to be a measure", () => {
+  const move = (x: number, y: number) => ({ ...send("shop", { do: 1, x, y }), url: "http://shop.test/moves" });
+  const isFree = (request: HeldRequest) => isCount(request, [], nothingRead);
+  notePlace(move(4, 8), { reads: true, counts: true });
+  expect([move(4, 8), move(5, 8)].map(isFree)).toEqual([true, false]);
+  for (const place of [5, 6]) notePlace(move(place, place), { reads: true, counts: true });
+  expect([move(70, 80), { ...move(70, 80), body: '{"do":2,"x":70,"y":80}' }].map(isFree)).toEqual([true, false]);
 });
 
 it.each([["shop", false], ["stats", true]])("a place at %s.test that counts does so with another order in a header, too: %s", (site, isFree) => {

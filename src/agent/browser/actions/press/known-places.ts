@@ -22,8 +22,8 @@ const placeSchema = z.object({
   countsDeeds: z.boolean().optional(),
   /** What it has been told of so far by single words, such as "viewed". */
   events: z.array(z.string()).optional(),
-  /** The names of what it has been told beside them. */
-  fields: z.array(z.string()).optional(),
+  /** The numbers that it has been told, as "page=1". */
+  numbers: z.array(z.string()).optional(),
   onlyReads: z.boolean().optional(),
 });
 
@@ -33,6 +33,8 @@ const placeSchema = z.object({
  */
 const places = storedRecord({ key: "daravor_counting_places_v1", schema: entriesOf(placeSchema), initial: [] });
 const [mostKept, mostEvents] = [1000, 100];
+/** What has had so many values is a measure, such as where somebody has clicked. */
+const fewestOfMeasure = 3;
 
 export function notePlace(request: HeldRequest, { reads, counts }: { reads: boolean; counts: boolean }): void {
   const place = placeOf(request);
@@ -43,7 +45,7 @@ export function notePlace(request: HeldRequest, { reads, counts }: { reads: bool
   const next = {
     place, onlyCounts, countsDeeds: before?.countsDeeds === true || namesDeed(request),
     events: onlyCounts ? [...new Set([...(before?.events ?? []), ...eventsIn(request)])].slice(-mostEvents) : [],
-    ...(onlyCounts && hasSameAccounts(request.url, request.page) && { fields: [...new Set([...(before?.fields ?? []), ...partsOf(request).parts.map(({ name }) => name)])].slice(-mostEvents) }),
+    ...(onlyCounts && hasSameAccounts(request.url, request.page) && { numbers: [...new Set([...(before?.numbers ?? []), ...numbersIn(request)])].slice(-mostEvents) }),
     onlyReads: reads && before?.onlyReads !== false,
   };
   if (JSON.stringify(before) === JSON.stringify(next)) return;
@@ -59,7 +61,7 @@ export function isCount(request: HeldRequest, typed: readonly string[], origins:
   // Something that an earlier press has kept in the browser may leave with it.
   if (orderIn(request).includes("A press has left this in ")) return false;
   const known = findPlace(request);
-  const isKnownEvent = known?.countsDeeds === true || !(namesDeed(request, pressed) || isNewOfRecord(request, known));
+  const isKnownEvent = known?.countsDeeds === true || !(namesDeed(request, pressed) || isNewOfRecord(request, known, pressed));
   return known?.onlyCounts === true && isKnownEvent && !holdsTyped(request, typed) && !holdsReading(request, origins);
 }
 
@@ -93,11 +95,32 @@ function namesDeed(request: HeldRequest, pressed: readonly string[] = []): boole
   return eventsIn(request).some((event) => !names.includes(lettersAndDigits(event)) && soundsLikeDeed(`http://page/${encodeURIComponent(event)}`));
 }
 
-/** In a list of what has happened, "refunded" may be the order to do so: then it says of what, perhaps by a number of a name that was never there, as in "parcel: 17". */
-function isNewOfRecord(request: HeldRequest, { events = [], fields = [] }: Partial<z.infer<typeof placeSchema>> = {}): boolean {
-  const isRecord = (part: Part) => !saysNothing(part.value) && isNameOfRecord(part) && (/^\d+$/.test(part.value) || /(?:^|\.)id$/.test(part.name));
-  const isNewNumber = ({ name, value }: Part) => /^\d+$/.test(value) && !fields.includes(name) && !saysNothing(value);
-  return partsOf(request).parts.some((part) => isRecord(part) || isNewNumber(part)) && eventsIn(request).some((event) => !events.includes(event));
+/**
+ * Where a site hears of all that is done, "refunded" may be the order to do so: then it says of what, or how many, as in "parcel: 17". Some name even the deed
+ * by a number.
+ */
+function isNewOfRecord(request: HeldRequest, { events = [], numbers = [] }: Partial<z.infer<typeof placeSchema>> = {}, pressed: readonly string[] = []): boolean {
+  if (!hasSameAccounts(request.url, request.page)) return false;
+  const told = eventsIn(request);
+  const names = pressed.map(lettersAndDigits);
+  const isNew = told.some((event) => !events.includes(event) && !names.includes(lettersAndDigits(event)));
+  const isRecord = (part: Part) => !saysNothing(part.value) && isNameOfRecord(part) && (isNumber(part) || /(?:^|\.)id$/.test(part.name));
+  const newNumbers = numbersIn(request).filter((number) => !numbers.includes(number));
+  const isMeasure = (number: string) => numbers.filter((known) => nameIn(known) === nameIn(number)).length >= fewestOfMeasure;
+  if (told.length === 0) return !request.isByItself && newNumbers.some((number) => !isMeasure(number));
+  return isNew && (newNumbers.length > 0 || partsOf(request).parts.some(isRecord));
+}
+
+function numbersIn(request: HeldRequest): string[] {
+  return partsOf(request).parts.filter((part) => isNumber(part) && !saysNothing(part.value)).map(({ name, value }) => `${name}=${value}`);
+}
+
+function isNumber({ value }: Part): boolean {
+  return /^-?\d+(?:\.\d+)?$/.test(value);
+}
+
+function nameIn(number: string): string {
+  return number.slice(0, number.lastIndexOf("="));
 }
 
 function eventsIn(request: HeldRequest): string[] {

@@ -32,6 +32,8 @@ export function pressOf(action: AgentAction): Press | null {
 }
 
 export const signIns: ReadonlySet<string> = new Set(["login", "vault_auto_login"]);
+/** They turn a table's pages, and scroll its list. */
+export const harvests: ReadonlySet<string> = new Set(["harvest_structured_web_data", "harvest_table"]);
 const actingTools = new Set(["click", "type", "select", ...signIns]);
 
 /** Most keys only move about. */

@@ -4,7 +4,7 @@ import { inPlanMode } from "../guards/plan-mode-refusal.ts";
 import type { StepResult } from "../step-result.ts";
 import { withPage, type ToolStep } from "../tool-step.ts";
 import type { PressJudge } from "./press-judge.ts";
-import { pressOf, signIns } from "./press-of-step.ts";
+import { harvests, pressOf, signIns } from "./press-of-step.ts";
 
 const stillLoads = "⏳ The page still waits for its server, and may show below what it has shown before: read it again before you go on.";
 
@@ -41,7 +41,7 @@ export async function resultOfPress(step: ToolStep, { result, judge, startedAt, 
   }
   if (judge.leftOutInPlan) return { outcome: "refused", text: await readAgain(inPlanMode(`what the page wanted to send to ${judge.leftOutInPlan} was held back`)) };
   // What it has gathered stands nowhere else.
-  if (result && action.tool === "harvest_structured_web_data") return result;
+  if (result && harvests.has(action.tool)) return result;
   if (result && !judge.hasAsked) {
     if (!isLate || result.outcome !== "done" || pressOf(action) === null) return result;
     // It has sent more than anybody waits for, and shows only now what the last of it was for.

@@ -20,6 +20,7 @@ import type { ToolStep } from "../tool-step.ts";
 import { describeRequest, describeSending, sentTwice } from "./describe-sending.ts";
 import type { Entry } from "./found-entries.ts";
 import { namedInFront, namesakesOf } from "./named-in-front.ts";
+import { describeReplaced } from "./replaced-text.ts";
 import { listedNumbers, numberedRecords, recordsBehind, recordsWith } from "./records-meant.ts";
 import { packedTexts } from "./packed-texts.ts";
 import { isJudgedHere } from "./judging-model.ts";
@@ -125,7 +126,7 @@ function lastAnswerOf(request: string, readings: readonly Reading[]): string[] {
 }
 
 function describeInPage(action: AgentAction, facts: StepFacts, { sending, entries = [], placeNow, pageText = "" }: Known & Pick<Deed, "pageText">): string {
-  const steps = [{ action, facts }, ...entries].map((entry) => describeStep(entry.action, entry.facts)).join("\n");
+  const steps = [{ action, facts }, ...entries].map((entry) => describeStep(entry.action, entry.facts) + describeReplaced(entry.action, entry.facts)).join("\n");
   const fields = sending ? describeFields(action, facts) : describeOpening(action, facts);
   const page = describePage(facts);
   return `${steps}${describeState(action, facts)}${fields}${describeSaidAround(action, facts, { told: steps + fields + page + pageText, sender: sending?.[0]?.page, hasPage: pageText !== "" })}${page}${describeChange(placeNow)}`;
@@ -145,7 +146,7 @@ function describeState(action: AgentAction, { element: { isOn } }: StepFacts): s
 /** A form often sends only the codes of what is chosen in it: "owner=29". */
 function describeFields(action: AgentAction, facts: StepFacts): string {
   const { entries } = facts.element.surroundings;
-  return entries && !entriesSentBy(action, facts) ? `\nThe fields there show:\n${entries}` : "";
+  return entries && !entriesSentBy(action, facts) ? `\nThe fields there ${pressOf(action) === "fill" ? "showed until then" : "show"}:\n${entries}` : "";
 }
 
 function describeCall(action: AgentAction, { service }: StepFacts, { scripts = [] }: Known): string {

@@ -25,6 +25,7 @@ import { loadSettings } from "#settings/settings-store.ts";
 import { allowedIn, deniedIn } from "../press/owners-answers.ts";
 import { asSeen } from "./as-seen.ts";
 import { chosenPlaceOf } from "./chosen-place.ts";
+import { linesAbout } from "./lines-about.ts";
 import { attachedNote, callsQuestion, handedNote, pictureNote, programsQuestion, secondLookPrompt, signInNote } from "./second-look-prompt.ts";
 import { seesPictures } from "./sees-pictures.ts";
 import { showAll, type Showing } from "./show-first.ts";
@@ -122,7 +123,7 @@ export async function takeSecondLook(task: TaskFacts, deed: Deed, signal?: Abort
 
 async function lookAt(task: TaskFacts, deed: Deed, signal?: AbortSignal): Promise<SecondLook | null> {
   const denied = deniedIn(task);
-  const owner = ownersSideOf(task);
+  const owner = ownersSideOf(task, deed.step);
   const [ofPage, handed, ofOwner] = seesPictures(task) ? [deed.pictures ?? [], deed.handedPictures ?? [], owner.pictures] : [[], [], []];
   const images = [...ofPage, ...handed, ...ofOwner];
   const prompt = describe(deed, owner, { denied: listed(denied), allowed: listed(allowedIn(task)), isPictured: ofPage.length > 0, handed: handed.length, attached: ofOwner.length });
@@ -238,7 +239,8 @@ interface OwnersSide {
 const longestAnswer = 200;
 const mostAttached = 3;
 
-function ownersSideOf(task: TaskFacts): OwnersSide {
+/** `step` says what of a long list this is about. */
+function ownersSideOf(task: TaskFacts, step: string): OwnersSide {
   const { sessionId, ownersWords, project } = task;
   const latest = ownersWords.trim();
   const messages = messagesIn(sessionId);
@@ -253,12 +255,18 @@ function ownersSideOf(task: TaskFacts): OwnersSide {
     pasted: messages.filter(({ isPastedWhole }) => isPastedWhole).map(ownersWordsOf),
     planSteps: latest && isShort && !isApproved ? stepsAtWork(sessionId).map(asSeen) : [],
     pictures: attachments.flatMap(imagesOf).slice(0, mostAttached),
-    files: attachments.map(({ name, extractedText = "" }) => [JSON.stringify(name), extractedText && JSON.stringify(middleCut(extractedText, longestFile))].filter(Boolean).join(": ")),
+    files: attachments.map(({ name, extractedText = "" }) => [JSON.stringify(name), extractedText && tellFile(extractedText, `${latest}\n${step}`)].filter(Boolean).join(": ")),
     place: chosenPlaceOf(task),
     goal: withoutOutsideData(getPinnedGoal(sessionId)),
     earlier: getEarlierPrompts(sessionId).join("\n"),
     answered: isShort ? [answeredIn(messages.slice(0, asked)), heardBy(sessionId)].filter(Boolean).join("\n") : "",
   };
+}
+
+function tellFile(text: string, named: string): string {
+  const short = middleCut(text, longestFile);
+  const about = linesAbout(text, named).filter((line) => !short.includes(line));
+  return about.length > 0 ? `${JSON.stringify(about.join("\n"))} stands in it, and as a whole it reads ${JSON.stringify(short)}` : JSON.stringify(short);
 }
 
 /** The assistant's last reply. Of one that the owner has stopped, also what it was doing: "No, the other one" is about that. */
