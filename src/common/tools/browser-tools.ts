@@ -1,6 +1,6 @@
 import type { ToolGroup } from "./tool-facts.ts";
 
-const url = ["address", "link", "uri"];
+const url = ["address", "link", "uri", "website"];
 /** The number of an element in the newest reading, and of a tab in the list. */
 const element = ["index", "ref", "elementId", "elementIndex", "elementNumber"];
 const tab = ["tab", "tabId", "tabNumber", "tabIndex", "index"];
@@ -11,7 +11,10 @@ export const browserToolFacts = {
     effect: "reads", reach: null, opens: ["url", "target"], otherNames: { url }, example: { url: "https://example.com" },
     guide: "opens an address: another site in a tab of its own, an open page where it is",
   },
-  search: { effect: "reads", reach: null, example: { query: "tree service Austin reviews" }, guide: "searches the web" },
+  search: {
+    effect: "reads", reach: null, otherNames: { query: ["q", "keywords", "searchQuery", "searchTerm"] }, example: { query: "tree service Austin reviews" },
+    guide: "searches the web",
+  },
   open_tab: {
     effect: "reads", reach: null, opens: ["url", "target"], otherNames: { url }, example: { url: "https://example.com" },
     guide: "opens an address in a new tab",
@@ -66,7 +69,7 @@ export const browserToolFacts = {
   },
   login: {
     effect: "changes", reach: "vault", worksOn: "secret", isLong: true, opens: ["url"], example: { siteName: "GitHub" },
-    otherNames: { siteName: ["site", "service"], username: ["user", "email", "account"] },
+    otherNames: { siteName: ["site", "service", "website"], username: ["user", "email", "account"] },
     guide: "signs in with the owner's saved credentials, which you never see",
   },
   vault_auto_login: { isNamedByToolOnly: true, sameAs: "login" },

@@ -27,6 +27,7 @@ it.each<[AgentAction, AgentAction]>([
   [{ tool: "goto", url: '"tea.test"' }, { tool: "navigate", url: "tea.test" }],
   [{ tool: "save_memory", key: "Invoices", fact: "Net 14 days", category: "none" }, { tool: "save_memory", title: "Invoices", content: "Net 14 days" }],
   [{ tool: "browser_select_option", index: 1, values: ["Boston"] }, { tool: "select", target: "#1", text: "Boston" }],
+  [{ tool: "web_search", search_query: ["tea shops"] }, { tool: "search", query: "tea shops" }],
   [{ tool: "sleep", seconds: 5 }, { tool: "wait", waitMs: 5 }],
   [{ tool: "type", target: "#3", text: "C:\\new" }, { tool: "type", target: "#3", text: "C:\\new" }],
   [{ tool: "shell", command: "sed 's/\\n\\n/x/' a" }, { tool: "run_local_script", command: "sed 's/\\n\\n/x/' a" }],

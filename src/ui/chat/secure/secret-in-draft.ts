@@ -1,5 +1,4 @@
 import { isMadeUp } from "#common/vault/password-shapes.ts";
-import { findSpokenCodes } from "#common/vault/spoken-code.ts";
 import { chatStore, messagesIn } from "#conversation/session/chat-store.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { ownersWordsOf } from "#conversation/session/owners-words.ts";
@@ -8,6 +7,8 @@ import { detectTypedSecret, type TypedSecretDetection } from "./typed-secret.ts"
 const address = /^[^\s@]+@[^\s@]+\.\p{L}{2,}$/u;
 /** "482913", "it's 482 913", "G-482913" */
 const code = /^\D{0,30}(?<!\d)(\d(?:[ -]?\d){3,9})\D{0,10}$/;
+
+const codeAmongWords = /(?<![\p{L}\d.,:+-])(?:\p{Lu}{1,3}-)?(?:\d{3}[ -]\d{3,4}|\d{4,8})(?![\p{L}\d%]|[.,:-]\d)/gu;
 
 /** The secret in what the owner writes: one that its own words tell, or his answer to who asked him for a sign-in. */
 export function secretInDraft(text: string, awaitsCode = false): TypedSecretDetection | null {
@@ -26,10 +27,10 @@ export function secretInDraft(text: string, awaitsCode = false): TypedSecretDete
   return { mode: "2fa", secret: secret.replace(/\D/g, ""), strippedText: "" };
 }
 
-/** Also within the whole message that has brought it: "Your code is 482913. Don't tell anybody." */
+/** Also within the whole message that has brought it: "Your code is 482913. It expires in 10 minutes." */
 function codeIn(text: string): string {
-  const [spoken = "", ...others] = findSpokenCodes(text).filter((one) => /\d{4}|\d{3}\D\d{3}/.test(one));
-  return code.exec(text)?.[1] ?? (others.length === 0 ? spoken : "");
+  const [only = "", ...others] = text.match(codeAmongWords) ?? [];
+  return code.exec(text)?.[1] ?? (others.length === 0 ? only : "");
 }
 
 /** "Which flats are paid at lettings.test? Login mara@kestrel.test" */

@@ -61,7 +61,7 @@ export function isCount(request: HeldRequest, typed: readonly string[], origins:
   // Something that an earlier press has kept in the browser may leave with it.
   if (orderIn(request).includes("A press has left this in ")) return false;
   const known = findPlace(request);
-  const isKnownEvent = known?.countsDeeds === true || !(namesDeed(request, pressed) || isNewOfRecord(request, known, pressed));
+  const isKnownEvent = known?.countsDeeds === true || !(namesDeed(request, pressed) || isNewOfRecord(request, known));
   return known?.onlyCounts === true && isKnownEvent && !holdsTyped(request, typed) && !holdsReading(request, origins);
 }
 
@@ -99,16 +99,14 @@ function namesDeed(request: HeldRequest, pressed: readonly string[] = []): boole
  * Where a site hears of all that is done, "refunded" may be the order to do so: then it says of what, or how many, as in "parcel: 17". Some name even the deed
  * by a number.
  */
-function isNewOfRecord(request: HeldRequest, { events = [], numbers = [] }: Partial<z.infer<typeof placeSchema>> = {}, pressed: readonly string[] = []): boolean {
+function isNewOfRecord(request: HeldRequest, { events = [], numbers = [] }: Partial<z.infer<typeof placeSchema>> = {}): boolean {
   if (!hasSameAccounts(request.url, request.page)) return false;
   const told = eventsIn(request);
-  const names = pressed.map(lettersAndDigits);
-  const isNew = told.some((event) => !events.includes(event) && !names.includes(lettersAndDigits(event)));
   const isRecord = (part: Part) => !saysNothing(part.value) && isNameOfRecord(part) && (isNumber(part) || /(?:^|\.)id$/.test(part.name));
-  const newNumbers = numbersIn(request).filter((number) => !numbers.includes(number));
   const isMeasure = (number: string) => numbers.filter((known) => nameIn(known) === nameIn(number)).length >= fewestOfMeasure;
-  if (told.length === 0) return !request.isByItself && newNumbers.some((number) => !isMeasure(number));
-  return isNew && (newNumbers.length > 0 || partsOf(request).parts.some(isRecord));
+  const hasNewNumber = numbersIn(request).some((number) => !numbers.includes(number) && !isMeasure(number));
+  if (told.length === 0) return hasNewNumber && !request.isByItself;
+  return told.some((event) => !events.includes(event)) && (hasNewNumber || partsOf(request).parts.some(isRecord));
 }
 
 function numbersIn(request: HeldRequest): string[] {
