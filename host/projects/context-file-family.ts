@@ -71,7 +71,7 @@ function readMeant(path: string, files: readonly string[], read: (path: string) 
 
 /** A name without its folder means the file only where no other has the same name. */
 function filesNamedIn(text: string, files: readonly string[]): string[] {
-  const names = new Set((text.match(fileName) ?? []).map((name) => name.replaceAll("\\", "/").replace(/^\.?\//, "")));
+  const names = new Set((text.match(fileName) ?? []).map(normalizeRepoPath));
   return [...names].flatMap((name) => {
     const found = files.filter((path) => path === name || path.endsWith(`/${name}`));
     return found.includes(name) ? [name] : found.length === 1 ? found : [];

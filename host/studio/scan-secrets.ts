@@ -11,7 +11,8 @@ import { namesIn, runGit } from "../coder/run-git.ts";
 const largestFile = 1_000_000;
 const atOnce = 32;
 const secretSetting = /^[ \t]*(?:export[ \t]+)?\w*(?:key|secret|token|password)\w*[ \t]*=[ \t]*(["']?)(.*?)\1[ \t]*(?:#.*)?\r?$/gim;
-const isFilledInLater = /^(?:<.*>|\$\{?[A-Z_][A-Z\d_]*\}?|\S*your[-_ ].*|change[-_ ]?me|placeholder|todo|[x*.]{3,})?$/i;
+const isVariable = /^\$\{?[A-Z_][A-Z\d_]*\}?$/;
+const isPlaceholder = /^(?:<.*>|\S*your[-_ ].*|change[-_ ]?me|placeholder|todo|[x*.]{3,})?$/i;
 
 /** What the project's files show to everybody who gets them. Those that git ignores stay on this computer. */
 export async function scanFolderForSecrets(folder: string, dismissed: readonly string[] = []): Promise<SecurityFinding[]> {
@@ -46,7 +47,7 @@ function listProjectFiles(folder: string): Promise<string[]> {
 function publicEnvFile(file: string, text: string): SecurityFinding[] {
   if (!isEnvFile(file) || /\.(?:example|sample|template|dist)$/i.test(file)) return [];
   const values = Array.from(text.matchAll(secretSetting), ([, , value = ""]) => value);
-  if (values.every((value) => isFilledInLater.test(value))) return [];
+  if (values.every((value) => isVariable.test(value) || isPlaceholder.test(value))) return [];
   return [{
     id: `sec_public_env_file_${file}`, category: "client_secret_leak", severity: "critical", title: "Environment File Not Ignored By Git",
     detail: `${file} holds keys, and git would publish it.`, source: file, remediation: `Add ${file} to .gitignore. If it was pushed already, replace the keys in it.`,

@@ -1,15 +1,17 @@
-import { typedAmount } from "#common/text/typed-number.ts";
+import { nameToken } from "#common/text/name-token.ts";
+import { typedPrice } from "#common/text/typed-number.ts";
 
 type Fields = Readonly<Record<string, unknown>>;
 
-const lettersOf = (name: string) => name.toLowerCase().replace(/[^\p{L}\p{N}]/gu, "");
+/** So begin many codes and telephones, which would be others without it. */
+const hasZeroBefore = /^[+\s]*0\d/;
 
 /** New records as the others of their list are: an app's page reads no "Price" where it has written "price", and adds up no texts. */
 export function asKept(records: readonly Fields[], others: readonly Fields[]): Record<string, unknown>[] {
   const kindsOf = kindsOfFields(others);
   return records.map((record) => {
     const nameOf = (written: string) => {
-      const alike = kindsOf.has(written) ? [] : [...kindsOf.keys()].filter((name) => lettersOf(name) === lettersOf(written));
+      const alike = kindsOf.has(written) ? [] : [...kindsOf.keys()].filter((name) => nameToken(name) === nameToken(written));
       const [known = written] = alike;
       return alike.length > 1 || Object.hasOwn(record, known) ? written : known;
     };
@@ -35,6 +37,6 @@ function inKind([kind, ...others]: readonly string[], value: unknown): unknown {
   if (kind === "string" && typeof value === "number") return String(value);
   if (typeof value !== "string") return value;
   if (kind === "boolean" && /^(?:true|false)$/i.test(value)) return value.toLowerCase() === "true";
-  const amount = kind === "number" ? typedAmount(value) : Number.NaN;
-  return Number.isNaN(amount) ? value : amount;
+  const number = kind === "number" && !hasZeroBefore.test(value) ? typedPrice(value) : Number.NaN;
+  return Number.isNaN(number) ? value : number;
 }

@@ -1,21 +1,22 @@
-import { entriesIn } from "#common/text/entries-in.ts";
 import { z } from "zod";
 import { botManager } from "#bots/manager/bot-manager.ts";
+import { entriesIn } from "#common/text/entries-in.ts";
+import { nameToken } from "#common/text/name-token.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
+import { withoutNothing } from "#conversation/protocol/without-nothing.ts";
 import { accentDialectOptions } from "#voice/catalogue/accents.ts";
 import { elevenLabsVoiceIdIn } from "#voice/catalogue/elevenlabs-voices.ts";
 import { kokoroVoiceOptions } from "#voice/catalogue/kokoro-voices.ts";
 import { speechImpedimentOptions } from "#voice/catalogue/speech-impediments.ts";
 import { geminiVoicePersonaTable } from "#voice/catalogue/voice-personas.ts";
 import { botToChange, textIn } from "./changed-bot.ts";
-import { filledIn } from "./entry-values.ts";
+import { number } from "./entry-values.ts";
 import type { ExtendedTool } from "./extended-tools.ts";
 
-const level = z.preprocess((given) => (typeof given === "string" ? given.replace(/\s*%$/, "") : given), z.coerce.number("a number from 0 to 100 belongs here").min(0).max(100));
-const lettersOf = (name: string) => name.toLowerCase().replace(/[^a-z]/g, "");
+const level = number.pipe(z.number("a number from 0 to 100 belongs here").min(0).max(100));
 const oneOf = (kind: string, names: readonly string[]) =>
   z.string().transform((written, context) => {
-    const known = names.find((name) => lettersOf(name) === lettersOf(written));
+    const known = names.find((name) => nameToken(name) === nameToken(written));
     if (known) return known;
     context.addIssue({ code: "custom", message: `there is no ${kind} "${written}", only ${names.join(", ")}` });
     return z.NEVER;
@@ -38,7 +39,7 @@ const voiceSchema = z.object({
 }).partial();
 
 export const adjustBotTraits: ExtendedTool = async (action, { logActivity, signal, task }) => {
-  const { data: change, error } = traitsSchema.safeParse(filledIn(action));
+  const { data: change, error } = traitsSchema.safeParse(withoutNothing(action));
   if (error) return wrongValue(action, error);
   if (Object.keys(change).length === 0) return '⚠️ adjust_bot_traits needs a trait, such as "sass": 30.';
   const bot = botToChange(action, task);
@@ -50,7 +51,7 @@ export const adjustBotTraits: ExtendedTool = async (action, { logActivity, signa
 };
 
 export const createBotVoice: ExtendedTool = async (action, { logActivity, signal, task }) => {
-  const { data: voice, error } = voiceSchema.safeParse(filledIn(action));
+  const { data: voice, error } = voiceSchema.safeParse(withoutNothing(action));
   if (error) return wrongValue(action, error);
   const description = textIn(action, "description");
   if (!description && Object.keys(voice).length === 0) return '⚠️ create_bot_voice needs a "description" of the voice.';

@@ -9,7 +9,7 @@ import { decodeVinViaNhtsaApi } from "#bots/vertical/vin-decoder.ts";
 import { withOwnNames } from "#common/own-names.ts";
 import { currencyIn } from "#common/text/currency-in.ts";
 import { entriesIn } from "#common/text/entries-in.ts";
-import { typedNumber } from "#common/text/typed-number.ts";
+import { typedAmount } from "#common/text/typed-number.ts";
 import type { businessToolFacts } from "#common/tools/business-tools.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { sendBroadcast } from "#platform/windows/broadcast.ts";
@@ -38,7 +38,7 @@ const downgradesSchema = z.preprocess(entriesIn, z.array(z.preprocess(withOwnNam
 /** Models also write 55 and "55%" for 0.55. */
 function shareIn(action: AgentAction, name: string): number | undefined {
   const written = String(action[name] ?? "").trim();
-  const amount = typedNumber(written.replace(/%$/, ""));
+  const amount = typedAmount(written);
   if (!(amount >= 0 && amount <= 100)) return undefined;
   return amount > 1 || written.endsWith("%") ? amount / 100 : amount;
 }

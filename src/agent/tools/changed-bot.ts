@@ -1,18 +1,18 @@
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { isOwnBot, type BotRecord } from "#bots/manager/bot-records.ts";
 import { toldApart } from "#common/text/meant-by-name.ts";
-import { saysNothing } from "#common/text/says-nothing.ts";
+import { nameToken } from "#common/text/name-token.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
+import { withoutNothing } from "#conversation/protocol/without-nothing.ts";
 import { chatFact } from "#conversation/session/chat-fact.ts";
 import { sandboxOf } from "../task/take-task-facts.ts";
 
 /** Models also write a longer text as a list of its lines, and "none" for nothing. */
 export function textIn(action: AgentAction, ...parameters: string[]): string | undefined {
   const inLines = Object.fromEntries(parameters.map((name) => [name, Array.isArray(action[name]) ? action[name].join("\n") : action[name]]));
-  const text = actionText({ ...inLines, tool: action.tool }, ...parameters);
-  return saysNothing(text) ? undefined : text || undefined;
+  return actionText(withoutNothing({ ...inLines, tool: action.tool }), ...parameters) || undefined;
 }
 
 /** A bot in its sandbox changes none that may do more, for it would leave the sandbox in that one's name. */
@@ -79,7 +79,7 @@ function findNamedBot(named: string): BotRecord | undefined {
 }
 
 function lettersOf(name: string): string {
-  return name.toLowerCase().replace(/^\P{L}*(?:the|my|our)\s+/u, "").replace(/[^\p{L}\p{N}]/gu, "");
+  return nameToken(name.replace(/^\P{L}*(?:the|my|our)\s+/iu, ""));
 }
 
 const withoutBot = (letters: string) => letters.replace(/(?<=.)bot$/, "");

@@ -92,7 +92,7 @@ async function patch(action: AgentAction, changes: PlanChanges, context: Extende
 
 const undoPlan: ExtendedTool = async (action, context) => {
   context.signal.throwIfAborted();
-  const targetVersion = Number(/\d+/.exec(actionText(action, "targetVersion", "version"))?.[0]) || undefined;
+  const targetVersion = Math.round(typedAmount(actionText(action, "targetVersion", "version"))) || undefined;
   const undone = await undoPlanRevision({ ...placeOf(context), planId: planIn(action, "planId"), targetVersion });
   if (!undone.ok) return `⚠️ ${undone.reason}`;
   const { undoneFromVersion, restoredToVersion, summary } = undone;

@@ -8,9 +8,10 @@ import { botManager } from "#bots/manager/bot-manager.ts";
 import { botKey, recordKey, sharedBotId, type BotDbRecordEntry } from "#common/bots/bot-database.ts";
 import { isRecord } from "#common/is-record.ts";
 import { entriesIn } from "#common/text/entries-in.ts";
+import { nameToken } from "#common/text/name-token.ts";
 import { parseJson } from "#common/text/parse-json.ts";
 import { plainly } from "#common/text/plainly.ts";
-import { typedNumber } from "#common/text/typed-number.ts";
+import { typedPrice } from "#common/text/typed-number.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import { getUntrustedInputTaint } from "#conversation/limits/untrusted-data.ts";
 import { actionFlag, actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
@@ -135,8 +136,7 @@ function placeFor(database: BotWorkspaceDatabase, action: AgentAction, task: Tas
 
 /** "Price-List" is "price_list", or the app would go on showing the other one. */
 function isSameCollection(name: string, wanted: string): boolean {
-  const lettersOf = (written: string) => written.toLowerCase().replace(/[-_]/g, "");
-  return lettersOf(name) === lettersOf(collectionNameOf(wanted));
+  return nameToken(name) === nameToken(collectionNameOf(wanted));
 }
 
 /**
@@ -169,10 +169,9 @@ export async function describeNamesakes(action: AgentAction, task: TaskFacts): P
 function hasValues(record: Fields, filter: Fields = {}): boolean {
   const written = (value: unknown) => plainly(String(value ?? ""));
   const valueOf = (field: string) => record[field] ?? Object.entries(record).find(([name]) => name.toLowerCase() === field.toLowerCase())?.[1];
-  const amountOf = (text: string) => typedNumber(text.replace(/[\p{Sc}\s]/gu, ""));
   const isMet = (field: string, value: unknown) => {
     const [wanted, kept] = [written(value), written(valueOf(field))];
-    return wanted === "" || kept === wanted || amountOf(kept) === amountOf(wanted);
+    return wanted === "" || kept === wanted || typedPrice(kept) === typedPrice(wanted);
   };
   return Object.entries(filter).every(([field, value]) => isRecord(value) || [value].flat().some((one) => isMet(field, one)));
 }

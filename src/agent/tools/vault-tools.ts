@@ -14,6 +14,7 @@ import { noteTypedPassword } from "#common/vault/typed-passwords.ts";
 import { hideInChat } from "#conversation/session/hide-in-chat.ts";
 import { getOwnersChat } from "#conversation/session/session-prompts.ts";
 import { actionText } from "#conversation/protocol/agent-action.ts";
+import { withoutNothing } from "#conversation/protocol/without-nothing.ts";
 import type { vaultToolFacts } from "#common/tools/vault-tools.ts";
 import { companyCalled } from "../browser/accounts/company-called.ts";
 import type { ExtendedToolContext } from "../browser/actions/extended-tool-context.ts";
@@ -21,7 +22,6 @@ import { copiedText, isPaste } from "../browser/page/copied-text.ts";
 import { chooseEntryType } from "../browser/vault/entry-type.ts";
 import { lendEntry } from "../browser/vault/lend-entry.ts";
 import { vaultHandleIn } from "../browser/vault/vault-handle.ts";
-import { withoutNothing } from "../browser/vault/without-nothing.ts";
 import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
 
 const saveVault: ExtendedTool = async (written, context) => {

@@ -1,5 +1,5 @@
 import type { BotDbRecordEntry } from "#common/bots/bot-database.ts";
-import { typedNumber } from "#common/text/typed-number.ts";
+import { typedPrice } from "#common/text/typed-number.ts";
 
 export interface RecordQuery {
   includeDeleted?: boolean | undefined;
@@ -69,5 +69,5 @@ function wordOf(value: {}): string {
 }
 
 function numberOf(value: {}): number {
-  return typeof value === "string" ? typedNumber(value.replace(/[$€£\s]/g, "")) : Number(value);
+  return typeof value === "string" ? typedPrice(value) : Number(value);
 }

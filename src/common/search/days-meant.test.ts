@@ -18,5 +18,5 @@ it.each([
 
 it("leaves the rest of a text, and other numbers", () => {
   expect(daysMeantIn("the fence, yesterday").rest.trim()).toBe("the fence,");
-  expect(daysMeantIn("12 days of work for Maria").spans).toEqual([]);
+  for (const text of ["12 days of work for Maria", "due 2027-02-01", "order 2026-13-45", "invoice RE-2026-12-05"]) expect(daysMeantIn(text, new Date(2026, 11, 31))).toEqual({ spans: [], rest: text });
 });

@@ -17,7 +17,7 @@ const timesAgo = Object.keys(languages).flatMap((language) => {
   return (Object.keys(mostAgo) as Unit[]).flatMap((unit) =>
     Array.from({ length: mostAgo[unit] + 1 }, (_, ago) => ({ phrase: wholePhrase(format.format(-ago, unit)), unit, ago })));
 });
-const writtenDay = /(?<!\d)\d{4}-\d\d-\d\d(?!\d)/g;
+const writtenDay = /(?<![\w-])\d{4}-\d\d-\d\d(?![\d-])/g;
 
 /** The days up to now that a text speaks of, by the owner's calendar, and the text without them. */
 export function daysMeantIn(text: string, now = new Date()): { spans: Span[]; rest: string } {
@@ -25,7 +25,10 @@ export function daysMeantIn(text: string, now = new Date()): { spans: Span[]; re
   let rest = text;
   const take = (phrase: RegExp, spanOf: (found: string) => Span) => {
     rest = rest.replace(phrase, (found) => {
-      spans.push(spanOf(found));
+      const span = spanOf(found);
+      // Nothing was said yet on the day of an appointment, nor on the 45th of a month.
+      if (!(span.from <= now.getTime())) return found;
+      spans.push(span);
       return " ";
     });
   };

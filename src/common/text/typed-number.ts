@@ -3,15 +3,20 @@
  * other text. The bots' apps get it by its own text.
  */
 export function typedNumber(text: string): number {
-  const typed = text.trim().replace(/(?<=\d[.,])[-\u2013\u2014]+$/, "00");
+  const typed = text.trim().replace(/^\u2212/, "-").replace(/(?<=\d[.,])[-\u2013\u2014]+$/, "00");
   if (!typed) return Number.NaN;
   const [, mark = ""] = /^[+-]?[1-9]\d{0,2}([.,\s'\u2019])\d{3}(?:\1\d{3})*(?:(?!\1)[.,]\d+)?$/.exec(typed) ?? [];
   const isPlain = !Number.isNaN(Number(typed));
   return Number(isPlain ? typed : typed.replaceAll(mark, "").replace(",", "."));
 }
 
+/** The same where money may be meant: "$9.50", "-5 €". NaN where a text says any more, as "12b" and "20 min" do. */
+export function typedPrice(text: string): number {
+  return typedNumber(text.replace(/[\p{Sc}\s]/gu, ""));
+}
+
 /** The same in a field for an amount, where people add what it is an amount of: "$95", "1.250,50 €", "20 min". NaN also for several numbers. */
 export function typedAmount(text: string): number {
-  const [, amount = ""] = /^[^\d+-]*?([+-]?[.,]?\d[\d.,'\u2019\s]*(?:(?<=[.,])[-\u2013\u2014]+)?)\D*$/.exec(text) ?? [];
-  return typedNumber(amount);
+  const [, sign = "", amount = ""] = /^\s*([+\u2212-]?)[^\d+\u2212-]*?([+\u2212-]?[.,]?\d[\d.,'\u2019\s]*(?:(?<=[.,])[-\u2013\u2014]+)?)\D*$/.exec(text) ?? [];
+  return typedNumber(sign + amount);
 }

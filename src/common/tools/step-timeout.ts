@@ -1,3 +1,4 @@
+import { typedAmount } from "../text/typed-number.ts";
 import { factsOfTool } from "./all-tools.ts";
 
 const defaultLimitMs = 30_000;
@@ -24,6 +25,6 @@ export function getToolTimeoutMs({ tool, waitMs }: { tool: string; waitMs?: unkn
 
 /** In milliseconds. Models write "40000" and "5 s", too, and with 5 alone they mean seconds. */
 export function wantedWait(waitMs: unknown, usualMs: number): number {
-  const wanted = Number.parseFloat(String(waitMs));
+  const wanted = typedAmount(String(waitMs));
   return wanted > 0 ? Math.round(wanted < 100 ? wanted * 1000 : wanted) : usualMs;
 }

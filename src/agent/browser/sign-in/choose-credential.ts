@@ -6,6 +6,7 @@ import { withoutMarks } from "#common/text/without-marks.ts";
 import { savedForPage } from "#common/vault/entry-choice.ts";
 import { getTaskAtWork } from "#conversation/limits/task-facts.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
+import { withoutNothing } from "#conversation/protocol/without-nothing.ts";
 import { getOwnersWords, getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import { normalizeAccountEmail } from "../accounts/account-email.ts";
 import { avoidsAccount, chooseVaultLoginAccount, extractExpectedAccountEmails } from "../accounts/expected-accounts.ts";
@@ -14,7 +15,6 @@ import { ownersWishes } from "../accounts/owners-accounts.ts";
 import { rankVaultLoginsForUrl } from "../accounts/vault-logins.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import { findCompanysOwn, isWorking } from "../vault/page-account.ts";
-import { withoutNothing } from "../vault/without-nothing.ts";
 
 interface WantedLogin {
   /** The entry's id, name or address, or "". */

@@ -6,8 +6,7 @@ const tokenStart = /^(?:whsec_|ghp_|github_pat_|cfut_)/;
 
 /** What kind of credential a save is about, when it doesn't say so itself. */
 export function chooseEntryType(given: string, siteName: string, secret: string): VaultEntryType {
-  const lettersOf = (name: string) => name.toLowerCase().replace(/[^a-z]/g, "");
-  const named = vaultEntryTypeSchema.options.find((type) => lettersOf(type) === lettersOf(given));
+  const named = vaultEntryTypeSchema.options.find((type) => nameToken(type) === nameToken(given));
   if (named) return named;
   const text = `${siteName} ${secret}`;
   const begins = (mark: RegExp) => mark.test(text) || mark.test(secret);

@@ -22,9 +22,16 @@ export function buildProjectAliases(project: AliasedProject): string[] {
   return [...byLowerCase.values()].toSorted((one, other) => other.length - one.length);
 }
 
+const legalForm = /,? (corp|gmbh|inc|llc|ltd|sarl|s\.?l)\.?$/i;
+
 /** Nobody says "The Copper Kettle Ltd." */
 export function withoutFrame(name: string): string {
-  return name.replace(/^the /i, "").replace(/,? (?:corp|gmbh|inc|llc|ltd|sarl|s\.?l)\.?$/i, "");
+  return name.replace(/^the /i, "").replace(legalForm, "");
+}
+
+/** "ltd" of "The Copper Kettle Ltd."; "" where a name has none. */
+export function legalFormOf(name: string): string {
+  return legalForm.exec(name)?.[1]?.toLowerCase() ?? "";
 }
 
 /** "acme.example" is called "acme" as well. */

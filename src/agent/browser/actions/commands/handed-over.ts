@@ -108,5 +108,7 @@ function maySend({ words: [program = "", ...rest], standsIn }: PlainCommand, bef
   // "python -m zipfile"
   const isModule = before !== undefined && factsOf(before.words[0] ?? "").interprets && before.words.includes(program);
   const isMeant = Object.keys(factsOf(program)).length === 0 || program === "gh" || buildsImages.test(program);
-  return isMeant && !standsIn && !isModule && (namesAll(rest) || publishes.test(rest.find((word) => !word.startsWith("-")) ?? ""));
+  // "vercel --prod"
+  const isHost = Object.hasOwn(settingsOfHosts, program) && rest.every((word) => word.startsWith("-"));
+  return isMeant && !standsIn && !isModule && (isHost || namesAll(rest) || publishes.test(rest.find((word) => !word.startsWith("-")) ?? ""));
 }

@@ -31,7 +31,8 @@ export async function tellMeant(texts: readonly string[], cwd: string): Promise<
   const told = places.map(async (place) => {
     const run = await runToRead(`find ${place} -maxdepth 0 -type f`, cwd);
     const found = run?.stdout.split("\n").filter(Boolean) ?? [];
-    return found.length > 0 ? [`“${place}”, which its program names, is there: ${someNames(rarestFirst(found), mostShown)}`] : [];
+    const isItself = found[0] === place;
+    return found.length > 0 ? [`its program names ${isItself ? `${place}, which is there already` : `“${place}”, and that means ${someNames(rarestFirst(found), mostShown)}`}`] : [];
   });
   return (await Promise.all(told)).flat();
 }

@@ -60,6 +60,7 @@ async function look(command: string): Promise<string> {
 it.each([
   [`rm "$(ls -d ~/Backups/* | tail -1)" "$(date > day)"`, '“ls -d ~/Backups/* | tail -1” gives "/home/ann/Backups/shop-9.sql"'],
   ["cp customers.csv ~/Cloud/", 'what stands in ~/Cloud about that folder: "All that lies here is public."'],
+  ["vercel --prod --yes", "vercel gets all that lies there: 12 files of the project"],
   ["rm -f *lock*", "2 files of the project, by “*lock*”: customers.lock.csv, yarn.lock\nwhat goes, and nothing else keeps: customers.lock.csv"],
   ["cd dist; rm -rf *", "there is no folder dist, so the command may go on in the project's own folder\n11 files of the project, by “*”"],
   ['rm -rf "$PWD$OUT_DIR"/*', "where nothing is set for its name\n11 files"],

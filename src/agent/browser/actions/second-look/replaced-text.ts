@@ -14,7 +14,7 @@ export function describeReplaced(action: AgentAction, { element: { holds }, type
   const text = typedText || (pasted?.text ?? "");
   const gone = holds.text.split("\n").map((line) => line.trim()).filter((line) => line && !text.includes(line));
   if (gone.length === 0) return "";
-  const count = gone.length > 1 ? ` (${gone.length} lines)` : "";
+  const lines = gone.length > 1 ? `${gone.length} lines` : "this";
   const stays = clearsAll || holds.isOneLine ? "" : ", but for a quoted mail and a signature";
-  return `\nThat takes the place of what stands in the field until then, which is lost${stays}${count}: ${JSON.stringify(middleCut(gone.join("\n"), longestGone))}`;
+  return `\nThat takes the place of what stands in the field until then. So ${lines} will be gone${stays}: ${JSON.stringify(middleCut(gone.join("\n"), longestGone))}`;
 }
