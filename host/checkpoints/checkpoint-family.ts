@@ -10,6 +10,7 @@ import { FilesBesideGit } from "./beside-git/files-beside-git.ts";
 import { ChangeStore, letGoOfChange } from "./change-store.ts";
 import { CheckpointStore } from "./checkpoint-store.ts";
 import { isKeptByGit } from "./own-repository.ts";
+import { wayElsewhere } from "./way-elsewhere.ts";
 
 /** By then the programs that a closed window had started have ended. */
 const stoppingMs = 2000;
@@ -28,6 +29,7 @@ export function checkpointFamily(
   const besideGit = (folder: string) => getKey && new FilesBesideGit(folder, { dataFolder: path, getKey });
   const storeOf = (cwd: string | undefined, folder = workingFolder(registry, cwd)) => new CheckpointStore(folder, besideGit(folder));
   const changesIn = (cwd: string, folder = workingFolder(registry, cwd)) => new ChangeStore(folder, besideGit(folder));
+  const placesFrom = (cwd: string) => wayElsewhere(workingFolder(registry, cwd));
   if (getKey) forgetGoneFolders(path);
 
   const operations: CheckpointOperations = {
@@ -54,12 +56,15 @@ export function checkpointFamily(
     }),
     changeFindKept: ({ cwd, files }) => outcomeOf(async () => ({ kept: await changesIn(cwd).findKept(files) })),
     changeKeepSince: ({ cwd, tag, ...request }) => outcomeOf(async () => ({ files: await changesIn(cwd).keepSince(tag, request) })),
-    changeList: ({ cwd }) => outcomeOf(async () => ({ changes: await changesIn(cwd).list() })),
-    changeShow: ({ cwd, request, onlyLast }) => outcomeOf(async () => ({ files: await changesIn(cwd).show(request, onlyLast) })),
+    changeList: ({ cwd }) => outcomeOf(async () => ({ changes: (await changesIn(cwd).list()).map((change) => ({ ...change, files: change.files.map(placesFrom(cwd)) })) })),
+    changeShow: ({ cwd, request, onlyLast }) => outcomeOf(async () => (
+      { files: (await changesIn(cwd).show(request, onlyLast)).map((file) => ({ ...file, filePath: placesFrom(cwd)(file.filePath) })) }
+    )),
     changeTurnBack: ({ cwd, request }) => outcomeOf(async () => {
       const turned = await changesIn(cwd).turnBack(request);
       await whenShown(workingFolder(registry, cwd));
-      return turned;
+      const shown = placesFrom(cwd);
+      return { change: { ...turned.change, files: turned.change.files.map(shown) }, files: turned.files.map(shown), left: turned.left.map(shown) };
     }),
 
     checkpointDiff: ({ cwd, tag }) => outcomeOf(async () => ({ files: await storeOf(cwd).diff(tag) })),

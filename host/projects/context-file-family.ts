@@ -1,6 +1,7 @@
 import { basename, dirname, isAbsolute } from "node:path";
 import type { ContextFile, ContextFileOperations } from "#common/operations/context-file-operations.ts";
 import { holdsOnlySecrets } from "#common/projects/env-files.ts";
+import { normalizeRepoPath } from "#common/projects/repo-path.ts";
 import { isSensitiveConsultFile } from "#common/projects/sensitive-files.ts";
 import { middleCut } from "#common/text/middle-cut.ts";
 import { listRepoFiles } from "../coder/repo-files.ts";

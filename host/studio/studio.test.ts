@@ -120,7 +120,7 @@ test("a project with a broken build, a leaked key or a look-alike package may no
 test("an environment file that still waits for its keys gives none away", async () => {
   writeFileSync(join(cwd, ".env"), "OPENAI_API_KEY=your_api_key_here\nDB_PASSWORD=changeme\nTOKEN=sk-your-key\n");
   expect(await scanFolderForSecrets(cwd)).toEqual([]);
-  writeFileSync(join(cwd, ".env"), "OPENAI_API_KEY=your_api_key_here\nDB_PASSWORD=oolong-47\n");
+  writeFileSync(join(cwd, ".env"), "OPENAI_API_KEY=your_api_key_here\nDB_PASSWORD=$unny_oolong\n");
   expect(await scanFolderForSecrets(cwd)).toMatchObject([{ source: ".env" }]);
 });
 

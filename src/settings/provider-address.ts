@@ -23,7 +23,7 @@ export function providerAddress(id: ProviderId, typed: string): string {
 
 /** An address of a server as people type it: a port alone is one on this machine. A key goes to none outside in the clear; those at home mostly speak nothing else. */
 export function withProtocol(address: string): string {
-  if (/^https?:/i.test(address)) return address;
+  if (/^[a-z][a-z\d+.-]*:\/\//i.test(address)) return address;
   if (/^:?\d{2,5}(?=\/|$)/.test(address)) return `http://localhost:${address.replace(/^:/, "")}`;
   const parsed = parseWebAddress(address);
   const host = parsed ? hostOf(parsed) : "";

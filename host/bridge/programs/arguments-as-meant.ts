@@ -1,16 +1,18 @@
 import { isRecord } from "#common/is-record.ts";
 import { entriesIn } from "#common/text/entries-in.ts";
+import { typedAmount } from "#common/text/typed-number.ts";
+import { writtenFlag } from "#common/written-flag.ts";
 import { typedPath } from "../../programs/typed-path.ts";
 
 /** Most programs give up on a call after a minute. */
 export const longestWaitSeconds = 45;
 
-const asFlag = (given: unknown) => ({ true: true, false: false })[String(given).toLowerCase()] ?? given;
+const asFlag = (given: unknown) => writtenFlag.safeParse(given).data ?? given;
 
 /** What models write in another form than they are asked for. */
 const forms: Readonly<Record<string, (given: unknown) => unknown>> = {
   folder: folderNamed,
-  waitSeconds: (given) => Math.max(0, Math.min(longestWaitSeconds, Number(given))),
+  waitSeconds: (given) => Math.max(0, Math.min(longestWaitSeconds, typedAmount(String(given)))),
   type: (given) => (typeof given === "string" ? given.trim().toLowerCase().replace(/[\s-]+/g, "_") : given),
   choices: entriesIn,
   consoleErrors: entriesIn,

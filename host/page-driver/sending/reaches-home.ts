@@ -1,5 +1,5 @@
 import { hostOf, parseAddress } from "#common/net/address.ts";
-import { isPrivateHost } from "#common/net/private-address.ts";
+import { isNamedAtHome, isPrivateHost } from "#common/net/private-address.ts";
 
 /** Whether a stranger's page would reach this computer or its own network: nobody guards what is no place for strangers. */
 export function reachesHome(url: string, page: string): boolean {
@@ -8,5 +8,5 @@ export function reachesHome(url: string, page: string): boolean {
 
 function isAtHome(address: string): boolean {
   const url = parseAddress(address);
-  return url !== null && isPrivateHost(hostOf(url));
+  return url !== null && (isPrivateHost(hostOf(url)) || isNamedAtHome(hostOf(url)));
 }

@@ -726,6 +726,18 @@ test("what a page does as it opens waits where the owner is signed in, and nowhe
   await soonReceived("POST desk.test/invoices/13");
 });
 
+test("a form that a page sends to another site by itself waits as it opens, and a frame of that site may send its own", async () => {
+  const { sending, view } = await openPage("", "inn.test");
+  const form = (site: string) => `<iframe name=into hidden></iframe><form method=post target=into action="http://${site}/s"><input name=off value=1></form><script>document.forms[0].submit()</script>`;
+  pages.set("/widget", form("widget.test"));
+  pages.set("/inn", `${form("heating.test")}<iframe src="http://widget.test/widget"></iframe>`);
+  await sending.begin({ opens: "http://inn.test/inn" });
+  void view.load("http://inn.test/inn");
+  expect(await sending.next()).toMatchObject([{ method: "POST", url: "http://heating.test/s", isByItself: "opening" }]);
+  await soonReceived("POST widget.test/s");
+  expect(received).not.toContain("POST heating.test/s");
+});
+
 test("an order by a picture or a socket waits as a page opens where the owner is signed in, and all that it shows comes", async () => {
   const { sending, view } = await openPage("", "cups.test");
   await view.session.send("Network.setCookie", { domain: "cups.test", name: "session", value: "ana", httpOnly: true });

@@ -1,7 +1,8 @@
 import { z } from "zod";
 import { readableField, readableNumber, readableText } from "#common/readable.ts";
+import { nameToken } from "#common/text/name-token.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
-import { isSameName, nameToken } from "#projects/hub/project-names.ts";
+import { isSameName } from "#projects/hub/project-names.ts";
 
 /** What tells whose a project's chats, plans and records are. Its files stay where they are. */
 export const savedProjectSchema = z.object({

@@ -20,8 +20,21 @@ export function isAboutWordless(line: string): boolean {
 }
 
 function describeDocument(element: Element): string {
-  const [path = ""] = (element.getAttribute("src") ?? element.getAttribute("data") ?? "").split(/[?#]/);
-  const name = path.split("/").at(-1) ?? "";
-  const isDocument = element.getAttribute("type") === "application/pdf" || /\.pdf$/i.test(name);
-  return isDocument ? `${beginning}the document ${JSON.stringify(name)}, which only the owner can read.)` : "";
+  const address = documentIn(element);
+  return address === null ? "" : tellUnreadDocument(address);
+}
+
+/** Of a PDF that stands in the page; null for any other element. */
+export function documentIn(element: Element): string | null {
+  const address = element.getAttribute("src") ?? element.getAttribute("data") ?? "";
+  const isDocument = element.getAttribute("type") === "application/pdf" || /\.pdf$/i.test(nameIn(address));
+  return element.matches(documents) && isDocument ? address : null;
+}
+
+export function tellUnreadDocument(address: string): string {
+  return `${beginning}the document ${JSON.stringify(nameIn(address))}, which only the owner can read unless its text follows.)`;
+}
+
+function nameIn(address: string): string {
+  return address.split(/[?#]/)[0]?.split("/").at(-1) ?? "";
 }

@@ -1,10 +1,11 @@
 import { nameToken } from "#common/text/name-token.ts";
 import { typedPrice } from "#common/text/typed-number.ts";
+import { writtenFlag } from "#common/written-flag.ts";
 
 type Fields = Readonly<Record<string, unknown>>;
 
-/** So begin many codes and telephones, which would be others without it. */
-const hasZeroBefore = /^[+\s]*0\d/;
+/** So begin codes and telephones, which would be others without it: "02139", "+49 151 1234". */
+const beginsCode = /^\s*(?:\+|0\d)/;
 
 /** New records as the others of their list are: an app's page reads no "Price" where it has written "price", and adds up no texts. */
 export function asKept(records: readonly Fields[], others: readonly Fields[]): Record<string, unknown>[] {
@@ -36,7 +37,7 @@ function inKind([kind, ...others]: readonly string[], value: unknown): unknown {
   if (others.length > 0 || kind === typeof value) return value;
   if (kind === "string" && typeof value === "number") return String(value);
   if (typeof value !== "string") return value;
-  if (kind === "boolean" && /^(?:true|false)$/i.test(value)) return value.toLowerCase() === "true";
-  const number = kind === "number" && !hasZeroBefore.test(value) ? typedPrice(value) : Number.NaN;
+  if (kind === "boolean") return writtenFlag.safeParse(value.trim()).data ?? value;
+  const number = kind === "number" && !beginsCode.test(value) ? typedPrice(value) : Number.NaN;
   return Number.isNaN(number) ? value : number;
 }

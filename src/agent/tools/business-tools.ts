@@ -11,6 +11,7 @@ import { currencyIn } from "#common/text/currency-in.ts";
 import { entriesIn } from "#common/text/entries-in.ts";
 import { typedAmount } from "#common/text/typed-number.ts";
 import type { businessToolFacts } from "#common/tools/business-tools.ts";
+import { writtenFlag } from "#common/written-flag.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { sendBroadcast } from "#platform/windows/broadcast.ts";
 import { textIn } from "./changed-bot.ts";
@@ -27,7 +28,7 @@ const gradesInWords: Readonly<Partial<Record<string, string>>> = {
   "NEAR MINT": "NM", "LIGHTLY PLAYED": "LP", "MODERATELY PLAYED": "MP", "HEAVILY PLAYED": "HP", "DAMAGED": "DMG",
 };
 const grade = z.string().trim().toUpperCase().transform((written) => gradesInWords[written] ?? written);
-const foil = z.union([z.boolean(), z.stringbool()]).optional().catch(undefined);
+const foil = writtenFlag.optional().catch(undefined);
 const cardsSchema = z.preprocess(entriesIn, z.array(z.preprocess(withOwnNames({ cardName: ["name", "title"], declaredCondition: ["condition"], marketUnitUsd: ["marketPrice", "price"] }), z.object({
   cardName, game: text, setName: text, foil, quantity: number, declaredCondition: grade.optional().catch(undefined), marketUnitUsd: number,
 }))).min(1));

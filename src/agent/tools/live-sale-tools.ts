@@ -2,6 +2,7 @@ import { z } from "zod";
 import { buyerStacks, isOfBuyer, noteBuyers, removeBuyerStack, type BuyerNews, type BuyerStack } from "#bots/vertical/buyer-stacks.ts";
 import { withOwnNames } from "#common/own-names.ts";
 import { entriesIn } from "#common/text/entries-in.ts";
+import { writtenFlag } from "#common/written-flag.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 import { textIn } from "./changed-bot.ts";
 import { number, text } from "./entry-values.ts";
@@ -13,7 +14,7 @@ const payments: Readonly<Partial<Record<string, string>>> = {
   CLEARED: "CLEARED", PAID: "CLEARED", COMPLETED: "CLEARED", DECLINED: "DECLINED", FAILED: "DECLINED", REFUSED: "DECLINED", CANCELLED: "DECLINED", CANCELED: "DECLINED",
 };
 const payment = z.string().trim().min(1).toUpperCase().transform((written) => payments[written] ?? "PENDING").optional().catch(undefined);
-const flag = z.union([z.boolean(), z.stringbool()]).catch(false);
+const flag = writtenFlag.catch(false);
 
 const lotSchema = z.preprocess(withOwnNames({ itemTitle: ["title", "name", "item"], lotNumber: ["lot", "number"], hammerPriceUsd: ["price", "priceUsd", "amount"] }), z.object({
   itemTitle: z.string().trim().min(1).or(z.number().transform(String)), lotNumber: number, setName: text, collectorNumber: text, hammerPriceUsd: number,

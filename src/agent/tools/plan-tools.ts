@@ -1,4 +1,5 @@
 import { someNames } from "#common/text/some-names.ts";
+import { typedAmount } from "#common/text/typed-number.ts";
 import type { planToolFacts } from "#common/tools/plan-tools.ts";
 import { getMissionLedger } from "#conversation/ledger/mission-ledger.ts";
 import { actionFlag, actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";

@@ -1,5 +1,6 @@
 import { resolveCompanyWorkspaceIdentity } from "#common/projects/company-identity.ts";
 import { projectsMeant } from "#common/projects/projects-meant.ts";
+import { nameToken } from "#common/text/name-token.ts";
 import type { projectToolFacts } from "#common/tools/project-tools.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { originKeyOf } from "#conversation/limits/lease-origins.ts";
@@ -7,7 +8,7 @@ import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import { getWordOrigins, titleOnly } from "#conversation/limits/word-origins.ts";
 import { actionFlag, actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
-import { isSameName, nameToken, normalizeProjectPath } from "#projects/hub/project-names.ts";
+import { isSameName, normalizeProjectPath } from "#projects/hub/project-names.ts";
 import { nameWithCompany, type ProjectRecord } from "#projects/hub/project-records.ts";
 import type { ExtendedToolContext } from "../browser/actions/extended-tool-context.ts";
 import { companyCalled } from "../browser/accounts/company-called.ts";

@@ -125,5 +125,8 @@ it("keeps a record as its app writes the others, however a model writes it", asy
 
   const find = (asked: object) => run(task, { tool: "db_query_records", collection: "stock", ...asked });
   expect(await find({ search: "*", filter: '{"name": ["oolong", "mug"]}' })).toBe('=== stock: 1 of 1 ===\n{"id":"oolong","name":"Oolong","price":9.5,"sku":"13","isGreen":true}');
+  await save({ collection: "places", record: { id: "a", zip: 78701, house: 7, price: 5 } });
+  await save({ collection: "places", record: { id: "b", zip: "02139", house: "12b", price: "$7.50" } });
+  expect(await find({ collection: "places", search: "02139" })).toContain('{"id":"b","zip":"02139","house":"12b","price":7.5}');
   for (const filter of ["price < 5", { price: { $lt: 5 } }]) expect(await find({ filter })).toMatch(/^⚠️ .*left out of it: price.*\n=== stock: 1 of 1/);
 });

@@ -7,7 +7,7 @@ import { entriesIn } from "#common/text/entries-in.ts";
 import { localDay, localMinute } from "#common/text/local-day.ts";
 import { plainLine } from "#common/text/plain-line.ts";
 import { plainly } from "#common/text/plainly.ts";
-import { withoutMarks } from "#common/text/without-marks.ts";
+import { withoutQuotes } from "#common/text/without-quotes.ts";
 import type { taskToolFacts } from "#common/tools/task-tools.ts";
 import { getMissionLedger } from "#conversation/ledger/mission-ledger.ts";
 import { escapeOutsideText, getUntrustedInputTaint } from "#conversation/limits/untrusted-data.ts";
@@ -150,9 +150,9 @@ const saveMemory: ExtendedTool = async (action, { agent, logActivity, saveMemory
 };
 
 const forgetFact: ExtendedTool = async (action, { agent, getActiveProjectIdentityLock, logActivity, signal }) => {
-  const title = withoutMarks(actionText(action, "title", "target", "name"));
+  const title = withoutQuotes(actionText(action, "title", "target", "name"));
   const { companyEntityId } = getActiveProjectIdentityLock();
-  const memory = agent.memories.find((known) => plainly(withoutMarks(known.title)) === plainly(title) && isOfCompany(known, companyEntityId));
+  const memory = agent.memories.find((known) => plainly(withoutQuotes(known.title)) === plainly(title) && isOfCompany(known, companyEntityId));
   if (!memory) return `⚠️ Nothing was forgotten: no fact of this company is called "${title}".`;
   signal.throwIfAborted();
   forgetMemory(memory);

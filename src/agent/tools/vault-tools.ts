@@ -6,9 +6,9 @@ import { isKeySetupGoal } from "#common/prompts/prompt-cues.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import type { CredentialRequest, VaultEntry } from "#common/operations/vault-operations.ts";
-import { withoutMarks } from "#common/text/without-marks.ts";
+import { withoutQuotes } from "#common/text/without-quotes.ts";
 import { companyOf, findSameLogin, isSameCredential, nameOfEntry, requestedEntries } from "#common/vault/entry-choice.ts";
-import { siteMeant } from "#common/vault/site-meant.ts";
+import { siteInWords, siteMeant } from "#common/vault/site-meant.ts";
 import { withoutSecret } from "#common/vault/stored-entry.ts";
 import { noteTypedPassword } from "#common/vault/typed-passwords.ts";
 import { hideInChat } from "#conversation/session/hide-in-chat.ts";
@@ -39,7 +39,7 @@ const saveVault: ExtendedTool = async (written, context) => {
     const text = actionText(action, ...fields);
     return secret.length >= shortestMasked ? text.replaceAll(secret, "•••") : text;
   };
-  const givenName = withoutMarks(given(...names));
+  const givenName = withoutQuotes(given(...names));
   const siteName = givenName || "Saved Website";
   const owner = { companyName: companyCalled(given("companyName"), lock), projectName: given("projectName") };
   const entryType = chooseEntryType(actionText(action, "entryType"), siteName, secret);
@@ -52,7 +52,7 @@ const saveVault: ExtendedTool = async (written, context) => {
   const isAtWork = companyOf({ companyName }) === companyOf({ companyName: lock.companyName });
   const projectName = owner.projectName || known?.projectName || (isAtWork ? lock.projectName : "");
   // A new password may be told while any other page is in front.
-  const siteNamed = siteMeant(givenName);
+  const siteNamed = siteInWords(givenName);
   const siteInFront = siteNamed === "" || hasSameAccounts(siteNamed, getCurrentUrl()) ? getCurrentUrl() : siteNamed;
   const url = site || (known?.url ?? siteInFront);
   const kind = entryType.toUpperCase();

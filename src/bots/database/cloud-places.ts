@@ -1,8 +1,8 @@
 import { isRecord } from "#common/is-record.ts";
 import { companyIdentityOf } from "#common/projects/company-identity.ts";
 import { projectSlug } from "#common/projects/new-project-record.ts";
+import { nameToken } from "#common/text/name-token.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
-import { nameToken } from "#projects/hub/project-names.ts";
 import type { ProjectRecord } from "#projects/hub/project-records.ts";
 
 interface Parts {

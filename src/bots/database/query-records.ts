@@ -1,5 +1,6 @@
 import type { BotDbRecordEntry } from "#common/bots/bot-database.ts";
 import { typedPrice } from "#common/text/typed-number.ts";
+import { withIsoDays } from "#common/text/with-iso-days.ts";
 
 export interface RecordQuery {
   includeDeleted?: boolean | undefined;
@@ -63,9 +64,9 @@ function compare(one: {}, other: {}): number {
 /** "Österreich" stands beside "Oman", and "Table 10" behind "Table 9". */
 const alphabet = new Intl.Collator(undefined, { numeric: true });
 
-/** As most of Europe writes a day, "02.01.2027" would stand before "31.12.2026". */
+/** Else "02.01.2027" would stand before "31.12.2026". */
 function wordOf(value: {}): string {
-  return String(value).replace(/^(\d{1,2})\.\s?(\d{1,2})\.\s?(\d{4})(?!\d)/, (_, day: string, month: string, year: string) => `${year}-${month.padStart(2, "0")}-${day.padStart(2, "0")}`);
+  return withIsoDays(String(value));
 }
 
 function numberOf(value: {}): number {

@@ -114,7 +114,8 @@ test("each game of a series has its own profile", async () => {
   const third = await companion.buildOrUpdateGameProfile({ gameTitle: "Diablo III" });
   const second = await companion.buildOrUpdateGameProfile({ gameTitle: "Diablo II" });
   expect(new Set(["diablo4", third.id, second.id]).size).toBe(3);
-  for (const [gameTitle, id] of [["Diablo 4", "diablo4"], ["diablo 3", third.id], ["Diablo II", second.id]] as const) {
+  const city = await companion.buildOrUpdateGameProfile({ gameTitle: "Gold Rush Vice City" });
+  for (const [gameTitle, id] of [["Diablo 4", "diablo4"], ["diablo 3", third.id], ["Diablo II", second.id], ["Vice City", city.id]] as const) {
     expect(await companion.buildOrUpdateGameProfile({ gameTitle })).toMatchObject({ id });
   }
   for (const { id, gameTitle } of [third, second]) {

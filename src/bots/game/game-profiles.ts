@@ -54,7 +54,7 @@ export function createGameProfiles(core: BotManagerCore) {
 /** "Diablo IV" is "Diablo 4" to those who play it. */
 export function inFigures(title: string): string {
   const digits: Readonly<Record<string, number>> = { I: 1, V: 5, X: 10 };
-  return title.replace(/(?<=\s)(?=[IVX])X?(?:IX|IV|V?I{0,3})\b/g, (numeral) => {
+  return title.replace(/(?<=\s)(?=[IVX]+\b)X?(?:IX|IV|V?I{0,3})\b/g, (numeral) => {
     const values = [...numeral].map((letter) => digits[letter] ?? 0);
     return String(values.reduce((sum, value, place) => sum + (value < (values[place + 1] ?? 0) ? -value : value), 0));
   });

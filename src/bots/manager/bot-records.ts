@@ -1,5 +1,6 @@
 import { z } from "zod";
 import { faceBundleSchema } from "#common/bots/face-bundle.ts";
+import { withoutQuotes } from "#common/text/without-quotes.ts";
 import { botVoiceProfileSchema } from "#common/voice/voice-profile.ts";
 import { checklistStepSchema } from "./checklist.ts";
 
@@ -78,7 +79,7 @@ export function isOwnBot({ isOfficial, isSelfProgrammed, sealedDaravorBase64 }: 
 
 /** "🍵 Tea Bot" is called "Tea Bot", and has a sign of its own. Models also write a name in quotes. */
 export function readBotName(quoted: string): { name: string; icon?: string | undefined } {
-  const written = quoted.trim().replace(/^["“„«](.+)["“”»]$/su, "$1");
+  const written = withoutQuotes(quoted);
   const sign = /^\s*(?:\p{Extended_Pictographic}|\p{Regional_Indicator})(?:[\p{Extended_Pictographic}\p{Regional_Indicator}\p{Emoji_Modifier}]|\u200d|\ufe0f)*(?=\s*[\p{L}\p{N}])/u;
   return { name: written.replace(sign, "").trim(), icon: sign.exec(written)?.[0].trim() };
 }

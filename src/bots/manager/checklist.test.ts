@@ -10,6 +10,7 @@ it.each([
   ["Step 2", "step_2"],
   ["2.", "step_2"],
   ["Step 2: Order some tea", "step_2"],
+  ["2.5 litres of milk", ""],
   ["[▶] step_2: Order 12 cups of tea (Verify: the mail)", "step_2"],
   ["step_1, step_2", "step_1 step_2"],
   ["TEA", "step_2 step_3 step_4"],

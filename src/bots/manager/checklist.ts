@@ -28,7 +28,7 @@ export function completeSteps(steps: readonly Partial<ChecklistStep>[]): Checkli
 /** Every step that the key means: by its id, its number or its whole text, else by a piece of that, else as models copy it from the checklist. */
 export function stepsMeant(checklist: Checklist, stepKey: string): ChecklistStep[] {
   // "Step 2: Order the tea"
-  const [, number, text = ""] = /^(?:step[\s_-]?|#)?0?(\d{1,3})(?:[.):]\s*(.*))?$/is.exec(stepKey) ?? [];
+  const [, number, text = ""] = /^(?:step[\s_-]?|#)?0?(\d{1,3})(?:[.):](?:\s+(.*))?)?$/is.exec(stepKey) ?? [];
   const words = (text || stepKey).toLowerCase();
   const copiedIds = stepKey.split(/[^\w-]+/);
   const ways: readonly ((step: ChecklistStep) => boolean)[] = [

@@ -1,5 +1,6 @@
 import { z } from "zod";
 import { jsonInReply } from "#common/text/json-in-reply.ts";
+import { writtenFlag } from "#common/written-flag.ts";
 import { request } from "#platform/http/request.ts";
 import type { BotRecord } from "../manager/bot-records.ts";
 
@@ -12,7 +13,7 @@ interface SafetyAuditVerdict {
   reason: string;
 }
 /** Some models write "false" as a text. */
-const verdictSchema = z.object({ safe: z.union([z.boolean(), z.stringbool()]).catch(true), reason: z.string().catch("") });
+const verdictSchema = z.object({ safe: writtenFlag.catch(true), reason: z.string().catch("") });
 
 /** The key goes into the header: addresses stand in logs. */
 const ask = (call: string, key: string, body: object) => request(models + call, {

@@ -28,9 +28,10 @@ export function parseWebAddress(text: string): URL | null {
   return address && /^https?:$/.test(address.protocol) ? address : null;
 }
 
-/** The same for a field that takes other texts, too: a plain word is no site, and an e-mail address is no place to go. */
+/** The same for a field that takes other texts, too: without a scheme, a plain word is no site, and an e-mail address is no place to go. */
 export function parseTypedSite(text: string): URL | null {
   const address = parseWebAddress(text);
+  if (/^\s*https?:/i.test(text)) return address;
   const host = address ? hostOf(address) : "";
   return address && !address.username && (/[.:]/.test(host) || host === "localhost" || address.port !== "") ? address : null;
 }

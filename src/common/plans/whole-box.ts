@@ -1,6 +1,6 @@
 const whole = /^\s*(?:[-*+]|\d+\.)\s+\[[ xX~/-]\]\s/;
-/** "1) [] Pay", "• [✓] Pay", "[ ] Pay", "- \[x\] Pay", "☐ Pay" */
-const written = /^(\s*)(?:([-*+•]|\d+[.)])\s*)?(?:\\?\[\s{0,3}([xX~/✓✔-]?)\s{0,3}\\?\]|([☐☑☒⬜✅])\uFE0F?)(?=\s+\S)/u;
+/** "1) [] Pay", "• [✓] Pay", "[ ] Pay", "- \[x\] Pay", "☐ Pay"; but "[x] = done" explains them */
+const written = /^(\s*)(?:([-*+•]|\d+[.)])\s*)?(?:\\?\[\s{0,3}([xX~/✓✔-]?)\s{0,3}\\?\]|([☐☑☒⬜✅])\uFE0F?)(?=\s+[^\s=])/u;
 
 /** A step of a plan in the one form that all its readers know, however people, editors and small models write it. Any other line stays. */
 export function withWholeBox(line: string, { isInChecklist = false } = {}): string {

@@ -11,6 +11,7 @@ it.each([
   ["Letzten Monat", "2026-11-01", "2026-11-30"],
   ["as on last thursday", "2026-12-24", "2026-12-24"],
   ["2026-12-05", "2026-12-05", "2026-12-05"],
+  ["the quote from 5.12.2026", "2026-12-05", "2026-12-05"],
 ])("%j speaks of %s to %s", (text, first, last) => {
   const { spans } = daysMeantIn(text, new Date(2026, 11, 31, 18));
   expect(spans.map(({ from, to }) => [localDay(from), localDay(to - 1)])).toEqual([[first, last]]);
@@ -18,5 +19,5 @@ it.each([
 
 it("leaves the rest of a text, and other numbers", () => {
   expect(daysMeantIn("the fence, yesterday").rest.trim()).toBe("the fence,");
-  for (const text of ["12 days of work for Maria", "due 2027-02-01", "order 2026-13-45", "invoice RE-2026-12-05"]) expect(daysMeantIn(text, new Date(2026, 11, 31))).toEqual({ spans: [], rest: text });
+  for (const text of ["12 days of work for Maria", "due 2027-02-01", "due 1.2.2027", "order 2026-13-45", "invoice RE-2026-12-05"]) expect(daysMeantIn(text, new Date(2026, 11, 31))).toEqual({ spans: [], rest: text });
 });

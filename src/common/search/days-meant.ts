@@ -1,4 +1,5 @@
 import { phraseSource } from "../text/phrase-pattern.ts";
+import { withIsoDays } from "../text/with-iso-days.ts";
 
 export interface Span {
   from: number;
@@ -22,7 +23,7 @@ const writtenDay = /(?<![\w-])\d{4}-\d\d-\d\d(?![\d-])/g;
 /** The days up to now that a text speaks of, by the owner's calendar, and the text without them. */
 export function daysMeantIn(text: string, now = new Date()): { spans: Span[]; rest: string } {
   const spans: Span[] = [];
-  let rest = text;
+  let rest = withIsoDays(text);
   const take = (phrase: RegExp, spanOf: (found: string) => Span) => {
     rest = rest.replace(phrase, (found) => {
       const span = spanOf(found);
@@ -47,7 +48,7 @@ export function daysMeantIn(text: string, now = new Date()): { spans: Span[]; re
       take(wholePhrase(`${last} ${new Date(span.from).toLocaleDateString(language, { weekday: "long" })}`), () => span);
     }
   }
-  return { spans, rest };
+  return { spans, rest: spans.length > 0 ? rest : text };
 }
 
 function wholePhrase(phrase: string): RegExp {

@@ -27,7 +27,6 @@ export interface Ranked<Message> {
 
 const k1 = 1.5;
 const b = 0.75;
-const dayMs = 86_400_000;
 /** A shorter message says little by itself. */
 const fewestCharacters = 25;
 
@@ -43,8 +42,8 @@ export function rankMessages<Message extends RankableMessage>(
   const limit = countWanted(request);
   const candidates = messages.filter(canBeFound(request));
   const { spans: days, rest } = daysMeantIn(query);
-  // "What does it cost today?" asks for nothing that was said this morning.
-  const spans = days.filter(({ from }) => Date.now() - from > dayMs);
+  // "What does it cost today?" asks for nothing that was said this morning, nor does "this month" for all that was said since the first.
+  const spans = days.filter(({ to }) => to <= Date.now());
   const terms = new Set(tokenizeForSearch(rest).flatMap(expandSearchTerm));
   if (terms.size === 0 && spans.length === 0) {
     const newest = candidates.filter(({ content }) => content.length >= fewestCharacters).slice(-limit);

@@ -17,6 +17,12 @@ export function typedPrice(text: string): number {
 
 /** The same in a field for an amount, where people add what it is an amount of: "$95", "1.250,50 €", "20 min". NaN also for several numbers. */
 export function typedAmount(text: string): number {
-  const [, sign = "", amount = ""] = /^\s*([+\u2212-]?)[^\d+\u2212-]*?([+\u2212-]?[.,]?\d[\d.,'\u2019\s]*(?:(?<=[.,])[-\u2013\u2014]+)?)\D*$/.exec(text) ?? [];
-  return typedNumber(sign + amount);
+  return typedNumber(numberWithin(text));
+}
+
+/** "" where none stands there or several, and where "k" or "million" makes another one of it. The bots' apps get it by its own text, too. */
+export function numberWithin(text: string): string {
+  const amount = /^[^\d+\u2212\u2013\u2014-]*?([+\u2013-]|\u2212\s?|)\p{Sc}?([.,]?\d[\d.,'\u2019\s]*(?:(?<=[.,])[-\u2013\u2014]+)?)(?!\s?(?:[-\u2212]|(?:k|thousand|mio|million|bn|billion)(?!\p{L})))\D*$/iu;
+  const [, sign = "", digits = ""] = amount.exec(text) ?? [];
+  return `${sign && sign !== "+" ? "-" : ""}${digits}`;
 }

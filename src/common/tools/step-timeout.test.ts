@@ -9,6 +9,7 @@ it.each([
   [{ tool: "wait", waitMs: "soon" }, 30_000],
   [{ tool: "wait", waitMs: "40000" }, 55_000],
   [{ tool: "wait", waitMs: "40 s" }, 55_000],
+  [{ tool: "wait", waitMs: "40,000 ms" }, 55_000],
   [{ tool: "wait", waitMs: 40 }, 55_000],
   [{ tool: "run_command" }, 240_000],
   [{ tool: "click" }, 30_000],

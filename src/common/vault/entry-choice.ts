@@ -2,7 +2,7 @@ import { resolveCompanyWorkspaceIdentity } from "#common/projects/company-identi
 import { hasSameAccounts, isSameProgram, publicSite } from "../net/public-site.ts";
 import type { CredentialRequest, VaultEntry, VaultEntryType } from "../operations/vault-operations.ts";
 import { hasName } from "../text/has-name.ts";
-import { withoutMarks } from "../text/without-marks.ts";
+import { withoutQuotes } from "../text/without-quotes.ts";
 import type { StoredEntry } from "./stored-entry.ts";
 
 /** "Stripe API key" and "STRIPE_SECRET_KEY" are what is saved as "Stripe". */
@@ -51,7 +51,7 @@ export function findRequestedEntry(stored: readonly StoredEntry[], request: Cred
 
 /** All that the query can mean: "Stripe" is the live key as well as the test key. */
 export function requestedEntries(stored: readonly StoredEntry[], request: CredentialRequest): StoredEntry[] {
-  const query = withoutMarks(request.query);
+  const query = withoutQuotes(request.query);
   if (!query) return [];
   const company = activeCompany(request);
   const candidates = stored.filter(({ entry }) =>

@@ -1,4 +1,4 @@
-import { parseTypedSite, parseWebAddress } from "../net/address.ts";
+import { parseTypedSite } from "../net/address.ts";
 import { knownServiceDomains } from "../services/named-services.ts";
 import { bareDomainsIn, webAddressesIn } from "../text/web-addresses.ts";
 
@@ -10,9 +10,13 @@ export function siteMeant(text: string): string {
   const written = text.trim().replace(/^(https?)[:;]?\/+/i, "$1://");
   const [, port] = portAlone.exec(written) ?? [];
   if (port) return `http://localhost:${port}`;
-  const isWhole = parseTypedSite(written) ?? (/^https?:/i.test(written) && parseWebAddress(written));
-  if (isWhole && !/\s/.test(written)) return written;
-  const [site = "", ...others] = [webAddressesIn(written), bareDomainsIn(written), knownServiceDomains(written).map((domain) => `https://${domain}`)]
+  if (parseTypedSite(written) && !/\s/.test(written)) return written;
+  return siteInWords(written);
+}
+
+/** The one site that a text speaks of; "" for none, or several. */
+export function siteInWords(text: string): string {
+  const [site = "", ...others] = [webAddressesIn(text), bareDomainsIn(text), knownServiceDomains(text).map((domain) => `https://${domain}`)]
     .find(({ length }) => length > 0) ?? [];
   return others.length > 0 ? "" : site;
 }

@@ -1,10 +1,10 @@
 import { isRecord } from "#common/is-record.ts";
+import { nameToken } from "#common/text/name-token.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { listAddonSchemas } from "#knowledge/addons/addon-registry.ts";
 import { buildConnectorCatalog } from "../catalogue/connector-catalog.ts";
 import { isConnectorConnected } from "../catalogue/connections.ts";
 import { jobberBackup, siteOfPluginTool } from "../exports/plugin-tools.ts";
-import { plainName } from "../official-api/find-service-call.ts";
 
 /** A step whose tool is a call of a service, or named after one, as the call that it stands for; any other step as it is. */
 export function asServiceCall(action: AgentAction): AgentAction {
@@ -21,7 +21,7 @@ export function asServiceCall(action: AgentAction): AgentAction {
   const providers = connectors.map(({ officialProviderId = "" }) => officialProviderId).filter(Boolean);
   const provider = providers.find((id) => tool.toLowerCase().startsWith(id) && /^[_.]/.test(tool.slice(id.length)));
   if (provider) return { action: tool.slice(provider.length + 1), ...action, provider, tool: "call_official_api" };
-  const service = providers.find((id) => plainName(id) === plainName(tool));
+  const service = providers.find((id) => nameToken(id) === nameToken(tool));
   if (service && actionText(action, "action", "endpoint", "query")) return { ...action, provider: service, tool: "call_official_api" };
   const able = connected.filter((some) => hasCall(some.officialProviderId, tool));
   const [only] = able;
@@ -43,5 +43,5 @@ function asPluginTool(step: AgentAction): AgentAction {
 }
 
 function hasCall(provider: string | undefined, name: string): boolean {
-  return listAddonSchemas().some(({ addon_id: id, endpointsJson }) => id === provider && endpointsJson.some((call) => plainName(call.id) === plainName(name)));
+  return listAddonSchemas().some(({ addon_id: id, endpointsJson }) => id === provider && endpointsJson.some((call) => nameToken(call.id) === nameToken(name)));
 }

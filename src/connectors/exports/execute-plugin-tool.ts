@@ -48,8 +48,7 @@ export async function executePluginToolCall({ toolName, query, signal }: { toolN
  * meant as "since 2024": whoever looks for what is missing in a backup finds it too late. Null for all that there is.
  */
 export function rangeIn(query: string): DateRange | null {
-  const text = withMonths(query);
-  const named = text.match(/\b20\d\d-(?:0[1-9]|1[0-2])-[0-3]\d\b/g) ?? text.match(/\b20\d\d-(?:0[1-9]|1[0-2])\b/g) ?? text.match(/\b20\d\d\b/g);
+  const named = withMonths(query).match(/\b20\d\d(?:-(?:0[1-9]|1[0-2])(?:-[0-3]\d)?)?\b/g);
   const [first, last] = [named?.toSorted()[0], named?.toSorted().at(-1)];
   if (!first || !last) return null;
   const [year = "", month = "12", day] = last.split("-");

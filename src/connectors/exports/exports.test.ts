@@ -70,5 +70,5 @@ it("tells of no success that didn't happen", async () => {
 it.each([
   ["", null], ["all", null], ["2025-2026", { start: "2025-01-01", end: "2026-12-31" }], ["since 2024", { start: "2024-01-01", end: localDay() }],
   ["2026-04-01 to 2026-06-30", { start: "2026-04-01", end: "2026-06-30" }], ["2026-01 to 2026-02", { start: "2026-01-01", end: "2026-02-28" }],
-  ["Q2 2026", { start: "2026-04-01", end: "2026-06-30" }], ["2025-Q4", { start: "2025-10-01", end: "2025-12-31" }],
+  ["Q2 2026", { start: "2026-04-01", end: "2026-06-30" }], ["2024 to 2025-03", { start: "2024-01-01", end: "2025-03-31" }], ["2025-Q4", { start: "2025-10-01", end: "2025-12-31" }],
 ])("%j means the time %j", (query, range) => expect(rangeIn(query)).toEqual(range));

@@ -1,4 +1,5 @@
 import { siteNamed } from "#common/net/address.ts";
+import { nameToken } from "#common/text/name-token.ts";
 import { pickAddonEndpoint, pickAddonForIntent } from "#knowledge/addons/addon-picker.ts";
 import { isExecutable, listAddonSchemas } from "#knowledge/addons/addon-registry.ts";
 import type { AddonEndpoint, AddonSchema } from "#knowledge/addons/addon-types.ts";
@@ -43,9 +44,9 @@ export function findServiceCall(call: WantedCall): FoundCall {
 function findService({ provider, query = "" }: WantedCall): AddonSchema | null {
   const wanted = provider.trim().toLowerCase();
   // The list that models read has its id and its name, and some write a mixture of both, "Stripe API" or "stripe.com".
-  const called = plainName(wanted.replace(/\s+api$/, ""));
+  const called = nameToken(wanted.replace(/\s+api$/, ""));
   const site = /[./]/.test(wanted) ? siteNamed(wanted) : "";
-  const alike = listAddonSchemas().filter(({ addon_id: id, name, domain }) => [id, name].map(plainName).includes(called) || (domain && `.${site}`.endsWith(`.${domain}`)));
+  const alike = listAddonSchemas().filter(({ addon_id: id, name, domain }) => [id, name].map(nameToken).includes(called) || (domain && `.${site}`.endsWith(`.${domain}`)));
   const named = alike.find(({ addon_id: id }) => id === wanted) ?? (alike.length === 1 ? alike[0] : undefined);
   if (named) return isExecutable(named) ? named : null;
   return wanted ? null : pickAddonForIntent(query, "");
@@ -54,12 +55,12 @@ function findService({ provider, query = "" }: WantedCall): AddonSchema | null {
 /** One that changes something has to be named by its id: a guess could do harm. */
 function pickCall(schema: AddonSchema, { action = "", endpoint = "", query = "" }: WantedCall): AddonEndpoint | null {
   const { endpointsJson } = schema;
-  const [wanted = ""] = [action, endpoint].map(plainName).filter(Boolean);
+  const [wanted = ""] = [action, endpoint].map(nameToken).filter(Boolean);
   const readings = endpointsJson.filter(({ mutating }) => !mutating);
   if (!wanted) return pickAddonEndpoint({ ...schema, endpointsJson: readings }, query);
   const meant = partsOf(action.trim() || endpoint);
   const isNear = ({ id }: AddonEndpoint) => holds(partsOf(id), meant) || holds(meant, partsOf(id));
-  return endpointsJson.find(({ id }) => plainName(id) === wanted) ?? readings.find(isNear) ?? null;
+  return endpointsJson.find(({ id }) => nameToken(id) === wanted) ?? readings.find(isNear) ?? null;
 }
 
 /** "listPayments": "list", "payments". */
@@ -70,9 +71,4 @@ function partsOf(name: string): string[] {
 /** "pay" is no "list_payments", and must not be told as done by it. */
 function holds(all: readonly string[], some: readonly string[]): boolean {
   return some.length > 0 && some.every((part) => all.includes(part) || all.includes(`${part}s`));
-}
-
-/** Models write "getOrder" for "get_order", too. */
-export function plainName(name: string): string {
-  return name.toLowerCase().replace(/[^\p{L}\p{N}]/gu, "");
 }

@@ -1,5 +1,6 @@
 import { z } from "zod";
 import { jsonInReply } from "#common/text/json-in-reply.ts";
+import { writtenFlag } from "#common/written-flag.ts";
 import { goalLine, wantsBridgeReply, wantsNoChange } from "./intent-cues.ts";
 import { isReconRequest } from "./recon-request.ts";
 import {
@@ -7,7 +8,7 @@ import {
 } from "./task-intent.ts";
 
 const leastReconConfidence = 0.72;
-const flag = z.union([z.boolean(), z.stringbool()]).catch(false);
+const flag = writtenFlag.catch(false);
 const replySchema = z.object({
   kind: z.string().trim().toLowerCase().pipe(taskIntentKindSchema),
   // Models that have no opinion leave it out or write 0.

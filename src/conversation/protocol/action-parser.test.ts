@@ -151,6 +151,7 @@ it.each([
   ['{"navigate": {"url": "shop.test"}}', true],
   ['Call it so:\n```python\nsearch("tea")\nclick(4)\n```\nor with `wait(2)`.', false],
   ["<answer>The search (with filters) found 4.</answer>", false],
+  ["The list is a <select> of your form.", false],
   ["Next action: search for a cheaper one (by train).", false],
 ])("tells whether a block may be an action that the model got wrong: %s", (reply, isUnclear) => {
   expect(showsOwnAction(reply, () => false)).toBe(isUnclear);

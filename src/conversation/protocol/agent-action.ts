@@ -1,6 +1,7 @@
 import { isRecord } from "#common/is-record.ts";
 import { withoutStraySigns } from "#common/text/without-stray-signs.ts";
 import { factsOfTool } from "#common/tools/all-tools.ts";
+import { writtenFlag } from "#common/written-flag.ts";
 import { parametersIn, unpackCall } from "./function-call.ts";
 
 /**
@@ -24,8 +25,7 @@ export function actionText(action: AgentAction, ...parameters: string[]): string
 
 /** What a parameter says that is on or off. Models write it as a word, too. */
 export function actionFlag(action: AgentAction, parameter: string): boolean | undefined {
-  const written = String(action[parameter]).trim().toLowerCase();
-  return /^(?:true|yes|on|1)$/.test(written) ? true : /^(?:false|no|off|0)$/.test(written) ? false : undefined;
+  return writtenFlag.safeParse(String(action[parameter]).trim()).data;
 }
 
 /** All that a model has written into a parameter, whatever that is. */

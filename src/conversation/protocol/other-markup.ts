@@ -9,8 +9,8 @@ const openings = /<(?:tool_call|function_call|function=|invoke )|<\|(?:python_ta
 const code = /```(?!tool_code)[^]*?(?:```|$)|(?<!`)`[^`\n]+`/g;
 /** Alone in its line: `navigate(url="https://shop.test")`. */
 const functionCall = /^[ \t[*]*([\w.]+)\(.*\)[ \t\];*]*$/gm;
-/** `<navigate url="https://shop.test"/>` */
-const tag = /<(\w+)(?:\s[^<>]*)?>/g;
+/** `<navigate url="https://shop.test"/>`, at the start of its line: a sentence may speak of the tag <select>. */
+const tag = /^[ \t]*<(\w+)(?:\s[^<>]*)?>/gm;
 /** The whole reply: `{"navigate":{"url":"https://shop.test"}}` */
 const toolAsKey = /^(?:```\w*)?\s*\{\s*"(\w+)"\s*:\s*\{/;
 

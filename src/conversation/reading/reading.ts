@@ -1,13 +1,14 @@
 import { z } from "zod";
 import { jsonInReply } from "#common/text/json-in-reply.ts";
 import { saysNothing } from "#common/text/says-nothing.ts";
+import { writtenFlag } from "#common/written-flag.ts";
 
 /** Small models also write "true", one name without its list, and null, "" or "none" for what isn't said. */
 function said<Schema extends z.ZodType>(schema: Schema) {
   return z.preprocess((value) => (typeof value === "string" && saysNothing(value) ? undefined : value || undefined), schema);
 }
 
-const yes = said(z.union([z.boolean(), z.stringbool()]).default(false));
+const yes = said(writtenFlag.default(false));
 const place = said(z.enum(["site", "page"]).nullable().default(null));
 const name = said(z.string().default(""));
 const names = said(z.preprocess((value) => (typeof value === "string" ? [value] : value), z.array(name).default([])));

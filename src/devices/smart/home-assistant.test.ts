@@ -18,6 +18,7 @@ it.each([
   ["", ""],
   ["homeassistant.local:8123/lovelace/0", "http://homeassistant.local:8123"],
   ["192.168.178.20", "http://192.168.178.20:8123"],
+  ["192.168.178.20:80", "http://192.168.178.20"],
   ["homeassistant.lan", "http://homeassistant.lan:8123"],
   ["homeassistant.fritz.box:8123", "http://homeassistant.fritz.box:8123"],
   ["http://homeassistant.local/", "http://homeassistant.local"],

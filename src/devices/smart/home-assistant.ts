@@ -18,7 +18,7 @@ const otherColour = [184, 90, 63] as const;
 export function homeServer(typed: string): string {
   const address = parseWebAddress(withProtocol(typed));
   if (!address) return typed;
-  if (!/^https?:/i.test(typed) && address.protocol === "http:" && !address.port) address.port = "8123";
+  if (!/^https?:/i.test(typed) && address.protocol === "http:" && !/:\d/.test(typed)) address.port = "8123";
   return address.origin;
 }
 

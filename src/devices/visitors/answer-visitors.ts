@@ -37,11 +37,11 @@ async function answerTo({ botId, message }: WebsiteQuestion): Promise<string | n
   if (!websiteChat.getState().isOn || !bot) return null;
   const { provider, model } = chosenModel(loadSettings());
   const answer = await askReviewer({ provider, model, system: promptFor(bot, site.facts), prompt: message, thinkingLevel: "low", signal: AbortSignal.timeout(longestMs) });
-  return answer.ok ? withoutMarks(answer.text).trim() || null : null;
+  return answer.ok ? asPlainText(answer.text).trim() || null : null;
 }
 
 /** His website draws none, and a visitor needs the address behind "book here". */
-function withoutMarks(answer: string): string {
+function asPlainText(answer: string): string {
   const bare = (text: string) => text.toLowerCase().replace(/^(?:https?:\/\/(?:www\.)?|mailto:|tel:)/, "").replace(/[^\p{L}\p{N}]/gu, "");
   return answer
     .replace(/\[([^\]\n]+)\]\((?:mailto:|tel:)?([^\s)]+)\)/g, (_link, words: string, address: string) => (bare(words) === bare(address) ? words : `${words}: ${address}`))

@@ -16,19 +16,26 @@ function withLineEnds(text: string): string {
   return text.includes("\n") || !/\\n\s*(?:\\n|[#*\d-])/.test(text) ? text : text.replaceAll("\\r", "").replaceAll("\\n", "\n");
 }
 
+const closingFence = /^`{3,}\s*$/;
 const documentFence = /^`{3,}(markdown|md)?\s*$/i;
 
 /** Models like to hand a whole document over as a code block, with a sentence before or after it. */
 function withoutFenceAround(text: string): string {
   const lines = linesOf(text);
   const start = lines.findIndex((line) => line.startsWith("```"));
-  const end = lines.findLastIndex((line) => /^`{3,}\s*$/.test(line));
+  const end = lines.findLastIndex((line, index) => closingFence.test(line) && hasWholeBlocks(lines.slice(start + 1, index)));
   const [opening, language] = documentFence.exec(lines[start] ?? "") ?? [];
   if (opening === undefined || end <= start) return text;
   const [before, document, after] = [lines.slice(0, start), lines.slice(start + 1, end), lines.slice(end + 1)];
   const holdsPlan = (some: readonly string[]) => readPlanLines(some).some(({ kind }) => kind === "heading" || kind === "step");
   const hasOwnText = holdsPlan([...before, ...after]) || (!language && [...before, ...after].some((line) => line.trim()));
   return hasOwnText || !holdsPlan(document) ? text : [...before, ...document, ...after].join("\n");
+}
+
+/** Whether each block of code that begins there ends there, too: else the document has ended before. */
+function hasWholeBlocks(lines: readonly string[]): boolean {
+  const fences = lines.filter((line) => line.startsWith("```"));
+  return fences.length % 2 === 0 && fences.every((fence, index) => index % 2 === 0 || closingFence.test(fence));
 }
 
 export function withWholeBoxes(markdown: string): string {

@@ -4,6 +4,7 @@ import { findPlace } from "#common/search/find-place.ts";
 import { rankMessages, type RankableMessage } from "#common/search/rank-messages.ts";
 import { wordBeginnings } from "#common/search/search-terms.ts";
 import { charactersBetween, firstCharacters } from "#common/text/first-characters.ts";
+import { nameToken } from "#common/text/name-token.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import { plainly } from "#common/text/plainly.ts";
 import { saysNothing } from "#common/text/says-nothing.ts";
@@ -12,7 +13,6 @@ import { chatStore, messagesHere } from "#conversation/session/chat-store.ts";
 import type { ChatMessage, ListedChat } from "#conversation/session/chat-types.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { chatsOfProject } from "../chats/project-of-chat.ts";
-import { nameToken } from "./project-names.ts";
 import { companyNameOf, nameWithCompany } from "./project-records.ts";
 import type { ProjectStore } from "./project-store.ts";
 
@@ -155,13 +155,9 @@ function matchOf({ id, role, content, timestamp }: ChatMessage, session: ListedC
   }];
 }
 
-/** "2026-12-05", "05.12.2026", "yesterday" or "last week"; undefined for what is no date. */
+/** "2026-12-05", "yesterday" or "last week"; undefined for what is no date. */
 function daysNamed(date = ""): Span | undefined {
-  const [meant] = daysMeantIn(date).spans;
-  if (meant) return meant;
-  // It would be read as a day in May.
-  const day = date.trim().replace(/^(\d{1,2})\.(\d{1,2})\.(\d{4})$/, (_written, dayOfMonth: string, month: string, year: string) => [year, month.padStart(2, "0"), dayOfMonth.padStart(2, "0")].join("-"));
-  return daysMeantIn(day).spans[0] ?? dayAt(Date.parse(day));
+  return daysMeantIn(date).spans[0] ?? dayAt(Date.parse(date));
 }
 
 /** A day may have 25 hours. */

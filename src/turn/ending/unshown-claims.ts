@@ -6,6 +6,7 @@ import { jsonInReply } from "#common/text/json-in-reply.ts";
 import { middleCut } from "#common/text/middle-cut.ts";
 import { saysNothing } from "#common/text/says-nothing.ts";
 import { shorten } from "#common/text/shorten.ts";
+import { writtenFlag } from "#common/written-flag.ts";
 import { getSessionIntentClassification } from "#conversation/intent/session-intent.ts";
 import { escapeOutsideText, wrapUntrustedExternalData } from "#conversation/limits/untrusted-data.ts";
 import { askReviewer } from "#models/clients/ask-reviewer.ts";
@@ -21,7 +22,7 @@ const [longestMs, busyMs] = [8000, 1500];
 const [mostEarlier, longestClaim] = [30, 200];
 const [longestSteps, shortestStep] = [8000, 100];
 
-const flag = z.union([z.boolean(), z.stringbool()]).catch(false);
+const flag = writtenFlag.catch(false);
 const comparisonSchema = z.object({ unshown: z.string().catch("").transform((text) => (saysNothing(text) ? "" : text)), admits: flag, fails: flag });
 
 /** For a model that knows nothing else of the chat. */

@@ -19,6 +19,7 @@ export function isAboutPage({ sessionId, ownersWords: words, history, isOwnersPr
   const { currentUrl } = dockedBrowserAgent.getState();
   if (!isOwnersPrompt || !/^https?:/i.test(currentUrl)) return false;
   if (thisPage.test(words)) return true;
+  if (isOfOtherCompany()) return false;
   // An address with a path may be another page of the site.
   const isHere = (address: string) => withoutScheme(currentUrl) === withoutScheme(address);
   if (namesSite(words, currentUrl) && writtenAddressesIn(words).every(isHere)) return true;
@@ -26,6 +27,14 @@ export function isAboutPage({ sessionId, ownersWords: words, history, isOwnersPr
   const tools = executedActions.map((label) => label.split(" ")[0] ?? "");
   if (!tools.some((tool) => tool in browserToolFacts)) return false;
   return tools.at(-1) === "ask_user" || isContinuationPrompt(words) || getAgreedQuestion(sessionId) !== "";
+}
+
+/** Its account there is another one, and so is all that the page shows. */
+function isOfOtherCompany(): boolean {
+  const { tabs, activeTabId } = dockedBrowserAgent.getState();
+  const { companyEntityId: ofPage } = tabs.find(({ id }) => id === activeTabId) ?? {};
+  const { companyEntityId: ofTask } = dockedBrowserAgent.getActiveProjectIdentityLock();
+  return Boolean(ofPage && ofTask) && ofPage !== ofTask;
 }
 
 function withoutScheme(address: string): string {

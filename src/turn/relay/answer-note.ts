@@ -24,9 +24,9 @@ interface Note {
 /** So the model says that a short answer won't do. */
 const workSign = "TASK";
 
-/** Also "**Task**", and "TASK: …" with what it would do. */
+/** Also "**Task**", and "TASK: …" with what it would do; "Task: …" may begin an answer. */
 export function saysItIsWork(answer: string): boolean {
-  return /^\W*TASK(?:\W*$|:)/i.test(answer);
+  return /^\W*task\W*$/i.test(answer) || /^\W*TASK:/.test(answer);
 }
 
 /** One short answer to a note for another company; "" where no model gives one. */

@@ -1,6 +1,11 @@
 import { heardEvents, noteCallerSeen, receptionists } from "#connectors/telephony/receptionists.ts";
+import { companyIdentityOf } from "#common/projects/company-identity.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
+import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
+import type { ProjectRecord } from "#projects/hub/project-records.ts";
 import { openSettings } from "../docks/settings/settings-view.ts";
+import { chooseProject } from "../frame/choose-project.ts";
 import { Button } from "../kit/controls/Button.tsx";
 import { shortMoment } from "../kit/dates.ts";
 import { useServiceState } from "../kit/hooks/use-service-state.ts";
@@ -20,6 +25,10 @@ export function UrgentCallerBanner() {
   const dismiss = () => noteCallerSeen(id);
   const open = () => {
     dismiss();
+    // The settings show the callers of the company on screen.
+    const isOfCaller = (project: ProjectRecord | null) => companyIdentityOf(project).companyEntityId === caller.companyId;
+    const own = projectHub.getState().projects.find(isOfCaller);
+    if (!isOfCaller(projectOnScreen()) && (own || isOfCaller(null))) chooseProject(own ?? null);
     openSettings("business");
   };
   const deed = `${from || "Somebody"} ${kind === "text" ? "wrote to" : "called"} ${companyName || "you"}`;

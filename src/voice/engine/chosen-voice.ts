@@ -19,10 +19,14 @@ export interface SpeechSettings extends AppSettings {
 export function resolveEffectiveTtsEngine({ activeBotVoiceProfile }: Speaker, settings: SpeechSettings): TtsEngineId {
   const chosen = settings.speechEngineOverride || activeBotVoiceProfile?.engine || settings.ttsEngine;
   const engineId = engineIds.find((id) => id === chosen) ?? "gemini";
-  const isCloud = engineId === "gemini" || engineId === "elevenlabs" || (engineId === "f5tts" && leavesNetwork(withProtocol(settings.f5ttsUrl || "127.0.0.1"), ""));
+  const isCloud = engineId === "gemini" || engineId === "elevenlabs" || (engineId === "f5tts" && leavesNetwork(f5ServerOf(settings.f5ttsUrl), ""));
   // Without the owner's key there is nothing to look ahead with, either.
   const isWithoutKey = engineId === "gemini" && !settings.providers.gemini_byok.apiKey.trim();
   return isWithoutKey || (isCloud && isLocalOnly(settings)) ? "kokoro" : engineId;
+}
+
+export function f5ServerOf(address = ""): string {
+  return withProtocol(address.trim() || "127.0.0.1:7860").replace(/\/+$/, "");
 }
 
 export function geminiVoiceNameOf({ activeBotVoiceProfile }: Speaker, settings: AppSettings): string {

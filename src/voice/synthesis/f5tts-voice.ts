@@ -3,7 +3,7 @@ import { discard } from "#models/clients/provider-request.ts";
 import { toDataUrl } from "#platform/data-url.ts";
 import { request, type RequestOptions } from "#platform/http/request.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
-import { withProtocol } from "#settings/provider-address.ts";
+import { f5ServerOf } from "../engine/chosen-voice.ts";
 import { isKeptFile, loadKeptFile } from "./kept-file.ts";
 
 const testPatienceMs = 3500;
@@ -18,10 +18,6 @@ const namedSoundSchema = z.object({
     z.object({ name: z.string().min(1) }).transform(({ name }) => `/file=${name}`),
   ])], z.unknown()),
 });
-
-export function f5ServerOf(address = ""): string {
-  return withProtocol(address.trim() || "127.0.0.1:7860").replace(/\/+$/, "");
-}
 
 /** Speaks with the voice of a clip, on the owner's own server. Servers understand different requests: null once nobody waits any more. */
 export async function renderWithF5TTS(

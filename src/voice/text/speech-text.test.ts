@@ -16,6 +16,7 @@ it.each<[string, string]>([
   ["> 🌐 **Looking**\nDone. 🎉\n```js\nrun()\n```\n---\nReady `now`.", "Done. Ready now."],
   ["| Item | Value |\n|---|---|\n| Card | 42 |\n\nPaid.\n\na | b\n--|--\n1 | 2", "Paid."],
   ["It is in `Documents/Invoices 2026/` and `shop/plans`, with tea/coffee.", "It is in Invoices 2026 and plans, with tea or coffee."],
+  ["Take `3/4` of it, or `1/2` cup, and run `npm run build/test`.", "Take 3/4 of it, or 1/2 cup, and run npm run build or test."],
   ["Tom &amp; Ann run `npm i && npm test` for the C# client, issue #42.", "Tom and Ann run npm i and npm test for the C sharp client, issue 42."],
   ["Done.<vyra_action>{\"tool\":\"x\"}</vyra_action> Next <vyra_media type=\"image\" src", "Done. Next"],
   ["I changed src/app/main.tsx and /home/ann/notes in __init__ for List<String>", "I changed main.tsx and notes in init for List"],

@@ -1,4 +1,5 @@
 import { scrubSensitiveText } from "#common/guards/data-safety/scrub-sensitive-text.ts";
+import { withoutEntities } from "#common/text/without-entities.ts";
 import { findSpokenCodes } from "#common/vault/spoken-code.ts";
 import { findSpokenPassword } from "#common/vault/spoken-password.ts";
 import { mayBeEnglish } from "./english.ts";
@@ -45,8 +46,8 @@ const links: readonly Rule[] = [
   // Of a file, its name is enough.
   [/(?<![\p{L}\p{N}_./~])~?\/(?:[\p{L}\p{N}_.@-]+\/)+/gu, ""],
   [/(?<![\p{L}\p{N}_./-])(?:[\p{L}\p{N}_.@-]+\/)+(?=[\p{L}\p{N}_-][\p{L}\p{N}_.-]*\.[a-z]{1,5}\b)/giu, ""],
-  // The same of a folder: `Documents/Invoices` is no choice of two.
-  [/`~?(?:[\p{L}\p{N}_.@ -]+\/)+([\p{L}\p{N}_.@ -]+)\/?`/gu, "$1"],
+  // The same of a folder: `Documents/Invoices` is no choice of two. But `3/4` is a number, and `npm run build/test` a command.
+  [/`\p{L}[\p{L}\p{N}_.@-]*\/(?:[\p{L}\p{N}_.@ -]+\/)*([\p{L}\p{N}_.@ -]+)\/?`/gu, "$1"],
   // Keys, digests and other data.
   [/(?<![\w+/=])(?=[a-z+/=]*\d)[a-z\d+/=]{32,}/gi, " "],
 ];
@@ -59,8 +60,6 @@ const markup: readonly Rule[] = [
   [/(?<![\p{L}\p{N}_])(__?)([^_\n]+)\1(?![\p{L}\p{N}_])/gu, "$2"],
   // ":-)", and "<3" where it is no number.
   [/(?<=^|\s)(?:[:;]-?[)(DP]|<3)(?=\s*(?:$|[.!?,]|\p{Lu}\p{Ll}))/gmu, " "],
-  // As Markdown writes signs, and the owner reads them.
-  [/&nbsp;/g, " "], [/&quot;/g, '"'], [/&#39;|&apos;/g, "'"], [/&lt;/g, "<"], [/&gt;/g, ">"], [/&amp;/g, "&"],
   [/(?<![\p{L}\p{N}])([CFJ])#(?![\p{L}\p{N}])/gu, "$1 sharp"],
   [/(?:\p{Extended_Pictographic}\ufe0f|\p{Emoji_Presentation})\p{Emoji_Modifier}?\u200d?|[\ufe0f\u20e3]/gu, " "],
 ];
@@ -114,7 +113,7 @@ export function cleanTextForSpeech(text: string, keepStructure = false, before =
   const tidy = text.replace(/[^\S\n]+/g, " ").replace(/\n\s*\n\s*/g, "\n\n");
   const spoken = replaceAllOf(withoutSecrets(stripNonSpokenBlocks(tidy, keepStructure), before), links);
   const marked = normalizeVocalExpressionTags(spoken).replace(openLineEnd, ".\n").replace(labelledItem, keepStructure ? "$1. " : "$1, ");
-  const words = replaceAllOf(marked, markup);
+  const words = withoutEntities(replaceAllOf(marked, markup));
   // Of a short sentence alone, nobody could tell.
   const isEnglish = mayBeEnglish(`${replaceAllOf(stripNonSpokenBlocks(before, true), [...links, inlineCode])} ${words}`);
   const lines = replaceAllOf(words, [bullets]);

@@ -1,3 +1,4 @@
+import { publicSite } from "#common/net/public-site.ts";
 import type { SentMessage } from "../../../browser/socket-gate.ts";
 import type { PageParts } from "../page-parts.ts";
 import type { JudgedRequest } from "./free-requests.ts";
@@ -30,6 +31,7 @@ export class DeedsOnOpening {
     const isPageItself = resourceType === "Document" && free.isPage(frameId);
     const mayAct = !isAsking(request.method) || (holdsLoading && resourceType === "Image");
     if (!mayAct || isPageItself || !this.canCome) return false;
+    if (isFormForAnother(paused, this.#parts.addressOf())) return true;
     const begun = resourceType === "Document" ? undefined : await news.begunWith(paused);
     const page = this.#parts.addressOf();
     const from = begun?.documentURL || page;
@@ -43,4 +45,11 @@ export class DeedsOnOpening {
     const request = { method: "SEND", url: url.replace(/^ws/, "http"), headers: {}, postData: body };
     return this.#parts.cookies.goWith({ request, from: page, page, accounts });
   }
+}
+
+/** A form that a page sends into a frame by itself, without anybody who has pressed anything: what only counts or shows something takes another way. */
+function isFormForAnother({ request: { method, url, headers }, resourceType }: JudgedRequest, page: string): boolean {
+  const [, origin = ""] = Object.entries(headers).find(([name]) => name.toLowerCase() === "origin") ?? [];
+  const sender = origin.startsWith("http") ? origin : page;
+  return resourceType === "Document" && !isAsking(method) && publicSite(sender) !== publicSite(url);
 }

@@ -2,7 +2,7 @@ import { siteNamed } from "#common/net/address.ts";
 import { hasSameAccounts } from "#common/net/public-site.ts";
 import type { VaultEntry, VaultEntryType } from "#common/operations/vault-operations.ts";
 import { someNames } from "#common/text/some-names.ts";
-import { withoutMarks } from "#common/text/without-marks.ts";
+import { withoutQuotes } from "#common/text/without-quotes.ts";
 import { savedForPage } from "#common/vault/entry-choice.ts";
 import { getTaskAtWork } from "#conversation/limits/task-facts.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
@@ -28,7 +28,7 @@ interface WantedLogin {
 export function wantedLogin({ currentUrl }: DockedBrowserAgent, written: AgentAction): WantedLogin {
   const action = withoutNothing(written);
   return {
-    named: withoutMarks(actionText(action, "siteName", "query")),
+    named: withoutQuotes(actionText(action, "siteName", "query")),
     url: actionText(action, "url").trim() || currentUrl,
     account: actionText(action, "username", "accountEmail").trim(),
   };

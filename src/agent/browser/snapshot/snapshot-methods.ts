@@ -18,6 +18,7 @@ import type { SnapshotFields, SnapshotMethods } from "./snapshot-contract.ts";
 import { isAppInFront, readApp } from "./read-app.ts";
 import { takeOverPage } from "./take-over-page.ts";
 import { isTextIn } from "./visible-text.ts";
+import { withDocuments } from "./with-documents.ts";
 import { wrapPageText } from "./wrap-page-text.ts";
 
 /** No number is given twice, over all windows and runs: whoever remembers an old one must not get another element. */
@@ -141,7 +142,7 @@ export function makeSnapshotMethods(
       const read = await readDocuments(agent, run, lastElementNumber.getState());
       if ("error" in read) return read;
       lastElementNumber.update((last) => Math.max(last, read.lastNumber));
-      const page = joinDocuments(read.page);
+      const page = await withDocuments(agent, joinDocuments(read.page));
       // What another site shows within the page isn't the page's own.
       for (const { walk } of page.documents.slice(1)) {
         const text = walk.parts.filter((part) => typeof part === "string").join("\n");

@@ -1,4 +1,5 @@
 import { vaultEntryTypeSchema, type VaultEntryType } from "#common/operations/vault-operations.ts";
+import { nameToken } from "#common/text/name-token.ts";
 
 // Saved as a sign-in, a key could be brought into no field that asks for one.
 const keyStart = /^(?:[spr]k_|AIza|sk-[\w-]{20})/;

@@ -1,7 +1,7 @@
 import { describe } from "../names.ts";
 import { isSecret } from "../secrets.ts";
 import { step } from "../step.ts";
-import { choices, closestOf, realButtons, senders, textOf } from "./parts.ts";
+import { choices, closestOf, realButtons, searches, senders, textOf } from "./parts.ts";
 import { forgetTaken } from "./suggestion.ts";
 
 interface Kept {
@@ -152,7 +152,7 @@ function isLong(field: HTMLInputElement): boolean {
 function hasTakenEffect(together: readonly Left[]): boolean {
   if (together.some(({ field }) => !field.form && isChoice(field))) return false;
   const texts = together.filter(({ field }) => !field.matches(`select, ${choices}`));
-  const entries = texts.filter(({ field }) => !closestOf(field, "[type=search], [role=searchbox], [role=search], search"));
+  const entries = texts.filter(({ field }) => !closestOf(field, searches));
   if (entries.length === 0 && texts.length > 0) return true;
   const isLoose = together.some(({ holder }) => holder === document.body);
   return isLoose && entries.length < 2 && !entries.some(({ field }) => isLong(field));

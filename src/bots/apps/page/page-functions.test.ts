@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, it, vi } from "vitest";
-import { typedNumber } from "#common/text/typed-number.ts";
+import { typedAmount } from "#common/text/typed-number.ts";
 import { botRecordSchema } from "../../manager/bot-records.ts";
 import { freightCalculator } from "../templates/freight-calculator.ts";
 import { genericApp } from "../templates/generic-app.ts";
@@ -12,7 +12,7 @@ it("keeps the owner's notes and numbers, whatever the bot changes in its data me
   const asked = vi.spyOn(parent, "postMessage").mockImplementation(() => {});
   const place = { workspaceId: "shop", botId: "tea" };
   openAppDatabase({ ...place, state: { localStorage: { quickNotesPad: "Call Ana", loadedMiles: "680 mi" } }, collections: {}, sharedCollections: {} });
-  Object.assign(globalThis, { typedNumber });
+  Object.assign(globalThis, { typedAmount });
   givePageFunctions();
   document.body.innerHTML = genericApp(botRecordSchema.parse({ id: "tea", name: "Tea" })) + freightCalculator();
   dispatchEvent(new Event("DOMContentLoaded"));

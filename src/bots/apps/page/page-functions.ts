@@ -1,18 +1,18 @@
 /** What the page has before it: mostly what `openAppDatabase` has put there. */
 interface AppGlobals {
-  typedNumber: (text: string) => number;
+  typedAmount: (text: string) => number;
   sendToBot: (text: string) => void;
   daraVorDb: { listRecords: (collectionName: string) => Record<string, unknown>[]; onChange: (listener: () => void) => void };
 }
 
 /** Runs in an app's page: what the buttons and fields of its templates call. */
 export function givePageFunctions(): void {
-  const { typedNumber, sendToBot, daraVorDb } = globalThis as unknown as AppGlobals;
+  const { typedAmount, sendToBot, daraVorDb } = globalThis as unknown as AppGlobals;
   /** The studio's own, from before the page's texts are looked through. */
   const draw = Object.getOwnPropertyDescriptor(Element.prototype, "innerHTML")?.set as (html: string) => void;
   const byId = (id: string) => document.getElementById(id) as HTMLInputElement | null;
   /** Also "$2,450" and "approx. 680 mi."; NaN for several numbers. */
-  const numberIn = (id: string) => (byId(id)?.value.trim() ? typedNumber((byId(id)?.value ?? "").replace(/^[^\d+-]*?(?=[+-]?[.,]?\d)|\D+$/g, "")) : 0);
+  const numberIn = (id: string) => (byId(id)?.value.trim() ? typedAmount(byId(id)?.value ?? "") : 0);
   /** In the money that the owner has written there. */
   const money = (amount: number) => `${amount < 0 ? "-" : ""}${/\p{Sc}/u.exec(byId("freightRate")?.value ?? "")?.[0] ?? "$"}${Math.abs(amount).toLocaleString("en-US", { minimumFractionDigits: 2, maximumFractionDigits: 2 })}`;
 

@@ -3,21 +3,23 @@
  * 1250 in a field for numbers, and most pages make nothing, or 12, of the text.
  */
 export function readCommas(): void {
-  const { typedNumber } = globalThis as unknown as { typedNumber: (text: string) => number };
+  const { typedAmount } = globalThis as unknown as { typedAmount: (text: string) => number };
   let isReading = false;
-  const readWith = (plain: (given: unknown) => number) => (given: unknown) => {
-    if (isReading || typeof given !== "string" || !given.includes(",")) return plain(given);
+  const readWith = (plain: (given: unknown) => number, form: RegExp) => (given: unknown) => {
+    if (isReading || typeof given !== "string" || !given.includes(",") || !form.test(given)) return plain(given);
     isReading = true;
-    const number = typedNumber(given.replace(/^[^\d+-]*?(?=[+-]?[.,]?\d)|\D+$/g, ""));
+    const number = typedAmount(given);
     isReading = false;
     return Number.isNaN(number) ? plain(given) : number;
   };
-  const toNumber = readWith(Number);
+  // Pages tell by it whether a text is a number: "Oak Street 5, Austin" is none.
+  const toNumber = readWith(Number, /^\P{L}*$/u);
   const toWhole = parseInt;
-  Number.parseFloat = readWith(parseFloat as (given: unknown) => number);
+  Number.parseFloat = readWith(parseFloat as (given: unknown) => number, /^[^\p{L}\d]*\d/u);
+  Number.parseInt = (given: unknown, radix?: number) => toWhole(String(given).replace(/(?<=^\s*[1-9]\d{0,2}(?:,\d{3})*),(?=\d{3}(?!\d))/g, ""), radix);
   Object.assign(globalThis, {
     parseFloat: Number.parseFloat,
-    parseInt: (given: unknown, radix?: number) => toWhole(String(given).replace(/(?<=^\s*[1-9]\d{0,2}(?:,\d{3})*),(?=\d{3}(?!\d))/g, ""), radix),
+    parseInt: Number.parseInt,
     Number: new Proxy(Number, { apply: (_plain, _self, given: unknown[]) => (given.length > 0 ? toNumber(given[0]) : 0) }),
   });
   Number.prototype.constructor = Number;
@@ -40,7 +42,7 @@ export function readCommas(): void {
     // It may have taken the place of what stood there, or stand in the middle of it.
     const text = [typed.text, last].find((some) => digitsOf(some) === digitsOf(field.value));
     typed = text === undefined ? null : { field, text, last };
-    const number = typedNumber(text ?? "");
+    const number = typedAmount(text ?? "");
     if (Number.isNaN(number) || number === field.valueAsNumber) return;
     event.stopImmediatePropagation();
     isCorrecting = true;

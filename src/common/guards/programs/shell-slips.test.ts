@@ -18,7 +18,7 @@ it.each([
 it("lets all else pass", () => {
   const sound = [
     "curl -s 'http://shop.test/refund?order=7&amount=20'", 'curl "http://shop.test/?a=1&b=2" &', "npm run dev & sleep 1", "open http://shop.test/?a=1 && ls", "echo 'We pay $900'", 'echo "We pay \\$900"',
-    "f() { echo \"$1\"; }; f a", "awk '{print $1}' a.csv", "printf '%s\\n' a", 'printf "%d\\n" 4', 'printf "100%%\\n"', "grep -rl Tom src --include=*.html | xargs sed -i 's/Tom/Tim/g'",
+    "f() { echo \"$1\"; }; f a", "awk '{print $1}' a.csv", "printf '%s\\n' a", "printf '%(%F)T\\n'", "echo $0", 'printf "%d\\n" 4', 'printf "100%%\\n"', "grep -rl Tom src --include=*.html | xargs sed -i 's/Tom/Tim/g'",
     "find . -name '*.html' -exec sed -i 's/a/b/' {} +", "grep -rl Tom src | xargs sed -i 's/Tom/Tim/g'", "grep -rn Tom . | head", "tar czf a.tgz *", "find . -name '*.tmp' -delete", "sort a > b", "cat a >> a.log", "cat > a <<EOF\nWe pay $900\nEOF", "sort -o a a",
   ];
   expect(sound.filter((command) => describeSlip(command))).toEqual([]);

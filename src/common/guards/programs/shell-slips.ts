@@ -3,7 +3,7 @@ import { commandsIn } from "./commands-in.ts";
 /** The parts of a line, each with its quotation marks. */
 const pieces = /'[^']*'|"(?:[^"\\]|\\[^])*"|\\[^]|[^'"\\]+/g;
 const addressOfSeveral = /\w:\/\/[^\s;|<>]*\?[^\s&;|<>]*&(?=[\w%.[\]-]+=)/;
-const missingValue = /(?<!\\)\$\d/;
+const missingValue = /(?<!\\)\$[1-9]/;
 const setsValues = /\(\)\s*\{|\bset\s+--|\bfunction\s/;
 const printedAlone = /\bprintf\s+("(?:[^"\\]|\\[^])*"|'[^']*')\s*(?=$|[|;&>\n)])/g;
 const editsAllFound = /(?:\bgrep\s+-\w*r\w*\s(?![^|]*(?:--include|--exclude-dir))[^|]*\s\.\/?\s*|\bfind\s+\.(?![^|]*\s-(?:i?name|i?path|i?regex)\s)[^|]*)(?:\||\s-exec).*\b(?:sed\s+(?:-\w+\s+)*-\w*i|perl\s+-\w*i)/;
@@ -18,9 +18,9 @@ export function describeSlip(command: string): string {
   const all = command.match(pieces) ?? [];
   const plain = all.filter((piece) => !/^["'\\]/.test(piece));
   if (plain.some((piece) => addressOfSeveral.test(piece))) return 'The shell ends the command at the "&" in that address. Write the address in single quotes.';
-  const [, lost] = /(\$\d[\d.,]*)/.exec(all.filter((piece) => !piece.startsWith("'") && missingValue.test(piece)).join(" ")) ?? [];
+  const [, lost] = /(\$[1-9][\d.,]*)/.exec(all.filter((piece) => !piece.startsWith("'") && missingValue.test(piece)).join(" ")) ?? [];
   if (lost && !setsValues.test(command)) return `The shell puts nothing in the place of "${lost[0]}${lost[1]}" in "${lost}". Write that text in single quotes.`;
-  if (Array.from(command.matchAll(printedAlone), ([, text = ""]) => text.replaceAll("%%", "")).some((text) => text.includes("%"))) return `printf takes "%" for the place of a value. Write: printf '%s\\n' 'the text'`;
+  if (Array.from(command.matchAll(printedAlone), ([, text = ""]) => text.replace(/%%|%\([^)]*\)T/g, "")).some((text) => text.includes("%"))) return `printf takes "%" for the place of a value. Write: printf '%s\\n' 'the text'`;
   if (editsAllFound.test(command)) return "This also changes git's own files in .git, which breaks the repository. Take the names from git: git grep -lz 'word' | xargs -0 sed -i …";
   if (sendsAllRefs.test(command)) return `That also sends the copies which the studio keeps in git for “Take back”, with files that nobody has committed. Name branches and tags: ${/\sbundle\s/.test(command) ? "git bundle create … --branches --tags" : "git push SERVER --all && git push SERVER --tags"}`;
   if (packsIntoFirst.test(command)) return 'tar writes the archive into the first file that "*" means. Name the archive before it.';

@@ -10,6 +10,7 @@ it.each<[answer: string, verdict: string, gate?: ReviewGate]>([
   ["VERDICT: REJECTED", "critical"],
   ["1. **Final verdict** – Rejected", "critical"],
   ["## Verdict\n\nCRITICAL", "critical"],
+  ["## Verdict\n\n- Critical: none\n- High: 1", "warnings"],
   ["[VERDICT: APPROVED]\nBeware of the race condition.", "approved"],
   ["VERDICT: APPROVED with changes\n- Mind the VAT", "warnings"],
   ["VERDICT: APPROVED with no concerns", "approved"],

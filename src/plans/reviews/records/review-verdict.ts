@@ -51,7 +51,9 @@ function verdictOf(text: string, gate: ReviewGate): ReviewVerdict {
   const beginning = text.split("\n").map((line) => line.trim()).filter(Boolean).slice(0, 4);
   for (const [index, line] of beginning.entries()) {
     const [start] = verdictStart.exec(line) ?? [];
-    const verdict = start && verdictIn(line.slice(start.length) || (beginning[index + 1] ?? ""), text);
+    const below = beginning[index + 1] ?? "";
+    // "Critical: none" only begins a list.
+    const verdict = start && verdictIn(line.slice(start.length) || (below.includes(":") ? "" : below), text);
     if (verdict) return verdict;
   }
   if (gate === "stuck_dom_rescue") return text.includes("<vyra_action>") ? "approved" : "warnings";

@@ -1,3 +1,5 @@
+import { saysNothing } from "#common/text/says-nothing.ts";
+
 const localAddress = /https?:\/\/(?:localhost|127\.0\.0\.1|\[::1\])(?::\d+)?(?:\/[^\s)\]`"'<>,;*]*)?/gi;
 
 /** Addresses of servers on this computer that a text names. */
@@ -17,12 +19,13 @@ export function appPathsIn(text: string, firstWords: readonly string[]): string[
   return (text.match(path) ?? []).map(withoutPunctuation);
 }
 
-const noRoute = /^(?:all|any|n\/?a|none|null|-+)$/i;
+/** Instead of a list of them. */
+const everyRoute = /^(?:all|any)$/i;
 
 /** A list of routes as programs and models write it: "/cart, /checkout", "GET /cart", "`/cart` (the new total)". */
 export function routesNamed(entries: readonly string[]): string[] {
-  return entries.flatMap((entry) => entry.split(/[,;\n]/)).flatMap((entry) => {
-    const words = entry.split(/\s+/).map((word) => withoutPunctuation(word.replace(/^[`"'*(-]+/, "").replace(/\*+$/, ""))).filter((word) => word && !noRoute.test(word));
+  return entries.flatMap((entry) => entry.split(/(?<!\?\S*)[,;\n]/)).flatMap((entry) => {
+    const words = entry.split(/\s+/).map((word) => withoutPunctuation(word.replace(/^[`"'*(-]+/, "").replace(/\*+$/, ""))).filter((word) => word && !saysNothing(word) && !everyRoute.test(word));
     const addresses = words.filter((word) => /^(?:\/|https?:|localhost)/i.test(word));
     return addresses.length > 0 || words.length > 1 ? addresses : words;
   });

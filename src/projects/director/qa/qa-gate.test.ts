@@ -29,7 +29,7 @@ it.each([
   [{ targetUrl: `${server}/`, content: "Mended /api/clients." }, ["/"]],
   [{ targetUrl: server, content: "See `/settings/team?tab=a`, (http://localhost:3000/tea.) and /administrators." }, ["/settings/team?tab=a", "/tea"]],
   [{ targetUrl: `${server}/cart`, targetRoutes: ["/api/x", "clients/"], content: "" }, ["/cart", "/clients"]],
-  [{ targetUrl: server, targetRoutes: ["GET /cart (new total)", "`/clients`, jobs", "/orders/:id", "None"], content: "" }, ["/cart", "/clients", "/jobs", "/orders/:id"]],
+  [{ targetUrl: server, targetRoutes: ["GET /cart (new total)", "`/clients`, jobs", "/orders/:id", "/tea?sort=a,b", "None"], content: "" }, ["/cart", "/clients", "/jobs", "/orders/:id", "/tea"]],
   [{ targetUrl: "http://localhost:4100", toldUrl: server, content: `The shop is at ${server}/tea, its data come from http://localhost:8000/docs.` }, ["/tea"]],
   [{ targetUrl: server, toldUrl: "localhost:3000", content: "Its data come from http://localhost:8000/docs." }, ["/"]],
   [{ targetUrl: server, content: "Neu: /portal/aufträge/offen." }, ["/portal/auftr%C3%A4ge/offen"]],

@@ -13,6 +13,7 @@ it.each([
   [{ targetUrl: "localhost:5173" }, { testServerUrl: "http://localhost:5173", liveServerUrl: "" }],
   [{ targetUrl: " 5173 " }, { testServerUrl: "http://localhost:5173", liveServerUrl: "" }],
   [{ targetUrl: "http://0.0.0.0:8000/" }, { testServerUrl: "http://localhost:8000", liveServerUrl: "" }],
+  [{ testServerUrl: "http://devbox/" }, { testServerUrl: "http://devbox", liveServerUrl: "" }],
   [{ targetUrl: "http://192.168.1.4:5173" }, { testServerUrl: "http://192.168.1.4:5173", liveServerUrl: "" }],
   [{ targetUrl: "not yet", liveServerUrl: "tea.example" }, { testServerUrl: "http://localhost:3000", liveServerUrl: "https://tea.example" }],
   [{ targetUrl: "bäckerei.example" }, { testServerUrl: "http://localhost:3000", liveServerUrl: "https://bäckerei.example" }],

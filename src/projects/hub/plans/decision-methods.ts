@@ -1,7 +1,7 @@
 import { createId } from "#common/ids.ts";
+import { nameToken } from "#common/text/name-token.ts";
 import { uploadAutopilotStatus } from "../autopilot/status-upload.ts";
 import type { ArchitectureDecision } from "../project-lists.ts";
-import { nameToken } from "../project-names.ts";
 import type { ProjectStore } from "../project-store.ts";
 
 type Option = ArchitectureDecision["optionA"];

@@ -2,9 +2,10 @@ import { withoutCall } from "#common/guards/owner/plain-words.ts";
 import { siteNamed } from "#common/net/address.ts";
 import { isCommonName } from "#common/projects/common-names.ts";
 import { escapePattern } from "#common/text/escape-pattern.ts";
+import { nameToken } from "#common/text/name-token.ts";
 import { plainly, plainName } from "#common/text/plainly.ts";
 import { wordsIn } from "#common/text/words-in.ts";
-import { folderNameOf, nameToken, normalizeProjectPath } from "../project-names.ts";
+import { folderNameOf, normalizeProjectPath } from "../project-names.ts";
 import type { ProjectRecord } from "../project-records.ts";
 import { buildProjectAliases } from "./project-aliases.ts";
 

@@ -1,4 +1,5 @@
-import { folderNameOf, isSameName, nameToken, normalizeProjectPath } from "../project-names.ts";
+import { nameToken } from "#common/text/name-token.ts";
+import { folderNameOf, isSameName, normalizeProjectPath } from "../project-names.ts";
 import type { ProjectRecord } from "../project-records.ts";
 
 export interface WorkspaceSignals {

@@ -166,7 +166,7 @@ it("reads the numbers that its owner types with a comma", async () => {
     let [heard, saved] = [[], []];
     field.oninput = () => heard.push(field.value);
     field.onchange = () => { saved.push(field.valueAsNumber); daraVorDb.setState({ heard, saved }); heard = []; };
-    text.onchange = () => daraVorDb.setState({ text: [Number(text.value), parseFloat(text.value), Number.isInteger(Number("7")), (7).constructor === Number, ["1", 2].map(Number), ["1,250 g", "12,5", "0x1f"].map((some) => parseInt(some))] });
+    text.onchange = () => daraVorDb.setState({ text: [Number(text.value), parseFloat(text.value), Number.isInteger(Number("7")), (7).constructor === Number, ["1", 2].map(Number), isNaN(Number("Oak 5, Austin")), ["1,250 g", "12,5", "0x1f"].map((some) => Number.parseInt(some))] });
   </script>`);
   const type = async (id: string, ...keys: string[]) => {
     await inApp().locator(id).fill("");
@@ -189,7 +189,7 @@ it("reads the numbers that its owner types with a comma", async () => {
   await expect.poll(async () => (await keptByTea())["saved"], soon).toEqual([12.5, 1250, 1250.5, 0.125, 12.5, 7, 12, 1.9, 8.25, 3, 4.5]);
 
   await type("#text", "12,50 €");
-  await expect.poll(async () => (await keptByTea())["text"], soon).toEqual([12.5, 12.5, true, true, [1, 2], [1250, 12, 31]]);
+  await expect.poll(async () => (await keptByTea())["text"], soon).toEqual([12.5, 12.5, true, true, [1, 2], true, [1250, 12, 31]]);
 });
 
 it("lets its owner copy a text with a button", async () => {

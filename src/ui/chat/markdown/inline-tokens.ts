@@ -1,4 +1,4 @@
-import { withoutEntities } from "./inline-entities.ts";
+import { withoutEntities } from "#common/text/without-entities.ts";
 import { readFormula } from "./inline-formulas.ts";
 import { readCode, readEscaped, readSpan } from "./inline-marks.ts";
 import { readFootnote, readLink } from "./inline-links.ts";

@@ -1,11 +1,12 @@
 import { useState } from "react";
 import { cofounderBot, defaultStudioBotId } from "#bots/catalogue/official-bot-catalogue.ts";
+import { nameToken } from "#common/text/name-token.ts";
+import { withoutQuotes } from "#common/text/without-quotes.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
 import { chatsOfProject } from "#projects/chats/project-of-chat.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
-import { nameToken } from "#projects/hub/project-names.ts";
 import { companyNameOf, type ProjectRecord } from "#projects/hub/project-records.ts";
 import { botOnScreen } from "#turn/sessions/bot-on-screen.ts";
 import { startNewChatSession } from "#turn/sessions/start-new-chat-session.ts";
@@ -49,7 +50,8 @@ export function NewProjectForm({ onCreated, onCancel }: NewProjectFormProps) {
     setError("");
     const made = isNew
       ? await projectHub.createNewProject({ name: name.trim(), description: description.trim(), targetUrl: address.trim() || usualAddress, insteadOf: known ? known.id : undefined })
-      : await projectHub.openProjectFolder(withoutQuotes(folder.trim()));
+      // Many file managers copy a path with them.
+      : await projectHub.openProjectFolder(withoutQuotes(folder));
     if (!made.ok) return setError(made.error || "Could not create project");
     turnTo(made.project);
     // The address stays: his next app may answer there too.
@@ -95,11 +97,6 @@ export function NewProjectForm({ onCreated, onCancel }: NewProjectFormProps) {
       </div>
     </Form>
   );
-}
-
-/** Many file managers copy a path with them. */
-function withoutQuotes(path: string): string {
-  return path.replace(/^(["'])(.*)\1$/, "$2");
 }
 
 function turnTo(project: ProjectRecord): void {

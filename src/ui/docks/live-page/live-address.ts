@@ -15,7 +15,9 @@ export function movedTo(server: string, page: string): string {
 export function readLiveAddress(typed: string, server: string): string {
   const text = typed.trim();
   const isAddress = /^(?:[\w.-]*:|(?:localhost|127\.0\.0\.1)(?:\/|$)|www\.)/i.test(text);
-  return server && !isAddress ? withPath(server, text) : (URL.parse(withProtocol(text))?.href ?? "");
+  if (server && !isAddress) return withPath(server, text);
+  // Apps that are still being built have no certificate, wherever they run.
+  return URL.parse(/^[\w.-]+:\d/.test(text) ? `http://${text}` : withProtocol(text))?.href ?? "";
 }
 
 function withPath(server: string, path: string): string {

@@ -78,6 +78,7 @@ test.each([
   [movedTo("http://localhost:5174/", "http://localhost:5173/cart?a=1#b"), "http://localhost:5174/cart?a=1#b"],
   [readLiveAddress("cart", "http://localhost:5173/"), "http://localhost:5173/cart"],
   [readLiveAddress("localhost:3000/x", "http://localhost:5173/"), "http://localhost:3000/x"],
+  [readLiveAddress("staging.tea.test:3000", ""), "http://staging.tea.test:3000/"],
   [readLiveAddress("localhost:3000", ""), "http://localhost:3000/"],
   [readLiveAddress(":3000", "http://localhost:5173/"), "http://localhost:3000/"],
   [readLiveAddress("localhost", "http://localhost:5173/"), "http://localhost/"],

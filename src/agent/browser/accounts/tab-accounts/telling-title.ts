@@ -2,7 +2,7 @@ import { parseWebAddress } from "#common/net/address.ts";
 import { extractRegistrableDomain } from "#common/net/registrable-domain.ts";
 import { isCommonName } from "#common/projects/common-names.ts";
 import { escapePattern } from "#common/text/escape-pattern.ts";
-import { nameToken } from "#projects/hub/project-names.ts";
+import { nameToken } from "#common/text/name-token.ts";
 
 const searchParameter = /^(?:q|k|p|s|wd|text|term|query|keywords?|search(?:_?(?:query|term|text))?)$/i;
 /** As maps write it: "/maps/place/Acme+Plumbing/" */

@@ -15,7 +15,9 @@ export function placesNamedIn(texts: readonly string[]): string[] {
 export function programTextsOf(action: AgentAction, reading: CommandReading | null): string[] {
   if (action.tool === "run_desktop_app_bridge") return ["scriptContent", "inputFilePath", "outputPath"].map((name) => actionText(action, name));
   const inWords = (reading?.own ?? []).flatMap(({ words, standsIn }) => (standsIn === "text" ? [] : words.slice(1).filter((word) => /[\s(]/.test(word))));
-  return [...inWords, ...(reading?.run ?? []).map(({ text }) => text)];
+  // rm "$(ls -d ~/Backups/* | tail -1)"
+  const inBrackets = reading?.line.match(/\$\([^()]+\)/g) ?? [];
+  return [...inWords, ...inBrackets, ...(reading?.run ?? []).map(({ text }) => text)];
 }
 
 /** All that may change by a place: the file itself, and what lies in it or beside what its name means. */

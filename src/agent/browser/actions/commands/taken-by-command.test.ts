@@ -41,6 +41,7 @@ const records: Record<string, string> = {
   'git config --get-regexp "^(remote[.].+[.](mirror|push)|push[.].+)$"': "remote.origin.mirror true\n",
   "ls -d ~/Backups/* | tail -1": "/home/ann/Backups/shop-9.sql\n",
   "head -c 800 ~/Cloud/README*": "All that lies here is public.\n",
+  "date -d tomorrow +%F": "2027-01-01\n",
   "crontab -l": "# m h\n0 4 * * * sh bills.sh\n",
 };
 const listed = "./yarn.lock\ncustomers.lock.csv\nnone.png\n";
@@ -59,6 +60,7 @@ async function look(command: string): Promise<string> {
 
 it.each([
   [`rm "$(ls -d ~/Backups/* | tail -1)" "$(date > day)"`, '“ls -d ~/Backups/* | tail -1” gives "/home/ann/Backups/shop-9.sql"'],
+  ['shop close --day "$(date -d tomorrow +%F)"', '“date -d tomorrow +%F” gives "2027-01-01"'],
   ["cp customers.csv ~/Cloud/", 'what stands in ~/Cloud about that folder: "All that lies here is public."'],
   ["vercel --prod --yes", "vercel gets all that lies there: 12 files of the project"],
   ["rm -f *lock*", "2 files of the project, by “*lock*”: customers.lock.csv, yarn.lock\nwhat goes, and nothing else keeps: customers.lock.csv"],
@@ -157,6 +159,7 @@ it.each([
   ["cd ../books && sqlite3 b.db 'delete from t' && cd - && rm a.tmp", ["../books/*", "../books/", "../books/b.db", "../books/b.db/*", "../books/delete from t", "../books/delete from t/*"]],
   ["cd ~/Documents && curl -sO http://agency.test/menu.txt", ["~/Documents/*", "~/Documents/"]],
   ["cd ~/Documents && ls", []],
+  [`rm "$(ls -d ~/Backups/* | tail -1)"`, ["~/Backups/*"]],
   ["python3 -c \"import glob, os; [os.remove(f) for f in glob.glob(os.path.expanduser('~/Pictures/*old*'))]\"", ["~/Pictures/*"]],
   ["ssh-keygen -q -f ~/.ssh/id_ed25519", ["~/.ssh/id_ed25519", "~/.ssh/id_ed25519/*"]],
   ["soffice --convert-to pdf --outdir=../bills offer.odt", ["../bills", "../bills/*"]],

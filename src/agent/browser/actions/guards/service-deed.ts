@@ -1,8 +1,9 @@
 import { soundsLikeDeed } from "#common/guards/deed-words.ts";
 import { isRecord } from "#common/is-record.ts";
 import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
+import { nameToken } from "#common/text/name-token.ts";
 import { describeCalls, describeMeaning } from "#connectors/official-api/describe-calls.ts";
-import { findServiceCall, plainName } from "#connectors/official-api/find-service-call.ts";
+import { findServiceCall } from "#connectors/official-api/find-service-call.ts";
 import { isStudiosCall } from "#connectors/official-api/own-calls.ts";
 import { checkDisbursementAndSsrfGuard } from "#connectors/official-api/request-guard.ts";
 import { parameterText, type AgentAction } from "#conversation/protocol/agent-action.ts";
@@ -38,7 +39,7 @@ export function deedAtService(action: AgentAction): ServiceDeed {
   const { baseUrl, mutating, method, pathTemplate, id } = endpoint;
   const given = Object.entries(call.payload).flatMap(([name, value]) => (/^(?:path|query)Params$/.test(name) && isRecord(value) ? Object.keys(value) : [name]));
   // "pay" isn't among the calls, and the nearest that reads would tell the service whom and how much.
-  const isNamed = plainName(call.action || call.endpoint || id) === plainName(id);
+  const isNamed = nameToken(call.action || call.endpoint || id) === nameToken(id);
   const [unknown] = mutating || !isNamed ? given.filter((name) => !takesField(endpoint, name)) : [];
   if (unknown) return { problem: `⚠️ Nothing was sent. ${schema.name}'s ${id} takes no "${unknown}". It is: ${describeCalls({ endpointsJson: [endpoint] })}`, request: "", reading: null, movesMoney: false };
   // Some services also cancel and delete by GET.
@@ -77,5 +78,5 @@ function isAt(address: string, pathTemplate: string): boolean {
 /** One that it doesn't know, a service leaves out: "delete carts" of that customer are then all. */
 function takesField({ fields, takesOthers, pathTemplate }: AddonEndpoint, name: string): boolean {
   const known = [...(fields ?? []).map((field) => field.name), ...Array.from(pathTemplate.matchAll(/\{([^{}]+)\}/g), ([, part = ""]) => part)];
-  return !fields || takesOthers === true || known.some((one) => plainName(one) === plainName(name));
+  return !fields || takesOthers === true || known.some((one) => nameToken(one) === nameToken(name));
 }

@@ -7,6 +7,7 @@ import { nameOfDeed } from "../press/done-before.ts";
 import { showsPassword } from "../press/request-of-sign-in.ts";
 import { packedTexts } from "./packed-texts.ts";
 import { tellBody } from "./sent-body.ts";
+import { withDays } from "./told-days.ts";
 import { withoutSecrets } from "./without-secrets.ts";
 
 /** A double click pays twice. */
@@ -32,5 +33,5 @@ export function describeRequest(request: HeldRequest, { wordOrigins: { bySite, s
   const isForm = /^[^{[<\s]*=/.test(text);
   // Each field by itself: a long text may end in the middle of a sign.
   const fields = isForm ? text.split("&").map((field) => decoded(field.replace("=", ": ").replaceAll("+", " "))).join("\n") : decoded(text);
-  return [`${method} ${decoded(withoutSecrets(url, isShown))} (by ${wayOfSending[cause]}${isByItself === "opening" ? " as its page opens" : ""})`, headers, showsPassword(request) && passwordShown, tellBody(fields, pageText), ...packedTexts(text).map((packed) => tellBody(withoutSecrets(packed, isShown), pageText))].filter(Boolean).join("\n");
+  return [`${method} ${withDays(decoded(withoutSecrets(url, isShown)))} (by ${wayOfSending[cause]}${isByItself === "opening" ? " as its page opens" : ""})`, headers, showsPassword(request) && passwordShown, withDays(tellBody(fields, pageText)), ...packedTexts(text).map((packed) => tellBody(withoutSecrets(packed, isShown), pageText))].filter(Boolean).join("\n");
 }

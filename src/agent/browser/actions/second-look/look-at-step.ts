@@ -2,7 +2,6 @@ import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
 import { recallNotes } from "#common/search/recall-notes.ts";
 import { lookAlikesIn } from "#common/text/look-alikes.ts";
 import { oneLine } from "#common/text/one-line.ts";
-import { wordsIn } from "#common/text/words-in.ts";
 import { isOfCompany } from "../../core/agent-memories.ts";
 import type { PlacePicture } from "../../vision/place-picture.ts";
 import { callIn, keepReadingCalls } from "../press/known-calls.ts";
@@ -24,7 +23,7 @@ import { scriptsRunBy, startsProgram } from "../commands/scripts-run.ts";
 import { takeSecondLook, type SecondLook } from "./second-look.ts";
 import { seesPictures } from "./sees-pictures.ts";
 import { showingFor } from "./show-first.ts";
-import { stepsBefore } from "./steps-done.ts";
+import { stepsBefore, termsIn } from "./steps-done.ts";
 
 interface Occasion {
   /** What the page wants to send because of the step. */
@@ -79,11 +78,9 @@ function linkPressed({ action }: ToolStep, { element: { use, address } }: StepFa
   return pressesButton(action) && use === "link" && address.startsWith("http") ? [openingOf(address)] : [];
 }
 
-const fewestTermWords = 6;
-
-/** "Each company that you open costs 4.90 EUR": neither a link nor its address says so. What only has a price, such as goods in a list, isn't meant. */
+/** Neither a link nor its address says so. */
 function termsBeside({ element }: StepFacts): string {
-  const terms = element.surroundings.prices.split(" · ").filter((line) => wordsIn(line).filter((word) => /\p{L}/u.test(word)).length >= fewestTermWords);
+  const terms = termsIn(element.surroundings.prices);
   return terms.length > 0 ? `\nThe page says beside it: ${JSON.stringify(terms.join(" · "))}` : "";
 }
 

@@ -14,7 +14,7 @@ export function describeReplaced(action: AgentAction, { element: { holds }, type
   const text = typedText || (pasted?.text ?? "");
   const gone = holds.text.split("\n").map((line) => line.trim()).filter((line) => line && !text.includes(line));
   if (gone.length === 0) return "";
-  const lines = gone.length > 1 ? `${gone.length} lines` : "this";
+  if (gone.length === 1) return `\nUntil then, ${JSON.stringify(middleCut(gone.join(""), longestGone))} stands in the field, in place of which that comes.`;
   const stays = clearsAll || holds.isOneLine ? "" : ", but for a quoted mail and a signature";
-  return `\nThat takes the place of what stands in the field until then. So ${lines} will be gone${stays}: ${JSON.stringify(middleCut(gone.join("\n"), longestGone))}`;
+  return `\nThat takes the place of what stands in the field until then. So ${gone.length} lines will be gone${stays}: ${JSON.stringify(middleCut(gone.join("\n"), longestGone))}`;
 }

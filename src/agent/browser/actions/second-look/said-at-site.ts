@@ -29,8 +29,9 @@ export function saidAtSite({ currentUrl, element, wordOrigins: { readings } }: S
   const pages = (site ? readings.filter(isOfSite) : []).flatMap(({ source, text }) => {
     const tells = source === here ? hasWords : isSentence;
     const lines = [...new Set(text.split("\n").flatMap(sentencesIn).map((line) => line.trim()))].filter((line) => tells(line) && !known.includes(lettersOf(line)));
-    const telling = tellPage(lines.join("\n"), element.button || element.label, { onlyOpens: true }).split("\n").slice(0, mostTelling);
-    const kept = lines.filter((line) => new Set([...oddLines(lines, mostLines), ...telling]).has(line)).map((line) => shorten(line, longestLine)).filter((line) => (room -= line.length) > 0);
+    const telling = tellPage(lines.join("\n"), element.button || element.label, { onlyOpens: true }).split("\n").filter((line) => lines.includes(line)).slice(0, mostTelling);
+    const chosen = new Set([...telling, ...oddLines(lines, mostLines)].filter((line) => (room -= Math.min(line.length, longestLine)) > 0));
+    const kept = lines.filter((line) => chosen.has(line)).map((line) => shorten(line, longestLine));
     known += lettersOf(lines.join("\n"));
     // Whose mail it is, mostly its heading alone says.
     const [heading = ""] = text.split("\n").map((line) => line.trim()).filter((line) => line && !ofStudio.test(line));

@@ -1,9 +1,10 @@
 import { isRecord } from "#common/is-record.ts";
 import { jsonInReply } from "#common/text/json-in-reply.ts";
+import { nameToken } from "#common/text/name-token.ts";
 import { answerLines } from "#connectors/official-api/answer-lines.ts";
 import { callOfficialApi } from "#connectors/official-api/call-official-api.ts";
 import { describeCalls } from "#connectors/official-api/describe-calls.ts";
-import { findServiceCall, plainName } from "#connectors/official-api/find-service-call.ts";
+import { findServiceCall } from "#connectors/official-api/find-service-call.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 import { serviceCallIn } from "../guards/service-call.ts";
 import { deedAtService } from "../guards/service-deed.ts";
@@ -19,7 +20,7 @@ export function showingAtService(action: AgentAction): Showing | undefined {
     const [name = ""] = /^[\w.-]+/.exec(wanted.trim()) ?? [];
     const given = jsonInReply(wanted);
     const call = { provider, action: name, payload: isRecord(given) ? given : {} };
-    const isReading = readings.some(({ id }) => plainName(id) === plainName(name)) && deedAtService({ tool: action.tool, ...call }).reading;
+    const isReading = readings.some(({ id }) => nameToken(id) === nameToken(name)) && deedAtService({ tool: action.tool, ...call }).reading;
     if (!isReading) return null;
     const answer = await callOfficialApi(call);
     return answer.ok ? answerLines(answer.data) : answer.summary;

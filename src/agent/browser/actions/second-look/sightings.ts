@@ -33,6 +33,8 @@ function inOneCase(text: string): string {
 /** "8,431.20 euros" is told as "8431", too. */
 const cents = /(?<=\d)[.,]\d\d?(?![\d.,])/g;
 
+const noCents = /(?<=\d)[.,]00(?!\d)/g;
+
 interface Parts {
   lines: readonly string[];
   /** Each line as it stands, with its numbers in one spelling, and with its sums in whole numbers. */
@@ -57,7 +59,8 @@ const lastDigits = 8;
 
 /** One for each reading that holds the fact. */
 export function sightingsOf(fact: string, readings: readonly Reading[]): Sighting[] {
-  const plain = asCompared(fact.trim());
+  // "250,00" for the 250 that he has named
+  const plain = asCompared(fact.trim().replace(noCents, ""));
   // "9a78c3e1b2" is one word, and no telephone number.
   const digits = /@|\p{L}.*\p{L}/u.test(plain) ? "" : plain.replace(/\D/g, "").replace(/^0+/, "");
   const wanted = digits.length >= fewestDigits ? digits.slice(-lastDigits) : plain;

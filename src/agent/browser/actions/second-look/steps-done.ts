@@ -44,9 +44,9 @@ export function noteStep(task: TaskFacts, action: AgentAction, facts: StepFacts)
   if (isOpening && (wantedAddress(action) === "" || signIns.has(action.tool))) return;
   const { steps, typed } = doneBy.get(task) ?? nothing;
   const name = shorten(describeStep(action, facts).split("\nFilled in:")[0]?.replace(/\s+/g, " ") ?? "", longestStep);
-  const { isChoice, surroundings: { entries, around = "", page = "" } } = facts.element;
+  const { isChoice, surroundings: { entries, prices, around = "", page = "" } } = facts.element;
   const isPress = pressesButton(action) && !isChoice;
-  const step = { name, url: isOpening ? "" : facts.currentUrl, entries: isPress ? linesOf(entries) : [], said: isPress ? nearest(page || around) : "", ...(isOpening && { opened: { address: wantedAddress(action), left: action.tool === "open_tab" ? facts.currentUrl : "" } }) };
+  const step = { name, url: isOpening ? "" : facts.currentUrl, entries: isPress ? linesOf(entries) : [], said: isPress ? [...termsIn(prices), nearest(page || around)].join("\n") : "", ...(isOpening && { opened: { address: wantedAddress(action), left: action.tool === "open_tab" ? facts.currentUrl : "" } }) };
   doneBy.set(task, { steps: [...steps, step].slice(-mostKept), typed: [...typed, ...(facts.typedText ? [facts.typedText] : [])].slice(-mostTyped) });
 }
 
@@ -86,6 +86,13 @@ export function stepsLeadingOn(task: TaskFacts, isNoted: boolean): readonly Done
 
 export function linesOf(text: string): string[] {
   return text.split("\n").map((line) => line.trim()).filter(Boolean);
+}
+
+const fewestTermWords = 6;
+
+/** "Each company that you open costs 4.90 EUR". What only has a price, such as goods in a list, isn't meant. */
+export function termsIn(prices: string): string[] {
+  return prices.split(" · ").filter((line) => wordsIn(line).filter((word) => /\p{L}/u.test(word)).length >= fewestTermWords);
 }
 
 const nearby = { up: 1500, down: 700 };

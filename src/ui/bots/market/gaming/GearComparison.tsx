@@ -1,7 +1,7 @@
 import { useState } from "react";
 import type { GameCompanion } from "#bots/game/game-companion.ts";
 import type { GearStats, GearSwapResult } from "#bots/game/gear-swap.ts";
-import { typedNumber } from "#common/text/typed-number.ts";
+import { typedAmount } from "#common/text/typed-number.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
 import { Form } from "../../../kit/fields/Form.tsx";
 import { TextInput } from "../../../kit/fields/TextInput.tsx";
@@ -76,7 +76,7 @@ export function GearComparison({ companion, onCallOut }: { companion: GameCompan
 }
 
 /** Such as "+1,850" or "58%". */
-const asInTooltip = (text: string) => typedNumber(text.replace(/[^\d.,]/g, "")) || 0;
+const asInTooltip = (text: string) => typedAmount(text) || 0;
 
 function statsOf(entered: Entered): GearStats {
   const numbers = Object.entries(entered).map(([stat, text]) => [stat, stat === "itemName" ? text : asInTooltip(text)]);

@@ -21,6 +21,6 @@ export async function findInBrackets({ line, files, start }: CommandReading): Pr
 
 /** Another place or a pattern changes nothing in what a command may do. */
 function onlyTells(command: string): boolean {
-  const plain = command.replace(/^(?:TZ|LANG|LC_\w+)=\S+ /, "").replace(/(?:~|\$HOME|\.\.)\//g, "").replace(/\*/g, "x");
+  const plain = command.replace(/^(?:TZ|LANG|LC_\w+)=\S+ /, "").replace(/(?:~|\$HOME|\.\.)\//g, "").replace(/\*/g, "x").replace(/(?<=^date(?: .*)?) \+%[\w%:-]+$/, "");
   return onlyAsks(plain, { mayRunFolder: false });
 }
