@@ -3,7 +3,7 @@ import { sendWindowEvent } from "#platform/windows/window-events.ts";
 import { upsertPlanArtifact } from "../store/changes/save-plan.ts";
 import { fetchPlanArtifact } from "../store/fetch-plan.ts";
 import { headOf } from "../store/plan-revision.ts";
-import { findOpenPlan, isOpenPlan, loadPlansForCompany, plansOf } from "../store/plan-store.ts";
+import { findOpenPlan, loadPlansForCompany, plansOf } from "../store/plan-store.ts";
 import { findingsInProse, verdictStart } from "./records/findings-in-prose.ts";
 import { setReviewApplicationState } from "./records/review-application.ts";
 import type { ReviewVerdict } from "./review-types.ts";
@@ -30,10 +30,9 @@ export interface CritiquePoint {
 
 type AppliedCritique = { ok: true; plan: PlanArtifact; newVersion: number } | { ok: false; reason: string };
 
-/** The plan that a critique goes into: the one that it is about, while that is open, or else the company's open one. */
+/** The plan that a critique goes into: the one that it is about, or where nobody knows that, the company's open one. */
 export function findPlanForCritique({ planId, companyEntityId, sessionId }: Pick<CritiqueToApply, "planId" | "companyEntityId" | "sessionId">): PlanSummary | undefined {
-  const reviewed = plansOf(companyEntityId).find((plan) => plan.planId === planId);
-  return reviewed && isOpenPlan(reviewed) ? reviewed : findOpenPlan(companyEntityId, sessionId);
+  return planId ? plansOf(companyEntityId).find((plan) => plan.planId === planId) : findOpenPlan(companyEntityId, sessionId);
 }
 
 /** Writes a critique into its plan, as the next revision; without one it begins a plan. */

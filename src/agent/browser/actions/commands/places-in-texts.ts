@@ -1,3 +1,4 @@
+import { factsOf } from "#common/guards/programs/known-programs.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import type { CommandReading } from "./read-command.ts";
 import { pattern } from "./meant-files.ts";
@@ -14,7 +15,7 @@ export function placesNamedIn(texts: readonly string[]): string[] {
 /** The programs that a step writes itself, or runs. */
 export function programTextsOf(action: AgentAction, reading: CommandReading | null): string[] {
   if (action.tool === "run_desktop_app_bridge") return ["scriptContent", "inputFilePath", "outputPath"].map((name) => actionText(action, name));
-  const inWords = (reading?.own ?? []).flatMap(({ words, standsIn }) => (standsIn === "text" ? [] : words.slice(1).filter((word) => /[\s(]/.test(word))));
+  const inWords = (reading?.own ?? []).flatMap(({ words, standsIn }) => (standsIn === "text" || factsOf(words[0] ?? "").handlesFiles ? [] : words.slice(1).filter((word) => /[\s(]/.test(word))));
   // rm "$(ls -d ~/Backups/* | tail -1)"
   const inBrackets = reading?.line.match(/\$\([^()]+\)/g) ?? [];
   return [...inWords, ...inBrackets, ...(reading?.run ?? []).map(({ text }) => text)];

@@ -42,6 +42,7 @@ const records: Record<string, string> = {
   "ls -d ~/Backups/* | tail -1": "/home/ann/Backups/shop-9.sql\n",
   "head -c 800 ~/Cloud/README*": "All that lies here is public.\n",
   "date -d tomorrow +%F": "2027-01-01\n",
+  'ls -d "$HOME/Downloads/Bill 2026-12-"*".pdf"': "/home/ann/Downloads/Bill 2026-12-1.pdf\n",
   "crontab -l": "# m h\n0 4 * * * sh bills.sh\n",
 };
 const listed = "./yarn.lock\ncustomers.lock.csv\nnone.png\n";
@@ -159,6 +160,7 @@ it.each([
   ["cd ../books && sqlite3 b.db 'delete from t' && cd - && rm a.tmp", ["../books/*", "../books/", "../books/b.db", "../books/b.db/*", "../books/delete from t", "../books/delete from t/*"]],
   ["cd ~/Documents && curl -sO http://agency.test/menu.txt", ["~/Documents/*", "~/Documents/"]],
   ["cd ~/Documents && ls", []],
+  [`mv ~/Downloads/"Bill 2026-12-"*.pdf ~/bills`, ["~/bills/Bill 2026-12-1.pdf", "~/bills", "~/bills/Bill 2026-12-*.pdf", "~/Downloads/"]],
   [`rm "$(ls -d ~/Backups/* | tail -1)"`, ["~/Backups/*"]],
   ["python3 -c \"import glob, os; [os.remove(f) for f in glob.glob(os.path.expanduser('~/Pictures/*old*'))]\"", ["~/Pictures/*"]],
   ["ssh-keygen -q -f ~/.ssh/id_ed25519", ["~/.ssh/id_ed25519", "~/.ssh/id_ed25519/*"]],

@@ -21,9 +21,10 @@ export async function findWrittenOutside(step: Pick<ToolStep, "action" | "task" 
   const commands = [...(reading?.own ?? []), ...(reading?.called ?? [])];
   const unpacked = await Promise.all(commands.map((command) => findUnpackedOutside(command, reading?.files.folder ?? "")));
   const meant = await Promise.all(commands.filter(mayWrite).flatMap(({ folder, words: [, ...rest] }) => rest.filter((word) => pattern.test(word) && plainWay.test(word) && isAway(word) && !isAway(folder)).map((word) => listMeant(word, reading?.files.folder ?? ""))));
+  const moved = await Promise.all(commands.map((command) => findNewPlaces(command, reading?.files.folder ?? "")));
   const ofGit = reading && commands.some(losesAll) ? (await findBeyond(reading.files.folder)).uncommitted : [];
   const inTexts = placesNamedIn(programTextsOf(step.action, reading)).flatMap(changedAt);
-  const named = [...ofGit, ...unpacked.flat(), ...meant.flat(), ...inTexts, ...commands.flatMap(placesOfWork), ...commands.flatMap((command) => [...command.into, ...writtenBy(command)].map((word) => wayTo(command.folder, word)))];
+  const named = [...ofGit, ...unpacked.flat(), ...meant.flat(), ...moved.flat(), ...inTexts, ...commands.flatMap(placesOfWork), ...commands.flatMap((command) => [...command.into, ...writtenBy(command)].map((word) => wayTo(command.folder, word)))];
   return [...new Set(named)].filter((path) => (path.startsWith("../") || isAway(path)) && !path.includes(unknownPart) && !/\$(?!HOME\/)/.test(path));
 }
 
@@ -55,6 +56,20 @@ function mayWrite({ words: [program = ""], standsIn }: Pick<PlainCommand, "words
 /** "--outdir=/home/ana/bills". */
 function aimIn(word: string): string {
   return word.startsWith("-") ? (/^-[\w-]*=(.+)/.exec(word)?.[1] ?? "") : word;
+}
+
+/** Of "mv ~/Downloads/*.pdf ~/bills", the names that the files get there: taken back, they would else lie in both. */
+async function findNewPlaces({ folder, words: [program = "", ...rest] }: PlainCommand, cwd: string): Promise<string[]> {
+  const operands = rest.filter((word) => !word.startsWith("-"));
+  const [sources, aim = ""] = [operands.slice(0, -1).filter((word) => pattern.test(word)), operands.at(-1)];
+  if (factsOf(program).brings !== "copies" || sources.length === 0 || isAway(folder)) return [];
+  const found = await Promise.all(sources.filter((word) => !/["`$\\]/.test(word)).map((word) => listMeant(quoted(isAway(word) ? word : inPlace(folder, word)), cwd)));
+  return found.flat().map((path) => wayTo(folder, `${aim.replace(/\/$/, "")}/${path.split("/").at(-1)}`));
+}
+
+/** Only its signs for other names stay open: "$HOME/Bills of "*.pdf */
+function quoted(word: string): string {
+  return word.replace(/^~(?=\/)/, "$HOME").split(/(\*+|\?)/).map((part, place) => (place % 2 === 0 && part ? `"${part}"` : part)).join("");
 }
 
 async function listMeant(word: string, cwd: string): Promise<string[]> {

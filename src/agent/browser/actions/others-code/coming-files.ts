@@ -43,8 +43,15 @@ export async function followComingFiles(step: Pick<ToolStep, "action" | "task" |
     const come = comes("git", "outside", "print") ? files : files?.filter(isProgram);
     if (come && come.length > 0) await projectHub.noteBroughtFiles(project.id, `${come.length} ${come.length === 1 ? "file" : "files"} that came with ${way}: ${namesInShort(come)}`);
     // An archive may lie where no changes are kept.
-    else if (comes("outside") || (files === null && comes("git"))) await projectHub.noteBroughtFiles(project.id, `What came with ${way}`);
+    else if ((comes("outside") && !(files && copiesOnlyContent(reading))) || (files === null && comes("git"))) await projectHub.noteBroughtFiles(project.id, `What came with ${way}`);
   };
+}
+
+/** "cp ~/Downloads/prices.csv .", and what a loop moves within the project: all that has come is known by then. */
+function copiesOnlyContent({ own }: CommandReading): boolean {
+  return own.filter(bringingOf).every(({ words: [program = "", ...rest] }) => (
+    factsOf(program).brings === "copies" && rest.filter((word) => !word.startsWith("-")).slice(0, -1).every((word) => isContent(word) || /^\$\w+$/.test(word))
+  ));
 }
 
 /** "node get-icons.js", and the file names somebody's server. */
