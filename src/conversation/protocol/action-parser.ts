@@ -25,7 +25,7 @@ export function extractAgentActions(reply: string, isBareJson = false, isFromOut
   const cutOff = openAction === null ? [] : parseActionJson(openAction);
   if (cutOff.length > 0) return cutOff;
 
-  const fenced = findFencedActions(text, isFromOutside).flatMap(({ json }) => parseBlock(json, readGuessedAction));
+  const fenced = findFencedActions(text, isFromOutside).flatMap(({ json }) => parseFaultyJson(json, readGuessedAction));
   if (fenced.length > 0) return fenced;
 
   const bare = parseBareReply(uncover(text), isBareJson, isFromOutside);
@@ -57,7 +57,7 @@ function isUnreadable(block: string): boolean {
 
 function readUpToFault(blocks: readonly string[]): AgentAction[] {
   const fault = blocks.findIndex(isUnreadable);
-  return blocks.slice(0, fault === -1 ? undefined : fault).flatMap(parseFaultyJson);
+  return blocks.slice(0, fault === -1 ? undefined : fault).flatMap((block) => parseFaultyJson(block));
 }
 
 /** Whether a reply that acts nowhere shows an action which the model may have meant to take. */
@@ -124,10 +124,10 @@ function collectActions(value: unknown, readAction: ReadAction): AgentAction[] {
 }
 
 /** For blocks that the model did close: a reply that was cut off stays as it is. */
-function parseFaultyJson(block: string): AgentAction[] {
-  const actions = parseActionJson(block);
+function parseFaultyJson(block: string, readAction: ReadAction = normalizeAgentAction): AgentAction[] {
+  const actions = parseBlock(block, readAction);
   const repaired = actions.length > 0 ? block : repairJson(block);
-  return repaired === block ? actions : parseActionJson(repaired);
+  return repaired === block ? actions : parseBlock(repaired, readAction);
 }
 
 function parseBareReply(answer: string, isMeantAsActions: boolean, isFromOutside: IsFromOutside): AgentAction[] {

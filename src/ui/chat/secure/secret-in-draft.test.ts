@@ -23,5 +23,5 @@ test("an answer to who asked for a sign-in holds the password, with no word that
   expect(secretInDraft("482913", true)?.secret).toBe("482913");
   chatStore.patchMessage("chat", "asks", { asksToSignIn: "code" });
   for (const text of ["482913", "It's 482 913.", "G-482913", "Your Kestrel code is 482913. It expires in 10 minutes. Don't share it with anybody."]) expect(secretInDraft(text)?.secret).toBe("482913");
-  for (const plain of ["It hasn't come yet", "Send it to 555 and 556 again", "None has come, so leave it until January 2027, when I am back", "None has come. Call 0660 123 4567 and ask them, please"]) expect(secretInDraft(plain)).toBeNull();
+  for (const plain of ["2500 dollars", "At 1530 Uhr", "It hasn't come yet", "Send it to 555 and 556 again", "None has come, so leave it until January 2027, when I am back", "None has come. Call 0660 123 4567 and ask them, please"]) expect(secretInDraft(plain)).toBeNull();
 });

@@ -6,7 +6,7 @@ import { detectTypedSecret, type TypedSecretDetection } from "./typed-secret.ts"
 
 const address = /^[^\s@]+@[^\s@]+\.\p{L}{2,}$/u;
 /** "482913", "it's 482 913", "G-482913" */
-const code = /^\D{0,30}(?<!\d)(\d(?:[ -]?\d){3,9})\D{0,10}$/;
+const code = /^\D{0,30}(?<!\d)(\d(?:[ -]?\d){3,9})[^\p{L}\d%€$£]{0,10}$/u;
 /** Longer than a year or a time, and no part of a telephone number. */
 const codeAmongWords = /(?<![\p{L}\d.,:+-]|\d )(?:\p{Lu}{1,3}-)?(?:\d{3}[ -]\d{3,4}|\d{5,8})(?![\p{L}\d%]|[ .,:-]\d)/gu;
 
