@@ -27,8 +27,10 @@ export function TelephoneSection() {
   const { enabled: isEnabled, autoVerifyInboxCode } = useServiceState(currentSettings, ({ telnyxConfig = noDesk }) => telnyxConfig);
   const isConnected = useServiceState(currentSettings, () => isGatewayOpen());
   const { companyEntityId: companyId, companyDisplayName: companyName } = useServiceState(shownProject, companyIdentityOf);
+  const { didE164: number, forwardedFromDidE164: forwardedFrom, gatewayUser } = useServiceState(receptionists, (all) => all[companyId] ?? noReceptionist);
   // The computer hears the callers for a phone.
   if (isPairedPhone()) return null;
+  const isStillReached = isConnected && !isEnabled && number !== "" && Boolean(gatewayUser);
   const change = (fields: Partial<typeof noDesk>) => void updateSettings((settings) => ({
     ...settings, telnyxConfig: { ...noDesk, ...settings.telnyxConfig, ...fields },
   }));
@@ -36,7 +38,11 @@ export function TelephoneSection() {
   return (
     <SettingsSection
       title="Telephone"
-      hint={isConnected ? `A receptionist answers calls and texts for ${companyName}, and tells you who was urgent.` : "Nobody answers yet: this studio isn't connected with a telephone service. What you enter is kept."}
+      hint={
+        isStillReached ? "The desk is off, so nobody tells you who has called. Calls that you have forwarded still reach the receptionist until you end that."
+          : isConnected ? `A receptionist answers calls and texts for ${companyName}, and tells you who was urgent.`
+          : "Nobody answers yet: this studio isn't connected with a telephone service. What you enter is kept."
+      }
       aside={!isConnected && <Pill>Not connected</Pill>}
     >
       <Switch label="Telephone desk" hint={isConnected ? "While it is on, the studio looks every minute for what callers have said." : undefined} isOn={isEnabled} onChange={(enabled) => change({ enabled })} />
@@ -48,6 +54,7 @@ export function TelephoneSection() {
           onChange={(isOn) => change({ autoVerifyInboxCode: isOn })}
         />
       )}
+      {isStillReached && <ForwardingGuide number={number} forwardedFrom={forwardedFrom} />}
       {isEnabled && <Desk key={companyId} companyId={companyId} companyName={companyName} isConnected={isConnected} />}
     </SettingsSection>
   );
