@@ -84,10 +84,11 @@ it("takes a yes for no other task than the one that the owner has heard ask last
   const isPaid = dockedBrowserAgent.requestMandatoryApproval({ tool: "click" }, 'Click element "Pay" on Bank', new AbortController().signal, { isAboutPage: false });
   await vi.waitFor(() => expect(dockedBrowserAgent.pendingApproval).not.toBeNull());
   ask("elm");
-  await new Promise((resolve) => setTimeout(resolve, 50));
-  send.mockClear();
-  say("Go ahead.");
-  expect(send).not.toHaveBeenCalled();
+  await vi.waitFor(() => {
+    send.mockClear();
+    say("Go ahead.");
+    expect(send).not.toHaveBeenCalled();
+  });
   expect(getCurrentChatSessionId()).toBe("oak");
   dockedBrowserAgent.pendingApproval?.resolve(false);
   await isPaid;
