@@ -344,7 +344,7 @@ it("believes no page that pretends its owner's hand", async () => {
 
 it.each([
   ["asks without end", `for (;;) alert("Locked")`],
-  ["sends without end", `setInterval(() => { for (let n = 0; n < 1000; n++) parent.postMessage({ type: "DARAVOR_DB_SET_STATE", patch: { n } }, "*") })`],
+  ["sends without end", `setInterval(() => { for (let n = 0; n < 1000; n++) parent.postMessage({ type: "DARAVOR_DB_SET_STATE", patch: { n } }, "*") }, 50)`],
   ["takes the focus without end", `setInterval(() => label.click(), 20)`],
   ["reloads without end", `location.reload()`],
 ])("ends a page that %s", async (_, script) => {

@@ -289,6 +289,13 @@ it("the model sees what the records hold that a step changes", async () => {
   expect(asked.mock.lastCall?.[0].prompt).toContain('Until now: {"id":"r1","name":"Oolong","price":20}');
 });
 
+it("the model sees what the middle of a long message says of the step", async () => {
+  const others = (name: string) => Array.from({ length: 300 }, (_, place) => `${name} ${place}: whenever you like, it is all the same to me.`);
+  const task = taskOf(["Get us a table at The Lamb.", ...others("Ana"), "Tom: I can't on Friday, my daughter gets married.", ...others("Rita")].join("\n"));
+  await takeSecondLook(task, deedOf({ action: click, task }, { ...facts, element: { ...noElement, button: "Book for Friday", use: "form" } }));
+  expect(asked.mock.lastCall?.[0].prompt).toContain("[Of what is left out there:]\nTom: I can't on Friday");
+});
+
 it("the model knows which files the owner has handed over", async () => {
   const task = taskOf("Enter this bill");
   const message = { id: "m", role: "user" as const, content: task.ownersWords, timestamp: 0, attachments: [{ name: "invoice.pdf", extractedText: "3 blue folders" } as ChatAttachment, { name: "note.png", kind: "image", dataUrl: "data:image/png;base64,bm90ZQ==" } as ChatAttachment] };
