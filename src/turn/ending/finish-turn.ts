@@ -55,9 +55,7 @@ export async function finishTurn(run: TurnRun, ending: TurnEnding): Promise<stri
   const savedFiles = told ? takeNewDownloads(run.sessionId) : [];
   const fault = run.isStopped ? "" : openFault(run);
   const untoldFault = run.isUncompared ? fault : "";
-  // A page that stands there from an earlier task wants nothing of his next answer.
-  const mayAsk = run.hasBrowsed || lastTurnIn(run.history)?.asksToSignIn !== undefined;
-  const signIn = run.isStopped || !mayAsk ? null : await findOpenSignIn();
+  const signIn = run.isStopped ? null : await findOpenSignIn();
   const namedButtons = run.isStopped ? "" : tellNamedButtons(dockedBrowserAgent, run.sessionId, { text: ending.text, isQuestion: ending.isUnfinished === true, steps: run.stepLog, ...(signIn && { signInButton: signIn.button }) });
   const notes = [run.isStopped ? "" : run.openRejection, doubt, untoldFault && `⚠️ ${untoldFault}`, told && untoldFiles(savedFiles, told), told && openCard(run, told), namedButtons, await settleForms(run), run.learnedRule];
   const said = notes.reduce<string>((text, note) => joinTexts(text, note), told);

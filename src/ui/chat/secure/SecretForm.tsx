@@ -65,6 +65,12 @@ export function SecretForm({ mode, block, onSend, onClose }: SecretFormProps) {
     // oxlint-disable-next-line react-hooks/exhaustive-deps -- once, for the page that was in front when the form opened
   }, []);
 
+  // The phone may hear of its computer's page only once the form stands there.
+  useEffect(() => {
+    if (isKey || !isPairedPhone()) return;
+    return homeMission.subscribe(({ mission }) => setTyped((current) => ({ ...current, url: current.url || (mission?.pageOfWork ?? "") })));
+  }, [isKey]);
+
   async function save(shouldContinue: boolean) {
     setIsChecked(true);
     if (progress === "saving" || missingSite || missingUser || missingSecret) return;

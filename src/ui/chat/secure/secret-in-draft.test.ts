@@ -18,7 +18,7 @@ test("an answer to who asked for a sign-in holds the password, with no word that
   expect(answer("office@greentree.test, sunflower")).toEqual(["office@greentree.test", "sunflower"]);
   expect(answer("greentree / Oak-and-Elm-22")).toEqual(["greentree", "Oak-and-Elm-22"]);
   expect(answer("Oak-and-Elm-22")).toEqual(["mara@kestrel.test", "Oak-and-Elm-22"]);
-  for (const plain of ["Yes, the usual one", "Use office@greentree.test for that", "Leave it, and look at www.greentree.test instead", "What is sold here? @browser", "@claude fix it", "And the price of the iPhone15?", "Use the 2nd page for that"]) expect(answer(plain)).toEqual([undefined, undefined]);
+  for (const plain of ["At 3pm", "A4, please", "Yes, the usual one", "Use office@greentree.test for that", "Leave it, and look at www.greentree.test instead", "What is sold here? @browser", "@claude fix it", "And the price of the iPhone15?", "Use the 2nd page for that"]) expect(answer(plain)).toEqual([undefined, undefined]);
   expect(secretInDraft("482913")).toBeNull();
   expect(secretInDraft("482913", true)?.secret).toBe("482913");
   chatStore.patchMessage("chat", "asks", { asksToSignIn: "code" });

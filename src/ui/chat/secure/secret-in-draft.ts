@@ -50,6 +50,8 @@ function isLoneLogin(text: string): boolean {
 
 /** Whoever writes more than that with no address beside it goes on with something else: "Use the 2nd page for that". */
 const mostWords = 3;
+/** "At 3pm", "A4, please" */
+const shortestPassword = 6;
 
 /** "office@shop.test  Oak-and-Elm-22", "office@shop.test, sunflower", "Oak-and-Elm-22" */
 function detectAnsweredLogin(typed: string): TypedSecretDetection | null {
@@ -57,7 +59,7 @@ function detectAnsweredLogin(typed: string): TypedSecretDetection | null {
   const username = words.find((word) => address.test(word)) ?? "";
   const others = words.filter((word) => word !== username && !word.startsWith("@"));
   if (!username && (others.length > mostWords || typed.endsWith("?"))) return null;
-  const secret = others.findLast(isMadeUp) ?? (username && others.length === 1 ? others[0] : undefined);
+  const secret = others.findLast((word) => isMadeUp(word) && word.length >= shortestPassword) ?? (username && others.length === 1 ? others[0] : undefined);
   if (!secret) return null;
   const name = username || (words.length === 2 && words[0] !== secret ? (words[0] ?? "") : "");
   return { mode: "login", secret, ...(name && { username: name }), strippedText: typed.replace(secret, "").replace(name, "").trim() };
