@@ -28,7 +28,7 @@ import { tellServedFiles } from "./served-files.ts";
 import { ProjectFiles } from "../browser/actions/commands/project-files.ts";
 import { inShort } from "../browser/actions/commands/files-in-short.ts";
 import { tellMeant } from "../browser/actions/commands/lost-outside.ts";
-import { programTextsOf } from "../browser/actions/commands/places-in-texts.ts";
+import { placesNamedBy } from "../browser/actions/commands/places-in-texts.ts";
 import { findUnkept } from "../browser/actions/commands/removed-files.ts";
 import { findTakenByCommand } from "../browser/actions/commands/taken-by-command.ts";
 import { pathInProject } from "./working-folder.ts";
@@ -87,7 +87,7 @@ const finders: Readonly<Record<string, (step: Meant) => Promise<string[]>>> = {
     const script = actionText(action, "scriptContent", "script", "content");
     const input = pathInProject(folder, actionText(action, "inputFilePath").trim());
     const loading = folder && script ? await (files ?? (await ProjectFiles.of(folder))).read([...filesLoadedBy(script, "inline.py"), ...(isProgram.test(input) ? [input] : [])]) : [];
-    return [...goes, ...(await tellMeant(programTextsOf(action, null), folder)), ...loading.map(({ path: file, text }) => `what ${file} says, which it runs:\n${inShort(text, longestChange)}`)];
+    return [...goes, ...(await tellMeant(placesNamedBy(action, null), folder)), ...loading.map(({ path: file, text }) => `what ${file} says, which it runs:\n${inShort(text, longestChange)}`)];
   },
   /** "switch.relay_3" may be the alarm. */
   async control_smart_device({ action }) {

@@ -42,7 +42,7 @@ export function imagesOf({ kind, dataUrl = "", keyframes = [] }: ChatAttachment)
   return addresses.flatMap((address) => readDataUrl(address) ?? []);
 }
 
-function readDataUrl(address: string): RequestImage | null {
+export function readDataUrl(address: string): RequestImage | null {
   const comma = address.indexOf(",");
   const [, mediaType] = /^data:([^;]+);(?:.*;)?base64$/i.exec(address.slice(0, Math.max(0, comma))) ?? [];
   const data = address.slice(comma + 1);

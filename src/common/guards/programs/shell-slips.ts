@@ -19,7 +19,7 @@ export function describeSlip(command: string): string {
   const plain = all.filter((piece) => !/^["'\\]/.test(piece));
   if (plain.some((piece) => addressOfSeveral.test(piece))) return 'The shell ends the command at the "&" in that address. Write the address in single quotes.';
   const [, lost] = /(\$[1-9][\d.,]*)/.exec(all.filter((piece) => !piece.startsWith("'") && missingValue.test(piece)).join(" ")) ?? [];
-  if (lost && !setsValues.test(command)) return `The shell puts nothing in the place of "${lost[0]}${lost[1]}" in "${lost}". Write that text in single quotes.`;
+  if (lost && !setsValues.test(command)) return `The shell puts nothing in the place of "${lost.slice(0, 2)}" in "${lost}". Write that text in single quotes.`;
   if (Array.from(command.matchAll(printedAlone), ([, text = ""]) => text.replace(/%%|%\([^)]*\)T/g, "")).some((text) => text.includes("%"))) return `printf takes "%" for the place of a value. Write: printf '%s\\n' 'the text'`;
   if (editsAllFound.test(command)) return "This also changes git's own files in .git, which breaks the repository. Take the names from git: git grep -lz 'word' | xargs -0 sed -i …";
   if (sendsAllRefs.test(command)) return `That also sends the copies which the studio keeps in git for “Take back”, with files that nobody has committed. Name branches and tags: ${/\sbundle\s/.test(command) ? "git bundle create … --branches --tags" : "git push SERVER --all && git push SERVER --tags"}`;

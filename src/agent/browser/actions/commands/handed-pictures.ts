@@ -1,4 +1,4 @@
-import { imagesOf, type RequestImage } from "#models/clients/request-messages.ts";
+import { readDataUrl, type RequestImage } from "#models/clients/request-messages.ts";
 import { toDataUrl } from "#platform/data-url.ts";
 import { fetchLocalFile } from "#platform/fetch-local-file.ts";
 import { redrawPicture } from "#platform/redraw-picture.ts";
@@ -20,5 +20,6 @@ export async function findHandedPictures(step: Pick<ToolStep, "action" | "task" 
 async function draw(path: string): Promise<RequestImage[]> {
   const file = await fetchLocalFile(path);
   const dataUrl = file && (await redrawPicture(await toDataUrl(file), longestSide));
-  return dataUrl ? imagesOf({ id: path, name: path, mimeType: "image/jpeg", kind: "image", sizeBytes: dataUrl.length, dataUrl }) : [];
+  const image = dataUrl && readDataUrl(dataUrl);
+  return image ? [image] : [];
 }

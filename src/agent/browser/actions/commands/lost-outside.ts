@@ -3,15 +3,15 @@ import { factsOf } from "#common/guards/programs/known-programs.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 import { counted } from "#common/text/counted.ts";
 import { someNames } from "#common/text/some-names.ts";
-import { placesNamedIn, programTextsOf } from "./places-in-texts.ts";
+import { placesNamedBy } from "./places-in-texts.ts";
 import { rarestFirst } from "./rarest-first.ts";
 import type { CommandReading } from "./read-command.ts";
 import { runToRead } from "./run-to-read.ts";
 import { findUnpackedOutside } from "./unpacked-outside.ts";
 
 const mostShown = 30;
-/** The shell takes nothing in it for an order, but may put names in the place of "*". */
 const plainFolder = /^(?:~|\.\.|\/[\w.-]+)\/?[\w./-]*$/;
+/** The shell takes nothing in it for an order, but may put names in the place of "*". */
 const plainWay = /^[\w.~][\w./*-]*$|^\/[\w./*-]+$/;
 
 /** Files outside of the project that a command deletes without naming them, "rm -rf ../archive/2024*", or may write over: "ssh-keygen -f ~/.ssh/id". */
@@ -19,16 +19,17 @@ export async function findLostOutside(reading: CommandReading, action: AgentActi
   const { own, files } = reading;
   const removing = own.filter(({ words: [program = ""] }) => factsOf(program).removes && program !== "mv");
   const unknown = own.filter(({ words: [program = ""], standsIn }) => program !== "" && !factsOf(program).handlesFiles && !standsIn);
-  const named = tellMeant(programTextsOf(action, reading), files.folder);
-  const [gone, there, replaced] = await Promise.all([findFiles(removing, "-type f", files.folder), findFiles(unknown, "-maxdepth 0 -type f", files.folder), findReplaced(own, files.folder)]);
+  const [gone, there, replaced, ...others] = await Promise.all([
+    findFiles(removing, "-type f", files.folder), findFiles(unknown, "-maxdepth 0 -type f", files.folder), findReplaced(own, files.folder),
+    tellMeant(placesNamedBy(action, reading), files.folder), tellAims(own, files.folder),
+  ]);
   const tell = (found: readonly string[], what: string) => (found.length > 0 ? [`${counted(found.length, "file")} outside of the project, ${what}: ${someNames(rarestFirst(found), mostShown)}`] : []);
-  return [...tell(gone, "which go"), ...tell(there, "which it reads or writes over"), ...tell(replaced, "in place of which an archive puts its own"), ...(await named), ...(await tellAims(own, files.folder))];
+  return [...tell(gone, "which go"), ...tell(there, "which it reads or writes over"), ...tell(replaced, "in place of which an archive puts its own"), ...others.flat()];
 }
 
 /** What lies at the places that a program's text names: glob.glob("~/Pictures/*old*") also means "golden-wedding.jpg". */
-export async function tellMeant(texts: readonly string[], cwd: string): Promise<string[]> {
-  const places = placesNamedIn(texts).filter((place) => plainWay.test(place.replace("$HOME", "~")));
-  const told = places.map(async (place) => {
+export async function tellMeant(places: readonly string[], cwd: string): Promise<string[]> {
+  const told = places.filter((place) => plainWay.test(place.replace("$HOME", "~"))).map(async (place) => {
     const run = await runToRead(`find ${place} -maxdepth 0 -type f`, cwd);
     const found = run?.stdout.split("\n").filter(Boolean) ?? [];
     const isItself = found[0] === place;

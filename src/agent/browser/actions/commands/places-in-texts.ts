@@ -7,13 +7,13 @@ import { pattern } from "./meant-files.ts";
 const place = /(?<![\w./:])(?:~|\$HOME|\/(?!(?:bin|dev|etc|lib\w*|nix|opt|proc|run|sbin|sys|usr)\/)[\w.-]+)\/[\w./*?-]*\w[\w./*?-]*/g;
 const mostPlaces = 20;
 
-/** The places outside of projects that the text of a program names, which may do anything with them. */
-export function placesNamedIn(texts: readonly string[]): string[] {
-  return [...new Set(texts.flatMap((text) => text.match(place) ?? []))].slice(0, mostPlaces);
+/** The places outside of projects that a step's programs name in their text: they may do anything with them. */
+export function placesNamedBy(action: AgentAction, reading: CommandReading | null): string[] {
+  return [...new Set(programTextsOf(action, reading).flatMap((text) => text.match(place) ?? []))].slice(0, mostPlaces);
 }
 
 /** The programs that a step writes itself, or runs. */
-export function programTextsOf(action: AgentAction, reading: CommandReading | null): string[] {
+function programTextsOf(action: AgentAction, reading: CommandReading | null): string[] {
   if (action.tool === "run_desktop_app_bridge") return ["scriptContent", "inputFilePath", "outputPath"].map((name) => actionText(action, name));
   const inWords = (reading?.own ?? []).flatMap(({ words, standsIn }) => (standsIn === "text" || factsOf(words[0] ?? "").handlesFiles ? [] : words.slice(1).filter((word) => /[\s(]/.test(word))));
   // rm "$(ls -d ~/Backups/* | tail -1)"

@@ -4,8 +4,8 @@ import { unknownPart } from "#common/guards/programs/shell-line.ts";
 import type { ToolStep } from "../tool-step.ts";
 import { findBeyond, losesAll } from "./beyond-project.ts";
 import { pattern } from "./meant-files.ts";
+import { changedAt, placesNamedBy } from "./places-in-texts.ts";
 import { readingOf } from "./read-command.ts";
-import { changedAt, placesNamedIn, programTextsOf } from "./places-in-texts.ts";
 import { runToRead } from "./run-to-read.ts";
 import { findUnpackedOutside } from "./unpacked-outside.ts";
 
@@ -23,7 +23,7 @@ export async function findWrittenOutside(step: Pick<ToolStep, "action" | "task" 
   const meant = await Promise.all(commands.filter(mayWrite).flatMap(({ folder, words: [, ...rest] }) => rest.filter((word) => pattern.test(word) && plainWay.test(word) && isAway(word) && !isAway(folder)).map((word) => listMeant(word, reading?.files.folder ?? ""))));
   const moved = await Promise.all(commands.map((command) => findNewPlaces(command, reading?.files.folder ?? "")));
   const ofGit = reading && commands.some(losesAll) ? (await findBeyond(reading.files.folder)).uncommitted : [];
-  const inTexts = placesNamedIn(programTextsOf(step.action, reading)).flatMap(changedAt);
+  const inTexts = placesNamedBy(step.action, reading).flatMap(changedAt);
   const named = [...ofGit, ...unpacked.flat(), ...meant.flat(), ...moved.flat(), ...inTexts, ...commands.flatMap(placesOfWork), ...commands.flatMap((command) => [...command.into, ...writtenBy(command)].map((word) => wayTo(command.folder, word)))];
   return [...new Set(named)].filter((path) => (path.startsWith("../") || isAway(path)) && !path.includes(unknownPart) && !/\$(?!HOME\/)/.test(path));
 }
