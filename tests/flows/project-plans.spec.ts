@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync } from "node:fs";
+import { readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { messages, send, waitForReply } from "./chat-screen.ts";
 import { expect, replyWith, test } from "./studio-with-model.ts";
@@ -43,6 +43,16 @@ test("a project's plans, references and open choices are kept, and its owner see
   expect(readdirSync(join(folder, "docs/references"))).toEqual([expect.stringMatching(/_colours\.md$/)]);
 
   await screen.getByRole("button", { name: "Close" }).click();
+  writeFileSync(join(folder, "MASTER_PLAN.md"), read("MASTER_PLAN.md").replace("- [ ] Checkout", "- [ ] Checkout with gift cards"));
+  model.say(replyWith({ tool: "compile_three_plans" })).say("They are written anew.");
+  await send(page, "I have changed the master plan. Write the other plans anew from it");
+  await waitForReply(page, "They are written anew.");
+  expect(read("TRUTH_PLAN.md")).toContain("Checkout with gift cards");
+  model.say(replyWith({ tool: "compile_three_plans", milestones: ["Cart", "Checkout"], dropped: ["Checkout with gift cards"] })).say("They are out.");
+  await send(page, "We need no gift cards after all. Take them out of the plan");
+  await waitForReply(page, "They are out.");
+  expect(read("MASTER_PLAN.md")).toMatch(/- \[x\] Cart\b[^]*\n- \[ \] Checkout —/);
+
   model.say(replyWith({ tool: "set_task_checklist", stepId: "Checkout", status: "done" })).say("All is done.");
   await send(page, "The checkout works, tick it off");
   await waitForReply(page, "All is done.");

@@ -9,6 +9,7 @@ import { decodeVinViaNhtsaApi } from "#bots/vertical/vin-decoder.ts";
 import { withOwnNames } from "#common/own-names.ts";
 import { currencyIn } from "#common/text/currency-in.ts";
 import { entriesIn } from "#common/text/entries-in.ts";
+import { localDay } from "#common/text/local-day.ts";
 import { typedAmount } from "#common/text/typed-number.ts";
 import type { businessToolFacts } from "#common/tools/business-tools.ts";
 import { writtenFlag } from "#common/written-flag.ts";
@@ -63,7 +64,8 @@ const createTradeInOrder: ExtendedTool = async (action, { logActivity, signal })
 
 /** The owner says whose parcel has come, and no number. */
 function listOrders(): string {
-  const lines = buyOrders.getState().slice(0, 30).map(({ orderId, sellerName, status, items }) => `${orderId}: ${sellerName}, ${status}, ${items.map(({ cardName }) => cardName).join(", ").slice(0, 200)}`);
+  const lines = buyOrders.getState().slice(0, 30).map(({ orderId, sellerName, status, items, createdAt, quotedCashTotalUsd }) =>
+    `${orderId}: ${sellerName}, ${status}, offered $${quotedCashTotalUsd.toFixed(2)} on ${localDay(createdAt)}, ${items.map(({ cardName }) => cardName).join(", ").slice(0, 200)}`);
   return lines.join("\n") || "None is noted.";
 }
 

@@ -4,7 +4,7 @@ import { completeSteps } from "#bots/manager/checklist.ts";
 import { setIntentOverride } from "#conversation/intent/session-intent.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
-import { moveMilestones, tickMilestone, withNewMilestones } from "./project-milestones.ts";
+import { moveMilestones, tickMilestone, withNewMilestones, withoutDropped } from "./project-milestones.ts";
 
 it("gives a new project the milestones of its first building task, which later tasks only move", async () => {
   const created = await projectHub.createNewProject({ name: "Tea" });
@@ -31,6 +31,7 @@ it("gives a new project the milestones of its first building task, which later t
   const known = projectHub.findProject(project.id)?.checklist ?? [];
   expect(withNewMilestones(known, [{ step: "Menu" }, { step: "Cart" }]).map(({ step, status }) => `${step}: ${status}`))
     .toEqual(["Checkout: done", "Menu: in_progress", "Cart: done", "Send the invoice: pending"]);
+  expect(withoutDropped(known, [{ step: "send the invoice" }]).map(({ step }) => step)).not.toContain("Send the invoice");
   expect(withNewMilestones([], [{ step: "Menu" }, { step: "Till" }], "## Meilensteine\r\n\r\n1. [x] Menu\r\n2. [ ] Till").map(({ status }) => status)).toEqual(["done", "in_progress"]);
 
   const tested = completeSteps([{ step: "Run the tests", status: "done" }, { step: "Ship" }, { step: "Run the tests" }]);

@@ -24,6 +24,12 @@ export function withNewMilestones(known: Steps, planned: readonly Partial<Checkl
   return withOneAtWork([...others.filter(isDone), ...new Set(steps), ...others.filter((step) => !isDone(step))]);
 }
 
+/** Those that aren't named. */
+export function withoutDropped(known: Steps, dropped: readonly Partial<ChecklistStep>[]): ChecklistStep[] {
+  const gone = new Set(dropped.flatMap(({ step = "" }) => allSame(known, step)));
+  return known.filter((step) => !gone.has(step));
+}
+
 /**
  * A task that builds the project moves its milestones. The plan of the first one gives a new project its own; later tasks, often small,
  * only move those that they name. Gives what went wrong with the master plan, else "".

@@ -18,7 +18,7 @@ import type { ProjectIdentityLock } from "../browser/core/contract.ts";
 import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
 import { noteKnownLines } from "./known-lines.ts";
 import { asOutsideOutput } from "./outside-output.ts";
-import { readMasterPlan, withMilestonesNow, withNewMilestones } from "./project-milestones.ts";
+import { readMasterPlan, withMilestonesNow, withNewMilestones, withoutDropped } from "./project-milestones.ts";
 import { stepsSchema } from "./task-tools.ts";
 
 const listProjects: ExtendedTool = async (action, { logActivity, task }) => {
@@ -118,14 +118,19 @@ const compileThreePlans: ExtendedTool = async (action, { logActivity, signal, ta
   if (!task.project) return noProject;
   const { id } = task.project;
   signal.throwIfAborted();
-  const milestones = stepsSchema.parse(action["milestones"]);
-  const project = milestones.length > 0 ? await withMilestonesNow(id) : null;
-  if (project) await projectHub.updateProjectChecklist(id, withNewMilestones(project.checklist, milestones, await readMasterPlan(project)));
+  const [milestones, dropped] = [stepsSchema.parse(action["milestones"]), stepsSchema.parse(action["dropped"])];
+  // Also where none are named: he may have changed them by hand.
+  const project = await withMilestonesNow(id);
+  const kept = withoutDropped(project?.checklist ?? [], dropped);
+  const planned = project && milestones.length > 0 ? withNewMilestones(kept, milestones, await readMasterPlan(project)) : kept;
+  if (milestones.length + dropped.length > 0) await projectHub.updateProjectChecklist(id, planned);
   signal.throwIfAborted();
   const { ok, message, filesUpdated } = await projectHub.compileThreeSsotPlans(id);
   logActivity(action.tool, message, { status: ok ? "completed" : "failed" });
   const written = filesUpdated.length > 0 ? ` Written so far: ${filesUpdated.join(", ")}.` : "";
-  return ok ? `✅ ${message}` : { outcome: "failed", text: `❌ ${message}${written}` };
+  if (!ok) return { outcome: "failed", text: `❌ ${message}${written}` };
+  const others = milestones.length > 0 ? withoutDropped(planned, milestones).filter(({ status }) => status !== "done") : [];
+  return `✅ ${message}${others.length > 0 ? ` Among the milestones are still: ${JSON.stringify(others.map(({ step }) => step))}. What the user no longer wants goes out with "dropped".` : ""}`;
 };
 
 const clipWebResearch: ExtendedTool = async (action, { getCurrentUrl, logActivity, signal, task }) => {

@@ -68,11 +68,12 @@ function toHundredths(number: number): number {
   return Math.round(number * 100) / 100;
 }
 
-/** A house number at the front would count as a ZIP code: "1024 Elm St, Omaha, NE 68102". */
+/** A house number at the front would count as a ZIP code: of "1024 Elm St, Omaha, NE 68102", it is "68102 Omaha, NE". */
 function placeOf(location = ""): string {
   const { number = "", rest = "" } = /^\s*(?<number>\d{1,5})[a-z]?\s+(?<rest>\p{L}.*)$/iu.exec(location)?.groups ?? {};
-  const [zip] = /(?<!\d)\d{5}(?=(?:-\d{4})?\s*$)/.exec(rest) ?? [];
-  return zip ?? (number.length < 5 && rest ? rest : location);
+  const { town = "", zip = "" } = /^(?:[^,]*,)?\s*(?<town>.*?)[\s,]*(?<!\d)(?<zip>\d{5})(?:-\d{4})?\s*$/.exec(rest)?.groups ?? {};
+  if (zip) return `${zip} ${town}`.trim();
+  return number.length < 5 && rest ? rest : location;
 }
 
 interface JobsiteWork {

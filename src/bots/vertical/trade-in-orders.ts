@@ -36,8 +36,9 @@ export async function createTcgTradeInBuyOrder(offer: TradeInOffer, now = Date.n
   const items = cards.map((card, index) => quote(card, `line_${now}_${index}`, shares));
   const { cash, credit } = totalsOf(items);
   const trackingNumber = offer.trackingNumber?.trim();
+  const former = formerOffer(offer);
   const order: TradeInBuyOrder = {
-    orderId: newOrderId(now),
+    orderId: former?.orderId ?? newOrderId(now),
     sellerName: offer.sellerName || "Customer Trade-In",
     sellerPhoneOrHandle: offer.sellerPhoneOrHandle || "SMS Seller",
     payoutMethod: offer.payoutMethod || "cash_app",
@@ -49,7 +50,7 @@ export async function createTcgTradeInBuyOrder(offer: TradeInOffer, now = Date.n
     quotedCashTotalUsd: cash, quotedCreditTotalUsd: credit, verifiedCashTotalUsd: cash, verifiedCreditTotalUsd: credit,
     createdAt: now, updatedAt: now,
   };
-  buyOrders.update((orders) => [order, ...orders]);
+  buyOrders.update((orders) => [order, ...orders.filter(({ orderId }) => orderId !== order.orderId)]);
   const ofOtherSets = items.filter(({ setName }, index) => offer.cards[index]?.setName && !isSameSet(setName, offer.cards[index].setName));
   const unknown = items.filter(({ downgradeNote }) => downgradeNote).map(({ cardName }) => cardName);
   return {
@@ -59,12 +60,20 @@ export async function createTcgTradeInBuyOrder(offer: TradeInOffer, now = Date.n
       `=== 🏷️ TCG TRADE-IN BUY ORDER CREATED: ${order.orderId} ===`,
       `• Seller: ${order.sellerName} (${order.sellerPhoneOrHandle}) | Payout: ${order.payoutMethod.toUpperCase()} (${order.payoutHandle})`,
       `• Quoted Cash Offer (${Math.round(shares.cashPercentage * 100)}%): $${usd(cash)} | Store Credit (${Math.round(shares.creditPercentage * 100)}%): $${usd(credit)}`,
+      ...(former ? [`• It takes the place of the former offer for these cards: $${usd(former.quotedCashTotalUsd)} in cash.`] : []),
       `• Tracking: ${trackingNumber || "Pending seller USPS/UPS tracking attachment"}`,
       `• Printable Code-128 Barcode Receiving Slip generated for #${order.orderId}.`,
       ...(unknown.length > 0 ? [`• No price is known for ${unknown.join(", ")}: $${usd(standInPriceUsd)} stands in for it. Look the price up and quote anew.`] : []),
       ...ofOtherSets.map(({ cardName, setName }) => `• The price of ${cardName} is that of "${setName}": nothing is known of the set that was named. Look it up and quote anew.`),
     ].join("\n"),
   };
+}
+
+/** The owner offers the same seller another price for the same cards, which haven't come yet: both together would be paid twice. */
+function formerOffer({ sellerName, cards }: TradeInOffer): TradeInBuyOrder | undefined {
+  const plain = (name: string) => name.trim().toLowerCase();
+  const namesIn = (lines: readonly Pick<OfferedCard, "cardName">[]) => lines.map(({ cardName }) => plain(cardName)).sort().join("\n");
+  return buyOrders.getState().find((order) => sellerName && order.status === "awaiting_shipment" && plain(order.sellerName) === plain(sellerName) && namesIn(order.items) === namesIn(cards));
 }
 
 function quote(card: OfferedCard, id: string, shares: Pick<TradeInBuyOrder, "cashPercentage" | "creditPercentage">): TradeInLineItem {
@@ -110,11 +119,15 @@ export interface ReceivingAudit {
   downgrades?: readonly Downgrade[] | undefined;
 }
 
+/** The slip has asterisks around its number, and some write it without the dashes. */
+export function findBuyOrder(orderId: string): TradeInBuyOrder | undefined {
+  const plain = (id: string) => id.replace(/[^a-z\d]/gi, "").toLowerCase();
+  return buyOrders.getState().find((order) => plain(order.orderId) === plain(orderId));
+}
+
 /** The parcel is here and was looked through. The payout waits for the owner. */
 export function auditTradeInOrderByBarcode({ orderId, trackingNumber, downgrades = [] }: ReceivingAudit): { order?: TradeInBuyOrder; summary: string } {
-  // The slip has asterisks around it, and some write it without the dashes.
-  const plain = (id: string) => id.replace(/[^a-z\d]/gi, "").toLowerCase();
-  const found = buyOrders.getState().find((order) => plain(order.orderId) === plain(orderId));
+  const found = findBuyOrder(orderId);
   if (!found) return { summary: `❌ Buy Order "${orderId}" not found in local trade-in ledger.` };
   const items = downgrades.filter(({ cardName }) => cardName).reduce<readonly TradeInLineItem[]>((lines, downgrade) => applyDowngrade(lines, downgrade, found), found.items);
   const { cash, credit } = totalsOf(items);

@@ -58,6 +58,12 @@ describe("a collection that is bought", () => {
     setShellBridge(null);
   });
 
+  it("is offered anew in the place of the former offer, until it is sent", async () => {
+    const offer = (sellerName: string, cashPercentage: number, trackingNumber = "") => createTcgTradeInBuyOrder({ cards: [{ cardName: "Mox", marketUnitUsd: 100 }], sellerName, cashPercentage, trackingNumber });
+    for (const [seller, share, parcel] of [["Tom", 0.6], ["Ann", 0.6], ["tom", 0.5, "94001"], ["Tom", 0.4]] as const) await offer(seller, share, parcel);
+    expect(buyOrders.getState().map(({ sellerName, quotedCashTotalUsd }) => `${sellerName} ${quotedCashTotalUsd}`)).toEqual(["Tom 40", "tom 50", "Ann 60"]);
+  });
+
   it("says which prices only stand in, and takes 0 for 0", async () => {
     const { order, summary } = await createTcgTradeInBuyOrder({ cards: [{ cardName: "Nobody's card" }], cashPercentage: 0 });
     expect(order).toMatchObject({ quotedCashTotalUsd: 0, quotedCreditTotalUsd: 7 });
@@ -113,7 +119,7 @@ test.each([[" 94110", undefined, 1.25], ["Austin", undefined, 1.25], ["78701", u
 );
 
 test.each([
-  ["1024 Elm St, Omaha, NE 68102", 100], ["90 Oak Ave, Tulsa", 100], ["10245 Elm St, Oakland, CA 94607-1234", 125], ["12 Main St, Denver", 125], ["94110 San Francisco", 125],
+  ["1024 Elm St, Omaha, NE 68102", 100], ["90 Oak Ave, Tulsa", 100], ["10245 Elm St, Oakland, CA 94607-1234", 125], ["1200 Brickell Ave, Miami, FL 33131", 125], ["12 Main St, Denver", 125], ["94110 San Francisco", 125],
 ])("takes no house number for a ZIP code: %j", (zipOrCity, totalUsd) => {
   expect(stageJobsiteQuote({ description: "", basePriceUsd: 100, zipOrCity }).totalUsd).toBe(totalUsd);
 });

@@ -21,11 +21,12 @@ export function entriesOf<Entry>(schema: z.ZodType<Entry>) {
 
 /** The same for entries that stand under their names. */
 export function entriesByName<Entry>(schema: z.ZodType<Entry>) {
-  const readable = z.record(z.string(), schema);
-  return z.record(z.string(), z.unknown()).transform((stored) => {
+  const readable = z.array(schema);
+  return z.custom<Record<string, unknown>>(isNamed, "expected entries by their names").transform((stored) => {
     // Mostly, all can be read, and a thousand take longer one by one.
-    const all = readable.safeParse(stored);
-    if (all.success) return all.data;
+    const names = Object.keys(stored);
+    const all = readable.safeParse(names.map((name) => stored[name]));
+    if (all.success) return Object.fromEntries(names.map((name, place) => [name, all.data[place] as Entry]));
     const { read, unread } = readEach(Object.entries(stored), schema);
     return remember(Object.fromEntries(read), unread);
   });
@@ -68,6 +69,10 @@ function remember<Entries extends object>(read: Entries, unread: readonly Unread
     isAnyLeftOut = true;
   }
   return read;
+}
+
+function isNamed(value: unknown): boolean {
+  return isFilled(value) && !Array.isArray(value);
 }
 
 function isFilled(value: unknown): value is Readonly<Record<string, unknown>> {

@@ -19,7 +19,7 @@ export const projectToolFacts = {
   compile_three_plans: {
     effect: "reads", reach: "plans", isToldOnDemand: true, otherNames: { milestones: ["steps", "checklist"] },
     example: { milestones: ["Cart", "Checkout"] },
-    guide: "sets what the project is to reach, in order, and writes its MASTER_PLAN.md, ARCHITECTURE.md and TRUTH_PLAN.md anew from that, its notes, research and references",
+    guide: 'sets what the project is to reach, in order, and writes its MASTER_PLAN.md, ARCHITECTURE.md and TRUTH_PLAN.md anew from that, its notes, research and references. "dropped" lists the milestones that the user no longer wants, also the old name of a renamed one',
   },
   clip_web_research: {
     effect: "changes", reach: "notes", isToldOnDemand: true, needs: [["content"]], otherNames: { content: ["text", "summary", "note"] },

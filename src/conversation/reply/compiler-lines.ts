@@ -46,7 +46,8 @@ function readCompilerLine(text: string): DiagnosticEntry | null {
   const found = compilerLine.exec(text.trim())?.groups;
   if (!found) return null;
   const { path = "", code = "", message = "", severity, colon } = found;
-  const isRuleNumber = /^[A-Z]+\d/.test(code);
+  // "P/N:88123 M8 hex bolt" is an order: without a severity, linters name a column.
+  const isRuleNumber = /^[A-Z]+\d/.test(code) && Boolean(severity ?? found["column"] ?? found["columnAfterColon"]);
   const isRuleName = severity && (colon || /[\d/-]/.test(code));
   if (!isRuleNumber && !isRuleName) return null;
   const facts = {

@@ -25,6 +25,7 @@ it.each([
   ["src/a.ts(3,5): error TS2322: Type 'a' is wrong.\r\n\nsrc/b.ts:4:1 - error TS1005: ';' expected.", "Fix 2 error diagnostics in 2 files (a.ts, b.ts)"],
   ["README.md:3:1 warning MD041/first-line-heading First\napp.py:7:80: E501 line too long", "Fix 2 error diagnostics in 2 files (README.md, app.py)"],
   ["src/a.ts(3,5): error TS2322: Type 'a' is wrong.", undefined],
+  ["P/N:88123 M8 hex bolt, 50 pcs\nP/N:88140 M10 washer, 100 pcs", undefined],
   ["src/a.ts(3,5): error TS2322: x\nsrc/a.ts(4,5): error TS2322: y\nWhat is this?", undefined],
   ["src/a.ts:10:5: const a = 1;\nsrc/b.ts:12:5: foo: string;", undefined],
   ["a.ts(1,1): error TS1: x\na.ts(1", undefined],

@@ -7,14 +7,14 @@ export type ReadablePlaybook = Partial<SitePlaybook> & Pick<SitePlaybook, "domai
 const text = z.string().optional();
 const texts = z.array(z.string()).optional();
 
-const stepTexts = [
+const stepTexts: ReadonlySet<string> = new Set([
   "targetUrlPattern", "exactText", "cssSelector", "ariaRole", "ariaName", "tagName", "testIdSelector", "popoverFollowUpIntent", "popoverFollowUpSelector", "key",
   "valuePlaceholder", "description",
-] as const;
+]);
 
 export const stepSchema: z.ZodType<PlaybookStep> = z.looseObject({
   action: z.string(),
-  ...(Object.fromEntries(stepTexts.map((name) => [name, text])) as Record<(typeof stepTexts)[number], typeof text>),
+  ...Object.fromEntries([...stepTexts].map((name) => [name, text])),
 });
 const assertionSchema: z.ZodType<VerificationAssertion> = z.looseObject({
   expectedUrlContains: text, expectedSelectorPresent: text, expectedToastRegex: text, confirmationSignals: texts,
@@ -39,7 +39,10 @@ export function isReadablePlaybook(entry: unknown): boolean {
 
 function isReadableStep(step: unknown): boolean {
   const given = (typeof step === "object" ? step : {}) as Partial<Record<string, unknown>>;
-  return typeof given["action"] === "string" && stepTexts.every((name) => typeof (given[name] ?? "") === "string");
+  if (typeof given["action"] !== "string") return false;
+  // Few of all that it may have.
+  for (const name in given) if (typeof (given[name] ?? "") !== "string" && stepTexts.has(name)) return false;
+  return true;
 }
 
 /** Whether nothing has to be put right. */

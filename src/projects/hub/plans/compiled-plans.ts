@@ -71,6 +71,8 @@ function milestonesOf(project: ProjectRecord, masterPlan = ""): string[] {
 
 /** Git may publish the plans. Headings of the notes would end the section that quotes them. */
 function quote(text: string): string {
+  // A new project's notes are a heading alone.
+  if (!/^(?!#)\S/m.test(text)) return "";
   return scrubSensitiveText(text).scrubbedText.slice(0, longestQuote).trim().replace(/^#{1,2}(?=\s)/gm, "###");
 }
 

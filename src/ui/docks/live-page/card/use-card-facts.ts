@@ -2,18 +2,18 @@ import { useEffect, useState } from "react";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { appAtlas } from "#workbench/atlas/app-atlas.ts";
 import { setLastGreenCheckpointTag } from "#workbench/card-context/card-context-store.ts";
-import { getCardScopedFiles, type VisualIdeCard } from "#workbench/card-context/visual-card.ts";
+import type { VisualIdeCard } from "#workbench/card-context/visual-card.ts";
 import { useLastGitStep } from "../../../kit/hooks/use-browser-agent.ts";
 import { useServiceState } from "../../../kit/hooks/use-service-state.ts";
 import { dockState } from "../../right-dock/dock-state.ts";
-import { loadSectionPlans, noSectionPlans, planSlugOf, type SectionPlans } from "./section-plans.ts";
+import { filesBehind, loadSectionPlans, noSectionPlans, planSlugOf, type SectionPlans } from "./section-plans.ts";
 
 export function useSectionPlans(cwd: string, card: VisualIdeCard | null): [plans: SectionPlans, load: () => void] {
   const [plans, setPlans] = useState(noSectionPlans);
   const [loads, setLoads] = useState(0);
   const slug = planSlugOf(card);
   // A fault or another pick leaves them as they are.
-  const files = getCardScopedFiles(card).join("\n");
+  const files = filesBehind(card).join("\n");
   // Another map follows each change on disk.
   const builtAt = useServiceState(appAtlas, ({ index }) => index?.builtAt);
   useEffect(() => {
