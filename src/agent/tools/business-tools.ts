@@ -107,7 +107,8 @@ const decodeVin: ExtendedTool = async (action, { logActivity, task }) => {
 };
 
 const stageQuote: ExtendedTool = async (action, { logActivity, task }) => {
-  const hours = numberIn(action, "crewHours") ?? 0;
+  // "90 minutes"
+  const hours = (numberIn(action, "crewHours") ?? 0) / (/\d\s*min/i.test(actionText(action, "crewHours")) ? 60 : 1);
   const rateUsd = crewRateUsd();
   const named = numberIn(action, "basePriceUsd") ?? 0;
   const basePriceUsd = named > 0 ? named : hours * rateUsd;

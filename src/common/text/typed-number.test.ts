@@ -11,7 +11,7 @@ it.each<[string, number]>([
 });
 
 it.each<[string, number]>([
-  ["$95", 95], ["1.250,- €", 1250], ["1.250,50 €", 1250.5], ["CHF 95.-", 95], ["-5 %", -5], ["-$5", -5], ["\u2212 5,50 €", -5.5], ["approx. 20 min", 20], [".5", 0.5], ["3 per 1M", Number.NaN], ["90 - 100", Number.NaN], ["free", Number.NaN],
+  ["$95", 95], ["1.250,- €", 1250], ["1.250,50 €", 1250.5], ["1.200 €", 1200], ["€ 1.200", 1200], ["$1.250", 1.25], ["1.20 €", 1.2], ["CHF 95.-", 95], ["-5 %", -5], ["-$5", -5], ["\u2212 5,50 €", -5.5], ["approx. 20 min", 20], [".5", 0.5], ["3 per 1M", Number.NaN], ["90 - 100", Number.NaN], ["free", Number.NaN],
   ["\u221245,00 €", -45], ["-$45.00", -45], ["12-", Number.NaN], ["$1.2 million", Number.NaN], ["15k", Number.NaN], ["15 kg", 15],
 ])("reads %j as an amount of %d", (text, amount) => {
   expect(typedAmount(text)).toBe(amount);

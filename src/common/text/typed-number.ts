@@ -12,12 +12,17 @@ export function typedNumber(text: string): number {
 
 /** The same where money may be meant: "$9.50", "-5 €". NaN where a text says any more, as "12b" and "20 min" do. */
 export function typedPrice(text: string): number {
-  return typedNumber(text.replace(/[\p{Sc}\s]/gu, ""));
+  return typedNumber(withoutThousandsDot(text, text.replace(/[\p{Sc}\s]/gu, "")));
 }
 
 /** The same in a field for an amount, where people add what it is an amount of: "$95", "1.250,50 €", "20 min". NaN also for several numbers. */
 export function typedAmount(text: string): number {
-  return typedNumber(numberWithin(text));
+  return typedNumber(withoutThousandsDot(text, numberWithin(text)));
+}
+
+/** "1.200 €" has no cents: whoever writes the currency behind, or euros, has a comma for those. */
+function withoutThousandsDot(text: string, digits: string): string {
+  return /€|\d\s?\p{Sc}/u.test(text) ? digits.trim().replace(/^(-?[1-9]\d{0,2})\.(\d{3})$/, "$1$2") : digits;
 }
 
 /** "" where none stands there or several, and where "k" or "million" makes another one of it. The bots' apps get it by its own text, too. */

@@ -2,6 +2,7 @@ import { createId } from "#common/ids.ts";
 import { stripThinkBlocks } from "#common/text/tagged-blocks.ts";
 import { whenChatsAreThere } from "#conversation/session/chat-store.ts";
 import { worksUnseen } from "#conversation/session/session-prompts.ts";
+import { isPageClosing } from "#platform/windows/page-closing.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { companyKeyOf, companyOnScreen } from "../../store/plan-company.ts";
@@ -111,6 +112,8 @@ function showInDock(reviewId: string): void {
 function endReview(
   reviewId: string, { ok, fullText, thoughtText, errorText, ...told }: Omit<ReviewCompletion, keyof Display>,
 ): ArchitectReviewRecord | null {
+  // Its next start ends what this one breaks off.
+  if (!ok && isPageClosing()) return null;
   const stream = endReviewStream(reviewId);
   const known = findReview(reviewId);
   if (!known) return null;
