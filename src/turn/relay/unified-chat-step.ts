@@ -12,6 +12,7 @@ import { loadSettings } from "#settings/settings-store.ts";
 import { directPlatformRelay, type DirectPlatform, type RelayResult } from "#workbench/platforms/direct-platform-relay.ts";
 import { platformPersonaStore } from "#workbench/platforms/platform-persona.ts";
 import { platformVoiceAnnouncer } from "#workbench/platforms/platform-voice-announcer.ts";
+import { whenTaken } from "#workbench/platforms/send-to-program.ts";
 import { inOtherWords, projectOfMessage, type RoutedMessage } from "../routed-message.ts";
 import { routeUnifiedChatIntent } from "../routing/intent-router.ts";
 import { isOwnersPrompt, isSilent } from "../send-chat-options.ts";
@@ -112,9 +113,14 @@ export async function relayToPlatform(platform: DirectPlatform, message: RoutedM
       settings,
     });
   }
-  const status = statusText(platform, result);
+  const [id, status] = [newMessageId("plat_a"), statusText(platform, result)];
+  if (isWaiting) whenTaken(messageId, () => {
+    chatStore.patchMessage(session.id, id, { content: statusText(platform, { ...result, verified: true }) });
+    // Its first words may be there already.
+    if (turnState.getState().platformProgress?.platformId === platform.id) followPlatform(platform, true, session.id);
+  });
   chatStore.appendMessages(session.id, {
-    id: newMessageId("plat_a"),
+    id,
     role: "assistant",
     senderLabel: isDelivered || isOnItsWay ? platform.name : "Vyra Bot (Relay Status)",
     content: status,

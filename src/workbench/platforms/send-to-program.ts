@@ -53,11 +53,19 @@ function watchDelivery(messageId: string): Promise<boolean> {
       resolve(isTaken);
     };
     const timer = setTimeout(settle, takenWithinMs, false);
-    const stop = getShellBridge()?.onBridgeUpdate?.(({ messages }) => {
-      // It may even have answered already.
-      if (messages.some(({ id, status }) => id === messageId && status !== "open")) settle(true);
-    });
+    const stop = whenTaken(messageId, () => settle(true));
   });
+}
+
+/** Once the program has it, which may be long after. Gives back what stops waiting. */
+export function whenTaken(messageId: string, act: () => void): (() => void) | undefined {
+  const stop = getShellBridge()?.onBridgeUpdate?.(({ messages }) => {
+    // It may even have answered already.
+    if (!messages.some(({ id, status }) => id === messageId && status !== "open")) return;
+    stop?.();
+    act();
+  });
+  return stop;
 }
 
 async function copyInstead(name: string, text: string): Promise<RelayResult> {
