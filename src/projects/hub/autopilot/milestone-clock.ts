@@ -50,10 +50,15 @@ export function startAfresh(telemetry: AutopilotTelemetry, now: number): Autopil
   return { ...telemetry, milestoneStartedAt: now, elapsedSeconds: 0, attemptCount: 1, isPaused: false, lastHeartbeatAt: now };
 }
 
+/** The program has had its tries, and hears no more of what its last work lacks. */
+export function hasFailedTests({ telemetry: { currentPhase, attemptCount, maxAttempts } }: Autopilot): boolean {
+  return currentPhase === "halted_stuck" && attemptCount > maxAttempts;
+}
+
 /** Why the work was stopped, and what has become of it. */
-export function describeHalt({ telemetry, turnBaton }: Autopilot): string {
-  const why = telemetry.attemptCount > telemetry.maxAttempts ? "It failed the test three times." : `It took more than ${haltsAfterSeconds / 60} minutes.`;
-  return turnBaton.rollbackUndoRef ? `${why} The project's files are again as they were before.` : why;
+export function describeHalt(work: Autopilot): string {
+  const why = hasFailedTests(work) ? "It failed the test three times." : `It took more than ${haltsAfterSeconds / 60} minutes.`;
+  return work.turnBaton.rollbackUndoRef ? `${why} The project's files are again as they were before.` : why;
 }
 
 function secondsSince(start: number, now: number): number {

@@ -41,7 +41,7 @@ export function BridgePanel() {
           {project ? <WhoIsAtWork project={project} /> : <p className="text-soft">Open a project, and your coding program can work on it.</p>}
           {project && <WaitingForOwner project={project} />}
           <Programs />
-          <Messages projectPath={project?.path ?? ""} />
+          <Messages project={project} />
           {project && <WhoWritesCode project={project} />}
         </>
       ) : (

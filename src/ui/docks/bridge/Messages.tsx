@@ -2,7 +2,9 @@ import { useState } from "react";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import type { BridgeMessage } from "#common/operations/bridge-operations.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
+import { hasFailedTests } from "#projects/hub/autopilot/milestone-clock.ts";
 import { isSameFolder } from "#projects/hub/project-names.ts";
+import type { ProjectRecord } from "#projects/hub/project-records.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { shortMoment } from "../../kit/dates.ts";
 import { useBrowserAgent } from "../../kit/hooks/use-browser-agent.ts";
@@ -15,13 +17,15 @@ import { kindOfMessage, previewOf, senderOfMessage, stateOfMessage } from "./bri
 const pageSize = 20;
 
 /** What studio and programs have told each other about this project, newest first. */
-export function Messages({ projectPath }: { projectPath: string }) {
+export function Messages({ project }: { project: ProjectRecord | null | undefined }) {
+  const projectPath = project?.path ?? "";
+  const isGivenUp = project ? hasFailedTests(project.workspaceState) : false;
   const all = useBrowserAgent(({ bridgeMessages }) => bridgeMessages);
   const [count, setCount] = useState(pageSize);
   const messages = all.filter((message) => !message.projectPath || !projectPath || isSameFolder(message.projectPath, projectPath));
   const isTesting = useBrowserAgent(() => dockedBrowserAgent.activeDirectorQaSession !== null);
   const isIdle = useServiceState(chatStore, ({ busySessionId }) => busySessionId === null);
-  const states = messages.map((message, index) => stateOfMessage(message, messages.slice(0, index)));
+  const states = messages.map((message, index) => stateOfMessage(message, messages.slice(0, index), isGivenUp));
   const hasWaitingTests = states.some((state) => state?.tone === "waiting");
   return (
     <section aria-label="Tasks and answers">

@@ -79,8 +79,11 @@ export function senderOfMessage(message: BridgeMessage): string {
   return isFromProgram(message) ? bridgeSenderName(message) : BrandConfig.assistantName;
 }
 
-/** How it stands with work, bugs and what the owner wrote; null for messages that are only said. `later` are the messages that came after it. */
-export function stateOfMessage(message: BridgeMessage, later: readonly BridgeMessage[]): { tone: Tone; label: string } | null {
+/**
+ * How it stands with work, bugs and what the owner wrote; null for messages that are only said. `later` are the messages that came after it, and
+ * `isGivenUp` says that the last work has failed as well.
+ */
+export function stateOfMessage(message: BridgeMessage, later: readonly BridgeMessage[], isGivenUp = false): { tone: Tone; label: string } | null {
   if (message.type === ownersWords && message.status === "taken") return { tone: "running", label: "At work" };
   if (message.type === ownersWords && message.status === "open") return { tone: "neutral", label: "Not taken yet" };
   const isBug = isBugReport(message);
@@ -88,7 +91,8 @@ export function stateOfMessage(message: BridgeMessage, later: readonly BridgeMes
   if (message.status === "verified" && message.code === untestedCode) return { tone: "neutral", label: "Not tested" };
   if (message.status === "verified") return { tone: "done", label: isBug ? "Mended" : "Tested" };
   if (isBug && message.status === "open") return { tone: "failed", label: "Open" };
-  return later.some(isBugReport) ? { tone: "neutral", label: "Sent back" } : { tone: "waiting", label: "To be tested" };
+  if (later.some(isBugReport)) return { tone: "neutral", label: "Sent back" };
+  return isGivenUp ? { tone: "failed", label: "Failed" } : { tone: "waiting", label: "To be tested" };
 }
 
 function isBugReport({ type }: BridgeMessage): boolean {
