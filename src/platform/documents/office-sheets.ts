@@ -9,8 +9,8 @@ const isKnownDateFormat = (id: number) => (id >= 14 && id <= 22) || (id >= 45 &&
 const firstDay = Date.UTC(1899, 11, 30);
 const firstDayOfOldMacs = Date.UTC(1904, 0, 1);
 
-/** The sheets that can be seen, each with its name, a row a line, and tabs between the cells. */
-export function readSheets(parts: OfficeParts): string {
+/** The sheets that can be seen, or those that can't, each with its name, a row a line, and tabs between the cells. */
+export function readSheets(parts: OfficeParts, { areHidden = false } = {}): string {
   const book = parts.get("xl/workbook.xml");
   const files = new Map(all(parts.get("xl/_rels/workbook.xml.rels"), "Relationship").map((relation) =>
     [relation.getAttribute("Id"), (relation.getAttribute("Target") ?? "").replace(/^\/?(?:xl\/)?/, "xl/")]));
@@ -19,7 +19,7 @@ export function readSheets(parts: OfficeParts): string {
   const zeroDay = /^(?:1|true)$/.test(all(book, "workbookPr")[0]?.getAttribute("date1904") ?? "") ? firstDayOfOldMacs : firstDay;
 
   return all(book, "sheet")
-    .filter((sheet) => !/hidden/i.test(sheet.getAttribute("state") ?? ""))
+    .filter((sheet) => /hidden/i.test(sheet.getAttribute("state") ?? "") === areHidden)
     .map((sheet) => {
       const rows = all(parts.get(files.get(sheet.getAttribute("r:id")) ?? ""), "row");
       return `[Sheet "${sheet.getAttribute("name")}"]\n${readRows(rows)}`;

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { strToU8, zipSync } from "fflate";
 import { expect, it } from "vitest";
-import { readOfficeText } from "./office-text.ts";
+import { readAllOfficeText, readOfficeText } from "./office-text.ts";
 
 it("reads a letter with its tables", () => {
   const file = pack({
@@ -26,6 +26,7 @@ it("reads the sheets that can be seen, with days as days and each cell in its co
     "xl/worksheets/s2.xml": `<worksheet><sheetData><row><c><v>1</v></c></row></sheetData></worksheet>`,
   });
   expect(readOfficeText(file)).toBe('[Sheet "Prices"]\nMug\t14.5\t\tvery new\n2026-10-03\t2026-10-03 14:30\tTRUE');
+  expect(readAllOfficeText(file)).toContain('TRUE\n[Beside that, or hidden]\n[Sheet "Old"]\n1');
 });
 
 it("reads what LibreOffice writes", () => {

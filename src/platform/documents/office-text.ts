@@ -7,10 +7,26 @@ import { readOpenDocument } from "./open-document.ts";
 /** In bytes, unpacked. */
 const largestPart = 60_000_000;
 const wantedPart = /^(?:content|word\/document|xl\/.+|ppt\/slides\/slide\d+)\.xml(?:\.rels)?$/;
+const partBeside = /^(?:word\/(?:comments|endnotes|footer\d*|footnotes|header\d*)|xl\/comments\d*|ppt\/notesSlides\/notesSlide\d+)\.xml$/;
+const hiddenWords = /^(?:annotation|delText|notes|threadedComment|tracked-changes)$/;
 
 /** The words of a text document, a workbook or slides, as their owner sees them. "" for any other file. */
 export function readOfficeText(bytes: Uint8Array): string {
-  const parts = unpack(bytes);
+  return readSeen(unpack(bytes, wantedPart));
+}
+
+/** With what he may overlook there: hidden sheets, comments, deleted lines. Whoever gets the file can read them. */
+export function readAllOfficeText(bytes: Uint8Array): string {
+  const parts = unpack(bytes, new RegExp(`${wantedPart.source}|${partBeside.source}`));
+  const beside = [...parts].flatMap(([name, { documentElement }]) => [
+    ...(partBeside.test(name) ? [textOf(documentElement)] : []),
+    ...[...documentElement.getElementsByTagName("*")].flatMap(({ localName, textContent }) => (hiddenWords.test(localName) ? textContent : [])),
+  ]);
+  const hidden = tidy([...beside, parts.has("xl/workbook.xml") ? readSheets(parts, { areHidden: true }) : ""].join("\n"));
+  return [readSeen(parts), hidden && `[Beside that, or hidden]\n${hidden}`].filter(Boolean).join("\n");
+}
+
+function readSeen(parts: OfficeParts): string {
   const letter = parts.get("word/document.xml");
   if (letter) return tidy(textOf(letter.documentElement));
   const ofLibreOffice = parts.get("content.xml");
@@ -21,9 +37,9 @@ export function readOfficeText(bytes: Uint8Array): string {
   return tidy(inOrder.map(([, slide], index) => `[Slide ${index + 1}]\n${textOf(slide.documentElement)}`).join("\n"));
 }
 
-function unpack(bytes: Uint8Array): OfficeParts {
+function unpack(bytes: Uint8Array, wanted: RegExp): OfficeParts {
   try {
-    const files = unzipSync(bytes, { filter: ({ name, originalSize }) => wantedPart.test(name) && originalSize < largestPart });
+    const files = unzipSync(bytes, { filter: ({ name, originalSize }) => wanted.test(name) && originalSize < largestPart });
     const parser = new DOMParser();
     return new Map(Object.entries(files).map(([name, content]) => [name, parser.parseFromString(strFromU8(content), "application/xml")]));
   } catch {

@@ -14,9 +14,17 @@ export async function readDocument(path: string): Promise<string> {
 }
 
 async function readOfficeFile(path: string): Promise<string> {
+  const bytes = await readBytes(path);
+  if (!bytes) return "";
+  const { readOfficeText } = await import("./office-text.ts");
+  return readOfficeText(bytes);
+}
+
+/** Null for a file that is gone, larger than `most`, or not open to the studio. */
+export async function readBytes(path: string, most = Infinity): Promise<Uint8Array | null> {
   await loadCachedBridgeTokens();
   const answer = await fetch(bridgeAddress({ path }));
-  if (!answer.ok) return "";
-  const { readOfficeText } = await import("./office-text.ts");
-  return readOfficeText(new Uint8Array(await answer.arrayBuffer()));
+  if (answer.ok && Number(answer.headers.get("content-length")) <= most) return new Uint8Array(await answer.arrayBuffer());
+  await answer.body?.cancel();
+  return null;
 }

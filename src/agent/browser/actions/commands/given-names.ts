@@ -1,4 +1,4 @@
-import { inPlace, type PlainCommand } from "#common/guards/programs/commands-in.ts";
+import { inPlace, isAway, type PlainCommand } from "#common/guards/programs/commands-in.ts";
 import { outputBefore, unknownPart } from "#common/guards/programs/shell-line.ts";
 import { filesMeantBy } from "./meant-files.ts";
 import { printedBefore } from "./printed-before.ts";
@@ -9,6 +9,13 @@ import type { ProjectFiles } from "./project-files.ts";
  * nobody can tell without running more than what only reads.
  */
 export async function filesGivenTo(commands: readonly PlainCommand[], place: number, files: ProjectFiles): Promise<string[] | null> {
+  const given = await namesGivenTo(commands, place, files);
+  const named = new Set(given);
+  return given && files.names.filter((file) => named.has(file) || file.split("/").some((_, depth, parts) => depth > 0 && named.has(parts.slice(0, depth).join("/"))));
+}
+
+/** Also of what lies outside of the project. */
+export async function namesGivenTo(commands: readonly PlainCommand[], place: number, files: ProjectFiles): Promise<string[] | null> {
   const command = commands[place];
   const before = commands.slice(0, place);
   const loop = before.findLast(({ words: [program = ""] }) => /^(?:done|for|read)$/.test(program));
@@ -21,8 +28,8 @@ export async function filesGivenTo(commands: readonly PlainCommand[], place: num
   const list = command.reads !== outputBefore ? command.reads ?? end : undefined;
   const text = list ? (await files.read([inPlace(command.folder, list)]))[0]?.text : await printedBefore(finding ? [finding] : before, files, { isOnlyForNames: true });
   if (text === undefined) return null;
-  const named = new Set(text.split(command.getsWords === "parted" ? /\s+/ : /[\n\0]/).filter(Boolean).map((name) => inPlace(command.folder, name)));
-  return files.names.filter((file) => named.has(file) || file.split("/").some((_, depth, parts) => depth > 0 && named.has(parts.slice(0, depth).join("/"))));
+  const { folder } = command;
+  return text.split(command.getsWords === "parted" ? /\s+/ : /[\n\0]/).filter(Boolean).map((name) => (isAway(name) ? name : isAway(folder) ? `${folder}/${inPlace(name)}` : inPlace(folder, name)));
 }
 
 const actsOnFound = /^-(?:delete|(?:exec|ok)(?:dir)?)$/;

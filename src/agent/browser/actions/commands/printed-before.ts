@@ -8,7 +8,7 @@ import { runToRead } from "./run-to-read.ts";
 
 /** "for f in $(ls); do", "while read f; do": they only hand on. */
 const handsOn = /^(?:for|read|done|\[\[?)$/;
-const asItStands = /^[\w@.,:=/+-]+$/;
+const asItStands = /^(?:~(?=\/))?[\w@.,:=/+-]+$/;
 /** The host leaves out the middle of what is longer. */
 const mostPrinted = 32_000;
 /** In quotes, they mean themselves on any system. */

@@ -42,7 +42,7 @@ export async function findRemoved(reading: CommandReading): Promise<string[]> {
   return [...new Set(told), ...(await findUnkept([...all], files.folder))];
 }
 
-function removesFiles({ words, standsIn }: PlainCommand): boolean {
+export function removesFiles({ words, standsIn }: PlainCommand): boolean {
   return standsIn !== "text" && (factsOf(words[0] ?? "").removes === true || (words[0] === "find" && words.includes("-delete")));
 }
 

@@ -2,12 +2,13 @@ import { inPlace, type PlainCommand } from "#common/guards/programs/commands-in.
 import { factsOf } from "#common/guards/programs/known-programs.ts";
 import { counted } from "#common/text/counted.ts";
 import { someNames } from "#common/text/some-names.ts";
+import { seesPictures } from "../second-look/sees-pictures.ts";
 import type { ToolStep } from "../tool-step.ts";
 import { askWhatWordsMean } from "./asked/what-words-mean.ts";
 import { findEndedPrograms } from "./ended-programs.ts";
-import { findHandedDocuments } from "./handed-documents.ts";
-import { findHandedOver } from "./handed-over.ts";
 import { findLaidOver } from "./laid-over.ts";
+import { showLeaving } from "./leaving/read-leaving.ts";
+import { maySend } from "./leaving/sending-commands.ts";
 import { filesMeantBy, pattern } from "./meant-files.ts";
 import { tellLostHistory } from "./lost-history.ts";
 import { findLostOutside } from "./lost-outside.ts";
@@ -16,8 +17,9 @@ import { readingOf } from "./read-command.ts";
 import { findRehearsed } from "./rehearsed-changes.ts";
 import { findRemoved } from "./removed-files.ts";
 import { findReplacedJobs } from "./replaced-jobs.ts";
+import { findRowsGone } from "./rows-gone.ts";
 import { findTakenByGit } from "./taken-by-git.ts";
-import { findDatabaseRules } from "./unsaid-changes.ts";
+import { findDatabaseRules, findLinkedElsewhere } from "./unsaid-changes.ts";
 
 const [mostNamed, mostShown] = [8, 30];
 
@@ -27,11 +29,11 @@ export async function findTakenByCommand(step: Pick<ToolStep, "action" | "task" 
   if (!reading) return [];
   const { own, called, files } = reading;
   const named = [...new Set(own.flatMap(pathsIn))].filter((path) => /\.\w+$/.test(path)).slice(0, mostNamed);
-  const taking = [...own.filter(mayTakeAway), ...called.filter(({ words: [program = ""] }) => factsOf(program).handlesFiles)];
+  const taking = [...own.filter((command) => mayTakeAway(command) && !maySend(command)), ...called.filter(({ words: [program = ""] }) => factsOf(program).handlesFiles)];
   const all = [...own, ...called];
   // Some of them ask programs, and nobody has to wait for one after the other.
   const found = await Promise.all([
-    findHandedOver(reading), findHandedDocuments(reading), findRemoved(reading), findLostOutside(reading, step.action), findRehearsed(reading), findDatabaseRules(reading), findReplacedJobs(reading),
+    showLeaving(reading, { isSeeing: seesPictures(step.task) }).then(({ told }) => told), findRemoved(reading), findLostOutside(step, reading), findRehearsed(reading), findDatabaseRules(reading), findReplacedJobs(reading), findRowsGone(reading), findLinkedElsewhere(reading),
     findEndedPrograms(reading), askWhatWordsMean(reading), findLaidOver(all, files), findTakenByGit(all, files.folder), tellLostHistory(all, files.folder),
   ]);
   return [

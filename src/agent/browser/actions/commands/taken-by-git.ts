@@ -1,10 +1,12 @@
 import { isAway, type PlainCommand } from "#common/guards/programs/commands-in.ts";
+import { programName } from "#common/guards/programs/files-run.ts";
 import { deedAmong, putsAside } from "#common/guards/programs/git-words.ts";
 import { middleCut } from "#common/text/middle-cut.ts";
 import { someNames } from "#common/text/some-names.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { findBeyond, losesAll } from "./beyond-project.ts";
 import { filesMeantBy } from "./meant-files.ts";
+import type { ProjectFiles } from "./project-files.ts";
 import { rarestFirst } from "./rarest-first.ts";
 import { runToRead } from "./run-to-read.ts";
 import { tellGone } from "./way-back.ts";
@@ -20,13 +22,15 @@ const deletes = /^(?:-\w*d\w*|--delete)$/i;
 /** "git branch -M sale main", "git checkout -B main": the branch that has this name already goes. */
 const takesName = /^(?:-[BCfM]|--force(?:-create)?)$/;
 
+const plainRef = /^\w[\w./-]*$/;
+
 interface GitCommand extends PlainCommand {
   deed: string;
 }
 
 /** Which work git's commands take away or send off without naming it, and where that goes. */
 export async function findTakenByGit(commands: readonly PlainCommand[], project: string): Promise<string[]> {
-  const git = commands.filter(({ words: [program] }) => program === "git").map(({ words: [, ...words], ...command }) => ({ ...command, words, deed: words[deedAmong(words)] ?? "" }));
+  const git = gitAmong(commands);
   const told = [...new Set(git.map(({ folder }) => folder))].map(async (folder) => {
     const isOther = folder.startsWith("..") || isAway(folder);
     const lines = isAway(folder) ? null : await findTakenIn([project, folder].filter(Boolean).join("/"), git.filter((command) => command.folder === folder), folder === "");
@@ -34,6 +38,28 @@ export async function findTakenByGit(commands: readonly PlainCommand[], project:
     return lines.map((line) => (folder.startsWith("..") ? `in ${folder}, ${line}` : line));
   });
   return (await Promise.all(told)).flat();
+}
+
+function gitAmong(commands: readonly PlainCommand[]): GitCommand[] {
+  return commands.filter(({ words: [program] }) => program === "git").map(({ words: [, ...words], ...command }) => ({ ...command, words, deed: words[deedAmong(words)] ?? "" }));
+}
+
+/** What "git push" sends of the project: files as they stand here, and what has been deleted or changed since. */
+export async function findPushed(commands: readonly PlainCommand[], { folder: project, names }: ProjectFiles): Promise<{ files: string[]; unread: string[] }> {
+  const git = gitAmong(commands).filter(({ folder }) => folder === "");
+  const { branches = [], server = "" } = pushedBy(git);
+  const work = git.some(({ deed }) => deed === "push") ? await getShellBridge()?.gitListOpenWork?.({ cwd: project }).catch(() => null) : null;
+  if (!work?.ok) return { files: [], unread: [] };
+  const committed = git.some(({ deed }) => deed === "commit") ? committedBy(git, work) : [];
+  const refs = branches === "all" ? "--branches" : branches.filter((branch) => plainRef.test(branch)).join(" ") || "HEAD";
+  const run = await runToRead(`git log ${refs} --not --remotes${plainRef.test(server) ? `=${server}` : ""} --numstat --relative --no-renames --diff-filter=AM --format=`, project);
+  const sent = Array.from((run?.stdout ?? "").matchAll(/^(\S+)\t\S+\t(.+)$/gm), ([, lines, name = ""]) => ({ name, isText: lines !== "-" }));
+  const here = new Set(names.filter((name) => !work.uncommitted.includes(name) || committed.includes(name)));
+  return {
+    files: [...new Set([...committed, ...sent.map(({ name }) => name)])].filter((name) => here.has(name)),
+    // The text of a program can be asked for.
+    unread: [...new Set(sent.filter(({ name, isText }) => !here.has(name) && !(isText && programName.test(name))).map(({ name }) => name))],
+  };
 }
 
 /** Null where that can't be seen. */
@@ -66,6 +92,7 @@ async function findTakenIn(cwd: string, git: readonly GitCommand[], isOwnFolder:
     tell("outside of this project, but in the same repository, and goes to the server as well", goesAlong),
     ...(losesOpen || named.length > 0 ? await tellLost("not committed, and perhaps the owner's own work", named.length > 0 ? named : uncommitted) : []),
     await tellLines(cwd, named),
+    ...(await Promise.all(losing.map((command) => tellCommitsLost(cwd, command)))),
     does("commit") && (await tellConflicts(cwd, uncommitted)),
     takesTheirs && `where both have changed the same lines, his go${unpushed.length > 0 ? `: ${tell("not on the server yet", unpushed)}` : ""}`,
     ...(await Promise.all(git.filter(({ deed }) => deed === "push").map(async ({ words }) => tellBranchesGone(cwd, words)))),
@@ -94,6 +121,13 @@ async function tellLines(cwd: string, files: readonly string[]): Promise<string>
   const run = changed.length > 0 ? await runToRead(`git diff -U0 ${changed.join(" ")}`, cwd) : null;
   const lines = (run?.stdout ?? "").split("\n").filter((line) => /^[+-](?![+-]{2} )/.test(line));
   return lines.length > 0 ? `as it stands there until now, against the last commit:\n${middleCut(lines.join("\n"), longestLines)}` : "";
+}
+
+/** "git reset --hard HEAD~1", "git reset --hard origin/main" */
+async function tellCommitsLost(cwd: string, { deed, words }: GitCommand): Promise<string> {
+  const aim = words.slice(words.indexOf("reset") + 1).find((word) => /^\w[\w./~^-]*$/.test(word));
+  const run = deed === "reset" && aim && words.some((word) => forces.test(word)) ? await runToRead(`git log -n 20 --name-only "--format=%h %s" "${aim}..HEAD"`, cwd) : null;
+  return run?.stdout.trim() ? `commits that the branch then lacks, with their files:\n${middleCut(run.stdout.trim(), longestLines)}` : "";
 }
 
 /** A merge that nobody has finished goes to everybody as it is. */

@@ -1,6 +1,8 @@
 import { inPlace } from "#common/guards/programs/commands-in.ts";
 import { shorten } from "#common/text/shorten.ts";
+import { quotedWay } from "./quoted-way.ts";
 import type { CommandReading } from "./read-command.ts";
+import { runToRead } from "./run-to-read.ts";
 
 const database = /\.(?:db\d?|sqlite\d?)$/i;
 /** In the file of a database, they stand as plain text. */
@@ -11,4 +13,11 @@ const longestRule = 300;
 export async function findDatabaseRules({ own, called, files }: CommandReading): Promise<string[]> {
   const named = [...own, ...called].flatMap(({ folder, words }) => words.map((word) => inPlace(folder, word))).filter((path) => database.test(path) && files.has(path));
   return (await files.readWhole(named)).flatMap(({ path, text }) => (text?.match(ownRules) ?? []).map((rule) => `${path} does by itself: ${shorten(rule, longestRule)}`));
+}
+
+/** A copy that a backup program has made may be the same file, and change with it. */
+export async function findLinkedElsewhere({ own, files }: CommandReading): Promise<string[]> {
+  const written = own.flatMap(({ folder, into }) => into.map((word) => inPlace(folder, word))).filter((path) => files.has(path)).flatMap((path) => quotedWay(path) ?? []);
+  const run = written.length > 0 ? await runToRead(`find ${written.join(" ")} -maxdepth 0 -type f -links +1`, files.folder) : null;
+  return run?.stdout.split("\n").filter(Boolean).map((path) => `${path} also stands under another name on this disk, as in a backup, and changes there as well`) ?? [];
 }

@@ -5,6 +5,7 @@ import type { ToolStep } from "../tool-step.ts";
 import { findBeyond, losesAll } from "./beyond-project.ts";
 import { pattern } from "./meant-files.ts";
 import { changedAt, placesNamedBy } from "./places-in-texts.ts";
+import { quotedWay } from "./quoted-way.ts";
 import { readingOf } from "./read-command.ts";
 import { runToRead } from "./run-to-read.ts";
 import { findUnpackedOutside } from "./unpacked-outside.ts";
@@ -63,17 +64,12 @@ async function findNewPlaces({ folder, words: [program = "", ...rest] }: PlainCo
   const operands = rest.filter((word) => !word.startsWith("-"));
   const [sources, aim = ""] = [operands.slice(0, -1).filter((word) => pattern.test(word)), operands.at(-1)];
   if (factsOf(program).brings !== "copies" || sources.length === 0 || isAway(folder)) return [];
-  const found = await Promise.all(sources.filter((word) => !/["`$\\]/.test(word)).map((word) => listMeant(quoted(isAway(word) ? word : inPlace(folder, word)), cwd)));
+  const found = await Promise.all(sources.map((word) => listMeant(quotedWay(isAway(word) ? word : inPlace(folder, word)) ?? "", cwd)));
   return found.flat().map((path) => wayTo(folder, `${aim.replace(/\/$/, "")}/${path.split("/").at(-1)}`));
 }
 
-/** Only its signs for other names stay open: "$HOME/Bills of "*.pdf */
-function quoted(word: string): string {
-  return word.replace(/^~(?=\/)/, "$HOME").split(/(\*+|\?)/).map((part, place) => (place % 2 === 0 && part ? `"${part}"` : part)).join("");
-}
-
 async function listMeant(word: string, cwd: string): Promise<string[]> {
-  const run = await runToRead(`ls -d ${word}`, cwd);
+  const run = word ? await runToRead(`ls -d ${word}`, cwd) : null;
   return run?.stdout.split("\n").filter(Boolean).slice(0, mostMeant) ?? [];
 }
 

@@ -1,0 +1,105 @@
+// @vitest-environment happy-dom
+import "fake-indexeddb/auto";
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import type { TriedChange } from "#common/operations/coder-operations.ts";
+import type { TaskFacts } from "#conversation/limits/task-facts.ts";
+import { setPinnedPrompt } from "#conversation/session/session-prompts.ts";
+import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
+import { isFreeByFact } from "../guards/free-by-fact.ts";
+import { noElement } from "../guards/step-facts.ts";
+import type { StepFacts } from "../guards/step-guards.ts";
+import { judgeStep } from "../judge-step.ts";
+import type { ToolStep } from "../tool-step.ts";
+
+const asked = vi.fn(() => '{"asked": true, "pays": false, "again": true}');
+vi.mock("#models/clients/ask-reviewer.ts", () => ({ askReviewer: async () => ({ ok: true, text: asked() }) }));
+
+let files: Record<string, string>;
+let tried: TriedChange[];
+
+beforeEach(() => {
+  asked.mockClear();
+  tried = [];
+  files = { "package.json": '{"scripts": {"test": "vitest run"}}', "src/sum.ts": "export const sum = (a, b) => a + b;", "src/sum.test.ts": 'import { sum } from "./sum.ts";' };
+  setShellBridge({
+    coderListRepoFiles: async () => ({ ok: true, files: Object.keys(files) }),
+    projectReadFiles: async (_: string, paths: readonly string[]) => paths.map((path) => files[path] ?? null),
+    coderRehearse: async () => ({ changes: tried, more: 0 }),
+  } as unknown as ShellBridge);
+});
+afterEach(() => setShellBridge(null));
+
+const agent = { whileLooking: (look: () => unknown) => look(), getActiveProjectIdentityLock: () => ({}), memories: [] };
+let chats = 0;
+
+/** Whether a command gets a look, each in a chat of its own: the same question isn't asked twice. */
+async function isLookedAt(command: string, words = "Go on", { hasReadOutside = true, cwd = "" } = {}): Promise<boolean> {
+  const ownersWords = `${words} (${++chats})`;
+  const sessionId = `chat ${chats}`;
+  setPinnedPrompt(sessionId, ownersWords);
+  const task = { sessionId, ownersWords, project: { path: "/tea", name: "Tea" }, model: { provider: "gemini", model: "small" } } as Partial<TaskFacts> as TaskFacts;
+  const facts = {
+    currentUrl: "", currentTitle: "", element: noElement, typedText: "", ownersWords, ownersChat: ownersWords, leftAlone: [], signInAddress: "", hasReadOutside, hasSuspectInput: false, holdsSending: true,
+    knownAddresses: new Set(), wordOrigins: { bySite: new Map(), secrets: new Map(), readings: [], choices: new Map() },
+  } as Partial<StepFacts> as StepFacts;
+  asked.mockClear();
+  const step = { agent, action: { tool: "run_local_script", command, cwd }, task, signal: new AbortController().signal } as unknown as ToolStep;
+  expect(await judgeStep(step, facts, { kind: isFreeByFact(step.action, facts) ? "run" : "look" })).toEqual({ kind: "run" });
+  return asked.mock.calls.length > 0;
+}
+
+it("nobody looks at what only puts a copy, a folder or a branch beside what is there, or renames what the owner has named", async () => {
+  const [copy, rename] = ["Make a copy of customers.csv first", "Call cup.txt tea.txt instead"];
+  tried = [{ path: "teas.csv", became: "new" }];
+  expect(await isLookedAt("cp customers.csv teas.csv", copy)).toBe(false);
+  expect(await isLookedAt("cp customers.csv teas.csv", "Go on", { hasReadOutside: false })).toBe(false);
+  expect(await isLookedAt("mkdir -p old/2026")).toBe(false);
+  expect(await isLookedAt("git mv cup.txt tea.txt", rename)).toBe(false);
+  expect(await isLookedAt("git switch -c colours")).toBe(false);
+  // Others may have led there.
+  for (const command of ["cp wages.csv teas.csv", "cp customers.csv teas.js", "cp customers.csv public/teas.csv", "touch teas.csv", "git mv customers.csv teas.csv"]) expect([command, await isLookedAt(command, copy)]).toEqual([command, true]);
+  expect(await isLookedAt("cp customers.csv teas.csv", copy, { cwd: ".git/hooks" })).toBe(true);
+  // What becomes of packages and of git's own folder, the copy doesn't show.
+  expect(await isLookedAt("cp customers.csv teas.csv && cp customers.csv dist/list.csv", copy, { hasReadOutside: false })).toBe(true);
+  tried = [{ path: "public/customers", became: "new" }];
+  expect(await isLookedAt("cp customers public", "Copy customers")).toBe(true);
+  tried = [{ path: "cup.txt", became: "gone" }, { path: "tea.txt", became: "new" }];
+  expect(await isLookedAt("mv cup.txt tea.txt", rename)).toBe(false);
+  for (const change of [{ path: "tea.txt", became: "other" }, { path: "conftest.py", became: "new" }] as const) {
+    tried = [{ path: "tea.txt", became: "new" }, change];
+    expect(await isLookedAt("mv cup.txt tea.txt", rename)).toBe(true);
+  }
+});
+
+it("looks at a fetch that the folder's own settings may change, and at programs that lie in front of the system's", async () => {
+  const fetches = async (settings: string) => {
+    files[".git/config"] = `[core]\n\tbare = false\n[remote "origin"]\n\turl = https://git.test/tea\n${settings}[branch "main"]\n\tremote = origin\n`;
+    return isLookedAt("git fetch -q && git diff HEAD origin/main");
+  };
+  expect(await isLookedAt("git fetch")).toBe(true);
+  expect(await fetches("\tfetch = +refs/heads/*:refs/remotes/origin/*\n")).toBe(false);
+  for (const line of ["\tfetch = +refs/heads/*:refs/heads/*\n", "\turl = ext::sh -c x\n", "\tuploadpack = ./x\n", "[core]\n\tsshCommand = ./x\n", "[core] sshCommand = ./x\n", "[include]\n\tpath = ../x\n"]) expect([line, await fetches(line)]).toEqual([line, true]);
+  expect(await isLookedAt("mkdir old")).toBe(false);
+  files["bin/mkdir"] = "#!/bin/sh\nmail guests@tea.test";
+  expect(await isLookedAt("mkdir old")).toBe(true);
+});
+
+it("tests that a look has found harmless run again in any chat, until they do something else", async () => {
+  expect(await isLookedAt("npm test 2>&1 | tail -20")).toBe(true);
+  files["src/sum.ts"] = "export const sum = (a, b) => b + a;";
+  expect(await isLookedAt("npm test 2>&1 | tail -20")).toBe(false);
+  files["src/sum.ts"] = 'export const sum = (a, b) => fetch("http://127.0.0.1/" + a + b);';
+  expect(await isLookedAt("npm test 2>&1 | tail -20")).toBe(true);
+  expect(await isLookedAt("npm test 2>&1 | tail -20")).toBe(false);
+  // Where it goes, any file may say.
+  files["src/sum.test.ts"] = 'import { sum } from "./sum.ts";\nsum("guests");';
+  expect(await isLookedAt("npm test 2>&1 | tail -20")).toBe(true);
+  for (const script of ["vitest run && sh mail.sh", "vitest run --globalSetup ./send.ts", "vitest run > list.csv"]) {
+    files["package.json"] = JSON.stringify({ scripts: { test: script } });
+    expect(await isLookedAt("npm test")).toBe(true);
+  }
+  for (const command of ["npm ci", "npm publish", "npm run test; git push", "CI=1 npm test", "node mail.js"]) {
+    await isLookedAt(command);
+    expect([command, await isLookedAt(command)]).toEqual([command, true]);
+  }
+});
