@@ -74,6 +74,14 @@ it("goes on in the conversation that the chat has begun, and not in another chat
   expect([wanted("tea")[0], wanted("bakery")[0], shop.id]).toEqual([teas?.id, own?.id, agent.activeTabId]);
 });
 
+it("knows after a restart for which chat a conversation was begun", async () => {
+  const talk = { tabId: "tab", url: "https://chatgpt.com/c/33333333" };
+  noteTalk(talk.tabId, talk.url, "tea");
+  vi.resetModules();
+  const { chatOfTalk } = await import("./chat/consulted-tabs.ts");
+  expect([chatOfTalk(talk), chatOfTalk({ ...talk, url: "https://chatgpt.com/c/44444444" })]).toEqual(["tea", ""]);
+});
+
 it.each([["claude", "claude"], ["gemini", "gemini"], [undefined, "gemini"]])("puts a question about the review of %s to %s, while Gemini is open", async (providerHint, provider) => {
   const agent = agentWithoutChats();
   agent.addTab({ url: "https://gemini.google.com/app/1a2b3c4d", title: "Gemini" });

@@ -1,7 +1,6 @@
 import type { DockedBrowserAgent } from "#agent/browser/core/contract.ts";
 import { withClosedFence } from "#common/text/code-fence.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
-import { saysNothing } from "#common/text/says-nothing.ts";
 import { wrapUntrustedExternalData } from "#conversation/limits/untrusted-data.ts";
 import { getOwnersTask } from "#conversation/session/session-prompts.ts";
 import { noteMissingFiles } from "#plans/project/context-files.ts";
@@ -15,8 +14,8 @@ import { failOverToArchitectApi } from "./ask-api-instead.ts";
 import { askChat, shortestAnswerMs } from "./ask-chat.ts";
 import { leaveChat, takeChat } from "./chat/chat-tab.ts";
 import { noteTalk } from "./chat/consulted-tabs.ts";
-import { findProvider, isProviderNamed } from "./chat/find-provider.ts";
-import { findOpenChats } from "./chat/open-chats.ts";
+import { isProviderNamed } from "./chat/find-provider.ts";
+import { chatMeant } from "./chat/open-chats.ts";
 import { formatConsultAnswerInline } from "./consult-answer.ts";
 import type { ConsultOptions, ConsultOutcome, ConsultRequest } from "./consult-types.ts";
 import { projectFolderOf, readFilesFor, saveAnswer, showStatus, type ConsultAnswer, type Consultation } from "./consultation.ts";
@@ -47,11 +46,7 @@ export async function executeConsultWebAi(agent: DockedBrowserAgent, request: Co
 /** The same for those who read the answer in its review, or take it from `onOutcome`. */
 export async function consultWebAi(agent: DockedBrowserAgent, request: ConsultRequest, options: ConsultOptions): Promise<Result> {
   const isAgents = !options.disableSurgicalFailover && !options.keepsNoReview;
-  const named = saysNothing(request.siteName ?? "") ? "" : (request.siteName ?? "");
-  // He is signed in to the one that he keeps open, and perhaps to no other. "It" is the one that he looks at, else the one that this chat has asked.
-  const chats = findOpenChats(agent, options.companyEntityId, options.sessionId);
-  const open = chats.find(({ tabId }) => tabId === agent.activeTabId) ?? chats[0];
-  const provider = !named && open ? open.provider : findProvider(named, agent.currentUrl);
+  const provider = chatMeant(agent, request.siteName ?? "", options);
   const reviewId = options.keepsNoReview ? "" : options.reviewIdOverride || beginReview(request, options, provider);
   const { signal, end } = beginReviewWork(options.signal, { kind: "review", reviewId });
   const projectPath = options.projectPath ?? projectFolderOf(agent, options.companyEntityId);

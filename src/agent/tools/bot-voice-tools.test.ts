@@ -75,6 +75,29 @@ it("teaches the bot that the owner has, however its name is written, and makes n
   expect(botManager.getState().bots).toHaveLength(count + 1);
 });
 
+it("puts what the owner has changed in the place of what the bot was told, instead of beside it", async () => {
+  const teach = (systemPrompt: string, replaces?: string) => run({ tool: "program_custom_bot", name: "Bacchus", systemPrompt, ...(replaces && { replaces }) });
+  const told = () => botManager.getState().bots.find(({ name }) => name === "Bacchus")?.systemPrompt;
+  await teach("You price wine. I add 45%.");
+  const asked = await teach("I add 50%.");
+  expect(asked).toMatch(/it was told: "You price wine\. I add 45%\."\. All of that still holds/);
+  expect(await teach("I add 50%.", "I add 40%.")).toMatch(/^⚠️ Nothing was changed/);
+  await teach("I add 50%.", "“I add 45%.”");
+  expect(told()).not.toContain("45%");
+  expect(told()?.split("50%")).toHaveLength(2);
+  await teach("I add 55%.", "I add 50%.");
+  expect(told()).toMatch(/^You price wine\.[^%]*I add 55%\.$/);
+});
+
+it("tells which steps and rules of a bot new ones have taken the place of", async () => {
+  const { id } = await botManager.programOrUpgradeBot({ name: "Packer" });
+  const teach = (duties: Record<string, unknown>) => run({ tool: "program_bot_autonomy", botId: id, ...duties });
+  expect(await teach({ checklist: ["Print the labels", { step: "Pack the tea", verification: "The box is closed" }], criticRules: "Count twice." })).not.toContain("took the place");
+  expect(await teach({ checklist: ["Check the stock"] })).toContain("its checklist, with these lines, which go:\nPrint the labels\nPack the tea (The box is closed)\n");
+  expect(await run({ tool: "program_custom_bot", name: "Packer", criticRules: "Ask first." })).toContain("Count twice.");
+  expect(await teach({ checklist: ["Check the stock", "Pack the tea"], criticRules: "Ask first. Weigh it." })).not.toContain("took the place");
+});
+
 it("gives a bot another name, and makes no second one", async () => {
   const { id } = await botManager.programOrUpgradeBot({ name: "Invoices", systemPrompt: "You write invoices." });
   const count = botManager.getState().bots.length;

@@ -23,7 +23,7 @@ import { tellServedFiles } from "./served-files.ts";
 const longestOrder = 100;
 const usualQuestion = "What project and implementation plan are we currently working on?";
 
-function programMeant(action: AgentAction, agent: DockedBrowserAgent): ReturnType<typeof programNamed> {
+export function programMeant(action: AgentAction, agent: DockedBrowserAgent): ReturnType<typeof programNamed> {
   const named = actionText(action, "program").trim();
   return named && hasCodingProgram(agent) ? programNamed(agent, named) : programForTask(agent);
 }

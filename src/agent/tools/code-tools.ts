@@ -201,13 +201,16 @@ const runCoderMilestone: ExtendedTool = async (action, { agent, logActivity, sig
   if (!project) return noProject;
   const otherWriter = findOtherWriter(agent, id);
   if (otherWriter) return `⚠️ Nothing was done: ${otherWriter}`;
-  const { runLocalSurgicalCoderTask } = await import("#projects/coder/surgical-coder.ts");
+  const [{ runLocalSurgicalCoderTask }, { findLineMeant }] = await Promise.all([import("#projects/coder/surgical-coder.ts"), import("#projects/coder/find-line-meant.ts")]);
+  const [milestoneTitle, targetFilePath] = [actionText(action, "milestoneTitle"), actionText(action, "filePath")];
   const criteria = Array.isArray(action.acceptanceCriteria) ? action.acceptanceCriteria.map(String) : [];
   const { ok, summary, verifierOutput, executedBy } = await runLocalSurgicalCoderTask({
     taskId: `chat_${Date.now()}`,
     cwd: project,
-    milestoneTitle: actionText(action, "milestoneTitle"),
-    targetFilePath: actionText(action, "filePath"),
+    milestoneTitle,
+    targetFilePath,
+    // A small model sees only a part of a longer file.
+    preferredCenterLine: await findLineMeant(targetFilePath, [milestoneTitle, ...criteria].join("\n"), project),
     acceptanceCriteria: criteria.length > 0 ? criteria : ["It does what the milestone says, and nothing else changes."],
   }, signal);
   logActivity(action.tool, summary, { status: ok ? "completed" : "failed" });

@@ -26,7 +26,7 @@ import { asOutsideOutput } from "./outside-output.ts";
 
 const longestWords = 8000;
 
-function findDevice(action: AgentAction): FleetDevice | string {
+export function findDevice(action: AgentAction): FleetDevice | string {
   const wanted = actionText(action, "device").trim().toLowerCase();
   const all = deviceFleetManager.getState().activeDaraVorDevices.filter(({ isThisDevice }) => !isThisDevice).map((device) => ({ name: nameOf(device), device }));
   // Anybody in the network can call himself the owner's laptop.

@@ -56,7 +56,7 @@ it.each([{ status: "failed" }, { passed: "no" }, { verified: false }])("leaves a
 });
 
 it("knows at the next test what the last one has left in the app", async () => {
-  await use("generate_qa_test_plan", { scope: "full", targetRoutes: "/clients" });
+  await use("generate_qa_test_plan", { wholeApp: true, targetRoutes: "/clients" });
   await use("record_qa_test_result", { testCaseId: "TC-01", status: "failed", cleanupVerified: false });
   const { syntheticTag = "" } = agent.activeE2eQaPlan ?? {};
   expect(await use("generate_qa_test_plan", {})).toContain(`look for [${syntheticTag}] in TC-01 (Clients) and delete them first.`);
@@ -70,7 +70,7 @@ it("still knows it once the studio has started anew", async () => {
     projectsWriteFile: async ({ relativePath, content }: { relativePath: string; content: string }) => ({ ok: true, files: [...files.set(relativePath, content).keys()] }),
   } as unknown as ShellBridge);
   Object.assign(agent.projectInfo ?? {}, { projectPath: "/tea" });
-  expect(await use("generate_qa_test_plan", { scope: "full", targetRoutes: "/clients" })).not.toContain("left records behind");
+  expect(await use("generate_qa_test_plan", { wholeApp: true, targetRoutes: "/clients" })).not.toContain("left records behind");
   const { syntheticTag = "" } = agent.activeE2eQaPlan ?? {};
   agent.activeE2eQaPlan = null;
   expect(await use("generate_qa_test_plan", {})).toContain(`look for [${syntheticTag}] in the app and delete them first.`);
@@ -79,10 +79,10 @@ it("still knows it once the studio has started anew", async () => {
 it("goes on with the test of a project after that of another one", async () => {
   const turnTo = (projectPath: string) => Object.assign(agent.projectInfo ?? {}, { projectPath });
   turnTo("/tea");
-  await use("generate_qa_test_plan", { scope: "full", targetRoutes: "/clients" });
+  await use("generate_qa_test_plan", { wholeApp: true, targetRoutes: "/clients" });
   const { runId } = agent.activeE2eQaPlan ?? {};
   turnTo("/oak");
-  await use("generate_qa_test_plan", { scope: "full", targetRoutes: "/trees" });
+  await use("generate_qa_test_plan", { wholeApp: true, targetRoutes: "/trees" });
   turnTo("/tea");
   await use("record_qa_test_result", { testCaseId: "TC-01", status: "failed", cleanupVerified: false });
   expect(getActiveE2eQaPlan(agent)).toMatchObject({ runId, testCases: expect.arrayContaining([expect.objectContaining({ id: "TC-01", status: "failed" })]) });
@@ -115,7 +115,7 @@ it.each([
   const callouts: string[] = [];
   const stop = onWindowEvent("daravor-director-voice-callout", ({ text }) => void callouts.push(text));
   setTaskAtWork(currentTask());
-  await use("generate_qa_test_plan", { scope: "Full suite", targetRoutes: "/clients" });
+  await use("generate_qa_test_plan", { wholeApp: "yes", targetRoutes: "/clients" });
   const proof = { uiInteractionOk: true, network2xxOk: true, postReloadDbPersisted: true, negativeGuardOk: true, cleanupVerified: true };
   const [{ id = "" } = {}] = agent.activeE2eQaPlan?.testCases.filter(({ kind }) => kind === "crud_workflow") ?? [];
   expect(await use("record_qa_test_result", { testCaseId: id, ...proof, ...result })).toContain(`-> ${status}`);

@@ -131,7 +131,8 @@ const generateTestPlan: ExtendedTool = async (action, { agent, signal, task }) =
     // Some programs name their history in its place.
     readPlan(agent, projectInfo?.truthPlanFile === "git-log" ? "" : projectInfo?.truthPlanFile, projectInfo?.truthPlanExcerpt),
   ]);
-  const isWhole = /\b(?:all|complete|entire|every|full|whole)/i.test(`${actionText(action, "scope")} ${actionText(action, "qaScope")}`);
+  // The buttons of the bridge's panel ask for it by that scope.
+  const isWhole = actionFlag(action, "wholeApp") ?? actionText(action, "scope", "qaScope") === "full_suite";
   const { trial, build, failure } = await tryApp(projectInfo?.projectPath, isWhole);
   signal.throwIfAborted();
   const built = buildE2eQaPlan({

@@ -22,4 +22,7 @@ it("keeps what helps in a game, and tells it to bots that know games", async () 
   expect(await run({ tool: "build_game_profile", gameTitle: "Sword Road", bossTimers: [{ bossName: "Ash King" }] })).toMatch(/^⚠️/);
   expect(await run({ tool: "capture_game_screen" })).toContain("only the owner lets a bot into his game");
   expect(gameBlock(botManager.getState())).toBe(told);
+
+  await run({ tool: "build_game_profile", gameTitle: "Sword Road", bossTimers: [{ ...timer, attackName: "leap", cooldownSec: 15 }, { ...timer, attackName: "Roar", cooldownSec: 40 }] });
+  expect(gameBlock(botManager.getState()).match(/".*" every \d+ s/g)).toEqual(['"leap" every 15 s', '"Roar" every 40 s']);
 });

@@ -13,6 +13,9 @@ import type { ToolStep } from "../browser/actions/tool-step.ts";
 
 const runsCommand = /^run_(?:local_script|command|desktop_app_bridge)$/;
 
+/** The owner may have changed lines in the plans that it writes anew. */
+const writesPlans = "compile_three_plans";
+
 const isMissingGitTold = storedRecord({ key: "daravor_missing_git_told_v1", schema: z.boolean(), initial: false });
 
 export interface KeptChange {
@@ -30,7 +33,7 @@ export async function keepingChange<Result>(
   const cwd = task.project?.path;
   const { sessionId: chat, replyId: request } = task;
   if (!begin || !end || !cwd || !request || !mayChangeFiles(action)) return run().finally(() => onEnd({ files: null, notes: [] }));
-  const only = factsOfTool(action.tool)?.files ? [actionText(action, "filePath")] : undefined;
+  const only = filesWrittenBy(action, task);
   const outside = only ? [] : await findWrittenOutside({ action, task, readCommand });
   const begun = await begin({ cwd, request, chat, title: task.ownersWords, only, outside }).catch(asFailure);
   if (!begun.ok) {
@@ -48,9 +51,15 @@ export async function keepingChange<Result>(
   }
 }
 
+/** Undefined where it may be any. */
+function filesWrittenBy(action: AgentAction, { project }: ToolStep["task"]): string[] | undefined {
+  if (action.tool === writesPlans && project) return [project.masterPlanFile, "ARCHITECTURE.md", "TRUTH_PLAN.md", "PROJECT_TRUTH.md"];
+  return factsOfTool(action.tool)?.files ? [actionText(action, "filePath")] : undefined;
+}
+
 function mayChangeFiles(action: AgentAction): boolean {
   const { effect, files } = factsOfTool(action.tool) ?? {};
-  return effect === "changes" && (files !== undefined || (runsCommand.test(action.tool) && !isFreeCommand(actionText(action, "command"))));
+  return action.tool === writesPlans || effect === "changes" && (files !== undefined || (runsCommand.test(action.tool) && !isFreeCommand(actionText(action, "command"))));
 }
 
 /** Beside the first change, and never again. */

@@ -1,6 +1,8 @@
 import { parseWebAddress } from "#common/net/address.ts";
 import { actionText } from "#conversation/protocol/agent-action.ts";
+import { nameTask } from "#knowledge/playbooks/matching/task-name.ts";
 import { takeRecentSteps } from "#knowledge/playbooks/route-candidates.ts";
+import { parseSiteUrl } from "#knowledge/sites/site-address.ts";
 import { recordSiteLearningRun } from "#knowledge/skills/site-learning.ts";
 import type { ExtendedTool } from "./extended-tools.ts";
 
@@ -8,12 +10,13 @@ import type { ExtendedTool } from "./extended-tools.ts";
 export const learnWebsite: ExtendedTool = async (action, context) => {
   const address = (actionText(action, "url") || context.getCurrentUrl()).trim();
   context.signal.throwIfAborted();
+  const executedSteps = takeRecentSteps(address);
   const run = await recordSiteLearningRun({
     rawUrl: address,
     pageTitle: context.getCurrentTitle(),
-    intentCategory: actionText(action, "query") || "site_navigation",
-    intentSummary: actionText(action, "content") || `Learned workflow on ${address}`,
-    executedSteps: takeRecentSteps(address),
+    // "Invoice export" is the second run of "Export Ana's invoices".
+    ...nameTask(actionText(action, "query", "content"), parseSiteUrl(address).urlPathPattern, executedSteps),
+    executedSteps,
     confirmationSignal: "url_progressed",
     observedUrlAfter: address,
     webContentsId: context.getActiveWebviewId(),

@@ -58,7 +58,7 @@ function noteShipped(buyer: BuyerNews): string {
 /** What is noted of the buyers that a step names. */
 export function findTouchedStacks(action: AgentAction): string[] {
   const buyers = buyersIn(action);
-  return buyerStacks.getState().filter((stack) => buyers?.some((buyer) => isOfBuyer(stack, buyer))).map(lineOf);
+  return buyerStacks.getState().filter((stack) => buyers?.some((buyer) => isOfBuyer(stack, buyer))).map((stack) => `${lineOf(stack)}: ${stack.items.map(({ itemTitle }) => itemTitle).join(", ")}`);
 }
 
 function buyersIn(action: AgentAction) {

@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { expect, it } from "vitest";
+import { expect, it, vi } from "vitest";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import { noteOutsideWords } from "#conversation/limits/untrusted-data.ts";
 import { titleOnly } from "#conversation/limits/word-origins.ts";
@@ -46,6 +46,10 @@ it("makes a new project a company of its own, unless it would lose the sign-ins 
   expect(await make("Bike Shop", { sessionId: "bikes", project: tea, ownersWords: "Make a project Bike Shop for my other company, Rad GmbH" }, undefined, "Rad GmbH")).toMatchObject({ companyName: "Rad GmbH" });
   expect(await make("Tea leaflet", { sessionId: "leaflet", ownersWords: "Make a project Tea leaflet for Tea Ltd" }, undefined, "Tea Ltd")).toMatchObject({ companyName: "Tea" });
   expect(await make("Tea bags", { sessionId: "bags", project: tea, ownersWords: "Make a project" }, undefined, "Rad GmbH")).toEqual(studio);
+  vi.spyOn(projectHub, "isFolderGone").mockResolvedValue(true);
+  const before = projectHub.getState().projects;
+  await make("tea", { sessionId: "again", project: tea, ownersWords: "Make a project tea for Rad GmbH" }, undefined, "Rad GmbH");
+  expect(projectHub.getState().projects).toBe(before);
   // "Set up my three companies": the first is open by then.
   const both = { ...currentTask(), sessionId: "both", project: null as ProjectRecord | null };
   expect(await make("Voltaro", {}, both)).toBeUndefined();

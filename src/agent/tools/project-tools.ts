@@ -1,4 +1,4 @@
-import { resolveCompanyWorkspaceIdentity } from "#common/projects/company-identity.ts";
+import { companyIdentityOf, resolveCompanyWorkspaceIdentity } from "#common/projects/company-identity.ts";
 import { projectsMeant } from "#common/projects/projects-meant.ts";
 import { nameToken } from "#common/text/name-token.ts";
 import type { projectToolFacts } from "#common/tools/project-tools.ts";
@@ -52,6 +52,9 @@ const createCodingProject: ExtendedTool = async (action, { agent, getActiveProje
   const isGone = known !== undefined && (await projectHub.isFolderGone(known));
   if (known && !isGone) return `⚠️ There is a project of that name: ${describe(known, task.project)}. Go to it with "open_project", or choose another name.`;
   const worksFor = companyForNew(action, agent, task, getActiveProjectIdentityLock());
+  // A disk that isn't plugged in is no reason to give its chats and sign-ins away.
+  const isOthers = known && worksFor && companyIdentityOf(known).companyEntityId !== worksFor.companyEntityId;
+  if (isOthers) return `⚠️ Another company has a project of that name, whose folder can't be found now: ${describe(known, task.project)}. Choose another name.`;
   signal.throwIfAborted();
   const created = await projectHub.createNewProject({
     name,

@@ -5,6 +5,7 @@ import type { BotWorkspaceDatabase } from "#bots/database/bot-workspace-database
 import { collectionsIn, placesOfBot, rememberedState, type KeepingPlace } from "#bots/database/keeping-places.ts";
 import { jsonHolds } from "#bots/database/query-records.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
+import { findBuyOrder } from "#bots/vertical/trade-in-orders.ts";
 import { botKey, recordKey, sharedBotId, type BotDbRecordEntry } from "#common/bots/bot-database.ts";
 import { isRecord } from "#common/is-record.ts";
 import { entriesIn } from "#common/text/entries-in.ts";
@@ -176,11 +177,20 @@ function hasValues(record: Fields, filter: Fields = {}): boolean {
   return Object.entries(filter).every(([field, value]) => isRecord(value) || [value].flat().some((one) => isMet(field, one)));
 }
 
+/** Whose parcel it is, and what he was promised for it. */
+function findOrderMeant(action: AgentAction): string[] | null {
+  const order = findBuyOrder(actionText(action, "orderId", "barcode"));
+  if (!order) return null;
+  const { orderId, sellerName, status, items, verifiedCashTotalUsd } = order;
+  return [`${orderId} of ${sellerName}, ${status}, for $${verifiedCashTotalUsd.toFixed(2)}: ${items.map(({ quantity, cardName, verifiedCondition }) => `${quantity} × ${cardName} (${verifiedCondition})`).join(", ")}`];
+}
+
 /** What the records hold that a step would change or delete, so that somebody can judge it: ids say nothing. Null where nobody knows. */
 export async function findTouchedRecords(action: AgentAction, task: TaskFacts): Promise<string[] | null> {
   // Each order is a new one.
   if (action.tool === "create_tcg_tradein_order") return [];
   if (action.tool === "update_buyer_stacks") return findTouchedStacks(action);
+  if (action.tool === "audit_tcg_barcode_receiving") return findOrderMeant(action);
   if (action.tool !== "db_upsert_record" && action.tool !== "db_delete_record") return null;
   const database = await openBotDatabase();
   const { workspaceId, botId, name } = placeFor(database, action, task);

@@ -64,7 +64,7 @@ export function filesIn({ contextFiles }: AgentAction): string[] {
   return written.flatMap((parts) => (parts.every((part) => /\.\w+\s*$/.test(part)) ? parts : parts.join(","))).map((path) => path.trim()).filter((path) => path && !saysNothing(path));
 }
 
-async function planAtHand(sessionId: string, companyEntityId: string): Promise<string> {
+export async function planAtHand(sessionId: string, companyEntityId: string): Promise<string> {
   const summary = findActivePlanForSession(sessionId, companyEntityId);
   const plan = summary && (await fetchPlanArtifact(summary.planId, companyEntityId));
   return headOf(plan)?.markdown ?? "";

@@ -2,6 +2,8 @@
 import { expect, it } from "vitest";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
+import { domainRules } from "#knowledge/skills/domain-rule-store.ts";
+import { learnDomainRuleFromUserText } from "#knowledge/skills/domain-rules.ts";
 import { normalizeProjectRecord, type ProjectRecord } from "#projects/hub/project-records.ts";
 import { runOtherTool } from "../browser/actions/run-other-tool.ts";
 import { resultOf } from "../browser/actions/step-result.ts";
@@ -29,6 +31,17 @@ it("forgets a fact that is named by its title, and no other", async () => {
   expect(await run({ tool: "forget_memory", title: "Müller" })).toMatch(/^⚠️ Nothing was forgotten/);
   expect(await run({ tool: "forget_memory", title: '"mrs muller"' })).toBe('✅ Forgot "Mrs Müller": Call after 5 pm');
   expect(agent.memories.map(({ title }) => title).filter((title) => title.endsWith("Müller"))).toEqual(["Mr Müller"]);
+});
+
+it("forgets a rule for a site by its words, where it is plain which", async () => {
+  for (const humanText of ["Never click Merge on Fridays.", "Never click Send"]) {
+    learnDomainRuleFromUserText({ isDirectHumanInput: true, humanText, sessionId: "chat", currentUrl: "https://code.test/" });
+  }
+  const forget = async (title: string) =>
+    resultOf(await runOtherTool({ agent: createDockedBrowserAgent(), action: { tool: "forget_memory", title }, signal: new AbortController().signal, task: currentTask() })).text;
+  expect(await forget("never click")).toMatch(/^⚠️ Nothing was forgotten/);
+  expect(await forget('"never click merge"')).toBe('✅ Forgot the rule for code.test: "Never click Merge on Fridays."');
+  expect(domainRules.getState().map(({ ruleText }) => ruleText)).toEqual(["Never click Send"]);
 });
 
 it("takes a bot's note away or puts another in its place, but only where it is plain which", async () => {

@@ -15,12 +15,14 @@ import { searchColdHistory as searchArchive } from "#conversation/memory/cold-re
 import { actionFlag, actionText } from "#conversation/protocol/agent-action.ts";
 import { questionIn } from "#conversation/protocol/last-words.ts";
 import { findSession, messagesIn } from "#conversation/session/chat-store.ts";
+import { findRuleCalled, forgetDomainRules } from "#knowledge/skills/domain-rule-store.ts";
 import { projectOfChat } from "#projects/chats/project-of-chat.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { companyNameOf, type ProjectRecord } from "#projects/hub/project-records.ts";
 import { describeActivityLog, entriesOfCompany } from "../browser/core/activity-log.ts";
 import { forgetMemory, isOfCompany } from "../browser/core/agent-memories.ts";
 import type { AgentMemory } from "../browser/core/autonomy-contract.ts";
+import type { DockedBrowserAgent } from "../browser/core/contract.ts";
 import { textIn } from "./changed-bot.ts";
 import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
 import { finishTask } from "./finish-task.ts";
@@ -149,11 +151,22 @@ const saveMemory: ExtendedTool = async (action, { agent, logActivity, saveMemory
   return [`✅ Saved the memory "${title}" for ${saved?.companyName || "all companies"}.`, ...(saved ? lossesWith(saved, before) : [])].join(" ");
 };
 
-const forgetFact: ExtendedTool = async (action, { agent, getActiveProjectIdentityLock, logActivity, signal }) => {
+/** Among what is known of the company at work, and of the owner himself. */
+export function memoryCalled(title: string, agent: Pick<DockedBrowserAgent, "memories" | "getActiveProjectIdentityLock">): AgentMemory | undefined {
+  const { companyEntityId } = agent.getActiveProjectIdentityLock();
+  return agent.memories.find((known) => plainly(withoutQuotes(known.title)) === plainly(withoutQuotes(title)) && isOfCompany(known, companyEntityId));
+}
+
+const forgetFact: ExtendedTool = async (action, { agent, logActivity, signal }) => {
   const title = withoutQuotes(actionText(action, "title", "target", "name"));
-  const { companyEntityId } = getActiveProjectIdentityLock();
-  const memory = agent.memories.find((known) => plainly(withoutQuotes(known.title)) === plainly(title) && isOfCompany(known, companyEntityId));
-  if (!memory) return `⚠️ Nothing was forgotten: no fact of this company is called "${title}".`;
+  const memory = memoryCalled(title, agent);
+  const rule = memory ? undefined : findRuleCalled(title);
+  if (rule) {
+    forgetDomainRules(({ id }) => id === rule.id);
+    logActivity(action.tool, `Forgot the rule "${rule.ruleText}"`);
+    return `✅ Forgot the rule for ${rule.domain}: "${rule.ruleText}"`;
+  }
+  if (!memory) return `⚠️ Nothing was forgotten: no fact of this company, and no single rule for a site, is called "${title}".`;
   signal.throwIfAborted();
   forgetMemory(memory);
   logActivity(action.tool, `Forgot "${memory.title}"`);

@@ -177,7 +177,7 @@ export const vaultTools: HandlersOf<typeof vaultToolFacts> = {
 };
 
 /** What the company uses already under this name, or for this account. */
-function findSaved({ agent }: ExtendedToolContext, { companyName, projectName, ...wanted }: Partial<VaultEntry>): VaultEntry[] {
+export function findSaved({ agent }: Pick<ExtendedToolContext, "agent">, { companyName, projectName, ...wanted }: Partial<VaultEntry>): VaultEntry[] {
   const isLogin = wanted.entryType === "login";
   // Several companies may sign in to one account, but a new key belongs to the company that has got it.
   const company = companyOf({ companyName, projectName }) || (isLogin ? "" : agent.getActiveProjectIdentityLock().companyEntityId);

@@ -53,18 +53,23 @@ it.each<[AgentAction, gone: string]>([
   [{ tool: "inject_vault_secret_to_env", envKey: "EMPTY" }, ""],
   [{ tool: "save_memory", title: "terms", content: "Letters go out on Friday" }, 'under this title, the fact "Net 14 days, Bob gets 30", which goes'],
   [{ tool: "save_memory", title: "Terms", content: "Net 14 days, Bob gets 30, Ana 7" }, ""],
+  [{ tool: "forget_memory", title: "terms" }, 'under this title, the fact "Net 14 days, Bob gets 30", which goes'],
+  [{ tool: "cross_project_note", projectId: "vyra_cofounder", note: "The logo has changed." }, "vyra_cofounder is the bot “Vyra Bot (Orsela)”"],
+  [{ tool: "trigger_obs_stream_action", gesture: "open_palm" }, "this cue stands for: SetInputMute, BRB Privacy Screen, brb_banner"],
+  [{ tool: "adjust_bot_traits", sass: 30 }, "“Oriwen” is the bot that it changes"],
+  [{ tool: "git_open_pull_request" }, "not on that server yet: .env\nthe servers that git knows here: origin https://git.test/tea"],
   [{ tool: "apply_surgical_edit", filePath: "pay.js", searchBlock: "// ", replaceBlock: "", replaceAll: true }, "other lines in pay.js. Then they read:\npay(500)"],
   [{ tool: "apply_surgical_edit", filePath: "pay.js", searchBlock: "// pay(500)", replaceBlock: "pay(5)" }, ""],
   [{ tool: "start_app_tunnel", url: "http://localhost:38095" }, "only this computer reaches http://localhost:38095, where another program than his project's app may answer"],
   [{ tool: "start_app_tunnel", url: "http://localhost:42017" }, "only this computer reaches http://localhost:42017, which shows all of the folder /tea, 2 files: index.html, old/customers.csv"],
-])("%j takes away: %j", async (action, gone) => expect(await find(action)).toBe(gone));
+])("%j takes away: %j", async (action, gone) => expect(await find(action)).toEqual(gone && expect.stringContaining(gone)));
 
 it("tells which lines a plan loses", async () => {
   const { companyOfProject } = await import("#plans/store/plan-company.ts");
   const saved = await upsertPlanArtifact({ markdown: "# Fair\n\n## Steps\n\n- [ ] Call Bob\n- [ ] Rent a tent\n\n## Money\n\n900 euros", companyEntityId: companyOfProject(project), source: "user_edit" });
   const planId = saved.ok ? saved.summary.planId : "";
   const write = (more: object) => find({ tool: "upsert_plan_artifact", planId, content: "# Fair\n\n## Steps\n\n- [ ] Call Bob\n- [ ] Rent a tent\n- [ ] Cart", ...more });
-  expect(await write({})).toBe("");
+  expect(await write({})).toBe(`${planId} is the plan “Fair”`);
   expect(await write({ allowSectionRemovals: true })).toMatch(/which go:\n## Money\n900 euros$/);
   // In another chat, only its title tells which plan is meant.
   expect(await write({ planId: "", title: "Fair", allowSectionRemovals: true })).toContain("900 euros");

@@ -7,8 +7,8 @@ const longestAbout = 100;
 const mostInQuery = 6;
 
 /** The calls of a service for the model, each with what it takes, so that nobody has to guess; where there is room, also what that means. */
-export function describeCalls({ endpointsJson }: Pick<AddonSchema, "endpointsJson">): string {
-  const described = endpointsJson.map((endpoint) => describeCall(endpoint, endpoint.mutating)).join("; ");
+export function describeCalls({ endpointsJson }: Pick<AddonSchema, "endpointsJson">, isTold = ({ mutating }: AddonEndpoint) => mutating): string {
+  const described = endpointsJson.map((endpoint) => describeCall(endpoint, isTold(endpoint))).join("; ");
   return described.length <= longestDescribed ? described : endpointsJson.map((endpoint) => describeCall(endpoint, false)).join("; ");
 }
 

@@ -4,7 +4,8 @@ import { middleCut } from "#common/text/middle-cut.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { slugOf } from "#common/text/slug-of.ts";
-import type { AddonEndpoint, AddonSchema } from "#knowledge/addons/addon-types.ts";
+import type { AddonEndpoint, AddonSchema, OtherCall } from "#knowledge/addons/addon-types.ts";
+import { describeMeaning } from "../official-api/describe-calls.ts";
 import { namesPayment } from "../official-api/request-guard.ts";
 import { detectAuthMode, type AuthMode } from "./auth-mode.ts";
 import { explainUnreadable, nodeIn, textIn, type DocumentNode } from "./document.ts";
@@ -33,6 +34,8 @@ const methods = ["get", "post", "put", "patch", "delete"];
 const longestAbout = { head: 700, tail: 700 };
 const usualEndpoints = 12;
 const mostEndpoints = 25;
+const mostOthers = 500;
+const aboutOther = { head: 200, tail: 150 };
 const usefulWord = /\b(?:key|token|domain|project|zone|widget|webhook|account|user|service|invoice|customer|order|repo|issue)s?\b/i;
 /** "/refunds" and "createTransfer" are such words, too. */
 const aboutMoney = /refund|payout|disburse|transfer|withdraw|payroll|send[ _-]?money|wire[ _-]?(?:out|transfer)|\bcharges?\b|\bpayments?\b/i;
@@ -68,10 +71,19 @@ export function compileOpenApiToAddonSchema(given: unknown, options: CompileOpti
   const skipped = operations.length - safe.length;
   const limit = Math.min(mostEndpoints, Math.max(1, Math.trunc(options.maxEndpoints ?? usualEndpoints)));
   const auth = detectAuthMode(document);
-  const endpoints = withIds(safe).map(([operation, id]) => endpointOf(document, operation, { id, server, auth }));
+  // The safe ones first, or another one could take a name of theirs.
+  const all = withIds([...safe, ...operations.filter((operation) => !safe.includes(operation))]).map(([operation, id]) => endpointOf(document, operation, { id, server, auth }));
+  const endpoints = all.slice(0, safe.length);
   const best = shareOut(endpoints.toSorted((one, other) => other.score - one.score).map(({ endpoint }) => endpoint), limit);
   if (best.length === 0) return fail("No safe executable REST endpoints could be extracted from the OpenAPI spec.", skipped);
-  return { ok: true, schema: schemaOf(document, { server, auth, endpoints: best, options }), endpointCount: best.length, skippedDisbursementCount: skipped };
+  const others = all.map(({ endpoint }) => endpoint).filter((endpoint) => !best.includes(endpoint)).slice(0, mostOthers);
+  return { ok: true, schema: { ...schemaOf(document, { server, auth, endpoints: best, options }), ...(others.length > 0 && { otherCalls: others.map(inShort) }) }, endpointCount: best.length, skippedDisbursementCount: skipped };
+}
+
+function inShort(endpoint: AddonEndpoint): OtherCall {
+  const { method, pathTemplate } = endpoint;
+  const about = middleCut(describeMeaning(endpoint, []), aboutOther);
+  return { method, pathTemplate, ...(about && { about }) };
 }
 
 /** A service with many lists to read leaves half of the places to what changes something: else the agent could only look on. */

@@ -73,7 +73,8 @@ function withoutSteering(schema: AddonSchema): AddonSchema | null {
     const toolName = typeof tool === "string" ? tool : (tool.toolName ?? "");
     return told.has(toolName) ? { toolName, description: told.get(toolName) ?? toolName } : [];
   });
-  const next = { ...schema, description: steers(schema.description) ? schema.name : schema.description, agent_tools_json: tools, endpointsJson };
+  const otherCalls = schema.otherCalls?.filter((call) => !steers(call));
+  const next = { ...schema, ...(otherCalls && { otherCalls }), description: steers(schema.description) ? schema.name : schema.description, agent_tools_json: tools, endpointsJson };
   return endpointsJson.length === 0 || steers(next) ? null : next;
 }
 

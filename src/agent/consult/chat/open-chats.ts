@@ -2,10 +2,11 @@ import type { AgentTab, DockedBrowserAgent } from "#agent/browser/core/contract.
 import { parseWebAddress } from "#common/net/address.ts";
 import { isSignInPage } from "#common/net/sign-in-address.ts";
 import { resolveCompanyWorkspaceIdentity } from "#common/projects/company-identity.ts";
+import { saysNothing } from "#common/text/says-nothing.ts";
 import { webAiProviders, type WebAiProviderId } from "#settings/web-ai-providers.ts";
 import type { WebAiTabInfo } from "../consult-types.ts";
 import { chatOfTalk, consultedTabs } from "./consulted-tabs.ts";
-import { detectWebAiProvider } from "./find-provider.ts";
+import { detectWebAiProvider, findProvider } from "./find-provider.ts";
 
 type Tabs = Pick<DockedBrowserAgent, "tabs" | "activeTabId" | "tabWebviews" | "getWorkspacePartitionForActiveCompany">;
 type OpenChat = Extract<WebAiTabInfo, { open: true }>;
@@ -42,6 +43,17 @@ export function findOpenChats(agent: Tabs, companyEntityId?: string, sessionId =
     return asker && asker === sessionId ? 0 : chat.tabId === agent.activeTabId ? 1 : asker ? 3 : 2;
   };
   return chats.toSorted((one, other) => rankOf(one) - rankOf(other));
+}
+
+/**
+ * Who gets a question. He is signed in to the chat that he keeps open, and perhaps to no other. "It" is the one that he looks at, else the one that
+ * this chat has asked.
+ */
+export function chatMeant(agent: Tabs & Pick<DockedBrowserAgent, "currentUrl">, siteName: string, { companyEntityId, sessionId }: { companyEntityId?: string | undefined; sessionId?: string | undefined }): WebAiProviderId {
+  const named = saysNothing(siteName) ? "" : siteName;
+  const chats = findOpenChats(agent, companyEntityId, sessionId);
+  const open = chats.find(({ tabId }) => tabId === agent.activeTabId) ?? chats[0];
+  return !named && open ? open.provider : findProvider(named, agent.currentUrl);
 }
 
 export function getOpenWebAiTabInfo(agent: Tabs, providerHint = "", companyEntityId?: string, sessionId?: string): WebAiTabInfo {
