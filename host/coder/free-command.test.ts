@@ -61,6 +61,10 @@ it("shows what stands in the project, by the system's own programs", async () =>
   expect(await run("cut -d, -f1 teas.csv | sort | uniq -c | sort -rn")).toMatch(/^ *50000 mint\n *1 oolong\n$/);
   expect(await run("cat teas.csv | head -1; find . -name '*.csv'")).toBe("mint,4\n./teas.csv\n");
   expect(await run("cat src/none.ts && ls src")).not.toContain("prices.ts");
+  expect(await run("cat src/none.ts 2>/dev/null || ls src")).toBe("prices.ts\n");
+  expect(await run("ls src || echo none; echo '--- end'")).toBe("prices.ts\n--- end\n");
+  vi.stubEnv("HOME", home);
+  expect(await run("find ~ -name 'prices.*' -type f | wc -l")).toMatch(/^ *1\n$/);
   expect(whatRan()).toBe("");
 });
 
@@ -126,7 +130,7 @@ it("lets no setting of a repository start a program, or lead out of it", async (
     git(folder, "update-ref", "refs/heads/main", git(folder, "hash-object", "-t", "commit", "-w", join(home, "commit")));
   }
   mkdirSync(join(project, ".git/hooks"), { recursive: true });
-  for (const hook of ["post-index-change", "pre-commit"]) symlinkSync(trap, join(project, ".git/hooks", hook));
+  for (const hook of ["post-checkout", "post-index-change", "pre-auto-gc", "pre-commit", "reference-transaction"]) symlinkSync(trap, join(project, ".git/hooks", hook));
   const programs = [
     "core.fsmonitor", "core.pager", "pager.log", "pager.diff", "pager.status", "diff.external", "diff.own.command", "diff.own.textconv", "filter.own.clean", "filter.own.smudge", "filter.own.process",
     "gpg.program", "core.sshCommand", "credential.helper", "core.editor", "alias.st",
@@ -151,6 +155,10 @@ it("lets no setting of a repository start a program, or lead out of it", async (
   expect(await run("git diff HEAD -- prices.txt")).toContain("+two");
   expect(await run("git diff --stat HEAD~1 prices.txt")).toContain("1 file changed");
   expect(changes + history + await run("git log -p -1 HEAD~1")).not.toContain("KEY");
+  expect(await run("git switch -c colours && git branch --show-current")).toContain("colours\n");
+  expect(await run("git mv prices.txt costs.txt; ls costs.txt")).toBe("costs.txt\n");
+  appendFileSync(join(project, ".git/config"), `[remote "origin"]\nurl = ${part}\nfetch = +refs/heads/*:refs/remotes/origin/*\n`);
+  expect(await run("git fetch -q && git diff --stat origin/main~2 origin/main")).toMatch(/a\.txt/);
   expect(whatRan()).toBe("");
 
   // A repository may name any folder as its own.

@@ -1,6 +1,8 @@
 import { statSync } from "node:fs";
+import { homedir } from "node:os";
 import { join, relative } from "node:path";
-import { isHiddenPath, type FreeCommand } from "#common/guards/programs/free-commands.ts";
+import { isHiddenPath, isPlainElsewhere } from "#common/guards/programs/plain-paths.ts";
+import type { TameCommand } from "#common/guards/programs/tame-commands.ts";
 import { askRepository } from "../checkpoints/exact-git.ts";
 import { findProgram, findSystemProgram } from "../programs/find-program.ts";
 import { pathInFolder } from "../projects/path-in-folder.ts";
@@ -12,19 +14,24 @@ const keyFiles = [
   "vyra-vault*", "vault-secrets*", "credentials.json", "service*account*.json",
 ];
 const hiddenFiles = [".[!./]*", "..?*"];
+
 const showsChanges = /^(?:-\w*[pu]|-U|--patch)/;
+
+/** A line may say what else to try then: "ss -ltn || netstat -ltn". */
+export class MissingProgram extends Error {}
 
 /**
  * How a command starts that nobody has looked at: without a shell, by one of the system's own programs, and over what the project
  * shows openly. Throws for what only the disk can tell, such as a link to somewhere else.
  */
-export async function startOfFreeCommand(command: FreeCommand, folder: string, project: string): Promise<ScriptStart> {
+export async function startOfFreeCommand(command: TameCommand, folder: string, project: string): Promise<ScriptStart> {
   const place = relative(project, folder);
   if (isHiddenPath(place || ".")) throw refusalOf(place);
   if (command.program.startsWith("git ")) return startGit(command, folder);
 
-  const { program, switches, operands, paths } = command;
-  for (const path of paths) checkPlace(join(place, path), project, program === "diff");
+  const { program, switches, paths, looksElsewhere } = command;
+  const operands = command.operands.map((word) => (looksElsewhere ? word.replace(/^~(?=\/|$)/, () => homedir()) : word));
+  for (const path of paths) if (!looksElsewhere || !isPlainElsewhere(path)) checkPlace(join(place, path), project, program === "diff");
   const isDeep = program === "grep" && switches.some((name) => /^-\w*r|^--recursive$/.test(name));
   // The last word counts, whatever the command itself includes.
   const leftOut = isDeep ? [...hiddenFiles, ...keyFiles].flatMap((name) => [`--exclude=${name}`, `--exclude-dir=${name}`]) : [];
@@ -54,18 +61,22 @@ function startProgram(name: string, args: string[]): ScriptStart {
   }
   const ofWindows = [join(ProgramFiles, `Git/usr/bin/${name}.exe`), join(LOCALAPPDATA, `Programs/Git/usr/bin/${name}.exe`), join(SystemRoot, `System32/${name}.com`)];
   const program = process.platform === "win32" ? findProgram([], ofWindows) : findSystemProgram(name);
-  if (!program) throw new Error(`"${name}" isn't installed on this computer.`);
+  if (!program) throw new MissingProgram(`"${name}" isn't installed on this computer.`);
   return { program, args };
 }
 
+/** But by no program that an address names. */
+const fetches = { GIT_ALLOW_PROTOCOL: "file:git:http:https:ssh" };
+
 /** By the host's own settings: those of the repository can start programs. */
-async function startGit({ program, switches, operands }: FreeCommand, folder: string): Promise<ScriptStart> {
+async function startGit({ program, switches, operands }: TameCommand, folder: string): Promise<ScriptStart> {
   // Without a repository, git would compare any two files.
   await askRepository(folder, "--git-dir");
   const command = program.slice("git ".length);
   const tellsContent = /^(?:diff|show)$/.test(command) || (command === "log" && switches.some((name) => showsChanges.test(name)));
   const leftOut = tellsContent ? [".env*", ".npmrc", ".pypirc", ...keyFiles].map((name) => `:(exclude,glob,icase)**/${name}`) : [];
   const ownFolder = command === "status" ? ["--", "."] : [];
-  const start = await safeStart(folder, [command, ...(/^(?:diff|log|show)$/.test(command) ? ["--relative"] : []), ...switches, ...operands, ...leftOut, ...ownFolder]);
-  return { ...start, ...(tellsContent && { note: "Changes of files with keys were left out." }) };
+  const ways = command === "fetch" ? ["--no-recurse-submodules", "--no-auto-maintenance"] : /^(?:diff|log|show)$/.test(command) ? ["--relative"] : [];
+  const start = await safeStart(folder, [command, ...ways, ...switches, ...operands, ...leftOut, ...ownFolder]);
+  return { ...start, env: { ...start.env, ...(command === "fetch" && fetches) }, ...(tellsContent && { note: "Changes of files with keys were left out." }) };
 }

@@ -6,7 +6,7 @@ import { followGit } from "./running-git.ts";
 
 /** Without them git would run programs that a file of the folder names, and the owner's hooks. */
 const runsNothing = [
-  "core.fsmonitor=false", "safe.bareRepository=explicit", `core.hooksPath=${devNull}`, "status.submoduleSummary=false",
+  "core.fsmonitor=false", "safe.bareRepository=explicit", `core.hooksPath=${devNull}`, "status.submoduleSummary=false", "diff.ignoreSubmodules=dirty",
 ].flatMap((setting) => ["-c", setting]);
 /** Nor is anything fetched, which is the work of programs too. */
 const fetchesNothing = { GIT_NO_LAZY_FETCH: "1", GIT_ALLOW_PROTOCOL: "none" };

@@ -1,9 +1,10 @@
 import { extname, isAbsolute, relative } from "node:path";
-import { readFreeCommands, type FreePart } from "#common/guards/programs/free-commands.ts";
+import { readHostsCommands } from "#common/guards/programs/free-commands.ts";
+import type { TamePart } from "#common/guards/programs/tame-commands.ts";
 import type { ScriptRequest, ScriptRun } from "#common/operations/coder-operations.ts";
 import { findProgram } from "../programs/find-program.ts";
 import { pathInFolder, realPathOf } from "../projects/path-in-folder.ts";
-import { startOfFreeCommand } from "./free-command.ts";
+import { MissingProgram, startOfFreeCommand } from "./free-command.ts";
 import { OutputLog } from "./output-log.ts";
 import type { ProcessGroup } from "../programs/process-group.ts";
 import type { RunningPrograms } from "../programs/running-programs.ts";
@@ -12,6 +13,9 @@ import { addressOnceServing, lastStepOf, quietOfServer, turnsIntoServer, type La
 
 /** The agent waits for 240 seconds. What the script has printed until then must reach it. */
 const longestRunMs = 225_000;
+
+/** As shells say it. */
+const noSuchProgram = 127;
 
 const interpreters: Readonly<Record<string, { names: readonly string[]; flags?: readonly string[] }>> = {
   ".js": { names: ["node"] },
@@ -42,7 +46,7 @@ export class ScriptRuns {
     const logs = { stdout: new OutputLog(), stderr: new OutputLog() };
     const log = new OutputLog();
     // Nobody has looked at it: it may do no more than it was taken for.
-    const free = readFreeCommands(command);
+    const free = readHostsCommands(command);
     const lastStep = free ? undefined : lastStepOf(command);
     let isServer = false;
     let exitCode: number | null = 0;
@@ -53,8 +57,17 @@ export class ScriptRuns {
       void this.stop(runId);
     }, longestRunMs);
     try {
-      for (const chain of free ? chainsIn(free) : [[null]]) {
-        const starts = await Promise.all(chain.map((one) => (one ? startOfFreeCommand(one, folder, project) : startOf(command, filePath, folder))));
+      for (const { chain, sign } of free ? chainsIn(free) : [{ chain: [null], sign: "" }]) {
+        if ((sign === "&&" && exitCode !== 0) || (sign === "||" && exitCode === 0)) continue;
+        const starts = await Promise.all(chain.map((one) => (one ? startOfFreeCommand(one, folder, project) : startOf(command, filePath, folder)))).catch((error: unknown) => {
+          if (!(error instanceof MissingProgram)) throw error;
+          logs.stderr.add(`${error.message}\n`);
+          return [];
+        });
+        if (starts.length === 0) {
+          exitCode = noSuchProgram;
+          continue;
+        }
         const groups: ProcessGroup[] = [];
         for (const [place, { program, args, env }] of starts.entries()) {
           groups.push(this.#programs.start(program, args, {
@@ -63,7 +76,7 @@ export class ScriptRuns {
             env,
             reads: groups.at(-1),
             isRead: place < starts.length - 1,
-            onOutput: (source, text) => [logs[source], log].forEach((one) => one.add(text)),
+            onOutput: (source, text) => (source === "stderr" && chain[place]?.hidesErrors ? [] : [logs[source], log]).forEach((one) => one.add(text)),
           }));
         }
         const group = groups.at(-1);
@@ -77,7 +90,7 @@ export class ScriptRuns {
         await Promise.all(groups.map((one) => one.end()));
         for (const { note } of starts) if (note) logs.stderr.add(`\n[${note}]\n`);
         // One that was stopped has no exit code.
-        if (exitCode === null || (exitCode !== 0 && !chain.at(-1)?.goesOn)) break;
+        if (exitCode === null) break;
       }
     } finally {
       clearTimeout(limit);
@@ -97,12 +110,13 @@ export class ScriptRuns {
   }
 }
 
-/** Those together of which each reads what the one before it prints. */
-function chainsIn(parts: readonly FreePart[]): FreePart[][] {
-  const chains: FreePart[][] = [];
+/** Those together of which each reads what the one before it prints. `sign`: on what the chain before it has to end. */
+function chainsIn(parts: readonly TamePart[]): { chain: TamePart[]; sign: string }[] {
+  const chains: { chain: TamePart[]; sign: string }[] = [];
   for (const [place, part] of parts.entries()) {
-    if (parts[place - 1]?.isPiped) chains.at(-1)?.push(part);
-    else chains.push([part]);
+    const sign = parts[place - 1]?.sign ?? "";
+    if (sign === "|") chains.at(-1)?.chain.push(part);
+    else chains.push({ chain: [part], sign });
   }
   return chains;
 }

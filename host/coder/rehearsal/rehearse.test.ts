@@ -30,7 +30,7 @@ it.each([
   ["sqlite3 shop.db \"replace into teas(id, name) values(1, 'oolong')\"", [{ path: "shop.db", gone: ["INSERT INTO teas VALUES(1,'oolong','Teaparts');"], come: ["INSERT INTO teas VALUES(1,'oolong',NULL);"] }]],
   ["sed -i '3s/no/yes/' orders.yml", [{ path: "orders.yml", gone: ["  paid: no (below - name: Bob Reed · city: Ulm)"], come: ["  paid: yes"] }]],
   ["jq '.[1].paid = true' orders.json > o.tmp && mv o.tmp orders.json", [{ path: "orders.json", gone: [expect.stringMatching(/"paid":false.*Eve/)], come: [' "paid":true'] }]],
-  ["sqlite3 -csv shop.db 'select * from teas' > teas.csv", [{ path: "teas.csv", became: "new", come: ["1,oolong,Teaparts"] }]],
+  ["sqlite3 -csv shop.db 'select * from teas' > teas.csv", [{ path: "teas.csv", became: "new", come: ["1,oolong,Teaparts"], lines: [0, 1] }]],
   ["find . -name .git -exec rm -rf {} +", [{ path: ".git/", became: "gone" }]],
   ["mv customers.csv old.csv", [{ path: "customers.csv", became: "gone" }, { path: "old.csv", became: "new" }]],
   ["echo tea > notes.md", [{ path: "notes.md", gone: ["all our money"], come: ["tea"] }]],

@@ -2,7 +2,7 @@ import { existsSync } from "node:fs";
 import { copyFile, mkdir, mkdtemp, readdir, rm, stat, symlink, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { dirname, join, relative } from "node:path";
-import { rehearsedPrograms } from "#common/guards/programs/can-rehearse.ts";
+import { rehearsedPrograms } from "#common/guards/programs/known-programs.ts";
 import type { Rehearsal } from "#common/operations/coder-operations.ts";
 import { escapePattern } from "#common/text/escape-pattern.ts";
 import { findSystemProgram } from "../../programs/find-program.ts";

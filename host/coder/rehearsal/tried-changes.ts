@@ -14,7 +14,7 @@ const beginsAsDatabase = "SQLite format 3\0";
 /** What of a file has gone, and what has come: whole lines, or records of a database. Null where it is the same. */
 export async function changeOf(path: string, before: string, after: string, sqlite: string | null): Promise<TriedChange | null> {
   const [old, now] = await Promise.all([before, after].map((file) => readFile(file).catch(() => null)));
-  if (!old && now) return { path, became: "new", ...(isText(now) && { come: shown(now.toString().split("\n")), lines: [0, now.toString().split("\n").length] }) };
+  if (!old && now) return { path, became: "new", ...(isText(now) && linesOfNew(now.toString())) };
   if (!old || !now) return old ? { path, became: "gone" } : null;
   if (old.equals(now)) return null;
   const isDatabase = [old, now].every((content) => content.toString("latin1", 0, 16) === beginsAsDatabase);
@@ -30,6 +30,11 @@ export async function changeOf(path: string, before: string, after: string, sqli
     path, became: "other", come: shown(come.map(({ text }) => text)), lines: [gone.length, come.length],
     gone: shown(told.map((line) => (gone.length <= fewLines ? inItsPlace(line, was) : line.text))),
   };
+}
+
+function linesOfNew(text: string): Pick<TriedChange, "come" | "lines"> {
+  const written = text.split("\n").filter((line) => line.trim());
+  return { come: shown(written), lines: [0, written.length] };
 }
 
 function isText(content: Buffer): boolean {

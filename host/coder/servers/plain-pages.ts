@@ -5,7 +5,7 @@ import { readFile, stat } from "node:fs/promises";
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
 import { join, relative } from "node:path";
-import { isHiddenPath } from "#common/guards/programs/free-commands.ts";
+import { isHiddenPath } from "#common/guards/programs/plain-paths.ts";
 import { mediaTypeOfFile } from "../../media/media-types.ts";
 import { contentTypeOf } from "../../server/built-page.ts";
 import { pathInFolder } from "../../projects/path-in-folder.ts";

@@ -1,17 +1,10 @@
 import { commandsIn, inPlace, isAway, type PlainCommand } from "./commands-in.ts";
-import { reachingInAwk } from "./free-commands.ts";
+import { reachingInAwk } from "./known/file-programs.ts";
+import { tameWordsOf } from "./known-programs.ts";
 import { outputBefore, unknownPart } from "./shell-line.ts";
 
-/** Programs that only handle the files which they are given. A rehearsal finds no others. */
-export const rehearsedPrograms = ["awk", "basename", "cat", "column", "comm", "cp", "cut", "dirname", "find", "fold", "grep", "head", "join", "jq", "ls", "mkdir", "mv", "nl", "paste", "rev", "rm", "rmdir", "sed", "seq", "sort", "sqlite3", "tac", "tail", "tee", "touch", "tr", "truncate", "uniq", "wc", "xargs"];
-
-const ofShell = new Set(["", "[", "]", "[[", "]]", "do", "done", "echo", "else", "esac", "false", "fi", "for", "if", "printf", "then", "true", "{", "}"]);
 const onlyLists = /^(?:find|grep|ls)$/;
 const handsOnWhole = /^(?:grep|head|sort|tail|uniq)$/;
-/** With these, they start programs, or run what a file says. */
-const reachingSwitches: Readonly<Record<string, RegExp>> = {
-  awk: /^-(?:-(?!re-interval|csv)|[a-zA-Z]*[dDEfilo])/, sed: /^-(?:-file|[a-zA-Z]*f)/, sort: /^--(?:compress-program|files0-from)/, jq: /^(?:-[a-zA-Z]*[fL]|--from-file)/,
-};
 const place = String.raw`(?:\d+|\$|\/(?:[^/\\]|\\.)*\/)`;
 /** It can also write any file, and start a program. */
 const plainSed = new RegExp(String.raw`^(?:${place}(?:,${place})?!?)?\s*(?:[dpq]|s([/|#,:@])(?:(?!\1)[^\\]|\\.)*\1(?:(?!\1)[^\\]|\\.)*\1[giIp\d]*|[aic]\\?[^\n]*)$`);
@@ -29,7 +22,7 @@ export function canRehearse(line: string, start = ""): boolean {
   return commands.length > 0 && commands.every((command, place) => {
     const { words: [program = "", ...rest], folder, into, reads, getsWords } = command;
     const isPlain = (word: string) => isWithin(withoutNames(word, names), folder);
-    if (!(ofShell.has(program) || rehearsedPrograms.includes(program)) || isAway(folder) || folder.startsWith("..") || !into.every(isPlain)) return false;
+    if ((program !== "" && !tameWordsOf(program).rehearsed) || isAway(folder) || folder.startsWith("..") || !into.every(isPlain)) return false;
     if (reads && reads !== outputBefore && !isPlain(reads)) return false;
     if (getsWords && !getsNames(commands.slice(0, place), reads)) return false;
     // What is only printed may say anything.
@@ -55,7 +48,8 @@ export function rehearsable(line: string, start = ""): string {
 /** Without what names no file; null for an order that reaches further. */
 function operandsOf(program: string, words: readonly string[]): readonly string[] | null {
   if (program === "sqlite3") return words.filter((word) => !word.startsWith("-")).slice(0, 1);
-  if (words.some((word) => reachingSwitches[program]?.test(word))) return null;
+  const { rehearsed } = tameWordsOf(program);
+  if (rehearsed !== true && words.some((word) => rehearsed?.test(word))) return null;
   if (!/^(?:awk|grep|jq|sed|tr)$/.test(program)) return words;
   const isNamed = (word: string, at: number) => /^-\w*e$/.test(words[at - 1] ?? "") && program !== "awk" && !word.startsWith("-");
   const scripts = words.filter(isNamed);

@@ -57,6 +57,8 @@ function settingsNamedIn(words: readonly string[]): string[] {
 const committing = ["pre-commit", "prepare-commit-msg", "commit-msg", "post-commit"];
 /** A merge may commit, a rebase checks out: which of these run, git decides on the way. */
 const joining = ["pre-merge-commit", "post-merge", "pre-rebase", "post-rewrite", "post-checkout", ...committing];
+/** Whenever it notes another commit for a branch, or which files belong to the next one. */
+const always = ["reference-transaction", "post-index-change"];
 const joinsWork = /^(?:am|cherry-pick|merge|pull|rebase|revert)$/;
 const hooksFolder = /^\s*hookspath\s*=\s*"?([^"\n]+)/gim;
 
@@ -66,7 +68,7 @@ const takenSettings = /^\s*path\s*=\s*"?([^"\n]+)/gim;
 function hooksOf(words: readonly string[]): string[] {
   const deed = words[deedAmong(words)] ?? "";
   const hooks = joinsWork.test(deed) ? joining : deed === "commit" ? committing : deed === "switch" ? ["post-checkout"] : [`pre-${deed}`, `post-${deed}`];
-  return hooks.flatMap((hook) => [`.git/hooks/${hook}`, `.husky/${hook}`]);
+  return [...hooks, ...always].flatMap((hook) => [`.git/hooks/${hook}`, `.husky/${hook}`]);
 }
 
 /** The same for the files that a program loads. `file` is its own name, seen from the same folder. */
