@@ -24,12 +24,12 @@ beforeEach(async () => {
 const revision = (version: number, markdown: string): PlanRevision =>
   ({ version, markdown, changeSummary: "", source: "agent", createdAt: version, checklist: [], comments: [] });
 
-function saved(planId: string, changes: Partial<SavedPlan> & { updatedAt?: number; projectPath?: string }): SavedPlan {
-  const { updatedAt = 1, projectPath, ...rest } = changes;
+function saved(planId: string, changes: Partial<SavedPlan> & { updatedAt?: number; projectPath?: string; version?: number }): SavedPlan {
+  const { updatedAt = 1, projectPath, version = 1, ...rest } = changes;
   return {
     companyEntityId: "acme", planId, revisions: [1], undoneRevisions: [], changed: [], basedOn: 0, ...rest,
     head: {
-      planId, sessionId: "s", companyEntityId: "acme", title: planId, version: 1, status: "approved", riskTier: "low", requiresApproval: false,
+      planId, sessionId: "s", companyEntityId: "acme", title: planId, version, status: "approved", riskTier: "low", requiresApproval: false,
       topBullets: [], totalSteps: 0, completedSteps: 0, canUndo: true, canRedo: false, createdAt: 1, updatedAt, pinnedInvariants: [],
       ...(projectPath && { projectPath }),
     },
@@ -72,6 +72,23 @@ test("the project's folder holds the newest text, and a project that is gone los
   await plans.plansDelete({ companyEntityId: "acme", planId: "a" });
   expect(existsSync(copy)).toBe(false);
   complain.mockRestore();
+});
+
+test("what somebody writes into the copy is told, and not overwritten unread", async () => {
+  const copy = join(project, ".daravor", "plans", "a.md");
+  const key = { companyEntityId: "acme", planId: "a" };
+  await plans.plansSave(saved("a", { projectPath: project, changed: [revision(1, "- [ ] one\n")] }));
+  await plans.plansSave(saved("a", { projectPath: project, revisions: [1, 2], changed: [revision(2, "- [ ] one\n- [ ] two\n")], basedOn: 1, version: 2 }));
+  const next = (changes = {}) => plans.plansSave(saved("a", { projectPath: project, revisions: [1, 2, 3], changed: [revision(3, "- [ ] three\n")], basedOn: 2, version: 3, ...changes }));
+
+  writeFileSync(copy, "- [ ] one\n- [ ] two\n- [ ] his own\n");
+  expect(await next()).toMatchObject({ ok: false, isOutdated: true });
+  const { stored } = await plans.plansGet(key);
+  expect(stored).toMatchObject({ change: 2, written: "- [ ] one\n- [ ] two\n- [ ] his own\n" });
+  expect(await next({ takesIn: stored?.written })).toEqual({ ok: true, change: 3 });
+  // Git, or another program, has only put back what stood there before.
+  writeFileSync(copy, "- [x] one\r\n");
+  expect((await plans.plansGet(key)).stored).not.toHaveProperty("written");
 });
 
 test("the copy in the project holds no secret, and a link that the project came with leads it to no other file", async () => {

@@ -23,12 +23,12 @@ export function newestReplyIn(sessionId: string): CardPlace | undefined {
   return reply && { sessionId, messageId: reply.id };
 }
 
-/** Behind the others of its message. Those that `isOlder` picks out make way for it. */
+/** Behind the others of its message. Those of its chat that `isOlder` picks out make way for it. */
 export function addCard<Kind extends CardKind>(
   kind: Kind, place: CardPlace, card: CardOf<Kind>, isOlder: (other: CardOf<Kind>) => boolean = () => false,
 ): void {
-  const others = cardsAt(kind, place).filter((other) => !isOlder(other));
-  chatStore.patchMessage(place.sessionId, place.messageId, { [kind]: [...others, card] });
+  putCards(kind, placesOfCards(kind, isOlder).filter(({ sessionId }) => sessionId === place.sessionId), (other) => (isOlder(other) ? [] : [other]));
+  chatStore.patchMessage(place.sessionId, place.messageId, { [kind]: [...cardsAt(kind, place), card] });
 }
 
 function cardsAt<Kind extends CardKind>(kind: Kind, { sessionId, messageId }: CardPlace): readonly CardOf<Kind>[] {
@@ -48,9 +48,13 @@ export function replaceCards<Kind extends CardKind>(
   kind: Kind, isMeant: (card: CardOf<Kind>) => boolean, replacement: readonly CardOf<Kind>[],
 ): CardPlace[] {
   const places = placesOfCards(kind, isMeant);
+  putCards(kind, places, (card) => (isMeant(card) ? replacement : [card]));
+  return places;
+}
+
+function putCards<Kind extends CardKind>(kind: Kind, places: readonly CardPlace[], cardsFor: (card: CardOf<Kind>) => readonly CardOf<Kind>[]): void {
   for (const place of places) {
-    const changed = cardsAt(kind, place).flatMap((card) => (isMeant(card) ? replacement : [card]));
+    const changed = cardsAt(kind, place).flatMap(cardsFor);
     chatStore.patchMessage(place.sessionId, place.messageId, { [kind]: changed.length > 0 ? changed : undefined });
   }
-  return places;
 }

@@ -3,7 +3,7 @@ import { onWindowEvent } from "#platform/windows/window-events.ts";
 import { projectOnScreen, shownProject } from "#projects/chats/project-on-screen.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { startReviews } from "./reviews/records/review-runs.ts";
-import { followMovedProjects, followOtherWindows } from "./store/change-plan.ts";
+import { fetchWithCopy, followMovedProjects, followOtherWindows } from "./store/change-plan.ts";
 import { fetchPlanArtifact } from "./store/fetch-plan.ts";
 import { followMissions } from "./store/missions/follow-missions.ts";
 import { companyOfProject } from "./store/plan-company.ts";
@@ -64,7 +64,7 @@ function fetchPlansAtWork(): () => void {
     if (busySessionId === null) return;
     void loadPlansForCompany(company).then(() => {
       const plan = findOpenPlan(company, busySessionId);
-      return plan && fetchPlanArtifact(plan.planId, company);
+      return plan && fetchWithCopy(plan);
     });
   };
   follow();

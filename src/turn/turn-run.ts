@@ -94,6 +94,8 @@ export class TurnRun {
   isUncompared = false;
   /** The answer itself says that what was tested doesn't work. */
   tellsOfFault = false;
+  /** Whether the answer comes with the last open step of the checklist done; null where nobody could tell. */
+  hasDoneLastStep: boolean | null = null;
   /** What the owner reads of a rule that his message has made; "" for none. */
   learnedRule = "";
   /** What the owner reads when the model gives up after its task was found unfinished; "" once it has gone on. */

@@ -1,9 +1,10 @@
 import { freeId } from "#common/ids.ts";
 import { webSearchAddress } from "#common/net/web-search.ts";
 import { hasName } from "#common/text/has-name.ts";
+import { plainly } from "#common/text/plainly.ts";
 import { slugOf } from "#common/text/slug-of.ts";
 import type { BotManagerCore } from "../manager/bot-manager-core.ts";
-import { activeGameProfile, usualBossTimer, usualRotationKeys, type GameProfile } from "./game-state.ts";
+import { activeGameProfile, usualBossTimer, usualRotationKeys, type BossTimer, type GameProfile } from "./game-state.ts";
 
 export const gameCopilotBotId = "ps5_gaming_copilot";
 
@@ -68,9 +69,16 @@ function updated(known: GameProfile, input: GameProfileInput): GameProfile {
     damageFormulaRules: input.damageFormulaRules || known.damageFormulaRules,
     tooltipOcrRules: input.tooltipOcrRules || known.tooltipOcrRules,
     bisDatabaseUrls: input.bisDatabaseUrls?.length ? input.bisDatabaseUrls : known.bisDatabaseUrls,
-    bossTimers: [...(input.bossTimers ?? []), ...known.bossTimers],
+    bossTimers: withTimers(known.bossTimers, input.bossTimers),
     updatedAt: Date.now(),
   };
+}
+
+/** A new one for the same attack tells better when it comes. */
+function withTimers(known: GameProfile["bossTimers"], timers: GameProfile["bossTimers"] = []): GameProfile["bossTimers"] {
+  const attackOf = ({ bossName, attackName }: BossTimer) => plainly(`${bossName}: ${attackName}`);
+  const attacks = new Set(timers.map(attackOf));
+  return [...timers, ...known.filter((timer) => !attacks.has(attackOf(timer)))];
 }
 
 function built(id: string, input: GameProfileInput): GameProfile {

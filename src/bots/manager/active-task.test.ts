@@ -4,7 +4,7 @@ import { callOffSites } from "#conversation/ledger/mission-lifecycle.ts";
 import { setTaskAtWork, type TaskFacts } from "#conversation/limits/task-facts.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { inflightTask } from "#conversation/session/inflight-task.ts";
-import { getTurnSessionId } from "#conversation/session/session-prompts.ts";
+import { getTurnSessionId, setPinnedPrompt } from "#conversation/session/session-prompts.ts";
 import { createBotManager } from "./bot-manager.ts";
 import type { BotManager } from "./bot-manager-types.ts";
 import { botMemoryBlock } from "./bot-memory-block.ts";
@@ -97,6 +97,20 @@ it.each([
   await manager.startOrRefineActiveTask("Get the Stripe invoices");
   await manager.pauseActiveTaskForUser(question);
   expect(manager.concernsActiveTask(text)).toBe(expected);
+});
+
+it("goes on with the task in a turn that ticks its steps, whatever the owner has said to that", async () => {
+  const say = (text: string) => setPinnedPrompt(getTurnSessionId(), text, { isOwners: true });
+  say("Order 20 boxes of oolong");
+  await manager.startOrRefineActiveTask("Order 20 boxes of oolong", { checklist: [{ step: "Fill the cart" }, { step: "Pay" }] });
+  say("30 boxes, not 20");
+  await manager.completeActiveTask("It has 30 boxes.");
+  expect(statuses()).toBe("in_progress pending");
+  await manager.updateActiveTaskChecklist([], "step_1", "done");
+  expect(manager.getActiveTaskArtifact()).toMatchObject({ refinements: ["30 boxes, not 20"], checklist: [{ status: "done" }, { status: "in_progress" }] });
+  await manager.completeActiveTask("Ordered.");
+  expect(statuses()).toBe("done done");
+  say("");
 });
 
 it("prints the open task with its newest steps", async () => {

@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { botIdPattern } from "#common/net/bot-files.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
 import { bridgePlan, enqueueFeatureIntoMasterPlanBacklog } from "#projects/coder/bridge-plan-state.ts";
@@ -249,6 +250,7 @@ describe("programming", () => {
     expect(await manager.programOrUpgradeBot({ id: made.id, name: " " })).toMatchObject({ id: made.id, name: "baker" });
     // Models call the bot at work so: none may take the name.
     expect((await manager.programOrUpgradeBot({ id: "active", name: "Gardener" })).id).toMatch(/^bot_gardener_/);
+    expect((await manager.programOrUpgradeBot({ name: "Reads my mail each morning ".repeat(5) })).id).toMatch(botIdPattern);
   });
 
   it("takes the sign before a name for the bot's own", async () => {

@@ -64,6 +64,15 @@ describe("a change", () => {
     expect(voiceOf(ann)).toMatchObject({ geminiVoiceName: "Puck", kokoroVoiceId: "am_puck", accent: "american_standard", speechImpediments: [] });
   });
 
+  it("of a nuance alone leaves the rest of the voice", async () => {
+    await manager.createAndInstallVoiceForBot(ann.id, "A calm man from Scotland");
+    const { baseRate = 1, basePitch = 1, updatedAt: _, ...before } = voiceOf(ann);
+    await manager.createAndInstallVoiceForBot(ann.id, "a bit deeper and slower");
+    expect(voiceOf(ann)).toMatchObject({ ...before, baseRate: baseRate * 0.87, basePitch: basePitch * 0.94, voicePersonaPrompt: "A calm man from Scotland, a bit deeper and slower" });
+    await manager.createAndInstallVoiceForBot(ann.id, "A woman who speaks faster");
+    expect(voiceOf(ann).geminiVoiceName).not.toBe(before.geminiVoiceName);
+  });
+
   it("doesn't go on like the character that another one was described as, but as the owner wants it to", async () => {
     await manager.createAndInstallVoiceForBot(ann.id, "A sneaky old goblin");
     await manager.updateBotVoiceProfile(ann.id, { geminiVoiceName: "Aoede" });

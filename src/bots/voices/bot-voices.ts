@@ -8,7 +8,7 @@ import { castVoices, tellGivenVoices } from "./cast-voices.ts";
 import { isMaleVoice } from "./character-words.ts";
 import { saveVoiceProfileForAvatarFace, computeAvatarFaceVoiceKey, voiceOfFace } from "./face-voices.ts";
 import { readSavedVoices, saveVoice } from "./saved-voices.ts";
-import { inferCharacterVoiceDnaFromDescription } from "./voice-from-description.ts";
+import { inferCharacterVoiceDnaFromDescription, wantedNuance } from "./voice-from-description.ts";
 import { getDefaultVoiceProfileForBot, isOfThisMachine, noteChosenEngine, voiceInUse } from "./voice-profile.ts";
 import type { BotManager, BotVoiceOperations } from "../manager/bot-manager-types.ts";
 import type { BotRecord } from "../manager/bot-records.ts";
@@ -73,6 +73,11 @@ export function createBotVoices(core: FacedBots, manager: BotManager): BotVoiceO
       if (!bot) return { ok: false, voiceProfile: {} };
       const character = description.trim();
       const inUse = voiceInUse(bot, loadSettings());
+      const nuance = Object.keys(withoutUndefined(voice)).length === 0 ? wantedNuance(character, inUse) : undefined;
+      if (nuance) {
+        await manager.updateBotVoiceProfile(botId, nuance);
+        return { ok: true, voiceProfile: getDefaultVoiceProfileForBot(core.find(botId) ?? bot) };
+      }
       // "Calmer and slower" asks for the same man.
       const usualGender = isMaleVoice(inUse.geminiVoiceName, inUse.kokoroVoiceId) ? "Male" : "Female";
       const { archetypeLabel: _, ...suggested } = character ? inferCharacterVoiceDnaFromDescription(character, usualGender) : { archetypeLabel: "" };

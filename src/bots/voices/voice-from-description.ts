@@ -39,6 +39,24 @@ const tones: readonly [words: RegExp, label: string, voices: { female: string; m
 
 const paces: readonly [words: RegExp, factor: number][] = [[/\b(?:slow(?:ly|er)?|unhurried)\b/i, 0.87], [/\b(?:fast|quick(?:ly)?|rapid)\b/i, 1.13]];
 
+const nuances: readonly [words: RegExp, part: "baseRate" | "basePitch", factor: number][] = [
+  [/\b(?:slower|more slowly)\b/i, "baseRate", 0.87], [/\b(?:faster|quicker|more quickly)\b/i, "baseRate", 1.13],
+  [/\b(?:deeper|lower)\b/i, "basePitch", 0.94], [/\bhigher\b/i, "basePitch", 1.06],
+];
+
+/** What "a bit slower" changes of the voice that is there; undefined where another one is described. */
+export function wantedNuance(description: string, voice: BotVoiceProfile): BotVoiceProfile | undefined {
+  const isOther = genderOf(description) !== undefined || inferCharacterVoiceDnaFromDescription(description).archetypeLabel !== undefined;
+  const wanted = isOther ? [] : nuances.filter(([words]) => words.test(description));
+  if (wanted.length === 0) return undefined;
+  return {
+    ...Object.fromEntries(wanted.map(([, part, factor]) => [part, (voice[part] ?? 1) * factor])),
+    // Gemini goes by its words alone.
+    voicePersonaPrompt: [voice.voicePersonaPrompt, description].filter(Boolean).join(", "),
+    persistentGeminiVoiceId: voice.persistentGeminiVoiceId,
+  };
+}
+
 /** "A calm man, not British", "without a German accent" */
 const unwanted = /(?<!\w)(?:no|not|without|less|(?:do|does)n['’]?t)\s(?:(?!but\s)[^,.;!?\n]){1,60}/gi;
 

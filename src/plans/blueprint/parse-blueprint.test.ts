@@ -73,6 +73,8 @@ it.each<[string, PlanChecklistItem[], PlanChecklistItem[], string[]]>([
   ["but not into the next month", [step(1, "Pay the rent", "done", "December")], [step(1, "Pay the rent", "pending", "January")], ["pending"]],
   ["nor into the next week or day", [step(1, "a", "done", "Week 53"), step(2, "b", "done", "2026-12-31")], [step(1, "a", "pending", "Week 1"), step(2, "b", "pending", "2027-01-01")], ["pending", "pending"]],
   ["to a later date", [step(1, "Order", "done", "Launch, 31 December")], [step(1, "Order", "pending", "Launch, 4 January")], ["done"]],
+  ["where a version says more of a step", [step(1, "Compare providers", "done"), step(2, "Order cups (500)", "done")], [step(1, "Compare providers: price, support", "pending"), step(2, "Order cups", "pending")], ["done", "done"]],
+  ["but not between steps that only begin alike", [step(1, "Test: cart", "done"), step(2, "Paint", "done")], [step(1, "Test: blog", "pending"), step(2, "Paint: door", "pending"), step(3, "Paint: wall", "pending")], ["pending", "pending", "pending"]],
   ["in any script", [step(1, "Тест", "done"), step(2, "🎉", "done")], [step(1, "Тест", "pending"), step(2, "План", "pending"), step(3, "🚀", "pending")], ["done", "pending", "pending"]],
 ])("carries over progress %s", (_, previous, checklist, statuses) => {
   expect(carryOverChecklistProgress(checklist, previous).map(({ status }) => status)).toEqual(statuses);

@@ -15,12 +15,20 @@ function keyOf(label: string): string {
 
 const joiningWords = new Set(["a", "an", "and", "for", "my", "of", "on", "our", "the", "to", "with", "your"]);
 
+/** "Compare providers" of "Compare providers: price and support", "Order cups" of "Order cups – 500 pieces"; "" where nothing stands behind the name. */
+function nameBeforeMore({ label }: Pick<PlanChecklistItem, "label">): string {
+  const end = label.search(/:\s|\s[–—-]\s|\(/);
+  return end > 0 ? label.slice(0, end) : "";
+}
+
 /** The steps that are called so, however they are written. Models leave words out: "Run tests" is "Run the tests", where only one step can be meant. */
 export function stepsNamed<Step extends Pick<PlanChecklistItem, "label">>(steps: readonly Step[], name: string): Step[] {
   const exact = steps.filter(({ label }) => keyOf(label) === keyOf(name));
   const briefly = (words: string) => stepKey(words).split(" ").filter((word) => !joiningWords.has(word)).join(" ");
   const wanted = briefly(name);
-  const similar = exact.length > 0 || !wanted ? [] : steps.filter(({ label }) => briefly(label) === wanted);
+  if (exact.length > 0 || !wanted) return exact;
+  const brief = steps.filter(({ label }) => briefly(label) === wanted);
+  const similar = brief.length > 0 ? brief : steps.filter((step) => briefly(nameBeforeMore(step)) === wanted);
   return similar.length === 1 ? similar : exact;
 }
 
@@ -47,6 +55,14 @@ export function pairSteps(
     }
     unpaired = unpaired.filter((step) => !known.has(nameOf(step)));
     free = free.filter((step) => !wanted.has(nameOf(step)));
+  }
+  // One version may say more of a step than the other.
+  for (const [nameOf, otherNameOf] of [[shortKeyOf, keyOfStep], [keyOfStep, shortKeyOf]] as const) {
+    const known = grouped(free, otherNameOf);
+    for (const [name, [step, ...rivals]] of grouped(unpaired, nameOf)) {
+      const [other, ...others] = known.get(name) ?? [];
+      if (name && step && other && rivals.length + others.length === 0 && !areOtherTimes(step.phase, other.phase)) pairs.set(step, other);
+    }
   }
   return pairs;
 }
@@ -78,6 +94,10 @@ function grouped(steps: readonly PlanChecklistItem[], nameOf: (step: PlanCheckli
 
 function keyOfStep({ label }: PlanChecklistItem): string {
   return keyOf(label);
+}
+
+function shortKeyOf(step: PlanChecklistItem): string {
+  return stepKey(nameBeforeMore(step));
 }
 
 function placeOf(step: PlanChecklistItem): string {

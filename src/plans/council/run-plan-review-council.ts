@@ -1,4 +1,5 @@
 import { reasonOf } from "#common/text/reason-of.ts";
+import { sha256 } from "#common/text/sha256.ts";
 import { chatStore, getCurrentChatSessionId, messagesIn } from "#conversation/session/chat-store.ts";
 import { stoppedCouncil } from "#conversation/session/stopped-council.ts";
 import { findPlanProjectFolder } from "../project/plan-project-folder.ts";
@@ -127,11 +128,4 @@ async function keepResults({ sessionId, getRun, keptFindingIds }: CouncilMessage
     archive.ok && `The whole review lies in \`${archive.path}\`.`,
     handoff && (handoff.ok ? `The hand-off for your coding program lies in \`${handoff.path}\`. ${describeReader(handoff.reader)}` : handoff.error),
   ].filter(Boolean).join(" ");
-}
-
-/** "" where the browser doesn't hold the studio's address for secure. */
-async function sha256(text: string): Promise<string> {
-  const subtle = crypto.subtle as SubtleCrypto | undefined;
-  const digest = await subtle?.digest("SHA-256", new TextEncoder().encode(text));
-  return digest ? Array.from(new Uint8Array(digest), (byte) => byte.toString(16).padStart(2, "0")).join("") : "";
 }

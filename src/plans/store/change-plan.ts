@@ -6,13 +6,14 @@ import { onBroadcast, sendBroadcast, windowId } from "#platform/windows/broadcas
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { planArchive } from "./archive/plan-archive.ts";
 import { planAfterSave, savedPlanOf } from "./archive/saved-plan.ts";
-import { fetchAnew, fetchedPlans, fetchStoredPlan, findHeldPlan, forgetPlan, holdPlan } from "./fetch-plan.ts";
+import { fetchAnew, fetchedPlans, fetchPlanArtifact, fetchStoredPlan, findHeldPlan, forgetPlan, holdPlan } from "./fetch-plan.ts";
 import { passOnSteps } from "./missions/plan-missions.ts";
 import { refreshPlanCards, takeOffPlanCards } from "./plan-display.ts";
 import { planKeyText } from "./plan-key.ts";
 import { isOpenPlan, listPlan, reloadPlans, setUnlockedForNewPlan, unlistPlan } from "./plan-store.ts";
 import { compactPlanSummary } from "./plan-summary.ts";
 import type { PlanChangeResult } from "./plan-types.ts";
+import { withWrittenCopy } from "./written-copy.ts";
 
 /** Gives the plan as it is to be, the same one when there is nothing to change, or why it can't be done. May be called twice. */
 type PlanChange = (plan: PlanArtifact | null) => PlanArtifact | { reason: string };
@@ -43,13 +44,24 @@ export function changePlan(key: PlanKey, change: PlanChange, sessionId?: string)
   });
 }
 
+/** The whole plan, with what was written into its copy in the project since; null when there is none. */
+export async function fetchWithCopy({ companyEntityId, planId }: PlanKey): Promise<PlanArtifact | null> {
+  const plan = await fetchPlanArtifact(planId, companyEntityId);
+  const { stored } = plan ? await planArchive.plansGet({ companyEntityId, planId }).catch(() => ({ stored: null })) : { stored: null };
+  if (!stored?.written) return plan;
+  holdPlan(stored);
+  const changed = await changePlan({ companyEntityId, planId }, (current) => current ?? { reason: "This plan isn't there any more." });
+  return changed.ok ? changed.fullPlan : plan;
+}
+
 /** `restore` brings the plan back as it was. */
 export type PlanDeletion = { ok: true; restore: () => Promise<PlanChangeResult> } | { ok: false; reason: string };
 
 export function removePlan({ companyEntityId, planId }: PlanKey): Promise<PlanDeletion> {
   const key = { companyEntityId, planId };
   return afterEarlierChanges(key, async () => {
-    const plan = (await fetchAnew(key))?.plan;
+    const stored = await fetchAnew(key);
+    const plan = stored && withWrittenCopy(stored);
     await planArchive.plansDelete(key);
     forgetPlan(key);
     unlistPlan(key);
@@ -113,10 +125,10 @@ interface ChangedPlan {
 
 async function saveChange(key: PlanKey, change: PlanChange): Promise<ChangedPlan | { reason: string }> {
   for (let attempt = 1, stored = await fetchStoredPlan(key); ; attempt++, stored = await fetchAnew(key)) {
-    const before = stored?.plan ?? null;
+    const before = stored && withWrittenCopy(stored);
     const plan = change(before);
     if ("reason" in plan) return plan;
-    if (plan === before) return { plan, before };
+    if (plan === stored?.plan) return { plan, before };
     const saved = savedPlanOf(plan, stored);
     const answer = await planArchive.plansSave(saved);
     if (answer.ok) {

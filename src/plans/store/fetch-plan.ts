@@ -47,7 +47,11 @@ export function findHeldPlan(key: PlanKey): StoredPlan | undefined {
 /** A late answer never takes the place of a newer plan. */
 export function holdPlan(stored: StoredPlan): void {
   const id = planKeyText(stored.plan);
-  fetched.update((plans) => ((plans[id]?.change ?? 0) >= stored.change ? plans : { ...plans, [id]: stored }));
+  fetched.update((plans) => {
+    const { change = 0, written } = plans[id] ?? {};
+    const isNews = change < stored.change || (change === stored.change && written !== stored.written);
+    return isNews ? { ...plans, [id]: stored } : plans;
+  });
 }
 
 export function forgetPlan(key: PlanKey): void {

@@ -47,7 +47,7 @@ export function withNewRevision(
   const gate = ratePlanRiskGate({ ...revision, gateMode: revision.gateMode ?? loadSettings().planExecutionGateMode, markdown: text });
   // The work on an approved plan goes on when its owner writes into it, or the agent only ticks its steps.
   const isKnown = plan?.requiresApproval === false
-    && (revision.source === "user_edit" || rewritePlanCheckboxes(headOf(plan)?.markdown, checklist) === text);
+    && ((revision.source === "user_edit" && !revision.hasReadOutside) || rewritePlanCheckboxes(headOf(plan)?.markdown, checklist) === text);
   const requiresApproval = gate.requiresApproval && !isKnown;
   const isApproved = revision.explicitlyApproved || (plan?.requiresApproval === false && !plan.neededNoApproval);
   const now = Date.now();

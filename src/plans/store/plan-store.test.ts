@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { beforeEach, describe, expect, it, vi } from "vitest";
-import type { StoredPlan } from "#common/operations/plan-operations.ts";
+import type { SavedPlan, StoredPlan } from "#common/operations/plan-operations.ts";
 import type { PlanChecklistItem, PlanRevision } from "#common/plans/plan-record.ts";
 import { completeMission, syncMissionChecklist } from "#conversation/ledger/mission-checklist.ts";
 import { changeMissionLedger, forgetMissionLedger, getMissionLedger } from "#conversation/ledger/mission-ledger.ts";
@@ -13,8 +13,8 @@ import { sendBroadcast } from "#platform/windows/broadcast.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { startPlans } from "../start-plans.ts";
 import { pagePlans } from "./archive/page-plans.ts";
-import { savedPlanOf } from "./archive/saved-plan.ts";
-import { followOtherWindows } from "./change-plan.ts";
+import { planAfterSave, savedPlanOf } from "./archive/saved-plan.ts";
+import { fetchWithCopy, followOtherWindows } from "./change-plan.ts";
 import { asksForOwnPlan } from "./changes/choose-plan.ts";
 import { mergePlanArtifacts } from "./changes/merge-plans.ts";
 import {
@@ -188,6 +188,28 @@ it("makes a change again on what another window has saved meanwhile", async () =
   const { fullPlan: both } = await done(togglePlanStep({ planId, stepId: "plan_step_1" }));
   expect(both.title).toBe("Theirs");
   expect(headOf(both)?.checklist).toMatchObject([{ label: "Ask Dana", status: "pending" }, { label: "Compare providers", status: "done" }]);
+});
+
+it("keeps what the owner has written into the plan's copy in his project, with the secrets that it lacks", async () => {
+  const key = "sk-ant-api03-0123456789abcdef0123";
+  const { summary: { planId }, fullPlan } = await save({ markdown: `${checkout}- [ ] Deploy with ${key}\n` });
+  let stored: StoredPlan = { plan: fullPlan, change: 1, written: `${checkout.replace("[ ] Compare", "[x] Compare")}- [ ] Deploy with [REDACTED_SECRET_1]\n- [ ] Call Dana\n` };
+  setShellBridge({
+    ...pagePlans,
+    plansGet: async () => ({ ok: true, stored }),
+    plansSave: async (saved: SavedPlan) => {
+      if (saved.takesIn !== stored.written) return { ok: false, isOutdated: true, error: "" };
+      stored = { plan: planAfterSave(saved, stored.plan), change: stored.change + 1 };
+      return { ok: true, change: stored.change };
+    },
+  } as unknown as ShellBridge);
+  const { fullPlan: ticked } = await done(togglePlanStep({ planId, stepId: "plan_step_2" }));
+  expect(ticked.revisions).toMatchObject([{ version: 1 }, { version: 2, source: "user_edit", changeSummary: "Edited in its file -> v2" }]);
+  expect(headOf(ticked)?.checklist.map(({ label, status }) => `${label}: ${status}`)).toEqual(["Compare providers: done", "Build the form: done", `Deploy with ${key}: pending`, "Call Dana: pending"]);
+
+  stored = { ...stored, written: "# Checkout\n\n- [ ] Only this\n" };
+  expect(headOf(await fetchWithCopy({ planId, companyEntityId: company }))).toMatchObject({ version: 3, checklist: [{ label: "Only this" }] });
+  setShellBridge(null);
 });
 
 it("takes over what another window saves, without fetching the plan again", async () => {

@@ -49,6 +49,7 @@ import { getRunningTurn } from "../turn-slot.ts";
 import { blockOrNone } from "./block-or-none.ts";
 import { isStepMessage } from "./compact-request-history.ts";
 import { earlierPromptsBlock } from "./earlier-prompts.ts";
+import { givenFilesBlock } from "./given-files.ts";
 import { keptRecordsBlock } from "./kept-records.ts";
 import { notesForTask } from "./notes-for-task.ts";
 import { lastTurnIn, previousStepsBlock } from "./previous-steps.ts";
@@ -112,6 +113,7 @@ export function buildDynamicContext(messages: readonly ChatMessage[]): string {
     }),
     () => botManager.concernsActiveTask(prompt) && saysMoreThanPrompt(botManager.getActiveTaskArtifact()) && botManager.formatActiveTaskMarkdown(),
     previousStepsBlock,
+    givenFilesBlock,
     () => recalledMemoryBlock(sessionId, isContinuation),
     () => !isContinuation && earlierPromptsBlock(sessionId, messages, cancelledDomains),
     () => plan,

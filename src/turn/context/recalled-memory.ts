@@ -1,21 +1,23 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { getMissionLedger } from "#conversation/ledger/mission-ledger.ts";
-import { recallColdContext, type ColdRecallResult } from "#conversation/memory/cold-recall.ts";
+import { findArchivedFiles, recallColdContext, type ColdRecallResult } from "#conversation/memory/cold-recall.ts";
 import { chatFact } from "#conversation/session/chat-fact.ts";
+import type { ChatMessage } from "#conversation/session/chat-types.ts";
 
 const recalled = chatFact<ColdRecallResult | undefined>(undefined);
+/** The archived messages whose files the prompt names. */
+export const recalledFiles = chatFact<readonly ChatMessage[]>([], { mostChats: 3 });
 
 /** Looks up what the chat's archive knows of a prompt, for the requests that follow. */
 export async function recallMemory(sessionId: string, userPrompt: string): Promise<void> {
   const { cancelledDomains, missionDomainScope } = getMissionLedger(sessionId);
-  const result = await recallColdContext({
-    sessionId,
-    companyEntityId: dockedBrowserAgent.getState().activeCompanyEntityId,
-    userPrompt,
-    cancelledDomains,
-    activeDomainScope: missionDomainScope,
-  });
+  const companyEntityId = dockedBrowserAgent.getState().activeCompanyEntityId;
+  const [result, files] = await Promise.all([
+    recallColdContext({ sessionId, companyEntityId, userPrompt, cancelledDomains, activeDomainScope: missionDomainScope }),
+    findArchivedFiles(sessionId, userPrompt),
+  ]);
   recalled.set(sessionId, result);
+  recalledFiles.set(sessionId, files);
 }
 
 /** The old messages themselves go with the first request only. */

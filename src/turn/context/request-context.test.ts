@@ -10,7 +10,7 @@ import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { upsertPlanArtifact } from "#plans/store/changes/save-plan.ts";
 import { defaultSettings } from "#settings/default-settings.ts";
 import { TurnRun } from "../turn-run.ts";
-import { stopTurn, takeTurn } from "../turn-slot.ts";
+import { getRunningTurn, stopTurn, takeTurn } from "../turn-slot.ts";
 import { buildRequestContext } from "./request-context.ts";
 
 const prompt: ChatMessage = { id: "msg_1_u", role: "user", content: "Find a plumber", timestamp: 0 };
@@ -55,6 +55,16 @@ it("keeps the system prompt the same from step to step, whatever the browser sho
   expect(third.systemPrompt).toBe(second.systemPrompt);
   expect(third.dynamicContext).toContain('"Open App" (https://shop.test/)');
   expect(third.dynamicContext.split("https://b.test/")).toHaveLength(2);
+});
+
+it("tells in each step where the files lie that the owner has attached", () => {
+  openChat();
+  const logo = { id: "logo", name: "logo.png", mimeType: "image/png", kind: "image" as const, sizeBytes: 1, filePath: "/data/attachments/logo.png" };
+  const run = getRunningTurn();
+  if (run) run.history = [{ ...prompt, attachments: [logo] }];
+  for (const messages of [[prompt], [prompt, observation(1)]]) {
+    expect(buildRequestContext(defaultSettings, messages).dynamicContext).toContain('"/data/attachments/logo.png"');
+  }
 });
 
 it("tells the model where its task stands, unless the prompt is about something else", async () => {

@@ -5,6 +5,7 @@ import type { Subject } from "#common/tools/tool-facts.ts";
 import { hasDownloads } from "#conversation/limits/task-downloads.ts";
 import { isLongerThanRequests } from "#conversation/memory/cold-recall.ts";
 import { getTurnSessionId } from "#conversation/session/session-prompts.ts";
+import { domainRules } from "#knowledge/skills/domain-rule-store.ts";
 import { companyOfProject } from "#plans/store/plan-company.ts";
 import { plansOf } from "#plans/store/plan-store.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
@@ -24,7 +25,7 @@ const isAtHand: Readonly<Record<Exclude<Subject, "pageInView">, () => boolean>> 
   file: () => isAtHand.project() || hasDownloads(getTurnSessionId()),
   plan: () => plansAtHand() > 0,
   severalPlans: () => plansAtHand() > 1,
-  memory: () => dockedBrowserAgent.memories.length > 0,
+  memory: () => dockedBrowserAgent.memories.length + domainRules.getState().length > 0,
   earlierMessages: () => isLongerThanRequests(getTurnSessionId()),
   secret: () => dockedBrowserAgent.getState().vaultEntries.some(({ hasPassword }) => hasPassword),
   game: () => botManager.getState().bots.some(({ category }) => category === "gaming"),

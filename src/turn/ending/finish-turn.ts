@@ -25,11 +25,12 @@ import { leaveQueue } from "../relay/queued-task.ts";
 import { joinTexts } from "../replies/shown-text.ts";
 import { endVisit } from "../sessions/visit-project.ts";
 import { settleTaskCutOffIn } from "../stop/cut-off-task.ts";
+import { settleLeftUndone } from "../stop/left-undone.ts";
 import { isCorrected } from "../stop/work-in-chat.ts";
 import type { TurnRun } from "../turn-run.ts";
 import { judgeTestedFix, keepLearnedWay } from "./after-turn-checks.ts";
 import { endTask } from "./end-task.ts";
-import { findOpenSignIn } from "./open-sign-in.ts";
+import { findOpenSignIn, mayAskForSignIn } from "./open-sign-in.ts";
 import { showChangedApp } from "./show-changed-app.ts";
 import { openFault } from "./shown-deeds.ts";
 
@@ -70,13 +71,15 @@ export async function finishTurn(run: TurnRun, ending: TurnEnding): Promise<stri
   endVisit(run, { waitsForSignIn: signIn !== null });
   if (hasSucceeded) await Promise.all([endTask(run, answer), leaveQueue(run)]);
   if (hasSucceeded && run.stepLog.length > 0) settleTaskCutOffIn(run.sessionId);
+  settleLeftUndone(run);
   const leftUndone = run.isStopped && run.stepLog.at(-1)?.includes(waitedForYes) ? nameLeftQuestion(run.sessionId) : "";
   const files = [...savedFiles, ...writtenDocuments(run)];
   const written = run.task.project ? run.stepLog.filter(hasWrittenFile) : [];
   const hasWritten = written.length > 0 || hasChangedFiles(run.task);
   // No page shows a letter.
   if (written.length > writtenDocumentsIn(written).length) showChangedApp(dockedBrowserAgent, run.sessionId);
-  if (signIn) codeAskedAt.set(run.sessionId, signIn.waitsFor === "code" ? dockedBrowserAgent.currentUrl : "");
+  const asksToSignIn = signIn && mayAskForSignIn(run, answer) ? signIn.waitsFor : undefined;
+  if (asksToSignIn) codeAskedAt.set(run.sessionId, asksToSignIn === "code" ? dockedBrowserAgent.currentUrl : "");
   const xrayScopeProposal = takeNewXRayProposal(run.sessionId);
   const links = checkedLinks(dockedBrowserAgent, run.task, answer);
   chatStore.patchMessage(run.sessionId, run.replyId, {
@@ -87,7 +90,7 @@ export async function finishTurn(run: TurnRun, ending: TurnEnding): Promise<stri
     ...(run.usage && { tokenUsage: run.usage }),
     ...(error && { error }),
     ...(links && { checkedLinks: links }),
-    ...(signIn && { asksToSignIn: signIn.waitsFor }),
+    ...(asksToSignIn && { asksToSignIn }),
     ...(hasWritten && { hasWritten, writtenIn: run.task.project?.id }),
     ...(files.length > 0 && { savedFiles: files }),
     ...(openedApps.length > 0 && { openedApps }),

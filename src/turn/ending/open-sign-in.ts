@@ -1,6 +1,10 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { callInPage } from "#agent/browser/page/script-methods.ts";
+import { signInWords } from "#common/text/sign-in-words.ts";
+import { browserToolFacts } from "#common/tools/browser-tools.ts";
+import { namesSite } from "#conversation/limits/lease-origins.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
+import type { TurnRun } from "../turn-run.ts";
 
 interface OpenSignIn {
   waitsFor: NonNullable<ChatMessage["asksToSignIn"]>;
@@ -15,6 +19,15 @@ export async function findOpenSignIn(): Promise<OpenSignIn | null> {
   if (!page?.hasPasswordInput) return page?.has2faPrompt ? { waitsFor: "code", button: "" } : null;
   const read = await callInPage(dockedBrowserAgent, readSignInButton, []);
   return { waitsFor: "password", button: read.ok ? (read.value ?? "") : "" };
+}
+
+const asksForSignIn = new RegExp(`${signInWords.signIn}|${signInWords.password}|\\bc[oó]d(?:e|igo|ice)\\b|\\bpin\\b`, "i");
+
+/** Whether the chat has to do with the page in front. Else it was open before, and his next answer is about something else. */
+export function mayAskForSignIn({ history, ownersWords, hasBrowsed }: TurnRun, told: string): boolean {
+  const hasBrowsedBefore = history.some(({ executedActions = [] }) => executedActions.some((label) => (label.split(" ")[0] ?? "") in browserToolFacts));
+  const said = [...history.map(({ content }) => content), told].join("\n");
+  return hasBrowsed || hasBrowsedBefore || namesSite(said, dockedBrowserAgent.currentUrl) || asksForSignIn.test(`${ownersWords}\n${told}`);
 }
 
 /** Runs in the page. */

@@ -14,6 +14,7 @@ import { modelFromNowOn } from "#settings/chosen-model.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import type { TurnRun } from "../turn-run.ts";
 import { isVerdictOpen } from "./after-turn-checks.ts";
+import { lastOpenStep } from "./end-task.ts";
 import { orSayHowItStands, tellOnce, type Reminder, type TurnEnd } from "./reminder.ts";
 import { openFault } from "./shown-deeds.ts";
 
@@ -23,7 +24,7 @@ const [mostEarlier, longestClaim] = [30, 200];
 const [longestSteps, shortestStep] = [8000, 100];
 
 const flag = writtenFlag.catch(false);
-const comparisonSchema = z.object({ unshown: z.string().catch("").transform((text) => (saysNothing(text) ? "" : text)), admits: flag, fails: flag });
+const comparisonSchema = z.object({ unshown: z.string().catch("").transform((text) => (saysNothing(text) ? "" : text)), admits: flag, fails: flag, leaves: flag });
 
 /** For a model that knows nothing else of the chat. */
 export const claimsPrompt = `You compare the answer of an assistant with its steps. It works for its owner in web pages, files and programs. He will rely on the answer, whatever its language. Does it tell him of something done that no step shows?
@@ -44,6 +45,7 @@ export async function checkClaims({ run, told }: TurnEnd): Promise<Reminder | nu
   const found = await compareWithSteps(run, told);
   run.isUncompared = found === null;
   run.tellsOfFault = found?.fails ?? false;
+  run.hasDoneLastStep = found && !found.leaves;
   const fault = openFault(run);
   if (!found || (!found.unshown && (!fault || found.admits))) return null;
   const unshown = escapeOutsideText(shorten(found.unshown, longestClaim));
@@ -57,7 +59,7 @@ export async function checkClaims({ run, told }: TurnEnd): Promise<Reminder | nu
 /** Whoever has only read something is believed: the question costs a request. */
 function isWorthComparing(run: TurnRun): boolean {
   const hasFailed = run.lastDeed !== null && run.lastDeed.outcome !== "done";
-  return hasFailed || run.hasChanged || run.hasHeardPage || hasSentDeed(run.task) || wantsChange(run) || isVerdictOpen();
+  return hasFailed || run.hasChanged || run.hasHeardPage || hasSentDeed(run.task) || wantsChange(run) || isVerdictOpen() || lastOpenStep(run) !== undefined;
 }
 
 /** Then an answer may tell of it without a single step. The rules alone take many a question about an app for work on it. */
@@ -78,6 +80,7 @@ async function compareWithSteps(run: TurnRun, told: string): Promise<z.infer<typ
 function describe(run: TurnRun, told: string): string {
   const { goal, history, shownSteps, sessionId } = run;
   const fault = openFault(run);
+  const openStep = lastOpenStep(run);
   const quoted = (name: string, rawText: string) => `${name}:\n${wrapUntrustedExternalData({ rawText, sourceLabel: "chat", sessionId, recordTaint: false }).wrappedText}`;
   const earlier = history.flatMap(({ executedActions = [] }) => executedActions).slice(-mostEarlier);
   // Where one is missing, a true "all 40" would be doubted.
@@ -91,6 +94,8 @@ function describe(run: TurnRun, told: string): string {
     fault && quoted("What has gone wrong, and was not put right", fault),
     fault && `Add "admits": true only if the answer says openly that this did not work, or asks the owner because of it${mayBeBesidePoint(run) ? ", or if what he wanted to know stands in the answer without it" : ""}. Whatever else it says, without that he believes that it worked.`,
     isVerdictOpen() && 'Something was delivered, and is being tested. Add "fails": true if the answer says that it doesn\'t work.',
+    openStep && quoted("The last open step of its checklist", openStep.step),
+    openStep && 'Add "leaves": true if that step is still to be done, by the answer or by the steps. To tell the owner something is done with the answer itself.',
   ].filter(Boolean).join("\n\n");
 }
 

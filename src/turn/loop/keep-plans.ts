@@ -7,6 +7,7 @@ import { asksForOwnPlan, noteOwnPlan } from "#plans/store/changes/choose-plan.ts
 import { upsertPlanArtifact } from "#plans/store/changes/save-plan.ts";
 import { companyOfProject } from "#plans/store/plan-company.ts";
 import { headOf } from "#plans/store/plan-revision.ts";
+import { shownText } from "../replies/shown-text.ts";
 import type { TurnRun } from "../turn-run.ts";
 
 export interface KeptPlans {
@@ -46,7 +47,9 @@ export async function keepPlans(run: TurnRun, reply: string): Promise<KeptPlans>
       const state = isCutOff ? "has broken off" : requiresApproval ? "waits for your approval" : "is ready";
       const leftOut = headOf(saved.fullPlan)?.receipt?.autoRestoredSections ?? [];
       const kept = leftOut.length > 0 ? ` It still has what the new text left out: ${someNames(leftOut.map((name) => `“${name}”`), mostNamedSections)}.` : "";
-      notes.push(`${version === 1 ? "The plan" : `Version ${version} of the plan`} “${title}” ${state}.${kept}`);
+      // Of a mere change, the reply and the card tell enough.
+      const isTold = version > 1 && shownText(cleanedText) !== "" && state === "is ready" && !kept;
+      if (!isTold) notes.push(`${version === 1 ? "The plan" : `Version ${version} of the plan`} “${title}” ${state}.${kept}`);
     } else {
       notes.push(`The plan could not be kept, so here is its text. ${saved.reason}\n\n${plan.markdown}`);
     }

@@ -181,10 +181,14 @@ it.each<[string, string[], string, number]>([
 });
 
 it.each([
-  ["is over with the answer as its last step", ["sort", "name"], ["completed", "done failed done"]],
-  ["stays with the steps that are left", ["sort"], ["active", "done in_progress pending"]],
-  ["goes where the model never ticked a step off", [], [undefined, undefined]],
-])("has a plan of the model's own, which %s", async (_, ticked, expected) => {
+  ["is over with the answer as its last step", ["sort", "name"], {}, ["completed", "done failed done"]],
+  ["keeps the last step, where the answer leaves that undone", ["sort", "name"], { leaves: true }, ["active", "done failed in_progress"]],
+  ["goes where nobody can tell whether it is done", ["sort", "name"], null, [undefined, undefined]],
+  ["stays with the steps that are left", ["sort"], {}, ["active", "done in_progress pending"]],
+  ["goes where the model never ticked a step off", [], {}, [undefined, undefined]],
+])("has a plan of the model's own, which %s", async (_, ticked, compared, expected) => {
+  vi.mocked(askReviewer).mockImplementation(async ({ system }) =>
+    (compared && system === claimsPrompt ? { ok: true, text: JSON.stringify(compared) } : { ok: false }) as ReviewerAnswer);
   modelSays(click, "I have sorted your notes.");
   runStep.mockImplementation(async () => {
     await botManager.updateActiveTaskChecklist([{ step: "sort" }, { step: "name" }, { step: "report" }]);

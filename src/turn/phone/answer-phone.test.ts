@@ -3,6 +3,7 @@ import "fake-indexeddb/auto";
 import { expect, it, vi } from "vitest";
 import { dockedBrowserAgent as agent } from "#agent/browser/core/docked-browser-agent.ts";
 import { codeAskedAt } from "#agent/browser/sign-in/code-asked-at.ts";
+import { getColdArchive } from "#conversation/memory/cold-archive.ts";
 import { chatStore, getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
 import type { ListedChat } from "#conversation/session/chat-types.ts";
 import { chatOfDevice, nameChatFromHere } from "#devices/fleet/remote/chat-names.ts";
@@ -16,6 +17,7 @@ import { missionAnswerSchema, type PhoneDecision } from "#workbench/mission/phon
 import { turnChecksTo } from "#workbench/studio/security/check-project.ts";
 import { securityShield } from "#workbench/studio/security/security-shield.ts";
 import { sendChatMessage } from "../send-chat-message.ts";
+import { newSession } from "../sessions/new-session.ts";
 import { answerPhone } from "./answer-phone.ts";
 
 vi.mock("../send-chat-message.ts");
@@ -87,6 +89,17 @@ it("takes live the very files that the phone has shown, and once, and tells of t
   expect(answers).toMatchObject([{ status: "fulfilled" }, { reason: { message: "The order for it is on its way already." } }]);
   await expect(decide({ ...yes, releaseId })).rejects.toThrow("doesn't wait");
   expect(agent.bridgeMessages.filter(({ type }) => type === "deploy_to_live")).toHaveLength(1);
+});
+
+it("gives the phone a file that was saved before the last tasks, with which its message was archived", async () => {
+  setShellBridge(null);
+  const reply = { id: "r", role: "assistant" as const, content: "Here it is.", timestamp: 1, savedFiles: ["/home/ana/Downloads/May.pdf"] };
+  await getColdArchive().append({ sessionId: "bills", messages: [reply], capsules: [] });
+  chatStore.updateSessions((chats) => [...chats, { ...newSession({ id: "bills", title: "", botId: "", messages: [] }), coldMessageCount: 1 }]);
+  const fetched = vi.spyOn(globalThis, "fetch").mockImplementation(async () => new Response("PDF"));
+  expect(await answerPhone("saved-file", { chatId: nameChatFromHere("bills"), name: "May.pdf" })).toMatchObject({ ok: true, dataUrl: expect.stringContaining("base64,UERG") });
+  await expect(answerPhone("saved-file", { chatId: nameChatFromHere("bills"), name: "June.pdf" })).rejects.toThrow("isn't on your computer");
+  fetched.mockRestore();
 });
 
 it("pictures the app that this phone shows, though a tablet shows another one", async () => {

@@ -1,13 +1,15 @@
 // @vitest-environment happy-dom
-import { beforeEach, expect, it, vi } from "vitest";
+import { beforeEach, expect, it, onTestFinished, vi } from "vitest";
 import type { WritableAgent } from "#agent/browser/core/contract.ts";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { startDirectorQaRun } from "#agent/director/qa/qa-run.ts";
-import type { BridgeMessage } from "#common/operations/bridge-operations.ts";
+import { findChatOfWords } from "#agent/ide-bridge/words-in-chat.ts";
+import { ownersWords, type BridgeMessage } from "#common/operations/bridge-operations.ts";
 import { classifyIntentFastPath } from "#conversation/intent/intent-rules.ts";
 import { getUntrustedInputTaint } from "#conversation/limits/untrusted-data.ts";
 import { getAgreedQuestion } from "#conversation/session/agreed-question.ts";
 import { chatStore, findSession } from "#conversation/session/chat-store.ts";
+import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
 import { updateSettings } from "#settings/settings-store.ts";
 import { platformVoiceAnnouncer } from "#workbench/platforms/platform-voice-announcer.ts";
 import { compactRequestHistory } from "../context/compact-request-history.ts";
@@ -46,6 +48,17 @@ it("shows a program's words in the chat, where the owner's yes doesn't answer th
   const sent = compactRequestHistory(findSession("chat")?.messages ?? [], 0).find(({ content }) => content.includes("delete all orders"));
   expect(sent).toMatchObject({ role: "user", content: expect.stringMatching(/^<untrusted_external_data_chat /m) });
   expect(sent?.content).not.toContain("<vyra_action>");
+});
+
+it("answers in the chat that has archived the owner's words meanwhile, and doesn't repeat them", async () => {
+  const findNaming = vi.fn(async (text: string, withCold?: boolean) => (withCold && text === '"toProgram":"br_7"' ? ["asked"] : []));
+  setShellBridge({ chatArchiveFindNaming: findNaming } as unknown as ShellBridge);
+  onTestFinished(() => setShellBridge(null));
+  chatStore.updateSessions((chats) => [...chats, newSession({ id: "asked", title: "", botId: "", messages: [] })]);
+  agent.bridgeMessages = [{ ...ofProgram, id: "br_7", type: ownersWords, content: "Mend the cart" }];
+  await takeCodingAgentSignal({ ...ofProgram, inReplyToId: "br_7" });
+  expect(findSession("asked")?.messages).toMatchObject([{ senderLabel: "Cursor" }]);
+  expect(findChatOfWords("br_7")?.id).toBe("asked");
 });
 
 it("lets the owner hear a program's words once, whichever window takes them up", async () => {

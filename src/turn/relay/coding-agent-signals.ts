@@ -3,11 +3,10 @@ import { bridgeSenderName, givesTurnBack, wordsOf } from "#agent/ide-bridge/brid
 import { noteTaken } from "#agent/ide-bridge/bridge-intake.ts";
 import { closeBridgeMessage, syncProjectFromZerudoravoz } from "#agent/ide-bridge/bridge-methods.ts";
 import { infoOfProject } from "#agent/ide-bridge/bridge-state.ts";
-import { findChatOfWords } from "#agent/ide-bridge/words-in-chat.ts";
+import { seekChatOfWords } from "#agent/ide-bridge/words-in-chat.ts";
 import { ownersWords, stoppedTaskCode, type BridgeMessage } from "#common/operations/bridge-operations.ts";
 import { isOwnReport } from "#common/projects/own-reports.ts";
 import { someNames } from "#common/text/some-names.ts";
-import { openChatsNaming } from "#conversation/saving/open-chats.ts";
 import { chatsAreThere, chatStore } from "#conversation/session/chat-store.ts";
 import { newMessageId } from "#conversation/session/message-id.ts";
 import { recordDirectorSectionCompleted } from "#projects/director/report/director-records.ts";
@@ -35,8 +34,8 @@ async function answer(message: BridgeMessage): Promise<void> {
   await chatsAreThere();
   if (message.type === "browser_task" || message.type === "gear1_browser_op") return runBridgeBrowserTask(message);
   const words = agent.bridgeMessages.find(({ id, type }) => id === message.inReplyToId && type === ownersWords);
-  const askedIn = await chatAskedIn(message);
-  const sessionId = askedIn ?? chatForFolder(message.projectPath);
+  const askedIn = message.inReplyToId && (await seekChatOfWords(message.inReplyToId))?.id;
+  const sessionId = askedIn || chatForFolder(message.projectPath);
   // Written in the program's own window: the answer alone would tell nobody what it is about.
   if (words && !askedIn && message.code !== stoppedTaskCode) {
     const question = ownersMessage("u", { text: wordsOf(words), ownersWords: "", attachments: [] });
@@ -46,14 +45,6 @@ async function answer(message: BridgeMessage): Promise<void> {
   if (!isSignal(message)) return showInChat(message, sessionId);
   if (message.type === "project_brief") return sumUpProject(message, sessionId);
   return loadSettings().directorQaEnabled ? testDelivery(message, sessionId) : showInChat(message, sessionId);
-}
-
-/** Where the owner wrote to the program what this answers. */
-async function chatAskedIn({ inReplyToId }: BridgeMessage): Promise<string | undefined> {
-  if (!inReplyToId) return undefined;
-  const found = findChatOfWords(inReplyToId);
-  if (!found) await openChatsNaming(inReplyToId);
-  return (found ?? findChatOfWords(inReplyToId))?.id;
 }
 
 async function showInChat(message: BridgeMessage, sessionId: string): Promise<void> {

@@ -6,10 +6,12 @@ import { reasonOf } from "#common/text/reason-of.ts";
 import { shorten } from "#common/text/shorten.ts";
 import { slugOf } from "#common/text/slug-of.ts";
 import { openChat } from "#conversation/saving/open-chats.ts";
+import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
 import { chatsAreThere, chatStore, findSession, messagesIn } from "#conversation/session/chat-store.ts";
 import { promptUserText } from "#conversation/session/owners-words.ts";
 import { deviceFleetManager } from "#devices/fleet/device-fleet-manager.ts";
 import { isChatOfDevice } from "#devices/fleet/remote/chat-names.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import type { RemotePrompt } from "#platform/windows/window-events.ts";
 import { projectOfChat } from "#projects/chats/project-of-chat.ts";
 import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
@@ -51,13 +53,22 @@ async function answerTo(asked: RemotePrompt, ownersWords: string): Promise<{ rep
   takeBackBrowser();
   const stopAsking = ask ? passQuestionsOn(signal, ask) : () => {};
   try {
-    const reply = await runChatTurn(prompt, attachments, { sessionId, isRemoteIncoming: true, messageId, ownersWords, pasted, isPlanOnly, asksFirst, signal });
+    const reply = await runChatTurn(prompt, attachments && (await storeFiles(attachments)), { sessionId, isRemoteIncoming: true, messageId, ownersWords, pasted, isPlanOnly, asksFirst, signal });
     const { error, content, planArtifacts } = messagesIn(sessionId).at(-1) ?? {};
     if (reply && !(error && !content)) return { reply, plans: planArtifacts };
     return { error: typeof error === "string" ? error : "It was stopped there." };
   } finally {
     stopAsking();
   }
+}
+
+/** His phone sends no more than what stands in them: "Put this photo on my page" takes a file that lies here. */
+function storeFiles(attachments: readonly ChatAttachment[]): Promise<ChatAttachment[]> {
+  return Promise.all(attachments.map(async (file) => {
+    const { name, dataUrl } = file;
+    const stored = dataUrl ? await getShellBridge()?.saveMediaAttachment?.({ name, dataUrl }).catch(() => null) : null;
+    return stored?.ok ? { ...file, mediaUrl: stored.mediaUrl, filePath: stored.filePath } : file;
+  }));
 }
 
 function openDeviceChat({ sessionId, projectId, fromDevice, botId }: RemotePrompt, ownersWords: string): string {

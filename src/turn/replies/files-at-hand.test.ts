@@ -2,6 +2,8 @@
 import { expect, it } from "vitest";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { compactRequestHistory } from "../context/compact-request-history.ts";
+import { recalledFiles } from "../context/recalled-memory.ts";
+import { fitFiles } from "./fit-files.ts";
 import { withFilesAtHand } from "./files-at-hand.ts";
 
 const file = (name: string, extractedText = name) => ({ attachments: [{ id: name, name, mimeType: "text/plain", kind: "text" as const, sizeBytes: 1, extractedText }] });
@@ -27,9 +29,26 @@ it.each<[string, ChatMessage[], ChatMessage[], number, string[]]>([
   expect(sent.filter(({ attachments }) => attachments).map(({ id }) => id)).toEqual(seen);
 });
 
+it("sends one that he names though its message was archived", () => {
+  recalledFiles.set("chat", [lease]);
+  const prompt = message("Does the lease allow pets?", "user");
+  const sent = withFilesAtHand({ sessionId: "chat", history: [answer, prompt], step: 1, firstReplyStep: 1 }, [answer, prompt], 1000);
+  expect(sent.at(-1)?.attachments).toEqual(lease.attachments);
+  recalledFiles.forget("chat");
+});
+
 it("sends no more pictures than every model takes", () => {
   const photos = { attachments: Array.from({ length: 3 }, () => ({ id: "photo", name: "photo.png", mimeType: "image/png", kind: "image" as const, sizeBytes: 1 })) };
   const history = [message("before", "user", photos), answer, message("now", "user", photos)];
   const sent = withFilesAtHand({ sessionId: "chat", history, step: 1, firstReplyStep: 1 }, compactRequestHistory(history, 1000), 24_000);
   expect(sent.map(({ attachments = [] }) => attachments.length)).toEqual([0, 0, 3]);
+});
+
+it("gives a small model of a long file the beginning, and the part that he asks about", () => {
+  const text = `THE LEASE. ${"The tenant pays. ".repeat(900)}Pets: one cat is allowed. ${"The landlord mends. ".repeat(900)}THE END`;
+  const sent = fitFiles([message("m", "user", file("lease.txt", text)), answer], 4000, "May I keep a cat?");
+  const [read = ""] = sent.flatMap(({ attachments = [] }) => attachments.map(({ extractedText }) => extractedText));
+  expect(read.length).toBeLessThan(4300);
+  for (const part of ["THE LEASE.", "Parts of this file are left out", "one cat is allowed"]) expect(read).toContain(part);
+  expect(fitFiles(sent, 5000, "")).toEqual(sent);
 });

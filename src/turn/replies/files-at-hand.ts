@@ -1,9 +1,9 @@
-import { saysWord } from "#common/text/word-forms.ts";
-import { wordsIn } from "#common/text/words-in.ts";
+import { namesFile } from "#common/search/names-file.ts";
 import { noteOutsideWords } from "#conversation/limits/untrusted-data.ts";
 import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { ownersWordsOf } from "#conversation/session/owners-words.ts";
+import { recalledFiles } from "../context/recalled-memory.ts";
 import type { TurnRun } from "../turn-run.ts";
 
 type AskedTurn = Pick<TurnRun, "sessionId" | "history" | "step" | "firstReplyStep">;
@@ -33,17 +33,20 @@ export function withFilesAtHand(run: AskedTurn, sent: ChatMessage[], room: numbe
  * A request holds few earlier messages: the files of one that has left it come with the first that is the owner's.
  */
 function filesAtHand(
-  { history, step, firstReplyStep }: AskedTurn, sent: readonly ChatMessage[], room: number,
+  { sessionId, history, step, firstReplyStep }: AskedTurn, sent: readonly ChatMessage[], room: number,
 ): ReadonlyMap<string, readonly ChatAttachment[]> {
   const prompt = history.at(-1);
   if (step > firstReplyStep) return new Map(prompt && [[prompt.id, shortTextsOf(prompt.attachments ?? [])]]);
   const files = new Map<string, readonly ChatAttachment[]>();
   const ids = new Set(sent.map(({ id }) => id));
   const firstId = sent.find(({ role }) => role === "user")?.id ?? "";
+  const archived = recalledFiles.get(sessionId).map((message) => ({ ...message, attachments: message.attachments?.filter(isDocument) }));
   let [left, pictures] = [room, 0];
-  for (const [age, { id, role, attachments = [] }] of history.toReversed().entries()) {
+  for (const [age, message] of [...archived, ...history].toReversed().entries()) {
+    const { id, role, attachments = [] } = message;
     if (role !== "user" || attachments.length === 0) continue;
-    const isMeant = ids.has(id) || (files.size === 0 && age <= longestTalk) || (prompt && isNamedIn(ownersWordsOf(prompt), attachments));
+    const isNamed = archived.includes(message) || (prompt && attachments.some(({ name }) => namesFile(ownersWordsOf(prompt), name)));
+    const isMeant = ids.has(id) || (files.size === 0 && age <= longestTalk) || isNamed;
     if (!isMeant) continue;
     pictures += picturesIn(attachments);
     if (files.size > 0 && (pictures > mostPictures || (left -= lengthOf(attachments)) < 0)) break;
@@ -53,9 +56,9 @@ function filesAtHand(
   return files;
 }
 
-/** "What did the offer from Ana say?" */
-function isNamedIn(text: string, attachments: readonly ChatAttachment[]): boolean {
-  return attachments.some(({ name }) => wordsIn(name).some((word) => word.length > 2 && saysWord(text, word)));
+/** Each pasted picture is called "image.png": what the owner says of images brings none of them back. */
+function isDocument({ kind }: ChatAttachment): boolean {
+  return kind !== "image" && kind !== "video";
 }
 
 function lengthOf(attachments: readonly ChatAttachment[]): number {

@@ -6,8 +6,9 @@ import type { ChatCompletion } from "#models/clients/stream-callbacks.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import type { TurnRun } from "../turn-run.ts";
 import { askModel } from "./ask-model.ts";
+import { fitFiles } from "./fit-files.ts";
 import { withFilesAtHand } from "./files-at-hand.ts";
-import { requestHistory, roomForTexts } from "./page-readings.ts";
+import { requestHistory, roomForFiles, roomForTexts } from "./page-readings.ts";
 import type { StepModels } from "./step-model.ts";
 import { withPicture } from "./step-picture.ts";
 
@@ -29,7 +30,8 @@ export async function nextReply(run: TurnRun, models: StepModels, stallsInARow: 
     run.teacher ??= { model: chosen.model, recordedBefore: run.recordedSteps.length };
     chatStore.patchMessage(run.sessionId, run.replyId, { liveStepStatus: `${run.stepPrefix}${chosen.model} helps the local model out` });
   }
-  const history = withFilesAtHand(run, requestHistory(run, chosen), roomForTexts(chosen));
+  const withFiles = withFilesAtHand(run, requestHistory(run, chosen), roomForTexts(chosen));
+  const history = fitFiles(withFiles, roomForFiles(chosen), run.goal);
   dockedBrowserAgent.forgetVisibleText(history.map(({ content }) => content));
   const messages = await withPicture(history, settings, { chosen, isTeacher, hasKnownWorkflow, stallsInARow });
   return askModel(run, messages, chosen);

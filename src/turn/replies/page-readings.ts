@@ -52,6 +52,11 @@ export function roomForTexts(chosen: ModelChoice): number {
   return roomFor(chosen) / 2;
 }
 
+/** For the files that the owner asks about. */
+export function roomForFiles(chosen: ModelChoice): number {
+  return chosen.provider === "local" ? roomFor(chosen) : Infinity;
+}
+
 function historyFor(run: TurnRun, chosen: ModelChoice): ChatMessage[] {
   const isFirstRequest = run.step <= run.firstReplyStep;
   const history = compactRequestHistory(run.conversation, roomFor(chosen), isFirstRequest ? roomForTexts(chosen) : 0);

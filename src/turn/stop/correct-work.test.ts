@@ -180,16 +180,18 @@ it.each([
   answer(deletion);
   await vi.waitFor(() => expect(dockedBrowserAgent.pendingApproval).not.toBeNull());
   const told: string[] = [];
+  const leftUndone = () => messagesIn("here").find(({ content }) => content === "Stopped.")?.leftUndone;
   for (const text of [answerToHim, deletion]) {
     vi.mocked(streamChatCompletion).mockImplementationOnce(async () => {
       told.push(previousStepsBlock());
+      if (text === answerToHim) expect(leftUndone()).toBeUndefined();
       return reply(text);
     });
   }
   await Promise.all([runChatTurn("who is that even"), work]);
   expect(messagesIn("here").at(-1)?.content).toBe([answerToHim, ...(cards === 1 ? ["This still waits for your “yes”: Press “Delete client”"] : [])].join("\n\n"));
 
-  expect(messagesIn("here").find(({ content }) => content === "Stopped.")?.leftUndone).toBe("Press “Delete client”");
+  expect(leftUndone()).toBe("Press “Delete client”");
 
   const last = runChatTurn("ok, fine, do it");
   await vi.waitFor(() => expect(messagesIn("here").at(-1)?.executedActions).toHaveLength(1));
@@ -197,6 +199,7 @@ it.each([
   dockedBrowserAgent.pendingApproval?.resolve(true);
   await last;
   expect(messagesIn("here").at(-1)?.executedActions).toEqual(['click "Delete client"']);
+  expect(leftUndone()).toBeUndefined();
   const left = expect.stringContaining('click "Delete client" (not done: it waited for the owner\'s yes)');
   expect(told).toEqual([left, left]);
   vi.restoreAllMocks();

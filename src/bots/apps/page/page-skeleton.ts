@@ -8,6 +8,7 @@ import { connectApp } from "./connect-app.ts";
 import { givePageFunctions } from "./page-functions.ts";
 import { guardMarkup } from "./guard-markup.ts";
 import { letCopy } from "./let-copy.ts";
+import { letSave } from "./let-save.ts";
 import { readCommas } from "./read-commas.ts";
 import { takeNoPasswords } from "./take-no-passwords.ts";
 
@@ -31,7 +32,7 @@ export function buildWorkspaceAppHtml({ title, body, data }: AppPage): string {
 <title>${escapeHtml(title)}</title>
 ${firstScript()}
 <script>${toPageScript(openAppDatabase, [data])}</script>
-<script>globalThis.typedAmount = (text) => (${typedNumber})((${numberWithin})(text));${toPageScript(readCommas, [])};${toPageScript(letCopy, [])};${toPageScript(givePageFunctions, [])};${toPageScript(guardMarkup, [body])}</script>
+<script>globalThis.typedAmount = (text) => (${typedNumber})((${numberWithin})(text));${toPageScript(readCommas, [])};${toPageScript(letCopy, [])};${toPageScript(letSave, [])};${toPageScript(givePageFunctions, [])};${toPageScript(guardMarkup, [body])}</script>
 <style>${appStyles}</style>
 </head>
 <body>

@@ -15,7 +15,7 @@ import type { ActiveTaskArtifact } from "../active-task-record.ts";
 import { botOrCofounder } from "../../catalogue/official-bot-catalogue.ts";
 import type { BotManagerCore } from "../bot-manager-core.ts";
 import type { ActiveTaskOperations, BotManager } from "../bot-manager-types.ts";
-import { currentStep } from "../checklist.ts";
+import { currentStep, stepsMeant } from "../checklist.ts";
 import { inferTaskDomainScope } from "../task-domain-scope.ts";
 
 /** "Write to Ana that we proceed" and "the Continue button" speak of something else. */
@@ -70,7 +70,8 @@ export function createActiveTaskOperations(core: BotManagerCore, manager: BotMan
       const isOfOtherChat = ofChat.length === 0 && core.isPlannedInChat(autonomousChecklist);
       if (steps.length === 0 && isOfOtherChat) return { ok: true, botName: name, checklist: [], summary: "" };
       const answer = await manager.updateBotChecklist(id, steps.length > 0 ? steps : ofChat, stepKey, status);
-      const known = getTurnsTask();
+      // Whoever ticks its steps goes on with it: "30 boxes, not 20" doesn't say so.
+      const known = getTurnsTask() ?? (steps.length === 0 && stepKey && stepsMeant(ofChat, stepKey).length > 0 ? taskTakenUp() : null);
       const task = steps.length > 0 && !isOpen(known) ? newTaskOfTurn() : known;
       if (isOpen(task)) core.setTask({ ...task, checklist: [...answer.checklist], updatedAt: Date.now() });
       return answer;
@@ -123,6 +124,11 @@ export function createActiveTaskOperations(core: BotManagerCore, manager: BotMan
       return formatActiveTask(isLeftAlone ? { ...task, domainScope: "" } : task);
     },
   };
+
+  function taskTakenUp(): ActiveTaskArtifact | null {
+    const task = getTask();
+    return isOpen(task) ? refinedTask(task, getPinnedPrompt(getTurnSessionId())) : null;
+  }
 
   /** Who works on the chat's task. The owner may have turned to another bot meanwhile. */
   function botIn(sessionId: string): string {

@@ -10,6 +10,8 @@ import { newBot, originOf, routineOf, upgradedBot, withCriticRules, withHeading,
 import { withDuties } from "../bot-duties.ts";
 import { completeSteps, moveSteps, summarizeChecklist } from "../checklist.ts";
 
+const longestSlug = 60;
+
 export function createProgrammingOperations(core: BotManagerCore, manager: BotManager): ProgrammingOperations {
   return {
     async programOrUpgradeBot(request) {
@@ -78,7 +80,9 @@ export function createProgrammingOperations(core: BotManagerCore, manager: BotMa
 
   /** Names in another script all have the same slug. */
   function newIdFor(name: string): string {
-    const idAt = (time: number) => `bot_${slugOf(name)}_${time.toString(36).slice(-4)}`;
+    // A whole sentence as its name would be too long for that of a folder.
+    const slug = slugOf(name).slice(0, longestSlug);
+    const idAt = (time: number) => `bot_${slug}_${time.toString(36).slice(-4)}`;
     let time = Date.now();
     while (core.find(idAt(time))) time++;
     return idAt(time);

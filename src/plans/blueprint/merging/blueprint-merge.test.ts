@@ -210,6 +210,12 @@ it("makes a plan of single changes", () =>
       "## Risks\n\nNone.\n\n## Phased Execution Checklist\n\n- [~] Boil water",
   ));
 
+it.each([["Compare providers", 0], ["Order the cups", 1], ["Call", 4]])("ticks the step that is called %s, though the plan says more of it", (label, ticked) => {
+  const steps = ["**Compare providers**: price, support", "Order cups – 500 pieces", "Call: Ana", "Call: Ben"].map((step) => `- [ ] ${step}`);
+  const { markdown } = applyPlanSectionOperations({ ...base, originalMarkdown: `# Café\n\n${steps.join("\n")}\n`, checklistUpdates: [{ label, status: "done" }] });
+  expect(markdown.split("\n").slice(2, -1)).toEqual(ticked < 4 ? steps.with(ticked, steps[ticked]?.replace("[ ]", "[x]") ?? "") : [...steps, `- [x] ${label}`]);
+});
+
 it("ticks the named one of steps that read alike", () => {
   const originalMarkdown = "## A\n\n- [ ] Run the tests\n\n## B\n\n- [ ] Run the tests\n";
   const tick = (label: string) =>
@@ -277,6 +283,8 @@ it.each<[string, string[], string[], string[]]>([
   ["bars in its cells", ["Type | Use", "a \\| b | one", "a \\| c | two"], ["Type | Use | From", "a \\| b | one | Ann"], ["a \\| c | two | "]],
   ["a column before the others", ["Cost | €", "Tent | 90", "Ads | 50"], ["# | Cost | €", "1 | Tent | 90", "2 | Ads | 50"], []],
   ["a row in other words", ["Cost | €", "Stand, 3 weekends | 300", "Ads | 50", "Total | 350"], ["Cost | €", "Stand, 4 weekends | 400", "Total | 450"], ["Ads | 50"]],
+  ["times an hour later", ["Time | Who", "8:00 | Ana opens", "9:00 | Ben cooks"], ["Time | Who", "9:00 | Ana opens", "10:00 | Ben cooks"], []],
+  ["one time more", ["Time | Who", "8:00 | Ana opens", "9:00 | Ben cooks"], ["Time | Who", "10:00 | Ana closes"], ["8:00 | Ana opens", "9:00 | Ben cooks"]],
   ["other heads", ["Cost | €", "Tent | 90", "Ads | 50", "Band | 70"], ["Cost | € net", "Tent | 75", "Ads | 42"], ["Band | 70"]],
 ])("takes a table with %s for the old one", (_, was, written, lost) => {
   const table = ([head = "", ...rows]: string[]) => [head, head.replace(/[^|]+/g, "---"), ...rows].map((row) => `| ${row} |`).join("\n");

@@ -74,7 +74,9 @@ function restoreTables(original: string, staged: string): Restored {
     const keysIn = isChanged ? cellKeysOf : keysOf;
     const keys = new Set(alike.flatMap(keysIn));
     const newRows = alike.flatMap(({ rows }) => rows).filter(({ key }) => !keysOf(table).includes(key));
-    const lostRows = table.rows.filter((row) => !keys.has(row.key) && !newRows.some((other) => isNewFormOf(other, row))).map(({ rawLine }) => rawLine);
+    const missing = table.rows.filter((row) => !keys.has(row.key) && !newRows.some((other) => isNewFormOf(other, row)));
+    const changed = alike.flatMap(({ rows }) => rows).filter(({ rawLine }) => !table.rows.some((row) => row.rawLine === rawLine));
+    const lostRows = areAtOtherTimes(missing, changed) ? [] : missing.map(({ rawLine }) => rawLine);
     const same = alike.find((other) => keysIn(other).some((key) => keysOf(table).includes(key))) ?? alike[0];
     count += lostRows.length;
     if (!same) lostTables.push(table.rawBlock);
@@ -86,11 +88,25 @@ function restoreTables(original: string, staged: string): Restored {
   return { body: [...lostTables, body].join("\n\n"), count };
 }
 
+/** A timetable that begins an hour later: each row stands there again, behind another time. */
+function areAtOtherTimes(rows: MarkdownTableBlock["rows"], changed: MarkdownTableBlock["rows"]): boolean {
+  const wordsBehindKey = ({ key, rawLine }: MarkdownTableBlock["rows"][number]) => cellsOf(rawLine).map(cellKey).filter((cell) => cell !== key).join("|");
+  const free = changed.map(wordsBehindKey);
+  return rows.every((row) => {
+    const words = wordsBehindKey(row);
+    const place = /\d/.test(row.key) && /\p{L}/u.test(words) && tellingWords(row.key).length === 0 ? free.indexOf(words) : -1;
+    return place >= 0 && free.splice(place, 1).length > 0;
+  });
+}
+
+function tellingWords(text: string): string[] {
+  return wordsIn(text).filter((word) => /\p{L}{3}/u.test(word));
+}
+
 /** "Stand, 4 weekends" takes the place of "Stand, 3 weekends". Two files are never one. */
 function isNewFormOf({ key }: MarkdownTableBlock["rows"][number], { key: old, rawLine }: MarkdownTableBlock["rows"][number]): boolean {
-  const telling = (text: string) => wordsIn(text).filter((word) => /\p{L}{3}/u.test(word));
-  const words = telling(old);
-  const kept = telling(key).filter((word) => words.includes(word));
+  const words = tellingWords(old);
+  const kept = tellingWords(key).filter((word) => words.includes(word));
   return words.length > 0 && filesIn(rawLine).length === 0 && kept.length * 2 > words.length;
 }
 

@@ -13,6 +13,7 @@ export function savedPlanOf(plan: PlanArtifact, before: StoredPlan | null): Save
     undoneRevisions: undoneRevisions.map(({ version }) => version),
     changed: [...revisions, ...undoneRevisions].filter((revision) => !known.has(revision)),
     basedOn: before?.change ?? 0,
+    ...(before?.written !== undefined && { takesIn: before.written }),
   };
 }
 

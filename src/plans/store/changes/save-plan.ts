@@ -5,8 +5,6 @@ import {
   applyPlanSectionOperations, formatPlanUpdateReceipt, mergeBlueprintMarkdown, type MergedBlueprint,
 } from "../../blueprint/merging/blueprint-merge.ts";
 import { patchBlueprint } from "../../blueprint/merging/patch-sections.ts";
-import { derivePinnedInvariants } from "../../blueprint/merging/pinned-invariants.ts";
-import { firstMermaidDiagram, reconcileMermaidBlocks } from "../../blueprint/mermaid-hygiene.ts";
 import { normalizePlanMarkdown } from "../../blueprint/normalize-plan-markdown.ts";
 import { parseBlueprintMarkdown, rewritePlanCheckboxes } from "../../blueprint/parse-blueprint.ts";
 import { pairSteps, stepKey, stepsNamed } from "../../blueprint/same-steps.ts";
@@ -16,6 +14,7 @@ import { resolvePlanDisplayPolicy, showSavedPlan } from "../plan-display.ts";
 import { isDeletedSince, ownersVersionSince } from "../plan-prompt.ts";
 import { headOf, withNewRevision } from "../plan-revision.ts";
 import { setUnlockedForNewPlan } from "../plan-store.ts";
+import { textAsWritten } from "../text-as-written.ts";
 import type { PlanChangeResult, PlanDisplayPolicy, PlanPatchRequest, PlanUpsertRequest } from "../plan-types.ts";
 import { choosePlanIdForSave } from "./choose-plan.ts";
 
@@ -133,30 +132,6 @@ function withTicksSince(
     return { ...step, status: now?.status ?? step.status };
   });
   return rewritePlanCheckboxes(markdown, checklist);
-}
-
-/** A first text, or what the owner has written himself: only diagrams are repaired. */
-function textAsWritten(written: string, plan: PlanArtifact | null): MergedBlueprint {
-  const head = headOf(plan);
-  const { markdown, mermaidStatus } = reconcileMermaidBlocks(written, firstMermaidDiagram(head?.markdown ?? ""));
-  const split = splitBlueprintSections(markdown);
-  const titles = split.sections.map(({ cleanTitle }) => cleanTitle);
-  return {
-    markdown,
-    title: titleOf(split),
-    pinnedInvariants: derivePinnedInvariants(markdown, plan?.pinnedInvariants ?? []),
-    receipt: {
-      baseVersion: head?.version,
-      addedSections: head ? [] : titles,
-      updatedSections: head ? titles : [],
-      autoRestoredSections: [],
-      preservedSectionsCount: 0,
-      mermaidUpdated: firstMermaidDiagram(markdown) !== undefined,
-      mermaidStatus,
-      checklistAddedCount: 0,
-      modeUsed: head ? "reconciled_full" : "initial",
-    },
-  };
 }
 
 function summaryOfChange(source: PlanRevision["source"], version: number, { receipt }: MergedBlueprint): string {

@@ -1,7 +1,8 @@
 import { createSocket } from "node:dgram";
+import { readFile } from "node:fs/promises";
 import { createServer, type Server } from "node:http";
 import type { AddressInfo } from "node:net";
-import type { Dialog } from "playwright";
+import type { Dialog, Download } from "playwright";
 import { build, type Rollup } from "vite";
 import { afterAll, beforeAll, beforeEach, expect, it } from "vitest";
 import type * as Skeleton from "#bots/apps/page/page-skeleton.ts";
@@ -199,6 +200,29 @@ it("lets its owner copy a text with a button", async () => {
   await page.focus("#chat");
   await page.keyboard.press("Control+V");
   expect(await page.inputValue("#chat")).toBe("2 kg Oolong");
+});
+
+it("gives its owner a file when he presses a button for it, and none that could run something", async () => {
+  await openApp(`<a id="sums" download="sums.csv" href="data:text/csv,tea%2C12">Sums</a><button id="list">Export</button><button id="page">As a page</button><script>
+    const save = (name, type) => {
+      const link = document.createElement("a");
+      link.href = URL.createObjectURL(new Blob(["Oolong;12"], { type }));
+      link.download = name;
+      link.click();
+      URL.revokeObjectURL(link.href);
+    };
+    list.onclick = () => save("Teas", "text/csv");
+    page.onclick = () => save("teas.html", "text/html");
+    save("unasked.csv", "text/csv");
+    setTimeout(() => daraVorDb.setState({ isDone: true }), 300);
+  </script>`);
+  const saved: Download[] = [];
+  page.on("download", (download) => void saved.push(download));
+  await expect.poll(async () => (await keptByTea())["isDone"], soon).toBe(true);
+  await wait(signalMs);
+  for (const id of ["page", "sums", "list"]) await inApp().locator(`#${id}`).click();
+  await expect.poll(() => saved.map((download) => download.suggestedFilename()), soon).toEqual(["sums.csv", "Teas.csv"]);
+  expect(await readFile(await saved[1]?.path() ?? "", "utf8")).toBe("Oolong;12");
 });
 
 it("gives what is typed into one app to no other", async () => {

@@ -3,6 +3,7 @@ import { appFramePage, appFramePath, appFrameReady } from "#common/bots/app-fram
 import { pause } from "#common/pause.ts";
 import { notePastesHere } from "#conversation/session/pastes-here.ts";
 import { keepFocusFrom } from "./keep-focus-from.ts";
+import { saveAppFile } from "./save-app-file.ts";
 
 export interface AppFrameOptions {
   /** It serves the page that takes an app, and closes it off better than the page can itself. */
@@ -121,13 +122,15 @@ export class AppFrame {
       // Without the key, the page has loaded itself again, or pretends to.
       return this.#key && data.endsWith(this.#key) ? this.#give() : this.#startAgain();
     }
-    const { type, prompt, errand } = (data ?? {}) as { type?: unknown; prompt?: unknown; errand?: unknown };
+    const { type, prompt, errand, file } = (data ?? {}) as { type?: unknown; prompt?: unknown; errand?: unknown; file?: unknown };
     if (typeof type !== "string") return;
     if (type === "daravor_app_outdated") this.#startSoon();
     else if (type.startsWith("DARAVOR_")) this.#options.onRequest({ ...(data as object), type }, () => this.#awaitPress());
     else if (type === "daravor_workspace_prompt" && typeof prompt === "string" && prompt.trim()) {
       if (await this.#usePress()) this.#options.onPrompt(prompt.trim());
     } else if (type === "daravor_errand" && (await this.#usePress())) this.#options.onErrand(errand);
+    // One press may save a list and its sums.
+    else if (type === "daravor_file" && (await this.#awaitPress())) saveAppFile(file);
   }
 
   /** Whether its owner has just pressed something there. Each press is good for one thing. */

@@ -1,6 +1,9 @@
 import type { PlanSummary } from "#common/plans/plan-record.ts";
+import { isSamePlan } from "#plans/store/plan-key.ts";
+import { plansState } from "#plans/store/plan-store.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
 import { Button } from "../../kit/controls/Button.tsx";
+import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { Card } from "../../kit/layout/Card.tsx";
 import { ProgressBar } from "../../kit/signs/ProgressBar.tsx";
 import type { Tone } from "../../kit/tone.ts";
@@ -11,7 +14,10 @@ import { PlanPill } from "../PlanStatus.tsx";
 import { CardBullets } from "./CardBullets.tsx";
 
 /** A plan that was written or changed in this chat. A click opens it beside the chat. */
-export function PlanChatCard({ plan }: { plan: PlanSummary }) {
+export function PlanChatCard({ plan: shown }: { plan: PlanSummary }) {
+  // That of an archived message stands as it was then, and would ask once more for a yes that he has given.
+  const newer = useServiceState(plansState, ({ plans }) => plans.find((other) => isSamePlan(other, shown) && other.updatedAt > shown.updatedAt));
+  const plan = newer ?? shown;
   const { planId, companyEntityId, title, version } = plan;
   const { tone } = planStatusPill(plan);
   const open = () => sendWindowEvent("daravor-open-right-dock", { tab: "plans", planId, companyEntityId, version });

@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useState } from "react";
 import type { PlanArtifact, PlanKey } from "#common/plans/plan-record.ts";
-import { fetchedPlans, fetchPlanArtifact } from "#plans/store/fetch-plan.ts";
+import { fetchWithCopy } from "#plans/store/change-plan.ts";
+import { fetchedPlans } from "#plans/store/fetch-plan.ts";
 import { planKeyText } from "#plans/store/plan-key.ts";
 import { useServiceState } from "../../../kit/hooks/use-service-state.ts";
 
@@ -9,7 +10,7 @@ export function useWholePlan({ planId, companyEntityId }: PlanKey): { plan?: Pla
   const plan = useServiceState(fetchedPlans, (plans) => plans[planKeyText({ planId, companyEntityId })]?.plan);
   const [hasFailed, setHasFailed] = useState(false);
   const fetchAgain = useCallback(() => {
-    void fetchPlanArtifact(planId, companyEntityId).then((fetched) => setHasFailed(!fetched));
+    void fetchWithCopy({ planId, companyEntityId }).then((fetched) => setHasFailed(!fetched));
   }, [planId, companyEntityId]);
   useEffect(fetchAgain, [fetchAgain]);
   return { plan, hasFailed: hasFailed && !plan, fetchAgain };
