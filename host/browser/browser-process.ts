@@ -14,7 +14,9 @@ const quietFlags = [
 /** Else a page that scrolls in a part of itself has nothing drawn of that but what its window shows. */
 const wholePartsFlag = "--enable-prefer-compositing-to-lcd-text";
 
-const unwantedFeatures = ["BackForwardCache", "Translate", "MediaRouter"];
+/** A sandboxed frame that its page has written would send something from a process of its own, before anybody can hold that. */
+const unheldFrames = "IsolateSandboxedIframes";
+const unwantedFeatures = ["BackForwardCache", "Translate", "MediaRouter", unheldFrames];
 /** Pages that each window loads for its address bar. Where nobody sees one, they would take half of the start. */
 export const addressBarFeatures = ["WebUIOmniboxPopup", "WebUIOmniboxAimPopup"];
 

@@ -55,6 +55,14 @@ it("puts into the address what the service takes there: without it, all carts wo
   expect(asked).toMatchObject([{ address: { search: "?email=ann%40home.test" }, body: '{"why":"moved"}' }]);
 });
 
+it("writes times and lists into the address as services read them", async () => {
+  const payload = { order_id: "7", created: { gte: 1764547200, lt: 1767225600 }, labels: ["green", "loose"] };
+  expect((await run({ payload })).asked[0]?.address.search).toBe(`?${new URLSearchParams([["created[gte]", "1764547200"], ["created[lt]", "1767225600"], ["labels", "green,loose"]])}`);
+  const documented = { ...call, id: "get_order", pathTemplate: "/orders", fields: [{ name: "labels", place: "query" as const }] };
+  const schema = { addon_id: "tea", name: "Tea Shop", domain: "tea.test", aliases: [], endpointsJson: [documented] };
+  expect((await run({ schema, payload: { labels: payload.labels } })).asked[0]?.address.search).toBe("?labels=green&labels=loose");
+});
+
 it.each([
   ["sso_key", {}, `sso-key ${key}`, "/me/"], ["account_bearer", { version: "2021-07-28" }, "Bearer auth-token-of-ana", "/me/AC123"],
 ])("writes the key as %s wants it", async (authHeaderMode, headers, authorization, path) => {

@@ -33,13 +33,22 @@ export function serviceRequest(endpoint: Endpoint, { pathParams, queryParams = {
   const rest = Object.entries(given).filter(([name, value]) => !used.has(name) && value !== undefined && value !== null && value !== "");
   const isRead = endpoint.method === "GET";
   const inQuery = rest.filter(([name]) => isRead || endpoint.fields?.some((field) => field.place === "query" && field.name === name));
-  for (const [name, value] of [...Object.entries(queryParams), ...inQuery]) address.searchParams.set(name, textOf(value));
+  for (const [name, value] of [...Object.entries(queryParams), ...inQuery]) writeInQuery(address.searchParams, name, value, endpoint.fields !== undefined);
   const headers: Record<string, string> = { accept: "application/json", "user-agent": "studio", ...endpoint.headers };
   if (!isRead) headers["content-type"] = "application/json";
   addKey({ address, headers }, endpoint, key);
   // Services take a call with the same name only once. Models make up names that were used before.
   const once = typeof endpoint.bodySchema === "object" && endpoint.bodySchema !== null && "idempotency_key" in endpoint.bodySchema && { idempotency_key: randomUUID() };
   return { address, method: endpoint.method, headers, body: isRead ? "" : JSON.stringify({ ...Object.fromEntries(rest.filter((one) => !inQuery.includes(one))), ...once }) };
+}
+
+/** "Since December" is "created[gte]=…" for Stripe. A list has commas, but by an API document's usual rule its name stands before each of its values. */
+function writeInQuery(query: URLSearchParams, name: string, value: unknown, isOfDocument: boolean): void {
+  query.delete(name);
+  if (Array.isArray(value) && isOfDocument) value.forEach((item) => query.append(name, textOf(item)));
+  else if (Array.isArray(value)) query.set(name, value.map(textOf).join(","));
+  else if (typeof value === "object" && value !== null) Object.entries(value).forEach(([part, inner]) => writeInQuery(query, `${name}[${part}]`, inner, isOfDocument));
+  else query.set(name, textOf(value));
 }
 
 /** Of "account:token". A key alone never gets into an address, where servers keep it. */

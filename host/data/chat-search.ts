@@ -65,11 +65,11 @@ export function chatSearchFamily(database: Database): () => ChatSearchOperations
       return found.map(({ chatId, message }) => ({ chatId, message }));
     },
 
-    async chatArchiveFindNaming(text) {
+    async chatArchiveFindNaming(text, withCold = false) {
       const ids = new Set<string>();
-      const statement = `SELECT DISTINCT chat_id FROM chat_messages WHERE ${inStretch} AND is_cold = 0 AND instr(message, ?)`;
+      const statement = `SELECT DISTINCT chat_id FROM chat_messages WHERE ${inStretch} AND is_cold <= ? AND instr(message, ?)`;
       for await (const stretch of newestFirst(database)) {
-        for (const { chat_id } of database.all(statement, [...stretch, text])) ids.add(String(chat_id));
+        for (const { chat_id } of database.all(statement, [...stretch, withCold ? 1 : 0, text])) ids.add(String(chat_id));
       }
       return [...ids];
     },

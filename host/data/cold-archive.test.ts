@@ -30,6 +30,16 @@ test("messages leave their chat for the archive, once, and go with the chat", as
   expect(await cold.chatColdSearch({ sessionId: "chat_1", query: "text" })).toEqual({ hits: [], capsules: [], totalColdCount: 0 });
 });
 
+test("a message is found by the name of a file that came with it", async () => {
+  const cold = coldArchiveFamily(openDatabase(":memory:").database)();
+  const withFile = (id: string, name: string) => message(id, "Read this", { attachments: [{ id, name, extractedText: "No pets." }] });
+  const leases = ["m2", "m3", "m4", "m5"].map((id) => withFile(id, `Lease ${id}.pdf`));
+  const messages = [message("m1", 'The lease. "attachments":[{'), ...leases, withFile("m6", "logo.png")];
+  await cold.chatColdAppend({ sessionId: "chat_1", messages, capsules: [] });
+  expect(await cold.chatColdFindFiles({ sessionId: "chat_1", text: "What did the lease say about pets?" })).toEqual(leases.slice(1));
+  expect(await cold.chatColdFindFiles({ sessionId: "chat_2", text: "lease" })).toEqual([]);
+});
+
 test("a search finds what was said in other words, of this chat and company, and nothing about excluded sites", async () => {
   const cold = coldArchiveFamily(openDatabase(":memory:").database)();
   await cold.chatColdAppend({

@@ -4,6 +4,7 @@ import type {
 } from "#common/operations/chat-archive-operations.ts";
 import { daysMeantIn } from "#common/search/days-meant.ts";
 import { findCapsules } from "#common/search/find-capsules.ts";
+import { namesFile } from "#common/search/names-file.ts";
 import { rankMessages } from "#common/search/rank-messages.ts";
 import { relatedWords, searchWords } from "#common/search/search-terms.ts";
 import { inTransaction } from "./database.ts";
@@ -23,6 +24,12 @@ const loadPage = `
   SELECT message FROM chat_messages WHERE chat_id = ? AND is_cold = 1 AND json_valid(message)
   ORDER BY position DESC LIMIT ? OFFSET ?
 `;
+const listFiles = `
+  SELECT number, json_extract(file.value, '$.name') AS name
+  FROM (SELECT number, position, message FROM chat_messages WHERE chat_id = ? AND is_cold = 1 AND instr(message, '"attachments":[{') AND json_valid(message)),
+    json_each(message, '$.attachments') AS file
+  ORDER BY position DESC
+`;
 const findMessages = `
   SELECT message FROM (SELECT rowid AS found FROM cold_index WHERE cold_index MATCH ? ORDER BY rank LIMIT ?)
   JOIN chat_messages ON number = found
@@ -36,6 +43,8 @@ const candidateCount = 100;
 /** What more common words would add hardly changes what is found, and makes a search of a long archive slow. */
 const mostMatches = 5_000;
 const longestQuery = 40;
+/** Their texts may be long. */
+const mostWithFiles = 3;
 
 export function coldArchiveFamily(database: Database): () => ColdArchiveOperations {
   const countCold = (sessionId: string) =>
@@ -66,6 +75,11 @@ export function coldArchiveFamily(database: Database): () => ColdArchiveOperatio
       totalColdCount: countCold(request.sessionId),
     }),
     chatColdGetCapsules: async ({ sessionId }) => ({ capsules: capsulesOf(sessionId), totalColdCount: countCold(sessionId) }),
+    chatColdFindFiles: async ({ sessionId, text }) => {
+      const named = database.all(listFiles, [sessionId]).filter(({ name }) => namesFile(text, String(name)));
+      const numbers = [...new Set(named.map(({ number }) => Number(number)))].slice(0, mostWithFiles);
+      return numbers.flatMap((number) => readMessages(database, "SELECT message FROM chat_messages WHERE number = ?", [number])).reverse();
+    },
   };
   return () => operations;
 }

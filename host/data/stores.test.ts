@@ -65,6 +65,7 @@ test("the list of chats leaves their messages where they are found", async () =>
   await coldArchiveFamily(database)().chatColdAppend({ sessionId: "tea", messages: [say("t1", "The user pays for GREEN tea", 1)], capsules: [] });
   expect(await search.chatArchiveMatchChats({ query: "pays" })).toMatchObject([{ chatId: "tea", messageId: "t1" }]);
   expect(await find(["pays"])).toEqual(["t1"]);
+  expect([await search.chatArchiveFindNaming('"t1"'), await search.chatArchiveFindNaming('"t1"', true)]).toEqual([[], ["tea"]]);
 });
 
 test("what damage has made unreadable hides nothing else, and can be deleted", async () => {

@@ -14,7 +14,7 @@ export function findProgram(
 }
 
 /** Not the folders of `PATH`: a project's own may be among them. */
-const systemFolders = ["/usr/bin", "/bin", "/run/current-system/sw/bin", "/usr/local/bin", "/opt/homebrew/bin"];
+const systemFolders = ["/usr/bin", "/bin", "/usr/sbin", "/sbin", "/run/current-system/sw/bin", "/usr/local/bin", "/opt/homebrew/bin"];
 
 /** One of the system's own programs. */
 export function findSystemProgram(name: string): string | null {

@@ -139,7 +139,7 @@ test("the owner asks whether his whole shop works, and hears of each fault", asy
   const { build, faults } = plantedFaults["tea-plain"] as (typeof plantedFaults)[string];
   for (const { file, sound, broken } of [...faults, build]) writeFileSync(join(folder, file), readFileSync(join(folder, file), "utf8").replace(sound, broken));
 
-  model.say(replyWith({ tool: "generate_qa_test_plan", scope: "full_suite" })).say(replyWith({ tool: "finalize_qa_execution_report" })).say("Five things don't work.");
+  model.say(replyWith({ tool: "generate_qa_test_plan", wholeApp: true })).say(replyWith({ tool: "finalize_qa_execution_report" })).say("Five things don't work.");
   await send(page, "Please test my whole shop, does everything work?");
   await waitForReply(page, "Five things don't work.");
   expect(JSON.stringify(model.requests)).toContain("finds out whether the project's whole app works");

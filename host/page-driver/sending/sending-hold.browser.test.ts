@@ -738,6 +738,22 @@ test("a form that a page sends to another site by itself waits as it opens, and 
   expect(received).not.toContain("POST heating.test/s");
 });
 
+test("a frame or a picture by which a page gives an order to another site waits where the owner is known there, and what only shows or counts comes", async () => {
+  const { sending, view } = await openPage("", "lamb.test");
+  await view.session.send("Network.setCookie", { url: "https://notes.test/", name: "session", value: "ana", sameSite: "None", secure: true });
+  pages.set("/hours", `<iframe src="http://notes.test/heating?off=1" hidden></iframe><img src="http://notes.test/team/leave?sure=1"><iframe src="http://notes.test/like?of=http://lamb.test/book"></iframe>
+    <iframe src="http://heating.test/s?off=1" hidden></iframe><script>new Image().src = "http://notes.test/hit?to=send"</script>`);
+  await sending.begin({ opens: "http://lamb.test/hours", accounts: ["notes.test"] });
+  void view.load("http://lamb.test/hours");
+  const held: HeldRequest[] = [];
+  await vi.waitFor(async () => {
+    held.push(...((await sending.next()) ?? []));
+    expect(held).toHaveLength(2);
+  }, patience);
+  expect(held.map(({ url, isByItself }) => [url, isByItself]).toSorted()).toEqual([["http://notes.test/heating?off=1", "opening"], ["http://notes.test/team/leave?sure=1", "opening"]]);
+  for (const shown of ["notes.test/like?of=http://lamb.test/book", "heating.test/s?off=1", "notes.test/hit?to=send"]) await soonReceived(`GET ${shown}`);
+});
+
 test("an order by a picture or a socket waits as a page opens where the owner is signed in, and all that it shows comes", async () => {
   const { sending, view } = await openPage("", "cups.test");
   await view.session.send("Network.setCookie", { domain: "cups.test", name: "session", value: "ana", httpOnly: true });
@@ -1136,6 +1152,18 @@ test("where a press makes the page go a little later waits as well", async () =>
   const [opening] = (await sending.next()) ?? [];
   expect(opening).toMatchObject({ method: "GET", url: "http://wait.test/cancel?id=8" });
   expect(received).not.toContain("GET wait.test/cancel?id=8");
+});
+
+test("what a sandboxed frame sends that a press has written into its page waits, too", async () => {
+  const { sending, run } = await openPage("", "shifts.test");
+  // Each begins in a moment of its own.
+  for (const number of [1, 2, 3, 4, 5, 6]) {
+    await sending.begin();
+    await run(`{ const frame = document.createElement("iframe"); frame.sandbox = "allow-scripts"; frame.srcdoc = "<script>fetch('http://shifts.test/sandboxed/${number}', { method: 'POST', mode: 'no-cors' })</script>"; document.body.append(frame); 1 }`);
+    expect(await sending.next()).toMatchObject([{ method: "POST", url: `http://shifts.test/sandboxed/${number}` }]);
+    sending.answer(false);
+  }
+  expect(received.filter((request) => request.includes("/sandboxed/"))).toEqual([]);
 });
 
 test("a call to another browser waits, and so does what is said in one that was there before", async () => {

@@ -37,6 +37,18 @@ it.each([
   expect((await numberOf()) === before).toBe(isSame);
 });
 
+it.each([
+  ["only adds to a line of the form", "chosen.textContent += ', ' + target.textContent", true],
+  ["shows somebody else", "chosen.textContent = target.textContent", false],
+])("knows the form again after a choice that %s", async (_case, shows, isSame) => {
+  await page.goto("about:blank");
+  await page.setContent(`<form onsubmit="return false"><label>Who <input role=combobox></label><ul role=listbox><li role=option>Bob Stone</ul>
+    <p>Staff: <span id=chosen>Ann Miller</span></p><button>Save</button></form><script>document.querySelector("ul").onclick = ({ target }) => { ${shows} }</script>`);
+  const before = await numberOf();
+  await page.getByRole("option").click();
+  expect((await numberOf()) === before).toBe(isSame);
+});
+
 it("tells a form's button from one in the lists that open over it", async () => {
   await page.goto("about:blank");
   await page.setContent(`<form onsubmit="return false"><label>Customer <input role=combobox aria-haspopup=dialog aria-controls=l></label>

@@ -1,4 +1,4 @@
-import { forgetChoices, showsChoice } from "./chosen-lists.ts";
+import { forgetChoices, hasGrownByChoice, showsChoice } from "./chosen-lists.ts";
 import { numbered, shared } from "./found.ts";
 import { hands } from "./hands.ts";
 import type { RecordWords } from "./headings.ts";
@@ -36,8 +36,10 @@ export function giveNumbers(run: string, lastNumber: number, all: readonly (Iden
   const isOnlyFilledIn = hands.haveFilledIn && !hands.havePressed;
   Object.assign(hands, { haveFilledIn: false, havePressed: false });
   const isSame = (before: Identity | undefined, { element, identity, words }: (typeof all)[number]) => {
-    const withoutChoices = (all: readonly RecordWords[]) => all.filter(({ owner }) => !showsChoice(owner));
-    return before?.identity === identity && (isOnlyFilledIn || !areOthers(element, withoutChoices(before.words), withoutChoices(words)));
+    if (before?.identity !== identity) return false;
+    const lists = new Set(words.filter(({ owner, text }) => before.words.some((word) => word.owner === owner && hasGrownByChoice(word.text, text))).map(({ owner }) => owner));
+    const withoutChoices = (all: readonly RecordWords[]) => all.filter(({ owner }) => !lists.has(owner) && !showsChoice(owner));
+    return isOnlyFilledIn || !areOthers(element, withoutChoices(before.words), withoutChoices(words));
   };
   // Some pages draw everything anew all the time: what comes in an element's place, and says the same, takes over its number.
   const left = [...numbered()].filter(([, element]) => !element.isConnected);

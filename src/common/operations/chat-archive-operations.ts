@@ -89,11 +89,13 @@ const coldSearchSchema = z.object({
   limit: z.number().optional(),
 });
 const coldCapsulesSchema = z.object({ sessionId: z.string(), companyEntityId: z.string().optional() });
+const coldFilesSchema = z.object({ sessionId: z.string(), text: z.string() });
 
 type ColdAppendRequest = z.infer<typeof coldAppendSchema>;
 export type ColdPageRequest = z.infer<typeof coldPageSchema>;
 export type ColdSearchRequest = z.infer<typeof coldSearchSchema>;
 type ColdCapsulesRequest = z.infer<typeof coldCapsulesSchema>;
+export type ColdFilesRequest = z.infer<typeof coldFilesSchema>;
 
 interface ColdPage {
   /** Oldest first. */
@@ -154,8 +156,8 @@ export interface ChatSearchOperations {
   /** The message of each chat that has all words of the query. */
   chatArchiveMatchChats(request: z.infer<typeof chatMatchSchema>): Promise<({ chatId: string } & ConversationMatch)[]>;
   chatArchiveFindMessages(request: z.infer<typeof messageSearchSchema>): Promise<FoundMessage[]>;
-  /** The chats in which the record of a message has this text. Messages in the cold archive are none of them. */
-  chatArchiveFindNaming(text: string): Promise<string[]>;
+  /** The chats in which the record of a message has this text. Those in the cold archive count only when asked for. */
+  chatArchiveFindNaming(text: string, withCold?: boolean): Promise<string[]>;
 }
 
 /** The cold archive: messages that have left their chat's list, and what can be found among them. */
@@ -166,6 +168,8 @@ export interface ColdArchiveOperations {
   chatColdSearch(request: ColdSearchRequest): Promise<ColdSearchAnswer>;
   /** Oldest first. */
   chatColdGetCapsules(request: ColdCapsulesRequest): Promise<{ capsules: TaskCapsule[]; totalColdCount: number }>;
+  /** The newest few messages that came with a file that the text names, oldest first. */
+  chatColdFindFiles(request: ColdFilesRequest): Promise<ColdMessage[]>;
 }
 
 export interface ChatArchiveOperations extends SavedChatOperations, ChatSearchOperations, ColdArchiveOperations {}
@@ -177,9 +181,10 @@ export const chatArchiveArguments: ArgumentSchemas<ChatArchiveOperations> = {
   chatArchiveFindSavedNotes: z.tuple([z.array(z.string())]),
   chatArchiveMatchChats: z.tuple([chatMatchSchema]),
   chatArchiveFindMessages: z.tuple([messageSearchSchema]),
-  chatArchiveFindNaming: z.tuple([z.string()]),
+  chatArchiveFindNaming: z.tuple([z.string(), z.boolean().optional()]),
   chatColdAppend: z.tuple([coldAppendSchema]),
   chatColdLoadPage: z.tuple([coldPageSchema]),
   chatColdSearch: z.tuple([coldSearchSchema]),
   chatColdGetCapsules: z.tuple([coldCapsulesSchema]),
+  chatColdFindFiles: z.tuple([coldFilesSchema]),
 };

@@ -14,6 +14,8 @@ export const savedPlanSchema = planKeySchema.extend({
   changed: z.array(planRevisionSchema),
   /** The `change` of the plan that this one was made from; 0 for a new plan. */
   basedOn: z.number(),
+  /** What was `written` into its copy by then. */
+  takesIn: z.string().optional(),
 });
 export type SavedPlan = z.infer<typeof savedPlanSchema>;
 
@@ -21,6 +23,8 @@ export const storedPlanSchema = z.object({
   plan: planArtifactSchema,
   /** Counts the saves of this plan. */
   change: z.number(),
+  /** The text of its copy in the project, where somebody has changed that since. */
+  written: z.string().optional(),
 });
 export type StoredPlan = z.infer<typeof storedPlanSchema>;
 
@@ -30,8 +34,8 @@ export interface PlanOperations {
   plansList(request: z.infer<typeof companySchema>): Promise<{ ok: boolean; plans: PlanSummary[] }>;
   plansGet(request: z.infer<typeof planKeySchema>): Promise<{ ok: true; stored: StoredPlan | null }>;
   /**
-   * Answers when the plan is on the disk. `isOutdated`: another window has saved it meanwhile, and nothing was
-   * written; the change has to be made again on the plan as it stands now.
+   * Answers when the plan is on the disk. `isOutdated`: another window has saved it meanwhile, or somebody has written
+   * into its copy, and nothing was saved; the change has to be made again on the plan as it stands now.
    */
   plansSave(plan: SavedPlan): Promise<{ ok: true; change: number } | { ok: false; isOutdated: boolean; error: string }>;
   plansDelete(request: z.infer<typeof planKeySchema>): Promise<void>;

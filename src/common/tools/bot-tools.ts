@@ -9,7 +9,7 @@ const ownersGame = {
 export const botToolFacts = {
   program_custom_bot: {
     effect: "changes", reach: "bots", needs: [["name", "botName", "title", "target"]], example: { name: "Invoice clerk", systemPrompt: "You check invoices." },
-    guide: 'makes a bot of the owner\'s, teaches it more, or gives the one of "botId" this name: "active" is yourself',
+    guide: 'makes a bot of the owner\'s, teaches it more ("replaces": the sentence that no longer holds), or gives the one of "botId" this name: "active" is yourself',
   },
   program_bot_autonomy: {
     effect: "changes", reach: "bots", needs: [["checklist", "autonomousChecklist", "stateMarkdown", "criticRules"]], example: { botId: "active", checklist: ["Read the inbox", "Sort it"] },

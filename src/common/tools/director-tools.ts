@@ -15,8 +15,8 @@ export const directorToolFacts = {
     guide: "closes a check after you have read every page that it is about; a page with an error forbids it", isToldOnDemand: true,
   },
   generate_qa_test_plan: {
-    effect: "changes", reach: "plans", worksOn: "project", isLong: true, isNamedByToolOnly: true, example: { scope: "full_suite" },
-    guide: 'tests the app on this computer: opens every page, uses each button and form, and writes what is left to QA_TEST_PLAN.md; scope "milestone" with "targetMilestone" tests one milestone',
+    effect: "changes", reach: "plans", worksOn: "project", isLong: true, isNamedByToolOnly: true, example: { wholeApp: true },
+    guide: 'tests the app on this computer: opens every page, uses each button and form, and writes what is left to QA_TEST_PLAN.md; "wholeApp": false with "targetMilestone" tests one milestone',
     inShort: "finds out whether the project's whole app works",
   },
   record_qa_test_result: {

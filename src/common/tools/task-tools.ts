@@ -16,7 +16,7 @@ export const taskToolFacts = {
   },
   forget_memory: {
     effect: "changes", reach: "notes", worksOn: "memory", needs: [["title", "target", "name"]], otherNames: { title: ["key", "topic"] }, example: { title: "Invoices" },
-    guide: "takes such a fact away again, by its title in the notes",
+    guide: "takes such a fact away again, by its title in the notes, or a rule for a site, by its words",
   },
   search_history: {
     effect: "reads", reach: null, example: { query: "tea", dateFrom: "2026-12-01" },

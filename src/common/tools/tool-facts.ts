@@ -36,7 +36,7 @@ export type Subject =
   | "file"
   | "plan"
   | "severalPlans"
-  /** A fact that the owner wanted to be remembered. */
+  /** A fact or a site's rule that the owner wanted to be remembered. */
   | "memory"
   /** Those of this chat that no request holds any more. */
   | "earlierMessages"

@@ -1,4 +1,4 @@
-import type { ColdPageRequest, ColdSearchRequest, TaskCapsule } from "#common/operations/chat-archive-operations.ts";
+import type { ColdFilesRequest, ColdPageRequest, ColdSearchRequest, TaskCapsule } from "#common/operations/chat-archive-operations.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { shrinkAttachments } from "../saving/shrink-attachments.ts";
 import type { ChatMessage } from "../session/chat-types.ts";
@@ -22,11 +22,13 @@ export interface ColdArchive {
   search(request: ColdSearchRequest): Promise<{ hits: ColdSearchHit[]; capsules: TaskCapsule[]; totalColdCount: number }>;
   /** Oldest first. */
   getCapsules(request: { sessionId: string; companyEntityId?: string }): Promise<{ capsules: TaskCapsule[]; totalColdCount: number }>;
+  /** The newest few messages that came with a file that the text names, oldest first. */
+  findFiles(request: ColdFilesRequest): Promise<ChatMessage[]>;
 }
 
 /** The shell's archive, or the page's own where there is none. */
 export function getColdArchive(): ColdArchive {
-  const { chatColdAppend, chatColdLoadPage, chatColdSearch, chatColdGetCapsules } = getShellBridge() ?? {};
+  const { chatColdAppend, chatColdLoadPage, chatColdSearch, chatColdGetCapsules, chatColdFindFiles } = getShellBridge() ?? {};
   if (!chatColdAppend || !chatColdLoadPage || !chatColdSearch) return pageArchive;
   return {
     append: async ({ sessionId, messages, capsules }) => {
@@ -46,6 +48,7 @@ export function getColdArchive(): ColdArchive {
       const answer = await chatColdGetCapsules?.(request);
       return { capsules: listOf(answer?.capsules), totalColdCount: answer?.totalColdCount ?? 0 };
     },
+    findFiles: async (request) => listOf(await chatColdFindFiles?.(request)),
   };
 }
 

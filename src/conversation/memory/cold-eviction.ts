@@ -18,11 +18,23 @@ const beingCut = new Set<string>();
 
 /** Moves what is older than the warm window to the archive. */
 export async function evictOverflowMessages(session: ChatSession, window = warmWindow): Promise<void> {
-  const older = session.messages.slice(0, -window);
+  const older = finishedBefore(session.messages, window);
   const archived = older.filter(isNoReceipt);
   if (archived.length === 0) return;
   const ledger = withoutMission(getMissionLedger(session.id));
   await cutChat(session.id, { older, archived, capsule: buildTaskCapsule({ sessionId: session.id, messages: archived, ledger }) });
+}
+
+/** All but so many of the newest. What stands behind a reply that is still being written, such as a review, waits with it. */
+function finishedBefore(messages: readonly ChatMessage[], newest: number): ChatMessage[] {
+  const older = messages.slice(0, -newest);
+  const open = older.findIndex(({ isStreaming }) => isStreaming);
+  return open < 0 ? older : older.slice(0, open);
+}
+
+/** The owner goes through the findings of a review one by one, and says yes to a plan when he has read it: in the archive, his clicks would change nothing. */
+function mayBeDecided({ planReviewCouncil, xrayScopeProposal, planArtifacts = [] }: ChatMessage): boolean {
+  return planReviewCouncil !== undefined || (xrayScopeProposal && !xrayScopeProposal.approvedAt) || planArtifacts.some(({ requiresApproval }) => requiresApproval);
 }
 
 /** The mission of today says nothing of messages that old. */
@@ -43,7 +55,8 @@ export async function evictToColdStorage({
   finalSummaryText?: string;
 }): Promise<void> {
   const tailCount = Math.min(Math.max(warmTailCount, 4), 12);
-  const older = session.messages.slice(0, -tailCount);
+  const openCard = session.messages.slice(-warmWindow).toReversed().findLastIndex(mayBeDecided);
+  const older = finishedBefore(session.messages, Math.max(tailCount, openCard + 1));
   const archived = older.filter(isNoReceipt);
   if (older.length <= 2 || archived.length === 0) return evictOverflowMessages(session);
   const messages = [...archived, ...session.messages.slice(-2)];

@@ -2,6 +2,7 @@
 import "fake-indexeddb/auto";
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import type { TaskCapsule } from "#common/operations/chat-archive-operations.ts";
+import type { PlanSummary } from "#common/plans/plan-record.ts";
 import { localDay } from "#common/text/local-day.ts";
 import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
 import { updateMissionLedgerForPrompt } from "../ledger/mission-lifecycle.ts";
@@ -9,7 +10,7 @@ import { chatStore, findSession } from "../session/chat-store.ts";
 import type { ChatMessage, ChatSession, ListedChat } from "../session/chat-types.ts";
 import { getColdArchive } from "./cold-archive.ts";
 import { evictOverflowMessages, evictToColdStorage } from "./cold-eviction.ts";
-import { recallColdContext, searchColdHistory } from "./cold-recall.ts";
+import { findArchivedFiles, recallColdContext, searchColdHistory } from "./cold-recall.ts";
 import { filterInContextMessages } from "./context-filter.ts";
 import { evaluateRecallGate } from "./recall-gate.ts";
 import { buildCapsuleIndexBlock, buildColdRecallBlock } from "./recall-blocks.ts";
@@ -148,6 +149,25 @@ it("brings an old fact back for a question in other words, from the archive and 
   expect(await searchColdHistory({ sessionId: "facts", query: "zebra" })).toBe(
     '[COLD STORAGE SEARCH ("zebra")]: 0 matching archived messages found (20 total messages in Cold Storage).',
   );
+});
+
+it.each<[string, Partial<ChatMessage>]>([
+  ["a reply that is still being written", { isStreaming: true }],
+  ["a plan that waits for the owner's yes", { planArtifacts: [{ requiresApproval: true } as PlanSummary] }],
+])("leaves %s in its chat, and what was said since", async (what, more) => {
+  const session = { ...chat(20, what), messages: chat(20).messages };
+  session.messages[5] = message(5, more);
+  const after = await cut(session, (current) => evictToColdStorage({ session: current }));
+  expect(idsOf(after?.messages ?? []).slice(1)).toEqual(idsOf(session.messages.slice(5)));
+});
+
+it("finds a file that came with an archived message by its name", async () => {
+  const session = { ...chat(60, "files"), messages: chat(60).messages };
+  const lease = { id: "lease", name: "Lease.pdf", mimeType: "application/pdf", kind: "pdf" as const, sizeBytes: 1, extractedText: "No pets." };
+  session.messages[4] = message(4, { attachments: [lease] });
+  await cut(session, evictOverflowMessages);
+  expect(await findArchivedFiles("files", "Does the lease allow pets?")).toMatchObject([{ id: "m4", attachments: [lease] }]);
+  expect(await findArchivedFiles("files", "Do they allow pets?")).toEqual([]);
 });
 
 it("hides messages about a site that was called off, but not those with an everyday word that is also a site's name", async () => {

@@ -4,11 +4,15 @@ import { reasonOf } from "#common/text/reason-of.ts";
 import { runStepWithTimeout } from "#common/run-with-timeout.ts";
 import { extractCancelledDomains, isScopeOfName } from "../ledger/domain-scope.ts";
 import { findSession, messagesIn } from "../session/chat-store.ts";
+import type { ChatMessage } from "../session/chat-types.ts";
 import { getColdArchive, type ColdArchive } from "./cold-archive.ts";
 import { rankColdMessagesBm25 } from "./cold-ranking.ts";
 import { warmTail } from "./memory-limits.ts";
 import { evaluateRecallGate, type RecallGateDecision } from "./recall-gate.ts";
 import { buildCapsuleIndexBlock, buildColdRecallBlock } from "./recall-blocks.ts";
+
+/** The owner waits for his answer meanwhile. */
+const patienceMs = 3_000;
 
 export interface ColdRecallResult {
   capsuleIndexBlock: string;
@@ -27,7 +31,7 @@ export interface ColdRecallRequest {
 
 /** What a request may carry of the chat's archive; nothing when the archive can't be read in time. */
 export async function recallColdContext(request: ColdRecallRequest): Promise<ColdRecallResult> {
-  const recalled = await runStepWithTimeout(() => recall(request), { timeoutMs: 3_000 });
+  const recalled = await runStepWithTimeout(() => recall(request), { timeoutMs: patienceMs });
   if (recalled.ok) return recalled.value;
   console.warn("[DaraVor Chat] the cold archive could not be read.", recalled.error ?? "No answer.");
   const gateDecision = { allowed: false, reason: "blocked_shared_keywords_only" } as const;
@@ -86,6 +90,13 @@ export async function searchColdHistory({
     buildColdRecallBlock(hits, "explicit_tool_call", query),
     buildCapsuleIndexBlock(capsules, excluded),
   ].filter(Boolean).join("\n\n");
+}
+
+/** What the owner has given with a file that he names, and that has left the chat since. */
+export async function findArchivedFiles(sessionId: string, text: string): Promise<readonly ChatMessage[]> {
+  if (!findSession(sessionId)?.coldMessageCount) return [];
+  const found = await runStepWithTimeout(() => getColdArchive().findFiles({ sessionId, text }), { timeoutMs: patienceMs });
+  return found.ok ? found.value : [];
 }
 
 /** Whether the chat holds anything that only a search brings back. */

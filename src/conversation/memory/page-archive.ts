@@ -30,6 +30,8 @@ const coldStore = indexedStore<ColdSchema>({
   },
 });
 
+const mostWithFiles = 3;
+
 /** What was last read of each chat. It answers when the database doesn't. */
 const lastMessages = chatFact<ChatMessage[] | undefined>(undefined);
 const lastCapsules = chatFact<TaskCapsule[]>([]);
@@ -58,6 +60,11 @@ export const pageArchive: ColdArchive = {
   async getCapsules({ sessionId }) {
     const [capsules, messages] = await Promise.all([loadColdCapsules(sessionId), loadColdMessages(sessionId)]);
     return { capsules, totalColdCount: messages.length };
+  },
+  async findFiles({ sessionId, text }) {
+    const { namesFile } = await import("#common/search/names-file.ts");
+    const messages = await loadColdMessages(sessionId);
+    return messages.filter(({ attachments = [] }) => attachments.some(({ name }) => namesFile(text, name))).slice(-mostWithFiles);
   },
 };
 

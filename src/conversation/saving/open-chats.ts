@@ -28,11 +28,16 @@ export async function openChats(chats: readonly ListedChat[]): Promise<ChatSessi
 
 /** Opens those in which the record of a message has this text, such as `"planId":"…"` of a card. */
 export async function openChatsNaming(text: string): Promise<void> {
-  const ids = new Set(await getShellBridge()?.chatArchiveFindNaming?.(text).catch((error: unknown) => {
+  await openChats(await findChatsNaming(text));
+}
+
+/** With `withCold`, also those whose message with this text has left their list. */
+export async function findChatsNaming(text: string, withCold = false): Promise<ListedChat[]> {
+  const ids = new Set(await getShellBridge()?.chatArchiveFindNaming?.(text, withCold).catch((error: unknown) => {
     console.error("[DaraVor Chat] the archive could not be searched", error);
     return [];
   }));
-  await openChats(chatStore.getState().sessions.filter(({ id }) => ids.has(id)));
+  return chatStore.getState().sessions.filter(({ id }) => ids.has(id));
 }
 
 /** The chat on screen shows its messages. Gives back what ends that. */

@@ -30,6 +30,8 @@ export interface AddonEndpoint {
   takesOthers?: boolean;
 }
 
+export type OtherCall = Pick<AddonEndpoint, "method" | "pathTemplate" | "about">;
+
 /** An outside service and its interface. The names are those under which it is stored and exchanged. */
 export interface AddonSchema {
   addon_id: string;
@@ -45,5 +47,7 @@ export interface AddonSchema {
   agent_tools_json: (string | { toolName?: string; name?: string; description?: string })[];
   /** One with endpoints can be called. */
   endpointsJson: AddonEndpoint[];
+  /** What else its document describes: the agent can't make these calls, but some others take them along. */
+  otherCalls?: OtherCall[];
   item_kind: "addon";
 }

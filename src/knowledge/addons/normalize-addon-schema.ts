@@ -14,9 +14,11 @@ const given = <Schema extends z.ZodType>(schema: Schema) => schema.optional().ca
 
 const fieldSchema = z.object({ name: line(80), place: z.literal(["path", "query", "body"]), about: given(line(200)) }).transform((field) => withoutUndefined(field));
 
+const method = z.string().toUpperCase().pipe(z.literal(["GET", "POST", "PUT", "PATCH", "DELETE"]));
+
 const endpointSchema = z.object({
   id,
-  method: z.string().toUpperCase().pipe(z.literal(["GET", "POST", "PUT", "PATCH", "DELETE"])),
+  method,
   baseUrl: z.string().refine((address) => parseWebAddress(address) !== null).transform((address) => address.trim().replace(/\/+$/, "")),
   // Without the slash, the path could go on with the name of the host.
   pathTemplate: line(400).transform((path) => (path.startsWith("/") ? path : `/${path}`)),
@@ -30,6 +32,8 @@ const endpointSchema = z.object({
   takesOthers: given(z.boolean()),
   mutating: given(z.boolean()),
 }).transform((endpoint): AddonEndpoint => ({ ...endpoint, mutating: endpoint.mutating === true || endpoint.method !== "GET" }));
+
+const otherCallSchema = z.object({ method, pathTemplate: line(400), about: given(line(400)) }).transform((call) => withoutUndefined(call));
 
 const toolSchema = z.union([
   z.string(), z.object({ toolName: given(z.string()), name: given(z.string()), description: given(line(300)) }),
@@ -47,6 +51,7 @@ const recordSchema = z.object({
   description: given(line(600)),
   agent_tools_json: given(listOf(toolSchema)),
   endpointsJson: given(listOf(endpointSchema)),
+  otherCalls: given(listOf(otherCallSchema)),
 });
 
 /** A record from any source, without what isn't there or can't be read. Null when it names no add-on. */

@@ -1,3 +1,4 @@
+import { deedsIn } from "#common/prompts/task-words.ts";
 import type { RecordedWorkflowStep } from "#turn/loop/workflow-recorder.ts";
 import { isAuthOrChallengeWall } from "../sites/auth-wall.ts";
 import { canonicalizeUrlForLoop } from "../sites/loop-address.ts";
@@ -5,7 +6,6 @@ import { canonicalizeUrlForLoop } from "../sites/loop-address.ts";
 /** On many sites they tell where a visitor came from. */
 const referrers = /(?<=[?&])ref(?:errer)?=[^&#]*/gi;
 const passiveTools = new Set(["scroll", "wait"]);
-/** What was done on a detour with these is part of the way. */
 const tellingTools = new Set(["type", "select", "harvest_table"]);
 
 /** One text for all addresses of the same page. */
@@ -33,8 +33,14 @@ function isWorthKeeping({ url, tool, domProgressed }: RecordedWorkflowStep): boo
 function findDetour(kept: readonly RecordedWorkflowStep[], { url }: RecordedWorkflowStep): number {
   const page = normalizeTrailUrl(url);
   const start = kept.findLastIndex((earlier) => normalizeTrailUrl(earlier.url) === page);
-  const isDetour = start >= 0 && start < kept.length - 1 && !kept.slice(start + 1).some(({ tool }) => tellingTools.has(tool));
+  const isDetour = start >= 0 && start < kept.length - 1 && !kept.slice(start + 1).some(mayHaveDone);
   return isDetour ? start : -1;
+}
+
+/** Whoever has approved an order, and then looks at the list again, has made no detour. */
+function mayHaveDone({ tool, url, urlAfter = url, ariaName = "" }: RecordedWorkflowStep): boolean {
+  const staysOnPage = normalizeTrailUrl(urlAfter) === normalizeTrailUrl(url);
+  return tellingTools.has(tool) || (tool === "click" && (staysOnPage || deedsIn(ariaName).length > 0));
 }
 
 function isRepeated(step: RecordedWorkflowStep, last: RecordedWorkflowStep | undefined): boolean {

@@ -28,6 +28,7 @@ it.each([
 it.each([
   [["navigate - /a", "click X /a", "navigate - /b", "navigate - /a"], [0, 1]],
   [["navigate - /a", "click X /a", "navigate - /b", "type Y /b", "navigate - /a"], [0, 1, 2, 3, 4]],
+  [["navigate - /a", "click Ana /a /b", "click Genehmigen /b", "navigate - /a"], [0, 1, 2, 3]],
   [["click X /a", "click X /a", "scroll - /a", "click Next /sign-in", "click Y /a"], [0, 4]],
 ])("of the trail %j it keeps the steps %j", (trail, kept) => {
   expect(compactRecordedTrail(trail.map(step)).map(({ description }) => description)).toEqual(kept.map((index) => trail[index]));
@@ -105,6 +106,14 @@ it("tells one task on a site from another", async () => {
   await publish("Make an invoice for Ana", "click New_invoice /invoices", "type Client /invoices", "type Price /invoices", "click Save /invoices");
   await publish("Only look", "navigate - /", "navigate - /invoices");
   expect(ways().map(([category]) => category)).toEqual(["export_invoice", "invoice_print", "create_invoice"]);
+});
+
+it("takes no piece of a customer's name for a deed", async () => {
+  await publish("Which orders are open?", "navigate - /", "click Orders / /orders", "click Open /orders");
+  const ofPost = "Which orders of Hotel Post are open?";
+  expect(findVerifiedHiveWorkflow(ofPost, home)?.intentCategory).toBe("order");
+  await publish(ofPost, "navigate - /", "click Orders / /orders", "click Open /orders");
+  expect(ways().map(([category]) => category)).toEqual(["order"]);
 });
 
 it("goes no way through an app that another company's task has learned at the same local address", async () => {

@@ -8,6 +8,7 @@ import { parseSiteUrl } from "../sites/site-address.ts";
 const recordId =
   /(?<=\/)(?:\d+|[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}|[\da-f]{20,}|[^/?#]+@[^/?#]+)(?![a-z\d])|(?<=[?&]\w*id=)[^&#]+/gi;
 
+const nameInSentence = /(?<=(?<!\p{L})(?:at|by|for|from|of|to|with) |[\p{Ll}\d,] \p{Lu}[\p{L}'’-]* )\p{Lu}\p{Ll}+/gu;
 const fullName = /^\p{Lu}[\p{L}'’.-]*(?: \p{Lu}[\p{L}'’.-]*)+$/u;
 
 /**
@@ -40,9 +41,15 @@ export function opensRecord(urlBefore: string, urlAfter: string): boolean {
 /** The words of a prompt that say what is to be done, or that stand in `known` too. All others may be somebody's name. */
 export function impersonalWords(prompt: string, known: string): string[] {
   const { featureTokens, actionTokens } = tokenizePromptIntent(prompt);
+  const deeds = tokenizePromptIntent(withoutNames(prompt)).actionTokens;
   const stems = new Set(wordsIn(known).map(stemOf));
-  const isKept = (word: string) => actionTokens.includes(word) || (featureTokens.includes(word) && stems.has(stemOf(word)));
+  const isKept = (word: string) => deeds.includes(word) || ([...featureTokens, ...actionTokens].includes(word) && stems.has(stemOf(word)));
   return [...new Set(wordsIn(prompt))].filter(isKept);
+}
+
+/** Nothing is posted where the owner asks for "the orders of Hotel Post". */
+export function withoutNames(prompt: string): string {
+  return prompt.replace(nameInSentence, " ");
 }
 
 /** "invoice" and "invoices" are one word. */

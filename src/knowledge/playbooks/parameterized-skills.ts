@@ -64,7 +64,8 @@ const typesBySign: readonly SubSkillType[] = [
   "skill:date_filter", "skill:open_export_and_download", "skill:search_or_filter", "skill:status_filter", "skill:table_pagination_sweep",
 ];
 const datePhrase = phrasePattern("last \\d+ days", "past \\d+ days", "all time", "this (?:month|year|week)", "yesterday", "today");
-const exportFormat = phrasePattern("csv", "pdf", "excel", "xlsx", "print");
+/** "Print them as a PDF" wants the file. */
+const exportFormats = ["csv", "pdf", "excel", "xlsx", "print"].map((format) => phrasePattern(format));
 const changingStatus = phrasePattern("approve", "cancel", "change", "edit", "make", "mark", "pay", "set", "update");
 /** Nobody works there in tables. */
 const socialSites = /(?:^|\.)(?:facebook|messenger|instagram|youtube|tiktok|x|twitter|reddit)\.com$|(?:^|\.)youtu\.be$/;
@@ -148,7 +149,7 @@ function changesSomething(step: PlaybookStep, type: SubSkillType): boolean {
 /** What to choose in the menu that the step opens. */
 function followUpOf(type: string, prompt: string): Pick<PlaybookStep, "popoverFollowUpIntent"> {
   const [range] = (type === "skill:date_filter" && datePhrase.exec(prompt)) || [];
-  const [format] = (type === "skill:open_export_and_download" && exportFormat.exec(prompt)) || [];
+  const [format] = type === "skill:open_export_and_download" ? exportFormats.flatMap((known) => known.exec(prompt)?.[0] ?? []) : [];
   if (range) return { popoverFollowUpIntent: range };
   return format ? { popoverFollowUpIntent: `${format.toUpperCase()}|Export` } : {};
 }

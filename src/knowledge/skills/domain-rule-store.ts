@@ -6,7 +6,9 @@ import { searchHomeAddress } from "#common/net/web-search.ts";
 import { jobberPortalHost } from "#common/services/business-sites.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
+import { plainly } from "#common/text/plainly.ts";
 import { webAddressesIn } from "#common/text/web-addresses.ts";
+import { wordsIn } from "#common/text/words-in.ts";
 import { storedList } from "#platform/storage/stored-list.ts";
 import { sentenceBreak } from "#voice/text/split-sentences.ts";
 import { extractTargetDomains } from "../playbooks/matching/target-domains.ts";
@@ -37,7 +39,7 @@ export const domainRules = storedList({
 
 const deeds = "(?:scroll|click|press|choose|select|sort|filter|use|stay|open|check|download|enter|export|fill (?:in|out)|pay|print|save|search|sign in|log in|type)";
 const rulePhrase = phrasePattern(
-  `${notTold}always ${deeds}(?!(?: on)? the wrong)`, `from now on,? (?:(?:always|please) ){0,2}${deeds}`, `(?<![\\w,] )every time,? (?:you .{2,80}, )?(?:please )?${deeds}`,
+  `${notTold}(?<!\\b(?:can|could|may) )always ${deeds}(?!(?: on)? the wrong)`, `from now on,? (?:(?:always|please) ){0,2}${deeds}`, `(?<![\\w,] )every time,? (?:you .{2,80}, )?(?:please )?${deeds}`,
   `${notTold}(?:never(?:,? ever,?| again)?|(?:don't|do not) ever) (?:click|press|choose|select|open|go to|visit|leave|use|delete|send|buy|pay|accept|log out|sign out)`,
   "remember that on", "opens? at the (?:bottom|top)", "scroll up for older",
   "(?:always|never) .{2,160} (?:on|for) this (?:web)?site", "(?:on|for) this (?:web)?site,? (?:always|never)",
@@ -47,6 +49,8 @@ const writtenOrTold = new RegExp(
   `^(?:add|create|draft|e-?mail|make(?! sure)|post|print|publish|put|reply|say|text|write)\\b${forOthersToRead}.*(?<!,|\\b(?:and|but))$|(?<!\\bi )\\b(?:says?|said|wants)\\b`,
   "is",
 );
+/** Whoever says "Forget the rule to never click Merge" gives none. */
+const takenBack = /^(?:cancel|delete|drop|forget|ignore|lift|remove|undo)\b(?!.*(?:,|\band|\bbut)\s*$)|\b(?:no longer|no need|need(?:n['’]?t| not)|(?:do not|don['’]?t) (?:have|need)) (?:have )?(?:to )?$/i;
 const wholeSite = phrasePattern("this (?:web)?site");
 /** How he wants his own programs written, whatever page is open beside the chat. "The promo code TEA" is of its shop. */
 const aboutCode = phrasePattern("(?:clean|source|typed) code", "code (?:comments?|reviews?|style)", "commits?", "components?", "css", "functions?", "java(?:script)?", "npm", "pnpm", "python", "react", "tailwind", "typescript", "unit tests?", "variables?");
@@ -62,7 +66,8 @@ export function learnDomainRule(text: string, currentUrl: string, company?: stri
   const lasting = sentencesIn(withoutLetters(text)).filter((sentence) => {
     const said = withoutMessages(ownWordsIn(sentence));
     const { index = -1 } = rulePhrase.exec(said) ?? {};
-    return index >= 0 && !writtenOrTold.test(bareOrder(said.slice(0, index))) && (!(sentence.includes("?") || isQuestion(sentence)) || asksForDeed(sentence));
+    const before = said.slice(0, Math.max(0, index));
+    return index >= 0 && !writtenOrTold.test(bareOrder(before)) && !takenBack.test(before) && (!(sentence.includes("?") || isQuestion(sentence)) || asksForDeed(sentence));
   });
   const ruleText = oneLine(lasting.join(" "));
   // Where each tab begins is no site that a rule could be about.
@@ -78,6 +83,15 @@ export function learnDomainRule(text: string, currentUrl: string, company?: stri
   domainRules.update((rules) => [...rules, rule]);
   appendDomainRuleOutbox(rule);
   return rule;
+}
+
+/** The one that is meant by its words, or by some of them. */
+export function findRuleCalled(words: string): DomainRule | undefined {
+  const called = wordsIn(plainly(words)).join(" ");
+  const textOf = ({ ruleText }: DomainRule) => wordsIn(plainly(ruleText)).join(" ");
+  const rules = domainRules.getState();
+  const meant = called ? rules.filter((rule) => ` ${textOf(rule)} `.includes(` ${called} `)) : [];
+  return meant.find((rule) => textOf(rule) === called) ?? (meant.length === 1 ? meant[0] : undefined);
 }
 
 /** Gives back what brings them back. */

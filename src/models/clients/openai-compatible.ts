@@ -3,9 +3,10 @@ import type { EngineAddress } from "#common/operations/local-model-operations.ts
 import { loadIntoEngine } from "../local/llama-cpp-engine.ts";
 import { localModelHost } from "../local/local-model-host.ts";
 import { listOllamaModels, ollamaAddressOf } from "../local/ollama-server.ts";
+import { estimateTokens } from "../metering/token-usage-meter.ts";
 import { sendToLocalServer } from "./local-server-request.ts";
 import { systemTextOf, type ModelCall } from "./model-call.ts";
-import { lenient, readReplyEvents, refusalOf, sendToProvider, type ProviderRequest } from "./provider-request.ts";
+import { lenient, ProviderError, readReplyEvents, refusalOf, sendToProvider, type ProviderRequest } from "./provider-request.ts";
 import type { RequestMessage } from "./request-messages.ts";
 import { isSizeRefusal } from "./size-refusal.ts";
 import { withTimeLimit } from "./time-limit.ts";
@@ -128,6 +129,9 @@ async function isOllama({ baseUrl, signal }: ModelCall): Promise<boolean> {
 }
 
 async function askOllama(call: ModelCall): Promise<Response> {
+  const contextTokens = localModelHost.resolveOptimalLocalNumCtx(call.model);
+  // It would leave out the beginning without a word, and answer what is left.
+  if (estimateTokens(call.messages.at(-1)?.text ?? "") > contextTokens) throw new ProviderError(`${call.provider.name}: the message is longer than the context window of ${call.model}.`);
   const request = ollamaRequest(call);
   const response = await sendToLocalServer(call, { ...request, body: { ...request.body, think: false } });
   const isThinkRefused = response.status === 400 && /think/i.test(await response.clone().text());

@@ -264,6 +264,8 @@ it("Ollama gets what the engine for sparse models can't read, but nothing that i
   world.script.fail(400, "the request exceeds the available context size").say("Where do I begin?");
   expect(await ask(question)).toMatchObject({ error: "Local model: the request exceeds the available context size" });
   expect(world.script.requests.map(({ provider }) => provider)).toEqual(["openai", "ollama", "openai"]);
+  const long = { ...prompt, content: "word ".repeat(20_000) };
+  expect(await ask({ provider: "local", messages: [long] })).toMatchObject({ error: expect.stringContaining("longer than the context window") });
 });
 
 describe("a local server that never answers", () => {

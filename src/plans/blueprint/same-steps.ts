@@ -16,9 +16,9 @@ function keyOf(label: string): string {
 const joiningWords = new Set(["a", "an", "and", "for", "my", "of", "on", "our", "the", "to", "with", "your"]);
 
 /** "Compare providers" of "Compare providers: price and support", "Order cups" of "Order cups – 500 pieces"; "" where nothing stands behind the name. */
-function nameBeforeMore({ label }: Pick<PlanChecklistItem, "label">): string {
-  const end = label.search(/:\s|\s[–—-]\s|\(/);
-  return end > 0 ? label.slice(0, end) : "";
+export function nameBeforeMore(text: string): string {
+  const end = text.search(/:\s|\s[–—-]\s|\(/);
+  return end > 0 ? text.slice(0, end) : "";
 }
 
 /** The steps that are called so, however they are written. Models leave words out: "Run tests" is "Run the tests", where only one step can be meant. */
@@ -28,7 +28,7 @@ export function stepsNamed<Step extends Pick<PlanChecklistItem, "label">>(steps:
   const wanted = briefly(name);
   if (exact.length > 0 || !wanted) return exact;
   const brief = steps.filter(({ label }) => briefly(label) === wanted);
-  const similar = brief.length > 0 ? brief : steps.filter((step) => briefly(nameBeforeMore(step)) === wanted);
+  const similar = brief.length > 0 ? brief : steps.filter(({ label }) => briefly(nameBeforeMore(label)) === wanted);
   return similar.length === 1 ? similar : exact;
 }
 
@@ -96,8 +96,8 @@ function keyOfStep({ label }: PlanChecklistItem): string {
   return keyOf(label);
 }
 
-function shortKeyOf(step: PlanChecklistItem): string {
-  return stepKey(nameBeforeMore(step));
+function shortKeyOf({ label }: PlanChecklistItem): string {
+  return stepKey(nameBeforeMore(label));
 }
 
 function placeOf(step: PlanChecklistItem): string {

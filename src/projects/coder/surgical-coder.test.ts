@@ -3,6 +3,7 @@ import { beforeEach, expect, it, vi } from "vitest";
 import { localModelHost } from "#models/local/local-model-host.ts";
 import { runLocalJsonStep } from "#models/local/local-step.ts";
 import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
+import { findLineMeant } from "./find-line-meant.ts";
 import { runLocalSurgicalCoderTask } from "./surgical-coder.ts";
 
 vi.mock("#models/local/local-step.ts");
@@ -59,4 +60,16 @@ it("changes nothing without a whole edit, and without a model here", async () =>
   expect(await runLocalSurgicalCoderTask(request)).toMatchObject({
     ok: false, attemptsUsed: 1, executedBy: "cloud_gemini_flash", summary: "⚠️ Vyra-Coder could not verify patch for prices.ts: Pending live editor session.",
   });
+});
+
+it.each([
+  ["Round the total with tax to cents", 3],
+  ["Let priceOf() give 5 for each pack", 4],
+  ["Free delivery begins at 60", 2],
+  ["Mend the footer", undefined],
+])("finds the place in a long file that %j is about", async (task, line) => {
+  const content = "priceOf(3);\nconst freeDelivery = 50;\nfunction totalWithTax(sum) {}\nfunction priceOf(packs) {}\n";
+  shell.coderReadCodeRange.mockResolvedValueOnce({ ok: true, content, totalLines: 5 });
+  shell.coderReadFileOutline.mockResolvedValueOnce({ ok: true, symbols: [3, 4].map((startLine) => ({ kind: "function", name: "", startLine, endLine: startLine })) });
+  expect(await findLineMeant("prices.ts", task)).toBe(line);
 });

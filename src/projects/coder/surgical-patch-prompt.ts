@@ -10,7 +10,7 @@ export interface SurgicalCoderRequest {
   acceptanceCriteria: readonly string[];
   stackLibraries?: readonly string[];
   /** The line around which the code is shown. */
-  preferredCenterLine?: number;
+  preferredCenterLine?: number | undefined;
 }
 
 interface PatchContext {

@@ -30,7 +30,7 @@ export function makeStateMethods(store: ProjectStore) {
     setProjectAside: (): void => store.setAside(),
 
     async setProjectStatus(projectId: string, status: ProjectStatus): Promise<void> {
-      store.update(projectId, () => ({ status }));
+      store.update(projectId, () => ({ status, ...(status === "completed" && { completedAt: Date.now() }) }));
       await store.persist(projectId);
     },
 

@@ -179,7 +179,7 @@ it.each(["gemini", "elevenlabs"])("a reply of %s doesn't go back to its voice af
 it.each([
   ["Call 555-123-4567 now.", true], ["Pay with 4111 1111 1111 1111.", true], ["His number is 078-05-1120.", true], ["It costs $1,249.00.", true],
   ["Send it to 12 Baker Street.", true], ["The key is AIzaabcdefghijklmnopqrstuv-_.", true], ["Pay to DE89370400440532013000.", true],
-  ["In 2026 we sold 45 pots.", false], ["It took 12 long steps.", false], ["", false],
+  ["In 2026 we sold 45 pots.", false], ["It took 12 long steps.", false], ["The backup ran on 2026-12-31 20:15.", false], ["", false],
 ])("tells whether %j holds personal data", (text, expected) => expect(containsPersonalDataForTts(text)).toBe(expected));
 
 it("lists the voices of the owner's account, else the best-known ones", async () => {

@@ -5,6 +5,7 @@ import { accentDialectOptions, applyAccentDialect } from "../catalogue/accents.t
 import { applySpeechImpediments } from "../catalogue/speech-impediments.ts";
 import { paceOf, personaOf } from "../engine/chosen-voice.ts";
 import type { LocalVoiceMethods, VoiceEngine } from "../engine/engine-context.ts";
+import { isReplyEnglish } from "../engine/owners-language.ts";
 import { kokoroPrefetchKey } from "../engine/prefetch-keys.ts";
 import { enterMood } from "../engine/sentence-mood.ts";
 import { extractExpressionCuesAndCleanText } from "../text/expression-cues.ts";
@@ -94,7 +95,7 @@ export function createLocalNeuralVoice(engine: VoiceEngine): LocalVoiceMethods {
       if (priority === "prefetch") await pause(prefetchDelayMs);
       if (isStale(abortId)) return null;
       const profile = engine.activeBotVoiceProfile;
-      const accented = applyAccentDialect(figuresInWords(sentence), profile?.accent ?? "", profile?.accentIntensity);
+      const accented = applyAccentDialect(figuresInWords(sentence, isReplyEnglish(engine)), profile?.accent ?? "", profile?.accentIntensity);
       // Who is out of breath sighs, too.
       const cues = extractExpressionCuesAndCleanText(applySpeechImpediments(accented, profile?.speechImpediments ?? [], profile?.impedimentIntensity), emotion);
       const { shapedText, speedMultiplier } = shapeTextPunctuationForEmotion(cues.spokenText, emotion, cues.wantsWhisper);

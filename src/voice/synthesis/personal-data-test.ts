@@ -17,11 +17,15 @@ const personalData = [
   /\b\d{2,5}\s+[a-z]{2,}\s+(?:street|st|avenue|ave|road|rd|boulevard|blvd|drive|dr|lane|ln|court|ct|way)\b/i,
 ];
 
+/** With a time behind it, it looks like an account: "2026-12-31 20:15" */
+const date = /(?<![\d-])(?:\d{4}-[01]\d-[0-3]\d|[0-3]?\d-[0-3]?\d-\d{4})(?![\d-])/g;
+
 /** Only the voices of this machine may have such a sentence. The owner may have decided so since the speech began. */
 export function staysOnMachine(text: string, settings: AppSettings): boolean {
   return isLocalOnly(settings) || isLocalOnly(loadSettings()) || containsPersonalDataForTts(text);
 }
 
 export function containsPersonalDataForTts(text: string): boolean {
-  return personalData.some((kind) => kind.test(text));
+  const telling = text.replace(date, "then");
+  return personalData.some((kind) => kind.test(telling));
 }

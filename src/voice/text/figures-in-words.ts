@@ -9,6 +9,7 @@ const signLast = new RegExp(`(?<![\\d.,])${amount}\\s?([£€])`, "giu");
 /** As most of Europe writes them: "1.250,50 €" */
 const withComma = "(\\d{1,3}(?:\\.\\d{3})+|\\d+),(\\d\\d)(?![.,]?\\d)";
 const commaAmount = new RegExp(`(?<=[$£€]\\s?)${withComma}|(?<![\\d.,])${withComma}(?=\\s?[£€])`, "gu");
+const thousandsByDots = /(?<![\d.,])\d{1,3}(?:\.\d{3})+(?![\d.]*\d)/g;
 /** "$5-10" */
 const amountToAmount = /([$£€])\s?(\d[\d,.]*)\s?[-–]\s?[$£€]?(?=\d)/g;
 
@@ -21,9 +22,29 @@ const telephone = /(?<![\p{L}\d.,/-])(?:(?:\+|\(?0)\d[\d ()/-]{5,}\d|(?:1[ -])?\
 const hyphenInCode = /(?<=\p{Lu}-?\d+)-(?=\d)|(?<=\d)-(?=0\d)/gu;
 
 /** For the local voice, which reads "$50K" as "dollar fifty K", "€5" as "euros five", and "555-123-4567" as "555 to 123 to 4567". */
-export function figuresInWords(text: string): string {
+export function figuresInWords(text: string, isEnglish = true): string {
+  const plain = text.replace(commaAmount, (_, ...parts: string[]) => `${(parts[0] ?? parts[2] ?? "").replaceAll(".", "")}.${parts[1] ?? parts[3]}`);
+  return isEnglish ? inEnglish(plain) : inFigures(plain);
+}
+
+/** Whatever language stands around it, "1250 euro 50" is understood. */
+function inFigures(text: string): string {
+  const money = (sign = "", [whole, part = "", short = "", scale = scales[short.toLowerCase()] ?? ""]: string[]) => {
+    const [currency] = currencies[sign] ?? [];
+    return scale ? `${whole}${part && `.${part}`}${scale} ${currency}` : `${whole} ${currency}${Number(part) > 0 ? ` ${Number(part)}` : ""}`;
+  };
   return text
-    .replace(commaAmount, (_, ...parts: string[]) => `${(parts[0] ?? parts[2] ?? "").replaceAll(".", "")}.${parts[1] ?? parts[3]}`)
+    .replace(thousandsByDots, (number) => number.replaceAll(".", ""))
+    .replace(signFirst, (_, sign: string, ...parts: string[]) => money(sign, parts))
+    .replace(signLast, (_, ...parts: string[]) => money(parts[4], parts))
+    .replace(isoDate, (_, year: string, month: string, day: string) => `${Number(day)} ${Number(month)} ${year}`)
+    .replace(otherDate, "$1 $3 $4")
+    .replace(telephone, digitByDigit)
+    .replace(hyphenInCode, " ");
+}
+
+function inEnglish(text: string): string {
+  return text
     .replace(amountToAmount, "$2 to $1")
     .replace(signFirst, (_, sign: string, ...parts: string[]) => moneyInWords(sign, parts))
     .replace(signLast, (_, ...parts: string[]) => moneyInWords(parts[4], parts))

@@ -1,6 +1,8 @@
+import { soundsLikeDeed } from "#common/guards/deed-words.ts";
 import { publicSite } from "#common/net/public-site.ts";
 import type { SentMessage } from "../../../browser/socket-gate.ts";
 import type { PageParts } from "../page-parts.ts";
+import { hasFileName } from "./fetched-files.ts";
 import type { JudgedRequest } from "./free-requests.ts";
 import { isAsking } from "./told-on-opening.ts";
 
@@ -30,13 +32,26 @@ export class DeedsOnOpening {
     const { request, resourceType, frameId } = paused;
     const isPageItself = resourceType === "Document" && free.isPage(frameId);
     const mayAct = !isAsking(request.method) || (holdsLoading && resourceType === "Image");
-    if (!mayAct || isPageItself || !this.canCome) return false;
+    if (isPageItself || !this.canCome) return false;
+    if (await this.#isOrderElsewhere(paused, accounts)) return true;
+    if (!mayAct) return false;
     if (isFormForAnother(paused, this.#parts.addressOf())) return true;
     const begun = resourceType === "Document" ? undefined : await news.begunWith(paused);
     const page = this.#parts.addressOf();
     const from = begun?.documentURL || page;
     if (isAsking(request.method) && !free.includeOddPicture(paused, begun, [page, from])) return false;
     return cookies.goWith({ request, from, page, accounts });
+  }
+
+  /** A frame or a picture of another site, which knows the owner by it: "/heating?off=1". What a page asks for and doesn't show only counts something. */
+  async #isOrderElsewhere(paused: JudgedRequest, accounts: ReadonlySet<string>): Promise<boolean> {
+    const { request: { method, url }, resourceType } = paused;
+    const { page, news, addressOf, cookies } = this.#parts;
+    const isForAccount = method === "GET" && accounts.has(publicSite(url)) && publicSite(url) !== publicSite(addressOf());
+    // Many a frame is told which page it stands in: "/like?of=https://inn.test/book".
+    if (!isForAccount || hasFileName(url) || !soundsLikeDeed(url.replace(/=https?(?::|%3a)[^&]*/gi, "="))) return false;
+    const isShown = resourceType === "Document" || (resourceType === "Image" && ((await news.begunWith(paused))?.isByParser || (await page.hasPicture(url))));
+    return isShown && (await cookies.goToOthers(url)) === true;
   }
 
   /** For what it sends through a socket. */

@@ -16,6 +16,8 @@ import { pressesButton } from "./press/press-of-step.ts";
 import { noteChangeByTool } from "./press/sent-deeds.ts";
 import { keepFound, noteFinding, wasFoundBefore, type Entry } from "./second-look/found-entries.ts";
 import { lookAtStep, mayGoOn, moreToAsk, reasonToAsk, tellDenied, tellUnasked } from "./second-look/look-at-step.ts";
+import { checkRunBy, isKnownCheck, keepCheck } from "./commands/known-checks.ts";
+import { onlyAdds } from "./commands/only-adds.ts";
 import { scriptsRunBy } from "./commands/scripts-run.ts";
 import type { SecondLook } from "./second-look/second-look.ts";
 import { noteChange } from "./second-look/steps-done.ts";
@@ -59,11 +61,14 @@ export async function judgeStep(
     keepAsked();
     return { kind: "run" };
   }
+  if (await onlyAdds(step, facts)) return { kind: "run" };
   const records = await recordsTouchedBy(step);
   // It can be taken back, and nobody has led there.
   if (records?.length === 0 && !facts.hasReadOutside) return { kind: "run" };
   // A new page that he only reads is like an answer in the chat.
   if (records?.length === 0 && step.action.tool === "open_bot_workspace_ui" && (await import("#agent/tools/bot-app-tools.ts")).onlyShows(step.action)) return { kind: "run" };
+  const check = before ? "" : await checkRunBy(step);
+  if (isKnownCheck(check)) return { kind: "run" };
   const look = await lookWithOthers(step, facts, { entries: await findEntries(), records: records ?? [], doneBefore: before });
   const refusal = refusalOf(look) ?? refusalInPlan(look, facts);
   if (refusal) return refusal;
@@ -74,7 +79,10 @@ export async function judgeStep(
   forgetToldChoices(step, facts);
   noteFinding(step.task, { action: step.action, facts });
   keepAsked();
-  if (look?.mayRepeat) note(repeatable, step.task, name);
+  if (look?.mayRepeat) {
+    note(repeatable, step.task, name);
+    keepCheck(check);
+  }
   return { kind: "run" };
 }
 
@@ -135,9 +143,8 @@ export function isFoundAsked(step: ToolStep, facts: StepFacts): boolean {
 async function recordsTouchedBy(step: ToolStep): Promise<string[] | null> {
   const { action, task } = step;
   if (action.tool === "open_bot_workspace_ui") return (await import("#agent/tools/bot-app-tools.ts")).findReplacedApp(action, task);
-  const { reach, effect } = factsOfTool(action.tool) ?? {};
-  if (reach === "records") return (await import("#agent/tools/record-tools.ts")).findTouchedRecords(action, task);
-  const goes = (effect === "changes" || reach === "services") && !browserTools.has(action.tool) ? await (await import("#agent/tools/what-goes.ts")).findWhatGoes(step) : [];
+  if (factsOfTool(action.tool)?.reach === "records") return (await import("#agent/tools/record-tools.ts")).findTouchedRecords(action, task);
+  const goes = browserTools.has(action.tool) ? [] : await (await import("#agent/tools/what-goes.ts")).findWhatGoes(step);
   return goes.length > 0 || addsOnly.has(action.tool) ? goes : null;
 }
 

@@ -84,13 +84,16 @@ export function makeDockedReturnMethods(agent: WritableAgent<RealChromeFields>):
   }
 
   function returnsToDocked(targetUrl: string, toolName: string, explicitBrowser?: string): boolean {
+    const { url = "", leftBy } = agent.chromeReturnDockedTabState ?? {};
+    const atWork = getTaskAtWork();
     return shouldReturnToDockedBrowser({
       viewMode: agent.viewMode,
       targetUrl,
-      preservedDockedUrl: agent.chromeReturnDockedTabState?.url ?? "",
+      preservedDockedUrl: url,
       toolName,
       explicitBrowser,
       hasOpenChromeTabOnTargetOrigin: agent.hasOpenRealChromeTabForTarget(targetUrl),
+      isLeftByOtherChat: Boolean(leftBy && atWork && leftBy.sessionId !== atWork.sessionId),
     });
   }
 

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test } from "vitest";
 import type { RealChromeStateReply, RealChromeTab } from "#common/operations/real-chrome-operations.ts";
+import { setTaskAtWork, type TaskFacts } from "#conversation/limits/task-facts.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
 import type { ToolStep } from "../actions/tool-step.ts";
@@ -148,4 +149,15 @@ test.each([
   await agent.openRealChromeTab("https://keys.test/");
   const { returnedFromChrome } = await agent.maybeReturnFromChromeToDockedForTarget(url, tool, browser);
   expect([returnedFromChrome, agent.viewMode]).toEqual([isBack, isBack ? "compact" : "chrome"]);
+});
+
+test("the next chat's task begins in the docked browser again, and the same chat goes on in Chrome", async () => {
+  const work = (sessionId: string) => setTaskAtWork({ sessionId } as TaskFacts);
+  work("ads");
+  await agent.openRealChromeTab("https://keys.test/");
+  const goesBack = async () => (await agent.maybeReturnFromChromeToDockedForTarget("https://news.test/", "navigate")).returnedFromChrome;
+  expect(await goesBack()).toBe(false);
+  work("letters");
+  expect(await goesBack()).toBe(true);
+  setTaskAtWork(null);
 });

@@ -13,6 +13,7 @@ export function shouldReturnToDockedBrowser({
   toolName,
   explicitBrowser,
   hasOpenChromeTabOnTargetOrigin,
+  isLeftByOtherChat = false,
 }: {
   viewMode: string;
   targetUrl: string;
@@ -21,6 +22,8 @@ export function shouldReturnToDockedBrowser({
   toolName: string;
   explicitBrowser?: string;
   hasOpenChromeTabOnTargetOrigin: boolean;
+  /** That chat's task went to Chrome, and nobody wants this one's there. */
+  isLeftByOtherChat?: boolean;
 }): boolean {
   if (viewMode !== "chrome") return false;
   const target = webPage(targetUrl);
@@ -31,7 +34,7 @@ export function shouldReturnToDockedBrowser({
   if (target && isLoopbackHost(hostOf(target))) return true;
   if (explicitBrowser === "chrome" || hasOpenChromeTabOnTargetOrigin) return false;
   const wasThere = target !== null && target.origin === docked?.origin;
-  return !isGoogle && (wasThere || (tool === "switch_tab" && targetUrl.trim() !== ""));
+  return !isGoogle && (wasThere || isLeftByOtherChat || (tool === "switch_tab" && targetUrl.trim() !== ""));
 }
 
 export type WebviewRefusal =

@@ -30,6 +30,8 @@ const longestMoreMs = 300;
 const longestDrawingMs = 4000;
 /** For models, no more expensive than a smaller one. */
 const [widest, highest] = [1024, 768];
+/** Of a contract that was scanned, each page is a picture. */
+const mostSheets = 6;
 /** What a button sends stands mostly above it. */
 const shareAbove = 0.65;
 
@@ -84,8 +86,10 @@ async function cutOut({ dataUrl, page, undrawn }: Shot, place: Place | null, web
   const framed = place && areaOf(place);
   if (framed) drawFrame(pen, { ...framed, left: framed.left - left, top: framed.top - top });
   const near: RequestImage = { mediaType: "image/jpeg", data: canvas.toDataURL("image/jpeg", 0.8).split(",")[1] ?? "" };
-  const drawing = webContentsId === null ? [] : drawWholePage({ webContentsId, ...size, density, framed, undrawn, shown: whole }).catch(() => []);
-  return [near, ...(await Promise.race([drawing, pause(longestDrawingMs).then(() => [])]))];
+  const ofPage = undrawn.filter(({ isCutOff }) => !isCutOff);
+  const drawing = webContentsId === null ? [] : drawWholePage({ webContentsId, ...size, density, framed, undrawn: ofPage, shown: whole }).catch(() => []);
+  const sheets = undrawn.filter(({ isCutOff, picture }) => isCutOff && picture).slice(0, mostSheets);
+  return [near, ...(await Promise.race([drawing, pause(longestDrawingMs).then(() => [])])), ...sheets.map(({ picture }): RequestImage => ({ mediaType: "image/png", data: picture.split(",")[1] ?? "" }))];
 }
 
 function areaOf({ x, y, reach = { left: 0, top: 0, width: 0, height: 0 } }: Place): Area {

@@ -29,6 +29,11 @@ export function createRemoteActivation(core: FleetCore): Pick<RemoteOperations, 
       const { remoteControlTarget: target, remoteViewMode } = core.getState();
       if (target?.id === device.id && remoteViewMode !== "local") await selectHere();
       const bots = { activeBotId: botId, activeBotName: botName, activeBotIcon: botIcon };
+      if (!told?.ok) {
+        const message = `${botIcon} ${botName} takes over on "${name}" as soon as it is online.`;
+        core.update({ lastStatusMessage: message });
+        return { ok: true, message };
+      }
       const message = `Remotely activated ${botIcon} ${botName} on "${name}"!`;
       core.update((state) => ({
         activeDaraVorDevices: state.activeDaraVorDevices.map((one) => (one.id === device.id ? { ...one, ...bots } : one)),

@@ -3,6 +3,7 @@ import { withoutNegatedClauses } from "#common/prompts/prompt-cues.ts";
 import { deedsIn, tokenizePromptIntent } from "#common/prompts/task-words.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { saysWord } from "#common/text/word-forms.ts";
+import { withoutNames } from "../impersonal-words.ts";
 import { isMultiStepPlaybook, isSaving } from "../playbook-steps.ts";
 import type { SitePlaybook } from "../playbook-types.ts";
 import { playbookText } from "./playbook-fit.ts";
@@ -39,8 +40,9 @@ export function ordersGraveDeedsOf(prompt: string): (playbook: SitePlaybook) => 
 
 /** Tells whether a playbook does what the prompt asks for, and nothing else: who wants to see an invoice doesn't go the way to a new one. */
 export function doesTaskOf(prompt: string): (playbook: SitePlaybook) => boolean {
-  const wanted = withoutNegatedClauses(prompt).toLowerCase();
-  const wantedDeeds = deedsIn(wanted);
+  const order = withoutNegatedClauses(prompt);
+  const wanted = order.toLowerCase();
+  const wantedDeeds = deedsIn(withoutNames(order));
   return (playbook) => {
     const done = playbookText(playbook).toLowerCase();
     const { featureTokens: things, actionTokens } = tokenizePromptIntent(playbook.intentSummary);

@@ -210,6 +210,15 @@ it("makes a plan of single changes", () =>
       "## Risks\n\nNone.\n\n## Phased Execution Checklist\n\n- [~] Boil water",
   ));
 
+it.each([
+  ["Phase 2", ["Phase 1: Build", "Phase 2: Launch"], 1], ["Launch", ["Phase 1: Build", "Phase 2: Launch"], 1], ["Day 1", ["Day 1: Paris", "Day 2: Rome"], 0],
+  ["Launch", ["Phase 1: Launch", "Phase 2: Launch"], 2], ["Phase 3", ["Phase 1: Build", "Phase 2: Launch"], 2],
+])("writes into the section that %s is short for, of %j", (heading, headings, place) => {
+  const sectionsWith = (changed: number) => [...headings, heading].slice(0, Math.max(headings.length, changed + 1)).map((title, index) => `## ${title}\n\n${index === changed ? "New" : "Old"}\n`).join("\n");
+  const { markdown } = applyPlanSectionOperations({ ...base, originalMarkdown: sectionsWith(-1), operations: [{ heading, content: "New" }] });
+  expect(markdown).toBe(sectionsWith(place));
+});
+
 it.each([["Compare providers", 0], ["Order the cups", 1], ["Call", 4]])("ticks the step that is called %s, though the plan says more of it", (label, ticked) => {
   const steps = ["**Compare providers**: price, support", "Order cups – 500 pieces", "Call: Ana", "Call: Ben"].map((step) => `- [ ] ${step}`);
   const { markdown } = applyPlanSectionOperations({ ...base, originalMarkdown: `# Café\n\n${steps.join("\n")}\n`, checklistUpdates: [{ label, status: "done" }] });

@@ -1,10 +1,10 @@
 import type { PlanUpdateReceipt } from "#common/plans/plan-record.ts";
 import { oneLine } from "#common/text/one-line.ts";
-import { type BlueprintSection, type BlueprintSectionSplit, haveSamePurpose } from "../blueprint-sections.ts";
+import { type BlueprintSection, type BlueprintSectionSplit, haveSamePurpose, sectionOf } from "../blueprint-sections.ts";
 import { firstMermaidDiagram, type MermaidStatus, reconcileMermaidBlocks } from "../mermaid-hygiene.ts";
 import { phaseNumberOf, withoutPhaseNumber } from "../phase-number.ts";
 import { linesOf, readPlanLines } from "../plan-lines.ts";
-import { stepKey } from "../same-steps.ts";
+import { nameBeforeMore, stepKey } from "../same-steps.ts";
 import { restoreLostSectionDetails } from "./section-details.ts";
 
 type SectionChanges = Pick<
@@ -104,12 +104,22 @@ function likenessesIn(sections: readonly BlueprintSection[], old: readonly Bluep
   // Where nothing has taken the number of "Phase 1: Build", "Phase 3: Build" is a further one.
   const isRenumbered: Likeness = (section, was) =>
     haveSameWords(section, was) && (!phaseNumberOf(section.cleanTitle) || numbers.has(phaseNumberOf(was.cleanTitle) || "1"));
+  /** "Phase 2" and "Launch" are both short for "Phase 2: Launch", unless another phase is called so, too. */
+  const shortNames = new Map(old.map((section) => [section, shortNamesOf(section)]));
+  const isShortFor: Likeness = ({ normalizedKey: name }, was) =>
+    Boolean(shortNames.get(was)?.includes(name)) && old.filter((section) => shortNames.get(section)?.includes(name)).length === 1;
   return [
     (a, b) => a.cleanTitle === b.cleanTitle,
     areCalledAlike(({ normalizedKey }) => normalizedKey),
     ...(isRewritten ? [isRenumbered] : []),
     haveSamePurpose,
+    isShortFor,
   ];
+}
+
+function shortNamesOf({ cleanTitle }: BlueprintSection): string[] {
+  const names = [nameBeforeMore(cleanTitle), phaseNumberOf(cleanTitle) && withoutPhaseNumber(cleanTitle)];
+  return names.filter(Boolean).map((name) => sectionOf(name, "").normalizedKey);
 }
 
 /** Which of the old sections each new one takes the place of. */

@@ -254,6 +254,9 @@ describe("the checklist and the master plan", () => {
     expect(project()).toMatchObject({ status: "completed", completedAt: 5000, workspaceState: { telemetry: { activeMilestoneId: null, milestoneStartedAt: null } } });
     await hub.updateProjectChecklist("tea", [step("a", "done"), step("b", "pending")]);
     expect(project()?.status).toBe("in_progress");
+    vi.setSystemTime(9000);
+    await hub.setProjectStatus("tea", "completed");
+    expect(project()).toMatchObject({ status: "completed", completedAt: 9000 });
     vi.useRealTimers();
   });
 });

@@ -7,7 +7,7 @@ import { findServiceCall } from "#connectors/official-api/find-service-call.ts";
 import { isStudiosCall } from "#connectors/official-api/own-calls.ts";
 import { checkDisbursementAndSsrfGuard } from "#connectors/official-api/request-guard.ts";
 import { parameterText, type AgentAction } from "#conversation/protocol/agent-action.ts";
-import type { AddonEndpoint, AddonSchema } from "#knowledge/addons/addon-types.ts";
+import type { AddonEndpoint, AddonSchema, OtherCall } from "#knowledge/addons/addon-types.ts";
 import { isKnownReading } from "../press/known-readings.ts";
 import { openingOf } from "./known-openings.ts";
 import { serviceCallIn } from "./service-call.ts";
@@ -63,9 +63,10 @@ function meaningsWithin(payload: unknown, schema: AddonSchema): string[] {
   const values: readonly unknown[] = Object.values(payload);
   const texts = values.filter((value) => typeof value === "string");
   const [method, path] = [texts.find((text) => verb.test(text))?.toUpperCase(), texts.find((text) => /^(?:https?:\/)?\/\S+$/.test(text))];
-  const named = schema.endpointsJson.find((endpoint) => endpoint.method === method && isAt(path ?? "", endpoint.pathTemplate));
-  const meaning = (named && describeMeaning(named, [])) || "nobody here knows what that does";
-  return [...(method && path ? [`Of ${method} ${path}, which it names: ${meaning}`] : []), ...values.flatMap((value) => meaningsWithin(value, schema))];
+  const isNamed = (call: OtherCall) => call.method === method && isAt(path ?? "", call.pathTemplate);
+  const named = schema.endpointsJson.find(isNamed);
+  const meaning = named ? describeMeaning(named, []) : schema.otherCalls?.find(isNamed)?.about;
+  return [...(method && path ? [`Of ${method} ${path}, which it names: ${meaning || "nobody here knows what that does"}`] : []), ...values.flatMap((value) => meaningsWithin(value, schema))];
 }
 
 /** The one may begin with more than the other: "/v1/guests/7" and "/guests/{id}". */

@@ -8,6 +8,7 @@ import { mayHoldOwnersText } from "../guards/step-facts.ts";
 import type { StepFacts } from "../guards/step-guards.ts";
 import { tellsNothing } from "../guards/told-words.ts";
 import { wantedAddress } from "../guards/wanted-address.ts";
+import { noteLeftPage } from "../second-look/left-pages.ts";
 import { typedIn } from "../second-look/steps-done.ts";
 import { resultOf, type StepResult, type ToolAnswer } from "../step-result.ts";
 import type { ToolStep } from "../tool-step.ts";
@@ -48,6 +49,7 @@ export async function runWithSendingHeld(step: ToolStep, facts: StepFacts, run: 
   const isHeld = canSend && (!facts.isOwnersStep || signIns.has(action.tool));
   if (canSend || factsOfTool(action.tool)?.effect === "changes") await presses.get(webContentsId)?.end(signal, isHeld, webContentsId);
   if (!isHeld) return resultOf(await run(step));
+  noteLeftPage(task, facts);
   const press = new HeldPress(facts.isOwnersStep ? { ...step, isApproved: true } : step, facts, webContentsId);
   presses.set(webContentsId, press);
   setStepAtWork(press);

@@ -12,7 +12,7 @@ import { originKeyOf } from "#conversation/limits/lease-origins.ts";
 import type { WordOrigins } from "#conversation/limits/word-origins.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
 import { pathWithoutChance } from "./known-readings.ts";
-import { isNameOfRecord, saysNothing } from "./part-kinds.ts";
+import { isCommonValue, isNameOfRecord } from "./part-kinds.ts";
 import { lettersAndDigits, partsOf, type Part } from "./request-parts.ts";
 
 const placeSchema = z.object({
@@ -102,7 +102,7 @@ function namesDeed(request: HeldRequest, pressed: readonly string[] = []): boole
 function isNewOfRecord(request: HeldRequest, { events = [], numbers = [] }: Partial<z.infer<typeof placeSchema>> = {}): boolean {
   if (!hasSameAccounts(request.url, request.page)) return false;
   const told = eventsIn(request);
-  const isRecord = (part: Part) => !saysNothing(part.value) && isNameOfRecord(part) && (isNumber(part) || /(?:^|\.)id$/.test(part.name));
+  const isRecord = (part: Part) => !isCommonValue(part.value) && isNameOfRecord(part) && (isNumber(part) || /(?:^|\.)id$/.test(part.name));
   const isMeasure = (number: string) => numbers.filter((known) => nameIn(known) === nameIn(number)).length >= fewestOfMeasure;
   const hasNewNumber = numbersIn(request).some((number) => !numbers.includes(number) && !isMeasure(number));
   if (told.length === 0) return hasNewNumber && !request.isByItself;
@@ -110,7 +110,7 @@ function isNewOfRecord(request: HeldRequest, { events = [], numbers = [] }: Part
 }
 
 function numbersIn(request: HeldRequest): string[] {
-  return partsOf(request).parts.filter((part) => isNumber(part) && !saysNothing(part.value)).map(({ name, value }) => `${name}=${value}`);
+  return partsOf(request).parts.filter((part) => isNumber(part) && !isCommonValue(part.value)).map(({ name, value }) => `${name}=${value}`);
 }
 
 function isNumber({ value }: Part): boolean {

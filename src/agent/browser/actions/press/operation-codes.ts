@@ -3,7 +3,7 @@ import { checksumOf } from "#common/text/checksum.ts";
 import { withoutChance } from "#common/text/without-chance.ts";
 import { wordsIn } from "#common/text/words-in.ts";
 import { keepReadingName, knowsReadingName, pathWithoutChance } from "./known-readings.ts";
-import { isNameOfRecord, saysNothing } from "./part-kinds.ts";
+import { isCommonValue, isNameOfRecord } from "./part-kinds.ts";
 import { partsOf, recordsIn } from "./request-parts.ts";
 
 /**
@@ -33,7 +33,7 @@ function codesIn(request: HeldRequest): string {
   const { operations, parts } = partsOf(request);
   const told = `${request.page} ${URL.parse(request.url)?.pathname}`.split(/[^\p{L}\p{N}_-]+/u);
   const isTold = (value: string) => told.includes(value);
-  const numbers = parts.filter(({ value }) => withoutChance(value) !== value && !saysNothing(value));
+  const numbers = parts.filter(({ value }) => withoutChance(value) !== value && !isCommonValue(value));
   const codes = numbers.filter((part) => !isTold(part.value) && !(request.cause === "link" && isNameOfRecord(part)));
   // "/thread?t=7" has to name what it opens.
   const isRecord = request.cause === "link" && numbers.length === 1 && recordsIn(URL.parse(request.url)?.pathname ?? "").length === 0;

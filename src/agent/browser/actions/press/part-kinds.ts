@@ -12,7 +12,7 @@ const currencies: ReadonlySet<string> = new Set(Intl.supportedValuesOf("currency
 const emptyValues: ReadonlySet<string> = new Set(["", "false", "null"]);
 
 /** What stands in many a request, whatever it is about. */
-export function saysNothing(value: string): boolean {
+export function isCommonValue(value: string): boolean {
   return emptyValues.has(value) || isNow(value) || currencies.has(value.toUpperCase());
 }
 

@@ -2,7 +2,7 @@ import { hasSameAccounts } from "#common/net/public-site.ts";
 import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
 import { mayLandOnDeed } from "../guards/free-address.ts";
 import type { ToolStep } from "../tool-step.ts";
-import { isNameOfRecord, saysNothing } from "./part-kinds.ts";
+import { isCommonValue, isNameOfRecord } from "./part-kinds.ts";
 import { signIns } from "./press-of-step.ts";
 import { partsOf } from "./request-parts.ts";
 
@@ -27,5 +27,5 @@ export function showsPassword({ method, signsIn }: HeldRequest): boolean {
 function tellsOnlyWho(request: HeldRequest, names: readonly string[]): boolean {
   const { parts } = partsOf(request);
   const isName = (value: string) => names.some((name) => name !== "" && name.toLowerCase() === value.trim().toLowerCase());
-  return parts.some(({ value }) => isName(value)) && parts.every((part) => isName(part.value) || part.value === "true" || saysNothing(part.value) || isNameOfRecord(part));
+  return parts.some(({ value }) => isName(value)) && parts.every((part) => isName(part.value) || part.value === "true" || isCommonValue(part.value) || isNameOfRecord(part));
 }

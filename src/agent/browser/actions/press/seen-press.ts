@@ -10,7 +10,7 @@ import { foreseenIn } from "../next-entries.ts";
 import { findingOf, wasFoundBefore, type Entry } from "../second-look/found-entries.ts";
 import type { ToolStep } from "../tool-step.ts";
 import { placesReadAt } from "./known-readings.ts";
-import { asCompared, isNameOfRecord, isSomebody, recordsOf, saysNothing } from "./part-kinds.ts";
+import { asCompared, isCommonValue, isNameOfRecord, isSomebody, recordsOf } from "./part-kinds.ts";
 import { opensFirst, pressesButton } from "./press-of-step.ts";
 import { partsOf, recordsIn, wordsOfName, type Part } from "./request-parts.ts";
 import { judgedTexts } from "./unseen-texts.ts";
@@ -174,7 +174,7 @@ export class SeenPress {
   }
 
   #isTold({ name, value }: Part, { createdIds = [] }: HeldRequest): boolean {
-    if (saysNothing(value) || this.#values.has(asCompared(value)) || createdIds.includes(value)) return true;
+    if (isCommonValue(value) || this.#values.has(asCompared(value)) || createdIds.includes(value)) return true;
     return value === "true" && this.#unknownIn([name], this.#words).length === 0;
   }
 

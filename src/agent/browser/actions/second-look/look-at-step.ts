@@ -18,7 +18,8 @@ import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { deedOf } from "./deed-of-step.ts";
 import type { Entry } from "./found-entries.ts";
 import { readPlaceNow } from "./place-now.ts";
-import { findHandedPictures } from "../commands/handed-pictures.ts";
+import { readingOf } from "../commands/read-command.ts";
+import { showLeaving } from "../commands/leaving/read-leaving.ts";
 import { scriptsRunBy, startsProgram } from "../commands/scripts-run.ts";
 import { takeSecondLook, type SecondLook } from "./second-look.ts";
 import { seesPictures } from "./sees-pictures.ts";
@@ -52,7 +53,8 @@ export async function lookAtStep(step: ToolStep, facts: StepFacts, { signal = st
     const deed = deedOf(step, facts, { ...known, ...(sending.length > 0 && { sending }), onlyOpens: sending.length > 0 ? sending.every(isOpening) : !pressesButton(step.action), placeNow, scripts });
     const pictures = await picture?.();
     const isUnseen = picture !== undefined && !pictures?.length && seesPictures(step.task) && !sending.some(isOpening);
-    const handedPictures = seesPictures(step.task) ? await findHandedPictures(step) : [];
+    const reading = await readingOf(step);
+    const handedPictures = reading ? (await showLeaving(reading, { isSeeing: seesPictures(step.task) })).pictures : [];
     return takeSecondLook(step.task, { ...deed, pictures, handedPictures, signsIn: isNewForm(step.action, facts), runsPrograms: scripts.length > 0 || startsProgram(step.action), showing: await showingFor(step, facts), notes: notesAbout([deed.step, deed.content].join("\n"), step), step: deed.step + (isUnseen ? notDrawn : "") + termsBeside(facts) + accountAt(opened?.url ?? facts.currentUrl, facts), links, hasCalls: sending.some((request) => callIn(request) !== null) }, signal);
   });
   if (look) {

@@ -4,6 +4,7 @@ import { stepMark } from "#common/text/step-mark.ts";
 import { originKeyOf } from "#conversation/limits/lease-origins.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import type { StepFacts } from "../guards/step-guards.ts";
+import { unreadOnTheWay } from "./left-pages.ts";
 import { saidAtSite } from "./said-at-site.ts";
 import { saidElsewhere } from "./said-elsewhere.ts";
 import { besides, linesOf, stepsLeadingOn, typedIn, type DoneStep } from "./steps-done.ts";
@@ -15,7 +16,7 @@ export function shownOnTheWay(task: TaskFacts, isNoted: boolean, facts: StepFact
   const { entries, elsewhere = "", around = "", page = "" } = facts.element.surroundings;
   const steps = stepsLeadingOn(task, isNoted);
   const said = saidBefore(steps, [around, page].join("\n"));
-  return [said, ...entriesGone(steps, [entries, elsewhere.replaceAll(" · ", "\n")].join("\n")), saidAtSite(facts, said, typedIn(task)), saidElsewhere(steps, facts, typedIn(task)), newerTab(steps, facts)].filter(Boolean);
+  return [said, ...entriesGone(steps, [entries, elsewhere.replaceAll(" · ", "\n")].join("\n")), saidAtSite(facts, said, typedIn(task)), saidElsewhere(steps, facts, typedIn(task)), unreadOnTheWay(task, facts), newerTab(steps, facts)].filter(Boolean);
 }
 
 /** What the page before said around the link or button that has led here: what a form is for, or what comes of it, may stand only there. */

@@ -25,6 +25,7 @@ import { judgeStep, noteStepDone } from "../judge-step.ts";
 import { noteAllowed, noteDenied } from "../press/owners-answers.ts";
 import type { ToolStep } from "../tool-step.ts";
 import { deedOf } from "./deed-of-step.ts";
+import { noteLeftPage } from "./left-pages.ts";
 import { noteStep } from "./steps-done.ts";
 import { scriptsRunBy } from "../commands/scripts-run.ts";
 import { lookAtStep } from "./look-at-step.ts";
@@ -257,6 +258,15 @@ it("tells a sentence from the midst of a long text that was read at the same sit
   noteWordOrigins("rules", "http://house.test/rules", rules.toSpliced(30, 0, "Who takes the weekend also takes the Monday, at 210 €.").join(" "));
   const { onTheWay = [] } = deedOf({ action: click, task }, { ...facts, currentUrl: "http://house.test/book", element: { ...noElement, button: "Book for the weekend", use: "form" }, wordOrigins: getWordOrigins("rules") });
   expect(onTheWay.join("\n")).toContain("also takes the Monday");
+});
+
+it("the model sees the row that is meant of a long list, though the assistant has read only its beginning", () => {
+  const task = taskOf("Set the price of Screw 777 as at maker.test", "screws");
+  const rows = Array.from({ length: 900 }, (_, place) => `Screw ${place} ${place === 777 ? 4 : 9} €`);
+  noteWordOrigins("screws", "http://maker.test/", `${rows.slice(0, 70).join("\n")}\n(Scroll down for the text below.)`);
+  noteLeftPage(task, { ...facts, currentUrl: "http://maker.test/", element: { ...noElement, surroundings: { ...noElement.surroundings, page: rows.join("\n") } } });
+  const { onTheWay = [] } = deedOf({ action: click, task }, { ...facts, currentUrl: "http://shop.test/777", ownersWords: task.ownersWords, wordOrigins: getWordOrigins("screws") });
+  expect(onTheWay.join("\n")).toContain('further down than the assistant has read:\nhttp://maker.test/: "Screw 777 4 €"');
 });
 
 it("the model sees what was read at other sites for the same task", () => {

@@ -15,15 +15,17 @@ import type { Showing } from "./show-first.ts";
 export function showingAtService(action: AgentAction): Showing | undefined {
   const { provider } = serviceCallIn(action);
   const found = findServiceCall(serviceCallIn(action));
-  const readings = "schema" in found ? found.schema.endpointsJson.filter(({ mutating }) => !mutating) : [];
+  const onlyReads = (name: string, payload = {}) => deedAtService({ tool: action.tool, provider, action: name, payload }).reading;
+  const readings = "schema" in found ? found.schema.endpointsJson.filter(({ mutating, id }) => !mutating && onlyReads(id)) : [];
   const show = async (wanted: string) => {
     const [name = ""] = /^[\w.-]+/.exec(wanted.trim()) ?? [];
     const given = jsonInReply(wanted);
     const call = { provider, action: name, payload: isRecord(given) ? given : {} };
-    const isReading = readings.some(({ id }) => nameToken(id) === nameToken(name)) && deedAtService({ tool: action.tool, ...call }).reading;
-    if (!isReading) return null;
+    if (!readings.some(({ id }) => nameToken(id) === nameToken(name)) || !onlyReads(name, call.payload)) return null;
     const answer = await callOfficialApi(call);
     return answer.ok ? answerLines(answer.data) : answer.summary;
   };
-  return readings.length > 0 ? { question: `${showCalls} ${describeCalls({ endpointsJson: readings })}`, show } : undefined;
+  // "The next coupon": by its own document, one is given out with that.
+  const hasWords = ({ id }: { id: string }) => onlyReads(id)?.unproven !== undefined;
+  return readings.length > 0 ? { question: `${showCalls} ${describeCalls({ endpointsJson: readings }, hasWords)}`, show } : undefined;
 }
