@@ -14,8 +14,8 @@ const operationSchema = z.object({ heading: words.optional(), section: words.opt
 /** Models write a step as a text, or as a record with one of these names for its text. */
 const updateSchema = z.preprocess(asStep, z.union([
   words.transform((label) => ({ label, status: "pending" as const })),
-  z.object({ label: words.optional(), step: words.optional(), title: words.optional(), text: words.optional(), id: words.optional(), status: statuses.optional() })
-    .transform(({ title, text, id, step = title ?? text ?? id, label = step ?? "", status = "pending" }) => ({ label, status })),
+  z.object({ label: words.optional(), step: words.optional(), task: words.optional(), name: words.optional(), title: words.optional(), text: words.optional(), id: words.optional(), status: statuses.optional() })
+    .transform(({ task, name, title, text, id, step = task ?? name ?? title ?? text ?? id, label = step ?? "", status = "pending" }) => ({ label, status })),
 ]));
 
 export interface PlanChanges {
@@ -32,6 +32,17 @@ export function planChangesIn(action: AgentAction): PlanChanges {
     checklistUpdates: readable(action.checklistUpdates, updateSchema).filter(({ label }) => label),
     mermaidDiagram: actionText(action, "mermaidDiagram").trim(),
   };
+}
+
+const knownStatuses = ["pending", "in_progress", "done", "failed"];
+
+/** Steps with a status that none can have, such as "removed". For a new one it says nothing. */
+export function otherStatusesIn(action: AgentAction): { label: string; status: string }[] {
+  return entriesIn(action.checklistUpdates).flatMap((update) => {
+    const { status } = Object(asStep(update)) as { status?: unknown };
+    const [label] = readable([update], updateSchema).map((read) => read.label);
+    return label && typeof status === "string" && status && !knownStatuses.includes(status) ? [{ label, status }] : [];
+  });
 }
 
 /** The sections that an action names without a text, though it may take none out. */

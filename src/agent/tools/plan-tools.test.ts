@@ -28,6 +28,8 @@ it("takes a plan through its changes as a model asks for them", async () => {
   expect(await run("upsert_plan_artifact", { operations })).toMatch(/^✅ Non-destructively updated "Shop" -> v2 .*Rollback/);
   expect(await run("patch_plan_artifact", { steps: '[{"step":"Buy tea","status":"completed"}]' })).toContain("Plan v3");
   expect(await text()).toMatch(/Sell tea\.[^]*- \[x\] Buy tea\n- \[ \] Open[^]*Close again\./);
+  const others = [{ task: "Open", status: "removed" }, { name: "Buy cups", status: "new" }];
+  expect(await run("patch_plan_artifact", { steps: others })).toMatch(/Still open in the plan: "Open" \(no step can be "removed"\)\. To take/);
   expect(await run("patch_plan_artifact")).toMatch(/^⚠️ .*requires `operations`/);
 
   expect(await run("undo_plan_update", { targetVersion: "1" })).toContain("stands at v1 again");

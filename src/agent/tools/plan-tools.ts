@@ -6,7 +6,7 @@ import { actionFlag, actionText, type AgentAction } from "#conversation/protocol
 import { formatPlanUpdateReceipt } from "#plans/blueprint/merging/blueprint-merge.ts";
 import { patchBlueprint } from "#plans/blueprint/merging/patch-sections.ts";
 import { parseBlueprintMarkdown } from "#plans/blueprint/parse-blueprint.ts";
-import { stepKey } from "#plans/blueprint/same-steps.ts";
+import { stepKey, stepsNamed } from "#plans/blueprint/same-steps.ts";
 import { asksForOwnPlan, noteOwnPlan } from "#plans/store/changes/choose-plan.ts";
 import { mergePlanArtifacts } from "#plans/store/changes/merge-plans.ts";
 import { redoPlanRevision, undoPlanRevision } from "#plans/store/changes/plan-history.ts";
@@ -18,7 +18,7 @@ import type { ExtendedToolContext } from "../browser/actions/extended-tool-conte
 import type { ToolAnswer } from "../browser/actions/step-result.ts";
 import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
 import { ignoringNothing } from "./ignoring-nothing.ts";
-import { emptySectionsIn, planChangesIn, type PlanChanges } from "./plan-changes.ts";
+import { emptySectionsIn, otherStatusesIn, planChangesIn, type PlanChanges } from "./plan-changes.ts";
 import { consultWebAi, surgicalApiReview } from "./review-tools.ts";
 
 const mostNamedSteps = 8;
@@ -81,14 +81,15 @@ async function patch(action: AgentAction, changes: PlanChanges, context: Extende
   const { title, version, planId, requiresApproval } = patched.summary;
   if (version === 1) noteOwnPlan(context.task);
   const receipt = receiptOf(patched) || "verified";
+  const differences = differencesIn(patched, empty) + openStepsOf(patched, action);
   if (action.tool !== "patch_plan_artifact") {
     context.logActivity("patch_plan_artifact", `Surgical Plan Update "${title}" (v${version} • ${receipt})`);
     const updated = `Non-destructively updated "${title}" -> v${version} (${receipt}).`;
-    return requiresApproval ? waitForApproval(title, updated) : `✅ ${updated}${differencesIn(patched, empty)}`;
+    return requiresApproval ? waitForApproval(title, updated) : `✅ ${updated}${differences}`;
   }
   context.logActivity("patch_plan_artifact", `Non-Destructive Plan Patch "${title}" (v${version} • ${receipt})`);
   const plan = `Non-destructively patched Blueprint "${title}" -> Plan v${version} (id: "${planId}" • ${receipt}).`;
-  return requiresApproval ? waitForApproval(title, `${plan} Prior revision kept intact for 1-click Undo.`) : `✅ ${plan}${differencesIn(patched, empty)}`;
+  return requiresApproval ? waitForApproval(title, `${plan} Prior revision kept intact for 1-click Undo.`) : `✅ ${plan}${differences}`;
 }
 
 const undoPlan: ExtendedTool = async (action, context) => {
@@ -189,6 +190,13 @@ function lostStepsOf({ fullPlan }: Extract<PlanChangeResult, { ok: true }>): str
   if (lost.length === 0) return "";
   const steps = lost.slice(0, mostNamedSteps).map(({ label }) => `"${label}"`).join(", ");
   return ` ⚠️ ${lost.length} step(s) are gone from it: ${steps}. If they belong there, take this back with "undo_plan_update" and write the section with them.`;
+}
+
+/** It would tell the owner that they are gone. */
+function openStepsOf({ fullPlan }: Extract<PlanChangeResult, { ok: true }>, action: AgentAction): string {
+  const before = fullPlan.revisions.at(-2)?.checklist ?? [];
+  const kept = otherStatusesIn(action).filter(({ label }) => stepsNamed(before, label).length > 0).map(({ label, status }) => `"${label}" (no step can be "${status}")`);
+  return kept.length > 0 ? ` ⚠️ Still open in the plan: ${someNames(kept, mostNamedSteps)}. To take a step out, write its section without it.` : "";
 }
 
 function sayKept(sections: readonly string[], detailsCount = 0): string {

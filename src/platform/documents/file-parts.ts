@@ -43,7 +43,8 @@ export async function partsOf({ name, bytes }: NamedBytes, depth = 0): Promise<F
   if (packed instanceof Uint8Array) return partsOf({ name, bytes: packed }, depth + 1);
   if (packed) {
     const words = readAllOfficeText(bytes);
-    return words ? [{ name, text: words }, ...(await within(packed.filter((file) => isPicture(file.bytes))))] : within(packed);
+    // Behind a chart on a slide may lie the whole table.
+    return words ? [{ name, text: words }, ...(await within(packed.filter((file) => isPicture(file.bytes) || /\/embeddings\//.test(file.name))))] : within(packed);
   }
   if (bytes.includes(0)) return [{ name }];
   const text = strFromU8(bytes);

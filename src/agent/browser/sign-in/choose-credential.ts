@@ -3,7 +3,8 @@ import { hasSameAccounts } from "#common/net/public-site.ts";
 import type { VaultEntry, VaultEntryType } from "#common/operations/vault-operations.ts";
 import { someNames } from "#common/text/some-names.ts";
 import { withoutQuotes } from "#common/text/without-quotes.ts";
-import { savedForPage } from "#common/vault/entry-choice.ts";
+import { requestedEntries, savedForPage } from "#common/vault/entry-choice.ts";
+import { withoutSecret } from "#common/vault/stored-entry.ts";
 import { getTaskAtWork } from "#conversation/limits/task-facts.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { withoutNothing } from "#conversation/protocol/without-nothing.ts";
@@ -30,8 +31,13 @@ export function wantedLogin({ currentUrl }: DockedBrowserAgent, written: AgentAc
   return {
     named: withoutQuotes(actionText(action, "siteName", "query")),
     url: actionText(action, "url").trim() || currentUrl,
-    account: actionText(action, "username", "accountEmail").trim(),
+    account: withoutAt(actionText(action, "username", "accountEmail")),
   };
+}
+
+/** Social networks show names as "@teashop". */
+function withoutAt(username: string): string {
+  return username.trim().replace(/^@/, "");
 }
 
 export const noLogins: VaultEntryType[] = ["api_key", "secret_token", "recovery_code", "otp_backup"];
@@ -71,14 +77,17 @@ async function findCredential(agent: DockedBrowserAgent, { named, url, account }
     return findCredential(agent, { named: "", url, account: account || (isSpokenOf(here.username, named) ? here.username : "") });
   }
 
+  const logins = agent.getCompanyScopedVaultEntries().filter(({ entryType = "login" }) => entryType === "login");
+  const { companyEntityId } = agent.getActiveProjectIdentityLock();
+  // "Google" and "google.com" are "Google Ads" as well as "Google Workspace".
+  const alike = new Set(requestedEntries(logins.map(withoutSecret), { query: named, activeCompanyEntityId: companyEntityId }).map(({ entry }) => entry));
   // One name can stand for several sites: "Saved Website" is what an entry without a name gets.
-  const entries = agent.getCompanyScopedVaultEntries().filter(({ siteName, entryType = "login" }) =>
-    entryType === "login" && (!byName || siteName === byName.siteName));
+  const entries = logins.filter((entry) => !byName || entry.siteName === byName.siteName || alike.has(entry));
   const isHere = entries.some((entry) => hasSameAccounts(entry.url, url));
   const currentUrl = isHere ? url : (byName?.url || url);
   const vaultEntries = savedForPage(entries, currentUrl);
   if (account) {
-    const names = vaultEntries.map((entry) => ({ entry, name: entry.username.trim().toLowerCase() }));
+    const names = vaultEntries.map((entry) => ({ entry, name: withoutAt(entry.username).toLowerCase() }));
     // Asked which one to use, the owner may only say "ana".
     const begun = names.filter(({ name }) => name.startsWith(`${account.toLowerCase()}@`));
     const wanted = names.find(({ name }) => name === account.toLowerCase())?.entry ?? (begun.length === 1 ? begun[0]?.entry : undefined);

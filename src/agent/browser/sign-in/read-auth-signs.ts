@@ -2,6 +2,8 @@ export interface AuthSigns {
   hasPasswordInput: boolean;
   has2faPrompt: boolean;
   email: string;
+  /** What its buttons say. */
+  buttons: string[];
 }
 
 /** Runs in the page. */
@@ -18,5 +20,6 @@ export function readAuthSigns(): AuthSigns {
   const email = findEmail(marked?.getAttribute("data-identifier")) || findEmail(marked?.getAttribute("data-email"))
     || [...fields].map(({ value }) => findEmail(value)).find(Boolean)
     || (hasPasswordInput || has2faPrompt ? findEmail(text) : "");
-  return { hasPasswordInput, has2faPrompt, email: email.toLowerCase() };
+  const buttons = [...document.querySelectorAll<HTMLElement>("button, input[type=submit]")].map((button) => (button.innerText || button.getAttribute("value") || "").trim());
+  return { hasPasswordInput, has2faPrompt, email: email.toLowerCase(), buttons };
 }

@@ -246,5 +246,6 @@ it("names a site as its owner would", () => {
     nameSite("https://portal.test/login", "Acme Portal - Sign in to your account"), nameSite("https://portal.test/", "Log in | Acme"),
     nameSite("https://portal.test/login", "Acme – Login"), nameSite("https://quotes.test/", "Sign in to Hartwood Quotes"),
     nameSite("https://google.com/", "Sign in"), nameSite("https://portal.test/", ""), nameSite("", ""),
-  ]).toEqual(["Acme Portal", "Acme", "Acme", "Hartwood Quotes", "Google Account", "portal.test", "Website Login"]);
+    nameSite("https://portal.test/", "Login"), nameSite("https://portal.test/", "Inloggen | Acme", ["Inloggen"]), nameSite("https://portal.test/", "Anmelden", ["Anmelden"]),
+  ]).toEqual(["Acme Portal", "Acme", "Acme", "Hartwood Quotes", "Google Account", "portal.test", "Website Login", "portal.test", "Acme", "portal.test"]);
 });

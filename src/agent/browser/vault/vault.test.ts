@@ -47,6 +47,14 @@ describe("without a host", () => {
     expect(await Promise.all([reveal(5000), reveal(8123)])).toEqual(["drive", "lights"]);
   });
 
+  it("keeps the sign-ins of a shop and of its blog apart, though both are WordPress", async () => {
+    const pages = ["https://tea.test/wp-login.php", "https://blog.tea.test/wp-login.php"];
+    for (const url of pages) await agent.saveVaultEntry({ siteName: "WordPress", url, username: "admin", companyName: "Tea Shop", password: url });
+    const chosen = await Promise.all(pages.map((url) => chooseCredential(agent, { named: "WordPress", url, account: "" })));
+    expect(chosen).toMatchObject(pages.map((url) => ({ entry: { url } })));
+    expect(await Promise.all(["tea.test", ...pages].map((query) => agent.revealVaultSecret(query)))).toEqual([pages[0], ...pages]);
+  });
+
   it("seals a secret that lies there in the clear", async () => {
     const entry = { id: "old", siteName: "Old", url: "", username: "", notes: "", hasPassword: true, updatedAt: 1, password: "in-the-clear" };
     localStorage.setItem("daravor_vault_entries_v1/old", JSON.stringify({ entry, otherIds: [], sealedSecret: null }));
@@ -231,6 +239,15 @@ it("uses the company's own sign-in and key before those of all companies", async
   expect(await chooseCredential(agent, { named: "", url: page, account: "" })).toMatchObject({ entry: { username: "shop@tea.test" } });
   expect(await chooseCredential(agent, { named: "my ann@x.test login", url: page, account: "" })).toMatchObject({ entry: { username: "ann@x.test" } });
   expect(await agent.findVaultApiKey("Pay")).toBe("shops");
+});
+
+it("asks which account is meant where a name or an address fits several", async () => {
+  const url = "https://photos.test/";
+  for (const [siteName, username] of [["Photos shop", "teatime"], ["Photos private", "ann"]]) await agent.saveVaultEntry({ siteName, url, username, companyName: "Tea Shop", password: "x" });
+  for (const named of ["photos.test", "Photos"]) {
+    expect(await chooseCredential(agent, { named, url, account: "" })).toEqual({ problem: expect.stringContaining("Several sign-ins are saved for photos.test") });
+  }
+  expect(await chooseCredential(agent, { named: "Photos shop", url, account: "" })).toMatchObject({ entry: { username: "teatime" } });
 });
 
 it("fills a key into its field, whatever the company is called", async () => {

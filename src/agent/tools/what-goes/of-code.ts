@@ -32,9 +32,10 @@ export const ofCode: FindersOf<typeof codeToolFacts> = {
   async write_code_file({ action, task }) {
     const file = await openFile(action, { getShellBridge, task }, { mayBeNew: true });
     if ("problem" in file) return [];
-    const about = file.path.includes("/") && !/readme/i.test(file.path) ? file.path.replace(/[^/]*$/, "README.md") : "";
-    const [said] = about && task.project ? await (await ProjectFiles.of(task.project.path)).read([about]) : [];
-    return [...linesGone(`the file ${file.path}`, file.shownText, actionText(action, "content")), ...(said ? [`${about} says of that folder:\n${middleCut(said.text, aboutFolder)}`] : [])];
+    const folder = file.path.replace(/[^/]*$/, "");
+    const about = folder && !/readme/i.test(file.path) ? ["README.md", "README", "README.txt"].map((name) => `${folder}${name}`) : [];
+    const [said] = about.length > 0 && task.project ? await (await ProjectFiles.of(task.project.path)).read(about) : [];
+    return [...linesGone(`the file ${file.path}`, file.shownText, actionText(action, "content")), ...(said ? [`${said.path} says of that folder:\n${middleCut(said.text, aboutFolder)}`] : [])];
   },
   /** To take "// " away brings to life what stands behind it. */
   async apply_surgical_edit({ action, task }) {

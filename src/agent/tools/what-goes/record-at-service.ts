@@ -15,7 +15,9 @@ export const findRecordAtService: Finder = async ({ action }) => {
   const found = findServiceCall(call);
   if ("problem" in found || !found.endpoint.mutating) return [];
   const { schema, endpoint } = found;
-  const tellsOfIt = (path: string) => path.endsWith("}") && `${endpoint.pathTemplate.replace(/\?.*/, "")}/`.startsWith(`${path}/`) && namesIn(path).every((name) => payload[name] !== undefined);
+  // Whoever sets a whole list anew takes out what came meanwhile.
+  const setsIt = (path: string) => path === endpoint.pathTemplate && endpoint.method !== "POST";
+  const tellsOfIt = (path: string) => (path.endsWith("}") || setsIt(path)) && `${endpoint.pathTemplate.replace(/\?.*/, "")}/`.startsWith(`${path}/`) && namesIn(path).every((name) => payload[name] !== undefined);
   const [reading] = schema.endpointsJson.filter(({ mutating, pathTemplate }) => !mutating && tellsOfIt(pathTemplate)).toSorted((one, other) => other.pathTemplate.length - one.pathTemplate.length);
   if (!reading) return [];
   const asked = { provider: call.provider, action: reading.id, payload: Object.fromEntries(namesIn(reading.pathTemplate).map((name) => [name, payload[name]])) };

@@ -17,6 +17,8 @@ describe("matchVaultKeyToTargetField", () => {
     ["Bluebird", "Stripe secret", {}],
     ["Amazon SES", "SMTP password", { vaultUrl: "https://console.aws.amazon.com/ses", activeSubTabs: ["Email"] }],
     ["ElevenLabs", "Key", { activeSubTabs: ["Voice"] }],
+    ["Stripe", "Value", { activeSubTabs: ["Environment"], visibleSectionContext: "Build & deploy" }],
+    ["Resend", "Password", { activeSubTabs: ["Auth"], visibleSectionContext: "SMTP settings" }],
   ])("%s fits %s %j", (key, field, more) => expect(match(key, field, more)).toEqual({ matched: true }));
 
   it.each([
@@ -58,6 +60,7 @@ it.each([
   ["https://github.com/settings/tokens", {}, false],
   ["https://github.com.evil.test/settings/tokens", {}, true],
   ["https://platform.openai.com/settings/organization/api-keys", { siteName: "OpenAI", secretValue: "sk-proj-1", recentPortalCaptures: [{ label: "Keys (stripe.com)" }] }, false],
+  ["https://linear.app/acme/settings/api", { siteName: "Linear", secretValue: "lin-1", recentPortalCaptures: [{ label: "Keys (stripe.com)" }] }, false],
   ["https://elevenlabs.io/app/settings/api-keys", { secretValue: "sk_8f3a1b2c9d7e6f5a4b3c2d1e0f9a8b7c6d5e4f3a" }, false],
 ])("saving a key from %s %j is blocked: %s", (url, more, blocked) => {
   const save = { url, siteName: "Code", entryType: "api_key", secretValue: "ghp_a1b2c3", recentPortalCaptures: [], ...more };

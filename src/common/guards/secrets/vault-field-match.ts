@@ -78,7 +78,8 @@ function sharesCategory(one: ServiceClassification, other: ServiceClassification
   return [...one.categories].some((category) => other.categories.has(category));
 }
 
-/** A place that is about something, and not about this. */
+/** A place that is about something, and not about this. Where an app is deployed, or signs people in, it takes keys of all services. */
 function isElsewhere(vault: ServiceClassification, place: ServiceClassification): boolean {
-  return vault.categories.size > 0 && place.categories.size > 0 && !sharesCategory(vault, place);
+  const isAboutApp = [...place.categories].every((category) => category === "cloud_auth_git");
+  return vault.categories.size > 0 && !isAboutApp && !sharesCategory(vault, place);
 }

@@ -2,6 +2,7 @@ import { hostOf, parseWebAddress } from "../../net/address.ts";
 import { isLocalServerUrl } from "../../net/local-server.ts";
 import { extractRegistrableDomain } from "../../net/registrable-domain.ts";
 import { siteOfKey } from "../../services/named-services.ts";
+import { hasName } from "../../text/has-name.ts";
 import { phrasePattern } from "../../text/phrase-pattern.ts";
 import type { BlockDecision } from "../block-decision.ts";
 import { classifyServiceFromText } from "./service-classification.ts";
@@ -30,7 +31,8 @@ export function checkVaultSaveProvenance(save: VaultSave): BlockDecision {
   const issuer = siteOfKey(secret);
   // Some providers give out their keys on a page that is called settings, too.
   if (issuer ? isOn(issuer, url) : isPageOf(siteName, url)) return { blocked: false };
-  const isForeign = issuer !== "" || googleAi.test(siteName) || recentPortalCaptures.some(({ label }) => portalLabel.test(label));
+  const isForeign = issuer !== "" || googleAi.test(siteName)
+    || (!isNamedAfterSite(siteName, url) && recentPortalCaptures.some(({ label }) => portalLabel.test(label)));
   if (!isForeign) return { blocked: false };
   const reason = `Blocked save_vault on settings/localhost page ("${url}") for "${siteName}": third-party API keys must retain their original provider-portal provenance from Copy capture instead of being relabeled (e.g. as Gemini/AI) on localhost. Use the provider-captured vaultHandle or "fromClipboard": true directly.`;
   return { blocked: true, reason };
@@ -40,6 +42,12 @@ export function checkVaultSaveProvenance(save: VaultSave): BlockDecision {
 function isPageOf(siteName: string, url: string): boolean {
   const { serviceId } = classifyServiceFromText(siteName);
   return serviceId !== "" && serviceId === classifyServiceFromText(extractRegistrableDomain(url)).serviceId;
+}
+
+/** A "Linear" key from linear.app is no other provider's, whatever was copied before. */
+function isNamedAfterSite(siteName: string, url: string): boolean {
+  const [name] = extractRegistrableDomain(url).split(".");
+  return Boolean(name) && !isLocalServerUrl(url) && hasName(siteName, name ?? "");
 }
 
 function isOn(site: string, url: string): boolean {

@@ -16,7 +16,7 @@ const records: Record<string, string> = {
   'cd "../supplier/." && find . -type f': "./customers.lock.csv\n",
   'cd "$HOME/old/." && find . -type f': "./customers.lock.csv\n",
   "ls a.tmp 'b customers.csv c.tmp'": "a.tmp\nb customers.csv c.tmp\n",
-  'sqlite3 -safe -readonly "shop.db" ".tables"': "teas  customers\n",
+  'sqlite3 -safe -readonly "shop.db" "pragma freelist_count" ".tables"': "0\nteas  customers\n",
   "npm pack --dry-run --json --ignore-scripts": '[{ "files": [{ "path": "customers.csv", "size": 9 }] }]',
   "git diff -U0 wages.csv": "--- a/wages.csv\n+++ b/wages.csv\n@@ -1 +1,2 @@\n+mint,5, agreed with Bob\n",
   "git log --oneline -n 20 HEAD..origin/spring": "1a2b3c4 Bob's work\n",

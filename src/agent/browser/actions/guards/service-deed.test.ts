@@ -38,3 +38,9 @@ it("the document's words are told of what only reads by its name, and of calls t
     "Makes several calls at once\nOf DELETE /v1/guests/7, which it names: All that he has paid is refunded\nOf POST /lists/news/clear, which it names: All leave it for good\nOf POST /wipe, which it names: nobody here knows what that does",
   );
 });
+
+it("nothing is sent where a record's name makes another call of it", () => {
+  connect([{ id: "delete_draft", method: "DELETE", pathTemplate: "/drafts/{id}", description: "Delete a draft" }], [{ method: "DELETE", pathTemplate: "/drafts/all", about: "Delete all drafts" }]);
+  const problemOf = (id: string) => deedAtService({ tool: "call_official_api", provider: "hubspot", action: "delete_draft", payload: { id } }).problem;
+  expect([problemOf("all"), problemOf("oolong")]).toEqual([expect.stringContaining("“Delete all drafts”"), ""]);
+});

@@ -10,7 +10,7 @@ import { parameterText, type AgentAction } from "#conversation/protocol/agent-ac
 import type { AddonEndpoint, AddonSchema, OtherCall } from "#knowledge/addons/addon-types.ts";
 import { isKnownReading } from "../press/known-readings.ts";
 import { openingOf } from "./known-openings.ts";
-import { serviceCallIn } from "./service-call.ts";
+import { serviceCallIn, type ServiceCall } from "./service-call.ts";
 
 /** What a step does at a connected service, by the call as the studio knows it, and not by what the model says of it. */
 export interface ServiceDeed {
@@ -42,6 +42,8 @@ export function deedAtService(action: AgentAction): ServiceDeed {
   const isNamed = nameToken(call.action || call.endpoint || id) === nameToken(id);
   const [unknown] = mutating || !isNamed ? given.filter((name) => !takesField(endpoint, name)) : [];
   if (unknown) return { problem: `⚠️ Nothing was sent. ${schema.name}'s ${id} takes no "${unknown}". It is: ${describeCalls({ endpointsJson: [endpoint] })}`, request: "", reading: null, movesMoney: false };
+  const other = callInItsPlace(endpoint, schema, call.payload);
+  if (other) return { problem: `⚠️ Nothing was sent. With that value, this is another call: ${other}`, request: "", reading: null, movesMoney: false };
   // Some services also cancel and delete by GET.
   const mayChange = mutating || soundsLikeDeed(baseUrl + pathTemplate, id.replaceAll("_", " "));
   const told = [call.query ?? "", ...Object.values(call.payload).map(parameterText)].filter((text) => !shortNumber.test(text.trim())).join(" ");
@@ -53,6 +55,17 @@ export function deedAtService(action: AgentAction): ServiceDeed {
   }
   const movesMoney = checkDisbursementAndSsrfGuard({ ...call, endpoint: `${id} ${pathTemplate}` }).blocked;
   return { problem: "", request: `${method} ${baseUrl}${pathTemplate}`, meaning: [describeMeaning(endpoint, given), ...meaningsWithin(call.payload, schema)].join("\n"), reading: null, movesMoney };
+}
+
+/** A draft may be called "all": to delete "/drafts/{id}" would then delete all drafts. "" where no other call has that address. */
+function callInItsPlace({ method, pathTemplate }: AddonEndpoint, schema: AddonSchema, payload: ServiceCall["payload"]): string {
+  const valueOf = (name: string) => (typeof payload[name] === "string" ? payload[name] : undefined);
+  const filled = pathTemplate.replace(/\{([^{}]+)\}/g, (part, name: string) => valueOf(name) ?? part);
+  const isThat = (other: OtherCall) => other.method === method && other.pathTemplate === filled && filled !== pathTemplate;
+  const named = schema.endpointsJson.find(isThat);
+  if (named) return `${named.id}, “${describeMeaning(named, [])}”`;
+  const told = schema.otherCalls?.find(isThat);
+  return told ? `${method} ${filled}, “${told.about}”` : "";
 }
 
 const verb = /^(?:DELETE|GET|PATCH|POST|PUT)$/i;

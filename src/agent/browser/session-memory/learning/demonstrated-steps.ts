@@ -2,7 +2,8 @@ import { isHumanCheck } from "#common/net/challenge-wall.ts";
 import { companyIdentityOf } from "#common/projects/company-identity.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { signInWords } from "#common/text/sign-in-words.ts";
-import { aimToKeep, impersonalWords } from "#knowledge/playbooks/impersonal-words.ts";
+import { wordsIn } from "#common/text/words-in.ts";
+import { aimToKeep, impersonalWords, stemOf } from "#knowledge/playbooks/impersonal-words.ts";
 import { keepStepsApart, promoteRouteCandidate, recordRouteCandidateStep } from "#knowledge/playbooks/route-candidates.ts";
 import { namePlaceholder } from "#knowledge/sites/learned-text.ts";
 import { parseSiteUrl } from "#knowledge/sites/site-address.ts";
@@ -38,12 +39,14 @@ export function makeDemonstratedSteps(agent: DockedBrowserAgent): Pick<LearningM
         const field = (label || "input").replace(/ -> \{\{user_input\}\}$/i, "").trim();
         const aim = isTyping ? { exactText: field } : aimToKeep(label, url, end, "", projectHub.getState().projects.map(companyNameOf));
         const known = `${aim.exactText} ${parseSiteUrl(end).urlPathPattern}`;
+        // His last task may be long over: who has had a draft deleted, and then looks at his orders, deletes none.
+        const isSaidHere = (word: string) => wordsIn(known).some((other) => stemOf(other) === stemOf(word));
         keepStepsApart(agent.taskMemory);
         const project = projectHub.getActiveProject();
         recordRouteCandidateStep({
           url,
           learnedFor: project ? companyIdentityOf(project).companyDisplayName : "",
-          intentSummary: [agent.lastUserPromptText, title].map((text) => impersonalWords(text, known).join(" ")).find(Boolean)
+          intentSummary: [agent.lastUserPromptText, title].map((text) => impersonalWords(text, known).filter(isSaidHere).join(" ")).find(Boolean)
             || "Human Demonstrated Workflow",
           action,
           ...aim,

@@ -58,6 +58,15 @@ it.each([
   expect(learned).toEqual(description ? [[exactText, description]] : []);
 });
 
+it("names the owner's step by what it leads to, whatever he has asked for last", () => {
+  const learned = (prompt: string) => {
+    agent.lastUserPromptText = prompt;
+    agent.recordUserDemonstratedStep({ action: "click", label: "Orders", pageTitle: "Shop" });
+    return vi.mocked(recordRouteCandidateStep).mock.lastCall?.[0].intentSummary;
+  };
+  expect(["Delete Ana's draft", "Show me the open orders"].map(learned)).toEqual(["Human Demonstrated Workflow", "orders"]);
+});
+
 it.each([
   ["<button id='buy'><b>Buy now</b></button>", "b", { label: "Buy now", cssSelector: 'button[id="buy"]' }],
   ["<label>Colour <select name='colour'><option>Red</select></label>", "select", { label: "Colour", cssSelector: 'select[name="colour"]' }],

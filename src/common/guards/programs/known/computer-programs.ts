@@ -29,6 +29,8 @@ export const computerPrograms: readonly ProgramRow[] = [
   ["kill killall pkill sleep whereis", onlyFiles],
   ["crontab", { runsOnlyNamed: true }, { asks: /^-l$/ }],
   ["systemctl", {}, { asks: /^(?:--user )?(?:cat|list-timers|list-units|status)(?= |$)/ }],
+  ["xclip xsel", {}, { asks: /^-o(?: -?[a-z]+)*$/ }],
+  ["pbpaste wl-paste", {}, { asks: /^$/ }],
   ["wmctrl", {}, { asks: /^-l$/ }],
   ["xdotool", {}, { asks: /^(?:get\w+ ?)+$/ }],
 

@@ -32,7 +32,8 @@ async function findHandedTo(command: PlainCommand, commands: readonly PlainComma
   const unlisted = await findUnlisted(others.filter((word) => meantBy(word).length === 0).map((word) => wayTo(folder, word)), command, files.folder);
   const meant = [...others.flatMap(meantBy), ...unlisted.filter((path) => !isElsewhere(path))];
   const given = meant.length > 0 ? meant : ((await filesGivenTo(asksForNames(command) ? commands.with(place, { ...command, getsWords: "whole" }) : commands, place, files)) ?? []);
-  return [{ told: "", files: [...named, ...unlisted.filter(isElsewhere)] }, ...leaving(`${program} gets`, given, { isShort: true })];
+  const unread = words.filter((word) => commands.slice(0, place).some((earlier) => mayMake(earlier, wayTo(folder, word))));
+  return [{ told: "", files: [...named, ...unlisted.filter(isElsewhere)], unread }, ...leaving(`${program} gets`, given, { isShort: true })];
 }
 
 function wayTo(folder: string, word: string): string {
@@ -41,6 +42,13 @@ function wayTo(folder: string, word: string): string {
 
 function isElsewhere(path: string): boolean {
   return isAway(path) || path.startsWith("..");
+}
+
+/** Of "scrot screen.png && mutt -a screen.png", the picture is there only once it goes. What is packed has been read as it stands here. */
+function mayMake({ folder, words: [program = "", ...rest], into, standsIn }: PlainCommand, path: string): boolean {
+  const { handlesFiles, packs, brings } = factsOf(program);
+  const written = handlesFiles ? into : [...rest, ...into];
+  return !standsIn && !packs && brings !== "copies" && /\.\w+$/.test(path) && written.some((word) => wayTo(folder, word) === path);
 }
 
 /** "find … | zip week.zip -@" */

@@ -88,9 +88,10 @@ async function open(path: string, files: ProjectFiles): Promise<FilePart[]> {
 }
 
 async function readTables(path: string, cwd: string): Promise<FilePart> {
-  const run = /^[\w./ -]+$/.test(path) ? await runToRead(`sqlite3 -safe -readonly "${path}" ".tables"`, cwd) : null;
-  const tables = run?.exitCode === 0 ? run.stdout.split(/\s+/).filter(Boolean) : [];
-  return { name: path, ...(tables.length > 0 && { text: `${counted(tables.length, "table")}: ${tables.join(", ")}` }) };
+  const run = /^[\w./ -]+$/.test(path) ? await runToRead(`sqlite3 -safe -readonly "${path}" "pragma freelist_count" ".tables"`, cwd) : null;
+  const [pagesLeft = "0", ...tables] = run?.exitCode === 0 ? run.stdout.split(/\s+/).filter(Boolean) : [];
+  const deleted = pagesLeft === "0" ? "" : ". What was deleted there can still be read in the file, until VACUUM takes it out";
+  return { name: path, ...(tables.length > 0 && { text: `${counted(tables.length, "table")}: ${tables.join(", ")}${deleted}` }) };
 }
 
 function tellText({ name, text = "" }: FilePart): string {
