@@ -7,7 +7,7 @@ import { withProtocol } from "#settings/provider-address.ts";
 
 type HomeSettings = Pick<AppSettings, "homeAssistantUrl" | "homeAssistantToken">;
 
-const entitySchema = z.object({ entity_id: z.string(), attributes: z.looseObject({ friendly_name: z.string().optional().catch(undefined), entity_id: z.array(z.string()).optional().catch(undefined) }).catch({}) });
+const entitySchema = z.object({ entity_id: z.string(), state: z.string().catch(""), attributes: z.looseObject({ friendly_name: z.string().optional().catch(undefined), entity_id: z.array(z.string()).optional().catch(undefined) }).catch({}) });
 
 const homeAssistantPatienceMs = 10_000;
 const plainName = /^[a-z\d_]+$/;
@@ -49,7 +49,11 @@ interface HomeEntity {
   name: string;
   /** Of a scene or a group: what else it changes. */
   sets: string[];
+  /** How it stands, with what it is set to: "heat, temperature 66, current_temperature 68". */
+  now: string;
 }
+
+const toldValues = ["temperature", "current_temperature", "unit_of_measurement", "current_position", "percentage", "volume_level"];
 
 /** What the owner's home has of a kind, such as its lights. Null where it doesn't tell. */
 export async function listHomeEntities(domain: string, { homeAssistantUrl = "", homeAssistantToken = "" }: HomeSettings): Promise<HomeEntity[] | null> {
@@ -58,7 +62,10 @@ export async function listHomeEntities(domain: string, { homeAssistantUrl = "", 
     headers: { Authorization: `Bearer ${homeAssistantToken.trim()}` }, firstByteMs: homeAssistantPatienceMs, via: "host", isOwnersAddress: true,
   });
   const { data } = entriesOf(entitySchema).safeParse(answer.ok ? await answer.response.json().catch(() => null) : null);
-  return data?.filter(({ entity_id: id }) => id.startsWith(`${domain}.`)).map(({ entity_id: id, attributes }) => ({ id, name: attributes.friendly_name ?? "", sets: attributes.entity_id ?? [] })) ?? null;
+  return data?.filter(({ entity_id: id }) => id.startsWith(`${domain}.`)).map(({ entity_id: id, state, attributes }) => ({
+    id, name: attributes.friendly_name ?? "", sets: attributes.entity_id ?? [],
+    now: [state, ...toldValues.flatMap((name) => (/^[\w°.-]+$/.test(String(attributes[name])) && attributes[name] !== null && attributes[name] !== undefined ? `${name} ${String(attributes[name])}` : []))].filter(Boolean).join(", "),
+  })) ?? null;
 }
 
 /** The lights tell how things stand. */

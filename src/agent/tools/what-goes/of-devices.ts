@@ -39,7 +39,7 @@ export const ofDevices: FindersOf<typeof deviceToolFacts> = {
     const ofKind = entities.filter(({ id }) => id.startsWith(`${domain}.`));
     const meant = new Set(named.flatMap((one) => (one === "all" ? ofKind : one.includes(".") ? entities.filter(({ id }) => id === one) : meantByName(ofKind, one))));
     const nameOfEntity = (id: string) => entities.find((entity) => entity.id === id)?.name || id;
-    return [...meant].filter(({ name }) => name).map(({ id, name, sets }) => `${id} is "${name}" at his home${sets.length > 0 ? `, and sets ${sets.map(nameOfEntity).join(", ")}` : ""}`);
+    return [...meant].filter(({ name }) => name).map(({ id, name, sets, now }) => `${id} is "${name}" at his home${now ? `, and stands at: ${now}` : ""}${sets.length > 0 ? `, and sets ${sets.map(nameOfEntity).join(", ")}` : ""}`);
   },
   wake_on_lan: async (step) => (actionText(step.action, "mac") ? [] : atHome(step)),
 };
